@@ -1,0 +1,31 @@
+import { Page, test as base, expect } from '@playwright/test';
+import { Demo, DemoOptions, startDemo } from '../demo/server.ts';
+
+/**
+ * A browser test with a back end of its own: `test.use({ settings: { ... } })` changes the retailer's settings.
+ * It fails when the app made a request that the back end doesn't know, or when a script error reached the page.
+ */
+export const test = base.extend<DemoOptions & { demo: Demo }>({
+  settings: [{}, { option: true }],
+  mobileData: [{}, { option: true }],
+  demo: async ({ settings, mobileData }, use) => {
+    const demo = await startDemo({ settings, mobileData });
+    await use(demo);
+    await demo.close();
+    expect(demo.problems).toEqual([]);
+  },
+  baseURL: ({ demo }, use) => use(demo.url),
+  page: async ({ page }, use) => {
+    const errors = watch(page);
+    await use(page);
+    expect(errors).toEqual([]);
+  },
+});
+
+function watch(page: Page): string[] {
+  const errors: string[] = [];
+  page.on('pageerror', error => errors.push(String(error)));
+  return errors;
+}
+
+export { expect };

@@ -1,0 +1,17 @@
+// Builds the shop for one retailer: npm run build [-- retailers/other.json]
+import { execFileSync } from 'node:child_process';
+import { cpSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { basename } from 'node:path';
+import { buildInformation, fillStartPage } from './start-page.mjs';
+
+const file = process.argv[2] ?? 'retailers/demo.json';
+const retailer = JSON.parse(readFileSync(file, 'utf8'));
+const { version } = JSON.parse(readFileSync('package.json', 'utf8'));
+const target = `dist/${basename(file, '.json')}`;
+
+execFileSync('npx', ['ng', 'build'], { stdio: 'inherit', shell: process.platform === 'win32' });
+rmSync(target, { recursive: true, force: true });
+cpSync('dist/shop', target, { recursive: true });
+const page = readFileSync('dist/shop/index.html', 'utf8');
+writeFileSync(`${target}/index.html`, fillStartPage(page, { ...retailer, build: buildInformation(version) }));
+console.log(`The shop of ${retailer.title} is in ${target}`);

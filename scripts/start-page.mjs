@@ -1,0 +1,36 @@
+import { execFileSync } from 'node:child_process';
+
+/**
+ * Fills the start page of one retailer: the per-build data and the build information stand in two inline blocks
+ * before the app's script, and the page's language, name and colour are right before any script runs.
+ */
+export function fillStartPage(page, { title, mobileData, build, ...blocks }) {
+  const culture = mobileData.retailerCulture;
+  const values = {
+    lang: culture,
+    dir: ['he', 'ar'].includes(culture) ? 'rtl' : 'ltr',
+    title: text(title),
+    color: /^[0-9a-f]{6}$/i.test(mobileData.siteMainColor) ? `#${mobileData.siteMainColor}` : '#8AC754',
+    data: [
+      ...Object.entries({ mobileData, build }).map(([name, value]) => block(name, value)),
+      ...Object.entries(blocks).map(([name, value]) => block(name, value)),
+    ].join('\n    '),
+  };
+  return page.replace(/<!--data-->|%(\w+)%/g, (all, name) => values[name ?? 'data'] ?? all);
+}
+
+/** What every request says of the build: the release and the source revision. */
+export function buildInformation(release) {
+  let git_commit = '0'.repeat(40);
+  try {
+    git_commit = execFileSync('git', ['rev-parse', 'HEAD'], { encoding: 'utf8', stdio: 'pipe' }).trim();
+  } catch {
+    // Not a checkout: the build says so with zeros.
+  }
+  return { release, git_commit };
+}
+
+const text = value => value.replace(/[&<>"]/g, sign => `&#${sign.charCodeAt(0)};`);
+
+const block = (name, value) =>
+  `<script>(window.qv = window.qv || {}).${name} = ${JSON.stringify(value).replace(/</g, '\\u003c')};</script>`;

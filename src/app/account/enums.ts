@@ -1,0 +1,44 @@
+export const TICKET_STATUSES = { NEW: 1, HANDLING: 2, DONE: 3 } as const;
+export type TicketStatus = (typeof TICKET_STATUSES)[keyof typeof TICKET_STATUSES];
+
+export const USER_VERIFICATION_STATUS = { NOT_VERIFIED: 1, SENT: 2, VERIFIED: 3 } as const;
+export type UserVerificationStatus = (typeof USER_VERIFICATION_STATUS)[keyof typeof USER_VERIFICATION_STATUS];
+
+export const PHONE_TYPES = { HOME: 1, WORK: 2, MOBILE: 3, VERIFY: 4 } as const;
+export type PhoneType = (typeof PHONE_TYPES)[keyof typeof PHONE_TYPES];
+
+export const ORGANIZATIONS_ROLES = { USER: 1, ADMIN: 2 } as const;
+export type OrganizationsRole = (typeof ORGANIZATIONS_ROLES)[keyof typeof ORGANIZATIONS_ROLES];
+
+export const ORGANIZATION_TYPES = { SIMPLE: 1, OBLIGO: 2, NO_OBLIGO: 3 } as const;
+export type OrganizationType = (typeof ORGANIZATION_TYPES)[keyof typeof ORGANIZATION_TYPES];
+
+export const POLICY_ENFORCEMENT_MODES = { IGNORE: 1, SHOW: 2, FORCE: 3 } as const;
+export type PolicyEnforcementMode = (typeof POLICY_ENFORCEMENT_MODES)[keyof typeof POLICY_ENFORCEMENT_MODES];
+
+export const LOGIN_WITH_OTP_OPTIONS = { EMAIL: 1, PHONE_NUMBER: 2, VERIFIED_PHONE_CREDENTIAL: 100 } as const;
+export type LoginWithOtpOption = (typeof LOGIN_WITH_OTP_OPTIONS)[keyof typeof LOGIN_WITH_OTP_OPTIONS];
+
+export const LOGIN_OR_REGISTER_SCREENS = {
+  DEFAULT: 'default',
+  ENTER_REGISTRATION_FORM: 'enterRegistrationForm',
+  SELECT_OTP_OPTION: 'selectOtpOption',
+  ENTER_OTP_PHONE_OR_EMAIL: 'enterOtpPhoneOrEmail',
+  ENTER_CODE_TO_VALIDATE: 'enterCodeToValidate',
+  CHOOSE_UNIQUE_EMAIL: 'chooseUniqueEmail',
+  OTP_ERROR: 'otpError',
+  ENTER_COMPLETION_FORM: 'enterCompletionForm',
+  ENTER_FACEBOOK_REGISTRATION_FORM: 'enterFacebookRegistrationForm',
+} as const;
+export type LoginOrRegisterScreen = (typeof LOGIN_OR_REGISTER_SCREENS)[keyof typeof LOGIN_OR_REGISTER_SCREENS];
+
+export const USER_TYPE_FOR_COMPLETION_FORM = {
+  NEW_USER: 'newUser',
+  SITE_USER_BUT_NOT_LOYALTY_MEMBER: 'siteUserButNotLoyaltyMember',
+  LOYALTY_MEMBER_BUT_NOT_SITE_MEMBER: 'loyaltyMemberButNotSiteMember',
+} as const;
+export type UserTypeForCompletionForm =
+  (typeof USER_TYPE_FOR_COMPLETION_FORM)[keyof typeof USER_TYPE_FOR_COMPLETION_FORM];
+
+export const USER_ERRORS = { NOT_LOGGED_IN: 'not logged in' } as const;
+export type UserErrors = (typeof USER_ERRORS)[keyof typeof USER_ERRORS];

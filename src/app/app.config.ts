@@ -1,0 +1,57 @@
+import { APP_BASE_HREF, LocationStrategy } from '@angular/common';
+import { provideHttpClient } from '@angular/common/http';
+import { ApplicationConfig, inject, provideAppInitializer, provideZoneChangeDetection } from '@angular/core';
+import { UIRouter, provideUIRouter } from '@uirouter/angular';
+import * as account from './account/setup';
+import { states as accountStates } from './account/states';
+import * as analytics from './analytics/setup';
+import { states as analyticsStates } from './analytics/states';
+import * as areas from './areas/setup';
+import { states as areasStates } from './areas/states';
+import * as cart from './cart/setup';
+import { states as cartStates } from './cart/states';
+import * as catalog from './catalog/setup';
+import { states as catalogStates } from './catalog/states';
+import * as checkout from './checkout/setup';
+import { states as checkoutStates } from './checkout/states';
+import * as frame from './frame/setup';
+import { HashAddress, PathAddress } from './frame/routing/address';
+import { configureRouter } from './frame/routing/router';
+import { states as frameStates } from './frame/states';
+import * as loyalty from './loyalty/setup';
+import { states as loyaltyStates } from './loyalty/states';
+import * as orders from './orders/setup';
+import { states as ordersStates } from './orders/states';
+
+const useHash = location.protocol === 'file:';
+
+export const appConfig: ApplicationConfig = {
+  providers: [
+    provideZoneChangeDetection({ eventCoalescing: true, runCoalescing: true }),
+    provideHttpClient(),
+    provideUIRouter({
+      deferIntercept: true,
+      useHash,
+      states: [
+        frameStates,
+        areasStates,
+        cartStates,
+        catalogStates,
+        accountStates,
+        checkoutStates,
+        ordersStates,
+        loyaltyStates,
+        analyticsStates,
+      ].flat(),
+      config: configureRouter,
+    }),
+    { provide: LocationStrategy, useClass: useHash ? HashAddress : PathAddress },
+    { provide: APP_BASE_HREF, useValue: useHash ? '' : '/' },
+    [frame, areas, cart, catalog, account, checkout, orders, loyalty, analytics].map(each => each.setup),
+    provideAppInitializer(() => {
+      const { urlService } = inject(UIRouter);
+      urlService.listen();
+      urlService.sync();
+    }),
+  ],
+};

@@ -1,0 +1,108 @@
+export const DELIVERY_TYPES = { DELIVERY: 1, PICKUP: 2, PICK_AND_GO: 3, SCAN_AND_GO: 4, EXPRESS_DELIVERY: 5 } as const;
+export type DeliveryType = (typeof DELIVERY_TYPES)[keyof typeof DELIVERY_TYPES];
+
+export const DELIVERY_TIMES_TYPES = {
+  REGULAR: 1,
+  DELIVERY_WITHIN_HOURS: 2,
+  DELIVERY_WITHIN_DAYS: 3,
+  EXPRESS_DELIVERY: 5,
+} as const;
+export type DeliveryTimesType = (typeof DELIVERY_TIMES_TYPES)[keyof typeof DELIVERY_TIMES_TYPES];
+
+export const DELIVERY_CHOICES = { LOCAL_DELIVERY: 'localDelivery', SHIPPING: 'shipping' } as const;
+export type DeliveryChoice = (typeof DELIVERY_CHOICES)[keyof typeof DELIVERY_CHOICES];
+
+export const BRANCH_AREA_TYPES = { LOCATIONS: 1, ZIP_CODES: 2, POLYGONS: 3, EVERYWHERE: 4, PICKUP: 5 } as const;
+export type BranchAreaType = (typeof BRANCH_AREA_TYPES)[keyof typeof BRANCH_AREA_TYPES];
+
+export const MULTI_DOMAINS_PICKERS = { ZIP_CODE: 1, CHOOSE_RETAILER: 2, CHOOSE_AREA: 3 } as const;
+export type MultiDomainsPicker = (typeof MULTI_DOMAINS_PICKERS)[keyof typeof MULTI_DOMAINS_PICKERS];
+
+export const DELIVERY_AREA_METHODS_PRECISION = { PRECISE_LOCATION: 1, CITY: 2, CITY_STREET_NOT_REQUIRED: 3 } as const;
+export type DeliveryAreaMethodsPrecision =
+  (typeof DELIVERY_AREA_METHODS_PRECISION)[keyof typeof DELIVERY_AREA_METHODS_PRECISION];
+
+export const CITY_TYPES = { ONE_ZIP_CODE: 1, MULTIPLE_ZIP_CODES: 2 } as const;
+export type CityType = (typeof CITY_TYPES)[keyof typeof CITY_TYPES];
+
+export const FILTER_ADDRESS_MODE = { CITY: 1, ZIP_CODE: 2 } as const;
+export type FilterAddressMode = (typeof FILTER_ADDRESS_MODE)[keyof typeof FILTER_ADDRESS_MODE];
+
+/** The delivery-mode switch. */
+export const DELIVERY_MODE_TOGGLE = { SCHEDULED_DELIVERY_PICKUP: 1, EXPRESS_DELIVERY: 2 } as const;
+export type DeliveryModeToggle = (typeof DELIVERY_MODE_TOGGLE)[keyof typeof DELIVERY_MODE_TOGGLE];
+
+/** The map service's address component types. */
+export const GOOGLE_MAP_ADDRESS_TYPES = {
+  ROUTE: 'route',
+  PREMISE: 'premise',
+  COUNTRY: 'country',
+  LOCALITY: 'locality',
+  ZIP_CODE: 'postal_code',
+  POSTAL_TOWN: 'postal_town',
+  SUB_LOCALITY: 'sublocality',
+  NEIGHBORHOOD: 'neighborhood',
+  STREET_NUMBER: 'street_number',
+  ESTABLISHMENT: 'establishment',
+  ADMIN_AREA_LV1: 'administrative_area_level_1',
+  ADMIN_AREA_LV2: 'administrative_area_level_2',
+} as const;
+export type GoogleMapAddressType = (typeof GOOGLE_MAP_ADDRESS_TYPES)[keyof typeof GOOGLE_MAP_ADDRESS_TYPES];
+
+/** Events of the native maps plug-in. */
+export const GOOGLE_MAP_MOBILE_EVENTS = {
+  MAP_READY: 'map_ready',
+  MAP_CLICK: 'map_click',
+  MAP_LONG_CLICK: 'map_long_click',
+  POI_CLICK: 'poi_click',
+  MY_LOCATION_CLICK: 'my_location_click',
+  MY_LOCATION_BUTTON_CLICK: 'my_location_button_click',
+  INDOOR_BUILDING_FOCUSED: 'indoor_building_focused',
+  INDOOR_LEVEL_ACTIVATED: 'indoor_level_activated',
+  CAMERA_MOVE_START: 'camera_move_start',
+  CAMERA_MOVE: 'camera_move',
+  CAMERA_MOVE_END: 'camera_move_end',
+  CAMERA_TARGET_CHANGED: 'camera_target_changed',
+  OVERLAY_CLICK: 'overlay_click',
+  POLYGON_CLICK: 'polygon_click',
+  POLYLINE_CLICK: 'polyline_click',
+  CIRCLE_CLICK: 'circle_click',
+  GROUND_OVERLAY_CLICK: 'groundoverlay_click',
+  INFO_CLICK: 'info_click',
+  INFO_LONG_CLICK: 'info_long_click',
+  INFO_CLOSE: 'info_close',
+  INFO_OPEN: 'info_open',
+  MARKER_CLICK: 'marker_click',
+  MARKER_DRAG: 'marker_drag',
+  MARKER_DRAG_START: 'marker_drag_start',
+  MARKER_DRAG_END: 'marker_drag_end',
+  MAP_DRAG: 'map_drag',
+  MAP_DRAG_START: 'map_drag_start',
+  MAP_DRAG_END: 'map_drag_end',
+  KML_CLICK: 'kml_click',
+  FUSION_TABLE_CLICK: 'fusion_table_click',
+  PANORAMA_READY: 'panorama_ready',
+  PANORAMA_CAMERA_CHANGE: 'panorama_camera_change',
+  PANORAMA_LOCATION_CHANGE: 'panorama_location_change',
+  PANORAMA_CLICK: 'panorama_click',
+} as const;
+
+export const CHOOSE_AREA_MODE = { TYPE_GOOGLE_ADDRESS: 1, TYPE_AREA: 2, CHOOSE_RETAILER: 3 } as const;
+export type ChooseAreaMode = (typeof CHOOSE_AREA_MODE)[keyof typeof CHOOSE_AREA_MODE];
+
+export const CHOOSE_AREA_EVENT = { NONE: 1, ENTER_SITE: 2, CART_ACTIVITY: 3 } as const;
+export type ChooseAreaEvent = (typeof CHOOSE_AREA_EVENT)[keyof typeof CHOOSE_AREA_EVENT];
+
+export const DELIVERY_AREA_METHODS = { POLYGON: 1, ZIP_CODE: 2, CITY: 3, GOOGLE_MAPS: 4 } as const;
+export type DeliveryAreaMethod = (typeof DELIVERY_AREA_METHODS)[keyof typeof DELIVERY_AREA_METHODS];
+
+export const DELIVERY_PROVIDERS = {
+  SHIP_STATION: 1,
+  BUZZR: 2,
+  DELIV: 3,
+  BRINGOZ: 4,
+  GETT: 5,
+  MANUAL: 6,
+  DELIVEREE: 7,
+} as const;
+export type DeliveryProvider = (typeof DELIVERY_PROVIDERS)[keyof typeof DELIVERY_PROVIDERS];

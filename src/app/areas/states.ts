@@ -1,0 +1,3 @@
+import { Ng2StateDeclaration } from '@uirouter/angular';
+
+export const states: Ng2StateDeclaration[] = [];

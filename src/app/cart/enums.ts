@@ -1,0 +1,27 @@
+export const CART_LINE_TYPES = {
+  PRODUCT: 1,
+  DELIVERY: 2,
+  COUPON: 3,
+  REGISTER_LOYALTY: 4,
+  SERVICE_FEE: 5,
+  MARKETING: 6,
+} as const;
+export type CartLineType = (typeof CART_LINE_TYPES)[keyof typeof CART_LINE_TYPES];
+
+/** When specials are priced; compared with the retailer setting `specialsCalculationTime`, a text. */
+export const CHARGE_SPECIALS_CALCULATION_TIME = { COLLECTION_TIME: null, CHECKOUT_POS: '2', CHECKOUT_QV: '3' } as const;
+
+/** Where added cart lines came from. */
+export const SOURCES = {
+  ORDER: 'order',
+  ORDER_HISTORY: 'orderHistory',
+  ORDERS: 'orders',
+  CHECKOUT_SUMMARY: 'checkoutSummary',
+  RECIPE: 'recipe',
+  SHOP_LIST: 'shopList',
+  SMART_LIST: 'smartList',
+} as const;
+export type Source = (typeof SOURCES)[keyof typeof SOURCES];
+
+export const PROMOTION_ID = { COLLEAGUE: 'colleague' } as const;
+export type PromotionId = (typeof PROMOTION_ID)[keyof typeof PROMOTION_ID];

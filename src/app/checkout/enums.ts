@@ -1,0 +1,60 @@
+export const SUBSTITUTE_PREFERENCES = { ALLOW: 1, CALL_ME: 2, DO_NOT_ALLOW: 3, SEND_SMS: 4, WHATSAPP: 5 } as const;
+export type SubstitutePreference = (typeof SUBSTITUTE_PREFERENCES)[keyof typeof SUBSTITUTE_PREFERENCES];
+
+export const RECEIPT_TYPE_ID = { DIGITAL: 1, BOTH: 2, PHYSICAL: 3 } as const;
+export type ReceiptTypeId = (typeof RECEIPT_TYPE_ID)[keyof typeof RECEIPT_TYPE_ID];
+
+/** Which receipt option checkout preselects after the first order. */
+export const DEFAULT_AFTER_FIRST_ORDER = { DEFAULT: 1, CUSTOMER_LAST_CHOICE: 2 } as const;
+export type DefaultAfterFirstOrder = (typeof DEFAULT_AFTER_FIRST_ORDER)[keyof typeof DEFAULT_AFTER_FIRST_ORDER];
+
+export const CHECKOUT_METHODS = {
+  VALUES: { DELIVERY: 'delivery', PICKUP: 'pickup', PICK_AND_GO: 'pickAndGo' },
+  /** By delivery type. */
+  BY_DELIVERY_TYPE: { 1: 'delivery', 2: 'pickup', 3: 'pickAndGo', 4: 'delivery', 5: 'delivery' },
+} as const;
+export type CheckoutMethod = 'delivery' | 'pickup' | 'pickAndGo';
+
+/** Translation keys of a building's entrances. */
+export const HOUSE_ENTRIES = [
+  'HOUSE_ENTRY_NONE',
+  'HOUSE_ENTRY_A',
+  'HOUSE_ENTRY_B',
+  'HOUSE_ENTRY_C',
+  'HOUSE_ENTRY_D',
+  'HOUSE_ENTRY_E',
+  'HOUSE_ENTRY_F',
+  'HOUSE_ENTRY_G',
+  'HOUSE_ENTRY_H',
+  'HOUSE_ENTRY_I',
+  'HOUSE_ENTRY_J',
+] as const;
+
+export const CREDIT_CARD_MODES = { ONE_TIME: 'ONE_TIME', REMEMBER_CARDS: 'TOKEN' } as const;
+export type CreditCardMode = (typeof CREDIT_CARD_MODES)[keyof typeof CREDIT_CARD_MODES];
+
+export const CREDIT_CARD_3DS_MODES = { ON_ADD_CARD: 1, ON_PAYMENT: 2, ON_UPDATE: 3 } as const;
+export type CreditCard3dsMode = (typeof CREDIT_CARD_3DS_MODES)[keyof typeof CREDIT_CARD_3DS_MODES];
+
+export const CREDIT_CARD_TYPES = { REGULAR: 0, TOURIST_CARD: 1, DIRECT: 3, GIFT_CARD: 4 } as const;
+export type CreditCardType = (typeof CREDIT_CARD_TYPES)[keyof typeof CREDIT_CARD_TYPES];
+
+/** Card gateways. */
+export const CREDIT_CARD_PROVIDERS = {
+  MERCURY: 'Mercury',
+  PELE_CARD: 'PeleCard',
+  FIRST_DATA: 'FirstData',
+  FIDELITY: 'Fidelity',
+  AUTHORIZE_DOT_NET: 'AuthorizeDotNet',
+  CREDIT_GUARD: 'CreditGuard',
+  CREDIT_GUARD_3DS: 'CreditGuard3DS',
+  CREDIT_GUARD_3DS_V2: 'CreditGuard3DSV2',
+  STRIPE: 'Stripe',
+  COMAX: 'Comax',
+} as const;
+export type CreditCardProvider = (typeof CREDIT_CARD_PROVIDERS)[keyof typeof CREDIT_CARD_PROVIDERS];
+
+export const LAST_MINUTE_RECOMMENDATIONS = {
+  SECTIONS_TYPES: { OFFERS: 1, TIP_DONATION: 2, COUPONS: 3, PRODUCTS_USUALLY: 4, PRODUCTS_COMPLEMENTARY: 5 },
+  ITEMS_TYPES: { SPECIALS: 1, PRODUCTS: 2 },
+} as const;

@@ -1,0 +1,38 @@
+/** Address parameters that open a dialog. */
+export const QV_URL_DIALOG_QUERY_PARAMS = [
+  'loginOrRegister',
+  'catalogProduct',
+  'product',
+  'recipe',
+  'special',
+  'registerLoyalty',
+  'externalCart',
+  'emailVerification',
+  'invitedUser',
+  'updateOrderV2',
+] as const;
+
+/** Address parameters that such a dialog reads. */
+export const QV_URL_DIALOG_DATA_QUERY_PARAMS = [
+  'showProductsOnly',
+  'externalName',
+  'code',
+  'showFrom',
+  'step',
+  'orderId',
+  'isCancelOnClose',
+] as const;
+
+export const URL_DIALOG_DATA_QUERY_PARAMS = {
+  LOGIN: [
+    'loginDialogTitle',
+    'loginDialogSubTitle',
+    'loginDialogRetState',
+    'loginDialogRetStateParams',
+    'resetPasswordCode',
+    'email',
+    'registrationTab',
+    'registrationEmail',
+    'userConfirmationLogin',
+  ],
+} as const;

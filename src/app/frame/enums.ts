@@ -1,0 +1,24 @@
+export const RETAILER_STATUSES = {
+  IN_MAINTENANCE: 0,
+  REGISTERED_ONLY: 1,
+  ACTIVE: 2,
+  DISABLED: 3,
+  ORGANIZATION_ONLY: 4,
+  LP_ONLY: 5,
+} as const;
+export type RetailerStatus = (typeof RETAILER_STATUSES)[keyof typeof RETAILER_STATUSES];
+
+/** The id of the phone app among the services of the back end. */
+export const MOBILE_SERVICE_ID = 3;
+
+export const STATE_NAMES = { HOME: 'app.home' } as const;
+
+/** Where the retailer's main API domain is looked up, and the fallback when that fails. */
+export const API_BASE_URL = `https://mobile.${qv.mobileData.companyDetails.apiRootDomain}/`;
+
+export const HUB_DOMAIN = {
+  LOCAL_PATH: '.hubRetailer.domainName',
+  WEB_DATA: 'frontendData',
+  MOBILE_DATA: 'mobileData',
+  LOCAL_STORAGE_NAME: 'isLastVisitRetailer',
+} as const;

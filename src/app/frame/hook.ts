@@ -1,0 +1,22 @@
+import { InjectionToken, Injector, Provider, inject, runInInjectionContext } from '@angular/core';
+
+type Fn = (...args: never[]) => unknown;
+
+/** A place that the app fills for a shared service; calling an unfilled one throws its name. */
+export const hook = <F extends Fn>(name: string): InjectionToken<F> =>
+  new InjectionToken<F>(name, {
+    providedIn: 'root',
+    factory: () =>
+      (() => {
+        throw new Error(`${name} isn't filled`);
+      }) as unknown as F,
+  });
+
+/** Fills a hook. `fn` may call inject() before its first await. */
+export const fill = <F extends Fn>(token: InjectionToken<F>, fn: NoInfer<F>): Provider => ({
+  provide: token,
+  useFactory:
+    (injector = inject(Injector)) =>
+    (...args: Parameters<F>) =>
+      runInInjectionContext(injector, () => fn(...args)),
+});

@@ -1,0 +1,52 @@
+/** What differs from build to build, as the start page gives it. */
+export interface MobileData {
+  retailerId: number;
+  retailerLanguageId: number;
+  retailerCulture: string;
+  showCouponsSpecials: boolean;
+  currencySymbol: string;
+  googleAnalyticsId?: string;
+  googleTagManagerId?: string;
+  /** Six hexadecimal digits, without "#". */
+  siteMainColor?: string;
+  /** The retailer's offset in minutes. */
+  timeZoneOffset: number;
+  isAccessibilityOn?: boolean;
+  companyDetails: {
+    domain?: string;
+    apiRootDomain: string;
+    logoOnLight?: string;
+    logoOnDark?: string;
+    languages?: number[];
+    names?: Record<number, string>;
+  };
+  /** Set only in builds that run inside the native shell. */
+  appId?: string;
+  appsFlyerId?: string;
+  multiRetailers: { is: boolean; retailers?: { id: number }[]; hasCookie?: boolean };
+  apiUrl?: string;
+  hubRetailer?: HubRetailer;
+}
+
+export interface HubRetailer {
+  id: number;
+  domainName: string;
+  siteColor?: string;
+  hubBanner?: string;
+  webSiteTitle?: string;
+}
+
+/** The start page's global `qv`. */
+export interface StartPage {
+  mobileData: MobileData;
+  build: { release: string; git_commit: string };
+  /** Of the web bundle; absent in the native shell. */
+  version?: string;
+  /** Where pictures shared by all retailers lie, when not beside the shop. */
+  contentHost?: string;
+  frontendData?: { hubRetailer?: HubRetailer };
+}
+
+declare global {
+  var qv: StartPage;
+}

@@ -1,0 +1,15 @@
+import { Injectable } from '@angular/core';
+
+/** What every screen shares with the frame around it. */
+@Injectable({ providedIn: 'root' })
+export class Root {
+  /** The header's heading: cleared at every change of screen and set by the screen. */
+  title = '';
+  /** The bars show while true. */
+  header = true;
+  footer = true;
+  /** The opening chain has finished. */
+  intiDialogClosed = false;
+  /** Classes of the page's body. */
+  bodyClass: { currentPage?: string; osType?: string; newNavBarHeader?: string } = {};
+}

@@ -1,0 +1,10 @@
+/** Who may see a screen. */
+export const PAGE_ACCESS = {
+  ALLOW: 0,
+  NOT_LOGGED_IN: 1,
+  LOGGED_IN: 2,
+  USER_VERIFIED: 3,
+  ORGANIZATION_ADMIN: 4,
+  NOT_ORGANIZATION_MEMBER: 5,
+} as const;
+export type PageAccess = (typeof PAGE_ACCESS)[keyof typeof PAGE_ACCESS];

@@ -1,0 +1,50 @@
+import { Injector, Type, runInInjectionContext } from '@angular/core';
+import { Ng2StateDeclaration, RawParams, Transition } from '@uirouter/angular';
+import { later } from '../later';
+import { ROOT_PARAMS } from './root-params';
+import { PageAccess } from './page-access';
+
+/** A state's data; a nested screen takes from its parent what it doesn't say itself. */
+export interface StateData {
+  stateAccess?: PageAccess;
+  bodyClass?: string;
+  metaTags?: { title?: string | ((params: RawParams) => string | undefined | Promise<string | undefined>) };
+  /** Answers the name of the state to go to instead, if any. May call inject() before its first await. */
+  validation?: (params: RawParams) => Promise<string | void>;
+}
+
+export interface Screen extends Omit<Ng2StateDeclaration, 'resolve' | 'data' | 'views' | 'component'> {
+  name: string;
+  data?: StateData;
+  /** The place that it fills; the main view unless said otherwise. */
+  view?: string;
+  /** Values got before the screen opens; each reaches its input() of the same name. May call inject(). */
+  resolve?: Record<string, (params: RawParams) => unknown>;
+  /** Fetches the component when the screen is first opened. */
+  load?: () => Promise<Type<unknown>>;
+}
+
+/** Declares a screen's address and how to get its code. */
+export function screen({ view = '$default@', load, resolve = {}, ...state }: Screen): Ng2StateDeclaration {
+  const repeated = [...(state.url ?? '').matchAll(/[:{?&](\w+)/g)].map(([, name]) => name).find(isRootParam);
+  if (repeated) throw new Error(`${state.name} repeats the root parameter ${repeated}; its address would never match`);
+  const target = { component: undefined as unknown as Type<unknown> };
+  if (load) later(load);
+  return {
+    ...state,
+    resolve: Object.entries(resolve).map(([token, get]) => ({
+      token,
+      deps: [Injector, Transition],
+      resolveFn: (injector: Injector, t: Transition) => runInInjectionContext(injector, () => get(t.params())),
+    })),
+    ...(load && {
+      views: { [view]: target },
+      lazyLoad: async () => {
+        target.component = await load();
+        return {};
+      },
+    }),
+  };
+}
+
+const isRootParam = (name: string) => ROOT_PARAMS.some(each => each.replace(/[{}]|:\w+/g, '') === name);
