@@ -1,0 +1,39 @@
+import { DestroyRef, Directive, ElementRef, Input, NgZone, inject } from '@angular/core';
+
+/**
+ * Says whether its element is within a screen of being seen, and keeps the height of what was drawn there. Long lists
+ * draw their items in groups that exist only then:
+ *
+ *     @for (from of starts; track from) {
+ *       <div class="group" [nearScreen]="from < 12" #group="nearScreen">
+ *         @if (group.near) {
+ *           @for (product of products.slice(from, from + 6); track product.id) { ... }
+ *         }
+ *       </div>
+ *     }
+ *     .group:empty { height: calc(3 * var(--tile-height)) }
+ */
+@Directive({ selector: '[nearScreen]', exportAs: 'nearScreen', host: { '[style.height.px]': 'near ? null : height' } })
+export class NearScreen {
+  /** A constant: true for what the first paint shows. */
+  @Input('nearScreen') near = false;
+  protected height?: number;
+
+  constructor() {
+    const element = inject<ElementRef<Element>>(ElementRef).nativeElement;
+    // Made in the zone, so that a check follows each report.
+    const observer = inject(NgZone).run(
+      () =>
+        new IntersectionObserver(
+          entries => {
+            const { isIntersecting, boundingClientRect } = entries.at(-1)!;
+            if (this.near) this.height = boundingClientRect.height;
+            this.near = isIntersecting;
+          },
+          { rootMargin: '100% 0%', scrollMargin: '100% 0%' } as IntersectionObserverInit,
+        ),
+    );
+    observer.observe(element);
+    inject(DestroyRef).onDestroy(() => observer.disconnect());
+  }
+}
