@@ -1,48 +1,150 @@
 import { readFileSync } from 'node:fs';
+import { setTimeout as wait } from 'node:timers/promises';
 import { fileURLToPath } from 'node:url';
-import fastify from 'fastify';
+import type { TypeBoxTypeProvider } from '@fastify/type-provider-typebox';
 import files from '@fastify/static';
+import fastify, { type FastifyInstance } from 'fastify';
 import { buildInformation, fillStartPage } from '../scripts/start-page.mjs';
-import retailer from '../retailers/demo.json' with { type: 'json' };
+import build from '../retailers/demo.json' with { type: 'json' };
+import { type Routes, compileForm, explain, readQuery, record } from './forms.ts';
+import { retailerRoutes } from './retailer.ts';
+import { type State, createState } from './state.ts';
 
 export interface DemoOptions {
   /** 0 takes a free one. */
   port?: number;
   /** Retailer settings that differ from the sample retailer's. */
   settings?: Record<string, unknown>;
+  /** Other fields of the retailer configuration that differ. */
+  retailer?: Record<string, unknown>;
   /** Per-build data that differs from the sample retailer's. */
   mobileData?: Record<string, unknown>;
+  /** The time at the start, for what depends on the hour or the weekday. */
+  now?: Date;
 }
 
 export interface Demo {
   url: string;
   /** Requests that were refused for their form or whose path nobody serves. */
   problems: string[];
+  state: State;
+  /** From now on, requests whose path ends so fail. Status 0 cuts the connection, 200 lets them pass again. */
+  fail(path: string, status: number, body?: unknown): void;
+  /** From now on, requests whose path ends so wait first. */
+  delay(path: string, ms: number): void;
   close(): Promise<void>;
 }
+
+/** The subsystems' files of routes. */
+const subsystems = [retailerRoutes];
 
 const shop = fileURLToPath(new URL('../dist/shop', import.meta.url));
 
 /** Starts the stand-in back end, which also serves the built shop. */
-export async function startDemo({ port = 0, mobileData = {} }: DemoOptions = {}): Promise<Demo> {
-  const server = fastify();
+export async function startDemo(options: DemoOptions = {}): Promise<Demo> {
+  const { server, ...demo } = await createDemo(options);
+  const url = await server.listen({ port: options.port ?? 0, host: '127.0.0.1' });
+  return { ...demo, url, close: () => server.close() };
+}
+
+/** The back end without a port: `server.inject` asks it. */
+export async function createDemo(options: DemoOptions = {}) {
+  const state = createState(options);
   const problems: string[] = [];
+  const failures = new Map<string, { status: number; body: unknown }>();
+  const delays = new Map<string, number>();
+
+  const report = (problem: string) => {
+    problems.push(problem);
+    console.error(problem);
+  };
+
+  const server = fastify({
+    routerOptions: { querystringParser: readQuery },
+    forceCloseConnections: true,
+    exposeHeadRoutes: false,
+    // Runs before routing: methods that don't pass every proxy travel in a header.
+    rewriteUrl(request) {
+      const method = request.headers['x-http-method-override'];
+      if (request.method === 'POST' && typeof method === 'string') request.method = method;
+      return request.url!.replace(/^\/+/, '/');
+    },
+  }).withTypeProvider<TypeBoxTypeProvider>();
 
   await server.register(files, { root: shop, index: false, wildcard: false });
-
+  await server.register(async api => {
+    takeRequests(api, report);
+    api.addHook('preHandler', async (request, reply) => {
+      const path = request.url.split('?')[0];
+      const last = <T>(rules: Map<string, T>) => [...rules].filter(([end]) => path.endsWith(end)).at(-1)?.[1];
+      await wait(last(delays));
+      const failure = last(failures);
+      if (failure?.status === 0) request.raw.destroy();
+      else if (failure && failure.status !== 200) return reply.code(failure.status).send(failure.body);
+      return;
+    });
+    for (const routes of subsystems) routes(api, state);
+  });
   server.setNotFoundHandler((request, reply) => {
     if (request.method === 'GET' && request.headers.accept?.includes('text/html')) {
-      const page = readFileSync(`${shop}/index.html`, 'utf8');
-      const data = { ...retailer.mobileData, apiUrl: `http://${request.headers.host}/`, ...mobileData };
-      return reply
-        .type('text/html')
-        .send(fillStartPage(page, { ...retailer, mobileData: data, build: buildInformation('demo') }));
+      return reply.type('text/html').send(startPage(request.headers.host!, options.mobileData));
     }
-    problems.push(`unknown: ${request.method} ${request.url}`);
-    console.error(problems.at(-1));
+    report(`unknown: ${request.method} ${request.url}`);
     return reply.code(404).send({ error: 'Not found' });
   });
 
-  const url = await server.listen({ port, host: '127.0.0.1' });
-  return { url, problems, close: () => server.close() };
+  return {
+    server: server as FastifyInstance as Routes,
+    state,
+    problems,
+    fail: (path: string, status: number, body: unknown = {}) => void failures.set(path, { status, body }),
+    delay: (path: string, ms: number) => void delays.set(path, ms),
+  };
+}
+
+/** What holds for every request of the app: its form, its mark, and that a refusal says why. */
+function takeRequests(api: Routes, report: (problem: string) => void): void {
+  api.setValidatorCompiler(compileForm);
+  api.setSchemaErrorFormatter((errors, part) => explain(errors as never, part));
+
+  const nothing = record({});
+  api.addHook('onRoute', route => {
+    route.schema = { querystring: nothing, ...(route.method === 'GET' ? {} : { body: nothing }), ...route.schema };
+  });
+
+  const readJson = api.getDefaultJsonParser('error', 'ignore');
+  api.addContentTypeParser('application/json', { parseAs: 'string' }, (request, body, done) =>
+    body ? readJson(request, body as string, done) : done(null, {}),
+  );
+
+  api.addHook('preValidation', async (request, reply) => {
+    const query = request.query as Record<string, unknown>;
+    const fault =
+      (/\/:\w/.test(request.url) && 'the path holds a placeholder') ||
+      (!request.routeOptions.config.page && query['appId'] !== '3' && 'query/appId must be 3');
+    delete query['appId'];
+    if (request.method !== 'GET') request.body ??= {};
+    if (!fault) return;
+    report(`refused: ${request.method} ${request.url}: ${fault}`);
+    return reply.code(400).send({ error: fault });
+  });
+
+  api.setErrorHandler((error: Error & { validation?: unknown; statusCode?: number }, request, reply) => {
+    const status = error.validation ? 400 : (error.statusCode ?? 500);
+    report(`${status < 500 ? 'refused' : 'broken'}: ${request.method} ${request.url}: ${error.message}`);
+    return reply.code(status).send({ error: error.message });
+  });
+}
+
+declare module 'fastify' {
+  interface FastifyContextConfig {
+    /** Opened by the browser itself, not by the app's REST client. */
+    page?: boolean;
+  }
+}
+
+function startPage(host: string, mobileData?: Record<string, unknown>): string {
+  const page = readFileSync(`${shop}/index.html`, 'utf8');
+  const data = { ...build.mobileData, apiUrl: `http://${host}/`, ...mobileData };
+  return fillStartPage(page, { ...build, mobileData: data, build: buildInformation('demo') });
 }

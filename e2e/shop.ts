@@ -7,9 +7,11 @@ import { Demo, DemoOptions, startDemo } from '../demo/server.ts';
  */
 export const test = base.extend<DemoOptions & { demo: Demo }>({
   settings: [{}, { option: true }],
+  retailer: [{}, { option: true }],
   mobileData: [{}, { option: true }],
-  demo: async ({ settings, mobileData }, use) => {
-    const demo = await startDemo({ settings, mobileData });
+  now: [undefined, { option: true }],
+  demo: async ({ settings, retailer, mobileData, now }, use) => {
+    const demo = await startDemo({ settings, retailer, mobileData, now });
     await use(demo);
     await demo.close();
     expect(demo.problems).toEqual([]);

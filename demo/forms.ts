@@ -1,0 +1,79 @@
+import type { TypeBoxTypeProvider } from '@fastify/type-provider-typebox';
+import { Ajv, type ErrorObject } from 'ajv';
+import type {
+  FastifyBaseLogger,
+  FastifyInstance,
+  FastifySchemaCompiler,
+  RawReplyDefaultExpression,
+  RawRequestDefaultExpression,
+  RawServerDefault,
+} from 'fastify';
+import { type Static, type TProperties, type TSchema, Type } from 'typebox';
+
+/**
+ * The server as a file of routes sees it. A route states the form of what it takes and gets it typed:
+ *
+ *     api.get('/v2/x/:rid', { schema: { params: ids('rid'), querystring: record({ size: int }) } }, request => ...)
+ *
+ * What it doesn't state is refused, so that the app never sends a misspelt or forgotten field unnoticed.
+ */
+export type Routes = FastifyInstance<
+  RawServerDefault,
+  RawRequestDefaultExpression,
+  RawReplyDefaultExpression,
+  FastifyBaseLogger,
+  TypeBoxTypeProvider
+>;
+
+export const text = Type.String();
+export const int = Type.Integer();
+export const number = Type.Number();
+export const flag = Type.Boolean();
+/** Something whose form isn't looked at. */
+export const anything = Type.Unknown();
+
+/** A record with these fields and no others. */
+export const record = <T extends TProperties>(fields: T) => Type.Object(fields, { additionalProperties: false });
+/** A field that may be left out. */
+export const maybe = <T extends TSchema>(form: T) => Type.Optional(form);
+export const list = <T extends TSchema>(form: T) => Type.Array(form);
+export const orNull = <T extends TSchema>(form: T) => Type.Union([form, Type.Null()]);
+/** A record whose keys are data. */
+export const table = <T extends TSchema>(form: T) => Type.Record(Type.String(), form);
+/** The ids in a path. */
+export const ids = <K extends string>(...names: K[]) =>
+  record(Object.fromEntries(names.map(name => [name, int])) as Record<K, typeof int>);
+
+export type FormOf<T extends TSchema> = Static<T>;
+
+const options = { allErrors: true, strict: false };
+const strict = new Ajv(options);
+/** Paths and queries are text: "3" is a number there and one value a list of one. */
+const lenient = new Ajv({ ...options, coerceTypes: 'array' });
+
+export const compileForm: FastifySchemaCompiler<TSchema> = ({ schema, httpPart }) =>
+  (httpPart === 'body' ? strict : lenient).compile(schema);
+
+export function explain(errors: ErrorObject[], part: string): Error {
+  const lines = errors.map(({ instancePath, message, params }) => {
+    const extra = params['additionalProperty'];
+    return extra ? `${part}${instancePath} has an unknown field "${extra}"` : `${part}${instancePath} ${message}`;
+  });
+  return new Error([...new Set(lines)].join('; '));
+}
+
+/** Query values that hold a record travel as JSON text, lists as one key repeated. */
+export function readQuery(query: string): Record<string, unknown> {
+  const values: Record<string, unknown[]> = {};
+  for (const [key, value] of new URLSearchParams(query)) (values[key] ??= []).push(fromJson(value));
+  return Object.fromEntries(Object.entries(values).map(([key, all]) => [key, all.length > 1 ? all : all[0]]));
+}
+
+function fromJson(value: string): unknown {
+  if (!/^[[{]/.test(value)) return value;
+  try {
+    return JSON.parse(value);
+  } catch {
+    return value;
+  }
+}
