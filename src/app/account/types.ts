@@ -1,0 +1,171 @@
+import { OrganizationType, OrganizationsRole, PhoneType, UserVerificationStatus } from './enums';
+
+/** Who is logged in. */
+export interface UserLoginData {
+  uid: number;
+  email?: string;
+  token: string;
+  /** The organisation's id; with the three below only for an organisation that isn't SIMPLE. */
+  branchKeyOrganization?: number;
+  organizationRoleId?: OrganizationsRole;
+  organizationTypeId?: OrganizationType;
+  /** Ids of the branches where the organisation may shop. */
+  organizationBranches?: number[];
+  loyaltyClubCardId?: string | number;
+}
+
+/** What `setUserLoginData` makes the login data from. */
+export interface NewLoginData {
+  uid?: number;
+  email?: string;
+  token?: string;
+  organizationId?: number;
+  organizationTypeId?: OrganizationType;
+  organizationRoleId?: OrganizationsRole;
+  organizationBranches?: { id: number }[];
+  loyaltyClubCardId?: string | number;
+}
+
+/** The back end's answer to a login. */
+export interface SessionResponse extends Omit<NewLoginData, 'uid'> {
+  userId: number;
+  isPolicyApproved?: boolean;
+}
+
+export interface Organization {
+  id: number;
+  name?: string;
+  isActive?: boolean;
+  organizationType: OrganizationType;
+  roleId?: OrganizationsRole;
+  branches?: { id: number }[];
+}
+
+export interface Phone {
+  phoneId?: number;
+  typeVal: PhoneType;
+  phoneNumber?: string;
+  countryCode?: string;
+  areaCode?: string;
+  /** The number without its area code. */
+  customPhoneNumber?: string;
+  customValidated?: boolean;
+}
+
+export interface Address {
+  id?: number;
+  friendlyName?: string;
+  text1?: string;
+  text2?: string;
+  street?: string;
+  houseNumber?: string;
+  entry?: string;
+  floor?: string;
+  apartment?: string;
+  buildingCode?: string;
+  city?: string;
+  zipCode?: string;
+  state?: string;
+  country?: string;
+  countryCode?: string;
+  lat?: number;
+  lng?: number;
+  externalPlaceId?: string;
+}
+
+export interface CreditCard {
+  id: number;
+  lastFourDigits: string;
+  isActive?: boolean;
+  isDefault?: boolean;
+  isLoyalty?: boolean;
+  is3DS?: boolean;
+  cardType?: string;
+}
+
+export interface EbtCard {
+  id: number;
+  lastFourDigits: string;
+  balance?: { snap?: number; cash?: number };
+}
+
+export interface PaypalAccount {
+  id: number;
+  email: string;
+}
+
+export interface UserLoyaltyClub {
+  id: number;
+  loyaltyClubId: number;
+  loyaltyClubDriverId?: number;
+  loyaltyCardId?: string;
+  redeemedPointsAmount?: number;
+}
+
+/** The shopper's record; empty for a guest and before the first reading. */
+export interface UserSettings {
+  id?: number;
+  email?: string;
+  firstName?: string;
+  lastName?: string;
+  dateOfBirth?: string | null;
+  /** 1 male, 2 female, 3 other. */
+  gender?: number | null;
+  allowSendPromotions?: boolean;
+  policyApprovalTime?: string | null;
+  verificationStatusId?: UserVerificationStatus;
+  verificationCodeExpiration?: string;
+  isSeniorCitizen?: boolean;
+  isNeedJoinClub?: boolean;
+  foreignId?: string;
+  externalForeignId?: string;
+  points?: number;
+  purchaseCounter?: number;
+  receiptTypeId?: number;
+  areaId?: number | null;
+  areaName?: string | null;
+  isCreditCustomer?: boolean;
+  creditCustomerRemainingSum?: number;
+  personalMinOrderLimit?: number | null;
+  storeCreditAccountNumber?: string;
+  loyaltyClubCardId?: string | number | null;
+  loyaltyClubExpiration?: string;
+  loyaltyVerificationStatus?: number;
+  discountClubCardId?: string | number | null;
+  eligiblePromotions?: number[];
+  organization?: Organization | null;
+  loyaltyClubs?: UserLoyaltyClub[];
+  phones?: Phone[];
+  addresses?: Address[];
+  creditCards?: CreditCard[];
+  ebtCards?: EbtCard[];
+  paypalAccounts?: PaypalAccount[];
+}
+
+export interface TicketComment {
+  comment: string;
+  commentById?: number;
+  /** UTC, written without "Z". */
+  dbDate?: string;
+  attachments?: string[];
+}
+
+export interface Ticket {
+  id: number;
+  subject: string;
+  createdDate: string;
+  statusId: number;
+  comments: TicketComment[];
+}
+
+export interface NewTicketComment {
+  ticketId?: number;
+  comment: string;
+  attachments?: string[];
+}
+
+/** Products offered in place of one that is out of stock. */
+export interface ReplacementSuggestion<P> {
+  id: number;
+  suggestions: P[];
+}
