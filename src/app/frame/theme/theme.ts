@@ -1,0 +1,84 @@
+import { TEMPLATE } from './template';
+
+/** What a retailer's theme is made of: the main colour as "#" and six digits, and two font stacks. */
+export interface ThemeConfig {
+  color: string;
+  lightFont: string;
+  regularFont: string;
+}
+
+export const defaultThemeConfig: ThemeConfig = {
+  color: '#8AC754',
+  lightFont: `'OpenSansLight', 'Arial', 'Verdana', 'Sans-serif'`,
+  regularFont: `'Open Sans Hebrew', 'OpenSansRegular', 'Arial', 'Verdana', 'Sans-serif'`,
+};
+
+/** The theme of this build's retailer. */
+export const tempConfig: ThemeConfig = { ...defaultThemeConfig };
+const { siteMainColor } = qv.mobileData;
+if (siteMainColor) tempConfig.color = '#' + siteMainColor;
+
+const WEIGHTS = {
+  50: 10,
+  100: 20,
+  200: 30,
+  300: 40,
+  400: 50,
+  500: 60,
+  600: 70,
+  700: 80,
+  800: 90,
+  900: 100,
+  A100: 25,
+  A200: 50,
+  A400: 75,
+  A700: 95,
+};
+
+/** The shades of a colour, from nearly white to the colour itself. */
+export const palette = (color: string): Record<keyof typeof WEIGHTS, string> =>
+  Object.fromEntries(Object.entries(WEIGHTS).map(([shade, weight]) => [shade, mix(color, 'ffffff', weight)])) as never;
+
+/** Colours the page and the control kit, before the first screen is drawn. */
+export function installTheme(config = tempConfig): void {
+  const shades = Object.entries(palette(config.color)).map(([shade, color]) => `--shade-${shade}: ${color};`);
+  const values = { ...config, ink: readable(config.color) };
+  qvBuildCss(`${TEMPLATE} :root { ${shades.join(' ')} }`, values, document.getElementById('theme_css')!);
+}
+
+/**
+ * Fills the placeholders of a style template and adds the result to a style element: "{{color}}" gives a value,
+ * "{{color-#000000-87}}" its mix with 13% black, "{{color-20}}" the colour at 20% opacity. Quotes around a
+ * placeholder vanish.
+ */
+export function qvBuildCss(template: string, values: object, style: HTMLElement): void {
+  const fields = values as Record<string, string>;
+  const placeholder = /'?"?\{\{([a-z\d]+)(?:-([a-z\d#]+))?(?:-(\d+))?\}\}'?"?/gi;
+  style.append(
+    template.replace(placeholder, (_, name: string, second?: string, weight?: string) => {
+      const value = fields[name];
+      if (!second) return value;
+      return weight ? mix(value, second, +weight) : `rgba(${channels(value)},${+second / 100})`;
+    }),
+  );
+}
+
+/** `weight` percent of one colour and the rest of another. */
+function mix(color: string, other: string, weight: number): string {
+  const others = channels(other);
+  const mixed = channels(color).map((value, i) => Math.floor(others[i] + (weight / 100) * (value - others[i])));
+  return '#' + mixed.map(value => value.toString(16).padStart(2, '0')).join('');
+}
+
+const channels = (color: string): number[] => color.match(/[\da-f]{2}/gi)!.map(digits => parseInt(digits, 16));
+
+/** The colour itself, or as much darker as text on white has to be. */
+function readable(color: string): string {
+  const shades = [100, 87, 75, 60, 45].map(weight => mix(color, '000000', weight));
+  return shades.find(shade => 1.05 / (luminance(shade) + 0.05) >= 4.5) ?? shades.at(-1)!;
+}
+
+function luminance(color: string): number {
+  const [red, green, blue] = channels(color).map(value => (value / 255) ** 2.2);
+  return 0.2126 * red + 0.7152 * green + 0.0722 * blue;
+}
