@@ -9,6 +9,16 @@ export const PRODUCT_DISPLAY = {
 export const PRODUCT_TAG_ID = { EXPRESS_DELIVERY: 1088, EBT_ELIGIBLE: 2560, EBT_CASH_ELIGIBLE: 5364 } as const;
 export type ProductTagId = (typeof PRODUCT_TAG_ID)[keyof typeof PRODUCT_TAG_ID];
 
+export const PRODUCT_TAG_TYPES = {
+  SIMPLE: 1,
+  LANDING_PAGE: 2,
+  EXPRESS_DELIVERY: 3,
+  DELIVERY_WITHIN_DAYS: 4,
+  EBT_ELIGIBLE: 5,
+  EBT_CASH_ELIGIBLE: 6,
+} as const;
+export type ProductTagType = (typeof PRODUCT_TAG_TYPES)[keyof typeof PRODUCT_TAG_TYPES];
+
 /** Sell dates of a product tag. */
 export const TAG_DATE_CONFIGURATION_TYPE = { WEEK_DAYS: 1, DATE_RAGE: 2 } as const;
 export type TagDateConfigurationType = (typeof TAG_DATE_CONFIGURATION_TYPE)[keyof typeof TAG_DATE_CONFIGURATION_TYPE];

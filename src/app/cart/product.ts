@@ -1,0 +1,138 @@
+import type { PRODUCT_DISPLAY } from '../catalog/enums';
+import type { ProductTagRelation } from '../catalog/product-tag';
+import type { Special } from '../catalog/special';
+import type { CartLine } from './types';
+
+/** Something per language, keyed by language id. */
+export type PerLanguage<T> = Record<number | string, T>;
+
+export type SoldBy = (typeof PRODUCT_DISPLAY)['WEIGHT' | 'UNIT']['name'];
+
+export interface Named {
+  id: number;
+  names?: PerLanguage<string>;
+}
+
+export interface ProductImage {
+  id?: number;
+  url: string;
+  /** A value of `IMAGE_TYPES`. */
+  typeId?: number;
+  /** Frames of a 360-degree picture. */
+  imagesLength?: number;
+  sort?: number;
+  isDefault?: boolean;
+  isSilent?: boolean;
+}
+
+export interface ProductProperty {
+  id: number;
+  names: PerLanguage<string>;
+  values: ProductPropertyValue[];
+}
+
+/** What the shopper chose among a property's values, such as a cut or a size. */
+export interface ProductPropertyValue {
+  id: number;
+  names?: PerLanguage<string>;
+  propertyNames?: PerLanguage<string>;
+}
+
+export interface UnitOfMeasure {
+  id?: number;
+  names: PerLanguage<string>;
+  defaultName?: string;
+}
+
+/** What the chosen branch says of a product. */
+export interface ProductBranch {
+  isActive?: boolean;
+  isVisible?: boolean;
+  isOutOfStock?: boolean;
+  /** Price of one unit, or of one weight unit when the product is weighable. */
+  regularPrice?: number;
+  salePrice?: number;
+  caseSalePrice?: number;
+  /** `packQuantity` units cost `packPrice`. */
+  packPrice?: number;
+  packQuantity?: number;
+  case?: { price?: number; items?: number; specials?: Special[] };
+  /** Untaxed amount tied to each unit, such as a deposit. */
+  linkedProductPrice?: number;
+  /** Fractions: 0.17 is 17 %. */
+  taxAmount?: number;
+  markupPercentage?: number;
+  ageRestriction?: number;
+  isEbtEligible?: boolean;
+  isEbtCashEligible?: boolean;
+  countryOfOrigin?: string;
+  aisleName?: string;
+  specials?: Special[];
+}
+
+/** A product of the catalogue with the data of the chosen branch. Lists and cart lines share one object. */
+export interface Product {
+  /** The retailer's id, base of the line key; the text itself for a free-text line. */
+  id: number | string;
+  /** The catalogue-wide id. */
+  productId?: number;
+  names?: PerLanguage<{ short?: string; long?: string }>;
+  name?: string;
+  localName?: string;
+  barcode?: string;
+  localBarcode?: string;
+  brand?: { id?: number; names?: PerLanguage<string> };
+  family?: { id: number; names?: PerLanguage<unknown>; categories?: Named[]; categoriesPaths?: Named[][] };
+  categories?: Named[];
+  department?: { id: number };
+  productTags?: number[];
+  productTagsData?: ProductTagRelation[];
+
+  isWeighable?: boolean;
+  /** Of one unit, in the default weight unit. A weighable product without it is sold by weight only. */
+  weight?: number;
+  unitResolution?: number;
+  /** An id of `PRODUCT_DISPLAY`. */
+  productDisplayModeId?: number;
+  numberOfItems?: number;
+  unitOfMeasure?: UnitOfMeasure;
+  unitOfNormalization?: UnitOfMeasure;
+  unitPrice?: number;
+
+  quantityLimit?: number;
+  isCoupon?: boolean;
+  isForAllUsers?: boolean;
+  isGeneralCouponBlocked?: boolean;
+  isSubsidy?: boolean;
+  productProperties?: ProductProperty[];
+
+  image?: ProductImage;
+  images?: ProductImage[];
+  data?: PerLanguage<{ attributesList?: string; description?: string; [field: string]: unknown }>;
+  nutritionFacts?: { nutritionFact: { name: string }; value: number | string; unitOfMeasure?: UnitOfMeasure }[];
+  nutritionValues?: unknown;
+  dimensions?: { width?: number; height?: number; depth?: number; netWeight?: number; grossWeight?: number };
+  metaData?: {
+    originCountries?: unknown;
+    ph?: number;
+    fruitPercentage?: number;
+    fatPercentage?: number;
+    creamPercentage?: number;
+    alcoholPercentage?: number;
+  };
+  supervisions?: unknown[];
+  branch?: ProductBranch;
+
+  // Set on the device.
+  soldBy?: SoldBy;
+  singleLine?: CartLine;
+  caseLine?: CartLine;
+  /** The shopper buys it by the case. */
+  isCaseMode?: boolean;
+  /** Offered in place of this product, which is out of stock. */
+  _suggestions?: Product[];
+  /** The product out of stock that this one would replace. */
+  oosProduct?: Product & { quantity?: number };
+  showOutOfStock?: boolean;
+  indexPosition?: number;
+}

@@ -1,0 +1,21 @@
+/** How a product carries a product tag. */
+export interface ProductTagRelation {
+  id: number;
+  /** A value of `PRODUCT_TAG_TYPES`, or 9 for sell dates. */
+  typeId?: number;
+  isActive?: boolean;
+  isRetailerRelation?: boolean;
+  isGS1Relation?: boolean;
+  isGlobalRelation?: boolean;
+  /** The retailer excluded a global relation. */
+  isExcluded?: boolean;
+  showIconOnProductPageOnly?: boolean;
+  /** A value of `TAG_DATE_CONFIGURATION_TYPE`. */
+  sellDaysType?: number;
+  sellDaysAvailableWeekdays?: number[];
+  sellDaysUnavailableDateRange?: { start?: string; end?: string };
+}
+
+export const isProductTagRelationActive = (relation: ProductTagRelation): boolean =>
+  !!relation.isActive &&
+  (!!relation.isRetailerRelation || !!relation.isGS1Relation || !relation.isGlobalRelation || !relation.isExcluded);
