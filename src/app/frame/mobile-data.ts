@@ -1,3 +1,5 @@
+import type { RetailerSettings } from './config/types';
+
 /** What differs from build to build, as the start page gives it. */
 export interface MobileData {
   retailerId: number;
@@ -23,8 +25,10 @@ export interface MobileData {
   /** Set only in builds that run inside the native shell. */
   appId?: string;
   appsFlyerId?: string;
-  multiRetailers: { is: boolean; retailers?: { id: number }[]; hasCookie?: boolean };
+  multiRetailers: { is: boolean; retailers?: RetailerSettings[]; hasCookie?: boolean };
   apiUrl?: string;
+  /** Embedded in the page: taken instead of being fetched. */
+  retailer?: RetailerSettings;
   hubRetailer?: HubRetailer;
 }
 

@@ -1,0 +1,136 @@
+import { Injectable, inject } from '@angular/core';
+import { Events } from '../events';
+import { ApiProvider, SET_PARAMETERS } from './api-provider';
+import { Http, HttpAnswer, HttpOptions } from './http';
+import { Loading } from './loading';
+import type { Aborted, ApiOptions, Finished, RequestError } from './types';
+
+/** One request on its way. */
+interface Call {
+  http: HttpOptions;
+  api: ApiOptions;
+  retries: number;
+  /** Lowers the loading count that the request raised. */
+  lower?: () => void;
+  resolve: (body: unknown) => void;
+  reject: (reason: RequestError | Aborted) => void;
+}
+
+/** Sends every request to the back end. */
+@Injectable({ providedIn: 'root' })
+export class Api {
+  private readonly http = inject(Http);
+  private readonly events = inject(Events);
+  private readonly loading = inject(Loading);
+  private readonly provider = inject(ApiProvider);
+  private readonly setParameters = inject(SET_PARAMETERS);
+  private inFlight = 0;
+  private readonly queue: Call[] = [];
+  /** The newest request of each id. */
+  private readonly newest = new Map<string, Call>();
+
+  /** Answers the body; rejects with a `RequestError`, or with `Aborted`. */
+  async request<T = unknown>(httpOptions: HttpOptions, apiOptions: ApiOptions = {}): Promise<T> {
+    const http = {
+      method: 'GET',
+      ...httpOptions,
+      params: { ...httpOptions.params },
+      headers: { ...httpOptions.headers },
+    };
+    if (this.provider.httpMethodOverride && apiOptions.httpMethodOverride !== false) overrideMethod(http);
+    return new Promise<unknown>((resolve, reject) => {
+      const call: Call = { http, api: apiOptions, retries: 0, resolve, reject };
+      if (apiOptions.id) {
+        this.abort(apiOptions.id);
+        this.newest.set(apiOptions.id, call);
+      }
+      this.setParameters(http, apiOptions).then(() => this.enqueue(call), reject);
+    }) as Promise<T>;
+  }
+
+  /** Forgets the request of that id: it rejects with `Aborted` when its turn or its answer comes. */
+  abort(id: string): Error | void {
+    const call = this.newest.get(id);
+    if (!call) return new Error("request doesn't exist");
+    this.newest.delete(id);
+    lower(call);
+  }
+
+  private enqueue(call: Call): void {
+    this.queue.push(call);
+    this.startNext();
+  }
+
+  private startNext(): void {
+    while (this.queue.length && this.inFlight < this.provider.maxConcurrentRequests) {
+      const call = this.queue.shift()!;
+      if (this.isStale(call)) call.reject({ aborted: true, apiOptions: call.api });
+      else void this.start(call);
+    }
+  }
+
+  private isStale(call: Call): boolean {
+    return !!call.api.id && this.newest.get(call.api.id) !== call;
+  }
+
+  private async start(call: Call): Promise<void> {
+    this.inFlight++;
+    if (!call.api.fireAndForgot) call.lower = this.loading.raise(call.api.loadingElement);
+    const answer = await this.http.send(call.http).then(
+      answer => ({ answer, failed: false }),
+      (answer: HttpAnswer) => ({ answer, failed: true }),
+    );
+    this.inFlight--;
+    this.finish(call, answer.answer, answer.failed);
+    this.startNext();
+  }
+
+  private finish(call: Call, answer: HttpAnswer, failed: boolean): void {
+    if (this.isStale(call)) return call.reject({ aborted: true, apiOptions: call.api, response: answer });
+    const record: Finished = {
+      httpOptions: call.http,
+      apiOptions: call.api,
+      response: answer.data,
+      statusCode: answer.status,
+      ...answer,
+    };
+    const retrying = failed && this.fail(call, record as RequestError);
+    if (!failed) call.resolve(answer.data);
+    if (!retrying && call.api.id) this.newest.delete(call.api.id);
+    lower(call);
+    this.events.emit('qvApi.response', record);
+  }
+
+  /** Answers whether a retry rule has taken the request over. */
+  private fail(call: Call, failure: RequestError): boolean {
+    const [name, rule] =
+      [...this.provider.retryRules].find(([, { status }]) => [status].flat().includes(failure.status)) ?? [];
+    const covered = rule && call.retries < (rule.limit ?? Infinity);
+    if (covered && !call.api.doNotRetry) {
+      call.retries++;
+      rule.callback(failure, again => {
+        if (again) return this.enqueue(call);
+        if (call.api.id && !this.isStale(call)) this.newest.delete(call.api.id);
+        call.reject(failure);
+      });
+      return true;
+    }
+    if (covered) failure.retryName = name;
+    if (!call.api.fireAndForgot) this.events.emit('qvApi.error', failure);
+    call.reject(failure);
+    return false;
+  }
+}
+
+/** The back end takes every change as a POST that names the method meant. */
+export function overrideMethod(http: HttpOptions): void {
+  const method = (http.method ?? 'GET').toUpperCase();
+  if (method === 'GET' || method === 'POST') return;
+  http.headers = { ...http.headers, 'X-HTTP-Method-Override': method };
+  http.method = 'POST';
+}
+
+function lower(call: Call): void {
+  call.lower?.();
+  call.lower = undefined;
+}

@@ -1,0 +1,76 @@
+import { Injectable } from '@angular/core';
+
+export interface HttpOptions {
+  url: string;
+  /** "GET" unless said otherwise. */
+  method?: string;
+  /** Lists repeat the name, records travel as JSON text, missing values stay away. */
+  params?: Record<string, unknown>;
+  /** The body: JSON, unless it is a form, a file or a text. */
+  data?: unknown;
+  headers?: Record<string, string>;
+  /** Keeps a successful answer for the life of the app and gives it to the same request again. */
+  cache?: boolean;
+}
+
+export interface HttpAnswer<T = unknown> {
+  /** The body, parsed when it is JSON. */
+  data: T;
+  /** 0 when no answer came. */
+  status: number;
+  statusText: string;
+  headers: Headers;
+  config: HttpOptions;
+}
+
+/** Sends requests as they are. What goes to the back end goes through `Api`. */
+@Injectable({ providedIn: 'root' })
+export class Http {
+  private readonly cached = new Map<string, Response>();
+
+  /** Rejects with the answer when its status tells of a failure. */
+  async send(config: HttpOptions): Promise<HttpAnswer> {
+    let answer: HttpAnswer = { data: null, status: 0, statusText: '', headers: new Headers(), config };
+    try {
+      const { status, statusText, headers, text } = await this.fetch(config);
+      answer = { data: parsed(text), status, statusText, headers, config };
+    } catch (error) {
+      console.error(error);
+    }
+    return answer.status >= 200 && answer.status < 300 ? answer : Promise.reject(answer);
+  }
+
+  private async fetch({ url, method = 'GET', params = {}, data, headers, cache }: HttpOptions) {
+    const address = withParams(url, params);
+    let response = cache ? this.cached.get(address)?.clone() : undefined;
+    if (!response) {
+      const asIs = data === undefined || typeof data === 'string' || data instanceof FormData || data instanceof Blob;
+      response = await fetch(address, {
+        method,
+        headers: { Accept: 'application/json, */*', ...(!asIs && { 'Content-Type': 'application/json' }), ...headers },
+        body: asIs ? data : JSON.stringify(data),
+      });
+      if (cache && response.ok) this.cached.set(address, response.clone());
+    }
+    const { status, statusText } = response;
+    return { status, statusText, headers: response.headers, text: await response.text() };
+  }
+}
+
+function withParams(url: string, params: Record<string, unknown>): string {
+  const query = new URLSearchParams();
+  for (const [name, values] of Object.entries(params)) {
+    for (const value of [values].flat()) {
+      if (value != null) query.append(name, typeof value === 'object' ? JSON.stringify(value) : String(value));
+    }
+  }
+  return String(query) ? url + (url.includes('?') ? '&' : '?') + query : url;
+}
+
+function parsed(text: string): unknown {
+  try {
+    return JSON.parse(text);
+  } catch {
+    return text;
+  }
+}

@@ -1,0 +1,33 @@
+import { Component } from '@angular/core';
+
+/** The page's loading indicator. It waits a moment, so that quick answers don't make it flash. */
+@Component({
+  selector: 'loader',
+  template: '',
+  styles: `
+    :host {
+      position: fixed;
+      z-index: 2000;
+      inset: calc(50% - 20px) auto auto calc(50% - 20px);
+      box-sizing: border-box;
+      inline-size: 40px;
+      block-size: 40px;
+      border: 4px solid color-mix(in srgb, var(--theme-color) 20%, transparent);
+      border-block-start-color: var(--theme-color);
+      border-radius: 50%;
+      visibility: hidden;
+      pointer-events: none;
+    }
+    :host(.shown) {
+      visibility: visible;
+      transition: visibility 0s 300ms;
+      animation: turn 800ms linear infinite;
+    }
+    @keyframes turn {
+      to {
+        rotate: 1turn;
+      }
+    }
+  `,
+})
+export class Loader {}

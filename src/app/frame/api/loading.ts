@@ -1,0 +1,74 @@
+import { Location } from '@angular/common';
+import { EnvironmentInjector, Injectable, NgZone, createComponent, inject } from '@angular/core';
+import { Loader } from './loader';
+import type { ApiOptions } from './types';
+
+/** Counts what is loading, by element and by screen, and shows the elements while they do. */
+@Injectable({ providedIn: 'root' })
+export class Loading {
+  /** Milliseconds. */
+  showLoadingAfter = 0;
+  hideLoadingAfter = 0;
+  private readonly injector = inject(EnvironmentInjector);
+  private readonly location = inject(Location);
+  private readonly zone = inject(NgZone);
+  private readonly counts = new WeakMap<Element, Record<string, number>>();
+  private loader?: HTMLElement;
+
+  /**
+   * Adds to the count of an element, of the page's own indicator when there is none, and shows or hides it.
+   * Answers the path that the count stands under.
+   */
+  counter(
+    element: HTMLElement | null | undefined,
+    delta: number,
+    { activeClass, path = this.path() }: { activeClass?: string; path?: string } = {},
+  ): string {
+    const shown = element ?? this.global();
+    const counts = this.counts.get(shown) ?? {};
+    this.counts.set(shown, counts);
+    const loading = !!(counts[path] = (counts[path] ?? 0) + delta);
+    this.zone.runOutsideAngular(() =>
+      setTimeout(
+        () => {
+          if (!!counts[path] === loading) this.show(shown, loading, activeClass);
+        },
+        loading ? this.showLoadingAfter : this.hideLoadingAfter,
+      ),
+    );
+    return path;
+  }
+
+  getCount(element: HTMLElement | null = null, path = this.path()): number {
+    return this.counts.get(element ?? this.global())?.[path] ?? 0;
+  }
+
+  /** Raises a count by one; the answered function takes it back. */
+  raise(target: ApiOptions['loadingElement']): () => void {
+    const { element, activeClass } =
+      target && 'element' in target ? target : { element: target, activeClass: undefined };
+    const path = this.counter(element, 1, { activeClass });
+    return () => void this.counter(element, -1, { activeClass, path });
+  }
+
+  private path(): string {
+    return this.location.path().split('?')[0] || '/';
+  }
+
+  private global(): HTMLElement {
+    if (!this.loader) {
+      this.loader = createComponent(Loader, { environmentInjector: this.injector }).location
+        .nativeElement as HTMLElement;
+      document.body.append(this.loader);
+    }
+    return this.loader;
+  }
+
+  private show(element: HTMLElement, loading: boolean, activeClass?: string): void {
+    const isGlobal = element === this.loader;
+    if (isGlobal) document.body.classList.toggle('has-loading', loading);
+    const name = isGlobal ? 'shown' : activeClass;
+    if (name) element.classList.toggle(name, loading);
+    else element.style.display = loading ? 'block' : 'none';
+  }
+}

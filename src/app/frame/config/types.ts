@@ -1,0 +1,181 @@
+import { PolicyEnforcementMode } from '../../account/enums';
+import { DeliveryAreaMethod, DeliveryAreaMethodsPrecision, DeliveryType } from '../../areas/enums';
+import { LanguageId } from '../../translations/enums';
+import { RetailerStatus } from '../enums';
+import { ByLanguage, Settings } from './settings';
+
+/** The back end's description of the retailer. Add the fields that you read. */
+export interface RetailerSettings {
+  id: number;
+  settings: Settings;
+  branches: Branch[];
+  /** Anything but ACTIVE keeps shoppers out in one way or another. */
+  status?: RetailerStatus;
+
+  name?: string;
+  title?: string;
+  shopTitle?: ByLanguage;
+  metaTitle?: string;
+  metaDescription?: string;
+  keywords?: string;
+  domain?: string;
+  culture?: string;
+  languageId?: LanguageId;
+  languages?: { languageId: LanguageId }[];
+  countryIso?: string;
+  contactPhone?: string;
+  timeZoneOffset?: number;
+  logoUrl?: string;
+  mobileLogoUrl?: string;
+  appIcon?: string;
+  androidNotificationIconColor?: string;
+  companyDetails?: { domain?: string; logoOnLight?: string; names?: ByLanguage };
+  homePageImages?: HomePagePicture[];
+  homePageVideos?: HomePagePicture[];
+  homePageActiveVideo?: HomePagePicture;
+  homePageMessages?: { languageId: LanguageId; title?: string; titleColor?: string; text?: string }[];
+  productPageMessages?: { languageId: LanguageId; text?: string }[];
+  toolbar?: { id: number; name: string; url?: string; location?: number; embedded?: boolean; imageUrl?: string }[];
+  publishedWebPages?: { id: number; name: string; iconUrl?: string; locationInWebsite?: number }[];
+
+  currencySymbol?: string;
+  currencyCode?: string;
+  currencyMinorUnit?: number;
+  priceRoundModeId?: number;
+  isRegularPriceWithTax?: boolean;
+  includeTaxInPrice?: boolean;
+  defaultWeightUnitNames?: ByLanguage;
+  displayedPriceMeasureUnit?: string;
+  enableSwitchUnitWeight?: boolean;
+
+  allowCoupons?: boolean;
+  notIncludeSpecials?: boolean;
+  isCouponPriceZero?: boolean;
+  showSpecialsValidity?: boolean;
+  showSaleExperations?: boolean;
+  allowGiftCardsInCheckout?: boolean;
+  searchAutocompleteIsActive?: boolean;
+  isSmartListDisplayEnabled?: boolean;
+  disableLazyLoading?: boolean;
+  isAccessibilityOn?: boolean;
+  isSeniorCitizenActive?: boolean;
+  isCookieWallEnabled?: boolean;
+  isUserPurchasesPersonalizationActive?: boolean;
+  premiumFeaturesEnabled?: number[];
+  debuggingProviders?: Record<number, Record<number, { isActive?: boolean; extraData?: string }>>;
+
+  delivery?: boolean;
+  pickup?: boolean;
+  twoHourLaw?: boolean;
+  isDeliveryWithinDaysByTag?: boolean;
+  isExpressDeliveryByTag?: boolean;
+  expressDeliveryProductsLimit?: number;
+  deliveryAreaMethod?: DeliveryAreaMethod;
+  deliveryAreaPrecision?: DeliveryAreaMethodsPrecision;
+  chooseAreaText?: { languageId: LanguageId; title?: string; explanation?: string; placeholder?: string }[];
+  shippingNoAvailableSlotsMessages?: { languageId: LanguageId; title?: string; text?: string }[];
+  advancedAreaAvailabilitySettings?: (Record<string, unknown> & { languageId: LanguageId; id?: number })[];
+
+  creditCardWindowType?: number;
+  creditCardSupportsExternalPaymentFlow?: boolean;
+  policyEnforcementModeId?: PolicyEnforcementMode;
+  externalLoginSettings?: { isActive?: boolean; registrationIframeURL?: string };
+  seniorCitizenTexts?: { title?: ByLanguage; explanation?: ByLanguage };
+  promotion?: Promotion;
+  contactUsPageDesign?: Record<string, unknown>;
+  loyaltyClubDriver?: LoyaltyClubDriver;
+  loyaltyClubDrivers?: LoyaltyClubDriver[];
+}
+
+/** A shop of the retailer's. */
+export interface Branch {
+  id: number;
+  name?: string;
+  areas?: Area[];
+  isDisabled?: boolean;
+  isOnline?: boolean;
+  isDefault?: boolean;
+  /** Only for organisations that list it. */
+  isInstitutional?: boolean;
+  location?: string;
+  city?: string;
+  phone?: string;
+  email?: string;
+  openHours?: unknown;
+  accessibility?: string;
+  lat?: number | string;
+  lon?: number | string;
+  logoUrl?: string;
+  settings?: Partial<Settings>;
+  creditCardWindowType?: number;
+  creditCardSupportsExternalPaymentFlow?: boolean;
+  /** How many of its areas are for pickup; counted when first needed. */
+  pickupAreasCount?: number;
+  foundScheduledDeliveryOrPickupArea?: Area | null;
+  foundExpressDeliveryArea?: Area | null;
+}
+
+/** Where a branch delivers, or one of its pickup points. */
+export interface Area {
+  id: number;
+  name?: string;
+  /** The places, zip codes or cities by which the shopper finds it. */
+  names?: { name: string }[];
+  deliveryTypeId: DeliveryType;
+  isDefault?: boolean;
+  deliveryItemsLimit?: number;
+  deliveryProviderId?: number;
+  providerName?: string;
+  deliveryProduct_Id?: number;
+  deliveryMinimumCost?: number;
+  retailerBranchProductDeliveryPrice?: number;
+  retailerProductDeliveryPrice?: number;
+}
+
+export interface HomePagePicture {
+  serviceId: number | string;
+  url: string;
+}
+
+export interface Promotion {
+  id: number;
+  eventType?: number;
+  name?: string;
+  names?: unknown;
+  description?: string;
+  isReference?: boolean;
+  invitationPromotionDescription?: string;
+}
+
+/** A loyalty club provider that the retailer works with. */
+export interface LoyaltyClubDriver {
+  id: number;
+  loyaltyClubDriverId?: number;
+  name?: string;
+  isActive?: boolean;
+  loyaltyClubIds?: number[];
+  clientConfig?: LoyaltyClientConfig;
+}
+
+export interface LoyaltyClientConfig {
+  extendedLoyaltyClub?: boolean;
+  pointsDecimalRound?: number;
+  loyaltyClubs?: Record<number, unknown>;
+}
+
+/** How much of a heavy tag's products one order may hold. */
+export interface HeavyPackageLimit {
+  productTagId: number;
+  maxQuantity: number;
+  excludeSingleProducts?: boolean;
+  supportExpressDelivery?: boolean;
+  supportScheduled?: boolean;
+  languages?: ByLanguage<{ displayName?: string; iconResourceUrl?: string }>;
+}
+
+/** What the shopper allows to be tracked. */
+export interface ApprovedCookies {
+  _time?: number | string;
+  _usedStrategy?: string;
+  [category: string]: unknown;
+}
