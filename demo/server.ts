@@ -6,6 +6,7 @@ import files from '@fastify/static';
 import fastify, { type FastifyInstance } from 'fastify';
 import { buildInformation, fillStartPage } from '../scripts/start-page.mjs';
 import build from '../retailers/demo.json' with { type: 'json' };
+import { HOST } from './data/pictures.ts';
 import { type Routes, compileForm, explain, readQuery, record } from './forms.ts';
 import { retailerRoutes } from './retailer.ts';
 import { type State, createState } from './state.ts';
@@ -128,6 +129,10 @@ function takeRequests(api: Routes, report: (problem: string) => void): void {
     report(`refused: ${request.method} ${request.url}: ${fault}`);
     return reply.code(400).send({ error: fault });
   });
+
+  api.addHook('onSend', async (request, _reply, body) =>
+    typeof body === 'string' ? body.replaceAll(HOST, `http://${request.headers.host}`) : body,
+  );
 
   api.setErrorHandler((error: Error & { validation?: unknown; statusCode?: number }, request, reply) => {
     const status = error.validation ? 400 : (error.statusCode ?? 500);

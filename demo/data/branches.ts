@@ -1,0 +1,97 @@
+/** Ids of the products that stand for a delivery fee in the cart. */
+export const DELIVERY_PRODUCTS = { scheduled: 9001, express: 9002 };
+
+export interface Area {
+  id: number;
+  name: string;
+  /** The cities and postal codes by which a shopper finds it. */
+  names: { name: string }[];
+  /** 1 delivery, 2 pickup, 5 express delivery. */
+  deliveryTypeId: number;
+  isDefault?: boolean;
+  deliveryProduct_Id?: number;
+  deliveryMinimumCost?: number;
+  retailerProductDeliveryPrice?: number;
+}
+
+export interface Branch {
+  id: number;
+  name: string;
+  location: string;
+  city: string;
+  lat: number;
+  lon: number;
+  areas: Area[];
+  [field: string]: unknown;
+}
+
+function delivery(id: number, name: string, cities: string, price: number, more: Partial<Area> = {}): Area {
+  return {
+    id,
+    name,
+    names: [name, ...cities.split(', ')].map(each => ({ name: each })),
+    deliveryTypeId: 1,
+    deliveryProduct_Id: DELIVERY_PRODUCTS.scheduled,
+    deliveryMinimumCost: 60,
+    retailerProductDeliveryPrice: price,
+    ...more,
+  };
+}
+
+const express = { deliveryTypeId: 5, deliveryProduct_Id: DELIVERY_PRODUCTS.express, deliveryMinimumCost: 30 };
+
+const pickup = (id: number, name: string): Area => ({ id, name, names: [{ name }], deliveryTypeId: 2 });
+
+const common = {
+  isDisabled: false,
+  isOnline: true,
+  isInstitutional: false,
+  email: 'hello@greenbasket.example',
+  openHours: 'Sun–Thu 07:30–22:00, Fri 07:00–15:00, Sat closed',
+  accessibility: 'Step-free entrance, accessible parking, hearing loop at the service desk',
+  settings: {},
+};
+
+export const branches: Branch[] = [
+  {
+    ...common,
+    id: 1,
+    name: 'Green Basket Tel Aviv',
+    location: 'Dizengoff St 120',
+    city: 'Tel Aviv',
+    zipCode: '6433222',
+    phone: '03-555-0142',
+    lat: 32.0809,
+    lon: 34.7739,
+    isDefault: true,
+    areas: [
+      delivery(101, 'Tel Aviv', 'תל אביב, Tel Aviv-Yafo, תל אביב-יפו, Jaffa, יפו, 6433222, 6801294', 19.9, {
+        isDefault: true,
+      }),
+      delivery(102, 'Ramat Gan', 'רמת גן, Givatayim, גבעתיים, Bnei Brak, בני ברק, 5252007', 24.9),
+      delivery(103, 'Herzliya', 'הרצליה, Ramat HaSharon, רמת השרון, Ra’anana, רעננה, 4673300', 29.9, {
+        deliveryMinimumCost: 120,
+      }),
+      delivery(104, 'Tel Aviv Express', 'Tel Aviv, תל אביב, 6433222', 34.9, express),
+      pickup(105, 'Dizengoff store, service desk'),
+      pickup(106, 'Savidor station lockers'),
+    ],
+  },
+  {
+    ...common,
+    id: 2,
+    name: 'Green Basket Haifa',
+    location: 'Moriah Ave 51',
+    city: 'Haifa',
+    zipCode: '3461400',
+    phone: '04-555-0178',
+    lat: 32.7996,
+    lon: 34.9868,
+    isDefault: false,
+    areas: [
+      delivery(201, 'Haifa', 'חיפה, Nesher, נשר, Tirat Carmel, טירת כרמל, 3461400', 19.9, { isDefault: true }),
+      delivery(202, 'The Krayot', 'הקריות, Kiryat Bialik, קריית ביאליק, Kiryat Motzkin, קריית מוצקין, 2720009', 24.9),
+      pickup(203, 'Carmel Centre store'),
+    ],
+  },
+];
