@@ -1,4 +1,7 @@
 import { execFileSync } from 'node:child_process';
+import { readFileSync } from 'node:fs';
+
+const icons = new URL('../src/app/frame/icons/first.svg', import.meta.url);
 
 /**
  * Fills the start page of one retailer: the per-build data and the build information stand in two inline blocks
@@ -11,12 +14,13 @@ export function fillStartPage(page, { title, mobileData, build, ...blocks }) {
     dir: ['he', 'ar'].includes(culture) ? 'rtl' : 'ltr',
     title: text(title),
     color: /^[0-9a-f]{6}$/i.test(mobileData.siteMainColor) ? `#${mobileData.siteMainColor}` : '#8AC754',
+    icons: readFileSync(icons, 'utf8'),
     data: [
       ...Object.entries({ mobileData, build }).map(([name, value]) => block(name, value)),
       ...Object.entries(blocks).map(([name, value]) => block(name, value)),
     ].join('\n    '),
   };
-  return page.replace(/<!--data-->|%(\w+)%/g, (all, name) => values[name ?? 'data'] ?? all);
+  return page.replace(/<!--(\w+)-->|%(\w+)%/g, (all, place, name) => values[place ?? name] ?? all);
 }
 
 /** What every request says of the build: the release and the source revision. */

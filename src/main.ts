@@ -4,4 +4,6 @@ import { appConfig } from './app/app.config';
 import { installTheme } from './app/frame/theme/theme';
 
 installTheme();
-bootstrapApplication(App, appConfig).catch(error => console.error(error));
+bootstrapApplication(App, appConfig)
+  .then(() => import('./app/frame/icons/symbols'))
+  .catch(error => console.error(error));

@@ -1,0 +1,3 @@
+import symbols from './symbols.svg' with { loader: 'text' };
+
+document.body.insertAdjacentHTML('afterbegin', symbols);
