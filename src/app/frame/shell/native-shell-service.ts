@@ -1,4 +1,4 @@
-import { Injectable, NgZone, inject } from '@angular/core';
+import { Injectable } from '@angular/core';
 import type { NativeShell } from './native-shell';
 
 /** The phone app's shell around the page. */
@@ -6,19 +6,12 @@ import type { NativeShell } from './native-shell';
 export class NativeShellService {
   /** Absent in a browser. */
   readonly shell: NativeShell | undefined = globalThis.nativeShell;
-  /** Settles when the device is ready; never in a browser. */
-  readonly ready: Promise<NativeShell>;
 
-  constructor() {
-    const zone = inject(NgZone);
-    this.ready = new Promise(resolve => {
-      const settle = () => {
-        const shell = this.shell ?? globalThis.nativeShell;
-        if (shell) zone.run(() => resolve(shell));
-      };
-      document.addEventListener('deviceready', settle, { once: true });
-      // Some devices lose the event.
-      setTimeout(settle, 3000);
-    });
-  }
+  /** Settles when the device is ready, at the latest after 3 seconds; never in a browser. */
+  readonly ready = new Promise<NativeShell>(resolve => {
+    const { shell } = this;
+    if (!shell) return;
+    document.addEventListener('deviceready', () => resolve(shell), { once: true });
+    setTimeout(() => resolve(shell), 3000);
+  });
 }
