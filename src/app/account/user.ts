@@ -102,7 +102,7 @@ export class User {
 
   /** Tells the back end the shopper's area; without a user id that of the guest's cart. */
   setUserArea(
-    area: Pick<DeliveryArea, 'id' | 'name' | 'deliveryTypeId' | 'branchId'> & { branch?: { id: number } },
+    area: DeliveryArea & { branchId?: number } & { branch?: { id: number } },
     userId?: number,
   ): Promise<unknown> {
     return coming();

@@ -1,119 +1,288 @@
-/* eslint-disable @typescript-eslint/no-unused-vars */
-import { Injectable } from '@angular/core';
-import { ChooseAreaEvent, ChooseAreaMode, DeliveryTimesType } from './enums';
+import { Injectable, inject } from '@angular/core';
+import { Api } from '../frame/api/api';
+import type { RequestError } from '../frame/api/types';
+import type { Area, Branch, RetailerSettings } from '../frame/config/types';
+import { AreaIndex, indexAreas, isOpen, isServable, visibleBranches } from './area-index';
 import {
-  AddressComponent,
-  AreaBranch,
-  AreaRetailer,
-  AreaSearchResult,
-  DeliveryArea,
-  IndexedArea,
-  StartArea,
-  StoredArea,
-} from './types';
+  CHOOSE_AREA_EVENT,
+  CHOOSE_AREA_MODE,
+  ChooseAreaEvent,
+  ChooseAreaMode,
+  DELIVERY_AREA_METHODS,
+  DELIVERY_TIMES_TYPES,
+  DELIVERY_TYPES,
+  DeliveryTimesType,
+  MULTI_DOMAINS_PICKERS,
+} from './enums';
+import { Held } from './held';
+import { PlacesOptions, Prediction, QvGoogleMapsUtil } from './maps/maps-util';
+import { StartArea, StoredArea, chooseStartArea } from './start-area';
+import type { AddressComponent, AreaSearchResult, IndexedArea } from './types';
 
-const coming = (): never => {
-  throw new Error('not there yet');
-};
-
-/** Every area where the retailer delivers or offers pickup. Answers wait until `Config` has told what it needs. */
+/** Every area where the retailer delivers or offers pickup. Answers wait until `Config` has told what they need. */
 @Injectable({ providedIn: 'root' })
 export class QvDeliveryAreasService {
+  private readonly api = inject(Api);
+  private readonly mapsUtil = inject(QvGoogleMapsUtil);
+
+  private languageId = 2;
+  private readonly retailer = new Held<RetailerSettings>();
+  private readonly retailers = new Held<RetailerSettings[]>();
+  private readonly organizationBranches = new Held<number[] | null>();
+  private preferredRetailerId?: number;
+  private readonly index = new Held<AreaIndex>();
+  private readonly timeTypes = new Map<number, DeliveryTimesType[]>();
+
   setLanguageId(id: number): void {
-    coming();
+    this.languageId = id;
   }
 
-  setRetailerConfigurations(retailer: AreaRetailer): void {
-    coming();
+  setRetailerConfigurations(retailer: RetailerSettings): void {
+    this.retailer.set(retailer);
   }
 
   /** The retailers whose areas are offered. */
-  setMultiRetailers(retailers: AreaRetailer[]): void {
-    coming();
+  setMultiRetailers(retailers: RetailerSettings[]): void {
+    if (retailers === this.retailers.value) return;
+    this.retailers.set(retailers);
+    this.indexAreas();
   }
 
+  /** Its areas come first where areas are listed. */
   setPreferredRetailerId(id?: number): void {
-    coming();
+    this.preferredRetailerId = id;
+    for (const area of this.index.value?.all ?? []) area.preferredRetailerSort = +(area.retailer.id === id);
   }
 
   /** Ids of the branches where the shopper's organisation may shop; null without one. */
   setOrganizationBranches(ids: number[] | null): void {
-    coming();
+    this.organizationBranches.set(ids);
+    if (!this.index.value) this.indexAreas();
   }
 
-  getAreas(): Promise<IndexedArea[]> {
-    return coming();
+  async getAreas(): Promise<IndexedArea[]> {
+    return (await this.index.get()).all;
   }
 
-  getPickupAreas(): Promise<IndexedArea[]> {
-    return coming();
+  async getPickupAreas(): Promise<IndexedArea[]> {
+    return (await this.index.get()).pickup;
   }
 
-  getChooseAreaMode(allowRetailerChoice = false): Promise<ChooseAreaMode> {
-    return coming();
+  async getChooseAreaMode(allowRetailerChoice = false): Promise<ChooseAreaMode> {
+    const { settings, deliveryAreaMethod } = await this.retailer.get();
+    const retailers = await this.retailers.get();
+    const picksRetailer = Number(settings.multiDomainsPicker) === MULTI_DOMAINS_PICKERS.CHOOSE_RETAILER;
+    if (allowRetailerChoice && retailers.length > 1 && picksRetailer) return CHOOSE_AREA_MODE.CHOOSE_RETAILER;
+    return deliveryAreaMethod === DELIVERY_AREA_METHODS.GOOGLE_MAPS
+      ? CHOOSE_AREA_MODE.TYPE_GOOGLE_ADDRESS
+      : CHOOSE_AREA_MODE.TYPE_AREA;
   }
 
-  getChooseAreaEvent(): Promise<ChooseAreaEvent> {
-    return coming();
+  /** When the shopper is asked for an area. */
+  async getChooseAreaEvent(): Promise<ChooseAreaEvent> {
+    const retailer = await this.retailer.get();
+    const organizationBranches = await this.organizationBranches.get();
+    const { chooseAreaOnEnterSite } = retailer.settings;
+    if ((await this.retailers.get()).length > 1 || chooseAreaOnEnterSite === 'true')
+      return CHOOSE_AREA_EVENT.ENTER_SITE;
+    if (chooseAreaOnEnterSite === 'false') return CHOOSE_AREA_EVENT.CART_ACTIVITY;
+    const choices = visibleBranches(retailer, organizationBranches).filter(
+      branch => isOpen(branch) && branch.areas?.some(isServable),
+    );
+    return choices.length > 1 ? CHOOSE_AREA_EVENT.ENTER_SITE : CHOOSE_AREA_EVENT.NONE;
   }
 
   /** Areas are zip codes of several retailers. */
-  isZipCodeArea(): Promise<boolean> {
-    return coming();
+  async isZipCodeArea(): Promise<boolean> {
+    const picker = Number((await this.retailer.get()).settings.multiDomainsPicker);
+    const others: number[] = [MULTI_DOMAINS_PICKERS.CHOOSE_RETAILER, MULTI_DOMAINS_PICKERS.CHOOSE_AREA];
+    return (await this.retailers.get()).length > 1 && !others.includes(picker);
   }
 
-  /** The branch and area to start with; no branch when the shopper must choose. */
-  initBranchAndArea(stored: StoredArea): Promise<StartArea> {
-    return coming();
+  /** The branch and area to start with. */
+  async initBranchAndArea(stored: StoredArea): Promise<StartArea> {
+    const retailer = await this.retailer.get();
+    const visible = visibleBranches(retailer, await this.organizationBranches.get());
+    const [event, mode] = await Promise.all([this.getChooseAreaEvent(), this.getChooseAreaMode()]);
+    return chooseStartArea(stored, { retailer, visible, event, mode });
   }
 
-  autoCompleteDeliveryAreas(mode: ChooseAreaMode, text: string): Promise<string[]> {
-    return coming();
+  /** What to propose while the shopper types an area or an address. */
+  async autoCompleteDeliveryAreas(mode: ChooseAreaMode, text: string): Promise<string[]> {
+    if (mode !== CHOOSE_AREA_MODE.TYPE_GOOGLE_ADDRESS) return this.namesLike(text);
+    return (await this.mapsUtil.placesAutocomplete(text)).map(({ description }) => description);
   }
 
-  filterDeliveryAreas(
+  /** As `autoCompleteDeliveryAreas`, but only areas with delivery; for addresses also the places themselves. */
+  async autoCompleteDeliveryAreasWithFullData(
+    mode: ChooseAreaMode,
+    text: string,
+    options: PlacesOptions = {},
+  ): Promise<{ names: string[]; places: Prediction[] | null }> {
+    if (mode !== CHOOSE_AREA_MODE.TYPE_GOOGLE_ADDRESS) {
+      return { names: await this.namesLike(text, isDelivery), places: null };
+    }
+    const places = await this.mapsUtil.placesAutocomplete(text, options);
+    return { names: places.map(({ description }) => description), places };
+  }
+
+  /** The areas that serve an address or bear a name. */
+  async filterDeliveryAreas(
     mode: ChooseAreaMode,
     text: string,
     ignoreMultipleAddresses?: boolean,
     placeId?: string,
-    options?: { isForMobileExpressDelivery?: boolean },
+    { isForMobileExpressDelivery = false } = {},
   ): Promise<AreaSearchResult> {
-    return coming();
+    const index = await this.index.get();
+    if (mode !== CHOOSE_AREA_MODE.TYPE_GOOGLE_ADDRESS) return { areas: areasNamed(text, index) };
+
+    const params = {
+      query: text,
+      deliveryTypeId: [DELIVERY_TYPES.DELIVERY, DELIVERY_TYPES.EXPRESS_DELIVERY],
+      languageId: this.languageId,
+      ignoreMultipleAddresses,
+      placeId,
+      isForMobileExpressDelivery,
+    };
+    const answers = await Promise.all(
+      (await this.retailers.get()).map(({ id }) =>
+        this.api
+          .request<AreasAnswer>(
+            { url: `/v2/retailers/${id}/areas`, params, cache: !isForMobileExpressDelivery },
+            { fireAndForgot: true },
+          )
+          .catch((failure: RequestError) => {
+            if (failure.statusCode === 404) return {} as AreasAnswer;
+            throw failure;
+          }),
+      ),
+    );
+    const addressComponents = answers.find(answer => answer.addressComponents)?.addressComponents;
+    return {
+      areas: answers.flatMap(({ areas = [] }) =>
+        areas.flatMap(({ id, times }) => {
+          const area = index.byId.get(id);
+          return area ? Object.assign(area, { times }) : [];
+        }),
+      ),
+      boundsAddress: answers.find(answer => answer.boundsAddress)?.boundsAddress,
+      addressComponents,
+      hasStreetNumber: !!addressComponents?.some(({ types }) => types.includes('street_number')),
+    };
   }
 
   addressComponentsToQvAddress(components: AddressComponent[]): { city?: string; text1: string; zipCode?: string } {
-    return coming();
+    const parts: Partial<Record<string, string>> = {};
+    for (const { types, long_name } of components) {
+      for (const type of types) if (type !== 'locality' || !parts[type]) parts[type] = long_name;
+    }
+    const { route = '', premise, street_number: number } = parts;
+    const street = (premise ? premise + ' ' : '') + route;
+    return {
+      city: parts['sublocality'] ?? parts['locality'],
+      text1: [number, street].filter(Boolean).join(' '),
+      zipCode: parts['postal_code'],
+    };
   }
 
-  getAreaAddressText(area: DeliveryArea, showBranchName = true, branch?: AreaBranch): string {
-    return coming();
+  /** The area's branch and where it is. */
+  getAreaAddressText(area: Area & { branch?: Branch }, showBranchName = true, branch = area.branch): string {
+    if (!branch) return '';
+    branch.pickupAreasCount ??= (branch.areas ?? []).filter(isPickup).length;
+    const { location = '', city = '' } = branch;
+    const address = location.includes(city) ? location : [location, city].filter(Boolean).join(', ');
+    const place = isPickup(area) && branch.pickupAreasCount > 1 ? area.name : address;
+    return [showBranchName && branch.name, place].filter(Boolean).join(' - ');
   }
 
   isAreaMatchTerm(area: IndexedArea, term?: string): boolean {
-    return coming();
+    const texts = [area.name, this.getAreaAddressText(area), area.branch.name];
+    return !term || texts.some(text => text?.toLowerCase().includes(term.toLowerCase()));
   }
 
-  getAreasDeliveryTimeTypes(
+  /** By area id. Retailers that don't sort by delivery within days are asked only by `force`. */
+  async getAreasDeliveryTimeTypes(
     areas: { id: number; retailer: { id: number } }[],
-    force?: boolean,
+    force = false,
   ): Promise<Record<number, DeliveryTimesType[]>> {
-    return coming();
+    const unknown = areas.filter(({ id }) => !this.timeTypes.has(id));
+    const retailers = unknown.length ? await this.retailers.get() : [];
+    await Promise.all(
+      retailers.map(async ({ id, isDeliveryWithinDaysByTag }) => {
+        const areaId = unknown.filter(({ retailer }) => retailer.id === id).map(area => area.id);
+        if (!areaId.length || !(force || isDeliveryWithinDaysByTag)) return;
+        const url = `/v2/retailers/${id}/areas/delivery-time-types`;
+        const answer = await this.api.request<TimeTypesAnswer>({ url, params: { areaId } });
+        for (const area of answer.areas) this.timeTypes.set(area.id, area.deliveryTimeTypes);
+      }),
+    );
+    return Object.fromEntries(
+      areas.flatMap(({ id }) => {
+        const types = this.timeTypes.get(id);
+        return types ? [[id, types]] : [];
+      }),
+    );
   }
 
-  isAreaDeliveryWithinDaysOnly(areaId: number, retailerId: number, force?: boolean): Promise<boolean> {
-    return coming();
+  async isAreaDeliveryWithinDaysOnly(areaId: number, retailerId: number, force = false): Promise<boolean> {
+    const types = (await this.getAreasDeliveryTimeTypes([{ id: areaId, retailer: { id: retailerId } }], force))[areaId];
+    return types?.length === 1 && types[0] === DELIVERY_TIMES_TYPES.DELIVERY_WITHIN_DAYS;
   }
 
+  /** Tells the web server which retailer the shopper is at. */
   setRetailerIdCookie(retailerId: number): Promise<unknown> {
-    return coming();
+    return this.api.request({ method: 'PUT', url: `/frontend/${retailerId}` });
   }
 
   setLanguageCookie(culture: string): Promise<unknown> {
-    return coming();
+    return this.api.request({ method: 'PUT', url: `/frontend/lang/${culture}` });
   }
 
   /** The shopper wants to hear when that area is served. */
-  addAreaNotFoundLog(area: string, userEmail: string): Promise<unknown> {
-    return coming();
+  async addAreaNotFoundLog(area: string, userEmail: string): Promise<unknown> {
+    const { id } = await this.retailer.get();
+    return this.api.request({
+      method: 'POST',
+      url: `/v2/retailers/${id}/areas/_addAreaLog`,
+      data: { area, userEmail },
+    });
   }
+
+  private indexAreas(): void {
+    const { value: organizationBranches } = this.organizationBranches;
+    if (!this.retailers.value || organizationBranches === undefined) return;
+    this.index.set(indexAreas(this.retailers.value, organizationBranches, this.preferredRetailerId));
+  }
+
+  /** The first eight names that contain the text. */
+  private async namesLike(text = '', filter: (area: Area) => boolean = () => true): Promise<string[]> {
+    const { byName } = await this.index.get();
+    return [...byName]
+      .filter(([key, { areas }]) => key.includes(text.toLowerCase()) && areas.some(filter))
+      .map(([, { name }]) => name)
+      .sort((a, b) => a.localeCompare(b, undefined, { sensitivity: 'accent' }))
+      .slice(0, 8);
+  }
+}
+
+interface AreasAnswer extends Omit<AreaSearchResult, 'areas' | 'hasStreetNumber'> {
+  areas?: Pick<IndexedArea, 'id' | 'times'>[];
+}
+
+interface TimeTypesAnswer {
+  areas: { id: number; deliveryTimeTypes: DeliveryTimesType[] }[];
+}
+
+const isDelivery = (area: Area) => area.deliveryTypeId === DELIVERY_TYPES.DELIVERY;
+const isPickup = (area: Area) => area.deliveryTypeId === DELIVERY_TYPES.PICKUP;
+
+function areasNamed(text: string, { byName }: AreaIndex): IndexedArea[] {
+  const key = text.toLowerCase();
+  const entry =
+    byName.get(key) ??
+    [...(key ? byName.values() : [])].find(({ areas }) =>
+      areas.some(area => isDelivery(area) && area.name?.toLowerCase() === key),
+    );
+  return entry?.areas.filter(isDelivery) ?? [];
 }

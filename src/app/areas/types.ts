@@ -1,24 +1,5 @@
-import { BranchAreaType, DeliveryTimesType, DeliveryType } from './enums';
-
-/** A delivery or pickup area of a branch, as the retailer configuration lists it. */
-export interface DeliveryArea {
-  id: number;
-  name: string;
-  /** What shoppers find the area by: names, zip codes or cities. */
-  names?: { name: string }[];
-  deliveryTypeId: DeliveryType;
-  typeId?: BranchAreaType;
-  branchId?: number;
-  isDefault?: boolean;
-  /** The largest number of product lines that it takes. */
-  deliveryItemsLimit?: number | null;
-  deliveryProviderId?: number;
-  providerName?: string;
-  deliveryProduct_Id?: number;
-  deliveryMinimumCost?: number;
-  retailerBranchProductDeliveryPrice?: number;
-  retailerProductDeliveryPrice?: number;
-}
+import type { Area, Branch, RetailerSettings } from '../frame/config/types';
+import type { DeliveryTimesType, DeliveryType } from './enums';
 
 /** Times are the retailer's wall clock written as UTC ("...Z"), so format them in UTC. */
 export interface TimeSlot {
@@ -162,21 +143,10 @@ export interface MapAddress extends LatLng {
   hasHouseNumberAndRoute: boolean;
 }
 
-export interface AreaBranch {
-  id: number;
-  name: string;
-  areas: DeliveryArea[];
-}
-
-export interface AreaRetailer {
-  id: number;
-  branches: AreaBranch[];
-}
-
 /** An area as `QvDeliveryAreasService` hands it out. */
-export interface IndexedArea extends DeliveryArea {
-  branch: AreaBranch & { pickupAreasCount?: number };
-  retailer: AreaRetailer;
+export interface IndexedArea extends Area {
+  branch: Branch;
+  retailer: RetailerSettings;
   /** 1 for areas of the preferred retailer, else 0. */
   preferredRetailerSort: number;
   /** Slots that the last search by address found. */
@@ -191,20 +161,4 @@ export interface AreaSearchResult {
   hasStreetNumber?: boolean;
 }
 
-/** What the device remembers when the app starts. */
-export interface StoredArea {
-  branchId: number;
-  branchAreaId: number | null;
-  branchAreaText: string | null;
-  /** The branch that the app's address names. */
-  queryBranchId?: number;
-  isPrerender: boolean;
-}
-
-export interface StartArea {
-  isQueryBranch: boolean;
-  isQueryArea: boolean;
-  branch?: AreaBranch;
-  branchAreaId?: number;
-  branchAreaText?: string;
-}
+export type DeliveryArea = Area;

@@ -48,6 +48,8 @@ export interface StartPage {
   version?: string;
   /** Where pictures shared by all retailers lie, when not beside the shop. */
   contentHost?: string;
+  /** The maps service: the addresses of its script, of its frame and of the search for outlines of cities. */
+  maps?: { script: string; embed?: string; outlines?: string; key?: string };
   frontendData?: { hubRetailer?: HubRetailer };
 }
 

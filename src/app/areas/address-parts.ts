@@ -1,0 +1,21 @@
+import { GOOGLE_MAP_ADDRESS_TYPES as TYPES } from './enums';
+import type { AddressComponent, AddressParts } from './types';
+
+/** For each part the component types that give it, the first that is there counts. */
+const SOURCES: Record<keyof AddressParts, [name: 'long_name' | 'short_name', ...types: string[]]> = {
+  houseNumber: ['long_name', TYPES.STREET_NUMBER, TYPES.PREMISE],
+  route: ['long_name', TYPES.ROUTE, TYPES.ESTABLISHMENT],
+  zipCode: ['long_name', TYPES.ZIP_CODE],
+  country: ['long_name', TYPES.COUNTRY],
+  countryCode: ['short_name', TYPES.COUNTRY],
+  city: ['long_name', TYPES.LOCALITY, TYPES.SUB_LOCALITY, TYPES.ADMIN_AREA_LV2, TYPES.POSTAL_TOWN],
+  state: ['short_name', TYPES.ADMIN_AREA_LV1],
+};
+
+export function extractInfoFromAddressComponents(components: AddressComponent[]): AddressParts {
+  const parts = Object.entries(SOURCES).map(([part, [name, ...types]]) => {
+    const component = types.map(type => components.find(each => each.types.includes(type))).find(Boolean);
+    return [part, component?.[name] ?? ''];
+  });
+  return Object.fromEntries(parts) as AddressParts;
+}

@@ -1,0 +1,119 @@
+import { Injectable, inject } from '@angular/core';
+import { Api } from '../frame/api/api';
+import { CityType, FILTER_ADDRESS_MODE, FilterAddressMode } from './enums';
+import { GOOGLE_ADDRESS_TYPES } from './maps/maps-data';
+import { PlacesOptions, Prediction, QvGoogleMapsUtil } from './maps/maps-util';
+import type { GeocoderResult } from './types';
+
+/** An address, a city or a zip code that the shopper may have meant. */
+export interface AddressSuggestion {
+  name: string;
+  component: { text1?: string; city?: string; zipCode?: string; externalPlaceId?: string };
+  placeTypes: string[];
+  /** What the input shows once it is chosen. */
+  mainValue: string;
+  placeId?: string;
+}
+
+export interface AddressFormSettings {
+  /** By field: city, address, zipCode, entrance, floor, apartment, buildingCode, state, comments. */
+  settings: Record<string, { isEnabled?: boolean; isMandatory?: boolean; label?: string }>;
+  /** What narrows the addresses proposed; 0 or nothing when nothing does. */
+  mode?: FilterAddressMode | 0;
+}
+
+export interface InternalCity {
+  id: number;
+  name: string;
+  type: CityType;
+}
+
+/** Looks addresses, cities and zip codes up. */
+@Injectable({ providedIn: 'root' })
+export class AddressService {
+  private readonly api = inject(Api);
+  private readonly maps = inject(QvGoogleMapsUtil);
+  private addressSetting?: { isEnabled: boolean };
+
+  /** The back end's own list of cities. */
+  getInternalCities(term: string): Promise<{ cities: InternalCity[] }> {
+    return this.api.request({ url: '/v2/addresses/cities', params: { term, size: 8 } });
+  }
+
+  /** Whether the retailer's own address form is on; asked until it is known. */
+  async isEnabledAddressSetting(): Promise<{ isEnabled: boolean }> {
+    const url = '/v2/retailers/:rid/address-setting/is-enabled-address-setting';
+    return (this.addressSetting ||= await this.api.request<{ isEnabled: boolean }>({ url }));
+  }
+
+  getAddressFormSettings(): Promise<AddressFormSettings> {
+    return this.api.request({ url: '/v2/retailers/:rid/address-setting/address-form-settings' });
+  }
+
+  /** Addresses like the text; with a filtering mode only those in the given city or zip code. */
+  async getAddressAutoCompleteOptions(
+    text: string,
+    options: PlacesOptions & { addressFilteringMode?: FilterAddressMode | 0; city?: string } = {},
+  ): Promise<AddressSuggestion[]> {
+    const { addressFilteringMode: mode, placeId, city = '', zipCode, languageId } = options;
+    if (!text || (mode === FILTER_ADDRESS_MODE.ZIP_CODE && !zipCode)) return [];
+    const filters = {
+      [FILTER_ADDRESS_MODE.CITY]: { placeId, languageId },
+      [FILTER_ADDRESS_MODE.ZIP_CODE]: { zipCode, languageId },
+      0: {},
+    };
+    const isInCity = ({ terms }: Prediction) =>
+      mode !== FILTER_ADDRESS_MODE.CITY || terms.some(({ value }) => value.toLowerCase().includes(city.toLowerCase()));
+    return (await this.maps.placesAutocomplete(text, filters[mode ?? 0]))
+      .filter(place => !isLocality(place) && isInCity(place))
+      .map(({ description, place_id, types, structured_formatting: { main_text, secondary_text = '' } }) => {
+        const component = { text1: main_text, city: secondary_text.split(', ')[0], externalPlaceId: place_id };
+        return {
+          name: description,
+          component,
+          placeTypes: types,
+          mainValue: `${component.text1}, ${component.city}`,
+        };
+      });
+  }
+
+  async getCitiesFromGoogleMapApi(text: string): Promise<{ cities: AddressSuggestion[] }> {
+    const places = await this.maps.placesAutocomplete(text);
+    return { cities: places.filter(isLocality).map(place => suggestion(place, 'city')) };
+  }
+
+  async getZipCodeFromGoogleMapApi(zipCode: string): Promise<{ zipCodes: AddressSuggestion[] }> {
+    const places = await this.maps.placesAutocomplete(zipCode, { zipCode, validZipCode: true });
+    const zipCodes = places.filter(({ types }) => types.includes(GOOGLE_ADDRESS_TYPES.POSTAL_CODE));
+    return { zipCodes: zipCodes.map(place => suggestion(place, 'zipCode')) };
+  }
+
+  /** A failure answers no results. */
+  geocodeByGgMapApi(params: {
+    address?: string;
+    lat?: number;
+    lng?: number;
+    googlePlaceId?: string;
+    languageId?: number;
+  }): Promise<{ results: GeocoderResult[] }> {
+    return this.api
+      .request<{ results: GeocoderResult[] }>({ url: '/v2/google-maps/address', params }, { hideError: true })
+      .catch(() => ({ results: [] }));
+  }
+}
+
+const LOCALITIES: readonly string[] = [
+  GOOGLE_ADDRESS_TYPES.LOCALITY,
+  GOOGLE_ADDRESS_TYPES.SUBLOCALITY,
+  GOOGLE_ADDRESS_TYPES.NEIGHBORHOOD,
+];
+
+const isLocality = ({ types }: Prediction) => types.some(type => LOCALITIES.includes(type));
+
+const suggestion = (place: Prediction, part: 'city' | 'zipCode'): AddressSuggestion => ({
+  name: place.description,
+  component: { [part]: place.structured_formatting.main_text },
+  placeTypes: place.types,
+  mainValue: place.structured_formatting.main_text,
+  placeId: place.place_id,
+});

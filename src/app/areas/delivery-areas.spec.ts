@@ -1,0 +1,181 @@
+import { TestBed } from '@angular/core/testing';
+import { Api } from '../frame/api/api';
+import type { Area, Branch, RetailerSettings } from '../frame/config/types';
+import { QvDeliveryAreasService } from './delivery-areas';
+import { CHOOSE_AREA_EVENT, CHOOSE_AREA_MODE, DELIVERY_AREA_METHODS, DELIVERY_TYPES } from './enums';
+
+const { TYPE_AREA, TYPE_GOOGLE_ADDRESS, CHOOSE_RETAILER } = CHOOSE_AREA_MODE;
+const { DELIVERY, PICKUP, SCAN_AND_GO } = DELIVERY_TYPES;
+
+const names = (...all: string[]) => ({ names: all.map(name => ({ name })) });
+const area = (id: number, more: Partial<Area> = {}): Area => ({
+  id,
+  name: `area ${id}`,
+  deliveryTypeId: DELIVERY,
+  ...more,
+});
+const branch = (id: number, areas: Area[], more: Partial<Branch> = {}): Branch => ({
+  id,
+  name: `branch ${id}`,
+  isOnline: true,
+  areas,
+  ...more,
+});
+const retailer = (id: number, branches: Branch[], more: Partial<RetailerSettings> = {}): RetailerSettings => ({
+  id,
+  branches,
+  settings: {},
+  ...more,
+});
+
+const request = vi.fn();
+
+function service(retailers: RetailerSettings[], organizationBranches: number[] | null = null): QvDeliveryAreasService {
+  TestBed.configureTestingModule({ providers: [{ provide: Api, useValue: { request } }] });
+  const areas = TestBed.inject(QvDeliveryAreasService);
+  areas.setRetailerConfigurations(retailers[0]);
+  areas.setMultiRetailers(retailers);
+  areas.setOrganizationBranches(organizationBranches);
+  return areas;
+}
+
+beforeEach(() => void request.mockReset());
+
+describe('areas by name', () => {
+  const town = retailer(1, [
+    branch(1, [
+      area(10, names('Haifa', '3100', 'HAIFA')),
+      area(11, { ...names('haifa'), deliveryTypeId: PICKUP }),
+      area(12, { name: 'Acre' }),
+      area(13, { name: 'Nowhere', deliveryTypeId: SCAN_AND_GO }),
+    ]),
+    branch(2, [area(20, { name: 'Closed' })], { isDisabled: true }),
+    branch(3, [area(30, { name: 'Canteen' })], { isInstitutional: true }),
+  ]);
+
+  it('proposes what contains the text, as first written, in order', async () => {
+    const areas = service([town]);
+    expect(await areas.autoCompleteDeliveryAreas(TYPE_AREA, '')).toEqual(['3100', 'Acre', 'Haifa']);
+    expect(await areas.autoCompleteDeliveryAreas(TYPE_AREA, 'AI')).toEqual(['Haifa']);
+  });
+
+  it('proposes at most eight', async () => {
+    const areas = service([retailer(1, [branch(1, [area(1, names(...'abcdefghij'))])])]);
+    expect(await areas.autoCompleteDeliveryAreas(TYPE_AREA, '')).toEqual([...'abcdefgh']);
+  });
+
+  it.each([
+    ['haifa', [10]],
+    ['AREA 10', [10]],
+    ['acre', [12]],
+    ['nowhere', []],
+    ['', []],
+  ])('finds what delivers to "%s"', async (text, ids) => {
+    const found = await service([town]).filterDeliveryAreas(TYPE_AREA, text);
+    expect(found.areas.map(({ id }) => id)).toEqual(ids);
+  });
+
+  it("offers an organisation exactly its own branches'", async () => {
+    const found = await service([town], [2, 3]).getAreas();
+    expect(found.map(({ id }) => id)).toEqual([30]);
+  });
+});
+
+describe('areas by address', () => {
+  const retailers = [retailer(1, [branch(1, [area(10)])]), retailer(2, [branch(2, [area(20), area(21)])])];
+
+  it('asks every retailer; one without an area is no failure', async () => {
+    request.mockImplementation(({ url }) =>
+      url.includes('retailers/1/')
+        ? Promise.reject({ statusCode: 404 })
+        : Promise.resolve({
+            areas: [{ id: 21, times: [{ isFull: true }] }, { id: 99 }],
+            addressComponents: [{ types: ['street_number'], long_name: '5' }],
+          }),
+    );
+    const found = await service(retailers).filterDeliveryAreas(TYPE_GOOGLE_ADDRESS, 'Main st 5');
+    expect(found.areas.map(({ id, times }) => [id, times])).toEqual([[21, [{ isFull: true }]]]);
+    expect(found.hasStreetNumber).toBe(true);
+  });
+
+  it('fails as the back end does', async () => {
+    request.mockRejectedValue({ statusCode: 300, response: { addresses: [] } });
+    await expect(service(retailers).filterDeliveryAreas(TYPE_GOOGLE_ADDRESS, 'Main')).rejects.toMatchObject({
+      statusCode: 300,
+    });
+  });
+});
+
+describe('how and when to ask', () => {
+  const one = branch(1, [area(10)]);
+  const two = [one, branch(2, [area(20)])];
+  const setting = (settings: RetailerSettings['settings']) => ({ settings });
+
+  it.each([
+    ['one branch', [retailer(1, [one])], CHOOSE_AREA_EVENT.NONE],
+    ['two branches', [retailer(1, two)], CHOOSE_AREA_EVENT.ENTER_SITE],
+    [
+      'two branches, later',
+      [retailer(1, two, setting({ chooseAreaOnEnterSite: 'false' }))],
+      CHOOSE_AREA_EVENT.CART_ACTIVITY,
+    ],
+    [
+      'one branch, still',
+      [retailer(1, [one], setting({ chooseAreaOnEnterSite: 'true' }))],
+      CHOOSE_AREA_EVENT.ENTER_SITE,
+    ],
+    ['two retailers', [retailer(1, [one]), retailer(2, [])], CHOOSE_AREA_EVENT.ENTER_SITE],
+  ])('asks at the right time with %s', async (_, retailers, event) => {
+    expect(await service(retailers).getChooseAreaEvent()).toBe(event);
+  });
+
+  it.each([
+    [{}, TYPE_AREA, true],
+    [{ multiDomainsPicker: '2' }, CHOOSE_RETAILER, false],
+    [{ multiDomainsPicker: '3' }, TYPE_AREA, false],
+  ])('asks several retailers with %o', async (settings, mode, isZipCode) => {
+    const areas = service([retailer(1, [], { settings }), retailer(2, [])]);
+    expect(await areas.getChooseAreaMode(true)).toBe(mode);
+    expect(await areas.isZipCodeArea()).toBe(isZipCode);
+  });
+
+  it('asks for an address where areas are found by the maps service', async () => {
+    const areas = service([retailer(1, [], { deliveryAreaMethod: DELIVERY_AREA_METHODS.GOOGLE_MAPS })]);
+    expect(await areas.getChooseAreaMode()).toBe(TYPE_GOOGLE_ADDRESS);
+  });
+});
+
+it.each([
+  ['its town once', { location: 'Main st 5, Haifa', city: 'Haifa' }, 'branch 1 - Main st 5, Haifa'],
+  ['its town behind the street', { location: 'Main st 5', city: 'Haifa' }, 'branch 1 - Main st 5, Haifa'],
+  ['nothing else', {}, 'branch 1'],
+])('shows a branch with %s', async (_, more, text) => {
+  const areas = service([retailer(1, [branch(1, [area(10)], more)])]);
+  expect(areas.getAreaAddressText((await areas.getAreas())[0])).toBe(text);
+});
+
+it('tells several pickup points of a branch apart', async () => {
+  const points = [area(10, { deliveryTypeId: PICKUP }), area(11, { deliveryTypeId: PICKUP })];
+  const areas = service([retailer(1, [branch(1, points, { location: 'Main st 5' })])]);
+  expect(areas.getAreaAddressText((await areas.getPickupAreas())[1])).toBe('branch 1 - area 11');
+});
+
+it('reads an address from its components', () => {
+  const component = (long_name: string, ...types: string[]) => ({ long_name, short_name: '', types });
+  const address = service([retailer(1, [])]).addressComponentsToQvAddress([
+    component('5', 'street_number'),
+    component('Main st', 'route'),
+    component('Old town', 'sublocality', 'political'),
+    component('Haifa', 'locality', 'political'),
+  ]);
+  expect(address).toEqual({ city: 'Old town', text1: '5 Main st', zipCode: undefined });
+});
+
+it('asks once for the kinds of slots of an area, and only retailers that sort by them', async () => {
+  request.mockResolvedValue({ areas: [{ id: 10, deliveryTimeTypes: [3] }] });
+  const areas = service([retailer(1, [branch(1, [area(10)])], { isDeliveryWithinDaysByTag: true }), retailer(2, [])]);
+  expect(await areas.isAreaDeliveryWithinDaysOnly(10, 1)).toBe(true);
+  expect(await areas.isAreaDeliveryWithinDaysOnly(10, 1)).toBe(true);
+  expect(await areas.isAreaDeliveryWithinDaysOnly(20, 2)).toBe(false);
+  expect(request).toHaveBeenCalledTimes(1);
+});

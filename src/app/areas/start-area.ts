@@ -1,0 +1,84 @@
+import type { Area, Branch, RetailerSettings } from '../frame/config/types';
+import { isOpen, isServable } from './area-index';
+import { CHOOSE_AREA_EVENT, CHOOSE_AREA_MODE, ChooseAreaEvent, ChooseAreaMode, DELIVERY_TYPES } from './enums';
+
+/** What the device remembers when the app starts. */
+export interface StoredArea {
+  branchId: number;
+  branchAreaId: number | null;
+  branchAreaText: string | null;
+  /** The branch that the app's address names. */
+  queryBranchId?: number;
+  isPrerender: boolean;
+}
+
+/** What the app starts with. */
+export interface StartArea {
+  isQueryBranch: boolean;
+  /** The area was looked for in the branch that the address names. */
+  isQueryArea: boolean;
+  /** None when the shopper must choose. */
+  branch?: Branch;
+  branchAreaId?: number;
+  branchAreaText?: string;
+}
+
+interface Circumstances {
+  retailer: RetailerSettings;
+  /** The retailer's branches that the shopper may use. */
+  visible: Branch[];
+  event: ChooseAreaEvent;
+  mode: ChooseAreaMode;
+}
+
+/** Chooses the branch and area to start with from what the device and the address say, else by the retailer's defaults. */
+export function chooseStartArea(stored: StoredArea, circumstances: Circumstances): StartArea {
+  const branch = startBranch(stored, circumstances);
+  const isQueryBranch = stored.queryBranchId !== undefined;
+  if (!branch) return { isQueryBranch, isQueryArea: false };
+
+  const { retailer, event, mode } = circumstances;
+  const areas = branch.areas ?? [];
+  const isSelectable = (area: Area) =>
+    isServable(area) &&
+    (event === CHOOSE_AREA_EVENT.NONE ||
+      area.deliveryTypeId === DELIVERY_TYPES.PICKUP ||
+      mode !== CHOOSE_AREA_MODE.TYPE_AREA ||
+      !!area.names?.length ||
+      !!area.name);
+  const names = (area: Area) => (mode === CHOOSE_AREA_MODE.TYPE_AREA ? (area.names ?? []).map(({ name }) => name) : []);
+
+  let text = stored.branchAreaText || undefined;
+  let area = areas.find(each => each.id === stored.branchAreaId && isSelectable(each));
+  if (!area) text = undefined;
+  else if (!names(area).includes(text!)) text = names(area)[0] ?? area.name;
+
+  const isQueryArea = isQueryBranch && !(area && text);
+  if (isQueryArea) {
+    area = areas.find(isSelectable);
+    text = area && (names(area)[0] ?? area.name);
+  }
+  if (!area && (stored.isPrerender || event === CHOOSE_AREA_EVENT.NONE)) {
+    area = defaultArea(areas.filter(isServable), stored, retailer);
+    text = area?.name;
+  }
+  return { isQueryBranch, isQueryArea, branch, branchAreaId: area?.id, branchAreaText: text };
+}
+
+function startBranch(stored: StoredArea, { retailer, visible, event }: Circumstances): Branch | undefined {
+  const open = visible.filter(isOpen);
+  const wanted = open.find(({ id }) => id === (stored.queryBranchId ?? stored.branchId));
+  if (wanted) return wanted;
+  const candidates = open.filter(({ areas }) => areas?.some(isServable));
+  if (!candidates.length) return visible[0] ?? retailer.branches[0];
+  if (candidates.length > 1 && !stored.isPrerender && event !== CHOOSE_AREA_EVENT.CART_ACTIVITY) return undefined;
+  return candidates.findLast(({ isDefault }) => isDefault) ?? candidates[0];
+}
+
+function defaultArea(areas: Area[], stored: StoredArea, { settings }: RetailerSettings): Area | undefined {
+  const chosen = areas.find(({ isDefault }) => isDefault);
+  if (chosen) return chosen;
+  const delivery = areas.find(({ deliveryTypeId }) => deliveryTypeId === DELIVERY_TYPES.DELIVERY);
+  if (settings.deliveryMethodDefault !== 1) return delivery;
+  return stored.branchAreaId && stored.branchAreaText ? (delivery ?? areas[0]) : areas[0];
+}
