@@ -1,0 +1,19 @@
+import { CdkDialogContainer } from '@angular/cdk/dialog';
+import { CdkPortalOutlet } from '@angular/cdk/portal';
+import { Component, ViewEncapsulation } from '@angular/core';
+
+/** What holds a dialog: a sheet at a phone's lower edge, a card in the middle of a larger window. */
+@Component({
+  selector: 'qv-dialog-container',
+  imports: [CdkPortalOutlet],
+  template: '<ng-template cdkPortalOutlet />',
+  styleUrl: './container.scss',
+  encapsulation: ViewEncapsulation.None,
+  host: {
+    tabindex: '-1',
+    '[attr.role]': '_config.role',
+    '[attr.aria-modal]': '_config.ariaModal',
+    '[attr.aria-labelledby]': '_ariaLabelledByQueue[0]',
+  },
+})
+export class DialogContainer extends CdkDialogContainer {}

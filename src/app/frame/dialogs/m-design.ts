@@ -1,0 +1,159 @@
+import { Injectable, Injector, inject } from '@angular/core';
+import { StateService, Transition, TransitionService, UrlService } from '@uirouter/angular';
+import { Events } from '../events';
+import type { Shown } from './open-dialog';
+import { DialogOptions } from './options';
+import { QV_URL_DIALOG_QUERY_PARAMS } from './params';
+
+declare module '../events' {
+  interface AppEvents {
+    'mDesign.shown': void;
+    'mDesign.closed': void;
+  }
+}
+
+/** What an alert or a question says: `content` shows as plain text, `markup` is for the app's own texts only. */
+export interface Message {
+  content?: string;
+  markup?: string;
+  title?: string;
+}
+
+interface Entry {
+  options: DialogOptions;
+  resolve: (value: unknown) => void;
+  reject: (reason: unknown) => void;
+  /** Gets the focus back. */
+  opener?: HTMLElement | null;
+  shown?: Shown;
+  /** How it ends, once that is known. */
+  settle?: () => void;
+}
+
+/** The only way to show a dialog. One is open at a time and the others wait, unless they ask to stack. */
+@Injectable({ providedIn: 'root' })
+export class MDesign {
+  private readonly events = inject(Events);
+  private readonly injector = inject(Injector);
+  private readonly state = inject(StateService);
+  private readonly url = inject(UrlService);
+  private readonly stack: Entry[] = [];
+  private readonly waiting: Entry[] = [];
+  private ignored = 0;
+  private latest: Promise<unknown> = Promise.resolve();
+
+  constructor() {
+    inject(TransitionService).onStart({}, transition => this.guard(transition), { priority: -10 });
+  }
+
+  /** The dialog on top. */
+  get activeDialog(): { readonly options: DialogOptions } | null {
+    return this.stack.at(-1) ?? null;
+  }
+
+  get isCurrentUrlADialog(): boolean {
+    return namesDialog(this.url.url());
+  }
+
+  /** Answers what the dialog is hidden with; fails with the reason for which it is cancelled, if there is one. */
+  dialog<C, R = unknown>(options: DialogOptions<C>): Promise<R> {
+    return new Promise((resolve, reject) => {
+      const entry = { options: { ...options }, resolve, reject };
+      void this.open(entry as unknown as Entry);
+    });
+  }
+
+  /** Answers once it has closed, whichever way. */
+  async alert(message: string | (Message & { buttonText?: string }), targetEvent?: Event): Promise<void> {
+    const { buttonText: ok, ...rest } = typeof message === 'string' ? { content: message } : message;
+    await this.ask({ ...rest, ok }, targetEvent);
+  }
+
+  /** Whether the shopper pressed OK. */
+  confirm(message: string | (Message & { ok?: string; cancel?: string }), targetEvent?: Event): Promise<boolean> {
+    return this.ask(
+      { cancel: 'Cancel', ...(typeof message === 'string' ? { content: message } : message) },
+      targetEvent,
+    );
+  }
+
+  /** Closes the dialog on top, whose caller gets the value. */
+  hide(value?: unknown): void {
+    this.close(this.stack.at(-1), entry => entry.resolve(value));
+  }
+
+  /** Closes the dialog on top without an answer. */
+  cancel(reason?: unknown): void {
+    this.close(this.stack.at(-1), entry => entry.reject(reason));
+  }
+
+  /** Lets the next change of address through although a dialog is open. */
+  ignoreNextUrlChange(): void {
+    this.ignored++;
+  }
+
+  private ask(inputs: Message & { ok?: string; cancel?: string }, targetEvent?: Event): Promise<boolean> {
+    const load = () => import('./alert/alert').then(m => m.AlertDialog);
+    return this.dialog({ load, inputs, role: 'alertdialog', targetEvent }).then(
+      () => true,
+      () => false,
+    );
+  }
+
+  private async open(entry: Entry): Promise<void> {
+    const { options } = entry;
+    const top = this.stack.at(-1);
+    if (top?.options.multiple) options.multiple ??= true;
+    if (top && !options.multiple) return void this.waiting.push(entry);
+
+    entry.opener =
+      (options.targetEvent?.target as HTMLElement) ??
+      (top?.settle ? top.opener : (document.activeElement as HTMLElement));
+    this.stack.push(entry);
+    this.events.emit('mDesign.shown');
+    try {
+      // What is asked for later is shown above, whichever code arrives first.
+      const ready = Promise.all([import('./open-dialog'), options.load(), this.latest]);
+      this.latest = ready.catch(() => undefined);
+      const [{ openDialog }, component] = await ready;
+      if (!entry.settle) {
+        entry.shown = openDialog(this.injector, component, options, entry.opener, () => this.cancel());
+        await entry.shown.closed;
+      }
+      entry.settle?.();
+    } catch (error) {
+      entry.reject(error);
+    }
+    this.stack.splice(this.stack.indexOf(entry), 1);
+    if (this.stack.length || !this.waiting.length) this.events.emit('mDesign.closed');
+    else setTimeout(() => this.waiting.length && void this.open(this.waiting.shift()!));
+  }
+
+  private close(entry: Entry | undefined, settle: (entry: Entry) => void): void {
+    if (!entry || entry.settle) return;
+    entry.settle = () => settle(entry);
+    entry.shown?.close();
+  }
+
+  /** Refuses to leave the screen under an open dialog; one that closes on a tap outside closes instead. */
+  private guard(transition: Transition): false | void {
+    if (!this.url.config.html5Mode() || !transition.from().name) return;
+    const from = this.state.href(transition.from(), transition.params('from')) ?? '';
+    const to = this.state.href(transition.to(), transition.params()) ?? '';
+    if (from === to) return;
+    const guarded = this.stack.filter(({ options, settle }) => !options.dontPreventRouteChange && !settle);
+    const refusing = guarded.slice(this.ignored);
+    this.ignored -= guarded.length - refusing.length;
+    if (!refusing.length || namesDialog(from) || namesDialog(to)) return;
+    const top = refusing.at(-1)!;
+    if (top.options.clickOutsideToClose ?? true) {
+      this.close(top, entry => entry.reject(new Error('Canceled due to location change')));
+    }
+    return false;
+  }
+}
+
+const namesDialog = (url: string) => {
+  const query = url.split('?')[1] ?? '';
+  return QV_URL_DIALOG_QUERY_PARAMS.some(name => query.includes(name));
+};

@@ -1,0 +1,48 @@
+import { Dialog } from '@angular/cdk/dialog';
+import { Injector, Type } from '@angular/core';
+import { DialogContainer } from './container/container';
+import { DialogOptions } from './options';
+
+export interface Shown {
+  closed: Promise<void>;
+  close(): void;
+}
+
+/** Shows a component as a dialog. Only `MDesign` calls this; it is loaded with the first dialog. */
+export function openDialog(
+  injector: Injector,
+  component: Type<unknown>,
+  options: DialogOptions,
+  opener: HTMLElement | null | undefined,
+  cancel: () => void,
+): Shown {
+  const ref = injector.get(Dialog).open(component, {
+    container: DialogContainer,
+    role: options.role,
+    panelClass: ['dialog-pane', ...(options.fullscreen ? ['dialog-fullscreen'] : [])],
+    backdropClass: 'dialog-backdrop',
+    ariaModal: true,
+    autoFocus: options.focusOnOpen === false ? 'dialog' : 'first-tabbable',
+    restoreFocus: opener ?? true,
+    closeOnNavigation: false,
+    disableClose: true,
+  });
+  for (const [name, value] of Object.entries(options.inputs ?? {})) ref.componentRef!.setInput(name, value);
+  if (options.clickOutsideToClose ?? true) ref.backdropClick.subscribe(cancel);
+  if (options.escapeToClose ?? true) {
+    ref.keydownEvents.subscribe(event => {
+      if (event.key === 'Escape' && !event.defaultPrevented) cancel();
+    });
+  }
+  return {
+    closed: new Promise(resolve => ref.closed.subscribe(() => resolve())),
+    close: () => {
+      ref.addPanelClass('dialog-leaving');
+      ref.overlayRef.detachBackdrop();
+      setTimeout(() => ref.close(), LEAVING_MS);
+    },
+  };
+}
+
+/** As long as the animation in container.scss. */
+const LEAVING_MS = 120;

@@ -1,0 +1,29 @@
+import { InputSignalWithTransform, Type } from '@angular/core';
+
+/** The inputs of a component, with the values that they take. */
+type Inputs<C> = {
+  [
+    K in keyof C as C[K] extends InputSignalWithTransform<infer _T, infer _W> ? K : never
+  ]?: C[K] extends InputSignalWithTransform<infer _T, infer W> ? W : never;
+};
+
+export interface DialogOptions<C = unknown> {
+  /** Fetches the component that fills the dialog, best a `<qv-dialog>`. */
+  load: () => Promise<Type<C>>;
+  inputs?: Inputs<NoInfer<C>>;
+  /** True stacks it on an open dialog, false waits until that one has closed. Unsaid, it does as the open one. */
+  multiple?: boolean;
+  /** On unless said otherwise. A change of screen, too, cancels only a dialog that closes this way. */
+  clickOutsideToClose?: boolean;
+  /** On unless said otherwise. */
+  escapeToClose?: boolean;
+  /** An open dialog refuses a change of screen, unless this is set. */
+  dontPreventRouteChange?: boolean;
+  /** False keeps the focus off its first control, so that no keyboard opens. */
+  focusOnOpen?: boolean;
+  /** Fills a phone's screen. */
+  fullscreen?: boolean;
+  role?: 'dialog' | 'alertdialog';
+  /** What the shopper tapped: gets the focus back. */
+  targetEvent?: Event;
+}
