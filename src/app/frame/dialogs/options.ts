@@ -1,16 +1,14 @@
-import { InputSignalWithTransform, Type } from '@angular/core';
+import { Type, ɵINPUT_SIGNAL_BRAND_WRITE_TYPE as WRITTEN } from '@angular/core';
 
 /** The inputs of a component, with the values that they take. */
 type Inputs<C> = {
-  [
-    K in keyof C as C[K] extends InputSignalWithTransform<infer _T, infer _W> ? K : never
-  ]?: C[K] extends InputSignalWithTransform<infer _T, infer W> ? W : never;
+  [K in keyof C as C[K] extends { [WRITTEN]: unknown } ? K : never]?: C[K] extends { [WRITTEN]: infer W } ? W : never;
 };
 
 export interface DialogOptions<C = unknown> {
   /** Fetches the component that fills the dialog, best a `<qv-dialog>`. */
   load: () => Promise<Type<C>>;
-  inputs?: Inputs<NoInfer<C>>;
+  inputs?: Inputs<C>;
   /** True stacks it on an open dialog, false waits until that one has closed. Unsaid, it does as the open one. */
   multiple?: boolean;
   /** On unless said otherwise. A change of screen, too, cancels only a dialog that closes this way. */
