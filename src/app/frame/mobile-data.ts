@@ -50,6 +50,8 @@ export interface StartPage {
   contentHost?: string;
   /** The maps service: the addresses of its script, of its frame and of the search for outlines of cities. */
   maps?: { script: string; embed?: string; outlines?: string; key?: string };
+  /** Where pictures lie whose address is only a path, when not there too. */
+  imageStorage?: string;
   frontendData?: { hubRetailer?: HubRetailer };
 }
 

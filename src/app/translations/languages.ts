@@ -1,19 +1,52 @@
-import { LanguageId } from './enums';
+import { LANGUAGES, LanguageId } from './enums';
+import en from './en.json';
 
+export type Culture = keyof typeof LANGUAGES;
+export type Table = Record<string, string>;
+
+/** One of the six languages that the shop speaks. */
 export interface Language {
-  id: LanguageId;
-  culture: 'he' | 'en' | 'es' | 'ru' | 'fr' | 'ar';
-  /** In its own script. */
-  name: string;
-  direction: 'rtl' | 'ltr';
+  readonly id: LanguageId;
+  readonly culture: Culture;
+  /** In its own script, for the picker. */
+  readonly name: string;
+  readonly direction: 'rtl' | 'ltr';
+  /** From lower-case English text or identifier to the text to show; empty until `loadTables` has fetched it. */
+  translations: Table;
+  /** Texts that differ for shops of a retailer in that country. */
+  countriesTranslations?: Record<string, Table>;
 }
 
-/** The languages that the shop speaks. */
-export const languages: readonly Language[] = [
-  { id: 2, culture: 'en', name: 'English', direction: 'ltr' },
-  { id: 3, culture: 'es', name: 'Español', direction: 'ltr' },
-  { id: 1, culture: 'he', name: 'עברית', direction: 'rtl' },
-  { id: 4, culture: 'ru', name: 'Русский', direction: 'ltr' },
-  { id: 5, culture: 'fr', name: 'Français', direction: 'ltr' },
-  { id: 6, culture: 'ar', name: 'العربية', direction: 'rtl' },
-];
+const language = (culture: Culture, name: string, direction: Language['direction'] = 'ltr'): Language => ({
+  id: LANGUAGES[culture],
+  culture,
+  name,
+  direction,
+  translations: {},
+});
+
+export const EnLanguage: Language = { ...language('en', 'English'), ...en };
+export const EsLanguage = language('es', 'Español');
+export const HeLanguage = language('he', 'עברית', 'rtl');
+export const RuLanguage = language('ru', 'Русский');
+export const FrLanguage = language('fr', 'Français');
+export const ArLanguage = language('ar', 'العربية', 'rtl');
+
+/** All six, in the order of the picker. */
+export const languages: readonly Language[] = [EnLanguage, EsLanguage, HeLanguage, RuLanguage, FrLanguage, ArLanguage];
+
+type Texts = Pick<Language, 'translations' | 'countriesTranslations'>;
+const texts: Partial<Record<Culture, () => Promise<{ default: Texts }>>> = {
+  he: () => import('./he.json'),
+  es: () => import('./es.json'),
+  ru: () => import('./ru.json'),
+  fr: () => import('./fr.json'),
+  ar: () => import('./ar.json'),
+};
+
+/** Fetches a language's texts; to be awaited before it is first shown. English is always there. */
+export async function loadTexts(language: Language): Promise<void> {
+  const load = texts[language.culture];
+  if (load) Object.assign(language, (await load()).default);
+  delete texts[language.culture];
+}

@@ -2,6 +2,7 @@ import { Injectable, inject } from '@angular/core';
 import { ChooseAreaEvent } from '../../areas/enums';
 import { Language, languages } from '../../translations/languages';
 import { Events } from '../events';
+import { useSettings } from '../filters/settings';
 import type { MobileData } from '../mobile-data';
 import type { ByLanguage } from './settings';
 import type { ApprovedCookies, Area, Branch, HeavyPackageLimit } from './types';
@@ -80,6 +81,7 @@ export class Config extends PageData {
 
   constructor() {
     super();
+    useSettings(this);
   }
 
   /** Settles once the retailer, branch and area are settled as far as they can be without the shopper. */

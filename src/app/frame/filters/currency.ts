@@ -1,0 +1,49 @@
+import { Pipe, PipeTransform } from '@angular/core';
+import { settings } from './settings';
+
+/** Amounts and steps are scaled to whole numbers, so that 1.005 isn't taken for a little less. */
+const SCALE = 10_000_000_000;
+const step = { minorUnit: 0, scaled: 1, decimals: 0 };
+
+/** The digits after the point of the retailer's smallest step. */
+function currencyStep(): typeof step {
+  const minorUnit = settings.retailer?.currencyMinorUnit || 0.01;
+  if (minorUnit !== step.minorUnit) {
+    step.minorUnit = minorUnit;
+    step.scaled = Math.round(minorUnit * SCALE);
+    step.decimals = String(minorUnit).split('.')[1]?.length ?? 0;
+  }
+  return step;
+}
+
+/** The amount in whole steps of the currency, rounded as the retailer rounds; what isn't a number comes back. */
+export function roundCurrency(value: number): number;
+export function roundCurrency<T>(value: T): T | number;
+export function roundCurrency(value: unknown): unknown {
+  const number = Number(value);
+  if (value == null || Number.isNaN(number)) return value;
+  const { scaled } = currencyStep();
+  const mode = settings.retailer?.priceRoundModeId;
+  const round = mode === 2 ? Math.ceil : mode === 3 ? Math.floor : Math.round;
+  return (round(Math.round(number * SCALE) / scaled) * scaled) / SCALE;
+}
+
+/** A price as text, such as "$12.50" or "12,50€"; nothing for what isn't a number. */
+export function currency(amount: number | string | null | undefined, separator = '', decimals = 0): string {
+  const rounded = amount == null ? NaN : Number(roundCurrency(amount));
+  if (Number.isNaN(rounded)) return '';
+  const text = rounded.toFixed(decimals || currencyStep().decimals);
+  const symbol = settings.retailer?.currencySymbol ?? '';
+  if (symbol === '€') return text.replace('.', ',') + separator + symbol;
+  return symbol + (separator || (symbol === 'KWD' ? ' ' : '')) + text;
+}
+
+@Pipe({ name: 'roundCurrency', pure: false })
+export class RoundCurrencyPipe implements PipeTransform {
+  readonly transform = roundCurrency;
+}
+
+@Pipe({ name: 'currency', pure: false })
+export class CurrencyPipe implements PipeTransform {
+  readonly transform = currency;
+}

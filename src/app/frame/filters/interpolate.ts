@@ -1,0 +1,47 @@
+import { Pipe, PipeTransform } from '@angular/core';
+import { currency, roundCurrency } from './currency';
+import { name } from './name';
+import { translate } from './translate';
+
+const FILTERS = { currency, name, roundCurrency, translate } as Record<string, (value: unknown) => unknown>;
+
+export interface InterpolateOptions {
+  /** A text without any placeholder gives nothing. */
+  mustHaveExpression?: boolean;
+  /** Nothing comes back unless every placeholder has a value. */
+  allOrNothing?: boolean;
+}
+
+/**
+ * Fills "{{path.to.value | filter}}" from `context`. A placeholder holds a path or a quoted text and names of display
+ * filters, nothing that runs; one without a value becomes empty.
+ */
+export function interpolate(text: string, context?: object): string;
+export function interpolate(text: string, context: object | undefined, options: InterpolateOptions): string | undefined;
+export function interpolate(text: string, context: object = {}, options: InterpolateOptions = {}): string | undefined {
+  if (!text?.includes('{{')) return options.mustHaveExpression ? undefined : text;
+  let complete = true;
+  const filled = text.replace(/\{\{(.*?)\}\}/gs, (_, expression: string) => {
+    const value = evaluate(expression, context);
+    complete &&= value != null;
+    return value == null || typeof value === 'function' ? '' : String(value);
+  });
+  return complete || !options.allOrNothing ? filled : undefined;
+}
+
+function evaluate(expression: string, context: object): unknown {
+  const [, source, filters] = /^[\s(]*('[^']*'|"[^"]*"|[^|()]*?)\s*((?:\|[^|]*)*)$/s.exec(expression) ?? [];
+  if (!source) return undefined;
+  const value = /^['"]/.test(source) ? source.slice(1, -1) : source.split('.').reduce(read, context);
+  const names = filters.match(/\w+/g) ?? [];
+  return names.reduce((result: unknown, filter) => (own(FILTERS, filter) ? FILTERS[filter](result) : undefined), value);
+}
+
+const own = (record: unknown, key: string) => record != null && Object.hasOwn(Object(record), key);
+const read = (record: unknown, key: string) =>
+  own(record, key) ? (record as Record<string, unknown>)[key] : undefined;
+
+@Pipe({ name: 'interpolate', pure: false })
+export class InterpolatePipe implements PipeTransform {
+  readonly transform = interpolate;
+}

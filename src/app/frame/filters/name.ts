@@ -1,0 +1,43 @@
+import { Pipe, PipeTransform } from '@angular/core';
+import { settings } from './settings';
+
+/** Texts of the back end by language id or culture; or one text for all. */
+export type Names = string | object | null | undefined;
+
+/** The text of the current language, or of the nearest that there is; of `field` where each language has a record. */
+export function name(names: Names, field?: string): string {
+  if (!names || typeof names === 'string') return names || '';
+  const { language, retailerLanguage } = settings;
+  const byLanguage = names as Record<string, unknown>;
+  const get = (key: string | number | undefined) => {
+    const entry = key === undefined ? undefined : byLanguage[key];
+    return field ? (entry as Record<string, unknown> | null | undefined)?.[field] : entry;
+  };
+  let found =
+    get(language.id) ||
+    get(language.culture) ||
+    get(retailerLanguage?.id) ||
+    get(retailerLanguage?.culture) ||
+    get(2) ||
+    get('en');
+  for (const key in byLanguage) found ||= get(key);
+  return ((Array.isArray(found) ? found[0] : found) as string | undefined) ?? '';
+}
+
+/** A page's title with the shop's name: what stands before "|" in `text`, then the shop. */
+export function title(text: string | null | undefined): string {
+  if (!text) return '';
+  const { metaTitle, shopTitle, title } = settings.retailer ?? {};
+  const shop = metaTitle || name(shopTitle) || title || '';
+  return text.includes('|') ? text.replace(/\|.*/, () => `| ${shop}`) : shop;
+}
+
+@Pipe({ name: 'name', pure: false })
+export class NamePipe implements PipeTransform {
+  readonly transform = name;
+}
+
+@Pipe({ name: 'title', pure: false })
+export class TitlePipe implements PipeTransform {
+  readonly transform = title;
+}

@@ -1,0 +1,29 @@
+import { Pipe, PipeTransform } from '@angular/core';
+import { languages, EnLanguage, Language } from '../../translations/languages';
+import { settings } from './settings';
+
+/** The text in the current language. One that no table holds comes back as it is; an empty entry is an answer. */
+export function translate(text: string | null | undefined): string {
+  if (!text) return '';
+  const { language, retailerCulture } = settings;
+  const key = text.toLowerCase();
+  let found = entry(language, key);
+  if (found === undefined && language !== EnLanguage) {
+    if (retailerCulture !== language.culture) found = entry(retailerLanguage(retailerCulture), key);
+    found ??= entry(EnLanguage, key);
+  }
+  return found ?? text;
+}
+
+const retailerLanguage = (culture: string) => languages.find(each => each.culture === culture);
+
+function entry(language: Language | undefined, key: string): string | undefined {
+  const own = language?.countriesTranslations?.[settings.retailer?.countryIso ?? ''];
+  if (own && Object.hasOwn(own, key)) return own[key];
+  return language && Object.hasOwn(language.translations, key) ? language.translations[key] : undefined;
+}
+
+@Pipe({ name: 'translate', pure: false })
+export class TranslatePipe implements PipeTransform {
+  readonly transform = translate;
+}
