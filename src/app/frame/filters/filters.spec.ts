@@ -18,7 +18,7 @@ it('shows another language and currency at the next refresh', () => {
   const line = TestBed.createComponent(Line);
   const text = () => {
     line.changeDetectorRef.detectChanges();
-    return (line.nativeElement as HTMLElement).textContent;
+    return (line.nativeElement as HTMLElement).textContent?.trim();
   };
   useSettings({ language: EnLanguage, retailerCulture: 'en', retailer: { currencySymbol: '$' } });
   expect(text()).toBe('Cart, Milk, $5.00');
