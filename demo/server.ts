@@ -8,6 +8,7 @@ import { buildInformation, fillStartPage } from '../scripts/start-page.mjs';
 import build from '../retailers/demo.json' with { type: 'json' };
 import { HOST } from './data/pictures.ts';
 import { type Routes, compileForm, explain, readQuery, record } from './forms.ts';
+import { accountRoutes } from './account.ts';
 import { retailerRoutes } from './retailer.ts';
 import { type State, createState } from './state.ts';
 
@@ -37,7 +38,7 @@ export interface Demo {
 }
 
 /** The subsystems' files of routes. */
-const subsystems = [retailerRoutes];
+const subsystems = [retailerRoutes, accountRoutes];
 
 const shop = fileURLToPath(new URL('../dist/shop', import.meta.url));
 

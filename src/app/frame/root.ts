@@ -12,4 +12,10 @@ export class Root {
   intiDialogClosed = false;
   /** Classes of the page's body. */
   bodyClass: { currentPage?: string; osType?: string; newNavBarHeader?: string } = {};
+
+  /** The shopper buys on credit from the retailer, with this much left. */
+  isCreditCustomer = false;
+  creditCustomerRemainingSum?: number | false;
+  /** The next reading of the shopper's record asks for the credit afresh. */
+  refreshObligo = false;
 }

@@ -1,0 +1,309 @@
+import { randomUUID } from 'node:crypto';
+import type { FastifyReply, FastifyRequest } from 'fastify';
+import type { Phone, Ticket } from '../src/app/account/types.ts';
+import type { Shopper } from './data/users.ts';
+import { type Routes, anything, flag, ids, int, list, maybe, number, orNull, record, table, text } from './forms.ts';
+import type { State } from './state.ts';
+
+/** The one-time code that always fits. */
+export const CODE = '123456';
+
+const captcha = { recaptchaHash: maybe(orNull(text)) };
+const credentials = { otpCredentials: maybe(text), otpType: maybe(int) };
+
+const phone = record({
+  phoneId: maybe(int),
+  typeVal: maybe(int),
+  phoneNumber: maybe(text),
+  countryCode: maybe(text),
+  areaCode: maybe(text),
+  customPhoneNumber: maybe(text),
+  customValidated: maybe(flag),
+});
+
+export function accountRoutes(api: Routes, state: State): void {
+  const U = '/retailers/:rid/users/:uid';
+  const V2 = '/v2/retailers/:rid';
+
+  api.post(
+    '/retailers/:rid/sessions',
+    {
+      schema: {
+        params: ids('rid'),
+        body: record({ username: text, password: text, service: maybe(text), appToken: maybe(text), ...captcha }),
+      },
+    },
+    ({ body }, reply) => {
+      const user = state.shoppers.find(each => each.email === body.username && each.password === body.password);
+      return user ? openSession(state, user) : reply.code(401).send({ error: 'Wrong e-mail or password' });
+    },
+  );
+
+  api.post(
+    '/retailers/:rid/sessions/token',
+    {
+      schema: {
+        params: ids('rid'),
+        body: record({ userId: maybe(int), email: maybe(text), token: text, ...credentials, ...captcha }),
+      },
+    },
+    ({ body }, reply) => {
+      const user = body.otpCredentials
+        ? body.token === CODE && findByCredentials(state, body.otpCredentials)
+        : state.shoppers.find(({ id }) => id === body.userId && state.sessions.get(body.token) === id);
+      if (!user) return reply.code(404).send({ error: 'User not found' });
+      return { ...openSession(state, user), email: user.email };
+    },
+  );
+
+  api.post(
+    '/retailers/:rid/sessions/generate-otp-code',
+    { schema: { params: ids('rid'), body: record({ otpCredentials: text, typeOfOtp: int, ...captcha }) } },
+    ({ body }, reply) =>
+      findByCredentials(state, body.otpCredentials) ? {} : reply.code(404).send({ error: 'User not found' }),
+  );
+
+  api.delete('/retailers/:rid/sessions/session', { schema: { params: ids('rid') } }, request => {
+    state.sessions.delete(tokenOf(request));
+    return { success: true };
+  });
+
+  api.get(
+    U,
+    {
+      schema: {
+        params: ids('rid', 'uid'),
+        querystring: record({ branchId: maybe(int), refreshObligo: flag }),
+        headers: { type: 'object', required: ['api-version'] },
+      },
+    },
+    (request, reply) => {
+      const user = loggedIn(state, request, reply);
+      if (!user) return reply;
+      const { password: _password, ...settings } = user;
+      return settings;
+    },
+  );
+
+  api.patch(
+    U,
+    {
+      schema: {
+        params: ids('rid', 'uid'),
+        body: record({
+          policyApproval: maybe(flag),
+          firstName: maybe(text),
+          lastName: maybe(text),
+          birthDate: maybe(orNull(text)),
+          gender: maybe(orNull(int)),
+          allowSendPromotions: maybe(flag),
+          isSeniorCitizen: maybe(flag),
+          password: maybe(text),
+          phones: maybe(table(phone)),
+          addresses: maybe(list(anything)),
+        }),
+      },
+    },
+    (request, reply) => {
+      const user = loggedIn(state, request, reply);
+      if (!user) return reply;
+      const { policyApproval, birthDate, phones, ...rest } = request.body;
+      Object.assign(user, rest);
+      if (policyApproval) user.policyApprovalTime = state.now().toISOString();
+      if (birthDate !== undefined) user.dateOfBirth = birthDate;
+      if (phones) {
+        user.phones = Object.entries(phones)
+          .map(([type, each]) => ({ ...each, typeVal: Number(type) }) as Phone)
+          .filter(each => each.phoneNumber || each.customPhoneNumber);
+      }
+      return {};
+    },
+  );
+
+  api.post('/retailers/:rid/users', { schema: { params: ids('rid'), body: table(anything) } }, ({ body }, reply) => {
+    const { email, password, firstName = '', lastName = '', phoneNumber } = body as Record<string, string>;
+    if (!email || !password) return reply.code(400).send({ errors: [{ msg: 'E-mail and password are missing' }] });
+    if (state.shoppers.some(each => each.email === email)) {
+      return reply.code(409).send({ error: 'The e-mail is already registered' });
+    }
+    const id = Math.max(...state.shoppers.map(each => each.id)) + 1;
+    const phones: Phone[] = phoneNumber ? [{ typeVal: 3, phoneNumber }] : [];
+    const policyApprovalTime = body['policyApproval'] ? state.now().toISOString() : null;
+    state.shoppers.push({ id, email, password, firstName, lastName, phones, addresses: [], policyApprovalTime });
+    return { userId: id };
+  });
+
+  api.get(
+    '/retailers/:rid/users/_forgottenPassword',
+    { schema: { params: ids('rid'), querystring: record({ email: text, ...captcha }) } },
+    () => ({}),
+  );
+  for (const path of ['_forgottenPassword', '_setNewPassword']) {
+    api.post(
+      `/retailers/:rid/users/${path}`,
+      {
+        schema: {
+          params: ids('rid'),
+          body: record({
+            email: text,
+            resetCode: text,
+            password: text,
+            policyApproval: maybe(flag),
+            allowSendPromotions: maybe(flag),
+          }),
+        },
+      },
+      ({ body }, reply) => {
+        const user = state.shoppers.find(({ email }) => email === body.email);
+        if (!user || body.resetCode !== CODE)
+          return reply.code(400).send({ error: 'The code is wrong or has expired' });
+        user.password = body.password;
+        return {};
+      },
+    );
+  }
+
+  api.post(
+    `${V2}/users/verification/resend-activation-link`,
+    { schema: { params: ids('rid'), body: record({ email: text }) } },
+    () => ({}),
+  );
+
+  api.post(
+    `${V2}/users/:uid/set-area`,
+    {
+      schema: {
+        params: ids('rid', 'uid'),
+        body: record({
+          userId: int,
+          areaId: int,
+          areaName: text,
+          branchId: orNull(int),
+          deliveryTypeId: list(int),
+          cartId: orNull(number),
+          includeDeliveryFeeInCart: flag,
+        }),
+      },
+    },
+    (request, reply) => {
+      const user = loggedIn(state, request, reply);
+      if (!user) return reply;
+      Object.assign(user, { areaId: request.body.areaId, areaName: request.body.areaName });
+      return {};
+    },
+  );
+
+  for (const [path, key, cards] of [
+    ['removecard', 'cardId', 'creditCards'],
+    ['removepaypalaccount', 'accountId', 'paypalAccounts'],
+  ] as const) {
+    api.delete(
+      `${U}/${path}`,
+      { schema: { params: ids('rid', 'uid'), body: record({ [key]: int }) } },
+      (request, reply) => {
+        const user = loggedIn(state, request, reply);
+        if (!user) return reply;
+        Object.assign(user, { [cards]: user[cards]?.filter(({ id }) => id !== request.body[key]) });
+        return {};
+      },
+    );
+  }
+
+  ticketRoutes(api, state);
+}
+
+function ticketRoutes(api: Routes, state: State): void {
+  const url = '/retailers/:rid/users/tickets/customer';
+  api.get(
+    url,
+    { schema: { params: ids('rid'), querystring: record({ getLastData: maybe(flag) }) } },
+    (request, reply) => {
+      const user = loggedIn(state, request, reply);
+      return user ? { tickets: ticketsOf(state, user) } : reply;
+    },
+  );
+  api.post(
+    url,
+    {
+      schema: {
+        params: ids('rid'),
+        body: record({ comment: text, ticketId: maybe(int), attachments: maybe(list(text)) }),
+      },
+    },
+    (request, reply) => {
+      const user = loggedIn(state, request, reply);
+      if (!user) return reply;
+      const ticket = ticketsOf(state, user).find(({ id }) => id === request.body.ticketId);
+      if (!ticket) return reply.code(404).send({ error: 'There is no such ticket' });
+      const { comment, attachments = [] } = request.body;
+      const dbDate = state.now().toISOString().replace('Z', '');
+      ticket.comments.push({ comment, attachments, commentById: user.id, dbDate });
+      return { success: true };
+    },
+  );
+
+  api.addContentTypeParser('multipart/form-data', { parseAs: 'buffer' }, ({ headers }, body, done) => {
+    const type = headers['content-type']!;
+    new Response(body as Buffer<ArrayBuffer>, { headers: { 'content-type': type } })
+      .formData()
+      .then(form => done(null, Object.fromEntries(form)), done);
+  });
+  api.post(
+    '/retailers/:rid/tickets/comments/attachments/_upload',
+    { schema: { params: ids('rid'), body: record({ attachment: anything }) } },
+    async ({ body, host }) => {
+      const file = body.attachment as File;
+      state.attachments.push({ type: file.type, content: Buffer.from(await file.arrayBuffer()) });
+      return { url: { fullUrl: `http://${host}/attachments/${state.attachments.length - 1}` } };
+    },
+  );
+  api.get('/attachments/:id', { schema: { params: ids('id') }, config: { page: true } }, ({ params }, reply) => {
+    const file = state.attachments[params.id];
+    return file ? reply.type(file.type).send(file.content) : reply.code(404).send();
+  });
+}
+
+function ticketsOf(state: State, { id }: Shopper): Ticket[] {
+  const tickets = state.tickets.get(id) ?? [];
+  state.tickets.set(id, tickets);
+  return tickets;
+}
+
+function openSession(state: State, user: Shopper) {
+  const token = randomUUID();
+  state.sessions.set(token, user.id);
+  const { organization, loyaltyClubCardId, policyApprovalTime } = user;
+  return {
+    userId: user.id,
+    token,
+    organizationId: organization?.id,
+    organizationTypeId: organization?.organizationType,
+    organizationRoleId: organization?.roleId,
+    organizationBranches: organization?.branches,
+    loyaltyClubCardId: loyaltyClubCardId ?? undefined,
+    isPolicyApproved: !!policyApprovalTime,
+  };
+}
+
+const digits = (number = '') => number.replace(/\D/g, '').replace(/^(972|0)/, '');
+
+const findByCredentials = ({ shoppers }: State, credentials: string) =>
+  shoppers.find(
+    ({ email, phones = [] }) =>
+      email === credentials || phones.some(({ phoneNumber }) => digits(phoneNumber) === digits(credentials)),
+  );
+
+const tokenOf = ({ headers }: Pick<FastifyRequest, 'headers'>) => headers.authorization?.replace('Bearer ', '') ?? '';
+
+/** The shopper who sent the request, if it is the one that the path names; else refuses it. */
+export function loggedIn(
+  state: State,
+  request: Pick<FastifyRequest, 'headers' | 'params'>,
+  reply: Pick<FastifyReply, 'code'>,
+): Shopper | undefined {
+  const id = state.sessions.get(tokenOf(request));
+  const { uid = id } = request.params as { uid?: number };
+  const user = state.shoppers.find(each => each.id === id && id === uid);
+  if (!user) reply.code(401).send({ error: 'Token not active' });
+  return user;
+}

@@ -1,0 +1,94 @@
+import type { UserSettings } from '../../src/app/account/types.ts';
+
+export interface Shopper extends UserSettings {
+  id: number;
+  email: string;
+  password: string;
+}
+
+const address = (street: string, houseNumber: string, city: string, zipCode: string, lat: number, lng: number) => ({
+  text1: `${street} ${houseNumber}`,
+  text2: '',
+  street,
+  houseNumber,
+  city,
+  zipCode,
+  country: 'Israel',
+  countryCode: 'IL',
+  lat,
+  lng,
+});
+
+const common = {
+  password: 'basket123',
+  allowSendPromotions: false,
+  policyApprovalTime: '2025-01-01T08:00:00.000Z',
+  verificationStatusId: 3,
+  isSeniorCitizen: false,
+  isCreditCustomer: false,
+  points: 0,
+  eligiblePromotions: [],
+  organization: null,
+  loyaltyClubs: [],
+  creditCards: [],
+  ebtCards: [],
+  paypalAccounts: [],
+} as const;
+
+/** The sample shoppers: one at home, one who buys for an office, one with stored cards. All have one password. */
+export const shoppers = (): Shopper[] =>
+  structuredClone<unknown>([
+    {
+      ...common,
+      id: 501,
+      email: 'dana@greenbasket.example',
+      firstName: 'Dana',
+      lastName: 'Levi',
+      dateOfBirth: '1988-04-12T00:00:00.000Z',
+      gender: 2,
+      areaId: 101,
+      areaName: 'Tel Aviv',
+      phones: [{ typeVal: 3, phoneNumber: '0505550101', countryCode: '972' }],
+      addresses: [
+        { ...address('Bograshov St', '14', 'Tel Aviv', '6357107', 32.0772, 34.7692), floor: '2', apartment: '5' },
+      ],
+    },
+    {
+      ...common,
+      id: 502,
+      email: 'office@orangestudio.example',
+      firstName: 'Noam',
+      lastName: 'Shapira',
+      areaId: 102,
+      areaName: 'Ramat Gan',
+      organization: {
+        id: 70,
+        name: 'Orange Studio',
+        isActive: true,
+        organizationType: 2,
+        roleId: 2,
+        branches: [{ id: 1 }],
+      },
+      isCreditCustomer: true,
+      creditCustomerRemainingSum: 1840.5,
+      phones: [{ typeVal: 2, phoneNumber: '035550102', countryCode: '972' }],
+      addresses: [address('Bialik St', '76', 'Ramat Gan', '5252007', 32.0833, 34.8139)],
+    },
+    {
+      ...common,
+      id: 503,
+      email: 'yael@greenbasket.example',
+      firstName: 'Yael',
+      lastName: 'Ben Ami',
+      isSeniorCitizen: true,
+      areaId: 201,
+      areaName: 'Haifa',
+      phones: [{ typeVal: 3, phoneNumber: '0505550103', countryCode: '972' }],
+      addresses: [address('Moriah Ave', '88', 'Haifa', '3461600', 32.7971, 34.9871)],
+      creditCards: [
+        { id: 31, lastFourDigits: '4242', isActive: true, isDefault: true, cardType: 'Visa' },
+        { id: 32, lastFourDigits: '1881', isActive: true, isDefault: false, cardType: 'Mastercard' },
+      ],
+      paypalAccounts: [{ id: 41, email: 'yael@greenbasket.example' }],
+    },
+  ]) as Shopper[];

@@ -1,0 +1,40 @@
+import { Component, inject, input } from '@angular/core';
+import { FormsModule } from '@angular/forms';
+import { UIRouterModule } from '@uirouter/angular';
+import { Api } from '../../frame/api/api';
+import { MDesign } from '../../frame/dialogs/m-design';
+import { QvDialog } from '../../frame/dialogs/qv-dialog/qv-dialog';
+import { TranslatePipe } from '../../frame/filters/translate';
+
+/** Asks for consent to the terms and the privacy policy. */
+@Component({
+  selector: 'policy-approval',
+  imports: [FormsModule, QvDialog, TranslatePipe, UIRouterModule],
+  templateUrl: './policy-approval.html',
+})
+export class PolicyApproval {
+  private readonly api = inject(Api);
+  private readonly mDesign = inject(MDesign);
+  readonly userId = input.required<number>();
+  readonly allowClosing = input(true);
+
+  protected policyApproval = false;
+  protected showError = false;
+  protected isSending = false;
+
+  protected readonly cancel = () => this.mDesign.hide();
+
+  protected async submit(): Promise<void> {
+    this.showError = !this.policyApproval;
+    if (this.showError || this.isSending) return;
+    this.isSending = true;
+    try {
+      const url = `/retailers/:rid/users/${this.userId()}`;
+      await this.api.request({ method: 'PATCH', url, data: { policyApproval: true } });
+      this.mDesign.hide();
+    } catch {
+      // The central alert has said why; the shopper may send again.
+      this.isSending = false;
+    }
+  }
+}

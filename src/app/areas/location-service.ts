@@ -1,0 +1,41 @@
+import { Injectable, NgZone, inject } from '@angular/core';
+import { Config } from '../frame/config/config';
+import { GMap } from './maps/g-map';
+import type { LatLng } from './types';
+
+/** Where the shopper and the branch are. */
+@Injectable({ providedIn: 'root' })
+export class LocationService {
+  private readonly config = inject(Config);
+  private readonly gMap = inject(GMap);
+  private readonly zone = inject(NgZone);
+
+  /** Nothing when the shopper doesn't want to tell; rejects with the key of a text when the device can't. */
+  getUserLocation(): Promise<LatLng | undefined> {
+    return new Promise((resolve, reject) => {
+      if (!navigator.geolocation) return reject(new Error('gg_map_alert_unsupport'));
+      navigator.geolocation.getCurrentPosition(
+        ({ coords }) => this.zone.run(() => resolve({ lat: coords.latitude, lng: coords.longitude })),
+        ({ code, PERMISSION_DENIED }) =>
+          this.zone.run(() =>
+            code === PERMISSION_DENIED ? resolve(undefined) : reject(new Error('gg_map_alert_error')),
+          ),
+      );
+    });
+  }
+
+  /** Nothing when the branch says neither its position nor a city that is found. */
+  async getBranchLocation(): Promise<LatLng | undefined> {
+    const { lat, lon, city } = this.config.branch ?? {};
+    if (lat && lon) return { lat: Number(lat), lng: Number(lon) };
+    return city ? (await this.gMap.geocoding(city, this.config.language.id))[0]?.geometry.location : undefined;
+  }
+
+  getDefaultLocation(): LatLng {
+    return { lat: 0, lng: 0 };
+  }
+
+  async getUserDefaultLocation(): Promise<LatLng> {
+    return (await this.getUserLocation()) ?? (await this.getBranchLocation()) ?? this.getDefaultLocation();
+  }
+}

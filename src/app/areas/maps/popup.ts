@@ -1,0 +1,15 @@
+import { CONTENT_HOST } from '../../frame/content-host';
+
+/** What the pin's popup holds. */
+export function formatPopupContent(address: string): HTMLElement {
+  const popup = document.createElement('div');
+  popup.style.cssText = 'display: flex; gap: 8px; align-items: center; text-align: start';
+  const marker = Object.assign(new Image(16, 16), {
+    src: CONTENT_HOST + '/global/mobile/images/icons/small-gg-map-marker.svg',
+    alt: 'Small Google Map Marker',
+  });
+  const text = document.createElement('p');
+  text.textContent = address;
+  popup.append(marker, text);
+  return popup;
+}

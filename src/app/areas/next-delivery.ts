@@ -1,0 +1,114 @@
+import { DELIVERY_TIMES_TYPES, DELIVERY_TYPES, DeliveryType } from './enums';
+import type { AreaOfTimes, AreaTimes, SlotDay, TimeSlot } from './types';
+
+export interface AreaSlots {
+  areaName: string;
+  slots: { 1?: SlotDay[]; 2?: TimeSlot; 3?: TimeSlot };
+}
+
+/** By "1" for delivery or "2" for pickup, then by area id. */
+export type MoreSlots = Record<string, Record<number, AreaSlots>>;
+
+/** What `getNextDeliveryTimes` fills for a widget. */
+export interface NextDelivery {
+  /** The next slot, if any. */
+  times?: TimeSlot[];
+  moreSlots?: MoreSlots;
+  moreSlotsTypes?: string[];
+  /** The type of the area that the next slot belongs to. */
+  currentNextDeliveryTypeId?: DeliveryType;
+  currentMoreSlots?: { deliveryTypeId: number; areas?: Record<number, AreaSlots>; length?: number };
+}
+
+/** The back end's answers for delivery and for pickup; one that failed is missing. */
+export type Answers = [delivery?: AreaTimes, pickup?: AreaTimes];
+
+const { REGULAR, DELIVERY_WITHIN_HOURS, DELIVERY_WITHIN_DAYS, EXPRESS_DELIVERY } = DELIVERY_TIMES_TYPES;
+
+/** The earliest slot, and all others by area. With an area given, only areas of its kind count for the next slot. */
+export function findNextSlot(answers: Answers, chosen?: { id: number; deliveryTypeId: DeliveryType }) {
+  const moreSlots: MoreSlots = {};
+  let next: TimeSlot | undefined;
+  let area: AreaOfTimes | undefined;
+  let currentNextDeliveryTypeId: DeliveryType | undefined;
+
+  for (const [index, answer] of answers.entries()) {
+    for (const each of answer ? areasToWalk(answer, chosen?.id) : []) {
+      if (!area || each.id === chosen?.id) area = each;
+      const local = each.timesObject?.times?.localDelivery;
+      if (!local) continue;
+
+      const counts = !chosen || each.deliveryTypeId === chosen.deliveryTypeId;
+      const before = next;
+      const days = local[REGULAR]?.filter(({ times }) => times.length);
+      if (counts) {
+        next ??= local[DELIVERY_WITHIN_HOURS];
+        for (const { times, isToday, date } of days ?? []) {
+          for (const slot of times) if (isBefore(slot, next)) next = { ...slot, isToday, date };
+        }
+        next ??= local[DELIVERY_WITHIN_DAYS];
+      }
+      if (next !== before) currentNextDeliveryTypeId = each.deliveryTypeId;
+
+      const slots: AreaSlots['slots'] = {};
+      if (days?.length) slots[REGULAR] = days;
+      if (local[DELIVERY_WITHIN_HOURS]) slots[DELIVERY_WITHIN_HOURS] = local[DELIVERY_WITHIN_HOURS];
+      if (local[DELIVERY_WITHIN_DAYS]) slots[DELIVERY_WITHIN_DAYS] = local[DELIVERY_WITHIN_DAYS];
+      (moreSlots[index + 1] ??= {})[each.id] = { areaName: each.name, slots };
+    }
+  }
+  return { next, area, currentNextDeliveryTypeId, moreSlots, noAvailableDeliverySlots: answers.some(hasNoSlots) };
+}
+
+/** The listed areas when there are several and the chosen one isn't among them, else the answer's own. */
+function areasToWalk(answer: AreaTimes, chosenId?: number): AreaOfTimes[] {
+  const { areas = [] } = answer;
+  return areas.length > 1 && !areas.some(({ id }) => id === chosenId) ? areas : [answer];
+}
+
+const isBefore = (slot: TimeSlot, other?: TimeSlot) => !other?.newFrom || !slot.newFrom || slot.newFrom < other.newFrom;
+
+const isDeliveryType = (type: DeliveryType) =>
+  type === DELIVERY_TYPES.DELIVERY || type === DELIVERY_TYPES.EXPRESS_DELIVERY;
+
+const hasNoSlots = (answer?: AreaTimes) =>
+  !!answer && !answer.areas && isDeliveryType(answer.deliveryTypeId) && answer.haveAvailableDeliverySlots === false;
+
+/**
+ * The areas for scheduled and for express delivery to switch between, the stored area before others.
+ * `isExpressSupported` stays away when it can't be told.
+ */
+export function findExpressArea([delivery, pickup]: Answers, storedAreaId: number) {
+  let scheduled: AreaOfTimes | null = null;
+  let express: AreaOfTimes | null = null;
+  let isExpressSupported: boolean | undefined;
+
+  if (!delivery?.areas?.length) isExpressSupported = false;
+  for (const areas of [delivery?.areas, pickup?.areas]) {
+    if (!areas?.length) continue;
+    const stored = areas.find(({ id }) => id === storedAreaId);
+    if (stored?.deliveryTypeId === DELIVERY_TYPES.DELIVERY) scheduled = stored;
+    if (stored?.deliveryTypeId === DELIVERY_TYPES.EXPRESS_DELIVERY) {
+      const slot = stored.times?.localDelivery?.[EXPRESS_DELIVERY];
+      if (!slot) continue;
+      if (isOpenNow(slot)) express = stored;
+    }
+    for (const area of areas) {
+      const local = area.times?.localDelivery;
+      if (!local || area === stored) continue;
+      if (area.deliveryTypeId === DELIVERY_TYPES.DELIVERY) scheduled ??= area;
+      if (area.deliveryTypeId === DELIVERY_TYPES.EXPRESS_DELIVERY && isOpenNow(local[EXPRESS_DELIVERY])) {
+        express ??= area;
+      }
+    }
+    isExpressSupported = !!express;
+  }
+  return { scheduled, express, isExpressSupported };
+}
+
+/** Express slots are open by the device's clock, unlike all others. */
+function isOpenNow(slot?: TimeSlot): boolean {
+  if (!slot?.isActive || slot.isFull || !slot.newFrom || !slot.newTo) return false;
+  const [from, to] = [slot.newFrom, slot.newTo].map(text => new Date(text.split('Z')[0]).getTime());
+  return from <= Date.now() && Date.now() <= to;
+}
