@@ -132,7 +132,9 @@ export interface Product {
   /** Offered in place of this product, which is out of stock. */
   _suggestions?: Product[];
   /** The product out of stock that this one would replace. */
-  oosProduct?: Product & { quantity?: number };
+  oosProduct?: Product;
   showOutOfStock?: boolean;
   indexPosition?: number;
+  /** As its line had it, for analytics. */
+  quantity?: number;
 }

@@ -1,4 +1,34 @@
-import { EnvironmentProviders, Provider } from '@angular/core';
+import { EnvironmentProviders, Provider, inject } from '@angular/core';
+import { StateService } from '@uirouter/angular';
+import { User } from '../account/user';
+import { Config } from '../frame/config/config';
+import { Retailer } from '../frame/config/retailer';
+import { fill } from '../frame/hook';
+import { Orders } from '../orders/orders';
+import { GET_LOCALS } from './cart-lines';
+import type { CartLocals } from './types';
 
 /** What this subsystem fills and starts: hooks, dialogs by address, work at start. */
-export const setup: (Provider | EnvironmentProviders)[] = [];
+export const setup: (Provider | EnvironmentProviders)[] = [fill(GET_LOCALS, getLocals)];
+
+async function getLocals(): Promise<CartLocals> {
+  const [config, state, orders, user] = [inject(Config), inject(StateService), inject(Orders), inject(User)];
+  const isLoggedIn = !!user.getUserLoginData();
+  const [retailer, settings] = await Promise.all([
+    inject(Retailer).getRetailerSettings(),
+    isLoggedIn ? user.getUserSettings().catch(() => undefined) : undefined,
+  ]);
+  const clubs = settings?.loyaltyClubs?.map(({ loyaltyClubId }) => loyaltyClubId) ?? [];
+  const isInCheckout = !!state.includes('app.cart.checkout.process');
+  const loadingElement = document.querySelector<HTMLElement>('.btn-cart .loading-wrapper');
+  return {
+    includeTaxInPrice: retailer.includeTaxInPrice,
+    isRegularPriceWithTax: retailer.isRegularPriceWithTax,
+    loyaltyClubIds: clubs.length ? clubs : null,
+    userId: settings?.id ?? null,
+    apiOptions: { hideError: true, loadingElement: isInCheckout ? null : loadingElement },
+    languageId: config.language.id,
+    withDeliveryProduct: isInCheckout || !!orders.orderInEdit,
+    deliveryItemsLimit: config.branch && config.getBranchArea()?.deliveryItemsLimit,
+  };
+}

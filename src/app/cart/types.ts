@@ -1,3 +1,4 @@
+import type { ApiOptions } from '../frame/api/types';
 import type { CartLineType } from './enums';
 import type { PerLanguage, Product, ProductPropertyValue, SoldBy } from './product';
 
@@ -35,7 +36,7 @@ export interface LinePrices
     Amounts<'totalPrice'>,
     Amounts<'totalGifts'>,
     Amounts<'totalClubsGifts'>,
-    Partial<Amounts<'totalSimulateClubsGifts'>>,
+    Amounts<'totalSimulateClubsGifts'>,
     Amounts<'finalPrice'> {
   totalPriceMarkup: number;
   totalPriceMarkupPotential: number;
@@ -77,6 +78,8 @@ export interface CartLine extends GiftAmounts, LinePrices {
 
   gifts: Gift[];
   finalPriceWithTaxForEbtEligibility?: number;
+  /** As pricing left them; a calculation of the totals starts from these and writes over the line's own. */
+  priced: Pick<LinePrices, 'finalPriceWithTax' | 'finalPriceWithoutTax' | 'totalPriceMarkup'>;
   productTagTypes?: Record<number, true>;
 
   // As the server says.
@@ -144,7 +147,7 @@ export interface CartLocals {
   isRegularPriceWithTax?: boolean | null;
   loyaltyClubIds: number[] | null;
   userId: number | null;
-  apiOptions?: { hideError?: boolean; loadingElement?: HTMLElement };
+  apiOptions?: ApiOptions;
   languageId: number;
   withDeliveryProduct?: boolean;
   /** Most product lines that the chosen area accepts. */

@@ -79,6 +79,17 @@ export type ImageType = (typeof IMAGE_TYPES)[keyof typeof IMAGE_TYPES];
 /** Remaining coupon values that aren't worth showing. */
 export const COUPON_MEANINGLESS_REMAINING_VALUES: readonly number[] = [0.1, 0.01, 0.001];
 
+export const QV_HOME_PAGE_COMPONENT_TYPES = {
+  SPECIALS_CAROUSEL: 1,
+  PRODUCTS_CAROUSEL: 2,
+  LARGE_PRODUCTS_CAROUSEL: 3,
+  POSTERS: 4,
+  LINKS: 5,
+  LINKS_CAROUSEL: 6,
+  MOBILE_CAROUSEL: 7,
+} as const;
+export type HomePageComponentType = (typeof QV_HOME_PAGE_COMPONENT_TYPES)[keyof typeof QV_HOME_PAGE_COMPONENT_TYPES];
+
 export const HOME_PAGE_CAROUSEL_DISPLAY_TYPES = { PROMOTIONS: 1, PRODUCTS: 2 } as const;
 export type HomePageCarouselDisplayType =
   (typeof HOME_PAGE_CAROUSEL_DISPLAY_TYPES)[keyof typeof HOME_PAGE_CAROUSEL_DISPLAY_TYPES];

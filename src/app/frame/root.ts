@@ -10,6 +10,8 @@ export class Root {
   footer = true;
   /** The opening chain has finished. */
   intiDialogClosed = false;
+  /** How often each coupon of the shopper's may still be used, by coupon id. */
+  couponRedemptions?: Record<number, number>;
   /** Classes of the page's body. */
   bodyClass: { currentPage?: string; osType?: string; newNavBarHeader?: string } = {};
 

@@ -1,0 +1,115 @@
+import { createCart, product } from '../../testing/cart';
+import { CART_LINE_TYPES } from './enums';
+import type { Product } from './product';
+
+const weighed = (more: Partial<Product> = {}) => product(1, {}, { isWeighable: true, unitResolution: 0.25, ...more });
+
+it('keeps units, cases, free texts and the delivery line apart, products first and by number', async () => {
+  const { cart } = createCart();
+  const text = (id: string) => ({ product: { id }, isPseudo: true });
+  const delivery = { product: { id: -1 }, type: CART_LINE_TYPES.DELIVERY };
+  await cart.addLines([text('milk'), delivery, text('57'), text('~57'), { product: product(100) }]);
+  await cart.addLines([{ product: product(57) }, { product: product(57), isCase: true }]);
+  expect(Object.keys(cart.lines)).toEqual(['570', '571', '1000', 'milk0', '-10', '~570', '~~570']);
+});
+
+it('adds up what is added', async () => {
+  const { cart } = createCart();
+  const [milk, coupon] = [product(1), product(2)];
+  await cart.addLine({ product: milk });
+  await cart.addLine({ product: milk, quantity: 3 });
+  await cart.addLine({ product: weighed({ id: 3 }) });
+  for (let i = 0; i < 2; i++) await cart.addLine({ product: coupon, type: CART_LINE_TYPES.COUPON });
+  expect(Object.values(cart.lines).map(line => line.quantity)).toEqual([4, 1, 0.25]);
+  expect(cart.total.finalPriceWithTax).toBe(52.5);
+});
+
+describe('a changed quantity', () => {
+  it.each([
+    ['more than fits', product(1), 2_000_000, 999_999],
+    ['more than the product allows', product(1, {}, { quantityLimit: 5 }), 9, 5],
+    ['no number', product(1), NaN, undefined],
+    ['none', product(1), 0, undefined],
+  ])('%s', async (_name, of, typed, expected) => {
+    const { cart } = createCart();
+    const line = await cart.addLine({ product: of });
+    line.quantity = typed;
+    cart.quantityChanged(line);
+    expect(cart.lines['10']?.quantity).toBe(expected);
+  });
+
+  it('steps by weight without the noise of fractions', async () => {
+    const { cart } = createCart();
+    const line = await cart.addLine({ product: weighed({ unitResolution: 0.1 }), quantity: 0.1 });
+    cart.plusQuantity(line);
+    cart.plusQuantity(line);
+    expect(line.quantity).toBe(0.3);
+    for (let i = 0; i < 3; i++) cart.minusQuantity(line);
+    expect(cart.lines).toEqual({});
+  });
+});
+
+it('a first removal leaves the line to be seen, free of charge; "+" brings it back, a second removal deletes it', async () => {
+  const { cart } = createCart();
+  const line = await cart.addLine({ product: product(1), quantity: 4 });
+  cart.removeLine(line);
+  await Promise.resolve();
+  expect(cart.getLines()).toEqual([]);
+  expect(line).toMatchObject({ removed: true, quantity: 0, finalPriceWithTax: 0 });
+
+  line.quantity = 3;
+  cart.quantityChanged(line);
+  await vi.waitFor(() => expect(line).toMatchObject({ removed: false, quantity: 1 }));
+  expect(cart.lines['10']).toBe(line);
+
+  cart.removeLine(line);
+  cart.removeLine(line);
+  expect(cart.lines).toEqual({});
+});
+
+it('over the area’s limit the last added lines go first, then those with the highest keys', async () => {
+  const { cart, told } = createCart({ locals: { deliveryItemsLimit: 2 } });
+  await cart.addLines([{ product: product(10) }, { product: product(20) }]);
+  const [first] = await cart.addLines([{ product: product(30) }]);
+  await vi.waitFor(() => expect(first.removed).toBe(true));
+  cart.lines['300'].removed = false;
+  const line = await cart.addLine({ product: product(15) });
+  await vi.waitFor(() => expect(line.removed).toBe(true));
+  expect(cart.getLines().map(({ id }) => id)).toEqual(['100', '200']);
+  expect(told.filter(([name]) => name === 'cart.lines.deliveryItemsLimit')).toHaveLength(2);
+});
+
+it('a product knows its lines and how it is sold', async () => {
+  const both = { productDisplayModeId: 3, isWeighable: true, weight: 0.5 };
+  const { cart } = createCart();
+  const tile = cart.getProduct(product(1, {}, both));
+  expect(tile.soldBy).toBe('Unit');
+  const single = await cart.addLine({ product: product(1, {}, both) }, 'Weight');
+  const box = await cart.addLine({ product: product(1, {}, both), isCase: true });
+  box.soldBy = 'Weight';
+  expect(cart.getProduct(tile)).toMatchObject({ soldBy: 'Weight', singleLine: single, caseLine: box });
+  cart.removeLine(single);
+  expect(cart.getProduct(tile).singleLine).toBe(single);
+  cart.removeLine(single, true);
+  expect(cart.getProduct(tile)).not.toHaveProperty('singleLine');
+  expect(cart.getProduct({} as Product)).toEqual({});
+});
+
+it.each([
+  [{ settings: {} }, 'Unit'],
+  [{ enableSwitchUnitWeight: true, settings: { defaultUnitWeight: 'weight' } }, 'Weight'],
+  [{ enableSwitchUnitWeight: true, settings: { defaultUnitWeight: 'unit' } }, 'Unit'],
+])('the retailer %o sells by %s', (retailer, soldBy) => {
+  const { cart } = createCart({ config: { retailer } });
+  const mixed = product(1, {}, { productDisplayModeId: 3, isWeighable: true, weight: 0.5 });
+  expect(cart.getProduct(mixed).soldBy).toBe(soldBy);
+});
+
+it('a failure of the settings stops only the line that waited for them', async () => {
+  const { cart, getLocals } = createCart();
+  await cart.init();
+  getLocals.mockRejectedValueOnce('offline');
+  await expect(cart.addLine({ product: product(1) })).rejects.toBe('offline');
+  await cart.addLine({ product: product(2) });
+  expect(Object.keys(cart.lines)).toEqual(['20']);
+});

@@ -1,0 +1,185 @@
+import { Injectable, inject } from '@angular/core';
+import { DELIVERY_MODE_TOGGLE, DELIVERY_TYPES, DeliveryModeToggle } from '../areas/enums';
+import { PRODUCT_TAG_ID } from '../catalog/enums';
+import { extractHomeCarouselName } from '../catalog/home-carousel-name';
+import { MDesign } from '../frame/dialogs/m-design';
+import { tryParseJson } from '../frame/json';
+import type { HeavyPackageLimit } from '../frame/config/types';
+import type { Order } from '../orders/types';
+import { CategoryGroups, Grouped, sortByTree, sortCartByCategories, takeOut } from './categories';
+import { EbtEligible, RemainingPayment, ebtEligible, isEbtEligible, remainingPayment } from './ebt';
+import { CART_LINE_TYPES } from './enums';
+import { AddOptions } from './events';
+import { LimitResult, Planned, checkLimits, linesOverLimit, plannedKey } from './heavy-limits';
+import { cleanQuantity, isActiveProductLine, keyByLine, quantityInterval } from './line';
+import type { Product } from './product';
+import { QvCartService } from './qv-cart-service';
+import type { CartLine, NewLine } from './types';
+
+/** The shopper's cart: the engine, and on top of it the retailer's rules. */
+@Injectable({ providedIn: 'root' })
+export class Cart extends QvCartService {
+  private readonly mDesign = inject(MDesign);
+
+  /** The retailer offers express delivery in the app. */
+  isActiveMobileExpress = false;
+  private isDeliveryLineComing = false;
+
+  constructor() {
+    super();
+    void this.config.waitForInit().then(() => {
+      const express = tryParseJson(this.config.retailer?.settings.mobileExpressDelivery, { isActive: false });
+      this.isActiveMobileExpress = express.isActive === true;
+    });
+  }
+
+  /** Adds a product from its tile, unless that passes a limit of heavy packages, which the shopper is told. */
+  addProduct(product: Product, options: AddOptions = {}): void {
+    const { isCaseMode: isCase, oosProduct } = product;
+    if (this.checkHeavyLimitBeforeAddLine({ product, isCase })) return;
+    if (!Object.values(this.lines).some(line => line.type === CART_LINE_TYPES.DELIVERY)) {
+      this.addDeliveryFeeLineIfNeeded();
+    }
+    const { source, componentType, componentPosition } = options;
+    const named = source && { source: extractHomeCarouselName(source, componentType, componentPosition) };
+    // A replacement comes in the quantity of what it replaces.
+    const quantity = oosProduct?.quantity;
+    if (quantity) product.quantity = quantity;
+    void this.addLine({ product, isCase, quantity }, product.soldBy, { ...options, ...named });
+  }
+
+  /** Adds the line that charges for delivery, or one more; nothing while one is on its way into the cart. */
+  addDeliveryFeeLineIfNeeded(): void {
+    const area = this.config.getBranchArea();
+    const deliveryTypeId = area ? area.deliveryTypeId : DELIVERY_TYPES.DELIVERY;
+    if (!deliveryTypeId || this.isDeliveryLineComing) return;
+    this.isDeliveryLineComing = true;
+    const areaId = area?.id ?? this.config.deliveryLineFallbackAreaId;
+    const line = { quantity: 1, type: CART_LINE_TYPES.DELIVERY, product: { id: -1 }, areaId, deliveryTypeId };
+    void this.addLine(line).finally(() => (this.isDeliveryLineComing = false));
+  }
+
+  /** The product's line in the cart, counting cases or units as the shopper chose on the tile. */
+  getProductLine(product: Product): CartLine | undefined {
+    return product.isCaseMode ? product.caseLine : product.singleLine;
+  }
+
+  /** Takes in the quantity that was set on a line; at 0 it leaves the cart. */
+  quantityChanged(line: CartLine): void {
+    const isComingBack = line.removed && line.quantity > 0;
+    if (isComingBack) line.quantity = quantityInterval(line);
+    this.change(line);
+    if (line.removed && !isComingBack) this.removeLine(line);
+  }
+
+  minusQuantity(line: CartLine): void {
+    const stored = this.lines[keyByLine(line)];
+    if (!stored) return;
+    stored.quantity = cleanQuantity(stored.quantity - quantityInterval(line));
+    this.quantityChanged(stored);
+  }
+
+  /** Marks the line removed; one that is marked already, or is forced, leaves the cart. */
+  removeLine(line: CartLine, force?: boolean): void {
+    this.remove(line, force);
+    void this.save();
+  }
+
+  /** Sends every line anew; settles when all is answered. */
+  async forceUpdate(): Promise<void> {
+    const lines = this.getLines();
+    for (const line of lines) this.changed.add(keyByLine(line));
+    void this.save({ affectedLines: lines });
+    await this.events.next('cart.update.complete');
+  }
+
+  totalLinesWithoutCoupon(): number {
+    return this.productLines().length;
+  }
+
+  /** Product lines that express delivery doesn't take. */
+  getNonExpressDeliveryLines(): CartLine[] {
+    return this.productLines().filter(line => !isExpress(line));
+  }
+
+  private productLines(): CartLine[] {
+    return Object.values(this.lines).filter(isActiveProductLine);
+  }
+
+  /** What EBT cards may pay of the cart, or of an order. */
+  getEBTEligible(order?: Order): EbtEligible {
+    return ebtEligible(order ? (order.lines ?? []) : Object.values(this.lines));
+  }
+
+  checkEBTEligibleCartChange(): boolean {
+    return this.getLines().some(isEbtEligible);
+  }
+
+  /** What is to be collected for the order that the cart edits. */
+  getRemainingPayment(order?: Order | null): RemainingPayment {
+    return remainingPayment(order, Object.values(this.lines), this.total);
+  }
+
+  readonly sortCartByCategories = sortCartByCategories;
+
+  /** The groups as a list, in the order of the category tree. */
+  sortByTree<L extends Grouped>(groups: CategoryGroups<L>): L[][] {
+    return sortByTree(groups, this.config.tree?.categories);
+  }
+
+  /** The groups without a line that left the cart. */
+  filterCartLineRemoved<L extends Grouped>(groups: CategoryGroups<L>, { lines }: { lines: CartLine[] }): L[][] {
+    takeOut(groups, lines[0].id);
+    return this.sortByTree(groups);
+  }
+
+  /** Whether adding the line would pass a limit of heavy packages; the shopper is told then. */
+  checkHeavyLimitBeforeAddLine(line: NewLine): boolean {
+    const { product } = line;
+    if (!line.quantity && !product.isWeighable) line.quantity = 1;
+    const key = plannedKey(line);
+    const quantity = line.quantity || quantityInterval(line, product.soldBy);
+    return this.isRefused({ ...this.lines, [key]: { ...line, quantity } }, product.productId, key);
+  }
+
+  /** The same for several lines at once; without any, for the cart as it is. */
+  checkHeavyLimitBeforeAddLines(lines: NewLine[]): boolean {
+    const planned: Planned = { ...this.lines };
+    for (const line of lines) {
+      const key = plannedKey(line);
+      planned[key] = { ...(planned[key] ?? line), quantity: (planned[key]?.quantity ?? 0) + (line.quantity ?? 0) };
+    }
+    return this.isRefused(planned);
+  }
+
+  /** The same for giving the line under that key a new quantity. */
+  checkHeavyLimitBeforeAddQuantity(key: string, productId: number | undefined, quantity: number): boolean {
+    return this.isRefused({ ...this.lines, [key]: { ...this.lines[key], quantity } }, productId, key);
+  }
+
+  checkIsLimitHeavyPackagePassed(planned: Planned, productId?: number, key?: string): LimitResult {
+    return checkLimits(this.config, planned, this.isActiveMobileExpress, productId, key);
+  }
+
+  /** Product lines that alone hold more than a delivery mode takes. */
+  getOverQuantityLines(mode: DeliveryModeToggle): CartLine[] {
+    const isExpressMode = mode === DELIVERY_MODE_TOGGLE.EXPRESS_DELIVERY;
+    const lines = this.productLines().filter(line => isExpress(line) === isExpressMode);
+    return linesOverLimit(this.config, lines, mode, this.isActiveMobileExpress);
+  }
+
+  private isRefused(planned: Planned, productId?: number, key?: string): boolean {
+    const { isLimitPassed, maxQuantity, limit } = this.checkIsLimitHeavyPackagePassed(planned, productId, key);
+    if (isLimitPassed) this.showDialogHeavyPackage(maxQuantity!, limit!);
+    return isLimitPassed;
+  }
+
+  showDialogHeavyPackage(maxQuantity: number, { languages }: HeavyPackageLimit): void {
+    const names = languages?.[this.config.language.id] ?? Object.values(languages ?? {})[0];
+    const { displayName, iconResourceUrl: iconUrl } = names ?? {};
+    const load = () => import('./limit-heavy-package/limit-heavy-package').then(m => m.LimitHeavyPackageDialog);
+    void this.mDesign.dialog({ load, inputs: { maxQuantity, displayName, iconUrl } }).catch(() => undefined);
+  }
+}
+
+const isExpress = ({ product }: CartLine): boolean => !!product.productTags?.includes(PRODUCT_TAG_ID.EXPRESS_DELIVERY);

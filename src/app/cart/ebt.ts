@@ -1,0 +1,84 @@
+import { PRODUCT_TAG_TYPES } from '../catalog/enums';
+import { isProductTagRelationActive } from '../catalog/product-tag';
+import { roundCurrency } from '../frame/filters/currency';
+import type { EbtPayment, Order, OrderLine } from '../orders/types';
+import type { Product } from './product';
+import type { CartLine, CartTotals } from './types';
+
+type Sums = Record<'WithTax' | 'WithoutTax', number>;
+
+/** What an EBT card may pay, with the deposit taken for products whose weight may still change. */
+export type EbtAmounts = Record<
+  | `${'eligible' | 'deposit' | 'total' | 'immutable' | 'immutableDeposit'}${keyof Sums}`
+  | `immutable${keyof Sums}WithoutDeposit`,
+  number
+>;
+
+export type EbtEligible = Record<'entireCart' | 'snap' | 'cash', EbtAmounts>;
+
+/** What is still to be collected for an order in edit, and the change of what its EBT card pays. */
+export interface RemainingPayment {
+  total: number;
+  ebt: { snap: number; cash: number };
+}
+
+type Line = CartLine | OrderLine;
+
+const hasTag = ({ productTagsData = [] }: Product, types: number[]): boolean =>
+  productTagsData.some(tag => isProductTagRelationActive(tag) && types.includes(tag.typeId!));
+
+const { EBT_ELIGIBLE, EBT_CASH_ELIGIBLE } = PRODUCT_TAG_TYPES;
+const isSnap = (product: Product) => hasTag(product, [EBT_ELIGIBLE]) || !!product.branch?.isEbtEligible;
+const isCash = (product: Product) =>
+  hasTag(product, [EBT_ELIGIBLE, EBT_CASH_ELIGIBLE]) || !!product.branch?.isEbtCashEligible;
+
+export const isEbtEligible = ({ product }: CartLine): boolean => isSnap(product) || isCash(product);
+
+export const ebtEligible = (lines: Line[]): EbtEligible => ({
+  entireCart: amounts(lines),
+  snap: amounts(lines.filter(line => isSnap(line.product))),
+  cash: amounts(lines.filter(line => isCash(line.product))),
+});
+
+function amounts(lines: Line[]): EbtAmounts {
+  const form = (name: keyof Sums, value: (line: Line) => number | undefined) => {
+    const sum = (some: Line[]) =>
+      some.reduce((all, line) => all + roundCurrency(value(line) || (line as OrderLine).totalPrice || 0), 0);
+    const eligible = roundCurrency(sum(lines));
+    const deposit = roundCurrency(sum(lines.filter(line => line.product.isWeighable)) / 10);
+    const total = roundCurrency(eligible + deposit);
+    return {
+      [`eligible${name}`]: eligible,
+      [`deposit${name}`]: deposit,
+      [`total${name}`]: total,
+      [`immutable${name}`]: total,
+      [`immutable${name}WithoutDeposit`]: eligible,
+      [`immutableDeposit${name}`]: deposit,
+    };
+  };
+  return {
+    ...form('WithTax', line => line.finalPriceWithTaxForEbtEligibility),
+    ...form('WithoutTax', line => line.finalPriceWithoutTax),
+  } as EbtAmounts;
+}
+
+export function remainingPayment(
+  order: Order | null | undefined,
+  lines: CartLine[],
+  total: CartTotals,
+): RemainingPayment {
+  const none = { total: 0, ebt: { snap: 0, cash: 0 } };
+  if (!order?.paymentData) return none;
+  const charged = total.finalPriceWithTax + total.serviceFee.finalPriceWithTax + total.deliveryCost.finalPriceWithTax;
+  const remaining = charged - order.initialCheckoutCharge!;
+  if (!(remaining > 0)) return none;
+
+  const now = ebtEligible(lines);
+  const before = ebtEligible([...new Map(order.lines?.map(line => [line.id, line])).values()]);
+  const { ebtSNAPPayment, ebtCashPayment } = order.paymentData;
+  const change = (part: 'snap' | 'cash', payment?: EbtPayment) =>
+    now[part].totalWithTax > 0
+      ? now[part].eligibleWithTax - before[part].eligibleWithTax
+      : 0 - (payment?.preAuthAmount || payment?.initialAmount || 0);
+  return { total: remaining, ebt: { snap: change('snap', ebtSNAPPayment), cash: change('cash', ebtCashPayment) } };
+}

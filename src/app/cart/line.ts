@@ -1,0 +1,35 @@
+import { CART_LINE_TYPES } from './enums';
+import type { Product, SoldBy } from './product';
+import type { CartLine, NewLine } from './types';
+
+/** A line, or as much of it as these questions need. */
+export type LineLike = Pick<NewLine, 'product' | 'isCase' | 'isPseudo'>;
+
+/**
+ * The product's id and whether cases are counted. A free text that could be an id, or that looks like one so marked,
+ * gets a mark, so that it never shares a line with a product.
+ */
+export const lineKey = (id: number | string | undefined, isCase?: boolean, isPseudo?: boolean): string =>
+  (isPseudo && /^~*-?\d*$/.test(String(id)) ? '~' : '') + (id ?? '') + (isCase ? 1 : 0);
+
+export const keyByLine = ({ product, isCase, isPseudo }: LineLike): string => lineKey(product.id, isCase, isPseudo);
+
+/** Sold by unit and by weight. */
+export const isUnitsWeighable = ({ isWeighable, weight }: Pick<Product, 'isWeighable' | 'weight'>): boolean =>
+  !!isWeighable && !!weight;
+
+/** Sold by weight only. */
+export const isWeightQuantity = ({ isWeighable, weight }: Pick<Product, 'isWeighable' | 'weight'>): boolean =>
+  !!isWeighable && !weight;
+
+/** What one tap on "+" adds. */
+export function quantityInterval({ product, isCase }: LineLike, soldBy?: SoldBy | null): number {
+  const byWeight = isWeightQuantity(product) || (isUnitsWeighable(product) && soldBy === 'Weight');
+  return !isCase && byWeight ? product.unitResolution || 0.5 : 1;
+}
+
+/** Sums of weights without the noise of binary fractions. */
+export const cleanQuantity = (quantity: number): number => Math.round(quantity * 1e5) / 1e5;
+
+/** A line of a product that is in the cart and not only marked removed. */
+export const isActiveProductLine = (line: CartLine): boolean => !line.removed && line.type === CART_LINE_TYPES.PRODUCT;

@@ -1,0 +1,65 @@
+import { isUnitsWeighable } from './line';
+import type { AmountForm, CartLine, CartLocals } from './types';
+
+export const AMOUNT_FORMS: readonly AmountForm[] = [
+  'WithTax',
+  'WithoutTax',
+  'ForView',
+  'WithTaxPotential',
+  'WithoutTaxPotential',
+  'ForViewPotential',
+];
+
+type TaxLocals = Pick<CartLocals, 'includeTaxInPrice' | 'isRegularPriceWithTax'>;
+
+type Amount = 'totalPrice' | 'totalGifts' | 'totalClubsGifts' | 'totalSimulateClubsGifts';
+
+/** Shown prices include tax. */
+export const isShownWithTax = ({ includeTaxInPrice, isRegularPriceWithTax }: TaxLocals): boolean =>
+  typeof includeTaxInPrice === 'boolean' ? includeTaxInPrice : !!isRegularPriceWithTax;
+
+/** Writes all prices of a line, from its product, quantity and gifts. */
+export function priceLine(line: CartLine, locals: TaxLocals): void {
+  const price = basePrice(line);
+  spread(line, 'totalGifts', line.totalGifts, line.totalGiftsPotential, locals);
+  spread(line, 'totalClubsGifts', line.totalClubsGifts, line.totalClubsGiftsPotential, locals);
+  spread(line, 'totalPrice', price, price, locals);
+  const { totalSimulateClubsGifts: simulated, totalSimulateClubsGiftsPotential: potential } = line;
+  spread(line, 'totalSimulateClubsGifts', simulated, potential, locals);
+  for (const form of AMOUNT_FORMS) {
+    line[`finalPrice${form}`] = line[`totalPrice${form}`] - line[`totalGifts${form}`] - line[`totalClubsGifts${form}`];
+  }
+  const { finalPriceWithTax, finalPriceWithoutTax, totalPriceMarkup } = line;
+  line.priced = { finalPriceWithTax, finalPriceWithoutTax, totalPriceMarkup };
+}
+
+function basePrice({ product, quantity, isCase, isPseudo, isCouponPriceZero, soldBy }: CartLine): number {
+  const { branch } = product;
+  if (isPseudo || !branch || (product.isCoupon && String(isCouponPriceZero) === 'true')) return 0;
+  if (branch.packPrice && branch.packQuantity) return (branch.packPrice / branch.packQuantity) * quantity;
+  const unit = (isCase ? branch.case?.price : branch.regularPrice) ?? 0;
+  const byUnit = !isCase && isUnitsWeighable(product) && soldBy !== 'Weight';
+  return unit * (byUnit ? product.weight! : 1) * quantity;
+}
+
+function spread(line: CartLine, name: Amount, amount = 0, potential = 0, locals: TaxLocals): void {
+  const { markupPercentage = 0, taxAmount = 0, linkedProductPrice = 0 } = line.product.branch ?? {};
+  const tax = 1 + taxAmount;
+  const markup = amount * markupPercentage;
+  // Tied to each unit and never taxed.
+  const untaxed = name === 'totalPrice' ? linkedProductPrice * line.quantity : 0;
+  const inclusive = locals.isRegularPriceWithTax;
+  const forms = {
+    Markup: markup,
+    MarkupPotential: potential * markupPercentage,
+    WithTax: inclusive ? amount + markup : (amount - untaxed + markup) * tax + untaxed,
+    WithoutTax: inclusive ? amount / tax : amount,
+    WithTaxPotential: inclusive ? potential : potential * tax,
+    WithoutTaxPotential: inclusive ? potential / tax : potential,
+  };
+  const shown = isShownWithTax(locals) ? 'WithTax' : 'WithoutTax';
+  const values = { ...forms, ForView: forms[shown], ForViewPotential: forms[`${shown}Potential`] };
+  for (const [form, value] of Object.entries(values)) {
+    line[`${name}${form as AmountForm}`] = value;
+  }
+}

@@ -1,0 +1,483 @@
+import { inject } from '@angular/core';
+import { Api } from '../frame/api/api';
+import type { Aborted, RequestError } from '../frame/api/types';
+import type { Area } from '../frame/config/types';
+import { Root } from '../frame/root';
+import { CartLines, clearGifts } from './cart-lines';
+import { CART_LINE_TYPES } from './enums';
+import { lineKey } from './line';
+import { priceLine } from './price';
+import { deletionLine, serverKey, serverLine, serverQuantity, serverSoldBy, toNewLine } from './server-line';
+import { initCart } from './stored-cart';
+import { trafficParams } from './traffic-params';
+import type {
+  CartLine,
+  CartLocals,
+  CartMetaData,
+  DeletionLine,
+  LineError,
+  SaveOptions,
+  SendOptions,
+  ServerCart,
+  ServerCartAnswer,
+  ServerCartLine,
+  ServerCartRequest,
+  ServerLine,
+  SpecialReminders,
+  TimeTravel,
+} from './types';
+
+/** What one request carried. */
+interface Sent {
+  lines: (ServerCartLine | DeletionLine)[];
+  /** Of changed lines that are in the cart. */
+  keys: Set<string>;
+  deletions: Record<string, DeletionLine>;
+  /** The keys of `lines`. */
+  order: string[];
+}
+
+type Timer = ReturnType<typeof setTimeout>;
+
+const SEND_AFTER = 500;
+const LOST_CART_AFTER = 500;
+const NO_ANSWER_AFTER = 2500;
+const SHOW_CHANGED_FOR = 3000;
+
+const GIFT_AMOUNTS = [
+  'totalGifts',
+  'totalClubsGifts',
+  'totalGiftsPotential',
+  'totalClubsGiftsPotential',
+  'totalSimulateClubsGifts',
+  'totalSimulateClubsGiftsPotential',
+] as const;
+
+/** The cart engine: the lines, kept in step with the server's cart. One request at a time; changes made meanwhile wait. */
+export abstract class QvCartService extends CartLines {
+  private readonly api = inject(Api);
+  private readonly root = inject(Root);
+
+  /** The order that the cart edits. */
+  editOrderId: number | null = null;
+  specialReminders: SpecialReminders = {};
+  /** Products whose line was just confirmed. */
+  readonly changedProducts: Record<number | string, Timer> = {};
+  /** False from the start of a send until all is answered. */
+  sendingSucceeded = false;
+  /** When the server prices the cart for. */
+  timeTravel?: TimeTravel;
+  cartMetaData?: CartMetaData;
+  tipsWasRemoved?: boolean;
+  loyaltyPointsInfo?: unknown;
+
+  private isLoyaltyDisabled = false;
+  private trafficParams = trafficParams(document.referrer, location);
+  private toPrice?: CartLine[];
+  private saved?: Later<ServerCartAnswer>;
+  private sendTimer?: Timer;
+  private inFlight = false;
+  private queued?: { result: Later<ServerCartAnswer>; options: SendOptions };
+  private retry?: { count: number; timer?: Timer };
+  /** Grows when the cart is forgotten, so that a late answer doesn't bring it back. */
+  private era = 0;
+
+  constructor() {
+    super();
+    initCart(this);
+    void this.send();
+    this.listen();
+  }
+
+  override save(options: SaveOptions = {}): Promise<ServerCartAnswer> {
+    const { withoutServer, affectedLines = [], locals, ...sending } = options;
+    const lines = withoutServer ? [] : affectedLines;
+    if (locals) this.price(lines, locals);
+    else this.priceSoon(lines);
+    if (withoutServer) return Promise.resolve({});
+
+    const saved = (this.saved ??= later());
+    clearTimeout(this.sendTimer);
+    this.sendTimer = setTimeout(() => {
+      this.saved = undefined;
+      saved.resolve(this.send(sending));
+    }, SEND_AFTER);
+    return saved.promise;
+  }
+
+  /** Once for all saves that wait for the settings together. */
+  private priceSoon(lines: CartLine[]): void {
+    if (this.toPrice) return void this.toPrice.push(...lines);
+    const toPrice = (this.toPrice = [...lines]);
+    const price = (locals?: CartLocals) => {
+      this.toPrice = undefined;
+      if (locals) this.price(toPrice, locals);
+    };
+    this.locals().then(price, () => price());
+  }
+
+  /** The server's promotions come back with its answer. */
+  private price(lines: CartLine[], locals: CartLocals): void {
+    for (const line of lines) {
+      clearGifts(line);
+      priceLine(line, locals);
+    }
+    void this.calculate(locals);
+  }
+
+  /** Sends at once, or as soon as the request under way is answered. */
+  init(options?: SendOptions): Promise<ServerCartAnswer> {
+    return this.send(options);
+  }
+
+  /** Makes sure that there is a server cart. */
+  async createCart(): Promise<ServerCartAnswer> {
+    return this.serverCartId ? {} : this.send({ forceCreation: true });
+  }
+
+  /** Goes over to another server cart, which deletes this one after taking over its lines if `merge` says so. */
+  async replaceCart(cartId: number, merge?: boolean): Promise<ServerCartAnswer> {
+    while (this.inFlight && cartId !== this.serverCartId) await new Promise(resolve => setTimeout(resolve, 100));
+    if (cartId === this.serverCartId) return {};
+    const cartToDelete = this.serverCartId;
+    void this.clear(true);
+    this.serverCartId = cartId;
+    return this.send({ cartToDelete, mergeDeletedCart: merge });
+  }
+
+  /** Empties the cart. `forgetCart` also leaves the server's cart as it is and starts anew. */
+  clear(forgetCart?: boolean): Promise<ServerCartAnswer> {
+    this.take(Object.values(this.lines), true);
+    this.events.emit('cartCleared', this.serverCartId);
+    if (forgetCart) this.forget();
+    return this.save();
+  }
+
+  private forget(): void {
+    this.era++;
+    this.serverCartId = this.timeTravel = undefined;
+    this.deletions = {};
+    this.changed.clear();
+    clearTimeout(this.retry?.timer);
+    this.takeServerData({});
+    this.setEditOrder(null);
+  }
+
+  /** The date at which the server prices the cart; nothing ends it. */
+  setTimeTravel(value?: Partial<TimeTravel> | null): void {
+    this.timeTravel = value ? ({ ...this.timeTravel, ...value } as TimeTravel) : undefined;
+  }
+
+  /** Prices without the shopper's loyalty clubs, or with them again; answers what holds. */
+  disableLoyalty(flag?: boolean): boolean {
+    if (flag !== undefined && flag !== this.isLoyaltyDisabled) {
+      this.isLoyaltyDisabled = flag;
+      this.events.emit('cart.disableLoyalty.change', { value: flag });
+      void this.save();
+    }
+    return this.isLoyaltyDisabled;
+  }
+
+  private send(options: SendOptions = {}): Promise<ServerCartAnswer> {
+    const result = this.queued?.result ?? later<ServerCartAnswer>();
+    if (this.inFlight) {
+      this.queued = { result, options };
+      return result.promise;
+    }
+    this.queued = undefined;
+    this.inFlight = true;
+    this.sendingSucceeded = false;
+    void this.calculate();
+    result.resolve(this.exchange(options));
+    return result.promise;
+  }
+
+  private async exchange(options: SendOptions): Promise<ServerCartAnswer> {
+    const { era } = this;
+    const sent = this.takeChanges();
+    try {
+      const locals = await this.locals();
+      const answer = await this.request(sent, options, locals);
+      if (era === this.era) this.accept(answer, sent, options, locals);
+      this.finish(answer, sent);
+      return answer;
+    } catch (error) {
+      if (error instanceof Error) console.error(error);
+      this.inFlight = false;
+      if (era === this.era) this.recover(error as RequestError, sent, options);
+      else if (this.queued) void this.send(this.queued.options);
+      throw error;
+    }
+  }
+
+  private takeChanges(): Sent {
+    // In the order of the lines, which decides what a limit of the server hits.
+    const changed = Object.keys(this.lines).filter(key => this.changed.has(key));
+    const { deletions } = this;
+    this.changed.clear();
+    this.deletions = {};
+    return {
+      lines: [...changed.map(key => serverLine(this.lines[key])), ...Object.values(deletions)],
+      order: [...changed, ...Object.keys(deletions)],
+      keys: new Set(changed),
+      deletions,
+    };
+  }
+
+  private request({ lines }: Sent, options: SendOptions, locals: CartLocals): Promise<ServerCartAnswer> {
+    const { cartToDelete, mergeDeletedCart, paymentMethodId, originatedId, source, forceCreation } = options;
+    const { timeTravel, trafficParams, serverCartId } = this;
+    const isAsItIs = this.editOrderId || options.skipActiveProductsValidation ? true : undefined;
+    const decisive = {
+      ...(cartToDelete && { deleteCart: cartToDelete, merge: !!mergeDeletedCart }),
+      paymentMethodId,
+      skipActiveProductsValidation: isAsItIs,
+      excludeCouponValidation: isAsItIs,
+      timeTravel,
+      deliveryProduct: locals.withDeliveryProduct || this.editOrderId ? true : undefined,
+    } satisfies Partial<ServerCartRequest>;
+
+    const loadingElement = locals.apiOptions?.loadingElement;
+    const apiOptions = { ...locals.apiOptions, id: 'qvServicesServerCart', loadingElement };
+    const loyalty = this.isLoyaltyDisabled ? undefined : locals.loyaltyClubIds;
+    const url = '/v2/retailers/:rid/branches/:bid/carts';
+
+    if (!forceCreation && !serverCartId && !lines.length && !Object.values(decisive).some(Boolean)) {
+      if (!locals.userId) return Promise.resolve({});
+      return this.api.request({ url, params: { loyalty, trafficParams } }, apiOptions);
+    }
+    const area = this.chosenArea();
+    const data: ServerCartRequest = {
+      lines,
+      ...decisive,
+      originatedId,
+      trafficParams,
+      source,
+      deliveryProduct_Id: area?.deliveryProduct_Id,
+      deliveryType: area?.deliveryTypeId,
+      couponRedemptions: this.root.couponRedemptions,
+    };
+    return this.api.request(
+      {
+        method: serverCartId ? 'PATCH' : 'POST',
+        url: serverCartId ? `${url}/${serverCartId}` : url,
+        params: { loyalty },
+        data,
+      },
+      apiOptions,
+    );
+  }
+
+  private accept(answer: ServerCartAnswer, sent: Sent, options: SendOptions, locals: CartLocals): void {
+    const { cart, otherCart, inactiveLines = [] } = answer;
+    if (cart) {
+      this.loyaltyPointsInfo = answer.loyaltyPointsInfo;
+      this.merge(cart, sent, locals, options.cartLinesAddAlreadyFired);
+    } else if (!this.serverCartId) {
+      this.drop(this.unconfirmed(sent.keys));
+    }
+    if (otherCart) {
+      const next = (cartToDelete: number, merge?: boolean) => this.send({ cartToDelete, mergeDeletedCart: merge });
+      this.events.emit('cart.otherCart', { otherCart, next });
+    }
+    if (inactiveLines.length) {
+      const stored = inactiveLines.map(line => this.lines[serverKey(line)]).filter(Boolean);
+      this.take(stored, true);
+      const lines = inactiveLines
+        .filter(line => !line.isTipLine)
+        .map(({ retailerProductId: productId, text: name, product, isCase, isPseudo }) => {
+          return { productId, name, product, isCase, isPseudo };
+        });
+      if (lines.length) this.events.emit('cart.lines.inactive', { lines });
+    }
+    void this.calculate(locals);
+  }
+
+  private finish(answer: ServerCartAnswer, sent: Sent): void {
+    clearTimeout(this.retry?.timer);
+    this.retry = undefined;
+    this.inFlight = false;
+    if (this.queued) {
+      void this.send(this.queued.options);
+      return;
+    }
+    this.sendingSucceeded = true;
+    this.events.emit('cart.update.complete', Object.fromEntries([...sent.keys].map(key => [key, true])));
+    if (answer.loyaltyPointsInfo) this.events.emit('cart.update.loyaltyPoints', answer.loyaltyPointsInfo);
+  }
+
+  /** The server's word holds for every line that is unconfirmed. */
+  private merge(cart: ServerCart, { keys }: Sent, locals: CartLocals, isSecondTime?: boolean): void {
+    this.serverCartId = cart.id;
+    this.takeServerData(cart);
+    this.trafficParams = undefined;
+    this.setEditOrder(cart.editOrderId);
+    for (const key of keys) if (this.lines[key]) this.showChanged(this.lines[key]);
+
+    const unconfirmed = this.unconfirmed(keys);
+    const added: CartLine[] = [];
+    for (const from of cart.lines) {
+      this.followMassCoupon(from, keys);
+      const key = serverKey(from);
+      let line = this.lines[key];
+      if (!line) {
+        if (this.deletions[key]) continue;
+        line = this.put(toNewLine(from, locals.languageId), locals);
+        added.push(line);
+        unconfirmed.add(key);
+      }
+      this.takeLine(line, from, unconfirmed.delete(key), locals);
+    }
+    this.drop(unconfirmed);
+    if (added.length) this.events.emit('cart.lines.add', { lines: added, isSecondTime });
+  }
+
+  /** Keys of the lines that were neither sent nor changed since. */
+  private unconfirmed(sent: Set<string>): Set<string> {
+    return new Set(Object.keys(this.lines).filter(key => !sent.has(key) && !this.changed.has(key)));
+  }
+
+  /** Takes out lines that the server doesn't have. */
+  private drop(keys: Set<string>): void {
+    const lines = [...keys].map(key => this.lines[key]);
+    for (const key of keys) delete this.lines[key];
+    if (lines.length) this.events.emit('cart.lines.remove', { lines });
+  }
+
+  /** A coupon issued from a mass coupon comes back under an id of its own. */
+  private followMassCoupon(from: ServerLine, keys: Set<string>): void {
+    const old = lineKey(from.massCouponId, from.isCase);
+    if (!from.isForAllUsers || !from.massCouponId || !keys.has(old)) return;
+    const key = serverKey(from);
+    const { [old]: line } = this.lines;
+    keys.add(key);
+    if (line && key !== old) {
+      this.lines[key] ??= line;
+      delete this.lines[old];
+      if (this.changed.delete(old)) this.changed.add(key);
+    }
+    if (this.deletions[old]) {
+      delete this.deletions[old];
+      this.deletions[key] = deletionLine({ type: 3, ...from, product: { id: from.retailerProductId! } } as CartLine);
+    }
+  }
+
+  private takeLine(line: CartLine, from: ServerLine, serverWins: boolean, locals: CartLocals): void {
+    const { product } = line;
+    const isChanged = this.changed.has(serverKey(from));
+    if (!from.isPseudo) Object.assign(product, from.product, { id: from.retailerProductId });
+    if (serverWins) {
+      const quantity = serverQuantity(from, product);
+      Object.assign(line, { comments: from.comments, metaData: from.metaData, quantity, oldQuantity: quantity });
+      line.removed &&= !quantity;
+    }
+    if (!line.removed && line.quantity <= 0) this.remove(line);
+    line.type = from.type ?? line.type;
+    line.sellDates = from.sellDates;
+    line.isProductOutOfStock = from.isProductOutOfStock;
+    line.isCouponActive = from.isCouponActive;
+    line.isHideFromCart = !!from.isHideFromCart;
+    if (line.type === CART_LINE_TYPES.COUPON) line.isAutoAddToCart = !!from.isAutoAddToCart;
+    // What the shopper changed since is sent next; the answer's gifts are for what was.
+    if (isChanged || line.removed) return;
+    line.productPropertyValue = from.productPropertyValue ?? null;
+    line.soldBy = serverSoldBy(from, product);
+    if (from.isPseudo) return;
+    line.gifts = from.gifts ?? [];
+    for (const amount of GIFT_AMOUNTS) line[amount] = from[amount] ?? 0;
+    priceLine(line, locals);
+  }
+
+  private takeServerData(cart: Partial<ServerCart>): void {
+    this.specialReminders = cart.specialReminders ?? {};
+    this.multiPassDiscount = cart.multiPassDiscount ?? 0;
+    this.multiPassObligo = cart.multiPassObligo ?? 0;
+    this.multiPassNoDiscountDepartments = cart.multiPassNoDiscountDepartments ?? [];
+    this.cartMetaData = cart.cartMetaData;
+    this.tipsWasRemoved = cart.tipsWasRemoved;
+  }
+
+  private setEditOrder(id?: number | null): void {
+    if (!id === !this.editOrderId) return;
+    this.editOrderId = id || null;
+    this.events.emit('cart.editOrderId.change', this.editOrderId);
+  }
+
+  private showChanged({ product: { id } }: CartLine): void {
+    clearTimeout(this.changedProducts[id]);
+    this.changedProducts[id] = setTimeout(() => delete this.changedProducts[id], SHOW_CHANGED_FOR);
+  }
+
+  /** Puts back what wasn't taken, but for lines that the server refuses, and tries again where that may help. */
+  private recover(error: RequestError | Aborted, sent: Sent, options: SendOptions): void {
+    const refused = 'aborted' in error ? new Set<string>() : this.tellErrors(error, sent);
+    for (const [key, deletion] of Object.entries(sent.deletions)) {
+      if (!refused.has(key) && !this.lines[key]) this.deletions[key] = deletion;
+    }
+    for (const key of sent.keys) {
+      if (!refused.has(key) && this.lines[key]) this.changed.add(key);
+    }
+    clearTimeout(this.retry?.timer);
+    this.retry ??= { count: 0 };
+    if ('aborted' in error) return;
+
+    const { statusCode = 0, response } = error;
+    const lostCart = statusCode === 403 || (statusCode === 404 && response?.error === 'Cart not found');
+    if (lostCart || statusCode <= 0) {
+      this.retry.count++;
+      const cartId = this.serverCartId;
+      const again = () => {
+        if (lostCart && this.serverCartId === cartId) this.serverCartId = undefined;
+        void this.send(options);
+      };
+      this.retry.timer = setTimeout(again, this.retryDelay(lostCart ? LOST_CART_AFTER : NO_ANSWER_AFTER));
+    } else if (refused.size && (this.changed.size || Object.keys(this.deletions).length)) {
+      // The rest of a request that was refused for some of its lines.
+      void this.send(options);
+    }
+  }
+
+  /** Tells of lines that the server refused; answers their keys. They are sent again once they change. */
+  private tellErrors({ response }: RequestError, { lines, order }: Sent): Set<string> {
+    const refused = new Set<string>();
+    const errors: LineError[] = [];
+    for (const error of Object.values(response?.errors ?? {}) as LineError[]) {
+      const [, index] = /^lines\[(\d+)\]/.exec(error?.param) ?? [];
+      if (!index) continue;
+      const key = order[Number(index)];
+      if (key) refused.add(key);
+      errors.push({ ...error, line: this.lines[key], requestLine: lines[Number(index)] });
+    }
+    if (errors.length) {
+      this.sendingSucceeded = true;
+      this.events.emit('cart.lines.error', { errors });
+    }
+    return refused;
+  }
+
+  private retryDelay(first: number): number {
+    const { count } = this.retry!;
+    return count > 5 ? 120_000 : count > 4 ? 60_000 : count > 3 ? 30_000 : first;
+  }
+
+  private chosenArea(): Area | undefined {
+    try {
+      return this.config.getBranchArea();
+    } catch {
+      return undefined;
+    }
+  }
+}
+
+/** A promise that is settled from outside. What it fails with concerns only who waits for it. */
+interface Later<T> {
+  promise: Promise<T>;
+  resolve: (value: T | Promise<T>) => void;
+}
+
+function later<T>(): Later<T> {
+  let resolve!: Later<T>['resolve'];
+  const promise = new Promise<T>(settle => (resolve = settle));
+  promise.catch(() => undefined);
+  return { promise, resolve };
+}

@@ -1,0 +1,31 @@
+import type { QvCartService } from './qv-cart-service';
+import type { Product } from './product';
+import type { CartLine } from './types';
+
+/** Brings back the server cart's id, and the lines that an older version of the app kept on the device. */
+export function initCart(cart: QvCartService): void {
+  const id = localStorage.getItem('serverCartId');
+  if (Number(id) > 0) cart.serverCartId = Number(id);
+  else localStorage.removeItem('serverCartId');
+
+  const old = localStorage.getItem('myCart');
+  localStorage.removeItem('myCart');
+  const lines = oldLines(old);
+  if (lines.length) void cart.addLines(lines).catch(console.error);
+}
+
+type OldLine = Product & Pick<CartLine, 'isCase' | 'isPseudo' | 'comments' | 'quantity'>;
+
+function oldLines(text: string | null) {
+  try {
+    const products = JSON.parse(text ?? '[]') as OldLine[];
+    return products
+      .filter(product => product.id)
+      .map(product => {
+        const { isCase, isPseudo, comments, quantity, metaData } = product;
+        return { product, isCase, isPseudo, comments, quantity, metaData };
+      });
+  } catch {
+    return [];
+  }
+}

@@ -1,0 +1,110 @@
+import { product } from '../../testing/cart';
+import { CART_LINE_TYPES } from './enums';
+import { priceLine } from './price';
+import type { ProductBranch } from './product';
+import { calculateTotals } from './totals';
+import type { CartLine, CartLocals, CartTotals, NewLine } from './types';
+
+const { DELIVERY, COUPON, SERVICE_FEE } = CART_LINE_TYPES;
+const noPass = { multiPassDiscount: 0, multiPassObligo: 0, multiPassNoDiscountDepartments: [] };
+
+function total(lines: [ProductBranch, Partial<NewLine>?][], locals: Partial<CartLocals> = {}, multiPass = {}) {
+  const all = lines.map(([branch, rest], id) => {
+    const line = { product: product(id, branch), quantity: 1, type: 1, gifts: [], ...rest } as unknown as CartLine;
+    priceLine(line, locals);
+    return line;
+  });
+  const sum = () => calculateTotals(all, locals as CartLocals, { ...noPass, ...multiPass });
+  const first = structuredClone(sum());
+  expect(sum()).toEqual(first);
+  return { total: first, lines: all };
+}
+
+/** Also that a second calculation gives the same. */
+describe('the totals of a cart', () => {
+  const gift = (more: object = {}) => ({ promotion: { id: 1 }, discount: 2, ...more });
+  const cases: [string, Parameters<typeof total>, Partial<CartTotals>][] = [
+    ['tax', [[[{ taxAmount: 0.17 }, { quantity: 2 }]]], { finalPriceWithTax: 23.4, tax: 3.4, lines: 1 }],
+    [
+      'tax on a gift that doesn’t lower it',
+      [[[{ taxAmount: 0.1 }, { totalGifts: 2, gifts: [gift({ isTaxable: false })] }]]],
+      { finalPriceWithTax: 9, tax: 1, giftsWithoutTax: 2 },
+    ],
+    [
+      'counts',
+      [[[{}], [{}, { quantity: 0, removed: true }], [{}, { type: COUPON }]]],
+      { lines: 1, actualLines: 2, coupons: 1 },
+    ],
+    [
+      'out of stock: shown but charged at the end',
+      [[[{}], [{}, { isProductOutOfStock: true }]]],
+      { priceForView: 20, finalPriceForView: 10, finalPriceWithTax: 20 },
+    ],
+    [
+      'a multi-pass discount up to its cap',
+      [
+        [[{ regularPrice: 50 }], [{ regularPrice: 50 }, { type: COUPON }]],
+        {},
+        { multiPassDiscount: 10, multiPassObligo: 3 },
+      ],
+      { multiPassGift: 3, finalPriceForView: 97, finalPriceWithTax: 98.5 },
+    ],
+    [
+      'no multi-pass discount when all is out of stock',
+      [[[{}, { isProductOutOfStock: true }]], {}, { multiPassDiscount: 50, multiPassObligo: 3 }],
+      { multiPassGift: 0, finalPriceWithTax: 10 },
+    ],
+    [
+      'an untaxed deposit, with prices shown without tax',
+      [[[{ taxAmount: 0.5, linkedProductPrice: 1 }, { quantity: 2 }]]],
+      { finalPriceWithTax: 29, tax: 9 },
+    ],
+    [
+      'without promotions',
+      [
+        [
+          [{}, { gifts: [gift()] }],
+          [{}, { gifts: [gift({ isGlobal: true })] }],
+        ],
+      ],
+      { priceWithoutPromotionProductsForView: 10 },
+    ],
+  ];
+  it.each(cases)('%s', (_name, args, expected) => {
+    const sums = total(...args).total;
+    for (const [field, value] of Object.entries(expected)) {
+      expect(sums[field as 'tax'], field).toBeCloseTo(value as number, 8);
+    }
+  });
+
+  it('delivery and service fees have totals of their own', () => {
+    const { total: sums, lines } = total([
+      [{}],
+      [{ regularPrice: 5 }, { type: DELIVERY }],
+      [{ regularPrice: 3 }, { type: SERVICE_FEE }],
+    ]);
+    expect(sums.finalPriceWithTax).toBe(10);
+    expect(sums.deliveryCost).toMatchObject({ finalPriceWithTax: 5, tax: 0 });
+    expect(sums.serviceFee.finalPriceWithTax).toBe(3);
+    expect(lines[1].finalPriceWithTax).toBe(0);
+  });
+
+  it('a colleague’s discount counts as a club’s, named once', () => {
+    const promotion = { id: 1, localId: 'Colleague-7' };
+    const { total: sums, lines } = total([[{}, { totalClubsGifts: 2, gifts: [{ promotion, discount: 2 }] }]]);
+    expect(sums.colleagueForView).toBe(2);
+    expect(sums.loyaltyClubs?.['Colleague-7'].clubGiftsWithTax).toBe(2);
+    expect(lines[0].gifts[0].promotion.loyalty).toEqual(['Colleague-7']);
+  });
+
+  it('the kinds of product tag that every product carries', () => {
+    const tags = (...types: number[]) => ({
+      product: { ...product(1), productTagsData: types.map(typeId => ({ id: 1, typeId, isActive: true })) },
+    });
+    const of = (...lines: Partial<NewLine>[]) => total(lines.map(line => [{}, line])).total.crossProductTagTypes;
+    expect(of()).toEqual({});
+    expect(of(tags(5))).toEqual({ 5: 5, none: true });
+    expect(of(tags(5, 4), tags(4), { removed: true })).toEqual({ 4: 4, none: true });
+    expect(of(tags(5), {})).toEqual({ none: true });
+  });
+});

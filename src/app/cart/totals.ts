@@ -1,0 +1,190 @@
+import { PRODUCT_TAG_TYPES } from '../catalog/enums';
+import { isProductTagRelationActive } from '../catalog/product-tag';
+import { roundCurrency } from '../frame/filters/currency';
+import { CART_LINE_TYPES, CartLineType, PROMOTION_ID } from './enums';
+import { isActiveProductLine, keyByLine } from './line';
+import { AMOUNT_FORMS, isShownWithTax } from './price';
+import type { Amounts, CartLine, CartLocals, CartTotals, TagTypes, Totals } from './types';
+
+/** What the server grants to holders of a multi-pass. */
+export interface MultiPass {
+  multiPassDiscount: number;
+  multiPassObligo: number;
+  multiPassNoDiscountDepartments: number[];
+}
+
+const { PRODUCT, DELIVERY, COUPON, SERVICE_FEE } = CART_LINE_TYPES;
+const CHARGED: readonly CartLineType[] = [PRODUCT, COUPON, SERVICE_FEE, DELIVERY];
+const IN_TOTAL: readonly CartLineType[] = [PRODUCT, COUPON];
+
+/** The names of each sum and of what it adds up, made once. */
+const SUMS = AMOUNT_FORMS.flatMap(
+  form =>
+    [
+      [`price${form}`, `totalPrice${form}`],
+      [`gifts${form}`, `totalGifts${form}`],
+      [`clubsGifts${form}`, `totalClubsGifts${form}`],
+      [`simulateClubsGifts${form}`, `totalSimulateClubsGifts${form}`],
+    ] as const,
+);
+const FINAL = AMOUNT_FORMS.map(form => `finalPrice${form}` as const);
+
+const zero = <Name extends string>(name: Name) =>
+  Object.fromEntries(AMOUNT_FORMS.map(form => [name + form, 0])) as Amounts<Name>;
+
+const zeros: Totals = {
+  ...zero('price'),
+  ...zero('gifts'),
+  ...zero('clubsGifts'),
+  ...zero('simulateClubsGifts'),
+  ...zero('finalPrice'),
+  lines: 0,
+  actualLines: 0,
+  coupons: 0,
+  priceWithoutPromotionProductsForView: 0,
+  multiPassGift: 0,
+  tax: 0,
+  markup: 0,
+};
+
+/** The totals before they are known. */
+export const emptyTotals = (crossProductTagTypes?: TagTypes): CartTotals => ({
+  ...zeros,
+  deliveryCost: { ...zeros },
+  serviceFee: { ...zeros },
+  calculating: true,
+  crossProductTagTypes,
+});
+
+/** Adds up the lines in their order, which decides the roundings, and writes on each what it is charged at. */
+export function calculateTotals(lines: CartLine[], locals: CartLocals, multiPass: MultiPass): CartTotals {
+  const total = emptyTotals();
+  const base = { shown: 0, withTax: 0 };
+
+  for (const line of lines) {
+    const record = { [DELIVERY]: total.deliveryCost, [SERVICE_FEE]: total.serviceFee }[line.type as number] ?? total;
+    line.id = keyByLine(line);
+    count(line, record);
+    addColleagueGifts(line, record);
+
+    const charged = chargeLine(line, locals);
+    for (const [sum, amount] of SUMS) record[sum] = roundCurrency(record[sum]) + (line[amount] || 0);
+    if (!line.isProductOutOfStock) {
+      line.finalPriceWithTax = line.priced.finalPriceWithTax;
+      for (const sum of FINAL) record[sum] = roundCurrency(record[sum] + (line[sum] || 0));
+    }
+    addClubGifts(line, record);
+
+    line.finalPriceWithoutTax = roundCurrency(line.finalPriceWithoutTax);
+    line.totalPriceMarkup = roundCurrency(line.priced.totalPriceMarkup);
+    line.finalPriceWithTaxForEbtEligibility = charged;
+    line.finalPriceWithTax = IN_TOTAL.includes(line.type) ? charged : 0;
+    record.tax += roundCurrency(charged - line.finalPriceWithoutTax - line.totalPriceMarkup) || 0;
+    record.markup += line.totalPriceMarkup;
+
+    const department = line.product.department?.id;
+    if (line.type !== COUPON && !(department && multiPass.multiPassNoDiscountDepartments.includes(department))) {
+      base.shown += roundCurrency(line.finalPriceForView);
+      base.withTax += roundCurrency(line.finalPriceWithTax);
+    }
+    if (!line.gifts.some(gift => !gift.isGlobal)) {
+      record.priceWithoutPromotionProductsForView += line.totalPriceForView;
+    }
+  }
+
+  const discount = multiPassPercentage(total, base.shown, multiPass);
+  total.finalPriceWithTax = finalTotal(lines, locals) - (base.withTax * discount) / 100;
+  total.crossProductTagTypes = crossTagTypes(lines);
+  total.calculating = false;
+  return total;
+}
+
+function count(line: CartLine, record: Totals): void {
+  if (line.type === COUPON) {
+    record.coupons++;
+  } else {
+    record.actualLines++;
+    if (line.quantity) record.lines++;
+  }
+}
+
+/** Discounts of the retailer's own people. Their promotion counts as a loyalty club. */
+function addColleagueGifts(line: CartLine, record: Totals): void {
+  for (const { promotion, discount } of line.gifts) {
+    const { localId } = promotion;
+    if (!localId?.toLowerCase().includes(PROMOTION_ID.COLLEAGUE)) continue;
+    promotion.loyalty ??= [];
+    if (!promotion.loyalty.includes(localId)) promotion.loyalty.push(localId);
+    for (const form of AMOUNT_FORMS) {
+      record[`colleague${form}`] = roundCurrency(record[`colleague${form}`] ?? 0) + discount;
+    }
+  }
+}
+
+function addClubGifts(line: CartLine, record: Totals): void {
+  const club = line.gifts[0]?.promotion.loyalty?.[0];
+  if (club === undefined) return;
+  const gifts = ((record.loyaltyClubs ??= {})[club] ??= zero('clubGifts'));
+  for (const form of AMOUNT_FORMS) gifts[`clubGifts${form}`] += line[`totalClubsGifts${form}`];
+}
+
+/** Writes the price without tax, which leaves untaxed what is tied to the product, and answers what is charged. */
+function chargeLine(line: CartLine, locals: CartLocals): number {
+  const { taxAmount = 0, linkedProductPrice = 0 } = line.product.branch ?? {};
+  const untaxed = linkedProductPrice * line.quantity;
+  line.finalPriceWithoutTax = line.priced.finalPriceWithoutTax;
+  if (linkedProductPrice && locals.isRegularPriceWithTax) {
+    line.finalPriceWithoutTax = (line.finalPriceForView - untaxed) / (1 + taxAmount) + untaxed;
+  }
+  const price = CHARGED.includes(line.type) ? (taxedAgain(line, locals) ?? line.priced.finalPriceWithTax) : 0;
+  const untaxedGifts = line.gifts.filter(gift => gift.isTaxable === false);
+  return roundCurrency(untaxedGifts.reduce((sum, { discount }) => sum + discount * taxAmount, price));
+}
+
+/** With prices shown without tax: the price with tax of a line with something untaxed tied to its product. */
+function taxedAgain(line: CartLine, locals: CartLocals): number | undefined {
+  const { taxAmount = 0, linkedProductPrice, case: box } = line.product.branch ?? {};
+  if (isShownWithTax(locals) || !linkedProductPrice) return undefined;
+  const untaxed = linkedProductPrice * ((line.isCase && box?.items) || 1) * line.quantity;
+  return (line.finalPriceWithoutTax - untaxed) * (1 + taxAmount) + untaxed;
+}
+
+function finalTotal(lines: CartLine[], locals: CartLocals): number {
+  return lines
+    .filter(line => IN_TOTAL.includes(line.type))
+    .reduce((sum, line) => sum + (roundCurrency(taxedAgain(line, locals) ?? line.finalPriceWithTax) || 0), 0);
+}
+
+/** Takes the multi-pass discount off the shown total and answers its percentage. */
+function multiPassPercentage(total: CartTotals, base: number, multiPass: MultiPass): number {
+  const { multiPassDiscount, multiPassObligo } = multiPass;
+  const shown = total.finalPriceForView;
+  if (!multiPassDiscount || !multiPassObligo || !shown) return 0;
+  const gift = (base * multiPassDiscount) / 100;
+  const isCapped = gift > multiPassObligo;
+  total.multiPassGift = isCapped ? multiPassObligo : gift;
+  total.finalPriceForView -= total.multiPassGift;
+  return isCapped ? (multiPassObligo / shown) * 100 : multiPassDiscount;
+}
+
+/** Writes each line's kinds of product tag and answers those that all active product lines share. */
+function crossTagTypes(lines: CartLine[]): TagTypes {
+  const active = lines.filter(isActiveProductLine);
+  const counts: Record<number, number> = {};
+  for (const line of active) {
+    const relations = line.product.productTagsData;
+    if (!relations) continue;
+    const types = relations.filter(isProductTagRelationActive).map(({ typeId }) => typeId || PRODUCT_TAG_TYPES.SIMPLE);
+    line.productTagTypes = Object.fromEntries(types.map(type => [type, true]));
+    for (const type of new Set(types)) counts[type] = (counts[type] ?? 0) + 1;
+  }
+  const shared = Object.keys(counts).map(Number);
+  return {
+    ...Object.fromEntries(shared.filter(type => counts[type] === active.length).map(type => [type, type])),
+    ...(active.length && { none: true }),
+  };
+}
+
+/** A set of tag types gained or lost one. */
+export const areTagTypesChanged = (now: TagTypes, before: TagTypes = {}): boolean =>
+  Object.keys(now).length !== Object.keys(before).length || Object.keys(before).some(type => !(type in now));
