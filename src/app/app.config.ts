@@ -1,4 +1,4 @@
-import { APP_BASE_HREF, LocationStrategy } from '@angular/common';
+import { APP_BASE_HREF, PlatformLocation } from '@angular/common';
 import { provideHttpClient } from '@angular/common/http';
 import { ApplicationConfig, inject, provideAppInitializer, provideZoneChangeDetection } from '@angular/core';
 import { UIRouter, provideUIRouter } from '@uirouter/angular';
@@ -15,7 +15,7 @@ import { states as catalogStates } from './catalog/states';
 import * as checkout from './checkout/setup';
 import { states as checkoutStates } from './checkout/states';
 import * as frame from './frame/setup';
-import { HashAddress, PathAddress } from './frame/routing/address';
+import { Address } from './frame/routing/address';
 import { configureRouter } from './frame/routing/router';
 import { states as frameStates } from './frame/states';
 import * as loyalty from './loyalty/setup';
@@ -45,7 +45,7 @@ export const appConfig: ApplicationConfig = {
       ].flat(),
       config: configureRouter,
     }),
-    { provide: LocationStrategy, useClass: useHash ? HashAddress : PathAddress },
+    { provide: PlatformLocation, useExisting: Address },
     { provide: APP_BASE_HREF, useValue: useHash ? '' : '/' },
     [frame, areas, cart, catalog, account, checkout, orders, loyalty, analytics].map(each => each.setup),
     provideAppInitializer(() => {

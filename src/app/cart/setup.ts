@@ -3,13 +3,18 @@ import { StateService } from '@uirouter/angular';
 import { User } from '../account/user';
 import { Config } from '../frame/config/config';
 import { Retailer } from '../frame/config/retailer';
+import { urlDialog } from '../frame/dialogs/url-dialogs';
 import { fill } from '../frame/hook';
+import { unbuiltDialog } from '../frame/unbuilt/unbuilt';
 import { Orders } from '../orders/orders';
 import { GET_LOCALS } from './cart-lines';
 import type { CartLocals } from './types';
 
 /** What this subsystem fills and starts: hooks, dialogs by address, work at start. */
-export const setup: (Provider | EnvironmentProviders)[] = [fill(GET_LOCALS, getLocals)];
+export const setup: (Provider | EnvironmentProviders)[] = [
+  fill(GET_LOCALS, getLocals),
+  urlDialog({ queryParams: ['externalCart'], dataQueryParams: ['externalName'], show: unbuiltDialog }),
+];
 
 async function getLocals(): Promise<CartLocals> {
   const [config, state, orders, user] = [inject(Config), inject(StateService), inject(Orders), inject(User)];

@@ -1,4 +1,12 @@
 import { EnvironmentProviders, Provider } from '@angular/core';
+import { urlDialog } from '../frame/dialogs/url-dialogs';
+import { unbuiltDialog } from '../frame/unbuilt/unbuilt';
 
 /** What this subsystem fills and starts: hooks, dialogs by address, work at start. */
-export const setup: (Provider | EnvironmentProviders)[] = [];
+export const setup: (Provider | EnvironmentProviders)[] = [
+  urlDialog({
+    queryParams: ['updateOrderV2'],
+    dataQueryParams: ['step', 'orderId', 'isCancelOnClose'],
+    show: unbuiltDialog,
+  }),
+];

@@ -48,7 +48,7 @@ export class MDesign {
 
   /** The dialog on top. */
   get activeDialog(): { readonly options: DialogOptions } | null {
-    return this.stack.at(-1) ?? null;
+    return this.top ?? null;
   }
 
   get isCurrentUrlADialog(): boolean {
@@ -79,17 +79,22 @@ export class MDesign {
 
   /** Closes the dialog on top, whose caller gets the value. */
   hide(value?: unknown): void {
-    this.close(this.stack.at(-1), entry => entry.resolve(value));
+    this.close(this.top, entry => entry.resolve(value));
   }
 
   /** Closes the dialog on top without an answer. */
   cancel(reason?: unknown): void {
-    this.close(this.stack.at(-1), entry => entry.reject(reason));
+    this.close(this.top, entry => entry.reject(reason));
   }
 
   /** Lets the next change of address through although a dialog is open. */
   ignoreNextUrlChange(): void {
     this.ignored++;
+  }
+
+  /** One that is on its way out doesn't count. */
+  private get top(): Entry | undefined {
+    return this.stack.findLast(({ settle }) => !settle);
   }
 
   private ask(inputs: Message & { ok?: string; cancel?: string }, targetEvent?: Event): Promise<boolean> {
@@ -102,13 +107,13 @@ export class MDesign {
 
   private async open(entry: Entry): Promise<void> {
     const { options } = entry;
-    const top = this.stack.at(-1);
-    if (top?.options.multiple) options.multiple ??= true;
-    if (top && !options.multiple) return void this.waiting.push(entry);
+    const below = this.stack.at(-1);
+    if (below?.options.multiple) options.multiple ??= true;
+    if (below && !options.multiple) return void this.waiting.push(entry);
 
     entry.opener =
       (options.targetEvent?.target as HTMLElement) ??
-      (top?.settle ? top.opener : (document.activeElement as HTMLElement));
+      (below?.settle ? below.opener : (document.activeElement as HTMLElement));
     this.stack.push(entry);
     this.events.emit('mDesign.shown');
     try {

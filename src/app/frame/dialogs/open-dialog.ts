@@ -18,7 +18,7 @@ export function openDialog(
 ): Shown {
   const ref = injector.get(Dialog).open(component, {
     container: DialogContainer,
-    role: options.role,
+    role: options.role ?? 'dialog',
     panelClass: ['dialog-pane', ...(options.fullscreen ? ['dialog-fullscreen'] : [])],
     backdropClass: 'dialog-backdrop',
     ariaModal: true,

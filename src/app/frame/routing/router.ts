@@ -1,5 +1,6 @@
+import { Injector } from '@angular/core';
 import { RawParams, RejectType, UIRouter, UrlParts } from '@uirouter/angular';
-import type { Address } from './address';
+import { Address } from './address';
 
 /** Old addresses and the new ones that they lead to; the query is carried over. */
 const redirects = {
@@ -7,7 +8,7 @@ const redirects = {
 };
 
 /** Parameter types that bear nonsense in an address, redirects, and the undoing of refused steps. */
-export function configureRouter(router: UIRouter): void {
+export function configureRouter(router: UIRouter, injector: Injector): void {
   const { config, rules } = router.urlService;
   config.strictMode(false);
   config.type('json', {
@@ -31,11 +32,13 @@ export function configureRouter(router: UIRouter): void {
   }
   rules.otherwise((_match, url) => '/' + query(url!));
 
-  const address = () => (router.locationService as unknown as { _locationStrategy: Address })._locationStrategy;
-  router.transitionService.onSuccess({}, () => address().settle());
-  router.transitionService.onError({}, t => {
-    const refused = [RejectType.ABORTED, RejectType.ERROR].includes(t.error().type);
-    if (refused && t.originalTransition().options().source === 'url') address().undo();
+  const address = injector.get(Address);
+  router.transitionService.onSuccess({}, () => address.settle());
+  router.transitionService.onError({}, transition => {
+    const { type } = transition.error();
+    if (transition.originalTransition().options().source !== 'url') return;
+    if (type === RejectType.IGNORED) address.settle();
+    if (type === RejectType.ABORTED || type === RejectType.ERROR) address.undo();
   });
 }
 

@@ -1,0 +1,253 @@
+import { Injectable, InjectionToken, Injector, Provider, inject, runInInjectionContext } from '@angular/core';
+import { TargetState, Transition, UIRouter } from '@uirouter/angular';
+import { AppEvents, Events } from '../events';
+import { Address } from '../routing/address';
+import { MDesign } from './m-design';
+import { QV_URL_DIALOG_DATA_QUERY_PARAMS, QV_URL_DIALOG_QUERY_PARAMS, URL_DIALOG_DATA_QUERY_PARAMS } from './params';
+
+declare module '../events' {
+  interface AppEvents {
+    'dialogUrlManager.routeChanged': { oldParam?: UrlParam; newParam?: UrlParam; dialogPromise?: Promise<unknown> };
+  }
+}
+
+export interface UrlParam {
+  paramName: string;
+  paramValue: string;
+}
+
+/** A dialog that is open while the address names it. Its functions may call inject() before their first await. */
+export interface UrlDialog<T> {
+  /** The first of them in the address opens it. */
+  queryParams: readonly string[];
+  /** Belong to it as well. */
+  dataQueryParams?: readonly string[];
+  /** False takes the parameter out of the address again. */
+  canShow?: (param: UrlParam) => boolean;
+  /** Makes the dialog's value of the parameter; without it the value is the parameter's text. */
+  paramResolve?: (param: UrlParam & { savedParamData: unknown }) => T | Promise<T>;
+  /** Opens it with `MDesign.dialog`, `multiple` and `dontPreventRouteChange`, and answers that promise. */
+  show: (dialog: UrlParam & { value: T; params: Record<string, string> }) => Promise<unknown>;
+  /** Told the new value while the dialog stays open. */
+  paramChangedEventName?: { [K in keyof AppEvents]: T extends AppEvents[K] ? K : never }[keyof AppEvents];
+}
+
+const URL_DIALOG = new InjectionToken<UrlDialog<unknown>[]>('URL_DIALOG');
+
+/** Registers a dialog by address, in a subsystem's `setup`. Where an address names several, the last one shows. */
+export const urlDialog = <T = string>(dialog: UrlDialog<T>): Provider => ({
+  provide: URL_DIALOG,
+  multi: true,
+  useValue: dialog,
+});
+
+interface Match {
+  dialog: UrlDialog<unknown>;
+  param: UrlParam;
+  params: Record<string, string>;
+}
+
+interface Open extends Match {
+  result: Promise<unknown>;
+  settle: (result: unknown) => void;
+  /** The history entry at which it opened. */
+  position?: number;
+  asked?: boolean;
+  /** Its place among the dialogs, once it has one. */
+  place?: MDesign['activeDialog'];
+  closing?: boolean;
+}
+
+const ALL_PARAMS: readonly string[] = [
+  ...QV_URL_DIALOG_QUERY_PARAMS,
+  ...QV_URL_DIALOG_DATA_QUERY_PARAMS,
+  ...URL_DIALOG_DATA_QUERY_PARAMS.LOGIN,
+];
+
+const without = (names: readonly string[]) => Object.fromEntries(names.map(name => [name, null]));
+const byAddress = (transition: Transition) => transition.originalTransition().options().source === 'url';
+
+/**
+ * Opens and closes the dialogs that the address names, so that they survive a reload and close with "back". While
+ * another dialog lies above such a dialog, "back" closes that one.
+ */
+@Injectable({ providedIn: 'root' })
+export class QvDialogUrlManager {
+  private readonly address = inject(Address);
+  private readonly design = inject(MDesign);
+  private readonly dialogs = inject(URL_DIALOG, { optional: true }) ?? [];
+  private readonly events = inject(Events);
+  private readonly injector = inject(Injector);
+  private readonly router = inject(UIRouter);
+  private readonly saved = new Map<string, unknown>();
+  private open?: Open;
+  private goingBack?: Promise<void>;
+
+  constructor() {
+    const { transitionService } = this.router;
+    transitionService.onBefore({}, transition => this.leaveBehind(transition), { priority: 10 });
+    transitionService.onStart({}, transition => this.closeBefore(transition), { priority: -20 });
+    transitionService.onSuccess({}, transition => this.follow(transition), { priority: -20 });
+  }
+
+  /** Opens the dialog that the parameters name; answers its result. */
+  async setDialogParams(params: Record<string, string | number | boolean | null | undefined>): Promise<unknown> {
+    if (!this.router.globals.current.name) await this.nextScreen();
+    await this.router.stateService.go('.', { ...without(ALL_PARAMS), ...params });
+    const { param, result } = this.open ?? {};
+    if (!param || String(params[param.paramName]) !== param.paramValue) throw new Error("Didn't open");
+    return result;
+  }
+
+  /** Closes the dialog by going back to before it opened, or else by taking it out of the address. */
+  backClose(): Promise<void> {
+    return (this.goingBack ??= this.goBack().finally(() => (this.goingBack = undefined)));
+  }
+
+  /** Keeps what is known already for the dialog's `paramResolve`. */
+  saveData(paramName: string, data: unknown): void {
+    this.saved.set(paramName, data);
+  }
+
+  private async goBack(): Promise<void> {
+    if (!ALL_PARAMS.some(name => this.router.globals.params[name] != null)) return;
+    const { position, dialogPosition } = this.address.entry;
+    if (!dialogPosition) return void (await this.router.stateService.go('.', without(ALL_PARAMS)));
+    this.address.historyGo(dialogPosition - position - 1);
+    await Promise.race([this.nextScreen(), new Promise(resolve => setTimeout(resolve, 500))]);
+  }
+
+  private nextScreen(): Promise<void> {
+    return new Promise(resolve => {
+      this.router.transitionService.onSuccess({}, () => resolve(), { invokeLimit: 1, priority: -30 });
+    });
+  }
+
+  private named(transition: Transition): Match[] {
+    const values = transition.params();
+    const present = (names: readonly string[] = []) => names.filter(name => values[name] != null);
+    return this.dialogs.flatMap(dialog => {
+      const [paramName] = present(dialog.queryParams);
+      if (!paramName) return [];
+      const names = [...present(dialog.queryParams), ...present(dialog.dataQueryParams)];
+      const params = Object.fromEntries(names.map(name => [name, String(values[name])]));
+      return { dialog, param: { paramName, paramValue: params[paramName] }, params };
+    });
+  }
+
+  private canShow({ dialog, param }: Match): boolean {
+    return !dialog.canShow || runInInjectionContext(this.injector, () => dialog.canShow!(param));
+  }
+
+  /** A dialog stays behind when the shopper moves on to another screen. */
+  private leaveBehind(transition: Transition): TargetState | void {
+    if (!transition.from().name || transition.from() === transition.to() || byAddress(transition)) return;
+    const [from, to] = [transition.params('from'), transition.params()];
+    const inherited = (name: string) => to[name] != null && to[name] === from[name];
+    const names = this.dialogs
+      .filter(({ queryParams }) => queryParams.some(inherited))
+      .flatMap(({ queryParams, dataQueryParams = [] }) => [...queryParams, ...dataQueryParams].filter(inherited));
+    if (names.length) return transition.targetState().withParams(without(names));
+  }
+
+  private async closeBefore(transition: Transition): Promise<false | void> {
+    const { open, design } = this;
+    if (!open) return;
+    const next = this.named(transition)
+      .filter(match => this.canShow(match))
+      .at(-1);
+    if (!open.closing && next?.dialog === open.dialog) return;
+    if (open.place && design.activeDialog !== open.place && byAddress(transition)) {
+      design.cancel();
+      return false;
+    }
+    open.closing = true;
+    if (!open.asked) open.settle(undefined);
+    if (!open.place) return;
+    while (design.activeDialog && design.activeDialog !== open.place) design.cancel();
+    design.hide();
+    await open.result.catch(() => undefined);
+  }
+
+  private follow(transition: Transition): void {
+    const named = this.named(transition);
+    const refused = named.filter(match => !this.canShow(match));
+    const next = named.filter(match => !refused.includes(match)).at(-1);
+    const oldParam = this.open?.closing ? undefined : this.open?.param;
+    const open = next && this.update(next, this.positionOf(next, transition));
+    if (!next && this.address.entry.dialogPosition) this.address.note({ dialogPosition: undefined });
+    if (refused.length) {
+      const names = refused.flatMap(({ params }) => Object.keys(params));
+      void this.router.stateService.go('.', without(names), { location: 'replace' });
+    }
+    if (oldParam?.paramName !== open?.param.paramName || oldParam?.paramValue !== open?.param.paramValue) {
+      this.events.emit('dialogUrlManager.routeChanged', {
+        oldParam,
+        newParam: open?.param,
+        dialogPromise: open?.result,
+      });
+    }
+  }
+
+  /** Where the dialog opened; none when the address was opened with it, since "back" would leave the shop. */
+  private positionOf({ dialog }: Match, transition: Transition): number | undefined {
+    const { position, dialogPosition } = this.address.entry;
+    if (byAddress(transition) || transition.options().location === 'replace') return dialogPosition;
+    const opened = this.open?.dialog === dialog && !this.open.closing ? this.open.position : position;
+    this.address.note({ dialogPosition: opened });
+    return opened;
+  }
+
+  private update(next: Match, position: number | undefined): Open {
+    const { open } = this;
+    if (open?.dialog === next.dialog && !open.closing) {
+      const changed = open.param.paramValue !== next.param.paramValue || open.param.paramName !== next.param.paramName;
+      Object.assign(open, next, { position, param: changed ? next.param : open.param });
+      if (changed) void this.apply(open);
+      return open;
+    }
+    let settle!: Open['settle'];
+    const result = new Promise<unknown>(resolve => (settle = resolve));
+    const opened: Open = { ...next, position, result, settle };
+    this.open = opened;
+    result.then(
+      () => this.closed(opened),
+      () => this.closed(opened),
+    );
+    void this.apply(opened);
+    return opened;
+  }
+
+  /** Shows the dialog with the parameter's value, or tells the value to the dialog that shows. */
+  private async apply(open: Open): Promise<void> {
+    const { dialog, param, params } = open;
+    const savedParamData = this.saved.get(param.paramName);
+    const run = <T>(fn: () => T) => runInInjectionContext(this.injector, fn);
+    try {
+      const value = dialog.paramResolve
+        ? await run(() => dialog.paramResolve!({ ...param, savedParamData }))
+        : param.paramValue;
+      if (open.param !== param || open.closing) return;
+      if (open.asked) {
+        if (dialog.paramChangedEventName) this.events.emit(dialog.paramChangedEventName, value as never);
+        return;
+      }
+      open.asked = true;
+      const off = this.events.on('mDesign.shown', () => {
+        off();
+        open.place = this.design.activeDialog;
+        if (open.closing) this.design.hide();
+      });
+      open.settle(run(() => dialog.show({ ...param, value, params })).finally(off));
+    } catch (error) {
+      open.settle(Promise.reject(error));
+    }
+  }
+
+  private closed(open: Open): void {
+    if (this.open !== open) return;
+    this.open = undefined;
+    // It closed by itself: the address follows, unless whoever closed it moves on.
+    if (!open.closing) setTimeout(() => this.open || this.router.globals.transition || void this.backClose());
+  }
+}

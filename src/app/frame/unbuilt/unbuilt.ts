@@ -1,0 +1,12 @@
+import { inject } from '@angular/core';
+import { MDesign } from '../dialogs/m-design';
+import { UrlDialog } from '../dialogs/url-dialogs';
+
+/** Stands in for the `show` of a dialog by address that isn't built yet. */
+export const unbuiltDialog: UrlDialog<string>['show'] = ({ paramName, value }) =>
+  inject(MDesign).dialog({
+    load: () => import('./dialog').then(m => m.UnbuiltDialog),
+    inputs: { name: paramName, value },
+    multiple: true,
+    dontPreventRouteChange: true,
+  });
