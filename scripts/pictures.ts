@@ -6,6 +6,7 @@ import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { dirname } from 'node:path';
 import { chromium } from '@playwright/test';
 import { findChromium } from './chromium.mjs';
+import type {} from '../src/app/frame/mobile-data.ts';
 import { material } from './material.mjs';
 
 Object.assign(globalThis, { qv: {}, location: { hostname: 'zentaro', origin: 'public' } });
