@@ -9,7 +9,6 @@ import build from '../retailers/demo.json' with { type: 'json' };
 import { HOST } from './data/pictures.ts';
 import { type Routes, compileForm, explain, readQuery, record } from './forms.ts';
 import { accountRoutes } from './account.ts';
-import { contentRoutes } from './content.ts';
 import { retailerRoutes } from './retailer.ts';
 import { type State, createState } from './state.ts';
 
@@ -39,7 +38,7 @@ export interface Demo {
 }
 
 /** The subsystems' files of routes. */
-const subsystems = [contentRoutes, retailerRoutes, accountRoutes];
+const subsystems = [retailerRoutes, accountRoutes];
 
 const shop = fileURLToPath(new URL('../dist/shop', import.meta.url));
 

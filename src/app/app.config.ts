@@ -1,5 +1,4 @@
 import { APP_BASE_HREF, PlatformLocation } from '@angular/common';
-import { provideHttpClient } from '@angular/common/http';
 import { ApplicationConfig, inject, provideAppInitializer, provideZoneChangeDetection } from '@angular/core';
 import { UIRouter, provideUIRouter } from '@uirouter/angular';
 import * as account from './account/setup';
@@ -28,7 +27,6 @@ const useHash = location.protocol === 'file:';
 export const appConfig: ApplicationConfig = {
   providers: [
     provideZoneChangeDetection({ eventCoalescing: true, runCoalescing: true }),
-    provideHttpClient(),
     provideUIRouter({
       deferIntercept: true,
       useHash,

@@ -1,9 +1,12 @@
 import { Component, inject } from '@angular/core';
 import { UIView } from '@uirouter/angular';
+import { Retailer } from './frame/config/retailer';
 import { Root } from './frame/root';
+import { Unreachable } from './frame/start/unreachable';
 
 /** The frame around every screen. */
-@Component({ selector: 'app-root', imports: [UIView], templateUrl: './app.html', styleUrl: './app.scss' })
+@Component({ selector: 'app-root', imports: [UIView, Unreachable], templateUrl: './app.html', styleUrl: './app.scss' })
 export class App {
+  protected readonly retailer = inject(Retailer);
   protected readonly root = inject(Root);
 }

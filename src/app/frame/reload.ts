@@ -1,14 +1,52 @@
-import { Injectable } from '@angular/core';
+import { Location } from '@angular/common';
+import { Injectable, Injector, inject } from '@angular/core';
+import { UIRouterGlobals } from '@uirouter/angular';
+import { withParams } from './config/start-address';
+
+/** Survives every clearing: an external payment whose result hasn't been fetched yet. */
+const PENDING_PAYMENT = 'zentaroExternalCheckoutData';
 
 /** Starts the app afresh, with or without what the device keeps. */
 @Injectable({ providedIn: 'root' })
 export class Reload {
+  private readonly injector = inject(Injector);
+  private readonly location = inject(Location);
+  private clearing = false;
+
   reload(): void {
+    // The shell hands over once more the link that opened the app; it has been followed already.
+    if (qv.mobileData.appId) localStorage.setItem('zentaroDeepLinkReload', '1');
     location.reload();
   }
 
   /** Empties local storage, login included. */
   clearLocalStorage(): void {
+    const payment = localStorage.getItem(PENDING_PAYMENT);
     localStorage.clear();
+    if (payment) localStorage.setItem(PENDING_PAYMENT, payment);
+  }
+
+  /** Forgets the shopper and starts at the home screen, unless the result of a payment is showing. */
+  clearAllStorage(delay = 1000): void {
+    if (this.clearing) return;
+    this.clearing = true;
+    setTimeout(() => {
+      this.clearLocalStorage();
+      clearRetailerCookie();
+      const { transition, current } = this.injector.get(UIRouterGlobals);
+      const isPaymentResult = (transition?.to() ?? current).name === 'app.externalCheckoutFinish';
+      // Without the login token that a link may have brought, or the next start would end here again.
+      this.location.replaceState(isPaymentResult ? withParams(this.location.path(), { token: null }) : '/');
+      this.reload();
+    }, delay);
+  }
+}
+
+/** The cookie may have been set for any part of the path. */
+function clearRetailerCookie(): void {
+  const parts = location.pathname.split('/').slice(1);
+  const paths = parts.map((_, index) => '/' + parts.slice(0, index).join('/'));
+  for (const path of ['', ...paths.map(path => `; path=${path}`), `; path=${location.pathname}`]) {
+    document.cookie = `retailerId=; expires=Thu, 01-Jan-1970 00:00:01 GMT${path}`;
   }
 }

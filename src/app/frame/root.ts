@@ -20,4 +20,23 @@ export class Root {
   creditCustomerRemainingSum?: number | false;
   /** The next reading of the shopper's record asks for the credit afresh. */
   refreshObligo = false;
+  /** What the screens show of the retailer, once its configuration has arrived. */
+  retailerName?: string;
+  metaTitle?: string;
+  defaultDescription?: string;
+  defaultKeywords?: string;
+  disclaimer?: string;
+  coupons?: boolean;
+  notIncludeSpecials?: boolean;
+  giftCard?: boolean;
+  retailerPhone?: string;
+  retailerLogo?: string;
+  logoAccessibilityText?: string;
+
+  /** The id of the promotion badge whose explanation is open. */
+  promotionTooltip?: number | string | null;
+  /** A single sign-on is under way: its failure isn't shown. */
+  isSSOLoginInProgress = false;
+  /** Where an activation link is to be sent. */
+  emailForReActivation?: string;
 }

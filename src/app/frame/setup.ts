@@ -1,7 +1,19 @@
 import { EnvironmentProviders, Provider, inject, provideAppInitializer } from '@angular/core';
+import { SET_PARAMETERS } from './api/api-provider';
+import { Failures } from './api/failures';
+import { setParameters } from './api/set-parameters';
+import { Config } from './config/config';
 import { QvDialogUrlManager } from './dialogs/url-dialogs';
+import { fill } from './hook';
 
 /** What this subsystem fills and starts: hooks, dialogs by address, work at start. */
 export const setup: (Provider | EnvironmentProviders)[] = [
-  provideAppInitializer(() => void inject(QvDialogUrlManager)),
+  fill(SET_PARAMETERS, setParameters),
+  provideAppInitializer(() => {
+    // First, because it may shorten the address that opened the app.
+    const { texts } = inject(Config);
+    inject(Failures);
+    inject(QvDialogUrlManager);
+    return texts;
+  }),
 ];

@@ -1,7 +1,8 @@
-import { Component } from '@angular/core';
+import { Component, inject } from '@angular/core';
+import { Config } from '../../frame/config/config';
 
 /** The shop's first screen. */
 @Component({ selector: 'qv-home', templateUrl: './home.html' })
 export class HomeCtrl {
-  protected readonly name = document.title;
+  protected readonly config = inject(Config);
 }

@@ -44,7 +44,7 @@ export class Api {
         this.abort(apiOptions.id);
         this.newest.set(apiOptions.id, call);
       }
-      this.setParameters(http, apiOptions).then(() => this.enqueue(call), reject);
+      this.prepare(call);
     }) as Promise<T>;
   }
 
@@ -56,9 +56,11 @@ export class Api {
     lower(call);
   }
 
-  private enqueue(call: Call): void {
-    this.queue.push(call);
-    this.startNext();
+  private prepare(call: Call): void {
+    this.setParameters(call.http, call.api).then(() => {
+      this.queue.push(call);
+      this.startNext();
+    }, call.reject);
   }
 
   private startNext(): void {
@@ -86,8 +88,12 @@ export class Api {
   }
 
   private finish(call: Call, answer: HttpAnswer, failed: boolean): void {
+    // What is told goes to listeners and, when nobody catches it, to the console: without the login token.
+    const { Authorization, ...headers } = call.http.headers ?? {};
+    call.http.headers = headers;
     if (this.isStale(call)) return call.reject({ aborted: true, apiOptions: call.api, response: answer });
     const record: Finished = {
+      withLogin: !!Authorization,
       httpOptions: call.http,
       apiOptions: call.api,
       response: answer.data,
@@ -109,7 +115,7 @@ export class Api {
     if (covered && !call.api.doNotRetry) {
       call.retries++;
       rule.callback(failure, again => {
-        if (again) return this.enqueue(call);
+        if (again) return this.prepare(call);
         if (call.api.id && !this.isStale(call)) this.newest.delete(call.api.id);
         call.reject(failure);
       });

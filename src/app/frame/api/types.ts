@@ -35,9 +35,11 @@ export interface Finished<T = unknown> extends HttpAnswer<T> {
   statusCode: number;
   httpOptions: HttpOptions;
   apiOptions: ApiOptions;
+  /** It carried a login token. */
+  withLogin: boolean;
 }
 
-/** What a failed request rejects with. It holds what was sent: never log or pass it on whole. */
+/** What a failed request rejects with. It holds the body that was sent: never pass it on whole. */
 export interface RequestError extends Finished<Failure | null> {
   /** The retry rule that would have applied, for a request that isn't to be retried. */
   retryName?: string;

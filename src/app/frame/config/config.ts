@@ -1,11 +1,24 @@
-import { Injectable, inject } from '@angular/core';
-import { ChooseAreaEvent } from '../../areas/enums';
-import { Language, languages } from '../../translations/languages';
+import { Location } from '@angular/common';
+import { Injectable, Injector, inject } from '@angular/core';
+import { User } from '../../account/user';
+import { QvDeliveryAreasService } from '../../areas/delivery-areas';
+import { CHOOSE_AREA_MODE, ChooseAreaEvent, DELIVERY_TYPES } from '../../areas/enums';
+import { LanguageId } from '../../translations/enums';
+import { EnLanguage, Language, languages, loadTexts } from '../../translations/languages';
+import { Api } from '../api/api';
+import { MOBILE_SERVICE_ID } from '../enums';
 import { Events } from '../events';
 import { useSettings } from '../filters/settings';
+import { tryParseJson } from '../json';
 import type { MobileData } from '../mobile-data';
+import { Reload } from '../reload';
+import { Root } from '../root';
+import { AdvancedAreaSettings, advancedAreaSettings } from './advanced-area';
+import { Retailer } from './retailer';
+import { showRetailer } from './show-retailer';
 import type { ByLanguage } from './settings';
-import type { ApprovedCookies, Area, Branch, HeavyPackageLimit } from './types';
+import { queryOf, readStartAddress, withParams } from './start-address';
+import type { ApprovedCookies, Area, Branch, HeavyPackageLimit, RetailerSettings } from './types';
 
 declare module '../events' {
   interface AppEvents {
@@ -38,7 +51,11 @@ const PageData = class {
 /** What the app is configured with at any moment. Its fields that come from the back end are there after `waitForInit`. */
 @Injectable({ providedIn: 'root' })
 export class Config extends PageData {
+  private readonly areas = inject(QvDeliveryAreasService);
   private readonly events = inject(Events);
+  private readonly injector = inject(Injector);
+  private readonly location = inject(Location);
+  private readonly root = inject(Root);
 
   readonly languages = languages;
   language: Language = languages[0];
@@ -66,6 +83,9 @@ export class Config extends PageData {
   preventDialogsOnLoad = false;
   approvedCookies: ApprovedCookies | null = null;
 
+  /** The retailer has texts and pictures of its own for the choose-area dialog. */
+  advancedAreaAvailabilityEnabled = false;
+  advancedAreaAvailabilitySettings: ByLanguage<AdvancedAreaSettings> = {};
   contactUsPageDesign: { isUseContactPage: boolean; content?: Record<string, unknown> } = { isUseContactPage: false };
 
   retailerHeavyTagLimitations: HeavyPackageLimit[] = [];
@@ -75,6 +95,10 @@ export class Config extends PageData {
   arrayOfProductTagProducts: number[] = [];
   arrayOfRetailerProductTagProducts: number[] = [];
 
+  /** Settles when the texts of the first language are there. */
+  readonly texts: Promise<void>;
+
+  private wantedLanguage?: Language;
   private initiated = false;
   /** The branch came with the address that opened the app; nothing of branch and area is stored then. */
   private isQueryBranch = false;
@@ -82,9 +106,28 @@ export class Config extends PageData {
   constructor() {
     super();
     useSettings(this);
+    const url = this.location.path();
+    const { loginAsData, cleaned } = readStartAddress(url);
+    this.loginAsData = loginAsData;
+    if (cleaned) {
+      this.location.replaceState(cleaned);
+      this.location.go(cleaned);
+    }
+    this.isPrerender = navigator.userAgent.includes('QVPrerenderService;');
+    this.preventDialogsOnLoad =
+      !!takeItem('preventDialogsOnLoad') || queryOf(url).has('userConfirmationToken') || this.isPrerender;
+    const zipCode = takeItem('zentaroZipCode');
+    if (zipCode) localStorage.setItem('zentaroArea', zipCode);
+
+    const language = (id: number) => languages.find(each => each.id === id);
+    this.retailerLanguage = language(this.retailerLanguageId) ?? languages[0];
+    this.applyLanguage(language(Number(localStorage.getItem('zentaroLanguageId'))) ?? this.retailerLanguage);
+    this.texts = this.loadTexts(this.language);
+    this.approvedCookies = tryParseJson(localStorage.getItem('approvedCookies'), null);
+    setTimeout(() => this.start());
   }
 
-  /** Settles once the retailer, branch and area are settled as far as they can be without the shopper. */
+  /** Settles once branch and area are settled as far as they can be without the shopper. */
   async waitForInit(): Promise<true> {
     if (!this.initiated) await this.events.next('config.initiated');
     return true;
@@ -131,11 +174,17 @@ export class Config extends PageData {
     else localStorage.removeItem(key);
   }
 
-  /** Emits "config.language.set". */
-  setLanguage(language: Language): void {
-    this.language = language;
-    localStorage.setItem('zentaroLanguageId', String(language.id));
-    this.events.emit('config.language.set', language);
+  /**
+   * Changes the language once its texts are there. Emits "config.language.set". `dropFromAddress` takes the language out
+   * of the address, where it would win at the next start.
+   */
+  async setLanguage(language: Language, dropFromAddress = false): Promise<void> {
+    this.wantedLanguage = language;
+    await this.loadTexts(language);
+    // Another may have been chosen meanwhile.
+    if (language === this.wantedLanguage) this.applyLanguage(language);
+    const url = this.location.path();
+    if (dropFromAddress && queryOf(url).has('lang')) this.location.replaceState(withParams(url, { lang: null }));
   }
 
   /** The chosen area's record. */
@@ -144,8 +193,153 @@ export class Config extends PageData {
     return this.branch.areas?.find(({ id }) => id === this.branchAreaId);
   }
 
+  /**
+   * Goes to an area, where need be of another branch or retailer. Answers whether the branch changed, in which case
+   * the app is about to reload; false also says that the shopper can't go there.
+   */
+  async changeBranch(branchId?: number, areaId?: number, options: ChangeBranchOptions = {}): Promise<boolean> {
+    if (!branchId || !areaId || (branchId === this.branch?.id && areaId === this.branchAreaId)) return false;
+    const { newRetailerId, forceBranchChange, typedArea } = options;
+    const isSameBranch = branchId === this.branch?.id;
+    const other =
+      newRetailerId !== this.retailer?.id && this.multiRetailers.retailers?.find(({ id }) => id === newRetailerId);
+    const branch = (other || this.retailer)?.branches.find(({ id }) => id === branchId);
+    if (!branch?.isOnline || branch.isDisabled) return false;
+    if (!other && !this.injector.get(User).isOrganizationBranch(branchId)) return false;
+
+    const areas = branch.areas ?? [];
+    const fallback = () =>
+      isSameBranch
+        ? areas.find(({ id }) => id === this.branchAreaId)
+        : (areas.find(({ names }) => names?.length) ?? areas[0]);
+    const area = areas.find(({ id }) => id === areaId) ?? (forceBranchChange ? fallback() : undefined);
+    if (!area) return false;
+
+    const isTyped = (await this.areas.getChooseAreaMode()) === CHOOSE_AREA_MODE.TYPE_AREA;
+    const hasNames = isTyped && area.deliveryTypeId !== DELIVERY_TYPES.PICKUP && area.names?.length;
+    this.setBranch(branch);
+    this.setBranchArea(area.id, hasNames ? (typedArea ?? area.names![0].name) : area.name);
+    this.setIsChosenArea(true);
+    if (isSameBranch) return false;
+
+    if (!other) localStorage.setItem('preventDialogsOnLoad', 'true');
+    setTimeout(() => {
+      // The branch that the address names would win over the new one.
+      if (this.isQueryBranch) {
+        this.location.replaceState(withParams(this.location.path(), { branchId: String(branchId) }));
+      }
+      this.injector.get(Reload).reload();
+    });
+    return true;
+  }
+
   setApprovedCookies(approved: ApprovedCookies | null): void {
     this.approvedCookies = approved;
     localStorage.setItem('approvedCookies', JSON.stringify(approved));
   }
+
+  private applyLanguage(language: Language): void {
+    this.language = language;
+    localStorage.setItem('zentaroLanguageId', String(language.id));
+    this.areas.setLanguageId(language.id);
+    this.events.emit('config.language.set', language);
+  }
+
+  /** Also those of the build's language, which stands in for missing ones. Without them texts show in English. */
+  private async loadTexts(language: Language): Promise<void> {
+    const needed = language === EnLanguage ? [] : [language, this.retailerLanguage];
+    await Promise.all(needed.map(loadTexts)).catch(console.error);
+  }
+
+  /** Whatever fails on the way, the app gets to know that it may begin. */
+  private async start(): Promise<void> {
+    try {
+      const retailer = await this.injector.get(Retailer).getRetailerSettings();
+      this.takeRetailer(retailer);
+      // A failure has been shown; the limits then stay empty.
+      this.loadLimits().catch(() => undefined);
+      await this.restoreArea();
+    } catch (error) {
+      console.error(error);
+    }
+    this.initiated = true;
+    this.events.emit('config.initiated');
+  }
+
+  private takeRetailer(retailer: RetailerSettings): void {
+    const { settings, homePageVideos = [] } = retailer;
+    this.retailer = retailer;
+    this.defaultWeightUnitNames = retailer.defaultWeightUnitNames ?? {};
+    this.multiRetailers.retailers ??= [retailer];
+    this.contactUsPageDesign = {
+      isUseContactPage: settings.isUseContactPage === 'true',
+      content: retailer.contactUsPageDesign,
+    };
+    const offered = (retailer.languages ?? []).map(({ languageId }) => languageId);
+    const active = tryParseJson<LanguageId[] | null>(settings.activeLanguages, null);
+    this.retailerLanguages = active
+      ? active.flatMap(id => languages.find(each => each.id === id) ?? [])
+      : languages.filter(({ id }) => offered.includes(id));
+    retailer.homePageActiveVideo =
+      homePageVideos.find(({ serviceId }) => Number(serviceId) === MOBILE_SERVICE_ID) ?? retailer.homePageActiveVideo;
+    this.advancedAreaAvailabilityEnabled = settings.advancedAreaAvailabilityEnabled === 'true';
+    if (this.advancedAreaAvailabilityEnabled) this.advancedAreaAvailabilitySettings = advancedAreaSettings(retailer);
+    showRetailer(retailer, this.root);
+    this.areas.setRetailerConfigurations(retailer);
+    this.areas.setMultiRetailers(this.multiRetailers.retailers);
+    this.areas.setOrganizationBranches(this.injector.get(User).getUserLoginData()?.organizationBranches ?? null);
+  }
+
+  private async restoreArea(): Promise<void> {
+    this.setIsChosenArea(localStorage.getItem('zentaroIsAreaChosen') === 'true');
+    const storedArea = Number(localStorage.getItem('zentaroBranchAreaId')) || null;
+    const [isZipCodeArea, chooseAreaEvent, start] = await Promise.all([
+      this.areas.isZipCodeArea(),
+      this.areas.getChooseAreaEvent(),
+      this.areas.initBranchAndArea({
+        branchId: Number(localStorage.getItem('zentaroBranchId')) || 0,
+        branchAreaId: storedArea,
+        branchAreaText: localStorage.getItem('zentaroArea'),
+        queryBranchId: this.loginAsData.branchId,
+        isPrerender: this.isPrerender,
+      }),
+    ]);
+    this.isZipCodeArea = isZipCodeArea;
+    this.chooseAreaEvent = chooseAreaEvent;
+    this.isQueryBranch = start.isQueryBranch;
+    if (!start.branch) return;
+    this.setBranch(start.branch);
+    this.setBranchArea(start.branchAreaId, start.branchAreaText, storedArea === start.branchAreaId);
+  }
+
+  private async loadLimits(): Promise<void> {
+    const limits = await this.injector.get(Api).request<Limitations>({
+      url: '/v2/retailers/:rid/limit-configurations/limitations',
+    });
+    this.retailerHeavyTagLimitations = limits.heavyPackageLimits ?? [];
+    this.mapOfProductTagProducts = limits.mapOfProductTagProducts ?? {};
+    this.mapOfRetailerProductTagProducts = limits.mapOfRetailerProductTagProducts ?? {};
+    this.arrayOfProductTagProducts = Object.values(this.mapOfProductTagProducts).flat();
+    this.arrayOfRetailerProductTagProducts = Object.values(this.mapOfRetailerProductTagProducts).flat();
+  }
+}
+
+interface ChangeBranchOptions {
+  newRetailerId?: number;
+  /** Takes another area when the branch hasn't that one. */
+  forceBranchChange?: boolean;
+  /** What the shopper typed to find the area. */
+  typedArea?: string;
+}
+
+interface Limitations {
+  heavyPackageLimits?: HeavyPackageLimit[];
+  mapOfProductTagProducts?: Record<number, number[]>;
+  mapOfRetailerProductTagProducts?: Record<number, number[]>;
+}
+
+function takeItem(key: string): string | null {
+  const value = localStorage.getItem(key);
+  localStorage.removeItem(key);
+  return value;
 }

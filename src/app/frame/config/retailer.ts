@@ -1,16 +1,134 @@
 import { Injectable, inject } from '@angular/core';
 import { Api } from '../api/api';
+import type { RequestError } from '../api/types';
+import { API_BASE_URL, MOBILE_SERVICE_ID } from '../enums';
+import { parseSettings } from './parse-settings';
 import type { RetailerSettings } from './types';
+
+type ByCulture = Partial<Record<string, string>>;
+
+export interface CameraPermissionPopup {
+  title?: ByCulture;
+  text?: ByCulture;
+  allowButtonText?: ByCulture;
+  notAllowButtonText?: ByCulture;
+}
+
+export interface AppVersionUpdatePopup {
+  title?: ByCulture;
+  text?: ByCulture;
+  allowButtonText?: ByCulture;
+}
+
+const HELD_FOR = 30 * 60 * 1000;
+const PICTURE_INDEX = 'zentaroHomePageImageIndex';
 
 /** What the back end says of the retailer. */
 @Injectable({ providedIn: 'root' })
 export class Retailer {
   private readonly api = inject(Api);
+  private settings?: Promise<RetailerSettings>;
+  private staleAt = Infinity;
+  private domain?: Promise<string>;
+  /** The back end's own addresses, as far as they are known; only they get the login token. */
+  private readonly ownOrigins = new Set([origin(API_BASE_URL)]);
+  private cameraPopup?: Promise<{ CameraPermissionPopup?: CameraPermissionPopup }>;
+  private updatePopup?: Promise<{ AppVersionUpdatePopup?: AppVersionUpdatePopup }>;
+
   /** Address of the home background picture chosen at the last fetch. */
   backgroundImage?: string;
+  /** Set while the app can't start for want of the configuration; status 0 is no connection. */
+  failure?: { status: number; retry: () => void };
 
-  /** One copy, shared for 30 minutes. */
-  async getRetailerSettings(): Promise<RetailerSettings> {
-    return qv.mobileData.retailer ?? this.api.request({ url: 'retailers/:rid/configuration', params: { isDoEbt: 1 } });
+  /**
+   * One copy, shared for 30 minutes. The first fetch goes on until it succeeds, with the shopper's help; only a later
+   * one can fail.
+   */
+  getRetailerSettings(): Promise<RetailerSettings> {
+    if (!this.settings || Date.now() >= this.staleAt) {
+      const isFirst = !this.settings;
+      this.staleAt = Infinity;
+      this.settings = this.load(isFirst);
+      this.settings.catch(() => (this.staleAt = 0));
+    }
+    return this.settings;
+  }
+
+  /** The retailer's texts of the dialog that asks for the camera. */
+  getCameraPermissionPopupSettings(): Promise<{ CameraPermissionPopup?: CameraPermissionPopup }> {
+    return (this.cameraPopup ??= this.api.request({
+      url: 'v2/retailers/:rid/configurations/cameraPermissionPopup',
+    }));
+  }
+
+  /** The retailer's texts of the dialog that asks for an update of the app. */
+  getAppVersionUpdatePopupSettings(): Promise<{ AppVersionUpdatePopup?: AppVersionUpdatePopup }> {
+    return (this.updatePopup ??= this.api.request({
+      url: 'v2/retailers/:rid/configurations/appVersionUpdatePopup',
+    }));
+  }
+
+  /** The base of every relative address, with a "/" at its end. Never fails. */
+  getRetailerMainDomain(): Promise<string> {
+    return (this.domain ??= this.findDomain().then(domain => {
+      this.ownOrigins.add(origin(domain));
+      return domain;
+    }));
+  }
+
+  /** Whether an address is the back end's, so that it may get the login token. */
+  isOwnAddress(url: string): boolean {
+    return this.ownOrigins.has(origin(url));
+  }
+
+  private async load(isFirst: boolean): Promise<RetailerSettings> {
+    const { retailer: embedded } = qv.mobileData;
+    const retailer = parseSettings(embedded ?? (await this.fetch(isFirst)));
+    if (!embedded) this.staleAt = Date.now() + HELD_FOR;
+    this.rotatePicture(retailer);
+    return retailer;
+  }
+
+  private async fetch(isFirst: boolean): Promise<RetailerSettings> {
+    for (;;) {
+      try {
+        const retailer = await this.api.request<RetailerSettings>(
+          { url: 'retailers/:rid/configuration', params: { isDoEbt: 1 } },
+          { hideError: isFirst },
+        );
+        if (Array.isArray(retailer?.branches)) return retailer;
+        // A network that wants a login answers every request with a page of its own.
+        throw new Error('The answer is no retailer configuration');
+      } catch (failure) {
+        if (!isFirst) throw failure;
+        const { status = 0 } = failure as Partial<RequestError>;
+        await new Promise<void>(retry => (this.failure = { status, retry }));
+        this.failure = undefined;
+      }
+    }
+  }
+
+  private rotatePicture({ homePageImages = [] }: RetailerSettings): void {
+    const pictures = homePageImages.filter(({ serviceId }) => Number(serviceId) === MOBILE_SERVICE_ID);
+    if (!pictures.length) return;
+    const last = Number(localStorage.getItem(PICTURE_INDEX) ?? 0);
+    const index = last >= 0 ? Math.trunc(last + 1) % pictures.length : 0;
+    localStorage.setItem(PICTURE_INDEX, String(index));
+    this.backgroundImage = pictures[index].url;
+  }
+
+  private async findDomain(): Promise<string> {
+    if (qv.mobileData.apiUrl) return qv.mobileData.apiUrl;
+    const get = <T>(url: string) => this.api.request<T>({ url }, { fireAndForgot: true });
+    try {
+      const { url } = await get<{ url?: string }>(`${API_BASE_URL}v2/retailers/:rid/domains/main`);
+      const candidate = url ? `https://${url.replace(/\/?$/, '/')}` : API_BASE_URL;
+      if (candidate === API_BASE_URL || (await get(`${candidate}ping`)) === 'pong') return candidate;
+    } catch (failure) {
+      console.error('Cannot get retailer main domain', (failure as RequestError).status ?? failure);
+    }
+    return API_BASE_URL;
   }
 }
+
+const origin = (url: string) => new URL(url, location.href).origin;

@@ -85,6 +85,8 @@ export interface RetailerSettings {
   contactUsPageDesign?: Record<string, unknown>;
   loyaltyClubDriver?: LoyaltyClubDriver;
   loyaltyClubDrivers?: LoyaltyClubDriver[];
+  /** By club id, of every active driver. */
+  loyaltyClubs?: Record<number, unknown>;
 }
 
 /** A shop of the retailer's. */

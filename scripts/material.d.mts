@@ -1,1 +1,0 @@
-export function material(name: string): string;

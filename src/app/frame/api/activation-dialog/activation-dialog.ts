@@ -1,0 +1,38 @@
+import { Component, inject, input } from '@angular/core';
+import { User } from '../../../account/user';
+import { Config } from '../../config/config';
+import { MDesign } from '../../dialogs/m-design';
+import { QvDialog } from '../../dialogs/qv-dialog/qv-dialog';
+import { TranslatePipe, translate } from '../../filters/translate';
+import { Root } from '../../root';
+
+/** An account that waits for its e-mail address to be confirmed: offers to send the link again. */
+@Component({
+  selector: 'qv-activation-dialog',
+  imports: [QvDialog, TranslatePipe],
+  templateUrl: './activation-dialog.html',
+})
+export class ActivationDialog {
+  private readonly config = inject(Config);
+  private readonly root = inject(Root);
+  private readonly user = inject(User);
+  protected readonly design = inject(MDesign);
+  readonly lines = input.required<string[]>();
+  protected sending = false;
+
+  protected async resend(): Promise<void> {
+    this.sending = true;
+    try {
+      await this.user.resendActivationLink(this.root.emailForReActivation ?? '');
+      this.design.hide();
+    } catch {
+      return this.design.hide();
+    }
+    const minutes = this.config.retailer?.settings.userEmailVerificationExpirationMinutes ?? '';
+    void this.design.alert(
+      translate(
+        'A verification email will be sent to your email box. The link is valid for {link_ttl} minutes',
+      ).replace('{link_ttl}', minutes),
+    );
+  }
+}

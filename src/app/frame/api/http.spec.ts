@@ -1,0 +1,37 @@
+import { TestBed } from '@angular/core/testing';
+import { Http } from './http';
+
+const answering = (...texts: string[]) => {
+  const fetch = vi.spyOn(globalThis, 'fetch');
+  for (const text of texts) fetch.mockResolvedValueOnce(new Response(text));
+  return fetch;
+};
+
+afterEach(() => vi.restoreAllMocks());
+
+it('repeats the name for a list, writes a record as JSON and leaves out what is missing', async () => {
+  const fetch = answering('pong');
+  const params = { areaId: [1, 2], filters: { must: { term: 'a&b' } }, placeId: undefined, page: 0, all: false };
+  const { data } = await TestBed.inject(Http).send({ url: '/areas?x=1', params });
+  expect(data).toBe('pong');
+  expect(fetch.mock.calls[0][0]).toBe(
+    '/areas?x=1&areaId=1&areaId=2&filters=%7B%22must%22%3A%7B%22term%22%3A%22a%26b%22%7D%7D&page=0&all=false',
+  );
+});
+
+it('gives the same request a copy of the kept answer', async () => {
+  const fetch = answering('{"areas":[1]}', '{"areas":[2]}');
+  const http = TestBed.inject(Http);
+  const ask = async (id: number) =>
+    (await http.send({ url: '/areas', params: { id }, cache: true })).data as { areas: number[] };
+  (await ask(1)).areas.pop();
+  expect(await ask(1)).toEqual({ areas: [1] });
+  expect(await ask(2)).toEqual({ areas: [2] });
+  expect(fetch).toHaveBeenCalledTimes(2);
+});
+
+it('rejects with status 0 when no answer comes', async () => {
+  vi.spyOn(console, 'error').mockReturnValue();
+  vi.spyOn(globalThis, 'fetch').mockRejectedValue(new TypeError('Failed to fetch'));
+  await expect(TestBed.inject(Http).send({ url: '/' })).rejects.toMatchObject({ status: 0, data: null });
+});

@@ -1,0 +1,35 @@
+import { tryParseJson } from '../json';
+import type { LoginAsData } from './config';
+
+/** An in-app address's query. */
+export const queryOf = (url: string): URLSearchParams => new URLSearchParams(url.split('#')[0].split('?')[1]);
+
+/** The address with its query changed; null takes a parameter away. */
+export function withParams(url: string, changes: Record<string, string | null>): string {
+  const query = queryOf(url);
+  for (const [name, value] of Object.entries(changes)) {
+    if (value === null) query.delete(name);
+    else query.set(name, value);
+  }
+  const path = url.split(/[?#]/)[0] || '/';
+  return String(query) ? `${path}?${query}` : path;
+}
+
+/** What the address that opened the app says, and the address to show when it is to forget some of it. */
+export function readStartAddress(url: string): { loginAsData: LoginAsData; cleaned?: string } {
+  const query = queryOf(url);
+  const number = (name: string) => (query.get(name) ? Number(query.get(name)) : undefined);
+  const loginAsData: LoginAsData = {
+    branchId: number('branchId') || undefined,
+    userId: number('userId') || undefined,
+    loyaltyClubCardId: query.get('loyaltyClubCardId') ?? undefined,
+    organization: tryParseJson<LoginAsData['organization']>(query.get('organization'), undefined),
+  };
+  const token = query.get('token');
+  const isHome = withParams(url, {}).split('?')[0] === '/';
+  // With these two the login dialog takes the token.
+  if (!token || (isHome && query.has('id') && query.has('loginOrRegister'))) return { loginAsData };
+  loginAsData.token = token;
+  const cleaned = isHome ? withParams(url, { token: null, id: null, loginOrRegister: null }) : undefined;
+  return { loginAsData, cleaned };
+}
