@@ -1,3 +1,27 @@
 import { Ng2StateDeclaration } from '@uirouter/angular';
+import { PAGE_ACCESS } from '../frame/routing/page-access';
+import { screen } from '../frame/routing/screen';
+import { unbuilt } from '../frame/unbuilt/unbuilt';
 
-export const states: Ng2StateDeclaration[] = [];
+const { LOGGED_IN, NOT_LOGGED_IN } = PAGE_ACCESS;
+
+export const states: Ng2StateDeclaration[] = [
+  screen({
+    name: 'app.account',
+    url: '/account?addressDetails',
+    data: { stateAccess: LOGGED_IN, bodyClass: 'account', metaTags: { title: 'Account' } },
+    load: unbuilt,
+  }),
+  screen({
+    name: 'app.loginOrRegister',
+    url: '/login-or-register?{retState}&{retStateParams}&{title}&{subTitle}',
+    data: { stateAccess: NOT_LOGGED_IN },
+    load: unbuilt,
+  }),
+  screen({
+    name: 'app.forgottenPassword',
+    url: '/forgotten-password',
+    data: { stateAccess: NOT_LOGGED_IN, bodyClass: 'forgotten-password', metaTags: { title: 'Password reset' } },
+    load: unbuilt,
+  }),
+];

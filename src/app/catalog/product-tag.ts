@@ -1,3 +1,15 @@
+import { ByLanguage } from '../frame/config/settings';
+
+/** A mark that the retailer or the global catalogue puts on products. */
+export interface ProductTag {
+  id: number;
+  languages: ByLanguage<{ displayName?: string; iconResourceUrl?: string; description?: string }>;
+  priority?: number;
+  /** Another retailer's tag marks the products of a parent catalogue. */
+  retailerId?: number;
+  specialsCount?: number;
+}
+
 /** How a product carries a product tag. */
 export interface ProductTagRelation {
   id: number;

@@ -1,3 +1,64 @@
 import { Ng2StateDeclaration } from '@uirouter/angular';
+import { PAGE_ACCESS } from '../frame/routing/page-access';
+import { screen } from '../frame/routing/screen';
+import { unbuilt } from '../frame/unbuilt/unbuilt';
+import { mayStartCheckout } from './may-start-checkout';
 
-export const states: Ng2StateDeclaration[] = [];
+const { LOGGED_IN, USER_VERIFIED } = PAGE_ACCESS;
+
+const step = (name: string, url: string, index: number) =>
+  screen({
+    name: `app.cart.checkout.process.${name}`,
+    url,
+    view: 'checkoutProcess',
+    checkoutViewOriginalIndex: index,
+    checkoutViewIndex: index,
+    load: unbuilt,
+  });
+
+export const states: Ng2StateDeclaration[] = [
+  screen({
+    name: 'app.cart.checkout',
+    url: '/checkout',
+    view: 'checkout',
+    data: { stateAccess: USER_VERIFIED, bodyClass: 'checkout', metaTags: { title: 'Checkout' } },
+    load: unbuilt,
+  }),
+  screen({
+    name: 'app.cart.checkout.before',
+    url: '/before',
+    view: 'checkoutView',
+    data: { validation: mayStartCheckout },
+    load: unbuilt,
+  }),
+  screen({
+    name: 'app.cart.checkout.finish',
+    url: '/finish/:order?isCreditCardLoyalty',
+    view: 'checkoutView',
+    load: unbuilt,
+  }),
+  screen({ name: 'app.cart.checkout.process', url: '/:method', view: 'checkoutView', load: unbuilt }),
+  step('times', '/times', 0),
+  step('address', '/address?addressDetails', 1),
+  step('map', '/map?from&defaultLocation', 1.5),
+  step('payment', '/payment', 2),
+  step('summary', '/summary', 3),
+  screen({
+    name: 'app.pickAngGo',
+    url: '/pick-and-go',
+    data: { stateAccess: LOGGED_IN, bodyClass: 'pick-and-go', metaTags: { title: 'Pick And Go' } },
+    load: unbuilt,
+  }),
+  screen({
+    name: 'app.bitCompleteExternalCheckout',
+    url: '/_bit-completed-checkout?{externalPaymentKey}',
+    data: { bodyClass: 'external-checkout-finish' },
+    load: unbuilt,
+  }),
+  screen({
+    name: 'app.externalCheckoutFinish',
+    url: '/external-checkout-finish?externalPaymentKey',
+    data: { bodyClass: 'external-checkout-finish' },
+    load: unbuilt,
+  }),
+];

@@ -1,6 +1,75 @@
+import { inject } from '@angular/core';
 import { Ng2StateDeclaration } from '@uirouter/angular';
+import { User } from '../account/user';
+import { Api } from './api/api';
+import { Retailer } from './config/retailer';
+import { PAGE_ACCESS } from './routing/page-access';
 import { ROOT_PARAMS } from './routing/root-params';
+import { screen } from './routing/screen';
+import { unbuilt } from './unbuilt/unbuilt';
+
+const { ALLOW } = PAGE_ACCESS;
+
+const text = (name: string, url: string, title: string) =>
+  screen({
+    name,
+    url,
+    data: { stateAccess: ALLOW, bodyClass: 'info-text', metaTags: { title } },
+    load: unbuilt,
+  });
 
 export const states: Ng2StateDeclaration[] = [
   { name: 'app', abstract: true, url: '?' + ROOT_PARAMS.join('&'), dynamic: true, data: {} },
+  screen({
+    name: 'app.retailer',
+    url: '/retailer',
+    data: { stateAccess: ALLOW, bodyClass: 'about', metaTags: { title: 'Retailer Details' } },
+    load: unbuilt,
+  }),
+  screen({
+    name: 'app.retailer.information',
+    url: '/information',
+    data: { stateAccess: ALLOW, bodyClass: 'about-branches', metaTags: { title: 'Branches' } },
+    load: unbuilt,
+  }),
+  screen({
+    name: 'app.retailer.information.branch',
+    url: '/:id',
+    data: { stateAccess: ALLOW, bodyClass: 'branch', metaTags: { title: 'Branch' } },
+    resolve: {
+      branch: async ({ id }) => (await inject(User).getRetailerData()).branches.find(each => each.id === Number(id)),
+    },
+    load: unbuilt,
+  }),
+  text('app.retailer.contact-details', '/contact-details', 'Contact details'),
+  screen({
+    name: 'app.retailer.contactUs',
+    url: '/contact-us',
+    data: { stateAccess: ALLOW, bodyClass: 'contact-us', metaTags: { title: 'Contact us' } },
+    load: unbuilt,
+  }),
+  text('app.about', '/about', 'About us'),
+  text('app.policies', '/policies', 'Privacy policy'),
+  text('app.terms-and-conditions', '/terms-and-conditions', 'Terms & conditions'),
+  text('app.loyaltyTerms', '/loyalty-terms', 'loyalty terms'),
+  screen({
+    name: 'app.accessibilityStatement',
+    url: '/accessibility-statement',
+    data: { metaTags: { title: 'Accessibility Statement' } },
+    load: unbuilt,
+  }),
+  screen({
+    name: 'app.webPage',
+    url: '/web-pages/{id:int}',
+    data: {
+      metaTags: {
+        title: async ({ id }) => {
+          const { publishedWebPages } = await inject(Retailer).getRetailerSettings();
+          return publishedWebPages?.find(page => page.id === id)?.name;
+        },
+      },
+    },
+    resolve: { webPage: ({ id }) => inject(Api).request({ url: `/v2/retailers/:rid/web-pages/${id}` }) },
+    load: unbuilt,
+  }),
 ];

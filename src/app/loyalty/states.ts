@@ -1,3 +1,51 @@
+import { inject } from '@angular/core';
 import { Ng2StateDeclaration } from '@uirouter/angular';
+import { User } from '../account/user';
+import { Retailer } from '../frame/config/retailer';
+import { PAGE_ACCESS } from '../frame/routing/page-access';
+import { screen } from '../frame/routing/screen';
+import { unbuilt } from '../frame/unbuilt/unbuilt';
 
-export const states: Ng2StateDeclaration[] = [];
+const { LOGGED_IN, NOT_ORGANIZATION_MEMBER } = PAGE_ACCESS;
+const resolve = { retailerSettings: () => inject(Retailer).getRetailerSettings() };
+
+export const states: Ng2StateDeclaration[] = [
+  screen({
+    name: 'app.loyaltyClub',
+    url: '/loyalty-club?{showRegistrationForm}&{showLookupForm}',
+    data: { stateAccess: NOT_ORGANIZATION_MEMBER, bodyClass: 'loyalty-club', metaTags: { title: 'Loyalty club' } },
+    resolve,
+    load: unbuilt,
+  }),
+  screen({
+    name: 'app.extendedLoyaltyClub',
+    url: '/user-edit/extended-loyalty',
+    data: { bodyClass: 'extended-loyalty-club', metaTags: { title: 'Extended Loyalty club' } },
+    resolve,
+    load: unbuilt,
+  }),
+  screen({
+    name: 'app.premiumLoyaltyClub',
+    url: '/premium-loyalty-club?{showRegistrationForm}&{showLookupForm}&{loyaltyClubDriverId}&{memberToken}',
+    data: { bodyClass: 'premium-loyalty-club', metaTags: { title: 'Premium Loyalty club' } },
+    resolve,
+    load: unbuilt,
+  }),
+  screen({
+    name: 'app.specialDiscount',
+    url: '/special-discount',
+    data: {
+      stateAccess: NOT_ORGANIZATION_MEMBER,
+      bodyClass: 'special-discount',
+      metaTags: { title: 'Employee Discount' },
+    },
+    resolve: { user: () => inject(User).getUserSettings(true) },
+    load: unbuilt,
+  }),
+  screen({
+    name: 'app.myCoupons',
+    url: '/coupons?{filters:json}',
+    data: { stateAccess: LOGGED_IN, bodyClass: 'sales', metaTags: { title: 'My coupons' } },
+    load: unbuilt,
+  }),
+];

@@ -1,3 +1,64 @@
+import { inject } from '@angular/core';
 import { Ng2StateDeclaration } from '@uirouter/angular';
+import { Api } from '../frame/api/api';
+import { PAGE_ACCESS } from '../frame/routing/page-access';
+import { screen } from '../frame/routing/screen';
+import { unbuilt } from '../frame/unbuilt/unbuilt';
 
-export const states: Ng2StateDeclaration[] = [];
+const { ALLOW, LOGGED_IN, USER_VERIFIED } = PAGE_ACCESS;
+const checkout = { bodyClass: 'checkout', metaTags: { title: 'Checkout' } };
+
+const step = (name: string, url: string, title?: string) =>
+  screen({ name, url, view: 'updateOrder', data: title ? { metaTags: { title } } : {}, load: unbuilt });
+
+export const states: Ng2StateDeclaration[] = [
+  screen({
+    name: 'app.ordersHistory',
+    url: '/orders-history',
+    data: { stateAccess: LOGGED_IN, bodyClass: 'orders-history', metaTags: { title: 'Orders history' } },
+    resolve: {
+      orders: () =>
+        inject(Api).request(
+          { url: 'retailers/:rid/users/:uid/orders', params: { start: 0, max: 20 } },
+          { fireAndForgot: true },
+        ),
+    },
+    load: unbuilt,
+  }),
+  screen({
+    name: 'app.ordersHistory.order',
+    url: '/:oid',
+    data: { stateAccess: LOGGED_IN, bodyClass: 'single-order-history', metaTags: { title: 'Order' } },
+    load: unbuilt,
+  }),
+  screen({ name: 'app.singleOrder', url: '/orders/:oid', data: { stateAccess: LOGGED_IN }, load: unbuilt }),
+  screen({
+    name: 'app.shipment-tracking',
+    url: '/shipment-tracking',
+    data: { stateAccess: ALLOW, bodyClass: 'shipmentTracking', metaTags: { title: 'Shipment Tracking' } },
+    load: unbuilt,
+  }),
+  screen({
+    name: 'app.cart.order-update',
+    url: '/order-update',
+    view: 'checkout',
+    data: { ...checkout, stateAccess: USER_VERIFIED },
+    load: unbuilt,
+  }),
+  step('app.cart.order-update.payment', '/payment'),
+  step('app.cart.order-update.summary', '/summary'),
+  step('app.cart.order-update.finish', '/finish/:order?{totalAmount}&{isPickAndGo}'),
+  step('app.cart.order-update.ebt-payment', '/ebt-payment'),
+  step('app.cart.order-update.ebt-summary', '/ebt-summary', 'Summary Details'),
+  step('app.cart.order-update.ebt-finish', '/ebt-finish', 'Payment Finish Details'),
+  screen({ name: 'app.user-confirmation', abstract: true, url: '/user-confirmation', data: checkout, load: unbuilt }),
+  screen({
+    name: 'app.user-confirmation.update',
+    url: '/update/:order?{userConfirmationToken}',
+    view: 'checkout',
+    load: unbuilt,
+  }),
+  step('app.user-confirmation.update.payment', '/payment'),
+  step('app.user-confirmation.update.summary', '/summary'),
+  step('app.user-confirmation.update.finish', '/finish?{totalAmount}&{isPickAndGo:bool}'),
+];

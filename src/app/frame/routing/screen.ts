@@ -20,12 +20,17 @@ export interface Screen extends Omit<Ng2StateDeclaration, 'resolve' | 'data' | '
   view?: string;
   /** Values got before the screen opens; each reaches its input() of the same name. May call inject(). */
   resolve?: Record<string, (params: RawParams) => unknown>;
+  /** The screen to open instead when such a value can't be got; without it the shopper stays where they are. */
+  failsTo?: string;
+  /** A checkout step's place among the steps, as declared and as the checkout orders them. */
+  checkoutViewOriginalIndex?: number;
+  checkoutViewIndex?: number;
   /** Fetches the component when the screen is first opened. */
   load?: () => Promise<Type<unknown>>;
 }
 
 /** Declares a screen's address and how to get its code. */
-export function screen({ view = '$default@', load, resolve = {}, ...state }: Screen): Ng2StateDeclaration {
+export function screen({ view = '$default@', load, resolve = {}, failsTo, ...state }: Screen): Ng2StateDeclaration {
   const repeated = [...(state.url ?? '').matchAll(/[:{?&](\w+)/g)].map(([, name]) => name).find(isRootParam);
   if (repeated) throw new Error(`${state.name} repeats the root parameter ${repeated}; its address would never match`);
   const target = { component: undefined as unknown as Type<unknown> };
@@ -37,6 +42,15 @@ export function screen({ view = '$default@', load, resolve = {}, ...state }: Scr
       deps: [Injector, Transition],
       resolveFn: (injector: Injector, t: Transition) => runInInjectionContext(injector, () => get(t.params())),
     })),
+    ...(failsTo && {
+      redirectTo: async (transition: Transition) => {
+        const values = Object.keys(resolve).map(token => transition.injector().getAsync(token));
+        return Promise.all(values).then(
+          () => undefined,
+          () => transition.router.stateService.target(failsTo, transition.params()),
+        );
+      },
+    }),
     ...(load && {
       views: { [view]: target },
       lazyLoad: async () => {

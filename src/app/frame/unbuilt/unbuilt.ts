@@ -10,3 +10,6 @@ export const unbuiltDialog: UrlDialog<string>['show'] = ({ paramName, value }) =
     multiple: true,
     dontPreventRouteChange: true,
   });
+
+/** Stands in for the `load` of a screen that isn't built yet. */
+export const unbuilt = () => import('./screen').then(m => m.UnbuiltScreen);
