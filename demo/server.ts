@@ -9,6 +9,7 @@ import build from '../retailers/demo.json' with { type: 'json' };
 import { HOST } from './data/pictures.ts';
 import { type Routes, compileForm, explain, readQuery, record } from './forms.ts';
 import { accountRoutes } from './account.ts';
+import { areaRoutes } from './areas.ts';
 import { retailerRoutes } from './retailer.ts';
 import { type State, createState } from './state.ts';
 
@@ -38,7 +39,7 @@ export interface Demo {
 }
 
 /** The subsystems' files of routes. */
-const subsystems = [retailerRoutes, accountRoutes];
+const subsystems = [retailerRoutes, accountRoutes, areaRoutes];
 
 const shop = fileURLToPath(new URL('../dist/shop', import.meta.url));
 

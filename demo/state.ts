@@ -8,6 +8,8 @@ export interface State {
   retailer: Retailer;
   /** The time in the shop, which a test may set. */
   now(): Date;
+  /** Ids of the delivery slots that are full. */
+  takenSlots: Set<number>;
   shoppers: Shopper[];
   /** The shoppers' ids by their login tokens. */
   sessions: Map<string, number>;
@@ -21,6 +23,7 @@ export function createState({ settings, retailer, now }: DemoOptions): State {
   return {
     retailer: createRetailer(settings, retailer),
     now: () => new Date(Date.now() + ahead),
+    takenSlots: new Set(),
     shoppers: shoppers(),
     sessions: new Map(),
     tickets: new Map([

@@ -1,0 +1,257 @@
+import type { AreaOfTimes, AreaTimes } from '../src/app/areas/types.ts';
+import type { Area, Branch } from './data/branches.ts';
+import {
+  citiesLike,
+  findPlaces,
+  placeAt,
+  placeById,
+  positionOf,
+  predict,
+  streetsLike,
+  toResult,
+} from './data/places.ts';
+import { timesOf } from './data/slots.ts';
+import { type Routes, anything, flag, ids, int, list, maybe, number, orNull, record, text } from './forms.ts';
+import type { State } from './state.ts';
+
+const V2 = '/v2/retailers/:rid';
+const rid = { params: ids('rid') };
+
+type Place = ReturnType<typeof findPlaces>[number];
+
+export function areaRoutes(api: Routes, state: State): void {
+  for (const path of ['/frontend/:retailer', '/frontend/lang/:culture']) {
+    api.put(path, { schema: { params: anything } }, () => ({}));
+  }
+
+  api.get(
+    `${V2}/areas`,
+    {
+      schema: {
+        ...rid,
+        querystring: record({
+          query: text,
+          deliveryTypeId: list(int),
+          languageId: int,
+          ignoreMultipleAddresses: maybe(flag),
+          placeId: maybe(text),
+          isForMobileExpressDelivery: flag,
+        }),
+      },
+    },
+    ({ query }, reply) => {
+      const places = query.placeId ? [placeById(query.placeId)].filter(place => !!place) : findPlaces(query.query);
+      const problem = unclear(places, query.languageId, query.ignoreMultipleAddresses);
+      if (problem) return reply.code(problem.status).send(problem.body);
+      const areas = state.retailer.branches.flatMap(branch => areasAt(branch, places[0], query.deliveryTypeId));
+      if (!areas.length) return reply.code(404).send({ error: 'No delivery there' });
+      const { address_components: addressComponents, geometry } = toResult(places[0], query.languageId);
+      return {
+        areas: areas.map(area => ({ id: area.id, times: slots(state, area) })),
+        addressComponents,
+        boundsAddress: geometry,
+      };
+    },
+  );
+
+  api.get(
+    `${V2}/areas/delivery-time-types`,
+    { schema: { ...rid, querystring: record({ areaId: list(int) }) } },
+    ({ query }) => ({ areas: query.areaId.map(id => ({ id, deliveryTimeTypes: [1] })) }),
+  );
+
+  api.post(
+    `${V2}/areas/_addAreaLog`,
+    { schema: { ...rid, body: record({ area: text, userEmail: text }) } },
+    () => ({}),
+  );
+
+  api.get(`${V2}/branches/:bid/areas/types`, { schema: { params: ids('rid', 'bid') } }, ({ params }) =>
+    Object.fromEntries((branchOf(state, params.bid)?.areas ?? []).map(area => [area.deliveryTypeId, true])),
+  );
+
+  timesRoute(api, state);
+  addressRoutes(api);
+}
+
+function timesRoute(api: Routes, state: State): void {
+  const address = record({
+    text1: maybe(orNull(text)),
+    text2: maybe(orNull(text)),
+    street: maybe(orNull(text)),
+    houseNumber: maybe(orNull(text)),
+    entry: maybe(orNull(text)),
+    city: maybe(orNull(text)),
+    zipCode: maybe(orNull(text)),
+    state: maybe(orNull(text)),
+    isDropPinAddress: maybe(flag),
+    isNewAddressVersion: maybe(flag),
+  });
+  api.get(
+    `${V2}/branches/:bid/areas`,
+    {
+      schema: {
+        params: ids('rid', 'bid'),
+        querystring: record({
+          deliveryTypeId: list(int),
+          address: maybe(address),
+          cartId: maybe(int),
+          areaId: maybe(int),
+          languageId: int,
+          startDate: maybe(text),
+          lat: maybe(number),
+          lng: maybe(number),
+          externalPlaceId: maybe(text),
+          isGoogleMapDropPinNotDetect: maybe(flag),
+          maxDisplayDays: maybe(text),
+          isMobileExpress: maybe(flag),
+          deliveryTimeTypeId: maybe(int),
+          notDeliveryTimeTypeId: maybe(int),
+        }),
+      },
+    },
+    ({ params, query }, reply) => {
+      const branch = branchOf(state, params.bid);
+      if (!branch) return reply.code(404).send({ error: 'Branch not found' });
+      const { deliveryTypeId: types, areaId, lat, lng, externalPlaceId, languageId } = query;
+      let areas = branch.areas.filter(area => types.includes(area.deliveryTypeId));
+      const { text1, city, zipCode } = query.address ?? {};
+      const typed = [text1, city, zipCode].filter(Boolean).join(', ');
+      if (typed || externalPlaceId || lat) {
+        const exact = lat && lng ? placeAt({ lat, lng }) : externalPlaceId && placeById(externalPlaceId);
+        const places = exact ? [exact] : findPlaces(typed);
+        const problem = unclear(places, languageId);
+        if (problem) return reply.code(problem.status).send(problem.body);
+        areas = areasAt(branch, places[0], types);
+        if (!areas.length) {
+          const other = state.retailer.branches.find(each => areasAt(each, places[0], types).length);
+          if (!other) return reply.code(404).send({ error: 'No delivery there' });
+          const others = areasAt(other, places[0], types).map(({ id, deliveryTypeId }) => ({ id, deliveryTypeId }));
+          return reply.code(303).send({
+            branchName: other.name,
+            areas: others.map(each => ({ ...each, branchId: other.id, retailerId: state.retailer.id })),
+          });
+        }
+      }
+      const start = query.startDate ? new Date(query.startDate) : undefined;
+      const all = areas.map(area => withTimes(state, area, start));
+      const chosen = all.find(({ id }) => id === areaId) ?? all[0];
+      if (!chosen) return reply.code(404).send({ error: 'No delivery there' });
+      const { retailerProductDeliveryPrice, deliveryProduct_Id, deliveryMinimumCost } = areas[all.indexOf(chosen)];
+      const answer: AreaTimes = {
+        ...chosen,
+        deliveryAreaPrice: retailerProductDeliveryPrice,
+        deliveryProductId: deliveryProduct_Id,
+        deliveryMinimumCost,
+        haveAvailableDeliverySlots: slots(state, areas[all.indexOf(chosen)]).length > 0,
+        areas: all.length > 1 ? all : undefined,
+      };
+      return answer;
+    },
+  );
+}
+
+function addressRoutes(api: Routes): void {
+  api.get(`${V2}/address-setting/is-enabled-address-setting`, { schema: rid }, () => ({ isEnabled: false }));
+  api.get(`${V2}/address-setting/address-form-settings`, { schema: rid }, () => {
+    const field = (label: string, isMandatory = false) => ({ isEnabled: true, isMandatory, label });
+    return {
+      settings: {
+        city: field('City', true),
+        address: field('Address', true),
+        zipCode: field('Zip code'),
+        entrance: field('Entrance'),
+        floor: field('Floor'),
+        apartment: field('Apartment'),
+        buildingCode: field('Building code'),
+        state: { isEnabled: false },
+        comments: field('Comments'),
+      },
+      mode: 0,
+    };
+  });
+
+  api.get(
+    '/v2/google-maps/address',
+    {
+      schema: {
+        querystring: record({
+          address: maybe(text),
+          lat: maybe(number),
+          lng: maybe(number),
+          googlePlaceId: maybe(text),
+          languageId: int,
+        }),
+      },
+    },
+    ({ query: { address, lat, lng, googlePlaceId, languageId } }) => {
+      const at = lat !== undefined && lng !== undefined ? { lat, lng } : undefined;
+      const places = at ? [placeAt(at)] : googlePlaceId ? [placeById(googlePlaceId)] : findPlaces(address ?? '');
+      return {
+        results: places.filter(place => !!place).map(place => toResult(place, languageId, at ?? positionOf(place))),
+      };
+    },
+  );
+
+  api.get(
+    '/v2/google-maps/auto-complete',
+    {
+      schema: {
+        querystring: record({
+          address: text,
+          languageId: int,
+          types: text,
+          countriesIso: maybe(list(text)),
+          placeId: maybe(text),
+          zipCode: maybe(text),
+          validZipCode: maybe(flag),
+        }),
+      },
+    },
+    ({ query }) => ({ results: predict(query.address, query) }),
+  );
+
+  api.get('/v2/addresses/cities', { schema: { querystring: record({ term: text, size: int }) } }, ({ query }) => ({
+    cities: citiesLike(query.term).slice(0, query.size),
+  }));
+  api.get(
+    '/v2/addresses/streets',
+    { schema: { querystring: record({ term: text, cityId: int, size: int }) } },
+    ({ query }) => ({
+      streets: streetsLike(query.cityId, query.term)
+        .slice(0, query.size)
+        .map(each => ({ name: each[2] })),
+    }),
+  );
+}
+
+const branchOf = (state: State, id: number) => state.retailer.branches.find(branch => branch.id === id);
+
+/** The areas that find the place by its city or its postal code. */
+const areasAt = ({ areas }: Branch, { city }: Place, types: number[]): Area[] =>
+  areas.filter(
+    ({ names, deliveryTypeId }) =>
+      types.includes(deliveryTypeId) && names.some(({ name }) => [city.names[2], city.zipCode].includes(name)),
+  );
+
+/** Refuses an address that isn't found or that may be several. */
+function unclear(places: Place[], languageId: number, takeFirst = false) {
+  if (!places.length) return { status: 400, body: { error: 'The address was not recognised' } };
+  if (places.length === 1 || takeFirst) return undefined;
+  return { status: 300, body: { addresses: places.map(place => toResult(place, languageId)) } };
+}
+
+/** The time in the shop, written as UTC. */
+const shopTime = (state: State) =>
+  new Date(state.now().getTime() - Number(state.retailer['timeZoneOffset'] ?? 0) * 60_000);
+
+function withTimes(state: State, area: Area, start?: Date): AreaOfTimes {
+  const times = timesOf(area, shopTime(state), state.takenSlots, 7, start);
+  const { id, name, deliveryTypeId } = area as Pick<AreaOfTimes, 'id' | 'name' | 'deliveryTypeId'>;
+  return { id, name, deliveryTypeId, times, timesObject: { times } };
+}
+
+function slots(state: State, area: Area) {
+  const { localDelivery = {} } = timesOf(area, shopTime(state), state.takenSlots);
+  return [...(localDelivery[1] ?? []).flatMap(({ times }) => times), ...(localDelivery[5] ? [localDelivery[5]] : [])];
+}

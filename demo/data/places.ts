@@ -1,0 +1,171 @@
+import type { AddressComponent, GeocoderResult, LatLng } from '../../src/app/areas/types.ts';
+
+/** Names by language id: 1 Hebrew, 2 English. */
+type Names = { 1: string; 2: string };
+
+interface City extends LatLng {
+  names: Names;
+  zipCode: string;
+  streets: Names[];
+}
+
+interface Place {
+  city: City;
+  street?: Names;
+  number?: number;
+  /** Found by its postal code alone. */
+  isZipCode?: boolean;
+}
+
+const names = (text: string): Names => {
+  const [english, hebrew] = text.split(' | ');
+  return { 1: hebrew, 2: english };
+};
+const city = (name: string, zipCode: string, lat: number, lng: number, ...streets: string[]): City => ({
+  names: names(name),
+  zipCode,
+  lat,
+  lng,
+  streets: [...streets, 'Herzl St | הרצל', 'Jabotinsky St | ז׳בוטינסקי'].map(names),
+});
+
+const cities = [
+  city(
+    'Tel Aviv | תל אביב',
+    '6433222',
+    32.0809,
+    34.7739,
+    'Dizengoff St | דיזנגוף',
+    'Bograshov St | בוגרשוב',
+    'Allenby St | אלנבי',
+  ),
+  city('Ramat Gan | רמת גן', '5252007', 32.0823, 34.8145, 'Bialik St | ביאליק', 'Abba Hillel St | אבא הלל'),
+  city('Herzliya | הרצליה', '4673300', 32.1663, 34.8433, 'Sokolov St | סוקולוב', 'Ben Gurion St | בן גוריון'),
+  city('Haifa | חיפה', '3461400', 32.7996, 34.9868, 'Moriah Ave | שדרות מוריה', 'HaNassi Ave | שדרות הנשיא'),
+  city('Kiryat Bialik | קריית ביאליק', '2720009', 32.8333, 35.0833, 'Acre Rd | דרך עכו'),
+  city('Jerusalem | ירושלים', '9422108', 31.7822, 35.2191, 'Jaffa Rd | יפו', 'Emek Refaim St | עמק רפאים'),
+  city('Eilat | אילת', '8800000', 29.5577, 34.9519, 'HaTmarim Blvd | שדרות התמרים'),
+];
+
+const has = (text: string, each: Names) =>
+  [each[1], each[2], each[2].replace(/ (St|Ave|Rd|Blvd)$/, '')].some(name => text.includes(name.toLowerCase()));
+
+/** All addresses that a text may mean; a street without a city is one in each city that has it. */
+export function findPlaces(query: string): Place[] {
+  const text = query.toLowerCase().replace(/’/g, '׳');
+  const numbers = text.match(/\d+/g)?.map(Number) ?? [];
+  const zipCity = cities.find(({ zipCode }) => text.includes(zipCode));
+  const named = cities.filter(each => has(text, each.names));
+  const within = zipCity ? [zipCity] : named.length ? named : cities;
+  const number = numbers.find(each => each < 1000);
+  const streets = within.flatMap(city =>
+    city.streets.filter(each => has(text, each)).map(street => ({ city, street, number })),
+  );
+  if (streets.length) return streets;
+  if (zipCity) return [{ city: zipCity, isZipCode: !named.length }];
+  return named.map(city => ({ city }));
+}
+
+/** The nearest address; nothing in the open country or the sea. */
+export function placeAt({ lat, lng }: LatLng): Place | undefined {
+  const distance = (city: City) => Math.hypot(city.lat - lat, city.lng - lng);
+  const nearest = cities.toSorted((a, b) => distance(a) - distance(b))[0];
+  if (distance(nearest) > 0.1) return undefined;
+  const { streets } = nearest;
+  const street = streets[Math.abs(Math.round((lat - nearest.lat) * 400)) % streets.length];
+  return { city: nearest, street, number: 1 + (Math.abs(Math.round((lng - nearest.lng) * 4000)) % 150) };
+}
+
+export function placeById(id: string): Place | undefined {
+  const [, city, street, number] = id.split('-').map(Number);
+  const found = cities[city];
+  return found && { city: found, street: found.streets[street], number: number || undefined };
+}
+
+const idOf = ({ city, street, number }: Place) =>
+  ['place', cities.indexOf(city), street ? city.streets.indexOf(street) : '', number ?? ''].join('-');
+
+export const positionOf = ({ city, street, number = 0 }: Place): LatLng => ({
+  lat: city.lat + (street ? city.streets.indexOf(street) / 400 : 0),
+  lng: city.lng + (number ? (number - 1) / 4000 : 0),
+});
+
+const country = { 1: 'ישראל', 2: 'Israel' };
+
+/** A place as the geocoder answers it. */
+export function toResult(place: Place, languageId: number, at = positionOf(place)): GeocoderResult {
+  const language = languageId === 1 ? 1 : 2;
+  const { city, street, number, isZipCode } = place;
+  const component = (long_name: string, ...types: string[]): AddressComponent => ({
+    long_name,
+    short_name: long_name,
+    types,
+  });
+  return {
+    formatted_address: describe(place, language),
+    place_id: idOf(place),
+    address_components: [
+      ...(number ? [component(String(number), 'street_number')] : []),
+      ...(street ? [component(street[language], 'route')] : []),
+      component(city.names[language], 'locality', 'political'),
+      { long_name: country[language], short_name: 'IL', types: ['country', 'political'] },
+      ...(street || isZipCode ? [component(city.zipCode, 'postal_code')] : []),
+    ],
+    geometry: { location: at },
+  };
+}
+
+function describe({ city, street, number }: Place, language: 1 | 2): string {
+  const first = street && [street[language], number].filter(Boolean).join(' ');
+  return [first, city.names[language], country[language]].filter(Boolean).join(', ');
+}
+
+/** What the shopper may mean by a text that isn't finished. */
+export function predict(
+  text: string,
+  {
+    placeId,
+    zipCode,
+    validZipCode,
+    languageId,
+  }: { placeId?: string; zipCode?: string; validZipCode?: boolean; languageId: number },
+) {
+  const language = languageId === 1 ? 1 : 2;
+  const typed = text.toLowerCase().trim();
+  const street = typed.replace(/[\s,]*\d+\s*$/, '');
+  const number = Number(typed.match(/\s(\d{1,3})$/)?.[1]) || undefined;
+  const within = cities.filter(
+    city => (!placeId || placeById(placeId)?.city === city) && (!zipCode || city.zipCode.startsWith(zipCode)),
+  );
+  const starts = (each: Names, start: string) => Object.values(each).some(name => name.toLowerCase().startsWith(start));
+  const places = validZipCode
+    ? within.map(city => ({ city, isZipCode: true }))
+    : within.flatMap((city): Place[] => [
+        ...(starts(city.names, typed) ? [{ city }] : []),
+        ...city.streets.filter(each => starts(each, street)).map(each => ({ city, street: each, number })),
+      ]);
+  const found = places.length ? places : findPlaces(text).filter(({ city }) => within.includes(city));
+  return found.slice(0, 8).map((place: Place) => {
+    const [main_text, ...rest] = place.isZipCode
+      ? [place.city.zipCode, place.city.names[language], country[language]]
+      : describe(place, language).split(', ');
+    const types = place.isZipCode ? ['postal_code'] : place.street ? ['route', 'geocode'] : ['locality', 'political'];
+    return {
+      description: [main_text, ...rest].join(', '),
+      place_id: idOf(place),
+      types,
+      terms: [main_text, ...rest].map(value => ({ value })),
+      structured_formatting: { main_text, secondary_text: rest.join(', ') },
+    };
+  });
+}
+
+/** Cities and streets of the back end's own list. */
+export const citiesLike = (term: string) =>
+  cities.flatMap(({ names }, index) =>
+    Object.values(names).some(name => name.toLowerCase().includes(term.toLowerCase()))
+      ? [{ id: index + 1, name: names[2], type: 1 }]
+      : [],
+  );
+export const streetsLike = (cityId: number, term: string) =>
+  (cities[cityId - 1]?.streets ?? []).filter(each => each[2].toLowerCase().includes(term.toLowerCase()));

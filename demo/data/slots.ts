@@ -1,0 +1,65 @@
+import type { SlotDay, TimeSlot, Times } from '../../src/app/areas/types.ts';
+import type { Area } from './branches.ts';
+
+const DAY = 86_400_000;
+const HOURS = [8, 10, 12, 14, 16, 18, 20];
+
+/** Slots of an area from a day on, in the shop's own time written as UTC. `full` holds the ids of those taken. */
+export function timesOf(area: Area, now: Date, full: ReadonlySet<number>, days = 7, start = now): Times {
+  if (area.deliveryTypeId === 5) return { localDelivery: { 5: expressSlot(area, now, full) } };
+  const today = Math.floor(now.getTime() / DAY);
+  const first = Math.max(today, Math.floor(start.getTime() / DAY));
+  return {
+    localDelivery: {
+      1: Array.from({ length: days }, (_, index): SlotDay => {
+        const date = new Date((first + index) * DAY);
+        const day = date.getUTCDay();
+        const times = HOURS.filter(hour => isOpen(day, hour))
+          .map((hour, number) => slot(area, date, hour, (area.id * 1e5 + ((first + index) % 1e4)) * 10 + number))
+          .filter(({ id, from }) => !full.has(id) && new Date(from!) > new Date(now.getTime() + DAY / 12));
+        return { date: date.toISOString(), isToday: first + index === today, day, times };
+      }),
+    },
+  };
+}
+
+/** Friday ends early, Saturday is off. */
+const isOpen = (day: number, hour: number) => day < 5 || (day === 5 && hour < 14);
+
+function slot(area: Area, date: Date, hour: number, id: number): TimeSlot {
+  const [from, to] = [hour, hour + 2].map(each => new Date(date.getTime() + each * 3_600_000).toISOString());
+  return {
+    id,
+    type: 1,
+    typeId: 1,
+    from,
+    to,
+    newFrom: from,
+    newTo: to,
+    dayInWeek: date.getUTCDay(),
+    // The evening costs more.
+    deliveryTimePrice: area.deliveryTypeId === 1 && hour >= 18 ? (area.retailerProductDeliveryPrice ?? 0) + 5 : null,
+    deliveryTimeProductId: area.deliveryProduct_Id,
+  };
+}
+
+function expressSlot(area: Area, now: Date, full: ReadonlySet<number>): TimeSlot {
+  const at = (hour: number) => new Date(Math.floor(now.getTime() / DAY) * DAY + hour * 3_600_000).toISOString();
+  const id = area.id * 1e6;
+  return {
+    id,
+    type: 5,
+    typeId: 5,
+    from: at(9),
+    to: at(23),
+    newFrom: at(9),
+    newTo: at(23),
+    dayInWeek: now.getUTCDay(),
+    preCheckoutTimeFrom: 45,
+    preCheckoutTimeTo: 60,
+    deliveryTimePrice: area.retailerProductDeliveryPrice,
+    deliveryTimeProductId: area.deliveryProduct_Id,
+    isActive: true,
+    isFull: full.has(id),
+  };
+}
