@@ -1,7 +1,10 @@
 import type { AddressComponent, GeocoderResult, LatLng } from '../../src/app/areas/types.ts';
 
 /** Names by language id: 1 Hebrew, 2 English. */
-type Names = { 1: string; 2: string };
+interface Names {
+  1: string;
+  2: string;
+}
 
 interface City extends LatLng {
   names: Names;

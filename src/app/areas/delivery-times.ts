@@ -1,18 +1,20 @@
-/* eslint-disable @typescript-eslint/no-unused-vars */
-import { Injectable } from '@angular/core';
-import { Address } from '../account/types';
-import { hook } from '../frame/hook';
-import { DeliveryType } from './enums';
-import { AreaTimes, DeliveryArea, LocalDelivery, SlotDay, TimeSlot, Times } from './types';
-
-const coming = (): never => {
-  throw new Error('not there yet');
-};
-
-/** The retailer's offset in minutes, positive west of Greenwich. */
-export const DELIVERY_TIMES_LOCALS = hook<() => { timeZoneOffset: number }>('getLocals of QvDeliveryTimesService');
+import { Injectable, Injector, inject } from '@angular/core';
+import type { Address } from '../account/types';
+import { CART_LINE_TYPES } from '../cart/enums';
+import { Cart } from '../cart/cart';
+import { PRODUCT_TAG_TYPES } from '../catalog/enums';
+import { Api } from '../frame/api/api';
+import type { ApiOptions } from '../frame/api/types';
+import { Config } from '../frame/config/config';
+import type { Area } from '../frame/config/types';
+import { tryParseJson } from '../frame/json';
+import { QvDeliveryAreasService } from './delivery-areas';
+import { DELIVERY_TIMES_TYPES, DELIVERY_TYPES, DeliveryType } from './enums';
+import { Answers, AreaSlots, NextDelivery, findExpressArea, findNextSlot } from './next-delivery';
+import type { AreaOfTimes, AreaTimes, LocalDelivery, TimeSlot, Times } from './types';
 
 export interface SlotQuery {
+  /** Counts for delivery only. */
   address?: Partial<Address> & { isDropPinAddress?: boolean; isNewAddressVersion?: boolean };
   cartId?: number;
   areaId?: number;
@@ -23,70 +25,177 @@ export interface SlotQuery {
   externalPlaceId?: string;
   isGoogleMapDropPinNotDetect?: boolean;
   maxDisplayDays?: string | Date;
+  /** Only slots that suit the cart: those within days when all its products need them, else the others. */
   isDeliveryWithinDaysByTag?: boolean;
 }
 
-export interface AreaSlots {
-  areaName: string;
-  slots: { 1?: SlotDay[]; 2?: TimeSlot; 3?: TimeSlot };
-}
-
-/** What `getNextDeliveryTimes` fills for a widget; its first time is the next slot. */
-export interface NextDelivery {
-  times?: TimeSlot[];
-  /** By "1" for delivery or "2" for pickup, then by area id. */
-  moreSlots?: Record<string, Record<number, AreaSlots>>;
-  moreSlotsTypes?: string[];
-  currentNextDeliveryTypeId?: DeliveryType;
-  currentMoreSlots?: { deliveryTypeId: number; areas?: Record<number, AreaSlots>; length?: number };
+export interface NextDeliveryTime {
+  nextTime?: TimeSlot;
+  noAvailableDeliverySlots: boolean;
+  area?: AreaOfTimes & { deliveryAreaPrice?: number };
 }
 
 /** The time slots of an area, an address or a position. */
 @Injectable({ providedIn: 'root' })
 export class QvDeliveryTimesService {
+  private readonly api = inject(Api);
+  private readonly areas = inject(QvDeliveryAreasService);
+  private readonly config = inject(Config);
+  private readonly injector = inject(Injector);
+  private readonly answers = new Map<string, Promise<AreaTimes>>();
+
   /** The branch's delivery types, by their ids. */
   types?: Record<number, unknown>;
 
-  init(): Promise<Record<number, unknown>> {
-    return coming();
+  async init(apiOptions?: ApiOptions): Promise<Record<number, unknown>> {
+    const url = '/v2/retailers/:rid/branches/:bid/areas/types';
+    return (this.types = await this.api.request<Record<number, unknown>>({ url }, apiOptions));
   }
 
   /** Those who ask the same within 5 seconds share one request; each gets a copy of its own. */
-  getTimes(type: DeliveryType | DeliveryType[], query: SlotQuery = {}): Promise<{ times?: Times; area: AreaTimes }> {
-    return coming();
+  async getTimes(
+    type: DeliveryType | DeliveryType[],
+    query: SlotQuery = {},
+  ): Promise<{ times?: Times; area: AreaTimes }> {
+    const params = this.params(type, query);
+    const key = JSON.stringify(params);
+    let answer = this.answers.get(key);
+    if (!answer) {
+      const forget = () => void this.answers.delete(key);
+      const url = '/v2/retailers/:rid/branches/:bid/areas';
+      answer = this.api.request<AreaTimes>({ url, params }, { fireAndForgot: true });
+      answer.then(() => setTimeout(forget, 5000), forget);
+      this.answers.set(key, answer);
+    }
+    const area = structuredClone(await answer);
+    return { times: area.timesObject?.times, area };
   }
 
-  getNextDeliveryTimes(
+  /** Fills the holder with the next slot and all others; answers nothing when that fails. */
+  async getNextDeliveryTimes(
     holder: NextDelivery,
-    area?: DeliveryArea,
+    area?: Area,
     cartId?: number,
-  ): Promise<{ nextTime?: TimeSlot; noAvailableDeliverySlots: boolean; area?: AreaTimes } | undefined> {
-    return coming();
+  ): Promise<NextDeliveryTime | undefined> {
+    const answers = (await Promise.all(
+      [DELIVERY_TYPES.DELIVERY, DELIVERY_TYPES.PICKUP].map(type =>
+        this.getTimes(type, area?.deliveryTypeId === type ? { areaId: area.id, cartId } : {}).then(
+          answer => answer.area,
+          () => undefined,
+        ),
+      ),
+    )) as Answers;
+    try {
+      this.storeExpressArea(answers);
+      const { next, moreSlots, currentNextDeliveryTypeId, ...found } = findNextSlot(answers, area);
+      Object.assign(holder, { moreSlots, moreSlotsTypes: Object.keys(moreSlots), times: next ? [next] : [] });
+      holder.currentNextDeliveryTypeId = currentNextDeliveryTypeId ?? holder.currentNextDeliveryTypeId;
+      return { nextTime: next, ...found };
+    } catch (error) {
+      console.error(error);
+      holder.times = [];
+      return undefined;
+    }
   }
 
-  /** An empty week table, or one with the slots of each week day. */
-  timesObject(timesByWeekday?: Record<number, TimeSlot[]>, target: LocalDelivery = {}, days = 7): LocalDelivery {
-    return coming();
+  /** Chooses the type whose slots the holder shows. */
+  setNextDeliveryCurrentSlots(
+    holder: NextDelivery,
+    areasSlots: Record<number, AreaSlots> | undefined,
+    typeId: number | string,
+  ): void {
+    const shown = Object.entries(areasSlots ?? {}).filter(([, { slots }]) => Object.keys(slots).length);
+    holder.currentMoreSlots = {
+      deliveryTypeId: Number(typeId),
+      ...(areasSlots && { areas: Object.fromEntries(shown), length: shown.length }),
+    };
+  }
+
+  /** An empty week table from today on, or one with the slots of each week day. */
+  timesObject(timesByWeekday: Record<number, TimeSlot[]> = {}, target: LocalDelivery = {}, days = 7): LocalDelivery {
+    target[DELIVERY_TIMES_TYPES.REGULAR] = Array.from({ length: days }, (_, index) => {
+      const date = this.now();
+      date.setUTCHours(0, 0, 0, 0);
+      date.setUTCDate(date.getUTCDate() + index);
+      const day = date.getUTCDay();
+      return { date, isToday: !index, day, times: timesByWeekday[day] ?? [] };
+    });
+    return target;
   }
 
   /** The present moment, with the retailer's wall clock in its UTC fields. */
   now(): Date {
-    return coming();
+    return new Date(Date.now() - this.config.timeZoneOffset * 60_000);
   }
 
+  /** Whether the cart may go by express delivery. */
   getExpressTimeProductTagLimits(
     byTag?: boolean,
     productsLimit?: number | null,
   ): { isUnderQuantityLimit: boolean; isEnabled: boolean } {
-    return coming();
+    const { lines, total } = this.cart;
+    const quantity = Object.values(lines)
+      .filter(({ type, product }) => type === CART_LINE_TYPES.PRODUCT && product)
+      .reduce((sum, line) => sum + (line.quantity ?? 0), 0);
+    const tags = total.crossProductTagTypes;
+    return {
+      isUnderQuantityLimit: productsLimit == null || quantity <= productsLimit,
+      isEnabled: !byTag || !tags || !!tags[PRODUCT_TAG_TYPES.EXPRESS_DELIVERY],
+    };
   }
 
-  isDeliveryWithinDaysOnly(request: {
-    deliveryTimesObj: LocalDelivery;
+  async isDeliveryWithinDaysOnly(request: {
+    /** The area's slots. */
+    deliveryTimesObj?: LocalDelivery;
     isDeliveryWithinDaysByTag?: boolean;
     areaId: number;
     retailerId: number;
   }): Promise<boolean> {
-    return coming();
+    if (!request.deliveryTimesObj?.[DELIVERY_TIMES_TYPES.DELIVERY_WITHIN_DAYS]) return false;
+    if (request.isDeliveryWithinDaysByTag && this.needsDeliveryWithinDays) return true;
+    return this.areas.isAreaDeliveryWithinDaysOnly(request.areaId, request.retailerId, true);
+  }
+
+  private get cart(): Cart {
+    return this.injector.get(Cart);
+  }
+
+  /** All products of the cart carry a tag that says so. */
+  private get needsDeliveryWithinDays(): boolean {
+    return !!this.cart.total.crossProductTagTypes?.[PRODUCT_TAG_TYPES.DELIVERY_WITHIN_DAYS];
+  }
+
+  /** What is sent, always in this order, so that equal queries make equal texts. */
+  private params(type: DeliveryType | DeliveryType[], query: SlotQuery) {
+    const { DELIVERY, EXPRESS_DELIVERY, PICKUP } = DELIVERY_TYPES;
+    const { isActive } = tryParseJson<{ isActive?: boolean }>(this.config.retailer?.settings.mobileExpressDelivery, {});
+    const isByTag = query.isDeliveryWithinDaysByTag && type !== PICKUP;
+    const timeType = this.needsDeliveryWithinDays ? 'deliveryTimeTypeId' : 'notDeliveryTimeTypeId';
+    return {
+      deliveryTypeId: type === DELIVERY ? [DELIVERY, EXPRESS_DELIVERY] : type,
+      address: type === DELIVERY ? query.address : null,
+      cartId: query.cartId,
+      areaId: query.areaId,
+      languageId: query.languageId ?? 2,
+      startDate: query.startDate,
+      lat: query.lat,
+      lng: query.lng,
+      externalPlaceId: query.externalPlaceId,
+      isGoogleMapDropPinNotDetect: query.isGoogleMapDropPinNotDetect,
+      maxDisplayDays: query.maxDisplayDays,
+      ...(isActive && { isMobileExpress: true }),
+      ...(isByTag && { [timeType]: DELIVERY_TIMES_TYPES.DELIVERY_WITHIN_DAYS }),
+    };
+  }
+
+  private storeExpressArea(answers: Answers): void {
+    const stored = Number(localStorage.getItem('zentaroBranchAreaId'));
+    const { scheduled, express, isExpressSupported } = findExpressArea(answers, stored);
+    if (isExpressSupported !== undefined) {
+      localStorage.setItem('zentaroAreaSupportedExpressDelivery', String(isExpressSupported));
+    }
+    if (!this.config.branch) return;
+    this.config.branch.foundScheduledDeliveryOrPickupArea = scheduled;
+    this.config.branch.foundExpressDeliveryArea = express;
   }
 }

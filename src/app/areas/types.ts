@@ -160,5 +160,3 @@ export interface AreaSearchResult {
   addressComponents?: AddressComponent[];
   hasStreetNumber?: boolean;
 }
-
-export type DeliveryArea = Area;

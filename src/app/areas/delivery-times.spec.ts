@@ -1,0 +1,162 @@
+import { TestBed } from '@angular/core/testing';
+import { Cart } from '../cart/cart';
+import { Api } from '../frame/api/api';
+import { Config } from '../frame/config/config';
+import { QvDeliveryTimesService } from './delivery-times';
+import { DELIVERY_TYPES } from './enums';
+import type { NextDelivery } from './next-delivery';
+
+const { DELIVERY, PICKUP, EXPRESS_DELIVERY } = DELIVERY_TYPES;
+
+const request = vi.fn();
+let config: {
+  timeZoneOffset: number;
+  branch: Record<string, unknown>;
+  retailer: { settings: Record<string, unknown> };
+};
+let cart: { lines: Record<string, unknown>; total: { crossProductTagTypes?: Record<string, unknown> } };
+let times: QvDeliveryTimesService;
+
+beforeEach(() => {
+  request.mockReset();
+  localStorage.clear();
+  // A Monday, 02:00 UTC.
+  vi.useFakeTimers({ now: new Date('2026-03-02T02:00:00Z') });
+  config = { timeZoneOffset: 240, branch: { id: 1 }, retailer: { settings: {} } };
+  cart = { lines: {}, total: {} };
+  TestBed.configureTestingModule({
+    providers: [
+      { provide: Api, useValue: { request } },
+      { provide: Config, useValue: config },
+      { provide: Cart, useValue: cart },
+    ],
+  });
+  times = TestBed.inject(QvDeliveryTimesService);
+});
+
+afterEach(() => void vi.useRealTimers());
+
+const slot = (id: number, newFrom?: string, more = {}) => ({ id, type: 1, newFrom, ...more });
+const day = (date: string, ...slots: unknown[]) => ({ date, isToday: false, day: 1, times: slots });
+const area = (id: number, deliveryTypeId: number, localDelivery?: unknown) => ({
+  id,
+  name: `area ${id}`,
+  deliveryTypeId,
+  times: { localDelivery },
+  timesObject: { times: { localDelivery } },
+});
+
+describe('asking for slots', () => {
+  const answer = area(10, DELIVERY, { 1: [day('2026-03-02', slot(1), slot(2))] });
+
+  it('shares one request for 5 seconds, and nobody spoils the answer of the others', async () => {
+    request.mockResolvedValue(answer);
+    const [first, second] = await Promise.all([times.getTimes(DELIVERY), times.getTimes(DELIVERY)]);
+    first.times!.localDelivery![1]![0].times.pop();
+    const third = await times.getTimes(DELIVERY);
+    for (const each of [second, third]) expect(each.times!.localDelivery![1]![0].times).toHaveLength(2);
+    expect(request).toHaveBeenCalledTimes(1);
+    vi.advanceTimersByTime(5000);
+    await times.getTimes(DELIVERY);
+    expect(request).toHaveBeenCalledTimes(2);
+  });
+
+  it('tells all who wait of a failure, then asks afresh', async () => {
+    const failure = { statusCode: 404 };
+    request.mockRejectedValueOnce(failure).mockResolvedValueOnce(answer);
+    const both = await Promise.allSettled([times.getTimes(DELIVERY), times.getTimes(DELIVERY)]);
+    expect(both.map(each => each.status === 'rejected' && each.reason)).toEqual([failure, failure]);
+    await expect(times.getTimes(DELIVERY)).resolves.toBeTruthy();
+  });
+
+  const address = { city: 'Haifa' };
+  it.each([
+    ['delivery with express', DELIVERY, { address }, { deliveryTypeId: [1, 5], address, languageId: 2 }],
+    ['pickup without an address', PICKUP, { address }, { deliveryTypeId: 2, address: null }],
+    ['what all products need', DELIVERY, { isDeliveryWithinDaysByTag: true }, { deliveryTimeTypeId: 3 }],
+  ])('asks for %s', async (_, type, query, sent) => {
+    cart.total = { crossProductTagTypes: { 4: 4 } };
+    request.mockResolvedValue(answer);
+    await times.getTimes(type, query);
+    expect(request.mock.calls[0][0].params).toMatchObject(sent);
+    expect(request.mock.calls[0][0].params).not.toHaveProperty('isMobileExpress');
+  });
+});
+
+describe('the next slot', () => {
+  const holder: NextDelivery = {};
+  const answers = (delivery: unknown, pickup: unknown) =>
+    request.mockImplementation(({ params }) => {
+      const answer = params.deliveryTypeId === PICKUP ? pickup : delivery;
+      return answer ? Promise.resolve(answer) : Promise.reject({ statusCode: 404 });
+    });
+  const late = slot(1, '2026-03-03T08:00:00Z');
+  const early = slot(2, '2026-03-02T08:00:00Z');
+  const withinHours = slot(3, '2026-03-02T06:00:00Z', { type: 2 });
+  const withinDays = slot(4, undefined, { type: 3 });
+
+  it.each([
+    ['the earliest of all', { 1: [day('a', late), day('b', early)] }, undefined, 2],
+    ['one within hours before others', { 2: withinHours, 1: [day('a', early)] }, undefined, 3],
+    ['one within days when there is no other', { 1: [day('a')], 3: withinDays }, undefined, 4],
+    ['pickup when it is earlier', { 1: [day('a', late)] }, { 1: [day('b', early)] }, 2],
+  ])('is %s', async (_, delivery, pickup, id) => {
+    answers(area(10, DELIVERY, delivery), pickup && area(20, PICKUP, pickup));
+    const next = await times.getNextDeliveryTimes(holder);
+    expect(next?.nextTime?.id).toBe(id);
+    expect(holder.times?.[0].id).toBe(id);
+  });
+
+  it("is one of the chosen area's kind", async () => {
+    answers(area(10, DELIVERY, { 1: [day('a', late)] }), area(20, PICKUP, { 1: [day('b', early)] }));
+    const next = await times.getNextDeliveryTimes(holder, { id: 10, deliveryTypeId: DELIVERY });
+    expect(next).toMatchObject({ nextTime: { id: 1, date: 'a' }, area: { id: 10 } });
+    expect(holder.currentNextDeliveryTypeId).toBe(DELIVERY);
+    expect(holder.moreSlotsTypes).toEqual(['1', '2']);
+  });
+
+  it('is none when the back end has none', async () => {
+    answers({ ...area(10, DELIVERY), haveAvailableDeliverySlots: false }, undefined);
+    const next = await times.getNextDeliveryTimes(holder);
+    expect(next).toMatchObject({ nextTime: undefined, noAvailableDeliverySlots: true });
+    expect(holder.times).toEqual([]);
+  });
+});
+
+describe('express delivery', () => {
+  const express = (from: string, to: string, more = {}) =>
+    area(11, EXPRESS_DELIVERY, { 5: { id: 5, isActive: true, isFull: false, newFrom: from, newTo: to, ...more } });
+  const scheduled = area(10, DELIVERY, {});
+
+  it.each([
+    ['an open slot', express('2026-03-02T10:00:00Z', '2026-03-02T11:00:00Z'), 11, 'true'],
+    ['a slot that is over', express('2026-03-02T09:00:00Z', '2026-03-02T10:00:00Z'), undefined, 'false'],
+    ['a full slot', express('2026-03-02T10:00:00Z', '2026-03-02T11:00:00Z', { isFull: true }), undefined, 'false'],
+  ])('is found with %s, by the clock of the device', async (_, found, id, stored) => {
+    vi.setSystemTime(new Date('2026-03-02T10:30:00'));
+    request.mockResolvedValue({ ...scheduled, areas: [found, scheduled] });
+    await times.getNextDeliveryTimes({});
+    expect(config.branch['foundScheduledDeliveryOrPickupArea']).toMatchObject({ id: 10 });
+    expect((config.branch['foundExpressDeliveryArea'] as { id: number } | null)?.id).toBe(id);
+    expect(localStorage.getItem('zentaroAreaSupportedExpressDelivery')).toBe(stored);
+  });
+
+  it.each([
+    [10, undefined, { isUnderQuantityLimit: true, isEnabled: true }],
+    [9.5, { 3: 3 }, { isUnderQuantityLimit: false, isEnabled: true }],
+    [null, { none: true }, { isUnderQuantityLimit: true, isEnabled: false }],
+  ])('suits a cart of 10 pieces with a limit of %s', (limit, crossProductTagTypes, suits) => {
+    cart.lines = [4, 3.5, 2.5].map(quantity => ({ type: 1, quantity, product: {} })) as never;
+    cart.total = { crossProductTagTypes };
+    expect(times.getExpressTimeProductTagLimits(true, limit)).toEqual(suits);
+  });
+});
+
+it("starts the week on the retailer's day", () => {
+  const week = times.timesObject({ 0: [{ id: 1, type: 1 }] })[1]!;
+  expect(week.map(({ day, isToday, times }) => [day, isToday, times.length])).toEqual([
+    [0, true, 1],
+    ...[1, 2, 3, 4, 5, 6].map(each => [each, false, 0]),
+  ]);
+  expect(week[0].date).toEqual(new Date('2026-03-01T00:00:00Z'));
+});
