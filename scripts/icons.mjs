@@ -7,6 +7,7 @@ import { material } from './material.mjs';
 
 /** On the first screen, so within the start page: the rest follows when the screen stands. */
 const FIRST = {
+  'ms-menu': 'menu',
   'qv-home': 'home',
   'qv-specials': 'percent-discount',
   'qv-list': 'grid-view',
@@ -162,7 +163,7 @@ const files = {
   'symbols.svg': sprite([
     ...drawAll(REST),
     ...Object.entries(OWN),
-    ...[...named].map(name => [name, draw(name.slice(3))]),
+    ...[...named].filter(name => !FIRST[name]).map(name => [name, draw(name.slice(3))]),
   ]),
 };
 for (const [file, text] of Object.entries(files)) {

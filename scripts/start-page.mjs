@@ -9,18 +9,21 @@ const icons = new URL('../src/app/frame/icons/first.svg', import.meta.url);
  */
 export function fillStartPage(page, { title, mobileData, build, ...blocks }) {
   const culture = mobileData.retailerCulture;
+  // Behind the placeholder, which is painted without waiting for them.
+  const [styles = ''] = page.match(/<link rel="stylesheet"[^>]*>/) ?? [];
   const values = {
     lang: culture,
     dir: ['he', 'ar'].includes(culture) ? 'rtl' : 'ltr',
     title: text(title),
     color: /^[0-9a-f]{6}$/i.test(mobileData.siteMainColor) ? `#${mobileData.siteMainColor}` : '#8AC754',
     icons: readFileSync(icons, 'utf8'),
+    styles,
     data: [
       ...Object.entries({ mobileData, build }).map(([name, value]) => block(name, value)),
       ...Object.entries(blocks).map(([name, value]) => block(name, value)),
     ].join('\n    '),
   };
-  return page.replace(/<!--(\w+)-->|%(\w+)%/g, (all, place, name) => values[place ?? name] ?? all);
+  return page.replace(styles, '').replace(/<!--(\w+)-->|%(\w+)%/g, (all, place, name) => values[place ?? name] ?? all);
 }
 
 /** What every request says of the build: the release and the source revision. */

@@ -1,4 +1,5 @@
 import { EnvironmentProviders, Provider, inject, provideAppInitializer } from '@angular/core';
+import { TransitionService } from '@uirouter/core';
 import { SET_PARAMETERS } from './api/api-provider';
 import { Failures } from './api/failures';
 import { setParameters } from './api/set-parameters';
@@ -14,6 +15,9 @@ export const setup: (Provider | EnvironmentProviders)[] = [
     const { texts } = inject(Config);
     inject(Failures);
     inject(QvDialogUrlManager);
+    // The start page's picture of the shop stays until the first screen covers it.
+    const uncover = () => document.getElementById('placeholder')?.remove();
+    inject(TransitionService).onSuccess({}, uncover, { invokeLimit: 1 });
     return texts;
   }),
 ];
