@@ -47,7 +47,7 @@ it('keeps eight requests in flight and starts the others in the order in which t
   const { api, http, urls } = setUp(({ url }) =>
     url.startsWith('late') ? new Promise(resolve => hooks.set(url, resolve)) : Promise.resolve(),
   );
-  for (const url of ['late 1', 'late 2', ...'abcdefgh']) void api.request({ url });
+  for (const url of ['late 1', 'late 2', ...'abcdefgh']) api.request({ url }).catch(() => undefined);
   await settled();
   expect(urls()).toEqual([...'abcdefgh']);
   hooks.get('late 2')!();
@@ -57,7 +57,7 @@ it('keeps eight requests in flight and starts the others in the order in which t
   expect(http.sent).toHaveLength(8);
   await http.sent[5].answer();
   expect(urls().slice(8)).toEqual(['late 2']);
-  await http.sent[0].answer(null, 500).catch(() => undefined);
+  await http.sent[0].answer(null, 500);
   expect(urls().slice(8)).toEqual(['late 2', 'late 1']);
 });
 

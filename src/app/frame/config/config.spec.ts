@@ -1,0 +1,169 @@
+import { APP_BASE_HREF, BrowserPlatformLocation, PlatformLocation } from '@angular/common';
+import { TestBed } from '@angular/core/testing';
+import { User } from '../../account/user';
+import { QvDeliveryAreasService } from '../../areas/delivery-areas';
+import { DELIVERY_TYPES } from '../../areas/enums';
+import { Api } from '../api/api';
+import { AppEvents, Events } from '../events';
+import { Reload } from '../reload';
+import { Config } from './config';
+import type { Area, Branch, RetailerSettings } from './types';
+
+const area = (id: number, more: Partial<Area> = {}): Area => ({
+  id,
+  name: `Area ${id}`,
+  deliveryTypeId: DELIVERY_TYPES.DELIVERY,
+  ...more,
+});
+const branch = (id: number, areas: Area[], more: Partial<Branch> = {}): Branch => ({
+  id,
+  name: `Branch ${id}`,
+  isOnline: true,
+  areas,
+  ...more,
+});
+
+const shop = (): RetailerSettings => ({
+  id: 1,
+  settings: {},
+  branches: [
+    branch(5, [area(51, { names: [{ name: 'Old Town' }, { name: 'Harbour' }] }), area(52)]),
+    branch(6, [area(61)]),
+    branch(7, [area(71)], { isDisabled: true }),
+    branch(8, [area(81)], { isOnline: false }),
+    branch(9, [area(91)]),
+  ],
+  languages: [{ languageId: 2 }, { languageId: 1 }],
+});
+
+/** Opens the app at an address, on a device that remembers something. */
+async function start(
+  url = '/',
+  stored: Record<string, string> = {},
+  { retailer = shop(), others = [] as RetailerSettings[], areasFail = false } = {},
+) {
+  localStorage.clear();
+  for (const [key, value] of Object.entries(stored)) localStorage.setItem(key, value);
+  history.replaceState(null, '', url);
+  qv.mobileData.multiRetailers = { is: false, ...(others.length && { retailers: [retailer, ...others] }) };
+  const reload = vi.fn();
+  const user = { getUserLoginData: () => undefined, isOrganizationBranch: (id: number) => id !== 9 };
+  const request = async ({ url }: { url: string }) => (url.endsWith('/configuration') ? retailer : {});
+  TestBed.resetTestingModule().configureTestingModule({
+    providers: [
+      { provide: APP_BASE_HREF, useValue: '/' },
+      { provide: PlatformLocation, useClass: BrowserPlatformLocation },
+      { provide: Api, useValue: { request } },
+      { provide: Reload, useValue: { reload } },
+      { provide: User, useValue: user },
+    ],
+  });
+  const heard: string[] = [];
+  const events = TestBed.inject(Events);
+  const names: (keyof AppEvents)[] = [
+    'config.language.set',
+    'config.initiated',
+    'config.branchAreaId.set',
+    'config.branch.set',
+  ];
+  for (const name of names) events.on(name, () => heard.push(name));
+  if (areasFail) vi.spyOn(TestBed.inject(QvDeliveryAreasService), 'initBranchAndArea').mockRejectedValue('broken');
+  const config = TestBed.inject(Config);
+  await config.waitForInit();
+  return { config, heard, reload };
+}
+
+const kept = () =>
+  Object.fromEntries(
+    ['BranchId', 'BranchAreaId', 'IsAreaChosen', 'LanguageId'].map(key => [key, localStorage.getItem(`zentaro${key}`)]),
+  );
+
+it('restores the branch and area that the shopper chose, then says that the app may begin', async () => {
+  const { config, heard } = await start('/', {
+    zentaroBranchId: '5',
+    zentaroBranchAreaId: '52',
+    zentaroIsAreaChosen: 'true',
+  });
+  expect(config).toMatchObject({ branch: { id: 5 }, branchAreaId: 52, branchAreaName: 'Area 52', isChosenArea: true });
+  expect(heard).toEqual(['config.language.set', 'config.branch.set', 'config.branchAreaId.set', 'config.initiated']);
+});
+
+it('begins without a branch when the shopper must choose, or when the choice fails', async () => {
+  expect((await start()).heard).toEqual(['config.language.set', 'config.initiated']);
+  vi.spyOn(console, 'error').mockReturnValueOnce();
+  expect((await start('/', {}, { areasFail: true })).heard).toEqual(['config.language.set', 'config.initiated']);
+});
+
+it('forgets a stored area that the branch no longer has', async () => {
+  const { config } = await start('/', {
+    zentaroBranchId: '5',
+    zentaroBranchAreaId: '61',
+    zentaroIsAreaChosen: 'true',
+  });
+  expect(config).toMatchObject({ branchAreaId: 0, isChosenArea: false });
+  expect(kept()).toMatchObject({ BranchId: '5', BranchAreaId: null, IsAreaChosen: null });
+});
+
+it('stores nothing of branch and area after a start from a link that names the branch', async () => {
+  const before = { zentaroBranchId: '5', zentaroBranchAreaId: '52', zentaroIsAreaChosen: 'true' };
+  const { config, reload } = await start('/?branchId=6&inviteId=3', before);
+  expect(config).toMatchObject({ branch: { id: 6 }, branchAreaId: 61, isChosenArea: false });
+  await config.setLanguage(config.languages[2]);
+  expect(await config.changeBranch(5, 51)).toBe(true);
+  expect(kept()).toEqual({ BranchId: '5', BranchAreaId: '52', IsAreaChosen: 'true', LanguageId: '1' });
+  await vi.waitFor(() => expect(reload).toHaveBeenCalled());
+  expect(location.search).toBe('?branchId=5&inviteId=3');
+});
+
+describe('changeBranch', () => {
+  const other = { ...shop(), id: 2, branches: [branch(20, [area(201)])] };
+
+  it.each([
+    { to: 'another area', args: [5, 52], answer: false, branchId: 5, areaId: 52 },
+    { to: 'an area found by a typed name', args: [5, 51, { typedArea: 'harb' }], areaId: 51, name: 'harb' },
+    { to: 'another branch', args: [6, 61], answer: true, branchId: 6, areaId: 61, quiet: 'true' },
+    { to: 'another retailer', args: [20, 201, { newRetailerId: 2 }], answer: true, branchId: 20, areaId: 201 },
+    { to: 'an area of another branch', args: [6, 51], areaId: 52 },
+    {
+      to: 'the next best area',
+      args: [6, 51, { forceBranchChange: true }],
+      answer: true,
+      branchId: 6,
+      areaId: 61,
+      quiet: 'true',
+    },
+    { to: 'a disabled branch', args: [7, 71], areaId: 52 },
+    { to: 'an offline branch', args: [8, 81], areaId: 52 },
+    { to: 'a branch outside the organisation', args: [9, 91], areaId: 52 },
+    { to: 'nowhere', args: [5, undefined], areaId: 52 },
+  ])('to $to', async ({ args, answer = false, branchId = 5, areaId, name, quiet = null }) => {
+    const stored = { zentaroBranchId: '5', zentaroBranchAreaId: '52' };
+    const { config, reload } = await start('/', stored, { others: [other] });
+    expect(await config.changeBranch(...(args as Parameters<Config['changeBranch']>))).toBe(answer);
+    await new Promise(resolve => setTimeout(resolve));
+    expect(reload).toHaveBeenCalledTimes(+answer);
+    expect([config.branch?.id, config.branchAreaId]).toEqual([branchId, areaId]);
+    expect(localStorage.getItem('preventDialogsOnLoad')).toBe(quiet);
+    if (name) expect(config.branchAreaName).toBe(name);
+  });
+});
+
+it('takes a login token out of the home address, unless the login dialog wants it', async () => {
+  const { config } = await start('/?token=abc&userId=12&loginOrRegister=1&branchId=6');
+  expect(config.loginAsData).toMatchObject({ token: 'abc', userId: 12, branchId: 6 });
+  expect(location.search).toBe('?userId=12&branchId=6');
+  expect((await start('/?token=abc&id=12&loginOrRegister=1')).config.loginAsData.token).toBeUndefined();
+  expect((await start('/cart?token=abc')).config.loginAsData.token).toBe('abc');
+  expect(location.search).toBe('?token=abc');
+});
+
+it('offers the languages of the retailer, or those that its setting names', async () => {
+  const cultures = async (activeLanguages?: string) => {
+    const { config } = await start('/', {}, { retailer: { ...shop(), settings: { activeLanguages } } });
+    return config.retailerLanguages.map(({ culture }) => culture);
+  };
+  expect(await cultures()).toEqual(['en', 'he']);
+  expect(await cultures('[5,1]')).toEqual(['fr', 'he']);
+  expect(await cultures('[]')).toEqual([]);
+  expect(await cultures('[5,')).toEqual(['en', 'he']);
+});

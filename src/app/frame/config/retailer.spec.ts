@@ -1,0 +1,110 @@
+import { TestBed } from '@angular/core/testing';
+import { Api } from '../api/api';
+import { API_BASE_URL } from '../enums';
+import { Retailer } from './retailer';
+import type { RetailerSettings } from './types';
+
+const picture = (serviceId: number | string, url: string) => ({ serviceId, url });
+const configuration = (settings: object = {}): unknown => ({
+  id: 1,
+  branches: [],
+  settings,
+  homePageImages: [picture(1, 'web'), picture(3, 'a'), picture('3', 'b'), picture(3, 'c')],
+});
+
+function setUp(answer: (url: string) => unknown) {
+  const request = vi.fn(async ({ url }: { url: string }) => answer(url));
+  TestBed.resetTestingModule().configureTestingModule({ providers: [{ provide: Api, useValue: { request } }] });
+  return { retailer: TestBed.inject(Retailer), request };
+}
+
+beforeEach(() => {
+  localStorage.clear();
+  vi.spyOn(console, 'error').mockReturnValue();
+});
+afterEach(() => {
+  vi.useRealTimers();
+  vi.restoreAllMocks();
+});
+
+it('shares one fetch for 30 minutes and shows the next picture at each', async () => {
+  vi.useFakeTimers({ toFake: ['Date'] });
+  const { retailer, request } = setUp(() => configuration());
+  const pictures = [];
+  for (const minutes of [0, 29, 2, 31]) {
+    vi.setSystemTime(Date.now() + minutes * 60_000);
+    await Promise.all([retailer.getRetailerSettings(), retailer.getRetailerSettings()]);
+    pictures.push(retailer.backgroundImage);
+  }
+  expect(pictures).toEqual(['b', 'b', 'c', 'a']);
+  expect(request).toHaveBeenCalledTimes(3);
+});
+
+it('asks again for the first configuration when the shopper says so, and keeps no failure of a later one', async () => {
+  vi.useFakeTimers({ toFake: ['Date'] });
+  const answers = [
+    () => Promise.reject({ status: 503 }),
+    () => '<html>Accept the terms of this network',
+    configuration,
+    () => Promise.reject('gone'),
+    configuration,
+  ];
+  const { retailer } = setUp(() => answers.shift()!());
+  const settings = retailer.getRetailerSettings();
+  for (const status of [503, 0]) {
+    await vi.waitFor(() => expect(retailer.failure?.status).toBe(status));
+    retailer.failure!.retry();
+  }
+  expect(await settings).toMatchObject({ id: 1 });
+  expect(retailer.failure).toBeUndefined();
+  vi.setSystemTime(Date.now() + 31 * 60_000);
+  await expect(retailer.getRetailerSettings()).rejects.toBe('gone');
+  expect(await retailer.getRetailerSettings()).toMatchObject({ id: 1 });
+});
+
+it('parses the settings that are records and switches; one that is broken counts as empty', async () => {
+  const { retailer } = setUp(() =>
+    configuration({
+      specialNameReplacement: '{"2":"deal"}',
+      specificAddressDetails: '{"2":',
+      changeTimeSlot: '{"isActive":true}',
+      activeLanguages: '[1]',
+      showCouponsSpecials: 'yes',
+      enableDefaultCountry: 'true',
+    }),
+  );
+  const { settings }: RetailerSettings = await retailer.getRetailerSettings();
+  expect(settings).toMatchObject({
+    specialNameReplacement: { 2: 'deal' },
+    changeTimeSlot: { isActive: true },
+    activeLanguages: '[1]',
+    showCouponsSpecials: false,
+    enableDefaultCountry: true,
+  });
+  expect(settings.specificAddressDetails).toBeUndefined();
+});
+
+describe('the main domain', () => {
+  const lookup = `${API_BASE_URL}v2/retailers/:rid/domains/main`;
+  const ping = 'https://shop.example/ping';
+
+  it.each([
+    {
+      when: 'it answers',
+      answers: { [lookup]: { url: 'shop.example' }, [ping]: 'pong' },
+      domain: 'https://shop.example/',
+    },
+    { when: 'it answers something else', answers: { [lookup]: { url: 'shop.example/' }, [ping]: '<html>' } },
+    { when: 'none is known', answers: { [lookup]: {} } },
+    { when: 'the look-up fails', answers: {} },
+  ])('when $when', async ({ answers, domain = API_BASE_URL }) => {
+    const { retailer, request } = setUp(
+      url => (answers as Record<string, unknown>)[url] ?? Promise.reject({ status: 500 }),
+    );
+    expect(await retailer.getRetailerMainDomain()).toBe(domain);
+    await retailer.getRetailerMainDomain();
+    expect(request).toHaveBeenCalledTimes(Math.max(1, Object.keys(answers).length));
+    expect(retailer.isOwnAddress('https://shop.example/x')).toBe(domain !== API_BASE_URL);
+    expect(retailer.isOwnAddress(`${API_BASE_URL}x`)).toBe(true);
+  });
+});
