@@ -1,3 +1,4 @@
+import { readFileSync } from 'node:fs';
 import type { AreaOfTimes, AreaTimes } from '../src/app/areas/types.ts';
 import type { Area, Branch } from './data/branches.ts';
 import {
@@ -115,6 +116,10 @@ function timesRoute(api: Routes, state: State): void {
       if (!branch) return reply.code(404).send({ error: 'Branch not found' });
       const { deliveryTypeId: types, areaId, lat, lng, externalPlaceId, languageId } = query;
       let areas = branch.areas.filter(area => types.includes(area.deliveryTypeId));
+      const area = areas.find(({ id }) => id === areaId);
+      const isNear = (other: Area) =>
+        !area || other.names.some(each => area.names.some(({ name }) => name === each.name));
+      areas = areas.filter(isNear);
       const { text1, city, zipCode } = query.address ?? {};
       const typed = [text1, city, zipCode].filter(Boolean).join(', ');
       if (typed || externalPlaceId || lat) {
@@ -209,6 +214,11 @@ function addressRoutes(api: Routes): void {
       },
     },
     ({ query }) => ({ results: predict(query.address, query) }),
+  );
+
+  const query = record({ libraries: text, key: maybe(text), callback: text, language: text });
+  api.get('/maps/script.js', { schema: { querystring: query }, config: { page: true } }, (_, reply) =>
+    reply.type('text/javascript').send(readFileSync(new URL('maps/script.js', import.meta.url))),
   );
 
   api.get('/v2/addresses/cities', { schema: { querystring: record({ term: text, size: int }) } }, ({ query }) => ({

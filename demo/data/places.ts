@@ -79,14 +79,16 @@ export function placeAt({ lat, lng }: LatLng): Place | undefined {
   return { city: nearest, street, number: 1 + (Math.abs(Math.round((lng - nearest.lng) * 4000)) % 150) };
 }
 
+/** Ids say which city, street and number: "place-0-3-12", or "place-0" for a whole city. */
 export function placeById(id: string): Place | undefined {
   const [, city, street, number] = id.split('-').map(Number);
-  const found = cities[city];
-  return found && { city: found, street: found.streets[street], number: number || undefined };
+  return cities[city] && { city: cities[city], street: cities[city].streets[street], number };
 }
 
 const idOf = ({ city, street, number }: Place) =>
-  ['place', cities.indexOf(city), street ? city.streets.indexOf(street) : '', number ?? ''].join('-');
+  ['place', cities.indexOf(city), ...(street ? [city.streets.indexOf(street)] : []), ...(number ? [number] : [])].join(
+    '-',
+  );
 
 export const positionOf = ({ city, street, number = 0 }: Place): LatLng => ({
   lat: city.lat + (street ? city.streets.indexOf(street) / 400 : 0),
