@@ -2,9 +2,17 @@ import { QvUnitsPipe } from '../units/amount';
 import { QvDynamicUnitsPricePipe, QvUnitsPricePipe } from '../units/unit-price';
 import { CurrencyPipe, RoundCurrencyPipe } from './currency';
 import { ImagePipe, ProductImagePipe, ProductImagesPipe, TranslateImagePipe } from './image';
+import { InnerUrlPipe } from './inner-url';
 import { InterpolatePipe } from './interpolate';
 import { NamePipe, TitlePipe } from './name';
-import { ProductNamePipe, ProductWeightPipe, RegularPricePipe, SalePricePipe, UnitNamesPipe } from './product';
+import {
+  CartLineQuantityPipe,
+  ProductNamePipe,
+  ProductWeightPipe,
+  RegularPricePipe,
+  SalePricePipe,
+  UnitNamesPipe,
+} from './product';
 import { TranslatePipe } from './translate';
 import { TrustHtmlPipe } from './trust-html';
 import { CreditCardNamePipe, RetailerNameReplacementPipe } from './words';
@@ -27,12 +35,14 @@ export const FILTERS = [
   SalePricePipe,
   ProductNamePipe,
   ProductWeightPipe,
+  CartLineQuantityPipe,
   UnitNamesPipe,
   ImagePipe,
   ProductImagePipe,
   ProductImagesPipe,
   TranslateImagePipe,
   InterpolatePipe,
+  InnerUrlPipe,
   TrustHtmlPipe,
   RetailerNameReplacementPipe,
   CreditCardNamePipe,

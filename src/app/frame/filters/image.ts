@@ -1,20 +1,20 @@
 import { Pipe, PipeTransform } from '@angular/core';
 import type { Product, ProductImage } from '../../cart/product';
-import { CONTENT_HOST, IMAGE_STORAGE } from '../content-host';
+import { IMAGE_STORAGE } from '../content-host';
+import { IMAGES_PATHS } from '../images';
 import { interpolate } from './interpolate';
 import { settings } from './settings';
 
 export type ImageSize = 'small' | 'medium' | 'large' | 'x-large';
 type Pictured = Partial<Pick<Product, 'image' | 'images'>> | null | undefined;
 
-const MISSING_IMAGE = `${CONTENT_HOST}/global/frontend-icons/missing-image.png`;
-
 /** The address of a picture in the wanted size; of the missing picture when there is none. */
 export function image(
   address: string | null | undefined,
   options: ImageSize | { size?: ImageSize; extension?: string } = 'medium',
 ): string {
-  const url = interpolate(address || MISSING_IMAGE, typeof options === 'string' ? { size: options } : options);
+  if (!address) return IMAGES_PATHS.MISSING_ICON;
+  const url = interpolate(address, typeof options === 'string' ? { size: options } : options);
   if (/^http|^\/\/|zentaro/.test(url)) return url;
   return IMAGE_STORAGE + (url.startsWith('/') ? '' : '/') + url;
 }

@@ -1,4 +1,5 @@
 import { Pipe, PipeTransform } from '@angular/core';
+import type { CartLine } from '../../cart/types';
 import type { Product, ProductBranch } from '../../cart/product';
 import { qvUnits } from '../units/amount';
 import { Names, name } from './name';
@@ -56,6 +57,16 @@ export function productWeight(
   return items + qvUnits(amount, name(unitNames(product)), { separator, convertInGroup });
 }
 
+/** How much of a product a line holds: a number, or an amount with its unit when it is weighed. */
+export function cartLineQuantity(line: CartLine, quantity?: number, soldBy?: string | false | null): number | string {
+  const { product, isCase } = line;
+  if (line.isProductOutOfStock) return 0;
+  if (line.isPseudo) return line.quantity || 0;
+  const counted = isCase || !product?.isWeighable || (product.weight && (!soldBy || soldBy === 'Unit'));
+  const amount = quantity ?? line.quantity;
+  return counted ? amount : productWeight(product, isCase, undefined, amount, soldBy);
+}
+
 /** A product's name in the current language; a case says so, with its size. */
 export function productName(product: Displayed, isCase = false, field = 'short'): string {
   const text = name(product?.names, field);
@@ -87,4 +98,9 @@ export class ProductWeightPipe implements PipeTransform {
 @Pipe({ name: 'productName', pure: false })
 export class ProductNamePipe implements PipeTransform {
   readonly transform = productName;
+}
+
+@Pipe({ name: 'cartLineQuantity', pure: false })
+export class CartLineQuantityPipe implements PipeTransform {
+  readonly transform = cartLineQuantity;
 }

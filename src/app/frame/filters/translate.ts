@@ -2,7 +2,10 @@ import { Pipe, PipeTransform } from '@angular/core';
 import { languages, EnLanguage, Language } from '../../translations/languages';
 import { settings } from './settings';
 
-/** The text in the current language. One that no table holds comes back as it is; an empty entry is an answer. */
+/**
+ * The text in the current language. One that no table holds comes back as it is; an empty entry is an answer. English
+ * texts name the cart as the retailer does.
+ */
 export function translate(text: string | null | undefined): string {
   if (!text) return '';
   const { language, retailerCulture } = settings;
@@ -12,7 +15,15 @@ export function translate(text: string | null | undefined): string {
     if (retailerCulture !== language.culture) found = entry(retailerLanguage(retailerCulture), key);
     found ??= entry(EnLanguage, key);
   }
-  return found ?? text;
+  return (found ?? text).replace(CART, (_, first: string) => cartName(first === 'C'));
+}
+
+const CART = /\{([cC])art\}/g;
+
+/** What the retailer calls the cart, in English. */
+export function cartName(capital = false): string {
+  const name = settings.retailer?.settings?.setCartNameToBasket || 'cart';
+  return capital ? name[0].toUpperCase() + name.slice(1) : name;
 }
 
 const retailerLanguage = (culture: string) => languages.find(each => each.culture === culture);

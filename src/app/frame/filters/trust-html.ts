@@ -1,12 +1,41 @@
-import { Pipe, SecurityContext, inject, PipeTransform } from '@angular/core';
+import { Pipe, PipeTransform, inject } from '@angular/core';
 import { DomSanitizer, SafeHtml } from '@angular/platform-browser';
+import type DOMPurify from 'dompurify';
+import { later } from '../later';
 
-/** Markup from outside for `[innerHTML]`: formatting, styles, links, pictures and frames stay, nothing that runs. */
+let purifier: typeof DOMPurify | undefined;
+const load = async () => void (purifier ??= (await import('dompurify')).default);
+later(load);
+
+/**
+ * Markup from outside for `[innerHTML]`: formatting, styles, links, pictures and frames stay, nothing that runs. Until
+ * the sanitiser has been fetched, Angular's own shows the text without styles and frames.
+ */
 @Pipe({ name: 'trustHtml', pure: false })
 export class TrustHtmlPipe implements PipeTransform {
   private readonly sanitizer = inject(DomSanitizer);
+  private asked = false;
+  private text?: string | null;
+  private html: SafeHtml = '';
 
   transform(text: string | null | undefined): SafeHtml {
-    return this.sanitizer.sanitize(SecurityContext.HTML, text ?? '') ?? '';
+    if (!text || !/[<&]/.test(text)) return text ?? '';
+    if (!purifier) {
+      if (!this.asked) void load().catch(() => undefined);
+      this.asked = true;
+      return text;
+    }
+    if (text !== this.text) {
+      this.text = text;
+      this.html = this.sanitizer.bypassSecurityTrustHtml(purify(text, purifier));
+    }
+    return this.html;
   }
 }
+
+const purify = (text: string, { sanitize }: typeof DOMPurify) =>
+  sanitize(text, {
+    ADD_TAGS: ['iframe'],
+    ADD_ATTR: ['allow', 'allowfullscreen', 'frameborder', 'scrolling', 'target'],
+    FORCE_BODY: true,
+  });

@@ -1,13 +1,57 @@
 import { Pipe, PipeTransform } from '@angular/core';
+import type { ByLanguage } from '../config/settings';
+import { settings } from './settings';
 
-/** The text with the retailer's own words for specials, address fields and CVV. */
-export function retailerNameReplacement(text: string): string {
-  return text;
+const SPECIALS = /specials|promotions|ofertas|акции|מבצעים והטבות|מבצעים|العروض الخاصة/gi;
+
+/** Longer forms first. */
+const ADDRESS_WORDS = {
+  cityDescription: 'City|עיר|Ciudad|Город|Ville|المدينة',
+  addressDescription:
+    'address line 1|address 1|address|כתובת|רחוב \\+ מספר בית|dirección 1|dirección|Улица \\+ номер дома|Адрес|' +
+    'rue \\+ numéro|adresse|العنوان|شارع\\+رقم البيت',
+  zipCodeDescription: 'zip code|zip|מיקוד|código postal|Индекс|code postal|الرمز البريدي',
+  moreDetailsDescription: 'more details|פרטים נוספים|más detalles|Доп\\. информация|plus de détails|المزيد من التفاصيل',
+};
+const ADDRESS = new RegExp(
+  Object.entries({ ...ADDRESS_WORDS, cvv: 'CVV' })
+    .map(([word, forms]) => `(?<${word}>${forms})`)
+    .join('|'),
+  'gi',
+);
+
+const CREDIT_CARD =
+  /Credit Cards|Credit Card|кредитную карту|Кредитные карты|כרטיס אשראי|כרטיסי אשראי|כרטיסי האשראי|Cartes de crédit|carte de crédit|tarjeta de cr[eé]dito|Tarjetas de crédito|بطاقات الائتمان|بطاقة الائتمان/gi;
+
+const own = <T>(words: ByLanguage<T> | undefined) => words?.[settings.language.id];
+
+/** Replaces "specials" and "Specials", keeping their first letter's case, but not other spellings such as "SPECIALS". */
+function inCaseOf(found: string, word: string): string {
+  const lower = found.toLowerCase();
+  if (lower === found.toUpperCase()) return word;
+  if (found === lower) return word.toLowerCase();
+  return found.slice(1) === lower.slice(1) ? word[0].toUpperCase() + word.slice(1) : found;
+}
+
+/** The text with the retailer's own words for specials, the fields of an address and CVV. */
+export function retailerNameReplacement(text: string | null | undefined): string {
+  const words = settings.retailer?.settings;
+  if (!text || !words) return text ?? '';
+  const special = own(words.specialNameReplacement);
+  const address = { ...own(words.specificAddressDetails), cvv: own(words.cvvTextReplacement) };
+  const replaced = special ? text.replace(SPECIALS, found => inCaseOf(found, special)) : text;
+  if (!Object.values(address).some(Boolean)) return replaced;
+  return replaced.replace(ADDRESS, (found, ...rest) => {
+    const [word] = Object.entries(rest.at(-1) as Record<string, string>).find(([, value]) => value)!;
+    return address[word as keyof typeof address] || found;
+  });
 }
 
 /** The text with the retailer's own word for credit cards. */
-export function creditCardName(text: string): string {
-  return text;
+export function creditCardName(text: string | null | undefined): string {
+  const word = own(settings.retailer?.settings?.creditCardTextReplacement);
+  if (!text || !word) return text ?? '';
+  return text.replace(CREDIT_CARD, found => (found === 'credit cards' ? word.toLowerCase() : word));
 }
 
 @Pipe({ name: 'retailerNameReplacement', pure: false })

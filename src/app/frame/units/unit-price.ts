@@ -63,7 +63,7 @@ export function qvUnitsPrice(
   const label = (names[culture] ?? names[settings.language.culture] ?? names['en'])?.[0] ?? '';
   if (culture === 'fr' && label === 'unité') return `${text} ${perOne ? '' : normalizer + ' '}l'${label}`;
   if (!perOne) return `${text} ${per()}${normalizer} ${label}`;
-  return culture === 'he' ? `${text} ל${label}` : `${text} ${per()} ${label}`;
+  return culture === 'he' ? `${text} ל${label}` : text + ' ' + per() + label;
 }
 
 /** A price for a unit that the back end gives as text. */

@@ -1,0 +1,22 @@
+import { Pipe, PipeTransform } from '@angular/core';
+
+/** Where the phone app's own addresses begin. */
+const appBase = () => (location.protocol === 'file:' ? location.href.split('#')[0] + '#' : location.origin);
+
+/** Turns a link of the web shop into one within the phone app, when inside it. */
+export function innerUrl(link: string): string {
+  if (!link || !globalThis.nativeShell) return link;
+  const host = link.lastIndexOf('.');
+  const path = host < 0 ? -1 : link.indexOf('/', host);
+  const query = link.indexOf('?');
+  if (path >= 0) return appBase() + link.slice(path);
+  if (host >= 0) return appBase() + (query < 0 ? '' : '/' + link.slice(query));
+  if (link.startsWith('#!')) return appBase() + link.slice(2);
+  if (link.startsWith('/')) return appBase() + link;
+  return `${appBase()}/${link.startsWith('?') ? link : ''}`;
+}
+
+@Pipe({ name: 'innerUrl' })
+export class InnerUrlPipe implements PipeTransform {
+  readonly transform = innerUrl;
+}
