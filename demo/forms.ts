@@ -48,11 +48,22 @@ export type FormOf<T extends TSchema> = Static<T>;
 
 const options = { allErrors: true, strict: false };
 const strict = new Ajv(options);
-/** Paths and queries are text: "3" is a number there and one value a list of one. */
-const lenient = new Ajv({ ...options, coerceTypes: 'array' });
+/** Paths and queries are text: "3" is a number there, and one value a list of one. */
+const lenient = new Ajv({ ...options, coerceTypes: true });
 
-export const compileForm: FastifySchemaCompiler<TSchema> = ({ schema, httpPart }) =>
-  (httpPart === 'body' ? strict : lenient).compile(schema);
+export const compileForm: FastifySchemaCompiler<TSchema & { properties?: TProperties }> = ({ schema, httpPart }) => {
+  if (httpPart === 'body') return strict.compile(schema);
+  const validate = lenient.compile(schema);
+  const lists = Object.entries(schema.properties ?? {}).filter(([, form]) => 'items' in form);
+  const check = (values: Record<string, unknown>) => {
+    for (const [name] of lists) if (name in values) values[name] = [values[name]].flat();
+    const isFit = validate(values);
+    check.errors = validate.errors;
+    return isFit;
+  };
+  check.errors = validate.errors;
+  return check;
+};
 
 export function explain(errors: ErrorObject[], part: string): Error {
   const lines = errors.map(({ instancePath, message, params }) => {

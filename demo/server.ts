@@ -6,11 +6,14 @@ import files from '@fastify/static';
 import fastify, { type FastifyInstance } from 'fastify';
 import { buildInformation, fillStartPage } from '../scripts/start-page.mjs';
 import build from '../retailers/demo.json' with { type: 'json' };
+import { catalogRoutes } from './catalog.ts';
 import { HOST } from './data/pictures.ts';
 import { type Routes, compileForm, explain, readQuery, record } from './forms.ts';
 import { accountRoutes } from './account.ts';
 import { areaRoutes } from './areas.ts';
+import { pictureRoutes } from './pictures.ts';
 import { retailerRoutes } from './retailer.ts';
+import { specialRoutes } from './specials.ts';
 import { type State, createState } from './state.ts';
 
 export interface DemoOptions {
@@ -39,7 +42,7 @@ export interface Demo {
 }
 
 /** The subsystems' files of routes. */
-const subsystems = [retailerRoutes, accountRoutes, areaRoutes];
+const subsystems = [retailerRoutes, areaRoutes, catalogRoutes, specialRoutes, accountRoutes, pictureRoutes];
 
 const shop = fileURLToPath(new URL('../dist/shop', import.meta.url));
 

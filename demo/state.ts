@@ -1,12 +1,20 @@
+import { type Catalog, readCatalog } from './data/products.ts';
+import { type Recipe, createRecipes } from './data/recipes.ts';
 import { type Retailer, createRetailer } from './data/retailer.ts';
 import type { Ticket } from '../src/app/account/types.ts';
 import { type Shopper, shoppers } from './data/users.ts';
+import { type Offer, createOffers } from './data/specials.ts';
 import type { DemoOptions } from './server.ts';
 
 /** What one running back end remembers. Files of routes add the records that they work on. */
-export interface State {
+export interface State extends Catalog {
   retailer: Retailer;
-  /** The time in the shop, which a test may set. */
+  /** This week's specials with their products. */
+  specials: Offer[];
+  recipes: Recipe[];
+  /** The ids of the products that each user has bought. */
+  bought: Record<number, number[]>;
+  /** The time, which a test may set at the start. */
   now(): Date;
   /** Ids of the delivery slots that are full. */
   takenSlots: Set<number>;
@@ -20,9 +28,10 @@ export interface State {
 
 export function createState({ settings, retailer, now }: DemoOptions): State {
   const ahead = now ? now.getTime() - Date.now() : 0;
+  const clock = () => new Date(Date.now() + ahead);
+  const catalog = readCatalog();
   return {
     retailer: createRetailer(settings, retailer),
-    now: () => new Date(Date.now() + ahead),
     takenSlots: new Set(),
     shoppers: shoppers(),
     sessions: new Map(),
@@ -43,5 +52,10 @@ export function createState({ settings, retailer, now }: DemoOptions): State {
       ],
     ]),
     attachments: [],
+    ...catalog,
+    specials: createOffers(catalog, clock()),
+    recipes: createRecipes(catalog.products),
+    bought: {},
+    now: clock,
   };
 }

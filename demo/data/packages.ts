@@ -11,6 +11,9 @@ export interface Package {
   motif: [x: number, y: number, size: number];
   /** Middle and width of the brand's name; none where there is no room. */
   name?: [x: number, y: number, width: number];
+  isNameOnPanel?: boolean;
+  /** Where it stands, if not at the bottom. */
+  floor?: number;
 }
 
 const lid = (x: number, y: number, width: number, height: number, colour: string) =>
@@ -60,6 +63,7 @@ export const packages: Record<string, Package> = {
     panel: rect(50, 82, 100, 76, 6),
     motif: [100, 130, 52],
     name: [100, 95, 84],
+    isNameOnPanel: true,
   },
   can: {
     body: 'M56 34h88v134q-44 14-88 0z',
@@ -75,6 +79,7 @@ export const packages: Record<string, Package> = {
     panel: rect(72, 98, 56, 70, 2),
     motif: [100, 140, 46],
     name: [100, 109, 50],
+    isNameOnPanel: true,
   },
   wine: {
     body: 'M90 22h20v42c0 18 16 18 16 40v68q0 8-8 8H82q-8 0-8-8v-68c0-22 16-22 16-40z',
@@ -82,6 +87,7 @@ export const packages: Record<string, Package> = {
     panel: rect(74, 108, 52, 56, 1),
     motif: [100, 143, 36],
     name: [100, 118, 46],
+    isNameOnPanel: true,
   },
   squeeze: {
     body: 'M74 58h52q14 6 14 24l-6 88q-1 10-10 10H76q-9 0-10-10l-6-88q0-18 14-24z',
@@ -99,8 +105,7 @@ export const packages: Record<string, Package> = {
   },
   spray: {
     body: 'M86 62h28v14q20 8 20 30v64q0 10-10 10H76q-10 0-10-10v-64q0-22 20-30z',
-    front:
-      '<path d="M74 26h54q8 0 8 8v6h-18v24H84V46H70l-10 18-8-4 12-26q2-8 10-8z" fill="#eef1f4" stroke="#cfd6dc"/>',
+    front: '<path d="M74 26h54q8 0 8 8v6h-18v24H84V46H70l-10 18-8-4 12-26q2-8 10-8z" fill="#eef1f4" stroke="#cfd6dc"/>',
     panel: oval(100, 138, 27, 30),
     motif: [100, 138, 46],
     name: [100, 97, 54],
@@ -113,16 +118,18 @@ export const packages: Record<string, Package> = {
     name: [100, 94, 60],
   },
   wrap: {
-    body: 'M16 66l8 6h152l8-6v68l-8-6H24l-8 6z',
-    panel: oval(144, 100, 24),
-    motif: [144, 100, 40],
-    name: [74, 100, 84],
+    body: 'M14 56l8 6h156l8-6v88l-8-6H22l-8 6z',
+    panel: oval(144, 100, 30),
+    motif: [144, 100, 50],
+    name: [68, 100, 80],
+    floor: 148,
   },
   tray: {
     body: rect(22, 44, 156, 112, 12),
     panel: rect(32, 54, 136, 92, 8),
     front: '<path d="M36 58l46 0-44 60z" fill="#fff" opacity=".35"/>',
     motif: [100, 100, 88],
+    floor: 162,
   },
   punnet: {
     body: 'M26 92h148l-12 66q-1 8-10 8H48q-9 0-10-8z',
@@ -139,8 +146,9 @@ export const packages: Record<string, Package> = {
     body: [46, 100, 154].map(x => bottle(x, 0.86)).join(''),
     front:
       [46, 100, 154].map(x => lid(x - 11, 22, 22, 14, '#e8ecef')).join('') +
-      '<path d="M18 112h164v44H18z" fill="#fff" opacity=".55"/>',
+      '<path d="M18 112h164v44H18z" fill="#fff" opacity=".94"/>',
     motif: [152, 134, 38],
     name: [80, 134, 100],
+    isNameOnPanel: true,
   },
 };

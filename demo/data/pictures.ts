@@ -11,24 +11,29 @@ const { icons }: { icons: Record<string, { body: string }> } = JSON.parse(
   readFileSync(createRequire(import.meta.url).resolve('@iconify-json/fluent-emoji/icons.json'), 'utf8'),
 );
 
-/** The drawing of that name; "~90" turns its colours by so many degrees. */
-function drawing(name: string): string {
-  const [icon, turn] = name.split('~');
+/** The drawing of that name as a symbol; "~90~1.5" turns its colours by so many degrees and lightens them. */
+function symbol(name: string, id: string): string {
+  const [icon, turn, light = '1'] = name.split('~');
   if (!icons[icon]) throw new Error(`There is no drawing "${icon}"`);
-  const style = turn ? ` style="filter:hue-rotate(${turn}deg)"` : '';
-  return `<symbol id="m" viewBox="0 0 32 32"><g${style}>${icons[icon].body}</g></symbol>`;
+  const filter = `hue-rotate(${turn}deg) saturate(${light > '1' ? 1.7 : 1}) brightness(${light})`;
+  const style = turn ? ` style="filter:${filter}"` : '';
+  return `<symbol id="${id}" viewBox="0 0 32 32"><g${style}>${icons[icon].body}</g></symbol>`;
 }
 
-const place = (x: number, y: number, size: number, turn = 0) =>
-  `<use href="#m" x="${x - size / 2}" y="${y - size / 2}" width="${size}" height="${size}"` +
+const place = (id: string, x: number, y: number, size: number, turn = 0) =>
+  `<use href="#${id}" x="${x - size / 2}" y="${y - size / 2}" width="${size}" height="${size}"` +
   (turn ? ` transform="rotate(${turn} ${x} ${y})"/>` : '/>');
 
 const shadow = (width: number, y = 180) =>
   `<ellipse cx="100" cy="${y}" rx="${width / 2}" ry="6" fill="#1d2b26" opacity=".1"/>`;
 
-const picture = (content: string, width = 200, height = 200) =>
+const picture = (content: string, width = 200, height = 200, ground = '#fff') =>
   `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 ${width} ${height}" width="${width * 2}" height="${height * 2}">` +
-  `<rect width="${width}" height="${height}" fill="#fff"/>${content}</svg>`;
+  `<rect width="${width}" height="${height}" fill="${ground}"/>${content}</svg>`;
+
+const words = (text: string, x: number, y: number, size: number, colour: string, anchor = 'middle') =>
+  `<text x="${x}" y="${y + size / 3}" text-anchor="${anchor}" font-family="Open Sans, Arial, sans-serif" ` +
+  `font-weight="800" font-size="${size}" fill="${colour}">${text}</text>`;
 
 /** Several pieces of the same, as they lie in the shop. */
 const arrangements: Record<string, [x: number, y: number, size: number, turn?: number][]> = {
@@ -53,43 +58,117 @@ const arrangements: Record<string, [x: number, y: number, size: number, turn?: n
   ],
 };
 
-/** Draws what the products' list says, such as "tomato" or "jar honey-pot #aa5500". */
-export function drawProduct(text: string, brand: string): string {
-  const words = text.split(' ');
-  const colour = words.at(-1)!.startsWith('#') ? words.pop()! : (brands[brand]?.[1] ?? '#e9eef0');
-  const [shape, name] = words.length > 1 ? words : ['', words[0]];
-  const pieces = arrangements[shape]?.map(piece => place(...piece)).join('');
-  const pack = packages[shape];
-  if (!pack) return picture(drawing(name) + shadow(120) + (pieces ?? place(100, 100, 150)));
-
-  const shade =
-    '<linearGradient id="s"><stop stop-color="#fff" stop-opacity=".3"/><stop offset=".35" stop-color="#fff" ' +
-    'stop-opacity="0"/><stop offset="1" stop-opacity=".22"/></linearGradient>';
-  return picture(
-    [
-      drawing(name),
-      shade,
-      shadow(130, shape === 'wrap' ? 140 : shape === 'tray' ? 162 : 180),
-      pack.behind,
-      pieces,
-      `<path d="${pack.body}" fill="${colour}"/><path d="${pack.body}" fill="url(#s)"/>`,
-      pack.panel && `<path d="${pack.panel}" fill="#fff" opacity=".92"/>`,
-      pieces ? '' : place(...pack.motif),
-      pack.front,
-      pack.name && brandName(brand, pack.name, isLight(colour) || (shape === 'jar' || shape === 'bottle' || shape === 'wine')),
-    ].join(''),
-  );
+export interface Drawing {
+  /** As the products' list says it, such as "tomato" or "jar honey-pot #aa5500". */
+  text: string;
+  brand: string;
 }
 
-function brandName(brand: string, [x, y, width]: [number, number, number], dark: boolean): string {
-  const size = Math.min(20, Math.round((width / brand.length) * 1.65));
-  return (
-    `<text x="${x}" y="${y + size / 3}" text-anchor="middle" font-family="Open Sans, Arial, sans-serif" ` +
-    `font-weight="800" font-size="${size}" fill="${dark ? '#26332e' : '#fff'}">${brand}</text>`
-  );
+/** A product on a field of 200 by 200. Several on one picture need a key each. */
+function product({ text, brand }: Drawing, key = 'a'): string {
+  const parts = text.split(' ');
+  const colour = parts.at(-1)!.startsWith('#') ? parts.pop()! : (brands[brand]?.[1] ?? '#e9eef0');
+  const [shape, name] = parts.length > 1 ? parts : ['', parts[0]];
+  const pieces = arrangements[shape]?.map(piece => place(key, ...piece)).join('');
+  const pack = packages[shape];
+  if (!pack) return symbol(name, key) + shadow(120) + (pieces ?? place(key, 100, 100, 150));
+
+  const [x, y, width] = pack.name ?? [0, 0, 0];
+  return [
+    symbol(name, key),
+    `<linearGradient id="${key}s"><stop stop-color="#fff" stop-opacity=".3"/><stop offset=".35" stop-color="#fff" ` +
+      'stop-opacity="0"/><stop offset="1" stop-opacity=".22"/></linearGradient>',
+    shadow(130, pack.floor ?? 180),
+    pack.behind,
+    pieces,
+    `<path d="${pack.body}" fill="${colour}"/><path d="${pack.body}" fill="url(#${key}s)"/>`,
+    pack.panel && `<path d="${pack.panel}" fill="#fff" opacity=".92"/>`,
+    pieces ? '' : place(key, ...pack.motif),
+    pack.front,
+    width &&
+      words(
+        brand,
+        x,
+        y,
+        Math.min(20, (width / brand.length) * 1.65),
+        pack.isNameOnPanel || isLight(colour) ? '#26332e' : '#fff',
+      ),
+  ]
+    .filter(Boolean)
+    .join('');
 }
 
 function isLight(colour: string): boolean {
   const [red, green, blue] = [1, 3, 5].map(at => parseInt(colour.slice(at, at + 2), 16));
   return red * 0.3 + green * 0.59 + blue * 0.11 > 165;
 }
+
+export const drawProduct = (drawing: Drawing) => picture(product(drawing));
+
+export const drawIcon = (name: string) => picture(symbol(name, 'a') + place('a', 100, 100, 180), 200, 200, 'none');
+
+/** Up to three products side by side. */
+export function drawGroup(drawings: Drawing[]): string {
+  const places = [
+    [[100, 100, 1]],
+    [
+      [62, 100, 0.66],
+      [138, 100, 0.66],
+    ],
+    [
+      [48, 84, 0.56],
+      [152, 84, 0.56],
+      [100, 122, 0.66],
+    ],
+  ][Math.min(drawings.length, 3) - 1];
+  return picture(
+    places
+      .map(([x, y, size], at) => {
+        const corner = `translate(${x - 100 * size} ${y - 100 * size}) scale(${size})`;
+        return `<g transform="${corner}">${product(drawings[at], `a${at}`)}</g>`;
+      })
+      .join(''),
+  );
+}
+
+/** A wide picture: drawings in a heap at the end of the line and, where there are any, two lines of text. */
+export function drawScene(ground: string, drawings: string[], title?: string, subtitle?: string): string {
+  const heap = title
+    ? [
+        [300, 60, 84],
+        [360, 70, 84],
+        [270, 126, 100],
+        [330, 136, 110],
+        [384, 132, 84],
+      ]
+    : [
+        [40, 150, 96],
+        [110, 140, 110],
+        [190, 146, 120],
+        [270, 140, 112],
+        [350, 150, 100],
+        [150, 100, 84],
+        [234, 96, 88],
+      ];
+  return picture(
+    `<circle cx="330" cy="110" r="150" fill="#fff" opacity=".25"/>` +
+      drawings.map((name, at) => symbol(name, `a${at}`)).join('') +
+      heap.map(([x, y, size], at) => place(`a${at % drawings.length}`, x, y, size, (at % 3) * 10 - 10)).join('') +
+      (title ? words(title, 20, 78, 30, '#fff', 'start') + words(subtitle!, 20, 116, 22, '#fff', 'start') : ''),
+    400,
+    200,
+    ground,
+  );
+}
+
+export const drawLogo = () =>
+  `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 230 48" width="460" height="96">${leaf}` +
+  `${words('Green Basket', 52, 24, 26, '#0a7a4b', 'start')}</svg>`;
+
+export const drawAppIcon = () =>
+  `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 48 48" width="192" height="192">${leaf}</svg>`;
+
+const leaf =
+  '<path d="M6 22h36l-4 18q-1 4-5 4H15q-4 0-5-4z" fill="#0a7a4b"/><path d="M12 22q0-18 24-18 0 18-24 18z" ' +
+  'fill="#6cbf4b"/><path d="M13 21Q22 12 32 8" stroke="#fff" stroke-width="1.6" fill="none"/>' +
+  '<path d="M16 28l2 10M24 28v10M32 28l-2 10" stroke="#fff" stroke-width="2" stroke-linecap="round"/>';

@@ -1,5 +1,6 @@
 import { type Branch, branches } from './branches.ts';
 import { PICTURES } from './pictures.ts';
+import { texts } from './texts.ts';
 
 /** The retailer configuration, as far as the back end itself reads it. */
 export interface Retailer extends Record<string, unknown> {
@@ -8,9 +9,6 @@ export interface Retailer extends Record<string, unknown> {
   /** Texts: switches are "true" or "false", records are JSON. */
   settings: Record<string, string>;
 }
-
-/** The same text by language id: 1 Hebrew, 2 English. */
-export const texts = (english: string, hebrew: string) => ({ 1: hebrew, 2: english });
 
 /** The sample retailer. A setting may be given as a switch, a number or a record. */
 export function createRetailer(settings: Record<string, unknown> = {}, fields: Record<string, unknown> = {}): Retailer {
@@ -205,7 +203,7 @@ const sample = {
 
   homePageImages: ['market', 'breakfast', 'dinner'].map(name => ({
     serviceId: 3,
-    url: `${PICTURES}/home/${name}.svg`,
+    url: `${PICTURES}/scenes/${name}.svg`,
   })),
   homePageVideos: [],
   homePageMessages: [
@@ -224,12 +222,12 @@ const sample = {
   ],
   banners: [
     {
-      url: `${PICTURES}/banners/fresh.svg`,
+      url: `${PICTURES}/scenes/fresh.svg`,
       href: '/categories/100/products',
       alt: 'Fruit and vegetables of the season',
     },
-    { url: `${PICTURES}/banners/specials.svg`, href: '/specials', alt: 'This week’s specials' },
-    { url: `${PICTURES}/banners/barbecue.svg`, href: '/product-tags/20/products', alt: 'Everything for the barbecue' },
+    { url: `${PICTURES}/scenes/specials.svg`, href: '/specials', alt: 'This week’s specials' },
+    { url: `${PICTURES}/scenes/barbecue.svg`, href: '/product-tags/20/products', alt: 'Everything for the barbecue' },
   ].map((banner, sort) => ({ ...banner, sort, isActive: true })),
   toolbar: [
     {

@@ -25,17 +25,20 @@ export interface ProductImage {
   isSilent?: boolean;
 }
 
+/** What a property, or one of its values, is called: read the `name` field. */
+export type PropertyNames = PerLanguage<{ name: string; description?: string }>;
+
 export interface ProductProperty {
   id: number;
-  names: PerLanguage<string>;
+  names: PropertyNames;
   values: ProductPropertyValue[];
 }
 
 /** What the shopper chose among a property's values, such as a cut or a size. */
 export interface ProductPropertyValue {
   id: number;
-  names?: PerLanguage<string>;
-  propertyNames?: PerLanguage<string>;
+  names?: PropertyNames;
+  propertyNames?: PropertyNames;
 }
 
 export interface UnitOfMeasure {

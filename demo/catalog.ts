@@ -1,0 +1,193 @@
+import { PICTURES } from './data/pictures.ts';
+import type { Product } from './data/products.ts';
+import { tags } from './data/tags.ts';
+import { texts } from './data/texts.ts';
+import { type FormOf, type Routes, flag, ids, int, list, maybe, number, record, table, text } from './forms.ts';
+import { type Order, boost, boosted, filters, fit, matches, options, page, sorted } from './search.ts';
+import type { State } from './state.ts';
+
+const branch = '/v2/retailers/:rid/branches/:bid';
+const inBranch = ids('rid', 'bid');
+const oneInBranch = ids('rid', 'bid', 'id');
+const paging = { from: maybe(int), size: maybe(int) };
+const search = {
+  query: maybe(text),
+  languageId: maybe(int),
+  filters: maybe(filters),
+  isExpressDeliveryMode: maybe(flag),
+};
+const orders = maybe(list(table(text)));
+
+/** The category tree, product lists and search, product tags and recipes. */
+export function catalogRoutes(api: Routes, state: State): void {
+  const { products, tree, recipes } = state;
+  const count = () => tags.map(tag => ({ ...tag, specialsCount: specialsWith(state, tag.id) }));
+
+  /** What answers a search, the best first: the text decides, then the boosts, then what sells well. */
+  function find({ query, filters, sortBoosts, sort }: Search): Product[] {
+    const found = byPopularity(products).filter(product => matches(product, filters));
+    const ranked = query
+      ? found
+          .map(product => ({ product, score: fit(product, query) }))
+          .filter(({ score }) => score)
+          .sort((a, b) => b.score - a.score)
+          .map(({ product }) => product)
+      : found;
+    return sort?.length ? sorted(ranked, sort) : boosted(ranked, sortBoosts, state.bought);
+  }
+
+  api.get('/v2/retailers/:rid/tree', { schema: { params: ids('rid') } }, () => ({ categories: tree }));
+
+  const listing = record({
+    ...paging,
+    ...search,
+    minScore: maybe(number),
+    barcode: maybe(text),
+    catalogProductId: maybe(int),
+    sort: orders,
+    sortBoosts: maybe(list(boost)),
+  });
+  api.get(`${branch}/products`, { schema: { params: inBranch, querystring: listing } }, ({ query }) => {
+    const { barcode, catalogProductId, from, size } = query;
+    const found = find(query).filter(
+      product =>
+        (!barcode || [product.barcode, product.localBarcode].includes(barcode)) &&
+        (!catalogProductId || product.productId === catalogProductId),
+    );
+    return { total: found.length, products: page(found, from, size) };
+  });
+
+  api.get(`${branch}/products/:id`, { schema: { params: oneInBranch } }, ({ params }, reply) => {
+    const found = products.find(({ id }) => id === params.id);
+    return found ?? reply.code(404).send({ error: 'Product not found' });
+  });
+
+  api.get(`${branch}/products/filters`, { schema: { params: inBranch, querystring: record(search) } }, ({ query }) =>
+    options(find(query)),
+  );
+
+  api.get(
+    `${branch}/products/suggest`,
+    { schema: { params: inBranch, querystring: record({ size: int, query: text }) } },
+    ({ query }) => ({
+      options: find({ query: query.query })
+        .slice(0, query.size)
+        .map(({ names }) => names[2].short),
+    }),
+  );
+
+  const suggestion = record({ ...paging, ...search, isSearch: maybe(flag), userId: maybe(int) });
+  api.get(`${branch}/products/autocomplete`, { schema: { params: inBranch, querystring: suggestion } }, ({ query }) => {
+    const found = find(query);
+    const { categories, brands } = options(found);
+    return {
+      title: query.query ? texts('Suggestions', 'הצעות') : texts('Popular now', 'פופולרי עכשיו'),
+      isBrandSuggestionsActive: true,
+      brandSuggestionsTitle: texts('Brands', 'מותגים'),
+      suggestions: {
+        rules: fitsRule(query.query),
+        suggestProducts: { products: page(found, query.from, query.size) },
+        suggestFilters: { categories: categories.slice(0, 4), brands: brands.slice(0, 4) },
+      },
+    };
+  });
+
+  const shelf = record({
+    ...paging,
+    ...search,
+    minScore: maybe(number),
+    names: maybe(list(text)),
+    sort: orders,
+    categorySort: maybe(list(boost)),
+  });
+  const onShelf = (id: number) => ({ must: { term: { 'family.categoriesPaths.id': id, 'branch.isVisible': true } } });
+  api.get(
+    `${branch}/categories/:id/products`,
+    { schema: { params: oneInBranch, querystring: shelf } },
+    ({ params, query }) => {
+      const found = find({ ...query, sortBoosts: query.categorySort }).filter(each =>
+        matches(each, onShelf(params.id)),
+      );
+      return { total: found.length, products: page(found, query.from, query.size) };
+    },
+  );
+  api.get(`${branch}/categories/:id/products/filters`, { schema: { params: oneInBranch } }, ({ params }) =>
+    options(find({ filters: onShelf(params.id) })),
+  );
+
+  const tagList = record({
+    ...paging,
+    id: maybe(list(int)),
+    productTagTypeId: maybe(int),
+    isViewFilter: maybe(flag),
+    isViewFilterActive: maybe(flag),
+    isActive: maybe(flag),
+  });
+  api.get('/v2/retailers/:rid/product-tags', { schema: { params: ids('rid'), querystring: tagList } }, ({ query }) => {
+    const found = count().filter(
+      ({ id, typeId, isViewFilter }) =>
+        (!query.id || query.id.includes(id)) &&
+        (!query.productTagTypeId || query.productTagTypeId === typeId) &&
+        (!query.isViewFilter || isViewFilter),
+    );
+    return { total: found.length, productTags: page(found, query.from, query.size) };
+  });
+  api.get('/v2/retailers/:rid/product-tags/:id', { schema: { params: ids('rid', 'id') } }, ({ params }, reply) => {
+    const found = count().find(({ id }) => id === params.id);
+    return found ?? reply.code(404).send({ error: 'Product tag not found' });
+  });
+  api.get('/v2/retailers/:rid/landing-page-banner/:id', { schema: { params: ids('rid', 'id') } }, ({ params }) =>
+    params.id === 20 ? [{ imageUrl: `${PICTURES}/scenes/barbecue.svg`, href: '', isMobile: 1, isActive: true }] : [],
+  );
+  api.get(
+    '/v2/retailers/:rid/permanent-view-filters/groups',
+    { schema: { params: ids('rid'), querystring: record(paging) } },
+    ({ query }) => ({
+      total: viewFilters.length,
+      permanentViewFilterGroups: page(viewFilters, query.from, query.size),
+    }),
+  );
+
+  api.get(`${branch}/bumpers/recipes/:id`, { schema: { params: oneInBranch } }, ({ params }, reply) => {
+    const found = recipes.find(({ id }) => id === params.id);
+    return found ?? reply.code(404).send({ error: 'Recipe not found' });
+  });
+}
+
+interface Search {
+  query?: string;
+  filters?: FormOf<typeof filters>;
+  sortBoosts?: FormOf<typeof boost>[];
+  sort?: Order[];
+}
+
+/** The same order every time, that mixes shelves as a shop's bestsellers do. */
+const byPopularity = (products: Product[]) =>
+  [...products].sort((a, b) => ((a.id * 7919) % 997) - ((b.id * 7919) % 997) || a.id - b.id);
+
+const specialsWith = ({ specials }: State, tag: number) =>
+  specials.filter(({ special }) => special.productTags.includes(tag)).length;
+
+/** Links to parts of the shop that a typed word may mean. */
+function fitsRule(query = ''): { url: string; desc: Record<number, string>; sort: number }[] {
+  const isMeant = /^(bbq|barb|grill|מנגל)/i.test(query);
+  return isMeant
+    ? [{ url: '/product-tags/20/products', desc: texts('Everything for the barbecue', 'הכול למנגל'), sort: 1 }]
+    : [];
+}
+
+const viewFilters = [
+  { english: 'How it is grown', hebrew: 'איך זה גדל', icon: 'tractor', ids: [1, 6] },
+  { english: 'What you leave out', hebrew: 'על מה מוותרים', icon: 'seedling', ids: [2, 3, 4, 5] },
+].map(({ english, hebrew, icon, ids }) => {
+  const names = texts(english, hebrew);
+  const language = (displayName: string) => ({
+    displayName,
+    description: '',
+    iconResourceUrl: `${PICTURES}/icons/${icon}.svg`,
+  });
+  return {
+    productTags: ids.map(productTagId => ({ productTagId })),
+    languages: { 1: language(names[1]), 2: language(names[2]) },
+  };
+});

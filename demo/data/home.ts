@@ -1,0 +1,75 @@
+import { PICTURES } from './pictures.ts';
+import { texts } from './texts.ts';
+
+/** A block of the home page; its `typeId` says whether it carries specials, products, posters or links. */
+export interface HomeComponent {
+  id: number;
+  typeId: number;
+  names: Record<number, { title: string; text: string }>;
+  backgroundColor: string;
+  mainColor: string;
+  subColor: string;
+  items: Record<string, unknown>[];
+  productIds: number[];
+  productsFilters?: string;
+  isTitleAsItem: boolean;
+  isPlaceOnTop: boolean;
+}
+
+const colours = { backgroundColor: '#ffffff', mainColor: '#17211d', subColor: '#5a6a63' };
+
+function block(id: number, typeId: number, english: string, hebrew: string, more: Partial<HomeComponent> = {}) {
+  const titles = texts(english, hebrew);
+  return {
+    id,
+    typeId,
+    names: { 1: { title: titles[1], text: '' }, 2: { title: titles[2], text: '' } },
+    ...colours,
+    items: [],
+    productIds: [],
+    isTitleAsItem: false,
+    isPlaceOnTop: false,
+    ...more,
+  };
+}
+
+function item(href: string, english: string, hebrew: string, picture: string) {
+  const titles = texts(english, hebrew);
+  const imageResourceUrl = `${PICTURES}/${picture}.svg`;
+  const names = (title: string) => ({
+    name: title,
+    title: '',
+    text: '',
+    imageResourceUrl,
+    mobileImageResourceUrl: imageResourceUrl,
+  });
+  return { href, names: { 1: names(titles[1]), 2: names(titles[2]) }, ...colours };
+}
+
+/** Products chosen by a filter instead of one by one. */
+const where = (term: Record<string, unknown>) => ({ productsFilters: JSON.stringify({ filters: { must: { term } } }) });
+
+export const homeComponents: HomeComponent[] = [
+  block(1, 1, 'This week’s specials', 'מבצעי השבוע'),
+  block(2, 2, 'Fresh from the field', 'טרי מהשדה', where({ 'family.categoriesPaths.id': 100, productTags: 6 })),
+  block(3, 5, 'Shop by department', 'לפי מחלקה', {
+    items: [
+      item('/categories/200/products', 'Dairy & eggs', 'חלב וביצים', 'icons/glass-of-milk'),
+      item('/categories/300/products', 'Bakery', 'מאפייה', 'icons/croissant'),
+      item('/categories/400/products', 'Meat & fish', 'בשר ודגים', 'icons/cut-of-meat'),
+      item('/categories/700/products', 'Drinks', 'משקאות', 'icons/cup-with-straw'),
+    ],
+  }),
+  block(4, 4, '', '', {
+    items: [item('/product-tags/20/products', 'Barbecue season', 'עונת המנגל', 'scenes/barbecue')],
+  }),
+  block(5, 2, 'Breakfast', 'ארוחת בוקר', where({ 'family.id': [541, 231, 321, 721] })),
+  block(6, 3, 'Something sweet', 'משהו מתוק', where({ 'family.categoriesPaths.id': 610 })),
+  block(7, 6, 'Cook tonight', 'מבשלים הערב', {
+    items: [301, 302, 303, 304].map(id => item(`/recipes/${id}`, 'See the recipe', 'למתכון', `recipes/${id}`)),
+  }),
+  block(8, 4, '', '', {
+    items: [item('/categories/100/products', 'Too good to waste', 'חבל לזרוק', 'scenes/no-waste')],
+  }),
+  block(9, 2, 'For the house', 'לבית', where({ 'department.id': 900 })),
+];

@@ -1,0 +1,266 @@
+import { readFileSync } from 'node:fs';
+import type { Named, Product as AppProduct } from '../../src/app/cart/product.ts';
+import { brands } from './brands.ts';
+import { DELIVERY_PRODUCTS } from './branches.ts';
+import { type Drawing, PICTURES } from './pictures.ts';
+import { tagIds, tagType } from './tags.ts';
+import { texts } from './texts.ts';
+
+/** A product as the back end keeps it: what the app may leave open is always there. */
+export type Product = AppProduct &
+  Required<Pick<AppProduct, 'productId' | 'barcode' | 'localBarcode' | 'productTags' | 'branch' | 'family'>> & {
+    id: number;
+    names: Record<number, { short: string; long: string }>;
+    /** What the app strews into lists after this product. */
+    recipes?: Bumper[];
+    promotionBanners?: Bumper[];
+  };
+
+interface Bumper {
+  id: number;
+  languageId?: number;
+  retailerId: number;
+  [field: string]: unknown;
+}
+
+export interface Category {
+  id: number;
+  names: Record<number, string>;
+  /** 1 as its parent, 2 regular, 3 a menu, 4 large items. */
+  type: number;
+  level: number;
+  subCategories: Category[];
+  iconImage: string;
+  iconSelectedImage: string;
+  mobileImage?: string;
+  categoryDescription: string;
+  description: string;
+  keywords: string;
+  categorySort: unknown[];
+  branches: Record<string, { isVisible: boolean }>;
+}
+
+export interface Catalog {
+  products: Product[];
+  tree: Category[];
+  /** Product ids by the name of the special they take part in. */
+  offers: Record<string, number[]>;
+  /** How each product is drawn, and the brand on its package. */
+  drawings: Map<number, Drawing>;
+}
+
+const units: Record<string, [hebrew: string, id: number]> = {
+  g: ['גרם', 1],
+  kg: ['ק"ג', 2],
+  ml: ['מ"ל', 3],
+  l: ['ליטר', 4],
+  unit: ['יחידה', 5],
+  units: ['יחידות', 6],
+};
+
+/** What a shopper chooses before such a product goes into the cart. */
+const choices: Record<string, [english: string, hebrew: string, values: [string, string][]]> = {
+  cut: [
+    'Cut',
+    'חיתוך',
+    [
+      ['Whole', 'שלם'],
+      ['Sliced', 'פרוס'],
+      ['In cubes', 'קוביות'],
+    ],
+  ],
+  bread: [
+    'Bread',
+    'לחם',
+    [
+      ['As it comes', 'כמו שהוא'],
+      ['Wholewheat', 'מחיטה מלאה'],
+      ['Gluten-free', 'ללא גלוטן'],
+    ],
+  ],
+  milk: [
+    'Milk',
+    'חלב',
+    [
+      ['Cow’s milk', 'חלב פרה'],
+      ['Oat', 'שיבולת שועל'],
+      ['Soya', 'סויה'],
+    ],
+  ],
+};
+
+const facts = ['calories', 'totalFat', 'saturatedFat', 'totalCarbohydrates', 'dietaryFiber', 'protein', 'sodium'];
+const types: Record<string, number> = { menu: 3, large: 4 };
+const capital = (text: string) => text[0].toUpperCase() + text.slice(1);
+
+interface Shelf {
+  path: Category[];
+  says: Record<number, string>;
+  nutrition: number[];
+}
+
+/** Reads the products' list, anew for every back end that starts: they change what they sell. */
+export function readCatalog(): Catalog {
+  const catalog: Catalog = { products: [], tree: [], offers: {}, drawings: new Map() };
+  const shelf: Shelf = { path: [], says: texts('', ''), nutrition: [] };
+  const [, list] = readFileSync(new URL('products.txt', import.meta.url), 'utf8').split('\n---\n');
+  for (const line of list.split('\n').filter(Boolean)) {
+    const [sign] = line.split(' ', 1);
+    const cells = line
+      .slice(/^[#>=]/.test(sign) ? sign.length : 0)
+      .split('|')
+      .map(cell => cell.trim());
+    if (sign[0] === '#') openCategory(catalog, shelf, sign.length, cells);
+    else if (sign === '>') shelf.says = texts(cells[0], cells[1]);
+    else if (sign === '=') shelf.nutrition = cells[0].split(' ').map(Number);
+    else addProduct(catalog, shelf, cells);
+  }
+  catalog.products.push(deliveryFee(DELIVERY_PRODUCTS.scheduled, 'Delivery', 'משלוח', 19.9));
+  catalog.products.push(deliveryFee(DELIVERY_PRODUCTS.express, 'Express delivery', 'משלוח אקספרס', 34.9));
+  return catalog;
+}
+
+function openCategory(catalog: Catalog, shelf: Shelf, level: number, [english, hebrew, drawing, kind]: string[]) {
+  shelf.path.length = level - 1;
+  shelf.nutrition = [];
+  const parent = shelf.path.at(-1);
+  const siblings = parent?.subCategories ?? catalog.tree;
+  const icon = drawing ? `${PICTURES}/icons/${drawing}.svg` : '';
+  const category: Category = {
+    // 300, 320, 321: the third department, its second aisle and the first shelf there.
+    id: (parent?.id ?? 0) + (siblings.length + 1) * 10 ** (3 - level),
+    names: texts(english, hebrew),
+    type: level > 1 ? 1 : (types[kind] ?? 2),
+    level,
+    subCategories: [],
+    iconImage: icon,
+    iconSelectedImage: icon,
+    categoryDescription: '',
+    description: `${english} from Green Basket, delivered to your door.`,
+    keywords: english.toLowerCase(),
+    categorySort: [],
+    branches: { 1: { isVisible: true }, 2: { isVisible: true } },
+  };
+  siblings.push(category);
+  shelf.path.push(category);
+}
+
+function addProduct(catalog: Catalog, { path, says, nutrition }: Shelf, cells: string[]): void {
+  const [english, hebrew, brand, size, price, drawing, more] = cells;
+  const id = 1001 + catalog.products.length;
+  const words = (more ?? '').split(' ');
+  const after = (word: string, at = 1) => (words.includes(word) ? Number(words[words.indexOf(word) + at]) : undefined);
+  const regularPrice = Number(price);
+  const packQuantity = after('pack');
+  const brandNames = brand ? texts(brand, brands[brand][0]) : undefined;
+  const shelf = path.at(-1)!;
+  const named = path.map(({ id, names }): Named => ({ id, names }));
+  const choice = words.find(word => word in choices);
+
+  const productTags = words.flatMap(word => tagIds[word.replace('@', '')] ?? []);
+  if (!words.includes('no-express') && !words.includes('18')) productTags.push(tagIds['express']!);
+  for (const word of words.filter(word => word[0] === '@')) (catalog.offers[word.slice(1)] ??= []).push(id);
+  catalog.drawings.set(id, { text: drawing, brand });
+
+  const long = (name: string, language: 1 | 2) => (brandNames ? `${name}, ${brandNames[language]}` : name);
+  catalog.products.push({
+    id,
+    productId: id + 500_000,
+    barcode: barcode(id),
+    localBarcode: String(id),
+    names: { 1: { short: hebrew, long: long(hebrew, 1) }, 2: { short: english, long: long(english, 2) } },
+    brand: brandNames && { id: Object.keys(brands).indexOf(brand) + 1, names: brandNames },
+    family: {
+      id: shelf.id,
+      names: { 1: { name: shelf.names[1] }, 2: { name: shelf.names[2] } },
+      categories: [named.at(-1)!],
+      categoriesPaths: [named],
+    },
+    categories: [named.at(-1)!],
+    department: { id: path[0].id },
+    productTags,
+    productTagsData: productTags.map(id => ({ id, typeId: tagType(id), isActive: true, isRetailerRelation: true })),
+    ...amount(size),
+    productProperties: choice ? [choiceOf(choice)] : undefined,
+    image: { id, url: `${PICTURES}/products/${id}/{{size}}.svg`, typeId: 1, isDefault: true },
+    images: [],
+    data: { 1: { description: says[1] }, 2: { description: says[2] } },
+    nutritionFacts: nutrition.map((value, at) => ({
+      nutritionFact: { name: capital(facts[at]) },
+      value,
+      unitOfMeasure: unit(at === 0 ? 'kcal' : at === 6 ? 'mg' : 'g'),
+    })),
+    branch: {
+      isActive: true,
+      isVisible: true,
+      isOutOfStock: words.includes('out'),
+      regularPrice,
+      salePrice: after('sale'),
+      packQuantity,
+      packPrice: packQuantity && Math.round(packQuantity * regularPrice * 100) / 100,
+      case: words.includes('case') ? { items: after('case'), price: after('case', 2) } : undefined,
+      linkedProductPrice: words.includes('deposit') ? 0.3 * Number(/^(\d+)×/.exec(size)?.[1] ?? 1) : undefined,
+      taxAmount: path[0].id === 100 ? 0 : 0.18,
+      markupPercentage: 0,
+      ageRestriction: words.includes('18') ? 18 : undefined,
+      aisleName: String(path[1].id / 10),
+      specials: [],
+    },
+  });
+}
+
+/** "6×330 ml" is six pieces, "kg 0.2" is sold by weight with pieces of about 200 g, "kg" by weight alone. */
+function amount(size: string): Partial<Product> {
+  const weighable = /^kg ?([\d.]+)?$/.exec(size);
+  if (weighable) {
+    const weight = weighable[1] ? Number(weighable[1]) : undefined;
+    return {
+      isWeighable: true,
+      weight,
+      unitResolution: weight ? 0.25 : 0.1,
+      productDisplayModeId: weight ? 3 : 1,
+      unitOfMeasure: unit('kg'),
+    };
+  }
+  const [, pieces, weight, name] = /^(?:(\d+)×)?([\d.]+) (\w+)$/.exec(size)!;
+  return {
+    isWeighable: false,
+    weight: Number(weight),
+    numberOfItems: pieces ? Number(pieces) : 1,
+    unitOfMeasure: unit(name),
+  };
+}
+
+const unit = (name: string) => ({ id: units[name]?.[1] ?? 0, names: texts(name, units[name]?.[0] ?? name) });
+
+function choiceOf(word: string) {
+  const id = Object.keys(choices).indexOf(word) + 1;
+  const [english, hebrew, values] = choices[word];
+  const names = (english: string, hebrew: string) => ({ 1: { name: hebrew }, 2: { name: english } });
+  return {
+    id,
+    names: names(english, hebrew),
+    values: values.map((value, at) => ({ id: id * 10 + at, names: names(...value) })),
+  };
+}
+
+/** An EAN-13 with its check digit. */
+function barcode(id: number): string {
+  const digits = `72900${String(id).padStart(7, '0')}`;
+  const sum = [...digits].reduce((sum, digit, at) => sum + Number(digit) * (at % 2 ? 3 : 1), 0);
+  return digits + ((10 - (sum % 10)) % 10);
+}
+
+/** Charged in the cart, never shown on a shelf. */
+function deliveryFee(id: number, english: string, hebrew: string, regularPrice: number): Product {
+  return {
+    id,
+    productId: id + 500_000,
+    barcode: barcode(id),
+    localBarcode: String(id),
+    names: { 1: { short: hebrew, long: hebrew }, 2: { short: english, long: english } },
+    family: { id: 0 },
+    productTags: [],
+    branch: { isActive: true, isVisible: false, isOutOfStock: false, regularPrice, taxAmount: 0.18, specials: [] },
+  };
+}

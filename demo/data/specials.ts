@@ -1,0 +1,210 @@
+import type { Special as AppSpecial } from '../../src/app/catalog/special.ts';
+import { PICTURES } from './pictures.ts';
+import type { Catalog, Product } from './products.ts';
+import { texts } from './texts.ts';
+
+/** How a special rewards: its kind for the app, and what it takes off the price of the pieces bought. */
+interface Reward {
+  /** A value of the app's `PROMOTION_TYPES`. */
+  type: number;
+  /** Pieces, or money where `amount` is set. */
+  buy: number;
+  amount?: boolean;
+  gift: { total: number; quantity: number; product?: number };
+  tag: Record<number, string>;
+  /** What it takes off the pieces of one cart, given their prices. */
+  off(prices: number[]): number;
+}
+
+export type Special = AppSpecial & {
+  startDate: string;
+  endDate: string;
+  displayOnWeb: boolean;
+  displayOnMobile: boolean;
+  productTags: number[];
+  specialCategories: number[];
+};
+
+export interface Offer {
+  special: Special;
+  reward: Reward;
+  products: Product[];
+  gifts: Product[];
+}
+
+const money = (value: number) => `₪${Number.isInteger(value) ? value : value.toFixed(2)}`;
+const sum = (values: number[]) => values.reduce((sum, value) => sum + value, 0);
+const falling = (prices: number[]) => [...prices].sort((a, b) => b - a);
+
+/** "3 for ₪10" */
+const together = (buy: number, price: number): Reward => ({
+  type: 2,
+  buy,
+  gift: { total: price, quantity: buy },
+  tag: texts(`${buy} for ${money(price)}`, `${buy} ב-${money(price)}`),
+  off: prices => {
+    const groups = Math.floor(prices.length / buy);
+    return Math.max(0, sum(falling(prices).slice(0, groups * buy)) - groups * price);
+  },
+});
+
+/** "2 + 1 free", or the last one at a part of its price */
+const oneMore = (buy: number, part = 0): Reward => ({
+  type: part ? 4 : 1,
+  buy,
+  gift: { total: part, quantity: 1 },
+  tag: part ? texts('2nd at half price', 'השני בחצי מחיר') : texts(`${buy} + 1 free`, `${buy} + 1 מתנה`),
+  off: prices => (1 - part) * sum(falling(prices).filter((_, at) => at % (buy + 1) === buy)),
+});
+
+const percent = (part: number): Reward => ({
+  type: 8,
+  buy: 1,
+  gift: { total: part / 100, quantity: 1 },
+  tag: texts(`${part}% off`, `${part}% הנחה`),
+  off: prices => (sum(prices) * part) / 100,
+});
+
+const spend = (buy: number, product: number, price: number): Reward => ({
+  type: 3,
+  buy,
+  amount: true,
+  gift: { total: price, quantity: 1, product },
+  tag: texts(`Spend ${money(buy)}, get a gift for ${money(price)}`, `בקנייה ב-${money(buy)} מתנה ב-${money(price)}`),
+  off: () => 0,
+});
+
+const reduced = (price: number): Reward => ({
+  ...together(1, price),
+  tag: texts(`Now ${money(price)}`, `עכשיו ${money(price)}`),
+});
+
+interface Campaign {
+  /** The name by which the products' list says who takes part. */
+  name: string;
+  english: string;
+  hebrew: string;
+  reward: Reward;
+  /** Only for members of this club. */
+  club?: number;
+  isCoupon?: boolean;
+  limit?: number;
+  /** Products of another campaign that have to be bought as well. */
+  with?: string;
+}
+
+const campaigns: Campaign[] = [
+  { name: 'barbecue', english: 'For the barbecue', hebrew: 'הכול למנגל', reward: percent(15) },
+  { name: 'yoghurt', english: 'Yoghurts', hebrew: 'יוגורטים', reward: together(4, 17.9) },
+  { name: 'chocolate', english: 'Kakao Blu chocolate', hebrew: 'שוקולד קקאו בלו', reward: oneMore(2), limit: 2 },
+  { name: 'cola', english: 'Large soft drinks', hebrew: 'משקאות קלים גדולים', reward: together(3, 21) },
+  { name: 'cleaning', english: 'Brightly cleaning', hebrew: 'מוצרי ניקיון ברייטלי', reward: percent(20) },
+  { name: 'crisps', english: 'Crunchies crisps', hebrew: "חטיפי קראנצ'יז", reward: together(2, 16) },
+  { name: 'icecream', english: 'Frosty ice cream', hebrew: 'גלידות פרוסטי', reward: oneMore(1, 0.5) },
+  { name: 'citrus', english: 'Citrus week', hebrew: 'שבוע ההדרים', reward: percent(10) },
+  { name: 'plant', english: 'Plant drinks', hebrew: 'משקאות צמחיים', reward: together(2, 20) },
+  { name: 'italian', english: 'An Italian evening', hebrew: 'ערב איטלקי', reward: together(3, 24.9) },
+  { name: 'wine', english: 'Karmei Shir wines', hebrew: 'יינות כרמי שיר', reward: together(2, 89), limit: 3 },
+  { name: 'beer', english: 'Galilee beers', hebrew: 'בירות מהגליל', reward: together(4, 32) },
+  { name: 'cheese', english: 'Cheese for toast', hebrew: 'גבינות לטוסט', reward: percent(12), club: 1 },
+  { name: 'care', english: 'Naya, all you need', hebrew: 'כל מוצרי נאיה', reward: oneMore(1, 0.5), club: 1 },
+  { name: 'baby', english: 'Nappies and wipes', hebrew: 'חיתולים ומגבונים', reward: spend(99, 1262, 9.9) },
+];
+
+const days = 24 * 60 * 60 * 1000;
+const clubs: Record<number, Record<number, { description: string }>> = {
+  1: { 1: { description: 'לחברי המועדון' }, 2: { description: 'Club members' } },
+};
+
+/** This week's specials. Each of their products gets a summary of them. */
+export function createOffers({ products, offers }: Catalog, now: Date): Offer[] {
+  const find = (id: number) => products.find(product => product.id === id)!;
+  const reductions = products
+    .filter(product => product.branch.salePrice)
+    .map(product => ({ product, reward: reduced(product.branch.salePrice!) }));
+
+  const all = [
+    ...campaigns.map(campaign => ({ ...campaign, products: offers[campaign.name].map(find) })),
+    ...reductions.map(({ product, reward }) => ({
+      name: '',
+      english: product.names[2].short,
+      hebrew: product.names[1].short,
+      reward,
+      products: [product],
+    })),
+  ].map((campaign, at) => createOffer(campaign, at, now, find));
+
+  for (const { special, products } of all) {
+    for (const product of products) product.branch.specials!.push(summary(special));
+  }
+  return all;
+}
+
+function createOffer(
+  { name, english, hebrew, reward, club, isCoupon, limit, products }: Campaign & { products: Product[] },
+  at: number,
+  now: Date,
+  find: (id: number) => Product,
+): Offer {
+  const today = Math.floor(now.getTime() / days) * days;
+  const item = products.length === 1 ? products[0] : undefined;
+  const ids = products.map(({ id }) => ({ id }));
+  const gifts = reward.gift.product ? [find(reward.gift.product)] : [];
+  const language = (id: 1 | 2, title: string, limitText: string) => ({
+    name: item ? `${title}, ${reward.tag[id]}` : `${title}: ${reward.tag[id]}`,
+    promotionTag: reward.tag[id],
+    limitText: limit ? limitText : undefined,
+  });
+  const special: Special = {
+    id: 5001 + at,
+    description: `${english}: ${reward.tag[2]}`,
+    names: {
+      1: language(1, hebrew, `עד ${limit} מימושים בקנייה`),
+      2: language(2, english, `Up to ${limit} times an order`),
+    },
+    frontendImageUrl: `${PICTURES}/specials/${5001 + at}.svg`,
+    startDate: new Date(today - 3 * days).toISOString(),
+    endDate: new Date(today + (4 + (at % 5) * 2) * days - 1000).toISOString(),
+    priority: name ? 10 : 5,
+    sort: at,
+    displayOnWeb: true,
+    displayOnMobile: true,
+    isCoupon: !!isCoupon,
+    isCase: false,
+    loyaltyClubsIds: club ? [club] : [],
+    icons: club ? { [club]: clubs[club] } : {},
+    item,
+    hasOneProduct: !!item,
+    hasMultipleBuckets: false,
+    limit,
+    levels: [
+      {
+        type: reward.type,
+        purchases: [{ type: reward.amount ? 2 : 1, total: reward.buy, products: ids as Product[] }],
+        gifts: [
+          {
+            type: 2,
+            total: reward.gift.total,
+            quantity: reward.gift.quantity,
+            products: (gifts.length ? gifts.map(({ id }) => ({ id })) : ids) as Product[],
+          },
+        ],
+      },
+    ],
+    productTags: name === 'barbecue' ? [20] : [],
+    specialCategories: [name ? 1 : 2],
+  };
+  return { special, reward, products, gifts };
+}
+
+function summary({ levels, item: _, frontendImageUrl: _picture, ...special }: Special): AppSpecial {
+  const { type, purchases, gifts } = levels![0];
+  return {
+    ...special,
+    firstLevel: {
+      type,
+      firstPurchaseTotal: purchases![0].total,
+      firstGift: { total: gifts![0].total, quantity: gifts![0].quantity },
+    },
+  };
+}

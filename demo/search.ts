@@ -1,0 +1,195 @@
+import type { Product } from './data/products.ts';
+import { type FormOf, anything, int, list, maybe, record, table, text } from './forms.ts';
+
+const terms = table(anything);
+const tagClause = record({
+  should: record({ term: terms, filters: maybe(list(record({ mustNot: record({ term: terms }) }))) }),
+});
+
+/** What narrows a list of products or specials. */
+export const filters = record({
+  must: maybe(
+    record({
+      exists: maybe(list(text)),
+      missing: maybe(list(text)),
+      term: maybe(terms),
+      filters: maybe(list(tagClause)),
+      lessThan: maybe(terms),
+      greaterThan: maybe(terms),
+    }),
+  ),
+  mustNot: maybe(record({ term: maybe(terms), exists: maybe(list(text)) })),
+  bool: maybe(record({ should: list(anything) })),
+});
+
+/** What floats to the top of a list. */
+export const boost = record({ sortType: int, topPriority: maybe(text) });
+
+type Filters = FormOf<typeof filters>;
+type Entry = [path: string, value: unknown];
+
+/** Everything that lies at a path such as "family.categoriesPaths.id", through all lists on the way. */
+export function valuesAt(from: unknown, path: string): unknown[] {
+  return path
+    .replace(/\.raw$/, '')
+    .split('.')
+    .reduce<unknown[]>((all, name) => flat(all).map(each => (each as Record<string, unknown> | null)?.[name]), [from])
+    .flatMap(value => flat([value]))
+    .filter(value => value != null);
+}
+
+const flat = (values: unknown[]) => values.flat(Infinity);
+const exists = (entry: unknown, path: string) => valuesAt(entry, path).length > 0;
+
+/** A yes-or-no field that isn't there counts as no. */
+function isTerm(entry: unknown, [path, wanted]: Entry): boolean {
+  const values = valuesAt(entry, path);
+  if (!values.length && wanted === false) return true;
+  return flat([wanted]).some(one => values.some(value => String(value) === String(one)));
+}
+
+const isBefore = (entry: unknown, [path, limit]: Entry) =>
+  valuesAt(entry, path).some(value => Date.parse(String(value)) < Date.parse(String(limit)));
+const isAfter = (entry: unknown, [path, limit]: Entry) =>
+  valuesAt(entry, path).some(value => Date.parse(String(value)) > Date.parse(String(limit)));
+
+export function matches(entry: unknown, { must = {}, mustNot = {}, bool }: Filters = {}): boolean {
+  return (
+    (must.exists ?? []).every(path => exists(entry, path)) &&
+    !(must.missing ?? []).some(path => exists(entry, path)) &&
+    Object.entries(must.term ?? {}).every(term => isTerm(entry, term)) &&
+    Object.entries(must.lessThan ?? {}).every(limit => isBefore(entry, limit)) &&
+    Object.entries(must.greaterThan ?? {}).every(limit => isAfter(entry, limit)) &&
+    (must.filters ?? []).every(
+      ({ should }) =>
+        Object.entries(should.term).some(term => isTerm(entry, term)) &&
+        !should.filters?.some(({ mustNot }) => Object.entries(mustNot.term).some(term => isTerm(entry, term))),
+    ) &&
+    !Object.entries(mustNot.term ?? {}).some(term => isTerm(entry, term)) &&
+    !(mustNot.exists ?? []).some(path => exists(entry, path)) &&
+    (!bool || bool.should.some(query => holds(entry, query as Query)))
+  );
+}
+
+interface Query {
+  bool?: { must?: Query | Query[]; must_not?: Query | Query[] };
+  exists?: { field: string };
+  term?: Record<string, unknown>;
+  range?: Record<string, { gt?: string }>;
+}
+
+/** The search engine's own queries, as far as the app sends any. */
+function holds(entry: unknown, query: Query): boolean {
+  const all = (queries: Query | Query[] = []) => [queries].flat();
+  if (query.bool) {
+    return (
+      all(query.bool.must).every(each => holds(entry, each)) &&
+      !all(query.bool.must_not).some(each => holds(entry, each))
+    );
+  }
+  if (query.exists) return exists(entry, query.exists.field);
+  if (query.term) return Object.entries(query.term).every(term => isTerm(entry, term));
+  if (query.range) {
+    return Object.entries(query.range).every(([path, { gt }]) =>
+      isAfter(entry, [path, gt === 'now' ? new Date().toISOString() : gt]),
+    );
+  }
+  throw Object.assign(new Error(`unknown query ${JSON.stringify(query)}`), { statusCode: 400 });
+}
+
+const plain = (text: string) =>
+  text
+    .toLowerCase()
+    .normalize('NFKD')
+    .replace(/[\u0300-\u036f'’"״׳]/g, '');
+
+const split = (text: string) =>
+  plain(text)
+    .split(/[^\p{L}\p{N}%.]+/u)
+    .filter(Boolean);
+
+/** Where a typed word may be found, and what it is worth there. */
+const places: [worth: number, ...paths: string[]][] = [
+  [4, 'names.1.short', 'names.2.short'],
+  [2, 'brand.names.1', 'brand.names.2', 'barcode', 'localBarcode'],
+  [1, 'family.categoriesPaths.names.1', 'family.categoriesPaths.names.2'],
+];
+const known = new WeakMap<Product, (readonly [worth: number, words: string[]])[]>();
+
+function wordsOf(product: Product) {
+  const words = places.map(([worth, ...paths]) => {
+    const texts = paths.flatMap(path => valuesAt(product, path));
+    return [worth, texts.flatMap(text => split(String(text)))] as const;
+  });
+  known.set(product, words);
+  return words;
+}
+
+/** How well a product fits a typed text: 0 not at all, more for whole words and for its name. */
+export function fit(product: Product, query: string): number {
+  const words = known.get(product) ?? wordsOf(product);
+  const scores = split(query).map(typed =>
+    Math.max(
+      0,
+      ...words.map(([worth, all]) => {
+        if (all.includes(typed)) return worth + 1;
+        return all.some(word => word.startsWith(typed)) ? worth : 0;
+      }),
+    ),
+  );
+  return scores.every(Boolean) ? scores.reduce((sum, score) => sum + score, 1) : 0;
+}
+
+export type Order = Record<string, string>;
+
+/** Sorts by paths and directions, the first deciding; what ties keeps its place. */
+export function sorted<T>(entries: T[], orders: Order[] = []): T[] {
+  const keys = orders.flatMap(order => Object.entries(order));
+  return [...entries].sort((a, b) => {
+    for (const [path, direction] of keys) {
+      const [one, other] = [a, b].map(entry => valuesAt(entry, path)[0] ?? 0) as [number, number];
+      if (one !== other) return (one < other ? -1 : 1) * (direction === 'desc' ? -1 : 1);
+    }
+    return 0;
+  });
+}
+
+/** Puts what the boosts name first, the first boost above the others. */
+export function boosted(
+  products: Product[],
+  boosts: FormOf<typeof boost>[] = [],
+  bought: Record<number, number[]> = {},
+): Product[] {
+  const rank = ({ sortType, topPriority }: FormOf<typeof boost>) => {
+    const ids: number[] = JSON.parse(topPriority || '[]').map((each: { id: number }) => each.id);
+    const paths: Record<number, string> = { 2: 'brand.id', 3: 'family.id', 9: 'productTags' };
+    if (sortType === 7) return (product: Product) => exists(product, 'branch.specials');
+    if (sortType === 8) return (product: Product) => ids.some(user => bought[user]?.includes(product.id));
+    return (product: Product) => !!paths[sortType] && isTerm(product, [paths[sortType], ids]);
+  };
+  return boosts
+    .map(rank)
+    .reverse()
+    .reduce((all, isFirst) => [...all.filter(isFirst), ...all.filter(product => !isFirst(product))], products);
+}
+
+export const page = <T>(entries: T[], from = 0, size = entries.length) => entries.slice(from, from + size);
+
+/** What a list can be narrowed by, the most frequent first. */
+export function options(products: Product[]) {
+  const count = <T extends { id?: number }>(pick: (product: Product) => (T | undefined)[]) => {
+    const found = new Map<number, T & { count: number }>();
+    for (const each of products.flatMap(pick)) {
+      if (each?.id) found.set(each.id, { ...each, count: (found.get(each.id)?.count ?? 0) + 1 });
+    }
+    return [...found.values()].sort((a, b) => b.count - a.count);
+  };
+  return {
+    families: count(({ family: { id, names } }) => [{ id, names }]),
+    brands: count(({ brand }) => [brand]),
+    categories: count(({ family }) => (family.categoriesPaths ?? []).map(path => path[1])),
+    supervisions: count(({ supervisions }) => (supervisions ?? []) as { id: number }[]),
+    productTags: count(({ productTags }) => productTags.map(id => ({ id }))),
+    tags: [],
+  };
+}

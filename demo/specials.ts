@@ -1,0 +1,90 @@
+import { homeComponents } from './data/home.ts';
+import type { Offer } from './data/specials.ts';
+import { type Routes, flag, ids, int, list, maybe, record, table, text } from './forms.ts';
+import { filters, matches, options, page, sorted } from './search.ts';
+import type { State } from './state.ts';
+
+const branch = '/v2/retailers/:rid/branches/:bid';
+const inBranch = ids('rid', 'bid');
+const paging = { from: maybe(int), size: maybe(int) };
+
+/** Promotions, and the blocks of the home page. */
+export function specialRoutes(api: Routes, state: State): void {
+  /** Specials are also found by what their products are. */
+  const searchable = ({ special, products }: Offer) => ({
+    ...special,
+    branch: {
+      productsData: {
+        categories: products.flatMap(({ family }) => family.categoriesPaths?.flat() ?? []),
+        brands: products.map(({ brand }) => brand),
+        productTags: products.flatMap(({ productTags }) => productTags.map(id => ({ id }))),
+      },
+    },
+  });
+  const listing = record({
+    ...paging,
+    filters: maybe(filters),
+    sort: maybe(list(table(text))),
+    isExpressDeliveryMode: maybe(flag),
+  });
+
+  api.get(`${branch}/specials`, { schema: { params: inBranch, querystring: listing } }, ({ query }) => {
+    const found = state.specials
+      .filter(offer => matches(searchable(offer), query.filters))
+      .map(({ special }) => special);
+    return { total: found.length, specials: page(sorted(found, query.sort), query.from, query.size) };
+  });
+
+  api.get(`${branch}/specials/filters`, { schema: { params: inBranch, querystring: listing } }, ({ query }) =>
+    options(
+      state.specials.filter(offer => matches(searchable(offer), query.filters)).flatMap(({ products }) => products),
+    ),
+  );
+
+  api.get(
+    `${branch}/specials/:id`,
+    {
+      schema: {
+        params: ids('rid', 'bid', 'id'),
+        querystring: record({ ...paging, filters: maybe(filters), showProductsFrom: maybe(text) }),
+      },
+    },
+    ({ params, query }, reply) => {
+      const offer = state.specials.find(({ special }) => special.id === params.id);
+      if (!offer) return reply.code(404).send({ error: 'Special not found' });
+      const found = offer.products.filter(product => matches(product, query.filters));
+      const { gifts } = offer;
+      return {
+        special: offer.special,
+        products: { total: found.length, products: page(found, query.from, query.size) },
+        ...(gifts.length ? { gifts: { total: gifts.length, products: gifts } } : {}),
+      };
+    },
+  );
+
+  api.get('/v2/retailers/:rid/specials/categories', { schema: { params: ids('rid') } }, () => ({
+    specialCategories: [
+      { id: 1, name: 'More for less' },
+      { id: 2, name: 'Price cuts' },
+    ],
+  }));
+
+  api.get(
+    '/v2/retailers/:rid/home-page-components',
+    { schema: { params: ids('rid'), querystring: record({ ...paging, isActive: flag, isFull: flag }) } },
+    ({ query }) => ({ total: homeComponents.length, components: page(homeComponents, query.from, query.size) }),
+  );
+  api.get('/v2/retailers/:rid/home-page-components/has-mobile-carousel', { schema: { params: ids('rid') } }, () => ({
+    hasComponent: homeComponents.some(({ typeId }) => typeId === 7),
+  }));
+  api.get(
+    '/v2/retailers/:rid/native-promotion',
+    { schema: { params: ids('rid'), querystring: record({ groupType: int }) } },
+    () => ({ advertisements: { plasma: [] } }),
+  );
+  api.get(
+    '/v2/retailers/:rid/native-promotion/fire',
+    { schema: { params: ids('rid'), querystring: record({ adId: text }) } },
+    () => ({}),
+  );
+}
