@@ -109,7 +109,7 @@ const REST = {
 
 /** These point along the line, so they turn round in right-to-left languages. */
 const DIRECTED =
-  /^(arrow-(back|forward|left|right)|chevron-(left|right)|local-shipping|delivery-truck|moped|log|redo|undo|send|reply|list|playlist|sort|comment)/;
+  /^(arrow-(back|forward|left|right)|north-west|chevron-(left|right)|local-shipping|delivery-truck|moped|log|redo|undo|send|reply|list|playlist|sort|comment)/;
 
 /** The round seal with waves along its edge on which the sale icons are drawn. */
 const seal = (content = '') => {

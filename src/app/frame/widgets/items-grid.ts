@@ -1,14 +1,83 @@
-import { Component, TemplateRef, contentChild, input } from '@angular/core';
+import { NgTemplateOutlet } from '@angular/common';
+import {
+  Component,
+  DestroyRef,
+  ElementRef,
+  NgZone,
+  TemplateRef,
+  computed,
+  contentChild,
+  inject,
+  input,
+  signal,
+} from '@angular/core';
 
 /**
- * Equal columns of which some cells are twice as wide, so that the last row has no gap:
+ * Equal columns in which some cells, chosen by chance, are twice as wide, so that the last row has no gap:
  *
- *     <qv-items-grid [items]="links" [itemWidth]="140"><ng-template let-link let-index="index">...</ng-template></qv-items-grid>
+ *     <qv-items-grid [items]="links" [itemWidth]="140"><ng-template let-link>...</ng-template></qv-items-grid>
  */
-@Component({ selector: 'qv-items-grid', template: '' })
+@Component({
+  selector: 'qv-items-grid',
+  imports: [NgTemplateOutlet],
+  template: `
+    @for (item of items(); track $index) {
+      <div class="qv-grid-item" [class.double]="doubled().has($index)">
+        <ng-container [ngTemplateOutlet]="template()" [ngTemplateOutletContext]="{ $implicit: item, index: $index }" />
+      </div>
+    }
+  `,
+  styles: `
+    :host {
+      display: grid;
+    }
+
+    .qv-grid-item {
+      min-width: 0;
+    }
+
+    .double {
+      grid-column: span 2;
+    }
+  `,
+  host: { '[style.grid-template-columns]': '"repeat(" + columns() + ", 1fr)"' },
+})
 export class QvItemsGrid<T> {
   readonly items = input.required<readonly T[]>();
-  /** In pixels. */
+  /** In pixels; the columns are at least as wide. */
   readonly itemWidth = input.required<number>();
   protected readonly template = contentChild.required<TemplateRef<{ $implicit: T; index: number }>>(TemplateRef);
+  private readonly width = signal(0);
+  protected readonly columns = computed(() => Math.max(1, Math.floor(this.width() / this.itemWidth())));
+  protected readonly doubled = computed(() => doubledCells(this.items().length, this.columns()));
+
+  constructor() {
+    const grid = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+    const observer = inject(NgZone).run(() => new ResizeObserver(() => this.width.set(grid.clientWidth)));
+    observer.observe(grid);
+    inject(DestroyRef).onDestroy(() => observer.disconnect());
+  }
+}
+
+/** Which cells to widen so that every row is full, as far as there are cells enough. */
+export function doubledCells(count: number, columns: number): Set<number> {
+  const rows = Math.ceil(count / columns);
+  const gaps = rows * columns - count;
+  const doubled = new Set<number>();
+  let start = 0;
+  shuffled(rows).forEach(turn => {
+    // The gaps are dealt out to the rows, in the order of the shuffled turns.
+    const wide = Math.floor(gaps / rows) + (turn < gaps % rows ? 1 : 0);
+    const cells = Math.min(columns - wide, count - start);
+    for (const cell of shuffled(cells).slice(0, wide)) doubled.add(start + cell);
+    start += cells;
+  });
+  return doubled;
+}
+
+/** 0 to `count` - 1 in an order left to chance. */
+function shuffled(count: number): number[] {
+  return Array.from({ length: count }, (_, i) => ({ i, by: Math.random() }))
+    .sort((a, b) => a.by - b.by)
+    .map(({ i }) => i);
 }

@@ -1,12 +1,114 @@
-import { Component, Input, input, output } from '@angular/core';
+import {
+  Component,
+  ElementRef,
+  Input,
+  OnChanges,
+  SimpleChanges,
+  inject,
+  Injector,
+  afterNextRender,
+  input,
+  output,
+  viewChildren,
+} from '@angular/core';
 
 /** One value typed across a row of small boxes, such as a code from a text message. */
-@Component({ selector: 'qv-separate-input-value', template: '' })
-export class QvSeparateInputValue {
+@Component({
+  selector: 'qv-separate-input-value',
+  template: `
+    @for (box of pieces; track $index) {
+      <input
+        #box
+        autocomplete="one-time-code"
+        [type]="inputType()"
+        [attr.aria-label]="$index + 1 + ' / ' + pieces.length"
+        [attr.tabindex]="$index > last ? -1 : null"
+        [value]="box"
+        (input)="typed($index)"
+        (focus)="$index > last && go(last, inputLength())"
+        (keydown.backspace)="backInto($index)"
+      />
+    }
+  `,
+  styles: `
+    /* Codes are written from left to right everywhere. */
+    :host {
+      display: flex;
+      gap: var(--s2);
+      justify-content: center;
+      direction: ltr;
+    }
+
+    :host > input {
+      flex: 1;
+      width: 0;
+      max-width: 48px;
+      height: 56px;
+      padding: 0;
+      font-size: var(--size-l);
+      font-weight: var(--strong);
+      text-align: center;
+    }
+  `,
+})
+export class QvSeparateInputValue implements OnChanges {
+  /** The whole value. */
   @Input({ required: true }) qvModel?: string | null;
   readonly qvModelChange = output<string>();
   readonly modelLength = input.required<number>();
   /** Characters in each box. */
   readonly inputLength = input(1);
   readonly inputType = input('text');
+
+  protected pieces: string[] = [];
+  private readonly boxes = viewChildren<ElementRef<HTMLInputElement>>('box');
+  private readonly injector = inject(Injector);
+
+  ngOnChanges({ qvModel }: SimpleChanges<QvSeparateInputValue>): void {
+    const before = this.pieces.join('');
+    this.cut(this.qvModel ?? '');
+    if (!qvModel || qvModel.firstChange || before === this.pieces.join('')) return;
+    afterNextRender(() => this.go(this.last, this.inputLength()), { injector: this.injector });
+  }
+
+  /** The last box that holds something. */
+  protected get last(): number {
+    return Math.max(0, this.pieces.findLastIndex(Boolean));
+  }
+
+  protected typed(index: number): void {
+    const boxes = this.boxes().map(box => box.nativeElement);
+    const caret = boxes[index].selectionStart ?? 0;
+    const value = boxes
+      .map(box => box.value)
+      .join('')
+      .slice(0, this.modelLength());
+    this.cut(value);
+    boxes.forEach((box, i) => (box.value = this.pieces[i]));
+    if (value !== this.qvModel) this.qvModelChange.emit(value);
+    this.go(index, caret);
+  }
+
+  /** Deleting at the start of a box goes on in the one before. */
+  protected backInto(index: number): void {
+    if (index && !this.boxes()[index].nativeElement.selectionEnd) this.go(index - 1, this.inputLength());
+  }
+
+  /** Puts the caret behind that many characters from the start of a box, which may lie in a later box. */
+  protected go(index: number, caret: number): void {
+    const length = this.inputLength();
+    const further = Math.max(0, Math.ceil(caret / length) - 1);
+    const at = Math.min(index + further, this.last);
+    const box = this.boxes()[at].nativeElement;
+    box.focus();
+    caret = at < index ? length : caret - (at - index) * length;
+    box.setSelectionRange(caret, caret);
+  }
+
+  private cut(value: string): void {
+    const length = this.inputLength();
+    this.pieces = Array.from({ length: Math.ceil(this.modelLength() / length) }, (_, i) =>
+      value.slice(i * length, (i + 1) * length),
+    );
+  }
 }

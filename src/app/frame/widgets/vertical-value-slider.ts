@@ -1,17 +1,167 @@
-import { Component, Input, input, output } from '@angular/core';
+import {
+  AfterViewInit,
+  Component,
+  ElementRef,
+  Injector,
+  Input,
+  NgZone,
+  OnChanges,
+  SimpleChanges,
+  afterNextRender,
+  booleanAttribute,
+  inject,
+  input,
+  output,
+  viewChild,
+} from '@angular/core';
 
 /** A number that rolls when it changes: a counter (`qvTagName="span"`), or a box in which a quantity can be typed. */
-@Component({ selector: 'qv-vertical-value-slider', template: '' })
-export class QvVerticalValueSlider {
+@Component({
+  selector: 'qv-vertical-value-slider',
+  template: `
+    @if (qvTagName() === 'input') {
+      <input
+        #box
+        type="number"
+        step="any"
+        inputmode="decimal"
+        [attr.aria-label]="qvLang() === 'he' ? 'כמות' : 'quantity'"
+        [disabled]="qvDisabled()"
+        (beforeinput)="refuse($event)"
+        (input)="typed($event)"
+        (focus)="qvFocus.emit($event)"
+        (blur)="qvBlur.emit($event)"
+      />
+    } @else {
+      <span #box></span>
+    }
+    <i #old></i>
+  `,
+  styles: `
+    :host {
+      position: relative;
+      display: inline-block;
+      overflow: hidden;
+      font-variant-numeric: tabular-nums;
+      text-align: center;
+    }
+
+    input,
+    span,
+    i::after {
+      display: block;
+      width: 100%;
+      height: 100%;
+      min-height: 0;
+      padding: 0;
+      border: 0;
+      outline: none;
+      background: none;
+      text-align: inherit;
+      appearance: textfield;
+    }
+
+    span,
+    i::after {
+      display: grid;
+      place-content: center;
+    }
+
+    /* The number that rolls out; drawn, not written, so that nobody reads two. */
+    i {
+      position: absolute;
+      inset: 0;
+      visibility: hidden;
+      font-style: normal;
+
+      &::after {
+        content: attr(data-value);
+      }
+    }
+
+    input::-webkit-inner-spin-button {
+      display: none;
+    }
+  `,
+})
+export class QvVerticalValueSlider implements OnChanges, AfterViewInit {
   @Input({ required: true }) qvModel?: number | null;
   readonly qvModelChange = output<number>();
   readonly qvTagName = input<'input' | 'span'>('input');
+  /** The culture that names the box to screen readers. */
   readonly qvLang = input<string>();
-  readonly qvDisabled = input(false);
+  readonly qvDisabled = input(false, { transform: booleanAttribute });
   /** What each typed character must match. */
   readonly qvIncludeRegex = input<string | RegExp>();
   /** A typed number is in the model. */
-  readonly qvChange = output<KeyboardEvent>();
+  readonly qvChange = output<Event>();
   readonly qvFocus = output<FocusEvent>();
   readonly qvBlur = output<FocusEvent>();
+
+  private readonly box = viewChild.required<ElementRef<HTMLElement>>('box');
+  private readonly old = viewChild.required<ElementRef<HTMLElement>>('old');
+  /** Changes not yet shown, the one that rolls now first. */
+  private waiting: { value: number; before: number }[] = [];
+  private readonly injector = inject(Injector);
+  private readonly zone = inject(NgZone);
+
+  ngOnChanges({ qvModel }: SimpleChanges<QvVerticalValueSlider>): void {
+    if (!qvModel || qvModel.firstChange) return;
+    const value = this.qvModel ?? 0;
+    if (this.typing) {
+      this.waiting = [];
+      if (Number(this.typing.value) !== value) this.write(value);
+      return;
+    }
+    this.waiting.push({ value, before: qvModel.previousValue ?? 0 });
+    if (this.waiting.length === 1) this.zone.runOutsideAngular(() => this.roll());
+  }
+
+  ngAfterViewInit(): void {
+    this.write(this.qvModel);
+  }
+
+  protected refuse(event: InputEvent): void {
+    const allowed = this.qvIncludeRegex();
+    if (allowed && ![...(event.data ?? '')].every(character => character.match(allowed))) event.preventDefault();
+  }
+
+  protected typed(event: Event): void {
+    const box = event.target as HTMLInputElement;
+    if (box.validity.badInput) return;
+    const value = Number(box.value);
+    this.qvModelChange.emit(value);
+    this.qvChange.emit(event);
+    // The screen may have corrected it to what it was before, of which no change tells.
+    afterNextRender(() => this.qvModel !== value && this.write(this.qvModel), { injector: this.injector });
+  }
+
+  /** The box while the shopper is in it. */
+  private get typing(): HTMLInputElement | undefined {
+    const box = this.box().nativeElement;
+    return box === document.activeElement ? (box as HTMLInputElement) : undefined;
+  }
+
+  private write(value: number | null | undefined): void {
+    const box = this.box().nativeElement;
+    const text = String(value ?? '');
+    if (box instanceof HTMLInputElement) box.value = text;
+    else box.textContent = text;
+  }
+
+  /** The old number rolls out while the new one rolls in; the more wait, the faster. */
+  private roll(): void {
+    const [{ value, before }] = this.waiting;
+    const duration = matchMedia('(prefers-reduced-motion: reduce)').matches ? 0 : 200 / this.waiting.length;
+    const side = value > before ? 100 : -100;
+    this.write(value);
+    this.box().nativeElement.animate({ translate: [`0 ${side}%`, '0 0'] }, duration);
+    const old = this.old().nativeElement;
+    old.dataset['value'] = String(before);
+    old.animate({ visibility: ['visible', 'visible'], translate: ['0 0', `0 ${-side}%`] }, duration);
+    setTimeout(() => {
+      this.waiting.shift();
+      if (this.waiting.length) this.roll();
+    }, duration);
+  }
 }

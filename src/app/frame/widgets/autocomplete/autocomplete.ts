@@ -1,8 +1,31 @@
-import { Component, Directive, Input, TemplateRef, booleanAttribute, input, output } from '@angular/core';
-import type { AppEvents } from '../../events';
+import { NgTemplateOutlet } from '@angular/common';
+import {
+  Component,
+  DestroyRef,
+  ElementRef,
+  Input,
+  OnChanges,
+  SimpleChanges,
+  TemplateRef,
+  booleanAttribute,
+  effect,
+  inject,
+  input,
+  output,
+} from '@angular/core';
+import { AppEvents, Events } from '../../events';
+import { QvIcon } from '../../icons/icon';
+import { QvSearchHighlight } from './search-highlight';
+
+declare module '../../events' {
+  interface AppEvents {
+    /** A list of suggestions has new rows. */
+    'autoComplete.set': void;
+  }
+}
 
 /** An item that the screen supplied, with its text and its identity across reloads. */
-export type AutocompleteOption<T> = T & { value: string; identifier?: unknown };
+export type AutocompleteOption<T> = T & { value: string; identifier: unknown };
 
 /** A row that starts a narrower search instead of naming an option. */
 export interface AutocompleteScope<F> {
@@ -10,26 +33,45 @@ export interface AutocompleteScope<F> {
   filter: F;
 }
 
-/** What the shopper took; absent when the typed text was sent as it stands. */
-export interface AutocompleteChoice<T, F = unknown> {
+/** What the shopper took; none when the typed text is sent as it stands. */
+export interface AutocompleteChoice<T, F = never> {
   index: number;
   option: AutocompleteOption<T> | AutocompleteScope<F>;
   filter?: F;
 }
 
+type Row<T, F> = AutocompleteChoice<T, F>['option'];
+
+let lists = 0;
+
 /**
  * The suggestions under a text input, in the same parent element:
  *
  *     <input name="city" [(ngModel)]="city" [qvAutocomplete]="cities" />
- *     <qv-autocomplete #cities [(qvModel)]="city" [qvGetOptions]="getCities" [qvValue]="cityName" (qvChoose)="..." />
+ *     <qv-autocomplete #cities [(qvModel)]="city" [qvGetOptions]="getCities" (qvChoose)="..." />
  */
-@Component({ selector: 'qv-autocomplete', template: '' })
-export class QvAutocomplete<T, F = never> {
+@Component({
+  selector: 'qv-autocomplete',
+  imports: [NgTemplateOutlet, QvIcon, QvSearchHighlight],
+  templateUrl: './autocomplete.html',
+  styleUrl: './autocomplete.scss',
+  host: {
+    class: 'auto-complete',
+    role: 'listbox',
+    '[id]': 'elementId',
+    '[hidden]': '!shown',
+    '[attr.aria-label]': 'qvAriaLabel()',
+    '(focusin)': 'onFocus()',
+    '(focusout)': 'onBlur()',
+    '(window:resize)': 'place()',
+  },
+})
+export class QvAutocomplete<T, F = never> implements OnChanges {
   /** The input's text. */
   @Input({ required: true }) qvModel?: string | null;
   readonly qvModelChange = output<string>();
   /** The chosen option; null while the text matches none. */
-  @Input() qvOptionModel?: T | null;
+  @Input() qvOptionModel?: NoInfer<T> | null;
   readonly qvOptionModelChange = output<AutocompleteOption<T> | null>();
   readonly qvGetOptions =
     input.required<() => readonly T[] | null | undefined | Promise<readonly T[] | null | undefined>>();
@@ -41,7 +83,8 @@ export class QvAutocomplete<T, F = never> {
   readonly qvFilters = input<F | readonly F[]>();
   readonly qvFiltersTemplate = input<TemplateRef<{ $implicit: AutocompleteScope<F> }>>();
   /** The text of an item; the item itself unless given. */
-  readonly qvValue = input<(option: T) => string>();
+  readonly qvValue = input((option: T) => String(option));
+  /** What tells an item from others with the same text. */
   readonly qvIdentifier = input<(option: T) => unknown>();
   /** The input is invalid (`qvAutoCompleteRequireMatch`) while its text names no option. */
   readonly qvRequireMatch = input(false, { transform: booleanAttribute });
@@ -53,10 +96,230 @@ export class QvAutocomplete<T, F = never> {
   readonly mobile = input(false, { transform: booleanAttribute });
   readonly show = output();
   readonly hide = output();
-}
 
-/** Joins a text input to its list of suggestions. */
-@Directive({ selector: 'input[qvAutocomplete]' })
-export class QvAutocompleteInput {
-  readonly qvAutocomplete = input.required<unknown>();
+  /** The rows on show; absent until the first answer. */
+  options?: Row<T, F>[];
+  /** The highlighted row, -1 for the typed text. */
+  currentIndex = -1;
+  shown = false;
+  readonly elementId = `qv_autocomplete_${lists++}`;
+  /** The text names no option. */
+  unmatched = false;
+  /** The rows' element that the input names to screen readers. */
+  active?: string;
+  /** The text that the rows mark. */
+  protected query = '';
+
+  private field?: HTMLInputElement;
+  private validate?: () => void;
+  private chosen?: Row<T, F>;
+  private previous?: Row<T, F>;
+  /** Focus entries that no blur has matched yet. */
+  private inFocus = 0;
+  /** From a choice until it is reported. */
+  private chooseOptionClick = false;
+  /** From then until options are asked for again. */
+  private postChooseOptionClick = false;
+  private timer?: ReturnType<typeof setTimeout>;
+  private asked = 0;
+  private readonly events = inject(Events);
+  private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+
+  constructor() {
+    effect(cleanup => {
+      const event = this.qvReloadOptionsOn();
+      if (event) cleanup(this.events.on(event, () => this.request()));
+    });
+    inject(DestroyRef).onDestroy(() => {
+      clearTimeout(this.timer);
+      this.asked = NaN;
+      this.setShown(false);
+    });
+    this.element.parentElement?.classList.add('auto-complete-wrapper');
+  }
+
+  ngOnChanges({ qvModel, qvOptionModel, qvRequireMatch }: SimpleChanges<QvAutocomplete<T, F>>): void {
+    if (qvModel && (qvModel.firstChange || this.text !== this.chosen?.value)) this.request();
+    // Later, because the screen is being checked now and what follows writes to it.
+    if (qvOptionModel && this.qvOptionModel && this.qvOptionModel !== this.chosen) {
+      queueMicrotask(() => this.setChosen(this.optionOf(this.qvOptionModel!)));
+    } else if (qvRequireMatch) queueMicrotask(() => this.validate?.());
+    queueMicrotask(() => this.update());
+  }
+
+  /** Joins the list to its input. */
+  join(field: HTMLInputElement, validate: () => void): void {
+    this.field = field;
+    this.validate = validate;
+  }
+
+  onFocus(): void {
+    this.inFocus++;
+    if (!this.options || (this.qvShowOnFocus() && !this.options.length && this.text)) this.request();
+    this.place();
+    this.update();
+  }
+
+  /** Later, so that a tap on a row still finds the list open. */
+  onBlur(): void {
+    if (!this.inFocus) return;
+    setTimeout(() => {
+      if (this.inFocus) this.inFocus--;
+      this.update();
+    }, 200);
+  }
+
+  onKey(event: KeyboardEvent): void {
+    const step = { ArrowDown: 1, ArrowUp: -1, Enter: 0 }[event.key];
+    if (step === undefined) return;
+    event.preventDefault();
+    event.stopImmediatePropagation();
+    if (!step) return this.chooseOption(this.currentIndex);
+    const count = this.options?.length ?? 0;
+    this.currentIndex += step;
+    if (this.currentIndex < -1) this.currentIndex = count - 1;
+    if (this.currentIndex >= count) this.currentIndex = -1;
+    this.active = this.optionId(this.currentIndex);
+    document.getElementById(this.active)?.scrollIntoView({ block: 'nearest' });
+  }
+
+  /** Takes a row; -1 sends the typed text, or takes the only row. */
+  chooseOption(index: number): void {
+    this.chooseOptionClick = true;
+    this.setUnmatched(false);
+    this.chosen = undefined;
+    if (index < 0 && this.options?.length === 1) index = 0;
+    const row = this.options?.[index];
+    if (row) {
+      // An answer still on its way belongs to the text that this one replaces.
+      clearTimeout(this.timer);
+      this.asked++;
+      this.setText(row.value);
+      this.setChosen(row);
+      this.currentIndex = index;
+      this.active = this.optionId(index);
+    }
+    setTimeout(() => {
+      this.qvChoose.emit(row && { index, option: row, ...('filter' in row && { filter: row.filter }) });
+      this.field?.focus();
+      this.setRows([]);
+      setTimeout(() => {
+        this.chooseOptionClick = false;
+        this.postChooseOptionClick = true;
+        this.update();
+      });
+    }, 100);
+  }
+
+  /** Continues the search with a row's text. */
+  protected changeQuery(event: Event, index: number): void {
+    event.stopPropagation();
+    event.preventDefault();
+    this.setText(this.options![index].value);
+    this.request();
+  }
+
+  protected optionId = (index: number) => `${this.elementId}_option_${index}`;
+
+  protected scopeOf = (row: Row<T, F>) => ('filter' in row ? (row as AutocompleteScope<F>) : undefined);
+
+  /** Puts the list above its input where the page has no room below. */
+  protected place(): void {
+    setTimeout(() => {
+      const { top, bottom } = this.element.parentElement!.getBoundingClientRect();
+      const below = (window.visualViewport?.height ?? innerHeight) - bottom;
+      this.element.classList.toggle('out-of-screen', below < this.element.offsetHeight && top > below);
+    });
+  }
+
+  private get text(): string {
+    return this.qvModel ?? '';
+  }
+
+  private setText(text: string): void {
+    this.qvModel = text;
+    this.qvModelChange.emit(text);
+  }
+
+  private request(): void {
+    clearTimeout(this.timer);
+    const request = ++this.asked;
+    this.unmatched = false;
+    queueMicrotask(() => this.validate?.());
+    this.postChooseOptionClick = false;
+    this.previous = this.chosen ?? this.previous;
+    this.chosen = undefined;
+    this.timer = setTimeout(async () => {
+      const text = this.text;
+      const filters = text && this.qvFiltersTemplate() ? [this.qvFilters() ?? []].flat() : [];
+      const items = await this.ask();
+      if (request !== this.asked) return;
+      const options = items.map(this.optionOf);
+      const matches = options.filter(option => option.value === this.text);
+      const chosen =
+        matches.length === 1
+          ? matches[0]
+          : matches.find(({ identifier }) => identifier === this.identity(this.previous));
+      this.previous = undefined;
+      this.setChosen(chosen);
+      this.setRows([...(filters as F[]).map(filter => ({ value: text, filter })), ...options]);
+    }, this.threshold());
+  }
+
+  private async ask(): Promise<readonly T[]> {
+    try {
+      return (await this.qvGetOptions()()) ?? [];
+    } catch {
+      return [];
+    }
+  }
+
+  private readonly optionOf = (item: T): AutocompleteOption<T> => {
+    const value = this.qvValue()(item);
+    const identifier = this.qvIdentifier()?.(item) || value;
+    return Object.assign({}, typeof item === 'object' ? item : undefined, {
+      value,
+      identifier,
+    }) as AutocompleteOption<T>;
+  };
+
+  private identity = (row?: Row<T, F>) => row && 'identifier' in row && row.identifier;
+
+  private setChosen(row: Row<T, F> | undefined): void {
+    this.chosen = row;
+    this.qvOptionModel = (row as AutocompleteOption<T>) ?? null;
+    this.qvOptionModelChange.emit(this.qvOptionModel as AutocompleteOption<T> | null);
+    this.setUnmatched(!!this.text && !row);
+  }
+
+  private setUnmatched(unmatched: boolean): void {
+    this.unmatched = unmatched;
+    this.validate?.();
+  }
+
+  private setRows(rows: Row<T, F>[]): void {
+    this.options = rows;
+    this.query = this.text;
+    this.currentIndex = -1;
+    this.active = undefined;
+    this.setUnmatched(!!this.text && !this.chosen);
+    this.events.emit('autoComplete.set');
+    this.update();
+    this.place();
+    // Once more when the keyboard has come up.
+    setTimeout(() => this.place(), 500);
+  }
+
+  private update(): void {
+    const open = this.inFocus > 0 || (this.chooseOptionClick && !this.mobile());
+    const wanted = this.text || !this.hideIfEmpty();
+    this.setShown(!!this.options?.length && open && !!wanted && !this.postChooseOptionClick);
+  }
+
+  private setShown(shown: boolean): void {
+    if (shown === this.shown) return;
+    this.shown = shown;
+    this.element.parentElement?.classList.toggle('auto-complete-options-shown', shown);
+    (shown ? this.show : this.hide).emit();
+  }
 }

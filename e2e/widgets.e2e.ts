@@ -1,0 +1,229 @@
+import { execFileSync } from 'node:child_process';
+import { extname } from 'node:path';
+import { type Locator, type Page, expect, test } from '@playwright/test';
+
+// One worker builds the page of all widgets and runs everything on it.
+test.describe.configure({ mode: 'default' });
+test.beforeAll(() => {
+  test.setTimeout(120_000);
+  execFileSync('npx', ['ng', 'build', '-c', 'widgets'], { stdio: 'pipe', shell: process.platform === 'win32' });
+});
+
+async function open(page: Page, dir: 'ltr' | 'rtl' = 'ltr'): Promise<void> {
+  page.on('pageerror', error => expect(String(error)).toBe(''));
+  await page.route('http://widgets/**', route => {
+    const { pathname } = new URL(route.request().url());
+    return route.fulfill({ path: `dist/widgets${extname(pathname) ? pathname : '/index.html'}` });
+  });
+  await page.goto(`http://widgets/?dir=${dir}`);
+}
+
+/** Drags a finger over an element, step by step, and lifts it after a pause. */
+async function drag(page: Page, on: Locator, x: number, y = 0): Promise<void> {
+  await on.scrollIntoViewIfNeeded();
+  const box = (await on.boundingBox())!;
+  const start = { x: box.x + box.width / 2 - x / 2, y: box.y + box.height / 2 };
+  const client = await page.context().newCDPSession(page);
+  const send = (type: 'touchStart' | 'touchMove' | 'touchEnd', at?: number) =>
+    client.send('Input.dispatchTouchEvent', {
+      type,
+      touchPoints: at === undefined ? [] : [{ x: start.x + x * at, y: start.y + y * at }],
+    });
+  await send('touchStart', 0);
+  for (let step = 1; step <= 8; step++) await send('touchMove', step / 8);
+  await page.waitForTimeout(300);
+  await send('touchEnd');
+}
+
+test('suggestions follow typing, keys and taps', async ({ page }) => {
+  await open(page);
+  const field = page.getByRole('combobox', { name: 'City' });
+  const list = page.getByRole('listbox', { name: 'Cities' });
+  const output = page.locator('#autocomplete output');
+
+  await field.pressSequentially('tel');
+  await expect(list.getByRole('option')).toHaveText(['Tel Aviv', 'Tel Mond']);
+  await expect(list.locator('.qv-search-highlight').first()).toHaveText('Tel');
+  await expect(output).toContainText('qvAutoCompleteRequireMatch');
+
+  await field.press('ArrowUp');
+  await expect(list.getByRole('option', { name: 'Tel Mond' })).toHaveAttribute('aria-selected', 'true');
+  await field.press('ArrowDown');
+  await expect(list.locator('[aria-selected=true]')).toHaveCount(0);
+  await field.press('Enter');
+  await expect(output).toContainText('typed');
+  await expect(list).toBeHidden();
+  await expect(field).toHaveValue('tel');
+
+  await field.fill('(');
+  await expect(list.getByRole('option')).toHaveText(['A.B (C)']);
+  await field.press('Enter');
+  await expect(field).toHaveValue('A.B (C)');
+  await expect(output).toContainText('typed, 0: A.B (C)');
+  await expect(output).not.toContainText('qvAuto');
+  await expect(field).toBeFocused();
+
+  await field.fill('t');
+  await list.getByRole('option', { name: 'Tiberias' }).tap();
+  await expect(field).toHaveValue('Tiberias');
+  await expect(list).toBeHidden();
+});
+
+for (const [dir, side] of [
+  ['ltr', -1],
+  ['rtl', 1],
+] as const) {
+  test(`days and carousels are dragged, ${dir}`, async ({ page }) => {
+    await open(page, dir);
+    const strip = page.locator('#days .slider-options');
+    const output = page.locator('#days output');
+    // The first day has no time, the second's first one is taken.
+    await expect(output).toHaveText('Mon 10:00 - 12:00');
+
+    const width = (await strip.boundingBox())!.width;
+    await drag(page, strip, side * 0.19 * 2 * width);
+    await expect(output).toHaveText('Wed 10:00 - 12:00');
+    const middle = async (of: Locator) => {
+      const box = (await of.boundingBox())!;
+      return box.x + box.width / 2;
+    };
+    await expect
+      .poll(async () => Math.abs((await middle(strip.getByText('Wed'))) - (await middle(strip))))
+      .toBeLessThan(2);
+
+    await drag(page, strip, 0, -100);
+    await expect(output).toHaveText('Wed 10:00 - 12:00');
+
+    await strip.getByText('Thu').tap();
+    await page.getByRole('button', { name: '12:00 - 14:00' }).tap();
+    await expect(output).toHaveText('Thu 12:00 - 14:00');
+    await page.getByRole('button', { name: '08:00 - 10:00' }).tap();
+    await expect(output).toHaveText('Thu 12:00 - 14:00');
+
+    const carousel = page.locator('#carousel .slider-options');
+    await drag(page, carousel, side * 300);
+    await drag(page, carousel, side * 300);
+    await expect(carousel.getByText('<b>Bold</b>')).toBeInViewport({ ratio: 1 });
+    expect(page.url()).not.toContain('#');
+  });
+}
+
+test('a number rolls, and takes what is typed', async ({ page }) => {
+  await open(page);
+  const numbers = page.locator('#numbers');
+  const box = numbers.getByRole('spinbutton', { name: 'quantity' });
+  const counter = numbers.locator('.counter');
+  await numbers.getByText('+').tap();
+  await numbers.getByText('+').tap();
+  await expect(box).toHaveValue('5');
+  await expect(counter).toHaveText('5');
+
+  await box.fill('');
+  await expect(counter).toHaveText('0');
+  await expect(box).toHaveValue('');
+  await box.pressSequentially('-7e5');
+  await expect(box).toHaveValue('50');
+  await expect(counter).toHaveText('50');
+  // Corrected again to what it was.
+  await box.press('0');
+  await expect(box).toHaveValue('50');
+});
+
+test('a code is typed, pasted, deleted and filled in across its boxes', async ({ page }) => {
+  await open(page, 'rtl');
+  const boxes = page.locator('#code input');
+  const code = page.locator('#code output');
+  const focused = () => boxes.evaluateAll(all => all.indexOf(document.activeElement!));
+
+  await boxes.nth(5).focus();
+  expect(await focused()).toBe(1);
+  await page.keyboard.type('345');
+  await expect(code).toHaveText('12345');
+  expect(await focused()).toBe(4);
+  await boxes.nth(1).focus();
+  await page.keyboard.press('End');
+  await page.keyboard.press('Backspace');
+  await expect(code).toHaveText('1345');
+  await page.keyboard.press('Backspace');
+  await expect(code).toHaveText('345');
+
+  await boxes.first().fill('98765432');
+  await expect(code).toHaveText('987654');
+  expect(await focused()).toBe(5);
+  await page.getByRole('button', { name: 'Fill in' }).tap();
+  await expect(boxes.nth(3)).toHaveValue('6');
+  await expect(boxes.nth(3)).toBeFocused();
+  await expect(boxes.nth(4)).toHaveValue('');
+});
+
+test('a password is readable only while its eye is held, and must be repeated', async ({ page }) => {
+  await open(page);
+  const password = page.locator('input[name=password]');
+  const valid = page.locator('#passwords output');
+  const eye = page.getByRole('button', { name: 'show password' });
+  await expect(valid).toHaveText('true');
+  await eye.dispatchEvent('pointerdown');
+  await expect(password).toHaveAttribute('type', 'text');
+  await page.dispatchEvent('body', 'pointerup');
+  await expect(password).toHaveAttribute('type', 'password');
+  expect(
+    await page.locator('input').evaluateAll(all => all.filter(each => each.type === 'text' && each.value === 'secret')),
+  ).toEqual([]);
+  await password.fill('other');
+  await expect(valid).toHaveText('false');
+  await password.fill('');
+  await page.locator('input[name=again]').fill('');
+  await expect(valid).toHaveText('false');
+  await expect(eye).toHaveCount(0);
+});
+
+test('a row uncovers Delete, a tag tells its name, and Tab passes through a panel', async ({ page }) => {
+  await open(page);
+  const row = page.getByText('Milk, 1 litre');
+  const remove = page.getByRole('button', { name: 'Delete' });
+  await drag(page, row, 100);
+  await drag(page, row, -100);
+  await remove.tap();
+  await expect(page.locator('#rows output')).toHaveText('removed');
+
+  await page.getByText('G', { exact: true }).tap();
+  const bubble = page.getByText('Gluten free <b>');
+  await expect(bubble).toBeInViewport({ ratio: 1 });
+  await bubble.tap();
+  await expect(bubble).toHaveCount(0);
+
+  await page.locator('#before').focus();
+  for (const [key, name] of [
+    ['Tab', 'One'],
+    ['Tab', 'Two'],
+    ['Tab', 'After'],
+    ['Shift+Tab', 'Two'],
+    ['Shift+Tab', 'One'],
+    ['Shift+Tab', 'Before'],
+  ]) {
+    await page.keyboard.press(key);
+    await expect(page.locator(':focus')).toHaveText(name);
+  }
+});
+
+test('long lists draw what is near the screen', async ({ page }) => {
+  await open(page);
+  const rows = page.locator('#repeat .line');
+  await expect(rows.first()).toHaveText('Product 1');
+  const list = page.locator('cdk-virtual-scroll-viewport');
+  // Rows of 50 pixels with their paddings and margins.
+  await expect.poll(() => list.evaluate(each => each.scrollHeight)).toBe(80_000);
+  await list.scrollIntoViewIfNeeded();
+  await list.evaluate(each => each.scrollTo(0, 40_000));
+  await expect(page.getByText('Product 501', { exact: true })).toBeInViewport();
+  expect(await rows.count()).toBeLessThan(12);
+
+  const products = page.locator('#list');
+  const tiles = products.locator('.tile');
+  await products.scrollIntoViewIfNeeded();
+  const height = await products.evaluate(each => each.scrollHeight);
+  await products.evaluate(each => each.scrollTo(0, 15_000));
+  await expect(products.getByText('Product 281 ')).toBeInViewport();
+  await expect.poll(() => tiles.count()).toBeLessThan(60);
+  expect(await products.evaluate(each => each.scrollHeight)).toBe(height);
+});

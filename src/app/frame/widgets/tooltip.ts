@@ -1,0 +1,25 @@
+import { Directive, ElementRef, inject, input } from '@angular/core';
+
+/** On a tap, shows a text in a bubble above the tag icon within its element, until the next tap. */
+@Directive({ selector: '[qvTooltip]', host: { '(click)': 'open()' } })
+export class QvTooltip {
+  readonly qvTooltip = input<string | null>();
+  private readonly element = inject<ElementRef<Element>>(ElementRef).nativeElement;
+
+  protected open(): void {
+    const text = this.qvTooltip();
+    const icon = this.element.querySelector('.product-main-tag-icon')?.getBoundingClientRect();
+    if (!text || !icon) return;
+    const bubble = document.createElement('div');
+    bubble.className = 'product-tag-tooltip';
+    bubble.textContent = text;
+    document.body.append(bubble);
+    const { offsetWidth, offsetHeight } = bubble;
+    const middle = icon.left + icon.width / 2;
+    const left = Math.max(8, Math.min(middle - offsetWidth / 2, innerWidth - offsetWidth - 8));
+    bubble.style.left = `${left}px`;
+    bubble.style.top = `${Math.max(10, icon.top - offsetHeight - 8)}px`;
+    bubble.style.setProperty('--arrow', `${middle - left}px`);
+    document.addEventListener('click', () => bubble.remove(), { capture: true, once: true });
+  }
+}
