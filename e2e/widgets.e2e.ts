@@ -133,7 +133,7 @@ test('a code is typed, pasted, deleted and filled in across its boxes', async ({
   await open(page, 'rtl');
   const boxes = page.locator('#code input');
   const code = page.locator('#code output');
-  const focused = () => boxes.evaluateAll(all => all.indexOf(document.activeElement!));
+  const focused = () => boxes.evaluateAll(all => all.findIndex(each => each === document.activeElement));
 
   await boxes.nth(5).focus();
   expect(await focused()).toBe(1);
@@ -166,9 +166,7 @@ test('a password is readable only while its eye is held, and must be repeated', 
   await expect(password).toHaveAttribute('type', 'text');
   await page.dispatchEvent('body', 'pointerup');
   await expect(password).toHaveAttribute('type', 'password');
-  expect(
-    await page.locator('input').evaluateAll(all => all.filter(each => each.type === 'text' && each.value === 'secret')),
-  ).toEqual([]);
+  await expect(page.locator('input[type=text]')).toHaveCount(0);
   await password.fill('other');
   await expect(valid).toHaveText('false');
   await password.fill('');
