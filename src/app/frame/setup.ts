@@ -1,5 +1,6 @@
 import { EnvironmentProviders, Provider, inject, provideAppInitializer } from '@angular/core';
 import { TransitionService } from '@uirouter/core';
+import { followLanguage } from '../translations/follow-language';
 import { SET_PARAMETERS } from './api/api-provider';
 import { Failures } from './api/failures';
 import { setParameters } from './api/set-parameters';
@@ -13,6 +14,7 @@ export const setup: (Provider | EnvironmentProviders)[] = [
   provideAppInitializer(() => {
     // First, because it may shorten the address that opened the app.
     const { texts } = inject(Config);
+    followLanguage();
     inject(Failures);
     inject(QvDialogUrlManager);
     // The start page's picture of the shop stays until the first screen covers it.
