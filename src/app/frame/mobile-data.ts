@@ -50,6 +50,8 @@ export interface StartPage {
   version?: string;
   /** Where pictures shared by all retailers lie, when not beside the shop. */
   contentHost?: string;
+  /** The video service, which plays a video at "/embed/" and its id. */
+  videoHost?: string;
   /** The maps service: the addresses of its script, of its frame and of the search for outlines of cities. */
   maps?: { script: string; embed?: string; outlines?: string; key?: string };
   /** Where pictures lie whose address is only a path, when not there too. */

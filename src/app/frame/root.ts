@@ -12,6 +12,8 @@ export class Root {
   intiDialogClosed = false;
   /** How often each coupon of the shopper's may still be used, by coupon id. */
   couponRedemptions?: Record<number, number>;
+  /** Dates are written the American way. */
+  readonly isUs = qv.mobileData.currencySymbol === '$';
   /** Classes of the page's body. */
   bodyClass: { currentPage?: string; osType?: string; newNavBarHeader?: string } = {};
 

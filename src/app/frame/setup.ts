@@ -7,6 +7,8 @@ import { setParameters } from './api/set-parameters';
 import { Config } from './config/config';
 import { QvDialogUrlManager } from './dialogs/url-dialogs';
 import { fill } from './hook';
+import { openLinksOutside } from './shell/links';
+import { NativeShellService } from './shell/native-shell-service';
 
 /** What this subsystem fills and starts: hooks, dialogs by address, work at start. */
 export const setup: (Provider | EnvironmentProviders)[] = [
@@ -17,6 +19,7 @@ export const setup: (Provider | EnvironmentProviders)[] = [
     followLanguage();
     inject(Failures);
     inject(QvDialogUrlManager);
+    if (inject(NativeShellService).shell) openLinksOutside();
     // The start page's picture of the shop stays until the first screen covers it.
     const uncover = () => document.getElementById('placeholder')?.remove();
     inject(TransitionService).onSuccess({}, uncover, { invokeLimit: 1 });

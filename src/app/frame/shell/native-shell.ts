@@ -44,6 +44,7 @@ export interface NativeNotification {
 
 export interface Keyboard {
   readonly isVisible: boolean;
+  show?(): void;
   close(): void;
 }
 

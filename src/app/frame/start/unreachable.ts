@@ -18,6 +18,12 @@ import { translate } from '../filters/translate';
     </section>
   `,
   styles: `
+    :host {
+      display: block;
+      min-height: 100%;
+      background: var(--page);
+    }
+
     section {
       display: grid;
       gap: var(--s4);

@@ -1,0 +1,17 @@
+import { Component, input } from '@angular/core';
+import { translate } from '../frame/filters/translate';
+import { creditCardName } from '../frame/filters/words';
+
+/** What choosing a way to pay means. */
+@Component({ selector: 'payment-method-description', template: '{{ text }}' })
+export class PaymentMethodDescription {
+  readonly paymentMethod = input.required<{ name: string }>();
+  readonly isRememberCardsMode = input(false);
+
+  protected get text(): string {
+    const { name } = this.paymentMethod();
+    if (name === 'EBT') return '';
+    if (name !== 'CreditCard') return translate(`${name}_description`);
+    return creditCardName(translate(`${this.isRememberCardsMode() ? '' : 'pay_'}${name}_description`));
+  }
+}

@@ -1,0 +1,64 @@
+import { Component, input, model } from '@angular/core';
+import { TranslatePipe } from '../filters/translate';
+import { QvIcon } from '../icons/icon';
+
+/** A box in which one file is chosen. */
+@Component({
+  selector: 'qv-file-input',
+  imports: [QvIcon, TranslatePipe],
+  host: { class: 'qv-file-input', '[class.has-value]': '!!qvModel()' },
+  template: `
+    @if (qvModel(); as file) {
+      <qv-icon name="ms-attach-file" />
+      <span>{{ file.name }}</span>
+      <button type="button" class="icon-button" [attr.aria-label]="'Remove' | translate" (click)="qvModel.set(null)">
+        <qv-icon name="qv-icons-x" />
+      </button>
+    } @else {
+      <label>
+        <qv-icon name="ms-attach-file" />
+        {{ placeholder() || ('Choose file' | translate) }}
+        <input #chooser type="file" class="unseen" (change)="qvModel.set(chooser.files![0])" />
+      </label>
+    }
+  `,
+  styles: `
+    :host {
+      display: flex;
+      gap: var(--s2);
+      align-items: center;
+      min-height: 48px;
+      padding-inline: var(--s3) 0;
+      border: 1px dashed var(--border);
+      border-radius: var(--radius);
+      background: var(--surface);
+    }
+
+    :host(.has-value) {
+      border-style: solid;
+    }
+
+    :host(:focus-within) {
+      border-color: var(--theme-color);
+    }
+
+    span {
+      flex: 1;
+      overflow: hidden;
+      text-overflow: ellipsis;
+      white-space: nowrap;
+    }
+
+    label {
+      position: relative;
+      flex: 1;
+      padding-block: var(--s3);
+      color: var(--text-soft);
+      cursor: pointer;
+    }
+  `,
+})
+export class QvFileInput {
+  readonly qvModel = model<File | null>();
+  readonly placeholder = input<string>();
+}

@@ -1,0 +1,10 @@
+import { Directive, model } from '@angular/core';
+
+/** True while the focus is on the element or inside it. */
+@Directive({
+  selector: '[qvFocusin]',
+  host: { '(focusin)': 'qvFocusin.set(true)', '(focusout)': 'qvFocusin.set(false)' },
+})
+export class QvFocusin {
+  readonly qvFocusin = model<boolean>();
+}

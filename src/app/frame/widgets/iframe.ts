@@ -1,0 +1,30 @@
+import { Component, computed, inject, input } from '@angular/core';
+import { DomSanitizer } from '@angular/platform-browser';
+
+/** The address that plays a video by itself, whatever form its link has. */
+export function videoAddress(link: string): string {
+  const id = link.includes('embed') ? link.split('embed/').at(-1)!.split('?')[0] : link.split('=').at(-1)!;
+  const video = encodeURIComponent(id.split('/').at(-1)!);
+  return `${qv.videoHost ?? location.origin}/embed/${video}?&showinfo=0&autoplay=1&rel=0`;
+}
+
+/** Plays a video of the video service. */
+@Component({
+  selector: 'qv-iframe',
+  template: `
+    <iframe [src]="address()" title="Video" allow="autoplay; fullscreen" allowfullscreen></iframe>
+  `,
+  styles: `
+    :host,
+    iframe {
+      display: block;
+      width: 100%;
+      height: 100%;
+    }
+  `,
+})
+export class QvIframe {
+  private readonly sanitizer = inject(DomSanitizer);
+  readonly src = input.required<string>();
+  protected readonly address = computed(() => this.sanitizer.bypassSecurityTrustResourceUrl(videoAddress(this.src())));
+}

@@ -1,0 +1,32 @@
+import { DestroyRef, Directive, ElementRef, NgZone, inject } from '@angular/core';
+import { Events } from '../events';
+
+declare module '../events' {
+  interface AppEvents {
+    /** The shopper nears the end of the screen: lists load their next page. */
+    'vertical-scroll-end': void;
+  }
+}
+
+const NEAR = 200;
+
+/** The scrolling part of a screen. */
+@Directive({ selector: '[mainContent]' })
+export class MainContent {
+  constructor() {
+    const element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+    const zone = inject(NgZone);
+    const events = inject(Events);
+    let last = Infinity;
+    const scrolled = () => {
+      const { scrollTop, clientHeight, scrollHeight } = element;
+      const isDown = scrollTop > last;
+      last = scrollTop;
+      if (isDown && scrollHeight - (scrollTop + clientHeight) < NEAR) {
+        zone.run(() => events.emit('vertical-scroll-end'));
+      }
+    };
+    zone.runOutsideAngular(() => element.addEventListener('scroll', scrolled, { passive: true }));
+    inject(DestroyRef).onDestroy(() => element.removeEventListener('scroll', scrolled));
+  }
+}

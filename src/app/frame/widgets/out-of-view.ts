@@ -1,0 +1,18 @@
+import { DestroyRef, Directive, ElementRef, NgZone, inject, output } from '@angular/core';
+
+/** Says while the page is being dragged that its element no longer lies wholly on the screen. */
+@Directive({ selector: '[qvOutOfView]' })
+export class QvOutOfView {
+  readonly qvOutOfViewAction = output();
+
+  constructor() {
+    const element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+    const zone = inject(NgZone);
+    const moved = () => {
+      const { top, bottom } = element.getBoundingClientRect();
+      if (top < 0 || bottom > document.body.clientHeight) zone.run(() => this.qvOutOfViewAction.emit());
+    };
+    zone.runOutsideAngular(() => document.addEventListener('touchmove', moved, { passive: true }));
+    inject(DestroyRef).onDestroy(() => document.removeEventListener('touchmove', moved));
+  }
+}

@@ -1,0 +1,62 @@
+import { Component, effect, input, model, output } from '@angular/core';
+
+/** A few choices side by side, of which one holds. `label` gives an option's text. */
+@Component({
+  selector: 'qv-radio-options',
+  host: { '[attr.role]': "qvRoleTab() ? 'tablist' : 'radiogroup'" },
+  template: `
+    @for (option of options(); track option) {
+      <button
+        type="button"
+        [id]="option.id"
+        [attr.role]="qvRoleTab() ? 'tab' : 'radio'"
+        [attr.aria-checked]="qvRoleTab() ? null : option === qvModel()"
+        [attr.aria-selected]="qvRoleTab() ? option === qvModel() : null"
+        [attr.aria-current]="option === qvModel() || null"
+        [class.active]="option === qvModel()"
+        (click)="qvModel.set(option)"
+      >
+        {{ label()(option) }}
+      </button>
+    }
+  `,
+  styles: `
+    :host {
+      display: flex;
+      gap: var(--s1);
+      padding: var(--s1);
+      border-radius: var(--radius);
+      background: var(--fill);
+    }
+
+    button {
+      flex: 1;
+      min-height: var(--tap);
+      padding: var(--s1) var(--s2);
+      border-radius: calc(var(--radius) - var(--s1));
+      color: var(--text-soft);
+      line-height: 1.25;
+      text-align: center;
+      transition: background-color var(--motion);
+    }
+
+    .active {
+      background: var(--surface);
+      box-shadow: var(--shadow-1);
+      color: var(--theme-ink);
+      font-weight: var(--strong);
+    }
+  `,
+})
+export class QvRadioOptions<T extends { id: string | number }> {
+  readonly options = input.required<readonly T[]>();
+  readonly qvModel = model<T>();
+  readonly label = input.required<(option: T) => string>();
+  readonly qvRoleTab = input(false);
+  /** At the start, and whenever another option holds. */
+  readonly qvChange = output<T | undefined>();
+
+  constructor() {
+    effect(() => this.qvChange.emit(this.qvModel()));
+  }
+}
