@@ -11,6 +11,7 @@ import { HOST } from './data/pictures.ts';
 import { type Routes, compileForm, explain, readQuery, record } from './forms.ts';
 import { accountRoutes } from './account.ts';
 import { areaRoutes } from './areas.ts';
+import { listRoutes } from './lists.ts';
 import { pictureRoutes } from './pictures.ts';
 import { retailerRoutes } from './retailer.ts';
 import { specialRoutes } from './specials.ts';
@@ -42,7 +43,7 @@ export interface Demo {
 }
 
 /** The subsystems' files of routes. */
-const subsystems = [retailerRoutes, areaRoutes, catalogRoutes, specialRoutes, accountRoutes, pictureRoutes];
+const subsystems = [retailerRoutes, areaRoutes, catalogRoutes, specialRoutes, listRoutes, accountRoutes, pictureRoutes];
 
 const shop = fileURLToPath(new URL('../dist/shop', import.meta.url));
 

@@ -4,6 +4,7 @@ import { type Retailer, createRetailer } from './data/retailer.ts';
 import type { Ticket } from '../src/app/account/types.ts';
 import { type Shopper, shoppers } from './data/users.ts';
 import { type Offer, createOffers } from './data/specials.ts';
+import type { ShopList } from './lists.ts';
 import type { DemoOptions } from './server.ts';
 
 /** What one running back end remembers. Files of routes add the records that they work on. */
@@ -14,6 +15,7 @@ export interface State extends Catalog {
   recipes: Recipe[];
   /** The ids of the products that each user has bought. */
   bought: Record<number, number[]>;
+  shopLists: (ShopList & { owner: number })[];
   /** The time, which a test may set at the start. */
   now(): Date;
   /** Ids of the delivery slots that are full. */
@@ -56,6 +58,16 @@ export function createState({ settings, retailer, now }: DemoOptions): State {
     specials: createOffers(catalog, clock()),
     recipes: createRecipes(catalog.products),
     bought: {},
+    shopLists: [
+      {
+        id: 1,
+        owner: 501,
+        name: 'Every week',
+        creationDate: '2025-10-12T09:00:00.000Z',
+        items: [1025, 1050, 1065, 1086, 1024].map(id => ({ productId: 500_000 + id, quantity: 1 })),
+      },
+      { id: 2, owner: 501, name: 'Friday dinner', creationDate: '2025-11-20T16:30:00.000Z', items: [] },
+    ],
     now: clock,
   };
 }

@@ -1,0 +1,154 @@
+import type { FastifyReply, FastifyRequest } from 'fastify';
+import { loggedIn } from './account.ts';
+import type { Product } from './data/products.ts';
+import { type FormOf, type Routes, flag, ids, int, list, maybe, number, orNull, record, text } from './forms.ts';
+import type { State } from './state.ts';
+
+const entryFields = {
+  quantity: maybe(number),
+  comments: maybe(orNull(text)),
+  productPropertyValueId: maybe(orNull(int)),
+  isCase: maybe(orNull(flag)),
+};
+const entry = record({ productId: int, ...entryFields });
+type Entry = FormOf<typeof entry>;
+
+export interface ShopList {
+  id: number;
+  name: string;
+  creationDate: string;
+  items: Entry[];
+}
+
+const lists = '/retailers/:rid/users/:uid/shopLists';
+const ofUser = ids('rid', 'uid');
+const ofList = ids('rid', 'uid', 'listId');
+const inList = ids('rid', 'uid', 'listId', 'productId');
+
+/** A shopper's own lists, and the one made of what they buy often. */
+export function listRoutes(api: Routes, state: State): void {
+  const preHandler = async (request: FastifyRequest, reply: FastifyReply) =>
+    loggedIn(state, request, reply) ? undefined : reply;
+
+  const listsOf = (user: number) => state.shopLists.filter(({ owner }) => owner === user);
+  const find = (id: number) => {
+    const found = state.shopLists.find(each => each.id === id);
+    if (!found) throw Object.assign(new Error('Shopping list not found'), { statusCode: 404 });
+    return found;
+  };
+  const isSame = (one: Entry, other: Pick<Entry, 'productId' | 'isCase'>) =>
+    one.productId === other.productId && !!one.isCase === !!other.isCase;
+  const put = (items: Entry[], changes: Entry[]) => {
+    for (const change of changes) {
+      const known = items.find(item => isSame(item, change));
+      if (known) Object.assign(known, change);
+      else items.push(change);
+    }
+  };
+  const shown = (item: Entry, at: number) => {
+    const product = state.products.find(({ productId }) => productId === item.productId);
+    const property = product?.productProperties?.[0];
+    const value = property?.values.find(({ id }) => id === item.productPropertyValueId);
+    return {
+      ...item,
+      id: at + 1,
+      product,
+      productPropertyValue: value && { ...value, propertyNames: property?.names },
+    };
+  };
+
+  api.get(lists, { preHandler, schema: { params: ofUser } }, ({ params }) => ({
+    shopLists: listsOf(params.uid).map(({ id, name, creationDate }) => ({ id, name, creationDate })),
+  }));
+  api.post(
+    lists,
+    { preHandler, schema: { params: ofUser, body: record({ name: text, products: maybe(list(entry)) }) } },
+    ({ params, body }) => {
+      const id = Math.max(0, ...state.shopLists.map(({ id }) => id)) + 1;
+      const creationDate = state.now().toISOString();
+      state.shopLists.push({ id, owner: params.uid, name: body.name, creationDate, items: body.products ?? [] });
+      return { id };
+    },
+  );
+  api.put(
+    `${lists}/:listId`,
+    { preHandler, schema: { params: ofList, body: record({ name: text }) } },
+    ({ params, body }) => {
+      find(params.listId).name = body.name;
+      return {};
+    },
+  );
+  api.delete(`${lists}/:listId`, { preHandler, schema: { params: ofList } }, ({ params }) => {
+    state.shopLists.splice(state.shopLists.indexOf(find(params.listId)), 1);
+    return {};
+  });
+  api.get(
+    '/v2/retailers/:rid/branches/:bid/users/:uid/shopLists/:listId',
+    { preHandler, schema: { params: ids('rid', 'bid', 'uid', 'listId') } },
+    ({ params }) => {
+      const { name, items } = find(params.listId);
+      return { name, items: items.map(shown) };
+    },
+  );
+
+  api.patch(
+    `${lists}/:listId/products`,
+    { preHandler, schema: { params: ofList, body: record({ products: list(entry) }) } },
+    ({ params, body }) => {
+      put(find(params.listId).items, body.products);
+      return {};
+    },
+  );
+  api.post(
+    `${lists}/:listId/products/:productId`,
+    { preHandler, schema: { params: inList, body: record(entryFields) } },
+    ({ params: { listId, productId }, body }, reply) => {
+      const { items } = find(listId);
+      const item = { ...body, productId };
+      if (items.some(each => isSame(each, item))) return reply.code(409).send({ error: 'Already on this list' });
+      items.push(item);
+      return {};
+    },
+  );
+  api.delete(
+    `${lists}/:listId/products/:productId`,
+    { preHandler, schema: { params: inList, querystring: record({ iscase: maybe(flag) }) } },
+    ({ params: { listId, productId }, query }) => {
+      const found = find(listId);
+      found.items = found.items.filter(item => !isSame(item, { productId, isCase: query.iscase }));
+      return {};
+    },
+  );
+  api.get(
+    '/v1/retailers/:rid/users/:uid/shopListsWithItems/:productId',
+    { preHandler, schema: { params: ids('rid', 'uid', 'productId'), querystring: record({ iscase: maybe(flag) }) } },
+    ({ params: { uid, productId }, query }) => {
+      const all = listsOf(uid);
+      const holds = ({ items }: ShopList) => items.some(item => isSame(item, { productId, isCase: query.iscase }));
+      if (!all.length) return {};
+      return {
+        formattedNameList: all
+          .filter(holds)
+          .map(({ name }) => name)
+          .join(', '),
+        dontContainProductList: all.filter(each => !holds(each)).map(({ id, name }) => ({ Id: id, Name: name })),
+      };
+    },
+  );
+
+  api.get(
+    '/v2/retailers/:rid/branches/:bid/users/:uid/smart-list',
+    { preHandler, schema: { params: ids('rid', 'bid', 'uid') } },
+    ({ params }) => {
+      const bought = state.bought[params.uid] ?? [];
+      const isPopular = ({ family, id }: Product) => id % 5 === 0 && family.id > 0;
+      const usual = state.products.filter(product =>
+        bought.length ? bought.includes(product.id) : isPopular(product),
+      );
+      return {
+        isSitePopularProducts: !bought.length,
+        items: usual.slice(0, 30).map(product => ({ product, quantity: 1, isCase: false, isPseudo: false })),
+      };
+    },
+  );
+}
