@@ -1,4 +1,4 @@
-import { Component, inject } from '@angular/core';
+import { Component, DoCheck, inject } from '@angular/core';
 import { UIView } from '@uirouter/angular';
 import { Retailer } from './frame/config/retailer';
 import { Root } from './frame/root';
@@ -12,7 +12,17 @@ import { MainContent } from './frame/widgets/main-content';
   templateUrl: './app.html',
   styleUrl: './app.scss',
 })
-export class App {
+export class App implements DoCheck {
   protected readonly retailer = inject(Retailer);
   protected readonly root = inject(Root);
+  private classes: string[] = [];
+
+  /** The page's body shows as classes what the screens say of themselves. */
+  ngDoCheck(): void {
+    const classes = Object.values(this.root.bodyClass).filter(name => !!name);
+    if (String(classes) === String(this.classes)) return;
+    document.body.classList.remove(...this.classes);
+    document.body.classList.add(...classes);
+    this.classes = classes;
+  }
 }

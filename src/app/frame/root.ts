@@ -1,4 +1,5 @@
 import { Injectable } from '@angular/core';
+import type { Unit } from './units/table';
 
 /** What every screen shares with the frame around it. */
 @Injectable({ providedIn: 'root' })
@@ -34,6 +35,7 @@ export class Root {
   retailerPhone?: string;
   retailerLogo?: string;
   logoAccessibilityText?: string;
+  defaultWeighableUnit?: Unit;
 
   /** The id of the promotion badge whose explanation is open. */
   promotionTooltip?: number | string | null;

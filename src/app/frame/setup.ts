@@ -1,5 +1,5 @@
 import { EnvironmentProviders, Provider, inject, provideAppInitializer } from '@angular/core';
-import { TransitionService } from '@uirouter/core';
+import { TransitionService } from '@uirouter/angular';
 import { followLanguage } from '../translations/follow-language';
 import { SET_PARAMETERS } from './api/api-provider';
 import { Failures } from './api/failures';
@@ -7,8 +7,10 @@ import { setParameters } from './api/set-parameters';
 import { Config } from './config/config';
 import { QvDialogUrlManager } from './dialogs/url-dialogs';
 import { fill } from './hook';
+import { Root } from './root';
 import { openLinksOutside } from './shell/links';
 import { NativeShellService } from './shell/native-shell-service';
+import { uncover } from './start/uncover';
 
 /** What this subsystem fills and starts: hooks, dialogs by address, work at start. */
 export const setup: (Provider | EnvironmentProviders)[] = [
@@ -20,9 +22,10 @@ export const setup: (Provider | EnvironmentProviders)[] = [
     inject(Failures);
     inject(QvDialogUrlManager);
     if (inject(NativeShellService).shell) openLinksOutside();
-    // The start page's picture of the shop stays until the first screen covers it.
-    const uncover = () => document.getElementById('placeholder')?.remove();
-    inject(TransitionService).onSuccess({}, uncover, { invokeLimit: 1 });
+    const root = inject(Root);
+    const transitions = inject(TransitionService);
+    transitions.onStart({}, () => void (root.promotionTooltip = null));
+    transitions.onSuccess({}, uncover, { invokeLimit: 1 });
     return texts;
   }),
 ];

@@ -284,7 +284,7 @@ export class Config extends PageData {
       homePageVideos.find(({ serviceId }) => Number(serviceId) === MOBILE_SERVICE_ID) ?? retailer.homePageActiveVideo;
     this.advancedAreaAvailabilityEnabled = settings.advancedAreaAvailabilityEnabled === 'true';
     if (this.advancedAreaAvailabilityEnabled) this.advancedAreaAvailabilitySettings = advancedAreaSettings(retailer);
-    showRetailer(retailer, this.root);
+    showRetailer(retailer, this.root, this.retailerLanguage.id);
     this.areas.setRetailerConfigurations(retailer);
     this.areas.setMultiRetailers(this.multiRetailers.retailers);
     this.areas.setOrganizationBranches(this.injector.get(User).getUserLoginData()?.organizationBranches ?? null);

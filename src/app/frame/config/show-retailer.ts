@@ -1,8 +1,10 @@
+import type { LanguageId } from '../../translations/enums';
 import type { Root } from '../root';
+import { QV_UNITS } from '../units/table';
 import type { RetailerSettings } from './types';
 
 /** Gives the screens what they show of the retailer. */
-export function showRetailer(retailer: RetailerSettings, root: Root): void {
+export function showRetailer(retailer: RetailerSettings, root: Root, languageId: LanguageId): void {
   const { settings } = retailer;
   root.retailerName = settings.appName || retailer.title || retailer.name;
   root.metaTitle = retailer.metaTitle;
@@ -15,4 +17,5 @@ export function showRetailer(retailer: RetailerSettings, root: Root): void {
   root.retailerPhone = retailer.contactPhone;
   root.retailerLogo = retailer.mobileLogoUrl || retailer.logoUrl;
   root.logoAccessibilityText = settings.mobileLogoAccessibilityText;
+  root.defaultWeighableUnit = QV_UNITS.BY_NAME[retailer.defaultWeightUnitNames?.[languageId]?.toLowerCase() ?? ''];
 }

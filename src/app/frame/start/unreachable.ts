@@ -2,6 +2,7 @@ import { Component, inject } from '@angular/core';
 import { failureText } from '../api/failures';
 import { Retailer } from '../config/retailer';
 import { translate } from '../filters/translate';
+import { uncover } from './uncover';
 
 /** Instead of the shop while its configuration can't be had: says why and tries again. */
 @Component({
@@ -38,4 +39,8 @@ export class Unreachable {
   protected readonly retailer = inject(Retailer);
   protected readonly translate = translate;
   protected readonly failed = () => failureText({}, this.retailer.failure!.status);
+
+  constructor() {
+    uncover();
+  }
 }

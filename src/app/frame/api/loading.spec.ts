@@ -1,0 +1,38 @@
+import { Location } from '@angular/common';
+import { TestBed } from '@angular/core/testing';
+import { Loading } from './loading';
+
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => void vi.useRealTimers());
+
+it('shows an element while it loads, and the page its own indicator', () => {
+  const loading = TestBed.inject(Loading);
+  const list = document.createElement('div');
+  const done = [loading.raise(list), loading.raise({ element: list, activeClass: 'busy' }), loading.raise(undefined)];
+  vi.runAllTimers();
+  expect([list.style.display, list.className]).toEqual(['block', 'busy']);
+  expect(document.querySelector('loader.shown')).toBeTruthy();
+  expect(document.body.classList).toContain('has-loading');
+  for (const end of done) end();
+  vi.runAllTimers();
+  expect([list.style.display, list.className]).toEqual(['block', '']);
+  expect(document.querySelector('loader.shown')).toBeNull();
+  expect(document.body.classList).not.toContain('has-loading');
+});
+
+it('counts each screen apart, and hides nothing that loads again by then', () => {
+  const loading = TestBed.inject(Loading);
+  const list = document.createElement('div');
+  const location = TestBed.inject(Location);
+  loading.hideLoadingAfter = 100;
+  location.go('/cart?sort=1');
+  const done = loading.raise(list);
+  location.go('/home');
+  loading.raise(list);
+  expect([loading.getCount(list), loading.getCount(list, '/cart')]).toEqual([1, 1]);
+  done();
+  expect([loading.getCount(list), loading.getCount(list, '/cart')]).toEqual([1, 0]);
+  loading.counter(list, 1, { path: '/cart' });
+  vi.runAllTimers();
+  expect(list.style.display).toBe('block');
+});
