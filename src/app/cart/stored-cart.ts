@@ -20,7 +20,7 @@ function oldLines(text: string | null) {
   try {
     const products = JSON.parse(text ?? '[]') as OldLine[];
     return products
-      .filter(product => product.id)
+      .filter(product => product?.id)
       .map(product => {
         const { isCase, isPseudo, comments, quantity, metaData } = product;
         return { product, isCase, isPseudo, comments, quantity, metaData };

@@ -1,0 +1,118 @@
+import { CartRequest, createCart, product } from '../../testing/cart';
+import { lineKey } from './line';
+import type { ServerCartAnswer, ServerLine } from './types';
+
+/** Numbers from 0 to below 1 that a seed decides. */
+function randomFrom(seed: number): () => number {
+  return () => {
+    seed = (seed + 0x6d2b79f5) | 0;
+    let t = Math.imul(seed ^ (seed >>> 15), 1 | seed);
+    t = (t + Math.imul(t ^ (t >>> 7), 61 | t)) ^ t;
+    return ((t ^ (t >>> 14)) >>> 0) / 2 ** 32;
+  };
+}
+
+const MOST = 30;
+const lines = (all: Iterable<[string, { quantity: number }]>) =>
+  [...all].map(([key, { quantity }]) => [key, quantity]).sort();
+
+/** A server's carts. It refuses lines that are above `most`. */
+class Carts {
+  most = MOST;
+  id = 0;
+  lines = new Map<string, ServerLine>();
+
+  take({ url, method, data }: CartRequest): ServerCartAnswer {
+    if (method === 'POST') {
+      this.id++;
+      this.lines.clear();
+    } else if (!url.endsWith(`/${this.id}`)) {
+      throw { statusCode: 404, response: { error: 'Cart not found' } };
+    }
+    const lines = (data?.lines ?? []) as (ServerLine & { delete?: true })[];
+    const errors = lines.flatMap(({ quantity }, at) =>
+      quantity > this.most ? [{ param: `lines[${at}].quantity` }] : [],
+    );
+    if (errors.length) throw { statusCode: 400, response: { errors } };
+    for (const line of lines) {
+      const key = lineKey(line.text ?? line.retailerProductId, line.isCase, line.isPseudo);
+      if (line.delete || !line.quantity) this.lines.delete(key);
+      else this.lines.set(key, { ...line, product: line.isPseudo ? undefined : product(line.retailerProductId!) });
+    }
+    return JSON.parse(JSON.stringify({ cart: { id: this.id, lines: [...this.lines.values()] } }));
+  }
+}
+
+const wait = (ms: number) => new Promise(resolve => setTimeout(resolve, ms));
+
+/**
+ * Many changes, while requests are slow, fail or lose their answer. In every other run the server also refuses lines,
+ * loses carts, takes requests late, and another device changes the cart. To repeat a run, put its seed in the list.
+ */
+const seeds = Array.from({ length: 40 }, () => Math.floor(Math.random() * 1e9));
+
+it.each(seeds)('both sides end with the same cart, seed %i', async seed => {
+  vi.useFakeTimers();
+  localStorage.clear();
+  const random = randomFrom(seed);
+  const pick = <T>(list: T[]): T => list[Math.floor(random() * list.length)];
+  const carts = new Carts();
+  const isAlone = seed % 2 === 0;
+  if (isAlone) carts.most = Infinity;
+  let isCalm = false;
+
+  const answer = async (request: CartRequest) => {
+    const sent = JSON.parse(JSON.stringify(request)) as CartRequest;
+    if (isCalm) return carts.take(sent);
+    await wait(random() * 1500);
+    const luck = random();
+    if (luck < 0.05 && !isAlone) carts.id++;
+    if (luck < 0.1) throw { statusCode: 500, response: {} };
+    if (luck < 0.2) throw { statusCode: 0 };
+    const answered = luck < 0.25 && !isAlone ? wait(random() * 4000).then(() => carts.take(sent)) : carts.take(sent);
+    if (luck < 0.35) {
+      Promise.resolve(answered).catch(() => undefined);
+      throw { statusCode: 0 };
+    }
+    await wait(random() * 1500);
+    return answered;
+  };
+
+  const { cart } = createCart({ answer });
+  const change = (quantity: (now: number) => number) => {
+    const line = pick(Object.values(cart.lines));
+    if (!line) return;
+    line.quantity = quantity(line.quantity);
+    cart.quantityChanged(line);
+  };
+  const steps = [
+    () => void cart.addLine({ product: product(pick([1, 2, 3, 4, 5])), isCase: random() < 0.3 }),
+    () => void cart.addLine({ product: { id: pick(['milk', '1', '2']) }, isPseudo: true }),
+    () => change(now => now + 1),
+    () => change(now => now - 1),
+    () => change(() => Math.floor(random() * MOST * 1.2)),
+    () => Object.keys(cart.lines).length && cart.removeLine(pick(Object.values(cart.lines)), random() < 0.5),
+  ];
+  const elsewhere = [
+    () => void carts.lines.delete(pick([...carts.lines.keys()])),
+    () => carts.lines.forEach(line => (line.quantity = 1 + Math.floor(random() * MOST))),
+  ];
+  if (!isAlone) steps.push(...elsewhere);
+  for (let i = 0; i < 150; i++) {
+    pick(steps)();
+    await vi.advanceTimersByTimeAsync(random() * 700);
+  }
+
+  const here = () => lines(cart.getLines().map(line => [line.id, line]));
+  const wanted = here();
+  isCalm = true;
+  for (let i = 0; i < 3; i++) {
+    void cart.save();
+    await vi.advanceTimersByTimeAsync(200_000);
+  }
+  // A guest whose empty cart was lost has none.
+  expect(here()).toEqual(cart.serverCartId ? lines(carts.lines) : []);
+  if (isAlone) expect(here()).toEqual(wanted);
+  expect(cart.sendingSucceeded).toBe(true);
+  vi.useRealTimers();
+});

@@ -1,0 +1,169 @@
+import { CartRequest, createCart, product } from '../../testing/cart';
+import type { ServerCartAnswer, ServerLine } from './types';
+
+const server = (...lines: ServerLine[]): ServerCartAnswer => ({ cart: { id: 7, lines } });
+const line = (id: number, quantity: number, more: Partial<ServerLine> = {}): ServerLine => ({
+  retailerProductId: id,
+  quantity,
+  product: product(id),
+  ...more,
+});
+const failure = (statusCode: number, response = {}) => Promise.reject({ statusCode, response });
+const sentLines = ({ data }: CartRequest) => data!.lines;
+const pass = (ms: number) => vi.advanceTimersByTimeAsync(ms);
+
+/** A cart whose answers are given one by one. */
+function started(answers: (() => ServerCartAnswer | Promise<ServerCartAnswer>)[], setup = {}) {
+  localStorage.setItem('serverCartId', '7');
+  return createCart({ answer: async () => (answers.shift() ?? (() => server()))(), ...setup });
+}
+
+beforeEach(() => {
+  localStorage.clear();
+  vi.useFakeTimers();
+});
+afterEach(() => vi.useRealTimers());
+
+describe('at the start', () => {
+  it.each([
+    ['a guest without a cart asks nothing', {}, { userId: null }, []],
+    ['a shopper’s cart is fetched', {}, { userId: 3 }, ['undefined /v2/retailers/:rid/branches/:bid/carts']],
+    ['the stored cart is asked for', { serverCartId: '7' }, {}, ['PATCH /v2/retailers/:rid/branches/:bid/carts/7']],
+    ['nonsense that was stored is dropped', { serverCartId: 'x', myCart: '[{"' }, {}, []],
+    [
+      'lines of an older version are taken over',
+      { myCart: JSON.stringify([{ id: 1, quantity: 2 }, null]) },
+      {},
+      ['POST /v2/retailers/:rid/branches/:bid/carts'],
+    ],
+  ])('%s', async (_name, stored, locals, expected) => {
+    Object.assign(localStorage, stored);
+    const { cart, requests } = createCart({ locals, answer: async () => server(line(1, 2)) });
+    await pass(600);
+    expect(requests.map(({ method, url }) => `${method} ${url}`)).toEqual(expected);
+    expect(Object.keys(cart.lines)).toHaveLength(expected.length);
+    expect(localStorage.getItem('myCart')).toBeNull();
+  });
+});
+
+it('changes within half a second travel together, in the order of the lines, then what was deleted', async () => {
+  const { cart, requests } = started([() => server(line(9, 1))]);
+  await pass(0);
+  const saves = [cart.addLine({ product: product(5) }), cart.addLine({ product: product(2), quantity: 3 })];
+  await pass(400);
+  cart.removeLine(cart.lines['90'], true);
+  await pass(499);
+  expect(requests).toHaveLength(1);
+  await pass(1);
+  await Promise.all(saves);
+  expect(sentLines(requests[1])).toEqual([
+    { quantity: 3, retailerProductId: 2, type: 1 },
+    { quantity: 1, retailerProductId: 5, type: 1 },
+    { delete: true, retailerProductId: 9, isCase: false, type: 1 },
+  ]);
+});
+
+it('the server’s word holds but for lines that were sent or changed since', async () => {
+  let answer!: (answer: ServerCartAnswer) => void;
+  const slow = () => new Promise<ServerCartAnswer>(resolve => (answer = resolve));
+  const last = () => server(line(1, 5), line(2, 6), line(5, 4));
+  const { cart, requests, told } = started([() => server(line(1, 1), line(2, 1), line(3, 1), line(4, 1)), slow, last]);
+  await pass(0);
+  const set = (key: string, quantity: number) => {
+    cart.lines[key].quantity = quantity;
+    cart.quantityChanged(cart.lines[key]);
+  };
+  set('10', 5);
+  await pass(500);
+  set('20', 6);
+  cart.removeLine(cart.lines['40'], true);
+  await pass(500);
+  expect(requests).toHaveLength(2);
+  answer(server(line(1, 4), line(2, 4), line(4, 4), line(5, 4)));
+  await pass(0);
+  expect(Object.values(cart.lines).map(({ id, quantity }) => [id, quantity])).toEqual([
+    ['10', 5],
+    ['20', 6],
+    ['50', 4],
+  ]);
+  expect(requests).toHaveLength(3);
+  expect(told.filter(([name]) => name === 'cart.update.complete')).toHaveLength(2);
+  expect(cart.sendingSucceeded).toBe(true);
+});
+
+it('without an answer it tries again, less and less often, until one comes', async () => {
+  const times: number[] = [];
+  const offline = () => {
+    times.push(Date.now());
+    return failure(0);
+  };
+  started(Array(8).fill(offline));
+  await pass(600_000);
+  expect(times.slice(1).map((time, i) => (time - times[i]) / 1000)).toEqual([2.5, 2.5, 2.5, 30, 60, 120, 120]);
+});
+
+it('a lost cart gives way to a new one with what wasn’t confirmed', async () => {
+  const lost = () => failure(404, { error: 'Cart not found' });
+  const { cart, requests } = started([
+    () => server(line(1, 1)),
+    lost,
+    () => ({ cart: { id: 8, lines: [line(2, 1)] } }),
+  ]);
+  await pass(0);
+  await cart.addLine({ product: product(2) });
+  await pass(1000);
+  expect(requests.at(-1)).toMatchObject({ method: 'POST', data: { lines: [{ retailerProductId: 2 }] } });
+  expect(Object.keys(cart.lines)).toEqual(['20']);
+  expect(cart.serverCartId).toBe(8);
+});
+
+it('a refused line is told and left alone, the others go without it', async () => {
+  const refuse = () => failure(400, { errors: [{ param: 'lines[0].quantity', msg: 'Too many' }] });
+  const { cart, requests, told } = started([() => server(line(1, 1)), refuse, () => server(line(1, 1), line(2, 1))]);
+  await pass(0);
+  cart.plusQuantity(cart.lines['10']);
+  await cart.addLine({ product: product(2) });
+  await pass(500);
+  const error = told.find(([name]) => name === 'cart.lines.error')![1];
+  expect(error).toMatchObject({ errors: [{ msg: 'Too many', line: { id: '10' }, requestLine: { quantity: 2 } }] });
+  expect(sentLines(requests[2])).toEqual([{ quantity: 1, retailerProductId: 2, type: 1 }]);
+  expect(cart.lines['10'].quantity).toBe(1);
+});
+
+it('a forgotten cart doesn’t come back with a late answer', async () => {
+  let answer!: (answer: ServerCartAnswer) => void;
+  const { cart, requests } = started([() => new Promise(resolve => (answer = resolve))]);
+  await pass(0);
+  void cart.setTimeTravel({ date: '2030-01-01' });
+  void cart.clear(true);
+  answer(server(line(1, 1)));
+  await pass(600);
+  expect(cart).toMatchObject({ lines: {}, serverCartId: undefined, timeTravel: undefined });
+  expect(requests).toHaveLength(1);
+});
+
+it('another cart takes this one’s place and lines', async () => {
+  const { cart, requests } = started([]);
+  await pass(0);
+  void cart.replaceCart(9, true);
+  await pass(0);
+  expect(requests[1]).toMatchObject({ url: expect.stringMatching('/9$'), data: { deleteCart: 7, merge: true } });
+});
+
+it('comments that an order carried over arrive as text, unreadable ones as none', async () => {
+  const { cart, requests } = started([]);
+  const comments = (text: string) => ({ adminComments: text });
+  await cart.addLines([
+    { product: product(1), ...comments('16nXnNeV150=') },
+    { product: product(2), ...comments('%%') },
+  ]);
+  await pass(500);
+  expect(sentLines(requests[1]).map(each => 'adminComments' in each && each.adminComments)).toEqual(['שלום', '']);
+});
+
+it('units that the server keeps as weight are units here', async () => {
+  const grapes = { ...product(1), isWeighable: true, weight: 0.3, productDisplayModeId: 3 };
+  const { cart } = started([() => server(line(1, 0.9, { weighableProductUnits: 3, product: grapes }))]);
+  await pass(0);
+  expect(cart.lines['10']).toMatchObject({ quantity: 3, soldBy: 'Unit', finalPriceWithTax: 9 });
+});
