@@ -129,13 +129,10 @@ function wordsOf(product: Product) {
 export function fit(product: Product, query: string): number {
   const words = known.get(product) ?? wordsOf(product);
   const scores = split(query).map(typed =>
-    Math.max(
-      0,
-      ...words.map(([worth, all]) => {
-        if (all.includes(typed)) return worth + 1;
-        return all.some(word => word.startsWith(typed)) ? worth : 0;
-      }),
-    ),
+    words.reduce((score, [worth, all]) => {
+      if (all.includes(typed)) return score + worth + 1;
+      return all.some(word => word.startsWith(typed)) ? score + worth : score;
+    }, 0),
   );
   return scores.every(Boolean) ? scores.reduce((sum, score) => sum + score, 1) : 0;
 }

@@ -1,7 +1,7 @@
 // Everything that must hold before a change lands, cheapest first.
 import { spawnSync } from 'node:child_process';
 
-for (const step of ['lint', 'types', 'unit', 'build', 'e2e']) {
+for (const step of ['lint', 'types', 'demo', 'unit', 'build', 'e2e']) {
   console.log(`\n== ${step}`);
   const { status } = spawnSync('npm', ['run', '--silent', step], {
     stdio: 'inherit',
