@@ -1,0 +1,91 @@
+// Lists the texts that the shop translates and that a language lacks, and where they stand: `npm run texts`.
+// It sees texts written as such; keys put together from pieces, and texts handed on in variables, need your own eyes.
+import {
+  AST,
+  BindingPipe,
+  Binary,
+  CombinedRecursiveAstVisitor,
+  Conditional,
+  LiteralPrimitive,
+} from '@angular/compiler';
+import { ParenthesizedExpression, parseTemplate } from '@angular/compiler';
+import { readFileSync, readdirSync } from 'node:fs';
+import ts from 'typescript';
+
+const found = new Map<string, Set<string>>();
+const note = (text: string, file: string) => {
+  if (text.trim()) found.set(text, (found.get(text) ?? new Set()).add(file.slice('src/app/'.length)));
+};
+
+class Translated extends CombinedRecursiveAstVisitor {
+  constructor(private readonly file: string) {
+    super();
+  }
+
+  override visitPipe(pipe: BindingPipe): void {
+    if (pipe.name === 'translate') this.texts(pipe.exp);
+    super.visitPipe(pipe, undefined);
+  }
+
+  /** The texts that an expression may answer. */
+  private texts(expression: AST): void {
+    if (expression instanceof ParenthesizedExpression) this.texts(expression.expression);
+    if (expression instanceof LiteralPrimitive && typeof expression.value === 'string')
+      note(expression.value, this.file);
+    if (expression instanceof Conditional) [expression.trueExp, expression.falseExp].forEach(each => this.texts(each));
+    if (expression instanceof Binary && ['||', '??'].includes(expression.operation)) {
+      [expression.left, expression.right].forEach(each => this.texts(each));
+    }
+  }
+}
+
+const template = (text: string, file: string) =>
+  parseTemplate(text, file).nodes.forEach(node => new Translated(file).visit(node));
+
+/** Calls whose texts are translated, and fields that hold texts to translate. */
+const CALLS = /^(translate|alert|confirm|setLiveAlert)$/;
+const FIELDS = /^(title|content|buttonText|ok|cancel|label|placeholder|message)$/;
+
+function code(node: ts.Node, file: string, isText = false): void {
+  if (ts.isStringLiteralLike(node) && isText) return note(node.text, file);
+  if (ts.isPropertyAssignment(node)) {
+    const name = node.name.getText();
+    if (name === 'template' && ts.isStringLiteralLike(node.initializer)) return template(node.initializer.text, file);
+    return code(node.initializer, file, FIELDS.test(name));
+  }
+  if (ts.isConditionalExpression(node)) {
+    code(node.condition, file);
+    return [node.whenTrue, node.whenFalse].forEach(each => code(each, file, isText));
+  }
+  if (ts.isCallExpression(node)) {
+    const name = node.expression.getText().split('.').at(-1)!;
+    code(node.expression, file);
+    return node.arguments.forEach(each => code(each, file, CALLS.test(name)));
+  }
+  const isTitle =
+    ts.isBinaryExpression(node) &&
+    node.operatorToken.kind === ts.SyntaxKind.EqualsToken &&
+    /\.title$/.test(node.left.getText());
+  const passesOn = ts.isBinaryExpression(node) && /^(\|\||\?\?)$/.test(node.operatorToken.getText());
+  ts.forEachChild(node, each => code(each, file, isTitle || (isText && passesOn)));
+}
+
+for (const name of readdirSync('src/app', { recursive: true, encoding: 'utf8' })) {
+  const file = `src/app/${name}`;
+  if (!/\.(ts|html)$/.test(file)) continue;
+  const text = readFileSync(file, 'utf8');
+  if (file.endsWith('.html')) template(text, file);
+  else if (!file.endsWith('.spec.ts')) code(ts.createSourceFile(file, text, ts.ScriptTarget.Latest, true), file);
+}
+
+const table = (culture: string): Record<string, string> =>
+  JSON.parse(readFileSync(`src/app/translations/${culture}.json`, 'utf8')).translations;
+const tables = Object.fromEntries(['en', 'he', 'es', 'ru', 'fr', 'ar'].map(culture => [culture, table(culture)]));
+
+for (const [text, files] of [...found].sort()) {
+  const key = text.toLowerCase();
+  // English shows a text as it is written, unless it is an identifier.
+  const isPhrase = !/^[a-z\d]+([_-][a-z\d]*)+$/.test(text);
+  const lacking = Object.keys(tables).filter(culture => !(key in tables[culture]) && !(culture === 'en' && isPhrase));
+  if (lacking.length) console.log(`${JSON.stringify(text)}  ${lacking.join(' ')}  ${[...files].join(' ')}`);
+}
