@@ -15,14 +15,12 @@ import * as checkout from './checkout/setup';
 import { states as checkoutStates } from './checkout/states';
 import * as frame from './frame/setup';
 import { Address } from './frame/routing/address';
-import { configureRouter } from './frame/routing/router';
+import { configureRouter, useHash } from './frame/routing/router';
 import { states as frameStates } from './frame/states';
 import * as loyalty from './loyalty/setup';
 import { states as loyaltyStates } from './loyalty/states';
 import * as orders from './orders/setup';
 import { states as ordersStates } from './orders/states';
-
-const useHash = location.protocol === 'file:';
 
 export const appConfig: ApplicationConfig = {
   providers: [

@@ -1,3 +1,4 @@
+import type { ListContext } from '../catalog/list-context';
 import type { PRODUCT_DISPLAY } from '../catalog/enums';
 import type { ProductTagRelation } from '../catalog/product-tag';
 import type { Special } from '../catalog/special';
@@ -132,6 +133,8 @@ export interface Product {
   caseLine?: CartLine;
   /** The shopper buys it by the case. */
   isCaseMode?: boolean;
+  /** The list in which it was opened. */
+  itemsData?: ListContext;
   /** Offered in place of this product, which is out of stock. */
   _suggestions?: Product[];
   /** The product out of stock that this one would replace. */

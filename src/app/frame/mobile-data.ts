@@ -48,6 +48,8 @@ export interface StartPage {
   build: { release: string; git_commit: string };
   /** Of the web bundle; absent in the native shell. */
   version?: string;
+  /** The name under which the phone app's shell serves the page from the phone itself. */
+  shellHost?: string;
   /** Where pictures shared by all retailers lie, when not beside the shop. */
   contentHost?: string;
   /** The video service, which plays a video at "/embed/" and its id. */

@@ -41,6 +41,8 @@ export class Root {
   promotionTooltip?: number | string | null;
   /** A single sign-on is under way: its failure isn't shown. */
   isSSOLoginInProgress = false;
+  /** The external registration page has answered. */
+  iframeIsReady = false;
   /** Where an activation link is to be sent. */
   emailForReActivation?: string;
 }

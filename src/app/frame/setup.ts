@@ -1,5 +1,5 @@
-import { EnvironmentProviders, Provider, inject, provideAppInitializer } from '@angular/core';
 import { TransitionService } from '@uirouter/angular';
+import { EnvironmentProviders, ErrorHandler, Provider, inject, provideAppInitializer } from '@angular/core';
 import { followLanguage } from '../translations/follow-language';
 import { SET_PARAMETERS } from './api/api-provider';
 import { Failures } from './api/failures';
@@ -8,18 +8,24 @@ import { Config } from './config/config';
 import { QvDialogUrlManager } from './dialogs/url-dialogs';
 import { fill } from './hook';
 import { Root } from './root';
+import { Access } from './routing/access';
 import { openLinksOutside } from './shell/links';
 import { NativeShellService } from './shell/native-shell-service';
+import { Errors } from './start/errors';
+import { OpeningChain } from './start/opening-chain';
 import { uncover } from './start/uncover';
 
 /** What this subsystem fills and starts: hooks, dialogs by address, work at start. */
 export const setup: (Provider | EnvironmentProviders)[] = [
+  { provide: ErrorHandler, useClass: Errors },
   fill(SET_PARAMETERS, setParameters),
   provideAppInitializer(() => {
     // First, because it may shorten the address that opened the app.
     const { texts } = inject(Config);
     followLanguage();
     inject(Failures);
+    inject(Access);
+    void inject(OpeningChain).run();
     inject(QvDialogUrlManager);
     if (inject(NativeShellService).shell) openLinksOutside();
     const root = inject(Root);

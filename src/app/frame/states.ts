@@ -3,9 +3,10 @@ import { Ng2StateDeclaration } from '@uirouter/angular';
 import { User } from '../account/user';
 import { Api } from './api/api';
 import { Retailer } from './config/retailer';
+import { followLanguagePath, languageInPath, languagePrefix } from './routing/language-path';
 import { PAGE_ACCESS } from './routing/page-access';
 import { ROOT_PARAMS } from './routing/root-params';
-import { screen } from './routing/screen';
+import { resolvables, screen } from './routing/screen';
 import { unbuilt } from './unbuilt/unbuilt';
 
 const { ALLOW } = PAGE_ACCESS;
@@ -19,7 +20,15 @@ const text = (name: string, url: string, title: string) =>
   });
 
 export const states: Ng2StateDeclaration[] = [
-  { name: 'app', abstract: true, url: '?' + ROOT_PARAMS.join('&'), dynamic: true, data: {} },
+  {
+    name: 'app',
+    abstract: true,
+    url: `${languagePrefix}?${ROOT_PARAMS.join('&')}`,
+    params: languageInPath ? { lang: { value: languageInPath, squash: false } } : {},
+    dynamic: true,
+    data: {},
+    resolve: resolvables({ languageConfig: followLanguagePath }),
+  },
   screen({
     name: 'app.retailer',
     url: '/retailer',

@@ -1,17 +1,13 @@
-import { Injectable, InjectionToken, Injector, inject } from '@angular/core';
+import { Injectable, Injector, inject } from '@angular/core';
 import { User } from '../../account/user';
 import { Config } from '../config/config';
 import { MDesign } from '../dialogs/m-design';
+import { Openers } from '../dialogs/openers';
 import { Events } from '../events';
 import { translate } from '../filters/translate';
 import { Reload } from '../reload';
 import { Root } from '../root';
 import type { Failure, Finished, RequestError } from './types';
-
-/** Offers to take over an account of the retailer's former shop; null while nobody does. */
-export const GO_TO_USER_MIGRATION = new InjectionToken<((email?: string) => void) | null>('goToUserMigrationDialog', {
-  factory: () => null,
-});
 
 const INACTIVE_TOKEN = 'Token not active';
 const UNSAID = ['Missing premise or street number', 'Branch not found'];
@@ -65,9 +61,9 @@ export class Failures {
         translate('the link is valid for {link_ttl} minutes').replace('{link_ttl}', minutes),
       ]);
     }
-    const migrate = this.injector.get(GO_TO_USER_MIGRATION);
-    if (migrate && error === 'migratedUser' && settings?.isUserMigrationEnabled === 'true') {
-      return migrate(this.root.emailForReActivation);
+    if (error === 'migratedUser' && settings?.isUserMigrationEnabled === 'true') {
+      void this.injector.get(Openers).goToUserMigrationDialog(this.root.emailForReActivation);
+      return;
     }
     if (/\/generate-otp-code|\/sessions\/token/.test(httpOptions.url)) return;
     void this.alert(failureText(body, status));

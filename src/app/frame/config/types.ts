@@ -161,6 +161,8 @@ export interface LoyaltyClubDriver {
 
 export interface LoyaltyClientConfig {
   extendedLoyaltyClub?: boolean;
+  /** Nobody checks out without being in the club. */
+  isRegisterToClubObligation?: boolean;
   pointsDecimalRound?: number;
   loyaltyClubs?: Record<number, unknown>;
 }

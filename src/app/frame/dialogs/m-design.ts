@@ -1,6 +1,7 @@
 import { Injectable, Injector, inject } from '@angular/core';
 import { StateService, Transition, TransitionService, UrlService } from '@uirouter/angular';
 import { Events } from '../events';
+import { later } from '../later';
 import type { Shown } from './open-dialog';
 import { DialogOptions } from './options';
 import { QV_URL_DIALOG_QUERY_PARAMS } from './params';
@@ -30,6 +31,11 @@ interface Entry {
   settle?: () => void;
 }
 
+/** Why a dialog that minds a change of screen was cancelled. */
+export class LocationChange extends Error {
+  override message = 'Canceled due to location change';
+}
+
 /** The only way to show a dialog. One is open at a time and the others wait, unless they ask to stack. */
 @Injectable({ providedIn: 'root' })
 export class MDesign {
@@ -43,6 +49,8 @@ export class MDesign {
   private latest: Promise<unknown> = Promise.resolve();
 
   constructor() {
+    later(() => import('./open-dialog'));
+    later(loadAlert);
     inject(TransitionService).onStart({}, transition => this.guard(transition), { priority: -10 });
   }
 
@@ -98,8 +106,7 @@ export class MDesign {
   }
 
   private ask(inputs: Message & { ok?: string; cancel?: string }, targetEvent?: Event): Promise<boolean> {
-    const load = () => import('./alert/alert').then(m => m.AlertDialog);
-    return this.dialog({ load, inputs, role: 'alertdialog', targetEvent }).then(
+    return this.dialog({ load: loadAlert, inputs, role: 'alertdialog', targetEvent }).then(
       () => true,
       () => false,
     );
@@ -152,11 +159,13 @@ export class MDesign {
     if (!refusing.length || namesDialog(from) || namesDialog(to)) return;
     const top = refusing.at(-1)!;
     if (top.options.clickOutsideToClose ?? true) {
-      this.close(top, entry => entry.reject(new Error('Canceled due to location change')));
+      this.close(top, entry => entry.reject(new LocationChange()));
     }
     return false;
   }
 }
+
+const loadAlert = () => import('./alert/alert').then(m => m.AlertDialog);
 
 const namesDialog = (url: string) => {
   const query = url.split('?')[1] ?? '';

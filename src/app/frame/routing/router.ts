@@ -1,16 +1,36 @@
-import { Injector } from '@angular/core';
+import { ErrorHandler, Injector } from '@angular/core';
 import { RawParams, RejectType, UIRouter, UrlParts } from '@uirouter/angular';
+import type { Errors } from '../start/errors';
 import { Address } from './address';
+import { inLanguage, languagePrefix } from './language-path';
 
 /** Old addresses and the new ones that they lead to; the query is carried over. */
-const redirects = {
+const REDIRECTS = {
   '/sales': '/specials',
+  '/about/branches': '/retailer/information',
+  '/about/branches/:id': '/retailer/information/:id',
+  '/about/:page': '/retailer/:page',
+  '/my-shopping-lists': '/shop-lists',
+  '/my-shopping-lists/:id': '/shop-lists/:id',
+  '/retailer/info': '/about',
+  '/retailer/policy': '/terms-and-conditions',
+  '/retailer/contacts': '/retailer/contact-details',
+  '/retailer/times': '/retailer/information',
+  '/tags/:productTagId/products': '/product-tags/:productTagId/products',
+  '/user-edit': '/account',
+  '/user-edit/contact-us': '/retailer/contact-us',
+  '/user-edit/premium-loyalty-club': '/premium-loyalty-club',
 };
+
+/** The phone app's own pages lie behind a "#", since nothing there serves a deeper address. */
+export const useHash =
+  !!globalThis.nativeShell && (!location.protocol.startsWith('http') || location.hostname === qv.shellHost);
 
 /** Parameter types that bear nonsense in an address, redirects, and the undoing of refused steps. */
 export function configureRouter(router: UIRouter, injector: Injector): void {
   const { config, rules } = router.urlService;
   config.strictMode(false);
+  router.stateService.defaultErrorHandler(() => undefined);
   config.type('json', {
     encode: (value: unknown) => (value == null ? value : JSON.stringify(value)) as string,
     decode: value => parsed(value),
@@ -26,16 +46,20 @@ export function configureRouter(router: UIRouter, injector: Injector): void {
     pattern: /-?\d+/,
   });
 
-  for (const [from, to] of Object.entries(redirects)) {
-    const target = router.urlMatcherFactory.compile(to);
-    rules.when(from, (match: RawParams, url) => target.format(match) + query(url!));
+  for (const [from, to] of Object.entries(REDIRECTS)) {
+    const target = router.urlMatcherFactory.compile(languagePrefix + to);
+    rules.when(languagePrefix + from, (match: RawParams, url) => target.format(match) + query(url!));
   }
-  rules.otherwise((_match, url) => '/' + query(url!));
+  rules.otherwise((_match, url) => inLanguage('/' + query(url!)));
 
   const address = injector.get(Address);
   router.transitionService.onSuccess({}, () => address.settle());
   router.transitionService.onError({}, transition => {
-    const { type } = transition.error();
+    const { type, detail } = transition.error();
+    if (type === RejectType.ERROR) {
+      const wanted = router.stateService.href(transition.to(), transition.params(), { absolute: true });
+      (injector.get(ErrorHandler) as Errors).handleError(detail, wanted);
+    }
     if (transition.originalTransition().options().source !== 'url') return;
     if (type === RejectType.IGNORED) address.settle();
     if (type === RejectType.ABORTED || type === RejectType.ERROR) address.undo();
@@ -52,8 +76,6 @@ function parsed(value: unknown): unknown {
 }
 
 function query({ search = {} }: UrlParts): string {
-  const all = new URLSearchParams(
-    Object.entries(search).flatMap(([name, value]) => [value].flat().map(each => [name, String(each)])),
-  ).toString();
-  return all && '?' + all;
+  const all = Object.entries(search).flatMap(([name, value]) => [value].flat().map(each => `${name}=${each ?? ''}`));
+  return all.length ? '?' + all.join('&') : '';
 }

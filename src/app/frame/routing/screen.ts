@@ -37,11 +37,7 @@ export function screen({ view = '$default@', load, resolve = {}, failsTo, ...sta
   if (load) later(load);
   return {
     ...state,
-    resolve: Object.entries(resolve).map(([token, get]) => ({
-      token,
-      deps: [Injector, Transition],
-      resolveFn: (injector: Injector, t: Transition) => runInInjectionContext(injector, () => get(t.params())),
-    })),
+    resolve: resolvables(resolve),
     ...(failsTo && {
       redirectTo: async (transition: Transition) => {
         const values = Object.keys(resolve).map(token => transition.injector().getAsync(token));
@@ -60,5 +56,13 @@ export function screen({ view = '$default@', load, resolve = {}, failsTo, ...sta
     }),
   };
 }
+
+/** Values got before a state is entered. */
+export const resolvables = (resolve: NonNullable<Screen['resolve']>) =>
+  Object.entries(resolve).map(([token, get]) => ({
+    token,
+    deps: [Injector, Transition],
+    resolveFn: (injector: Injector, t: Transition) => runInInjectionContext(injector, () => get(t.params())),
+  }));
 
 const isRootParam = (name: string) => ROOT_PARAMS.some(each => each.replace(/[{}]|:\w+/g, '') === name);

@@ -1,18 +1,25 @@
 import { Component, inject, input } from '@angular/core';
+import { InterpolatePipe } from '../../filters/interpolate';
+import { TranslatePipe } from '../../filters/translate';
+import { TrustHtmlPipe } from '../../filters/trust-html';
+import { Root } from '../../root';
 import { MDesign } from '../m-design';
 import { QvDialog } from '../qv-dialog/qv-dialog';
 
 /** Says something, or asks whether to go on. Opened by `alert` and `confirm` of `MDesign`. */
 @Component({
   selector: 'qv-alert',
-  imports: [QvDialog],
+  imports: [InterpolatePipe, QvDialog, TranslatePipe, TrustHtmlPipe],
   templateUrl: './alert.html',
   styles: 'div { white-space: pre-line; }',
 })
 export class AlertDialog {
   protected readonly design = inject(MDesign);
+  protected readonly root = inject(Root);
   readonly title = input<string>();
+  /** Plain text: markup and braces show as characters. */
   readonly content = input<string>();
+  /** A text of the app's own: may hold markup and "{{...}}" of `Root`. */
   readonly markup = input<string>();
   readonly ok = input<string>();
   readonly cancel = input<string>();

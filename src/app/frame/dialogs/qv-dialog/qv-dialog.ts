@@ -1,5 +1,7 @@
 import { CdkDialogContainer, DialogRef } from '@angular/cdk/dialog';
 import { Component, inject, input } from '@angular/core';
+import { TranslatePipe } from '../../filters/translate';
+import { QvIcon } from '../../icons/icon';
 import { MDesign } from '../m-design';
 
 let count = 0;
@@ -13,7 +15,12 @@ let count = 0;
  *       <button class="button second" actions (click)="mDesign.cancel()">Cancel</button>
  *     </qv-dialog>
  */
-@Component({ selector: 'qv-dialog', templateUrl: './qv-dialog.html', styleUrl: './qv-dialog.scss' })
+@Component({
+  selector: 'qv-dialog',
+  imports: [QvIcon, TranslatePipe],
+  templateUrl: './qv-dialog.html',
+  styleUrl: './qv-dialog.scss',
+})
 export class QvDialog {
   private readonly design = inject(MDesign);
   readonly heading = input<string>();

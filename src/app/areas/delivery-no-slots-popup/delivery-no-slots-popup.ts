@@ -1,0 +1,19 @@
+import { Component, inject, input } from '@angular/core';
+import { Config } from '../../frame/config/config';
+import { MDesign } from '../../frame/dialogs/m-design';
+import { QvDialog } from '../../frame/dialogs/qv-dialog/qv-dialog';
+import { FILTERS } from '../../frame/filters/filters';
+
+/** The retailer's own words for having no delivery slot left. */
+@Component({
+  selector: 'qv-delivery-no-slots-popup',
+  imports: [FILTERS, QvDialog],
+  templateUrl: './delivery-no-slots-popup.html',
+  styleUrl: './delivery-no-slots-popup.scss',
+})
+export class DeliveryNoSlotsPopup {
+  protected readonly design = inject(MDesign);
+  protected readonly retailer = inject(Config).retailer;
+  readonly title = input<string>();
+  readonly text = input<string>();
+}

@@ -1,0 +1,41 @@
+import { inject } from '@angular/core';
+import { RawParams } from '@uirouter/angular';
+import { QvDeliveryAreasService } from '../../areas/delivery-areas';
+import { LANGUAGES } from '../../translations/enums';
+import { languages, loadTexts } from '../../translations/languages';
+import { Config } from '../config/config';
+
+/** The shop has an address of its own in each language, which begins with the language: "/he/cart". */
+const hasLanguagePaths =
+  !globalThis.nativeShell && qv.mobileData.retailer?.settings.shouldUseMultiLanguageURLPath === 'true';
+
+const [, segment, rest] = location.pathname.split('/');
+
+/** The language with which the page's address begins; undefined where addresses have none. */
+export const languageInPath =
+  hasLanguagePaths && rest !== undefined && Object.hasOwn(LANGUAGES, segment) ? segment : undefined;
+
+/** Stands before every address then. */
+export const languagePrefix = languageInPath ? `/{lang:${Object.keys(LANGUAGES).join('|')}}` : '';
+
+/** An address of this shop, with the current language in front where addresses have one. */
+export function inLanguage(url: string, current = location.pathname): string {
+  const languageOf = (path: string) => path.split(/[/?#]/)[1];
+  if (!languageInPath || Object.hasOwn(LANGUAGES, languageOf(url))) return url;
+  return `/${Object.hasOwn(LANGUAGES, languageOf(current)) ? languageOf(current) : languageInPath}${url}`;
+}
+
+/** Shows the shop in the language of its address, before the first screen. Nobody is told of a change. */
+export async function followLanguagePath({ lang }: RawParams): Promise<void> {
+  if (!hasLanguagePaths) return;
+  const config = inject(Config);
+  const areas = inject(QvDeliveryAreasService);
+  const culture = lang ?? qv.mobileData.retailer!.culture;
+  const language = languages.find(each => each.culture === culture);
+  if (language && language !== config.language) {
+    await loadTexts(language);
+    config.language = language;
+    areas.setLanguageId(language.id);
+  }
+  if (lang) areas.setLanguageCookie(lang).catch(() => undefined);
+}

@@ -1,0 +1,39 @@
+import { ErrorHandler, Injectable, Injector, inject } from '@angular/core';
+import { RejectType, Rejection, UIRouterGlobals } from '@uirouter/angular';
+import { LocationChange, MDesign } from '../dialogs/m-design';
+
+const MISSING_CODE = /dynamically imported module|importing a module script/i;
+
+/** Reports what nobody caught, and tells the shopper when a part of the app can't be fetched. */
+@Injectable()
+export class Errors extends ErrorHandler {
+  private readonly injector = inject(Injector);
+
+  override handleError(error: unknown, wantedUrl = location.href): void {
+    const cause = error instanceof Error && 'rejection' in error ? error.rejection : error;
+    if (cause instanceof Error && MISSING_CODE.test(cause.message)) void this.explain(wantedUrl);
+    if (!isDismissal(cause)) super.handleError(error);
+  }
+
+  private async explain(wantedUrl: string): Promise<void> {
+    if (await isOutdated()) return location.assign(wantedUrl);
+    await this.injector.get(MDesign).alert('No Internet connection');
+    if (!this.injector.get(UIRouterGlobals).current.name) location.reload();
+  }
+}
+
+/** A dialog closed without an answer, or a step that another one overtook: nobody has to wait for those. */
+const isDismissal = (cause: unknown) =>
+  cause === undefined ||
+  cause instanceof LocationChange ||
+  (cause instanceof Rejection && cause.type !== RejectType.ERROR);
+
+/** A new release has replaced the one that runs here, whose parts are gone. */
+async function isOutdated(): Promise<boolean> {
+  const script = document.querySelector<HTMLScriptElement>('script[type=module][src]')?.src.split('/').at(-1);
+  const page = await fetch(location.origin, { cache: 'no-store' }).then(
+    answer => (answer.ok ? answer.text() : ''),
+    () => '',
+  );
+  return !!script && !!page && !page.includes(script);
+}
