@@ -1,7 +1,8 @@
-import { inject } from '@angular/core';
+import { Injector, inject } from '@angular/core';
 import { RawParams } from '@uirouter/angular';
 import { QvDeliveryAreasService } from '../../areas/delivery-areas';
 import { LANGUAGES } from '../../translations/enums';
+import { showLanguage } from '../../translations/follow-language';
 import { languages, loadTexts } from '../../translations/languages';
 import { Config } from '../config/config';
 
@@ -30,11 +31,13 @@ export async function followLanguagePath({ lang }: RawParams): Promise<void> {
   if (!hasLanguagePaths) return;
   const config = inject(Config);
   const areas = inject(QvDeliveryAreasService);
+  const injector = inject(Injector);
   const culture = lang ?? qv.mobileData.retailer!.culture;
   const language = languages.find(each => each.culture === culture);
   if (language && language !== config.language) {
     await loadTexts(language);
     config.language = language;
+    showLanguage(language, injector);
     areas.setLanguageId(language.id);
   }
   if (lang) areas.setLanguageCookie(lang).catch(() => undefined);

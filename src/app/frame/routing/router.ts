@@ -1,5 +1,6 @@
 import { ErrorHandler, Injector } from '@angular/core';
 import { RawParams, RejectType, UIRouter, UrlParts } from '@uirouter/angular';
+import { STATE_NAMES } from '../enums';
 import type { Errors } from '../start/errors';
 import { Address } from './address';
 import { inLanguage, languagePrefix } from './language-path';
@@ -59,6 +60,9 @@ export function configureRouter(router: UIRouter, injector: Injector): void {
     if (type === RejectType.ERROR) {
       const wanted = router.stateService.href(transition.to(), transition.params(), { absolute: true });
       (injector.get(ErrorHandler) as Errors).handleError(detail, wanted);
+      // Where nothing shows yet, there is no screen to stay on.
+      const isFirst = !transition.from().name && transition.to().name !== STATE_NAMES.HOME;
+      if (isFirst) void router.stateService.go(STATE_NAMES.HOME, {}, { location: 'replace' });
     }
     if (transition.originalTransition().options().source !== 'url') return;
     if (type === RejectType.IGNORED) address.settle();
