@@ -147,7 +147,7 @@ describe('the stand-in back end', () => {
     const urls = new Set(named.match(/(?<=http:\/\/demo\.host)[^"]+/g));
     assert.ok(urls.size > products.length);
     for (const url of urls) {
-      const answer = await demo.server.inject(url.replace('{{size}}', 'medium'));
+      const answer = await demo.server.inject(url.replace(/\{\{size}}$/, 'large/5.jpg').replace('{{size}}', 'medium'));
       assert.equal(answer.headers['content-type'], 'image/svg+xml', url);
     }
   });

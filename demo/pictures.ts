@@ -1,4 +1,14 @@
-import { type Drawing, drawAppIcon, drawGroup, drawIcon, drawLogo, drawProduct, drawScene } from './data/pictures.ts';
+import {
+  type Drawing,
+  drawAppIcon,
+  drawContent,
+  drawGroup,
+  drawIcon,
+  drawLogo,
+  drawProduct,
+  drawScene,
+} from './data/pictures.ts';
+import { FRAMES } from './data/products.ts';
 import { type Routes, int, record, text } from './forms.ts';
 import type { State } from './state.ts';
 
@@ -30,6 +40,15 @@ export function pictureRoutes(api: Routes, { drawings, specials, recipes }: Stat
     '/pictures/products/:id/:size',
     { ...opened, schema: { params: record({ id: int, size: text }) } },
     ({ params }) => drawProduct(drawings.get(params.id)!),
+  );
+  const sized = { id: int, size: text };
+  api.get('/pictures/contents/:id/:size', { ...opened, schema: { params: record(sized) } }, ({ params }) =>
+    drawContent(drawings.get(params.id)!),
+  );
+  api.get(
+    '/pictures/turning/:id/:size/:frame',
+    { ...opened, schema: { params: record({ ...sized, frame: text }) } },
+    ({ params }) => drawProduct(drawings.get(params.id)!, parseInt(params.frame) / FRAMES),
   );
   api.get('/pictures/specials/:name', named, ({ params }) =>
     drawGroup(drawingsOf(specials.find(({ special }) => special.id === Number(bare(params.name)))!.products)),

@@ -127,7 +127,6 @@ export const packages: Record<string, Package> = {
   tray: {
     body: rect(22, 44, 156, 112, 12),
     panel: rect(32, 54, 136, 92, 8),
-    front: '<path d="M36 58l46 0-44 60z" fill="#fff" opacity=".35"/>',
     motif: [100, 100, 88],
     floor: 162,
   },

@@ -65,7 +65,7 @@ export interface Drawing {
 }
 
 /** A product on a field of 200 by 200. Several on one picture need a key each. */
-function product({ text, brand }: Drawing, key = 'a'): string {
+function product({ text, brand }: Drawing, key = 'a', turn = 0): string {
   const parts = text.split(' ');
   const colour = parts.at(-1)!.startsWith('#') ? parts.pop()! : (brands[brand]?.[1] ?? '#e9eef0');
   const [shape, name] = parts.length > 1 ? parts : ['', parts[0]];
@@ -74,6 +74,13 @@ function product({ text, brand }: Drawing, key = 'a'): string {
   if (!pack) return symbol(name, key) + shadow(120) + (pieces ?? place(key, 100, 100, 150));
 
   const [x, y, width] = pack.name ?? [0, 0, 0];
+  const size = Math.min(20, (width / brand.length) * 1.65);
+  const isDark = pack.isNameOnPanel || isLight(colour);
+  const label = [
+    pack.panel && `<path d="${pack.panel}" fill="#fff" opacity=".92"/>`,
+    pieces ? '' : place(key, ...pack.motif),
+    width ? words(brand, x, y, size, isDark ? '#26332e' : '#fff') : '',
+  ];
   return [
     symbol(name, key),
     `<linearGradient id="${key}s"><stop stop-color="#fff" stop-opacity=".3"/><stop offset=".35" stop-color="#fff" ` +
@@ -82,20 +89,20 @@ function product({ text, brand }: Drawing, key = 'a'): string {
     pack.behind,
     pieces,
     `<path d="${pack.body}" fill="${colour}"/><path d="${pack.body}" fill="url(#${key}s)"/>`,
-    pack.panel && `<path d="${pack.panel}" fill="#fff" opacity=".92"/>`,
-    pieces ? '' : place(key, ...pack.motif),
     pack.front,
-    width &&
-      words(
-        brand,
-        x,
-        y,
-        Math.min(20, (width / brand.length) * 1.65),
-        pack.isNameOnPanel || isLight(colour) ? '#26332e' : '#fff',
-      ),
+    turned(label.join(''), turn),
   ]
     .filter(Boolean)
     .join('');
+}
+
+/** A label as it looks after a part of a full turn; the back has none. */
+function turned(label: string, turn: number): string {
+  const [side, front] = [Math.sin(turn * 2 * Math.PI), Math.cos(turn * 2 * Math.PI)];
+  if (!turn) return label;
+  return front > 0.05
+    ? `<g transform="translate(${100 - 100 * front + 40 * side}) scale(${front} 1)">${label}</g>`
+    : '';
 }
 
 function isLight(colour: string): boolean {
@@ -103,7 +110,14 @@ function isLight(colour: string): boolean {
   return red * 0.3 + green * 0.59 + blue * 0.11 > 165;
 }
 
-export const drawProduct = (drawing: Drawing) => picture(product(drawing));
+export const drawProduct = (drawing: Drawing, turn = 0) => picture(product(drawing, 'a', turn));
+
+/** What is in the package. */
+export const drawContent = ({ text }: Drawing) => picture(product({ text: text.split(' ')[1], brand: '' }));
+
+export const isPackage = ({ text }: Drawing) => text.split(' ')[0] in packages && !arrangements[text.split(' ')[0]];
+/** It looks the same from all sides, but for its label. */
+export const isRound = ({ text }: Drawing) => /^(jar|can|bottle|wine) /.test(text);
 
 export const drawIcon = (name: string) => picture(symbol(name, 'a') + place('a', 100, 100, 180), 200, 200, 'none');
 

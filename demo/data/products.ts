@@ -1,8 +1,8 @@
 import { readFileSync } from 'node:fs';
-import type { Named, Product as AppProduct } from '../../src/app/cart/product.ts';
+import type { Named, Product as AppProduct, ProductImage } from '../../src/app/cart/product.ts';
 import { brands } from './brands.ts';
 import { DELIVERY_PRODUCTS } from './branches.ts';
-import { type Drawing, PICTURES } from './pictures.ts';
+import { type Drawing, PICTURES, isPackage, isRound } from './pictures.ts';
 import { tagIds, tagType } from './tags.ts';
 import { texts } from './texts.ts';
 
@@ -183,7 +183,7 @@ function addProduct(catalog: Catalog, { path, says, nutrition }: Shelf, cells: s
     ...amount(size),
     productProperties: choice ? [choiceOf(choice)] : undefined,
     image: { id, url: `${PICTURES}/products/${id}/{{size}}.svg`, typeId: 1, isDefault: true },
-    images: [],
+    images: otherPictures(id, { text: drawing, brand }),
     data: { 1: { description: says[1] }, 2: { description: says[2] } },
     nutritionFacts: nutrition.map((value, at) => ({
       nutritionFact: { name: capital(facts[at]) },
@@ -207,6 +207,17 @@ function addProduct(catalog: Catalog, { path, says, nutrition }: Shelf, cells: s
       specials: [],
     },
   });
+}
+
+/** Frames of a picture that turns. */
+export const FRAMES = 24;
+
+function otherPictures(id: number, drawing: Drawing): ProductImage[] {
+  const at = (kind: string) => `${PICTURES}/${kind}/${id}/{{size}}`;
+  return [
+    ...(isPackage(drawing) ? [{ id: id + 10_000, url: `${at('contents')}.svg`, typeId: 1, sort: 1 }] : []),
+    ...(isRound(drawing) ? [{ id: id + 20_000, url: at('turning'), typeId: 2, sort: 2, imagesLength: FRAMES }] : []),
+  ];
 }
 
 /** "6×330 ml" is six pieces, "kg 0.2" is sold by weight with pieces of about 200 g, "kg" by weight alone. */
