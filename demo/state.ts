@@ -1,4 +1,4 @@
-import { type Catalog, readCatalog } from './data/products.ts';
+import { type Catalog, productNamed, readCatalog } from './data/products.ts';
 import { type Recipe, createRecipes } from './data/recipes.ts';
 import { type Retailer, createRetailer } from './data/retailer.ts';
 import type { Ticket } from '../src/app/account/types.ts';
@@ -27,6 +27,8 @@ export interface State extends Catalog {
   tickets: Map<number, Ticket[]>;
   attachments: { type: string; content: Buffer }[];
 }
+
+const weekly = ['Tomatoes', 'Cucumbers', 'Fresh milk 3%', 'Cottage cheese 5%', 'Eggs, large, dozen', 'Bananas'];
 
 export function createState({ settings, retailer, now }: DemoOptions): State {
   const ahead = now ? now.getTime() - Date.now() : 0;
@@ -64,7 +66,7 @@ export function createState({ settings, retailer, now }: DemoOptions): State {
         owner: 501,
         name: 'Every week',
         creationDate: '2025-10-12T09:00:00.000Z',
-        items: [1025, 1050, 1065, 1086, 1024].map(id => ({ productId: 500_000 + id, quantity: 1 })),
+        items: weekly.map(name => ({ productId: productNamed(catalog.products, name).productId, quantity: 1 })),
       },
       { id: 2, owner: 501, name: 'Friday dinner', creationDate: '2025-11-20T16:30:00.000Z', items: [] },
     ],

@@ -49,6 +49,13 @@ export interface Catalog {
   drawings: Map<number, Drawing>;
 }
 
+/** By its English name. */
+export function productNamed(products: Product[], name: string): Product {
+  const found = products.find(({ names }) => names[2].short === name);
+  if (!found) throw new Error(`There is no product "${name}"`);
+  return found;
+}
+
 const units: Record<string, [hebrew: string, id: number]> = {
   g: ['גרם', 1],
   kg: ['ק"ג', 2],

@@ -1,6 +1,6 @@
 import type { PerLanguage } from '../../src/app/cart/product.ts';
 import { PICTURES } from './pictures.ts';
-import type { Product } from './products.ts';
+import { type Product, productNamed } from './products.ts';
 
 interface Ingredient {
   name: string;
@@ -108,7 +108,7 @@ const recipes: [
 
 /** The kitchen's recipes. Each hangs on its first ingredient, so that lists show it there. */
 export function createRecipes(products: Product[]): Recipe[] {
-  const find = (title: string) => products.find(({ names }) => names[2].short === title)!;
+  const find = (title: string) => productNamed(products, title);
   return recipes.map(([name, preparationTime, drawings, description, lines, steps], at) => {
     const { id, image, author } = { id: 301 + at, image: `${PICTURES}/recipes/${301 + at}.svg`, author: 'Noa Barak' };
     find(lines[0][3]).recipes = [{ id, languageId: 2, retailerId: 1, name, image, author, events: {} }];

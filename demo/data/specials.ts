@@ -1,6 +1,6 @@
 import type { Special as AppSpecial } from '../../src/app/catalog/special.ts';
 import { PICTURES } from './pictures.ts';
-import type { Catalog, Product } from './products.ts';
+import { type Catalog, type Product, productNamed } from './products.ts';
 import { texts } from './texts.ts';
 
 /** How a special rewards: its kind for the app, and what it takes off the price of the pieces bought. */
@@ -10,7 +10,7 @@ interface Reward {
   /** Pieces, or money where `amount` is set. */
   buy: number;
   amount?: boolean;
-  gift: { total: number; quantity: number; product?: number };
+  gift: { total: number; quantity: number; product?: string };
   tag: Record<number, string>;
   /** What it takes off the pieces of one cart, given their prices. */
   off(prices: number[]): number;
@@ -65,7 +65,7 @@ const percent = (part: number): Reward => ({
   off: prices => (sum(prices) * part) / 100,
 });
 
-const spend = (buy: number, product: number, price: number): Reward => ({
+const spend = (buy: number, product: string, price: number): Reward => ({
   type: 3,
   buy,
   amount: true,
@@ -108,7 +108,7 @@ const campaigns: Campaign[] = [
   { name: 'beer', english: 'Galilee beers', hebrew: 'בירות מהגליל', reward: together(4, 32) },
   { name: 'cheese', english: 'Cheese for toast', hebrew: 'גבינות לטוסט', reward: percent(12), club: 1 },
   { name: 'care', english: 'Naya, all you need', hebrew: 'כל מוצרי נאיה', reward: oneMore(1, 0.5), club: 1 },
-  { name: 'baby', english: 'Nappies and wipes', hebrew: 'חיתולים ומגבונים', reward: spend(99, 1262, 9.9) },
+  { name: 'baby', english: 'Nappies and wipes', hebrew: 'חיתולים ומגבונים', reward: spend(99, 'Teddy bear', 9.9) },
 ];
 
 const days = 24 * 60 * 60 * 1000;
@@ -132,7 +132,7 @@ export function createOffers({ products, offers }: Catalog, now: Date): Offer[] 
       reward,
       products: [product],
     })),
-  ].map((campaign, at) => createOffer(campaign, at, now, find));
+  ].map((campaign, at) => createOffer(campaign, at, now, name => productNamed(products, name)));
 
   for (const { special, products } of all) {
     for (const product of products) product.branch.specials!.push(summary(special));
@@ -144,12 +144,12 @@ function createOffer(
   { name, english, hebrew, reward, club, isCoupon, limit, products }: Campaign & { products: Product[] },
   at: number,
   now: Date,
-  find: (id: number) => Product,
+  named: (name: string) => Product,
 ): Offer {
   const today = Math.floor(now.getTime() / days) * days;
   const item = products.length === 1 ? products[0] : undefined;
   const ids = products.map(({ id }) => ({ id }));
-  const gifts = reward.gift.product ? [find(reward.gift.product)] : [];
+  const gifts = reward.gift.product ? [named(reward.gift.product)] : [];
   const language = (id: 1 | 2, title: string, limitText: string) => ({
     name: item ? `${title}, ${reward.tag[id]}` : `${title}: ${reward.tag[id]}`,
     promotionTag: reward.tag[id],
