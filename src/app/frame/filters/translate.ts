@@ -15,7 +15,8 @@ export function translate(text: string | null | undefined): string {
     if (retailerCulture !== language.culture) found = entry(retailerLanguage(retailerCulture), key);
     found ??= entry(EnLanguage, key);
   }
-  return (found ?? text).replace(CART, (_, first: string) => cartName(first === 'C'));
+  const shown = found ?? text;
+  return shown.includes('{') ? shown.replace(CART, (_, first: string) => cartName(first === 'C')) : shown;
 }
 
 const CART = /\{([cC])art\}/g;
