@@ -5,3 +5,19 @@ test('a shopper who chose Hebrew last time reads from right to left', async ({ p
   await page.goto('/');
   await expect(page.locator('html[lang=he][dir=rtl] body.rtl')).toBeVisible();
 });
+
+test.describe('at a Hebrew retailer', () => {
+  test.use({ mobileData: { retailerCulture: 'he', retailerLanguageId: 1 } });
+
+  test('the texts are fetched once, before any script asks for them', async ({ page }) => {
+    const fetched: string[] = [];
+    page.on('request', request => fetched.push(new URL(request.url()).pathname));
+    await page.goto('/');
+    await expect(page.locator('html[lang=he]')).toBeVisible();
+    await expect(page.locator('#placeholder')).toHaveCount(0);
+    const texts = fetched.findIndex(path => path.startsWith('/he-'));
+    expect(texts).toBeGreaterThan(0);
+    expect(texts).toBeLessThan(fetched.findIndex(path => path.endsWith('/configuration')));
+    expect(fetched.filter(path => path.startsWith('/he-'))).toHaveLength(1);
+  });
+});

@@ -1,7 +1,8 @@
 import { execFileSync } from 'node:child_process';
-import { readFileSync } from 'node:fs';
+import { readFileSync, readdirSync } from 'node:fs';
 
 const icons = new URL('../src/app/frame/icons/first.svg', import.meta.url);
+const shop = new URL('../dist/shop', import.meta.url);
 
 /**
  * Fills the start page of one retailer: the per-build data and the build information stand in two inline blocks
@@ -11,6 +12,8 @@ export function fillStartPage(page, { title, mobileData, build, ...blocks }) {
   const culture = mobileData.retailerCulture;
   // Behind the placeholder, which is painted without waiting for them.
   const [styles = ''] = page.match(/<link rel="stylesheet"[^>]*>/) ?? [];
+  // The retailer's language, which the app would only ask for once it runs.
+  const texts = readdirSync(shop).find(file => file.startsWith(`${culture}-`));
   const values = {
     lang: culture,
     dir: ['he', 'ar'].includes(culture) ? 'rtl' : 'ltr',
@@ -19,6 +22,7 @@ export function fillStartPage(page, { title, mobileData, build, ...blocks }) {
     icons: readFileSync(icons, 'utf8'),
     styles,
     data: [
+      ...(texts ? [`<link rel="modulepreload" href="${texts}" />`] : []),
       ...Object.entries({ mobileData, build }).map(([name, value]) => block(name, value)),
       ...Object.entries(blocks).map(([name, value]) => block(name, value)),
     ].join('\n    '),
