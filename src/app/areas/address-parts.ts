@@ -1,5 +1,5 @@
 import { GOOGLE_MAP_ADDRESS_TYPES as TYPES } from './enums';
-import type { AddressComponent, AddressParts } from './types';
+import type { AddressComponent, AddressParts, GeocoderResult, MapAddress } from './types';
 
 /** For each part the component types that give it, the first that is there counts. */
 const SOURCES: Record<keyof AddressParts, [name: 'long_name' | 'short_name', ...types: string[]]> = {
@@ -18,4 +18,28 @@ export function extractInfoFromAddressComponents(components: AddressComponent[])
     return [part, component?.[name] ?? ''];
   });
   return Object.fromEntries(parts) as AddressParts;
+}
+
+/** The first line of an address, in the order of the country; without number or route the rest stands in. */
+export function constructAdrsText1(
+  countryCode: string,
+  houseNumber: string,
+  route: string,
+  text: string,
+): { value: string; hasHouseNumberAndRoute: boolean } {
+  if (!text) return { value: '', hasHouseNumberAndRoute: true };
+  if (!houseNumber || !route) return { value: houseNumber || route || text, hasHouseNumberAndRoute: false };
+  const orders: Record<string, string> = {
+    ES: `${route}, ${houseNumber}`,
+    RU: `${route}, ${houseNumber}`,
+    IL: `${route} ${houseNumber}`,
+  };
+  return { value: orders[countryCode] ?? `${houseNumber} ${route}`, hasHouseNumberAndRoute: true };
+}
+
+/** The address of a pin. */
+export function toMapAddress({ address_components, geometry, place_id }: GeocoderResult): MapAddress {
+  const { houseNumber, route, ...parts } = extractInfoFromAddressComponents(address_components);
+  const { value, hasHouseNumberAndRoute } = constructAdrsText1(parts.countryCode, houseNumber, route, parts.city);
+  return { ...geometry.location, placeId: place_id, text1: value, hasHouseNumberAndRoute, ...parts };
 }

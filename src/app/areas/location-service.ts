@@ -31,11 +31,11 @@ export class LocationService {
     return city ? (await this.gMap.geocoding(city, this.config.language.id))[0]?.geometry.location : undefined;
   }
 
-  getDefaultLocation(): LatLng {
-    return { lat: 0, lng: 0 };
-  }
-
-  async getUserDefaultLocation(): Promise<LatLng> {
-    return (await this.getUserLocation()) ?? (await this.getBranchLocation()) ?? this.getDefaultLocation();
+  /** Where a map starts: at the shopper, else at the typed place, else at the branch. */
+  async getStartLocation(typedPlace?: string): Promise<LatLng | undefined> {
+    const user = await this.getUserLocation();
+    if (user) return user;
+    const typed = typedPlace && (await this.gMap.reverseGeocode({ address: typedPlace }).catch(() => undefined));
+    return typed ? typed.geometry.location : this.getBranchLocation().catch(() => undefined);
   }
 }

@@ -20,7 +20,7 @@ export interface PinMap {
   useFactory: () => inject<GMap>(globalThis.nativeShell ? GgMapMobileService : GoogleMapService),
 })
 export abstract class GMap {
-  /** `placed` hears the address wherever the shopper puts the pin. Rejects when there is no map to be had. */
+  /** `placed` hears the address wherever the shopper puts the pin. Rejects with the key of a text. */
   abstract initMap(
     element: HTMLElement,
     options: { position: LatLng; zoom: number; placed: (result: GeocoderResult) => void },

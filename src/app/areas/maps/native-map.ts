@@ -20,7 +20,7 @@ export class GgMapMobileService implements GMap {
     { position, zoom, placed }: { position: LatLng; zoom: number; placed: (result: GeocoderResult) => void },
   ): Promise<PinMap> {
     const plugin = globalThis.nativeShell?.maps;
-    if (!plugin) throw new Error('The phone app has no maps');
+    if (!plugin) throw new Error('gg_map_alert_error');
     const map = plugin.getMap(element, {
       camera: { target: position, zoom },
       controls: { myLocationButton: true, myLocation: true },

@@ -15,7 +15,9 @@ export class GoogleMapService implements GMap {
     element: HTMLElement,
     { position, zoom, placed }: { position: LatLng; zoom: number; placed: (result: GeocoderResult) => void },
   ): Promise<PinMap> {
-    const { Map, Marker, InfoWindow, LatLngBounds, places } = await this.maps.load();
+    const { Map, Marker, InfoWindow, LatLngBounds, places } = await this.maps.load().catch(cause => {
+      throw new Error('gg_map_alert_error', { cause });
+    });
     const map = new Map(element, { center: position, zoom });
     const marker = new Marker({ map, position, draggable: true });
     const popup = new InfoWindow();

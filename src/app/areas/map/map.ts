@@ -1,0 +1,85 @@
+import { Component, OnDestroy, OnInit, inject } from '@angular/core';
+import { StateService } from '@uirouter/angular';
+import { CheckoutSteps } from '../../checkout/steps';
+import { Config } from '../../frame/config/config';
+import { Events } from '../../frame/events';
+import { TranslatePipe } from '../../frame/filters/translate';
+import { AddressService } from '../address-service';
+import { toMapAddress } from '../address-parts';
+import { PinOnMap } from '../pin-on-map/pin-on-map';
+import type { MapAddress } from '../types';
+
+declare module '../../frame/events' {
+  interface AppEvents {
+    'cart.hideCartPage': void;
+    /** The phone's map lies over the page between these two. */
+    'nativeMap.opening': void;
+    'nativeMap.closing': void;
+  }
+}
+
+/** The checkout's step in the phone app where the shopper puts a pin on the address; the opener gets it as a parameter. */
+@Component({
+  selector: 'checkout-map',
+  imports: [PinOnMap, TranslatePipe],
+  template: `
+    <h1>{{ 'gg_map_dialog_title' | translate }}</h1>
+    <pin-on-map
+      [defaultLocation]="state.params['defaultLocation']"
+      [fallback]="{ lat: 0, lng: 0 }"
+      (placed)="addressDetails = $event ?? addressDetails"
+    />
+  `,
+  styles: `
+    :host {
+      display: flex;
+      flex-direction: column;
+      min-height: 70dvh;
+      padding: var(--s4);
+    }
+    pin-on-map {
+      flex: 1;
+    }
+  `,
+})
+export class CheckoutMapCtrl implements OnInit, OnDestroy {
+  private readonly addresses = inject(AddressService);
+  private readonly config = inject(Config);
+  private readonly events = inject(Events);
+  private readonly steps = inject(CheckoutSteps);
+  protected readonly state = inject(StateService);
+  protected addressDetails: MapAddress = {
+    lat: 0,
+    lng: 0,
+    placeId: '',
+    city: '',
+    text1: '',
+    country: '',
+    hasHouseNumberAndRoute: true,
+  };
+
+  ngOnInit(): void {
+    this.steps.nextView = () => this.handleCloseDialog();
+    this.steps.previousView = () => this.state.go('app.cart.checkout.process.address');
+    this.events.emit('cart.hideCartPage');
+    this.events.emit('nativeMap.opening');
+  }
+
+  ngOnDestroy(): void {
+    this.events.emit('nativeMap.closing');
+  }
+
+  private async handleCloseDialog(): Promise<void> {
+    const { lat, lng } = this.addressDetails;
+    if (globalThis.nativeShell?.platform === 'ios') {
+      // There the last move of the map may not have been told.
+      const query = { lat, lng, languageId: this.config.language.id };
+      const [result] = (await this.addresses.geocodeByGgMapApi(query)).results;
+      if (result) {
+        const { text1, city, hasHouseNumberAndRoute } = toMapAddress(result);
+        Object.assign(this.addressDetails, { text1, city, hasHouseNumberAndRoute });
+      }
+    }
+    this.state.go(this.state.params['from'], { addressDetails: JSON.stringify(this.addressDetails) });
+  }
+}
