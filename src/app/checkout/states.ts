@@ -1,19 +1,19 @@
 import { Ng2StateDeclaration } from '@uirouter/angular';
 import { PAGE_ACCESS } from '../frame/routing/page-access';
-import { screen } from '../frame/routing/screen';
+import { Screen, screen } from '../frame/routing/screen';
 import { unbuilt } from '../frame/unbuilt/unbuilt';
 import { mayStartCheckout } from './may-start-checkout';
 
 const { LOGGED_IN, USER_VERIFIED } = PAGE_ACCESS;
 
-const step = (name: string, url: string, index: number) =>
+const step = (name: string, url: string, index: number, load: Screen['load'] = unbuilt) =>
   screen({
     name: `app.cart.checkout.process.${name}`,
     url,
     view: 'checkoutProcess',
     checkoutViewOriginalIndex: index,
     checkoutViewIndex: index,
-    load: unbuilt,
+    load,
   });
 
 export const states: Ng2StateDeclaration[] = [
@@ -40,7 +40,7 @@ export const states: Ng2StateDeclaration[] = [
   screen({ name: 'app.cart.checkout.process', url: '/:method', view: 'checkoutView', load: unbuilt }),
   step('times', '/times', 0),
   step('address', '/address?addressDetails', 1),
-  step('map', '/map?from&defaultLocation', 1.5),
+  step('map', '/map?from&defaultLocation', 1.5, () => import('../areas/map/map').then(m => m.CheckoutMapCtrl)),
   step('payment', '/payment', 2),
   step('summary', '/summary', 3),
   screen({

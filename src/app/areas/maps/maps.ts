@@ -1,24 +1,22 @@
-import { Injectable, NgZone, inject } from '@angular/core';
-import { Held } from '../held';
+import { Injectable, Injector, NgZone, inject } from '@angular/core';
+import { Config } from '../../frame/config/config';
+import { tryParseJson } from '../../frame/json';
 import { GOOGLE_LANGUAGE_CODES } from './maps-data';
 import type { MapsScript } from './maps-script';
 
 /** Gets the maps service's script when the first map is shown. */
 @Injectable({ providedIn: 'root' })
 export class QvGoogleMaps {
+  private readonly injector = inject(Injector);
   private readonly zone = inject(NgZone);
-  private readonly data = new Held<{ languageId: number; countriesIso: string[] | null }>();
-  private languageId = 2;
   private script?: Promise<MapsScript>;
 
-  /** Said at the start and at every change of language; addresses are looked up as the first call says. */
-  init(languageId = 2, countriesIso: string[] | null = null): void {
-    this.languageId = languageId;
-    if (!this.data.value) this.data.set({ languageId, countriesIso });
-  }
-
-  getData(): Promise<{ languageId: number; countriesIso: string[] | null }> {
-    return this.data.get();
+  /** The shopper's language, and the countries where places are looked up. */
+  async getData(): Promise<{ languageId: number; countriesIso: string[] }> {
+    const config = this.injector.get(Config);
+    await config.waitForInit();
+    const countries = tryParseJson<{ isoCode: string }[]>(config.retailer?.settings.countriesIsoSearch, []);
+    return { languageId: config.language.id, countriesIso: countries.map(({ isoCode }) => isoCode) };
   }
 
   /** Rejects when the script can't be had; the next call tries again. */
@@ -30,7 +28,8 @@ export class QvGoogleMaps {
     return this.script;
   }
 
-  private fetch(): Promise<MapsScript> {
+  private async fetch(): Promise<MapsScript> {
+    const { languageId } = await this.getData();
     return new Promise((resolve, reject) => {
       const { script: address, key } = qv.maps ?? {};
       if (!address) throw new Error('The build has no maps service');
@@ -39,7 +38,7 @@ export class QvGoogleMaps {
       // The phone app is known to the maps service by its own id.
       if (key && !globalThis.nativeShell) url.searchParams.set('key', key);
       url.searchParams.set('callback', 'qvGoogleMaps._onload');
-      url.searchParams.set('language', GOOGLE_LANGUAGE_CODES[this.languageId] ?? 'en');
+      url.searchParams.set('language', GOOGLE_LANGUAGE_CODES[languageId] ?? 'en');
 
       globalThis.qvGoogleMaps = { _onload: () => this.zone.run(() => resolve(google!.maps)) };
       const script = Object.assign(document.createElement('script'), { src: url.href, async: true });

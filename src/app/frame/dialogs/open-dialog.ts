@@ -1,4 +1,5 @@
 import { Dialog } from '@angular/cdk/dialog';
+import { OVERLAY_DEFAULT_CONFIG } from '@angular/cdk/overlay';
 import { Injector, Type } from '@angular/core';
 import { DialogContainer } from './container/container';
 import { DialogOptions } from './options';
@@ -16,7 +17,10 @@ export function openDialog(
   opener: HTMLElement | null | undefined,
   cancel: () => void,
 ): Shown {
-  const ref = injector.get(Dialog).open(component, {
+  // In the browser's top layer a dialog would hide what outside scripts add to the page: captchas, proposed places.
+  const inPage = { provide: OVERLAY_DEFAULT_CONFIG, useValue: { usePopover: false } };
+  const dialogs = Injector.create({ parent: injector, providers: [inPage, { provide: Dialog }] }).get(Dialog);
+  const ref = dialogs.open(component, {
     container: DialogContainer,
     role: options.role ?? 'dialog',
     panelClass: ['dialog-pane', ...(options.fullscreen ? ['dialog-fullscreen'] : [])],
