@@ -13,6 +13,7 @@ import { accountRoutes } from './account.ts';
 import { areaRoutes } from './areas.ts';
 import { listRoutes } from './lists.ts';
 import { pictureRoutes } from './pictures.ts';
+import { contentRoutes } from './content.ts';
 import { retailerRoutes } from './retailer.ts';
 import { specialRoutes } from './specials.ts';
 import { type State, createState } from './state.ts';
@@ -43,7 +44,16 @@ export interface Demo {
 }
 
 /** The subsystems' files of routes. */
-const subsystems = [retailerRoutes, areaRoutes, catalogRoutes, specialRoutes, listRoutes, accountRoutes, pictureRoutes];
+const subsystems = [
+  contentRoutes,
+  retailerRoutes,
+  areaRoutes,
+  catalogRoutes,
+  specialRoutes,
+  listRoutes,
+  accountRoutes,
+  pictureRoutes,
+];
 
 const shop = fileURLToPath(new URL('../dist/shop', import.meta.url));
 

@@ -1,0 +1,61 @@
+import { material } from '../scripts/material.mjs';
+import type { Routes } from './forms.ts';
+
+const GREY = '#8a948f';
+const BLUE = '#1a66c2';
+
+/** The pictures that the maker keeps beside those of the app: a Material symbol and its colour. */
+const drawings: Record<string, [name: string, colour: string]> = {
+  'global/frontend-icons/missing-image.png': ['shopping-basket', '#c9d0cc'],
+  'global/frontend-icons/backward-arrow.png': ['arrow-back', '#3c4641'],
+  'global/frontend-icons/clock.png': ['schedule', GREY],
+  'global/frontend-icons/cancel-icon-gray.png': ['cancel', GREY],
+  'global/frontend-icons/express-delivery-grey.png': ['local-shipping', GREY],
+  'global/frontend-icons/express-pickup-grey.png': ['storefront', GREY],
+  'global/frontend-icons/login-with-otp-first.png': ['password', BLUE],
+  'global/frontend-icons/otp-phone.png': ['sms', BLUE],
+  'global/frontend-icons/otp-email.png': ['mail', BLUE],
+  'global/mobile/images/icons/small-gg-map-marker.svg': ['location-on-fill', '#b3261e'],
+  'backend/icons/delivery-provider/ready-blue.svg': ['package-2', BLUE],
+  'backend/icons/delivery-provider/on-the-way-blue.svg': ['local-shipping', BLUE],
+  'backend/icons/delivery-provider/delivered-blue.svg': ['check-circle', BLUE],
+  'backend/mobile-express/express-delivery.svg': ['bolt-fill', '#0a7a4b'],
+  'backend/mobile-express/exspress-gray-icon.svg': ['bolt-fill', GREY],
+};
+
+const svg = (width: number, height: number, content: string) =>
+  `<svg xmlns="http://www.w3.org/2000/svg" width="${width * 4}" height="${height * 4}" viewBox="0 0 ${width} ${height}">${content}</svg>`;
+
+const voucher = svg(
+  80,
+  40,
+  `<rect width="80" height="40" rx="3" fill="#f3f6ee"/><path d="M6 8h30v3H6zM6 14h20v2H6zM6 28h4v6H6zM12 28h2v6h-2zM16 28h5v6h-5zM23 28h2v6h-2zM27 28h4v6h-4z" fill="#3c4641"/>
+  <rect x="44" y="22" width="30" height="8" rx="2" fill="none" stroke="#b3261e"/><text x="59" y="28" text-anchor="middle" font-size="5" font-family="monospace">1234 5678</text>`,
+);
+const welcome = svg(
+  195,
+  70,
+  `<rect width="195" height="70" fill="#e6f1ec"/><g transform="translate(79 16) scale(1.6)" fill="#0a7a4b">${material('celebration')}</g>`,
+);
+
+/** The maker's content host: the pictures of the app, and those that only the web has. */
+export function contentRoutes(server: Routes): void {
+  server.get('/global/mobile/*', { config: { page: true } }, (request, reply) => {
+    const path = (request.params as { '*': string })['*'];
+    if (path.startsWith('images/backgrounds/')) return reply.type('image/svg+xml').send(welcome);
+    const drawn = draw(`global/mobile/${path}`);
+    return drawn ? reply.type('image/svg+xml').send(drawn) : reply.sendFile(path);
+  });
+  for (const path of ['global/frontend-icons', 'backend']) {
+    server.get(`/${path}/*`, { config: { page: true } }, (request, reply) => {
+      const file = `${path}/${(request.params as { '*': string })['*']}`;
+      const drawn = file.includes('/tav-plus-') ? voucher : draw(file);
+      return drawn ? reply.type('image/svg+xml').send(drawn) : reply.callNotFound();
+    });
+  }
+}
+
+function draw(file: string): string | undefined {
+  const drawing = drawings[file];
+  return drawing && svg(24, 24, `<g fill="${drawing[1]}">${material(drawing[0])}</g>`);
+}

@@ -1,0 +1,1 @@
+export function material(name: string): string;
