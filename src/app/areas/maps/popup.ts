@@ -1,11 +1,11 @@
-import { IMAGES_PATHS } from '../../frame/images';
+import { CONTENT_HOST } from '../../frame/content-host';
 
 /** What the pin's popup holds. */
 export function formatPopupContent(address: string): HTMLElement {
   const popup = document.createElement('div');
   popup.style.cssText = 'display: flex; gap: 8px; align-items: center; text-align: start';
   const marker = Object.assign(new Image(16, 16), {
-    src: IMAGES_PATHS.GOOGLE_MAP_MARKER,
+    src: CONTENT_HOST + '/global/mobile/images/icons/small-gg-map-marker.svg',
     alt: 'Small Google Map Marker',
   });
   const text = document.createElement('p');

@@ -3,7 +3,8 @@ import { FormsModule } from '@angular/forms';
 import { Config } from '../../frame/config/config';
 import { TranslatePipe } from '../../frame/filters/translate';
 import { QvIcon } from '../../frame/icons/icon';
-import { AutocompleteChoice, QvAutocomplete, QvAutocompleteInput } from '../../frame/widgets/autocomplete/autocomplete';
+import { AutocompleteChoice, QvAutocomplete } from '../../frame/widgets/autocomplete/autocomplete';
+import { QvAutocompleteInput } from '../../frame/widgets/autocomplete/autocomplete-input';
 import { toMapAddress } from '../address-parts';
 import { LocationService } from '../location-service';
 import { GMap, PinMap } from '../maps/g-map';
@@ -67,7 +68,7 @@ export class PinOnMap implements AfterViewInit, OnDestroy {
 
   protected readonly addressOf = (result: GeocoderResult) => result.formatted_address;
 
-  protected choose(choice?: AutocompleteChoice<GeocoderResult>): void {
+  protected choose(choice?: AutocompleteChoice<GeocoderResult, unknown>): void {
     if (!choice || !('geometry' in choice.option)) return;
     this.pinMap?.moveTo(choice.option.geometry.location);
     // Closes the keyboard, which hides half the map.

@@ -1,0 +1,72 @@
+import { expect, test } from './shop.ts';
+
+test.beforeEach(async ({ page, demo }) => {
+  demo.state.sessions.set('token', 501);
+  await page.addInitScript(() => localStorage.setItem('userLoginData', '{"uid":501,"token":"token","email":""}'));
+});
+
+const screen = '/cart/checkout/delivery/map?from=app.home';
+
+test('the pin follows the search, a tap and a finger', async ({ page, context }) => {
+  await context.grantPermissions(['geolocation']);
+  await context.setGeolocation({ latitude: 32.0809, longitude: 34.7739 });
+  await page.goto(screen);
+  const address = page.locator('.address');
+  await expect(address).toHaveText('Dizengoff St 1, Tel Aviv, Israel');
+
+  await page.getByPlaceholder('Find address').fill('herzl 7');
+  await page.getByRole('option', { name: 'Haifa' }).click();
+  await expect(address).toHaveText('Herzl St 7, Haifa, Israel');
+  await page.locator('.map-pin').click();
+  await expect(page.locator('#map p')).toHaveText('Herzl St 7, Haifa, Israel');
+
+  const box = (await page.locator('#map').boundingBox())!;
+  await page.mouse.click(box.x + 40, box.y + 60);
+  await expect(address).not.toHaveText('Herzl St 7, Haifa, Israel');
+  const before = await address.textContent();
+  await page.locator('.map-pin').hover();
+  await page.mouse.down();
+  await page.mouse.move(box.x + 250, box.y + 200, { steps: 5 });
+  await page.mouse.up();
+  await expect(address).not.toHaveText(before!);
+});
+
+test('the map starts at the typed city when the shopper keeps the position private', async ({ page }) => {
+  await page.goto(`${screen}&defaultLocation=Haifa`);
+  await expect(page.locator('.address')).toContainText('Haifa');
+});
+
+test('without a maps service the shopper reads why', async ({ page }) => {
+  await page.route('**/maps/script.js*', route => route.abort());
+  await page.goto(screen);
+  await expect(page.getByRole('alert')).toHaveText(/couldn't find out where you are/);
+});
+
+test('in the phone app the pin stays in the middle of the moving map', async ({ page }) => {
+  await page.addInitScript(() => {
+    const listeners: Record<string, (data: unknown) => void> = {};
+    const on = (event: string, listener: (data: unknown) => void) => {
+      listeners[event] = listener;
+      if (event === 'map_ready') setTimeout(listener);
+    };
+    const marker = { on, setPosition: (at: unknown) => (document.title = JSON.stringify(at)), showInfoWindow: () => 0 };
+    const moveCamera = (camera: { target: unknown }) => {
+      listeners['camera_target_changed'](camera);
+      listeners['camera_move_end'](camera);
+    };
+    const map = { on, addMarker: () => marker, moveCamera, remove: () => 0 };
+    const maps = { getMap: () => map, infoWindow: () => ({ setContent: () => 0, open: () => 0 }) };
+    Object.assign(window, {
+      moveCamera,
+      nativeShell: { platform: 'android', osVersion: '14', exitApp: () => 0, maps },
+    });
+  });
+  await page.goto(screen);
+  const address = page.locator('.address');
+  await expect(address).toContainText('Tel Aviv');
+  await page.evaluate(() =>
+    (window as unknown as { moveCamera(camera: unknown): void }).moveCamera({ target: { lat: 32.1663, lng: 34.8443 } }),
+  );
+  await expect(address).toHaveText('Sokolov St 5, Herzliya, Israel');
+  expect(await page.title()).toContain('34.8443');
+});
