@@ -295,13 +295,16 @@ const findByCredentials = ({ shoppers }: State, credentials: string) =>
 
 const tokenOf = ({ headers }: Pick<FastifyRequest, 'headers'>) => headers.authorization?.replace('Bearer ', '') ?? '';
 
+/** The id of who sent the request; nothing for a guest. */
+export const userOf = ({ sessions }: State, request: Pick<FastifyRequest, 'headers'>) => sessions.get(tokenOf(request));
+
 /** The shopper who sent the request, if it is the one that the path names; else refuses it. */
 export function loggedIn(
   state: State,
   request: Pick<FastifyRequest, 'headers' | 'params'>,
   reply: Pick<FastifyReply, 'code'>,
 ): Shopper | undefined {
-  const id = state.sessions.get(tokenOf(request));
+  const id = userOf(state, request);
   const { uid = id } = request.params as { uid?: number };
   const user = state.shoppers.find(each => each.id === id && id === uid);
   if (!user) reply.code(401).send({ error: 'Token not active' });

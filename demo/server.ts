@@ -8,6 +8,7 @@ import { buildInformation, fillStartPage } from '../scripts/start-page.mjs';
 import build from '../retailers/demo.json' with { type: 'json' };
 import { catalogRoutes } from './catalog.ts';
 import { HOST } from './data/pictures.ts';
+import { cartRoutes } from './cart.ts';
 import { type Routes, compileForm, explain, readQuery, record } from './forms.ts';
 import { accountRoutes } from './account.ts';
 import { areaRoutes } from './areas.ts';
@@ -52,6 +53,7 @@ const subsystems = [
   specialRoutes,
   listRoutes,
   accountRoutes,
+  cartRoutes,
   pictureRoutes,
 ];
 

@@ -1,4 +1,5 @@
 import { type Catalog, productNamed, readCatalog } from './data/products.ts';
+import type { Cart } from './cart.ts';
 import { type Recipe, createRecipes } from './data/recipes.ts';
 import { type Retailer, createRetailer } from './data/retailer.ts';
 import type { Ticket } from '../src/app/account/types.ts';
@@ -18,6 +19,8 @@ export interface State extends Catalog {
   shopLists: (ShopList & { owner: number })[];
   /** The time, which a test may set at the start. */
   now(): Date;
+  /** By id. */
+  carts: Map<number, Cart>;
   /** Ids of the delivery slots that are full. */
   takenSlots: Set<number>;
   shoppers: Shopper[];
@@ -36,6 +39,7 @@ export function createState({ settings, retailer, now }: DemoOptions): State {
   const catalog = readCatalog();
   return {
     retailer: createRetailer(settings, retailer),
+    carts: new Map(),
     takenSlots: new Set(),
     shoppers: shoppers(),
     sessions: new Map(),

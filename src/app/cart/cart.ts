@@ -31,6 +31,16 @@ export class Cart extends QvCartService {
       const express = tryParseJson(this.config.retailer?.settings.mobileExpressDelivery, { isActive: false });
       this.isActiveMobileExpress = express.isActive === true;
     });
+    this.events.on('cart.update.complete', () => {
+      if (this.serverCartId) localStorage.setItem('serverCartId', String(this.serverCartId));
+      else localStorage.removeItem('serverCartId');
+    });
+    this.events.on('login', () => void this.save());
+    this.events.on('logout', () => {
+      // At once: the app may be about to reload, and the cart isn't the next shopper's.
+      localStorage.removeItem('serverCartId');
+      void this.clear(true);
+    });
   }
 
   /** Adds a product from its tile, unless that passes a limit of heavy packages, which the shopper is told. */

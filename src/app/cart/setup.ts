@@ -1,4 +1,4 @@
-import { EnvironmentProviders, Provider, inject } from '@angular/core';
+import { EnvironmentProviders, Provider, inject, provideAppInitializer } from '@angular/core';
 import { StateService } from '@uirouter/angular';
 import { User } from '../account/user';
 import { Config } from '../frame/config/config';
@@ -7,6 +7,7 @@ import { urlDialog } from '../frame/dialogs/url-dialogs';
 import { fill } from '../frame/hook';
 import { unbuiltDialog } from '../frame/unbuilt/unbuilt';
 import { Orders } from '../orders/orders';
+import { Cart } from './cart';
 import { GET_LOCALS } from './cart-lines';
 import type { CartLocals } from './types';
 

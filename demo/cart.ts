@@ -1,0 +1,268 @@
+import type { FastifyReply, FastifyRequest } from 'fastify';
+import type { ServerCartAnswer, ServerLine } from '../src/app/cart/types.ts';
+import { userOf } from './account.ts';
+import type { Product } from './data/products.ts';
+import {
+  type FormOf,
+  type Routes,
+  anything,
+  flag,
+  ids,
+  int,
+  list,
+  maybe,
+  number,
+  orNull,
+  record,
+  table,
+  text,
+} from './forms.ts';
+import { type Wanted, cents, fullPrice, giftsOf, promotions, reminders } from './promotions.ts';
+import type { State } from './state.ts';
+
+const DELIVERY = 2;
+/** What the shop packs at most of one product. */
+const MOST = 500;
+
+const change = record({
+  quantity: maybe(number),
+  soldBy: maybe(orNull(text)),
+  comments: maybe(text),
+  isCase: maybe(flag),
+  metaData: maybe(anything),
+  adConversionUrl: maybe(text),
+  adminComments: maybe(text),
+  productPropertyValueId: maybe(int),
+  isPseudo: maybe(flag),
+  text: maybe(text),
+  categoryId: maybe(orNull(int)),
+  retailerProductId: maybe(int),
+  type: maybe(int),
+  areaId: maybe(int),
+  deliveryTypeId: maybe(int),
+  isForAllUsers: maybe(flag),
+  delete: maybe(flag),
+});
+type Change = FormOf<typeof change>;
+
+const request = record({
+  lines: list(change),
+  deleteCart: maybe(int),
+  merge: maybe(flag),
+  paymentMethodId: maybe(int),
+  skipActiveProductsValidation: maybe(flag),
+  excludeCouponValidation: maybe(flag),
+  originatedId: maybe(int),
+  timeTravel: maybe(record({ date: text, override: flag })),
+  trafficParams: maybe(table(text)),
+  source: maybe(text),
+  deliveryProduct: maybe(flag),
+  deliveryProduct_Id: maybe(int),
+  deliveryType: maybe(int),
+  couponRedemptions: maybe(table(int)),
+});
+type Request = FormOf<typeof request>;
+
+export interface Cart {
+  id: number;
+  /** The shopper whose it is; a guest's has none. */
+  owner?: number;
+  /** By product, cases apart, or by text. */
+  lines: Map<string, Change>;
+  /** The day whose promotions count, when it isn't today. */
+  pricedFor?: Date;
+  editOrderId?: number;
+}
+
+const carts = '/v2/retailers/:rid/branches/:bid/carts';
+const inCart = ids('rid', 'bid', 'cartId');
+const clubs = record({ loyalty: maybe(list(int)) });
+
+/** The shoppers' carts. They are priced here from the shop's own data; the app finds its own totals. */
+export function cartRoutes(api: Routes, state: State): void {
+  /** The cart, if it is the sender's; else refuses. A guest's becomes the shopper's who logs in with it. */
+  const find = (from: Pick<FastifyRequest, 'headers'>, id: number, reply: Pick<FastifyReply, 'code'>) => {
+    const cart = state.carts.get(id);
+    const user = userOf(state, from);
+    if (!cart) reply.code(404).send({ error: 'Cart not found' });
+    else if (cart.owner && cart.owner !== user) reply.code(403).send({ error: 'Not your cart' });
+    else return Object.assign(cart, { owner: user });
+    return undefined;
+  };
+
+  const take = (cart: Cart, body: Request, loyalty: number[] | undefined, reply: Pick<FastifyReply, 'code'>) => {
+    const errors = body.lines.flatMap((line, at) => {
+      const msg = refusal(state, line);
+      return msg ? [{ param: `lines[${at}].quantity`, msg }] : [];
+    });
+    if (errors.length) return reply.code(400).send({ errors });
+    for (const line of body.lines) put(state, cart, line);
+    if (body.deleteCart) absorb(state, cart, body.deleteCart, body.merge);
+    cart.pricedFor = body.timeTravel && new Date(body.timeTravel.date);
+    return answer(state, cart, loyalty);
+  };
+
+  api.post(
+    carts,
+    { schema: { params: ids('rid', 'bid'), querystring: clubs, body: request } },
+    ({ body, query, headers }, reply) => {
+      const cart: Cart = { id: 9001 + state.carts.size, owner: userOf(state, { headers }), lines: new Map() };
+      state.carts.set(cart.id, cart);
+      return take(cart, body, query.loyalty, reply);
+    },
+  );
+
+  api.patch(`${carts}/:cartId`, { schema: { params: inCart, querystring: clubs, body: request } }, (request, reply) => {
+    const cart = find(request, request.params.cartId, reply);
+    return cart ? take(cart, request.body, request.query.loyalty, reply) : reply;
+  });
+
+  api.get(
+    carts,
+    {
+      schema: {
+        params: ids('rid', 'bid'),
+        querystring: record({ loyalty: maybe(list(int)), trafficParams: maybe(table(text)) }),
+      },
+    },
+    (request): ServerCartAnswer => {
+      const cart = cartsOf(state, userOf(state, request)).at(-1);
+      return cart ? answer(state, cart, request.query.loyalty) : {};
+    },
+  );
+
+  api.post(
+    `${carts}/:cartId/delivery-line`,
+    { schema: { params: inCart, body: record({ areaId: int, deliveryTypeIds: list(int) }) } },
+    (request, reply) => {
+      const cart = find(request, request.params.cartId, reply);
+      if (!cart) return reply;
+      if ([...cart.lines.values()].some(({ type }) => type === DELIVERY)) {
+        put(state, cart, { retailerProductId: -1, type: DELIVERY, quantity: 1, areaId: request.body.areaId });
+      }
+      return {};
+    },
+  );
+}
+
+const cartsOf = ({ carts }: State, user?: number): Cart[] =>
+  [...carts.values()].filter(({ owner }) => user !== undefined && owner === user);
+
+const keyOf = ({ isPseudo, text, retailerProductId, isCase }: Change): string =>
+  `${isPseudo ? `"${text}"` : retailerProductId}${isCase ? ' cases' : ''}`;
+
+const productOf = ({ products }: State, { retailerProductId }: Change): Product | undefined =>
+  products.find(({ id }) => id === retailerProductId);
+
+function refusal(state: State, line: Change): string | undefined {
+  if (line.delete || line.isPseudo || line.type === DELIVERY) return undefined;
+  if (!productOf(state, line)) return 'We don’t sell this product';
+  return line.quantity! > MOST ? `We have no more than ${MOST} of it` : undefined;
+}
+
+function put(state: State, cart: Cart, line: Change): void {
+  if (line.type === DELIVERY) {
+    for (const [key, { type }] of cart.lines) if (type === DELIVERY) cart.lines.delete(key);
+    const area = state.retailer.branches.flatMap(({ areas }) => areas).find(({ id }) => id === line.areaId);
+    // The app asks for "delivery"; which fee that is depends on the area.
+    if (line.retailerProductId === -1) line = { ...line, retailerProductId: area?.deliveryProduct_Id ?? -1 };
+  }
+  if (line.delete || !line.quantity) cart.lines.delete(keyOf(line));
+  else cart.lines.set(keyOf(line), line);
+}
+
+/** Deletes another of the shopper's carts, after taking over its lines if that is wished. */
+function absorb(state: State, cart: Cart, id: number, merge?: boolean): void {
+  const other = state.carts.get(id);
+  if (!other || (other.owner && other.owner !== cart.owner)) return;
+  state.carts.delete(id);
+  for (const [key, line] of merge ? other.lines : []) if (!cart.lines.has(key)) cart.lines.set(key, line);
+}
+
+function answer(state: State, cart: Cart, loyalty?: number[]): ServerCartAnswer {
+  const gone = [...cart.lines].filter(([, line]) => productOf(state, line)?.branch.isActive === false);
+  for (const [key] of gone) cart.lines.delete(key);
+  const inactiveLines = gone.map(([, line]) => {
+    const product = productOf(state, line);
+    const { retailerProductId, isCase } = line;
+    return { retailerProductId, isCase, text: product?.names[2].short, product };
+  });
+  const other = cartsOf(state, cart.owner).findLast(each => each !== cart && each.lines.size);
+  return {
+    cart: priceCart(state, cart, loyalty),
+    otherCart: other && { id: other.id, linesCount: other.lines.size },
+    inactiveLines,
+  };
+}
+
+function wanted(state: State, line: Change): Wanted | undefined {
+  const product = productOf(state, line);
+  const quantity = line.quantity!;
+  if (!product) return undefined;
+  const isInPieces = product.isWeighable && product.weight && !line.isCase && line.soldBy !== 'Weight';
+  return isInPieces
+    ? { product, isCase: false, quantity: quantity * product.weight!, units: quantity }
+    : { product, isCase: !!line.isCase, quantity };
+}
+
+/** The cart with its promotions, as the app gets it. */
+export function priceCart(state: State, cart: Cart, loyalty: number[] = []) {
+  const lines = [...cart.lines.values()].map(line => ({ line, want: wanted(state, line) }));
+  const priced = lines.flatMap(({ want }) => want ?? []);
+  const now = promotions(state.specials, priced, state.now());
+  const then = promotions(state.specials, priced, cart.pricedFor ?? state.now());
+  const onProducts = reminders(state.specials, priced);
+  return {
+    id: cart.id,
+    lines: lines.map(({ line, want }) => ({ ...shown(line, want), ...(want && giftsOf(want, now, then, loyalty)) })),
+    specialReminders: { inCart: onProducts, onProducts, onCoupons: {} },
+    multiPassDiscount: 0,
+    multiPassObligo: 0,
+    multiPassNoDiscountDepartments: [],
+    cartMetaData: {},
+    tipsWasRemoved: false,
+    editOrderId: cart.editOrderId ?? null,
+  };
+}
+
+function shown(line: Change, want?: Wanted): ServerLine {
+  const { isPseudo, isCase, text, comments, metaData, retailerProductId, categoryId, productPropertyValueId } = line;
+  const type = (line.type ?? 1) as ServerLine['type'];
+  if (isPseudo) {
+    return {
+      isPseudo,
+      isCase,
+      text,
+      comments,
+      metaData,
+      type,
+      quantity: line.quantity!,
+      categoryId: categoryId ?? undefined,
+    };
+  }
+  const property = want?.product.productProperties?.[0];
+  const value = property?.values.find(({ id }) => id === productPropertyValueId);
+  return {
+    retailerProductId,
+    isCase: !!isCase,
+    type,
+    comments,
+    metaData,
+    quantity: want?.quantity ?? line.quantity!,
+    weighableProductUnits: want?.units,
+    product: want?.product,
+    productPropertyValue: value && { ...value, propertyNames: property?.names },
+    isProductOutOfStock: want?.product.branch.isOutOfStock,
+  };
+}
+
+/** What the shop would charge for the cart, delivery included. */
+export function cartTotal(state: State, cart: Cart, loyalty: number[] = []): number {
+  const lines = [...cart.lines.values()].flatMap(line => wanted(state, line) ?? []);
+  const now = promotions(state.specials, lines, state.now());
+  const prices = lines.map(line => {
+    const { totalGifts, totalClubsGifts } = giftsOf(line, now, now, loyalty);
+    return fullPrice(line) - totalGifts - totalClubsGifts;
+  });
+  return cents(prices.reduce((sum, price) => sum + price, 0));
+}

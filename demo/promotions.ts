@@ -1,0 +1,115 @@
+import type { Gift, GiftAmounts, SpecialReminder } from '../src/app/cart/types.ts';
+import type { Product } from './data/products.ts';
+import type { Offer } from './data/specials.ts';
+
+/** A line of a cart as the back end keeps it: what the shopper wants, and of which product. */
+export interface Wanted {
+  product: Product;
+  isCase: boolean;
+  /** Pieces or cases; kilograms of what is sold by weight. */
+  quantity: number;
+  /** Pieces of a product that is weighed. */
+  units?: number;
+}
+
+export const cents = (amount: number): number => Math.round(amount * 100 + 1e-6) / 100;
+
+/** What a line costs before any promotion. */
+export function fullPrice({ product, isCase, quantity }: Wanted): number {
+  const { regularPrice = 0, case: box } = product.branch;
+  return cents(quantity * (isCase ? (box?.price ?? 0) : regularPrice));
+}
+
+/** The price of each piece, as far as the promotion counts that many. */
+function pieces(offer: Offer, lines: Wanted[]): number[] {
+  const { buy, type } = offer.reward;
+  const prices = lines.flatMap(line =>
+    Array<number>(Math.floor(line.quantity)).fill(line.product.branch.regularPrice!),
+  );
+  const inOne = [1, 4].includes(type) ? buy + 1 : buy;
+  return prices.sort((a, b) => b - a).slice(0, (offer.special.limit ?? Infinity) * inOne);
+}
+
+/** What a promotion takes off lines of its products. Only what counts single pieces also holds for a weight. */
+function discount(offer: Offer, lines: Wanted[]): number {
+  const weighed = offer.reward.buy === 1 ? lines.filter(({ product }) => product.isWeighable) : [];
+  const counted = lines.filter(({ product }) => !product.isWeighable);
+  const perKilogram = ({ product }: Wanted) => offer.reward.off([product.branch.regularPrice!]);
+  return weighed.reduce(
+    (sum, line) => sum + perKilogram(line) * line.quantity,
+    offer.reward.off(pieces(offer, counted)),
+  );
+}
+
+/** The promotions of a cart on one day, each line in one of them at most. */
+export function promotions(offers: Offer[], lines: Wanted[], day: Date) {
+  const granted = new Map<Wanted, { offer: Offer; discount: number }>();
+  const isOn = ({ special }: Offer) => new Date(special.startDate) <= day && day < new Date(special.endDate);
+  for (const offer of offers.filter(isOn)) {
+    const taking = lines.filter(line => !line.isCase && !granted.has(line) && offer.products.includes(line.product));
+    const whole = cents(discount(offer, taking));
+    if (!whole) continue;
+    const price = taking.reduce((sum, line) => sum + fullPrice(line), 0);
+    let left = whole;
+    taking.forEach((line, at) => {
+      const share = at === taking.length - 1 ? left : cents((whole * fullPrice(line)) / price);
+      left = cents(left - share);
+      granted.set(line, { offer, discount: share });
+    });
+  }
+  return granted;
+}
+
+/** A line's gifts: today's, and as "potential" those of the day for which the cart is priced. */
+export function giftsOf(
+  line: Wanted,
+  now: ReturnType<typeof promotions>,
+  then: ReturnType<typeof promotions>,
+  clubs: number[],
+): GiftAmounts & { gifts: Gift[] } {
+  const amount = (granted: ReturnType<typeof promotions>, wanted: 'all' | 'club' | 'stranger') => {
+    const { offer, discount = 0 } = granted.get(line) ?? {};
+    const club = offer?.special.loyaltyClubsIds ?? [];
+    const kind = !club.length ? 'all' : club.some(id => clubs.includes(id)) ? 'club' : 'stranger';
+    return kind === wanted ? discount : 0;
+  };
+  const { offer, discount } = now.get(line) ?? {};
+  const { id, loyaltyClubsIds: loyalty, endDate } = offer?.special ?? {};
+  const isGranted = !!discount && !amount(now, 'stranger');
+  return {
+    gifts: isGranted ? [{ promotion: { id, localId: String(id), loyalty, endDate }, discount, isGlobal: false }] : [],
+    totalGifts: amount(now, 'all'),
+    totalClubsGifts: amount(now, 'club'),
+    totalGiftsPotential: amount(then, 'all'),
+    totalClubsGiftsPotential: amount(then, 'club'),
+    totalSimulateClubsGifts: amount(now, 'stranger'),
+    totalSimulateClubsGiftsPotential: amount(then, 'stranger'),
+  };
+}
+
+/** How far the cart is towards each special that it has products of. */
+export function reminders(offers: Offer[], lines: Wanted[]): Record<number, SpecialReminder> {
+  const reminder = ({ special, reward, products }: Offer): [number, SpecialReminder][] => {
+    const taking = lines.filter(line => !line.isCase && products.includes(line.product));
+    if (!taking.length || reward.buy === 1) return [];
+    const bought = taking.reduce((sum, line) => sum + (reward.amount ? fullPrice(line) : line.quantity), 0);
+    const missing = reward.buy - (bought % reward.buy);
+    const remaining = missing === reward.buy ? 0 : cents(missing);
+    const { description, names = {} } = special;
+    return [
+      [
+        special.id,
+        {
+          awarded: bought >= reward.buy,
+          isUsedRemainder: false,
+          isBuyAndGetType: !!reward.gift.product,
+          purchaseType: reward.amount ? 2 : 1,
+          remaining,
+          names: Object.fromEntries(Object.entries(names).map(([language, { name = '' }]) => [language, name])),
+          description,
+        },
+      ],
+    ];
+  };
+  return Object.fromEntries(offers.flatMap(reminder));
+}
