@@ -14,6 +14,7 @@ import type { CartLocals } from './types';
 /** What this subsystem fills and starts: hooks, dialogs by address, work at start. */
 export const setup: (Provider | EnvironmentProviders)[] = [
   fill(GET_LOCALS, getLocals),
+  provideAppInitializer(() => void inject(Cart)),
   urlDialog({ queryParams: ['externalCart'], dataQueryParams: ['externalName'], show: unbuiltDialog }),
 ];
 

@@ -1,0 +1,93 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import '../src/testing/setup.ts';
+import { CART_LINE_TYPES } from '../src/app/cart/enums.ts';
+import { priceLine } from '../src/app/cart/price.ts';
+import type { Product } from '../src/app/cart/product.ts';
+import { serverQuantity, serverSoldBy } from '../src/app/cart/server-line.ts';
+import { calculateTotals } from '../src/app/cart/totals.ts';
+import type { CartLine, CartLocals, ServerCart, ServerCartAnswer, ServerLine } from '../src/app/cart/types.ts';
+import { cartTotal } from './cart.ts';
+import { createDemo } from './server.ts';
+
+const carts = '/v2/retailers/1/branches/1/carts';
+
+async function start() {
+  const demo = await createDemo();
+  const ask = async (method: 'GET' | 'POST' | 'PATCH', path: string, payload?: object, user?: string) => {
+    const headers = user ? { authorization: `Bearer ${user}` } : {};
+    const answer = await demo.server.inject({ method, url: `${path}?appId=3`, payload, headers });
+    return { status: answer.statusCode, ...(answer.json() as ServerCartAnswer & { errors?: object[] }) };
+  };
+  const login = async (username: string) => {
+    const url = '/retailers/1/sessions?appId=3';
+    const answer = await demo.server.inject({ method: 'POST', url, payload: { username, password: 'basket123' } });
+    return (answer.json() as { token: string }).token;
+  };
+  return { ...demo, ask, login };
+}
+
+const line = (retailerProductId: number, quantity = 1, more: object = {}) => ({ retailerProductId, quantity, ...more });
+const contents = (cart?: ServerCart) =>
+  cart?.lines.map(({ retailerProductId, quantity }) => [retailerProductId, quantity]);
+
+test('a guest’s cart becomes the shopper’s, who is told of another and may merge it', async () => {
+  const { ask, login, server } = await start();
+  const dana = await login('dana@greenbasket.example');
+  const { cart: old } = await ask('POST', carts, { lines: [line(1002, 2)] }, dana);
+  const { cart: guest } = await ask('POST', carts, { lines: [line(1025)] });
+  const { otherCart } = await ask('PATCH', `${carts}/${guest!.id}`, { lines: [] }, dana);
+  assert.deepEqual(otherCart, { id: old!.id, linesCount: 1 });
+  assert.equal((await ask('PATCH', `${carts}/${guest!.id}`, { lines: [] })).status, 403);
+
+  const { cart } = await ask('PATCH', `${carts}/${guest!.id}`, { lines: [], deleteCart: old!.id, merge: true }, dana);
+  assert.deepEqual(
+    contents(cart)!.map(([id]) => id),
+    [1025, 1002],
+  );
+  assert.equal((await ask('PATCH', `${carts}/${old!.id}`, { lines: [] }, dana)).status, 404);
+  await server.close();
+});
+
+test('a line that can’t be is refused with its request', async () => {
+  const { ask, server } = await start();
+  const { status, errors } = await ask('POST', carts, { lines: [line(1025), line(1026, 501)] });
+  assert.equal(status, 400);
+  assert.deepEqual(errors, [{ param: 'lines[1].quantity', msg: 'We have no more than 500 of it' }]);
+  await server.close();
+});
+
+test('the app and the back end find the same price for any cart', async () => {
+  const { state, ask, server } = await start();
+  const products = state.products.filter(({ branch }) => branch.isVisible && !branch.isOutOfStock);
+  for (let run = 0; run < 200; run++) {
+    const random = (below: number) => Math.floor(Math.random() * below);
+    const lines = Array.from({ length: 1 + random(30) }, () => {
+      const { id, branch, isWeighable, weight } = products[random(products.length)];
+      const byWeight = isWeighable && (!weight || random(2));
+      const isCase = !!branch.case && !random(3);
+      return line(id, byWeight ? (1 + random(30)) / 10 : 1 + random(9), { isCase, soldBy: byWeight ? 'Weight' : null });
+    });
+    const { cart } = await ask('POST', carts, { lines });
+    const there = cartTotal(state, state.carts.get(cart!.id)!);
+    assert.ok(
+      Math.abs(totalHere(cart!) - there) < 0.005,
+      `${totalHere(cart!)} here, ${there} there: ${JSON.stringify(lines)}`,
+    );
+  }
+  await server.close();
+});
+
+/** What the app makes of the server's answer. */
+function totalHere({ lines }: ServerCart): number {
+  const locals = { isRegularPriceWithTax: true, includeTaxInPrice: true } as CartLocals;
+  const own = lines.map((from: ServerLine) => {
+    const product = from.product as Product;
+    const quantity = serverQuantity(from, product);
+    const own = { ...from, quantity, soldBy: serverSoldBy(from, product), type: CART_LINE_TYPES.PRODUCT };
+    priceLine(own as CartLine, locals);
+    return own as CartLine;
+  });
+  const noPass = { multiPassDiscount: 0, multiPassObligo: 0, multiPassNoDiscountDepartments: [] };
+  return calculateTotals(own, locals, noPass).finalPriceWithTax;
+}
