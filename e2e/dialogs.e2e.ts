@@ -4,12 +4,102 @@ import { expect, test } from './shop.ts';
 const dialog = (page: Page) => page.getByRole('dialog');
 const query = (page: Page) => new URL(page.url()).search;
 
+/** Follows a link to an address of the shop, as one in a text or a banner. */
+async function follow(page: Page, address: string): Promise<void> {
+  await page.evaluate(href => {
+    const link = Object.assign(document.createElement('a'), { href, textContent: 'here' });
+    document.querySelector('#main')!.append(link);
+    link.focus();
+    link.click();
+  }, address);
+}
+
 test('a dialog named by the first address closes into the shop, not out of it', async ({ page }) => {
   await page.goto('/?product=12');
-  await expect(dialog(page)).toBeVisible();
+  await expect(dialog(page)).toContainText('12');
   await page.getByLabel('Close').click();
   await expect(dialog(page)).toHaveCount(0);
   expect(query(page)).toBe('');
   await page.goBack();
+  await expect(dialog(page)).toContainText('12');
+});
+
+test('a dialog follows the history, and its close button leads to before it opened', async ({ page }) => {
+  await page.goto('/specials');
+  await follow(page, '/specials?product=12');
+  await expect(dialog(page)).toContainText('12');
+  await page.goBack();
+  await expect(dialog(page)).toHaveCount(0);
+  await page.goForward();
+  await expect(dialog(page)).toContainText('12');
+  await follow(page, '/specials?product=13');
+  expect(query(page)).toBe('?product=13');
+  await page.reload();
+  await expect(dialog(page)).toContainText('13');
+  await page.getByLabel('Close').click();
+  await expect(dialog(page)).toHaveCount(0);
+  expect(query(page)).toBe('');
+  await page.goForward();
+  expect(query(page)).toBe('?product=12');
+});
+
+test('a dialog closed by a tap outside leaves the address, and the same link opens it again', async ({ page }) => {
+  await page.goto('/specials');
+  for (let time = 0; time < 2; time++) {
+    await follow(page, '/specials?product=12');
+    await expect(dialog(page)).toBeVisible();
+    await page.mouse.click(200, 100);
+    await expect(dialog(page)).toHaveCount(0);
+    await expect.poll(() => query(page)).toBe('');
+  }
+});
+
+test('moving on to another screen closes the dialog', async ({ page }) => {
+  await page.goto('/specials');
+  await follow(page, '/specials?product=12');
   await expect(dialog(page)).toBeVisible();
+  await follow(page, '/cart');
+  await expect(dialog(page)).toHaveCount(0);
+  expect(page.url()).toMatch(/\/cart$/);
+});
+
+test('"back" closes what lies above a dialog first', async ({ page, demo }) => {
+  demo.fail('/limitations', 500);
+  demo.delay('/limitations', 2000);
+  await page.goto('/specials');
+  await follow(page, '/specials?product=12');
+  await expect(page.getByRole('alertdialog')).toBeVisible();
+  await page.goBack();
+  await expect(page.getByRole('alertdialog')).toHaveCount(0);
+  await expect(dialog(page)).toContainText('12');
+  expect(query(page)).toBe('?product=12');
+  await page.goBack();
+  await expect(dialog(page)).toHaveCount(0);
+});
+
+test('"back" under an alert closes the alert and keeps the screen', async ({ page, demo }) => {
+  demo.fail('/limitations', 500);
+  demo.delay('/limitations', 2000);
+  await page.goto('/');
+  await follow(page, '/specials');
+  await expect(page.getByRole('alertdialog')).toBeVisible();
+  await page.goBack();
+  await expect(page.getByRole('alertdialog')).toHaveCount(0);
+  expect(page.url()).toMatch(/\/specials$/);
+  await page.goBack();
+  await expect(page).toHaveURL(/\/$/);
+  await page.goForward();
+  await expect(page).toHaveURL(/\/specials$/);
+});
+
+test('the keyboard stays inside a dialog and comes back to where it was', async ({ page }) => {
+  await page.goto('/specials');
+  await follow(page, '/specials?product=12');
+  await expect(page.getByLabel('Close')).toBeFocused();
+  await expect(dialog(page)).toHaveAccessibleName('product');
+  await page.keyboard.press('Tab');
+  await expect(page.getByLabel('Close')).toBeFocused();
+  await page.keyboard.press('Escape');
+  await expect(dialog(page)).toHaveCount(0);
+  await expect(page.getByText('here', { exact: true })).toBeFocused();
 });

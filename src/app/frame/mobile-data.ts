@@ -52,6 +52,8 @@ export interface StartPage {
   shellHost?: string;
   /** Where pictures shared by all retailers lie, when not beside the shop. */
   contentHost?: string;
+  /** The service that shows documents such as PDFs in a browser. */
+  documentViewer?: string;
   /** The video service, which plays a video at "/embed/" and its id. */
   videoHost?: string;
   /** The maps service: the addresses of its script, of its frame and of the search for outlines of cities. */

@@ -11,6 +11,8 @@ import { Root } from './root';
 import { Access } from './routing/access';
 import { openLinksOutside } from './shell/links';
 import { NativeShellService } from './shell/native-shell-service';
+import { Links } from './routing/links';
+import { PageMeta } from './routing/page-meta';
 import { Errors } from './start/errors';
 import { OpeningChain } from './start/opening-chain';
 import { uncover } from './start/uncover';
@@ -25,6 +27,8 @@ export const setup: (Provider | EnvironmentProviders)[] = [
     followLanguage();
     inject(Failures);
     inject(Access);
+    inject(PageMeta);
+    inject(Links).followClicks();
     void inject(OpeningChain).run();
     inject(QvDialogUrlManager);
     if (inject(NativeShellService).shell) openLinksOutside();

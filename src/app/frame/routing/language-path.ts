@@ -7,24 +7,22 @@ import { languages, loadTexts } from '../../translations/languages';
 import { Config } from '../config/config';
 
 /** The shop has an address of its own in each language, which begins with the language: "/he/cart". */
-const hasLanguagePaths =
+export const hasLanguagePaths =
   !globalThis.nativeShell && qv.mobileData.retailer?.settings.shouldUseMultiLanguageURLPath === 'true';
 
-const [, segment, rest] = location.pathname.split('/');
+/** The language with which a path begins, if it does. */
+export const languageOf = (path: string): string | undefined =>
+  new RegExp(`^/(${Object.keys(LANGUAGES).join('|')})(?=/)`).exec(path)?.[1];
 
-/** The language with which the page's address begins; undefined where addresses have none. */
-export const languageInPath =
-  hasLanguagePaths && rest !== undefined && Object.hasOwn(LANGUAGES, segment) ? segment : undefined;
+/** The language of the page's first address; undefined where addresses have none. */
+export const languageInPath = hasLanguagePaths ? languageOf(location.pathname) : undefined;
 
 /** Stands before every address then. */
 export const languagePrefix = languageInPath ? `/{lang:${Object.keys(LANGUAGES).join('|')}}` : '';
 
 /** An address of this shop, with the current language in front where addresses have one. */
-export function inLanguage(url: string, current = location.pathname): string {
-  const languageOf = (path: string) => path.split(/[/?#]/)[1];
-  if (!languageInPath || Object.hasOwn(LANGUAGES, languageOf(url))) return url;
-  return `/${Object.hasOwn(LANGUAGES, languageOf(current)) ? languageOf(current) : languageInPath}${url}`;
-}
+export const inLanguage = (url: string): string =>
+  languageInPath && !languageOf(url) ? `/${languageOf(location.pathname) ?? languageInPath}${url}` : url;
 
 /** Shows the shop in the language of its address, before the first screen. Nobody is told of a change. */
 export async function followLanguagePath({ lang }: RawParams): Promise<void> {

@@ -4,11 +4,14 @@ import { later } from '../later';
 import { ROOT_PARAMS } from './root-params';
 import { PageAccess } from './page-access';
 
+/** A text to be translated, or what answers it for the screen's parameters; that may call inject(). */
+export type MetaTag = string | ((params: RawParams) => string | undefined | Promise<string | undefined>);
+
 /** A state's data; a nested screen takes from its parent what it doesn't say itself. */
 export interface StateData {
   stateAccess?: PageAccess;
   bodyClass?: string;
-  metaTags?: { title?: string | ((params: RawParams) => string | undefined | Promise<string | undefined>) };
+  metaTags?: Partial<Record<'title' | 'description' | 'keywords', MetaTag>>;
   /** Answers the name of the state to go to instead, if any. May call inject() before its first await. */
   validation?: (params: RawParams) => Promise<string | void>;
 }

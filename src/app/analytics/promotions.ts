@@ -1,0 +1,26 @@
+import { Injectable, inject } from '@angular/core';
+import { Api } from '../frame/api/api';
+import { DataLayer } from './data-layer';
+import { EVENTS } from './enums';
+
+/** A banner, recipe or advertisement that the shopper tapped. */
+export interface TappedPromotion {
+  adId?: number | string;
+  id?: number | string;
+}
+
+@Injectable({ providedIn: 'root' })
+export class Promotions {
+  private readonly api = inject(Api);
+  private readonly dataLayer = inject(DataLayer);
+
+  /** Counts a tap on a promotion, or of an advertisement by its id. */
+  firePromotionEvent(promotion: TappedPromotion | number | string, type: string): void {
+    this.dataLayer.push(EVENTS.SELECT_PROMOTION, { promotion, data: { type } });
+    const isId = typeof promotion !== 'object';
+    const adId = isId ? Number(promotion) : (promotion.adId ?? promotion.id);
+    if (!adId) return;
+    const url = '/v2/retailers/:rid/native-promotion/fire';
+    this.api.request({ url, params: { adId } }, { fireAndForgot: true }).catch(() => undefined);
+  }
+}

@@ -1,0 +1,45 @@
+import { Injectable, inject } from '@angular/core';
+import type { NativeShell, PermissionKind } from '../shell/native-shell';
+import { NativeShellService } from '../shell/native-shell-service';
+
+export const PERMISSIONS = {
+  NOTIFICATIONS: 'NOTIFICATIONS',
+  LOCATION: 'LOCATION',
+  CAMERA: 'CAMERA',
+  TRACKING: 'TRACKING',
+} as const;
+export type Permission = keyof typeof PERMISSIONS;
+
+/** For how many seconds a prompt may stay unanswered before the next one gets its turn. */
+const PATIENCE = { NOTIFICATIONS: 30, LOCATION: 10, CAMERA: 10, TRACKING: 30 };
+
+const wait = (ms: number) => new Promise(resolve => setTimeout(resolve, ms));
+
+/** Lines up the phone's own prompts for permissions, so that it never gets two at once. */
+@Injectable({ providedIn: 'root' })
+export class DialogAvailability {
+  private readonly native = inject(NativeShellService);
+  private turn: Promise<unknown> = Promise.resolve();
+
+  /** Settles when the caller may ask for the permission; at once in a browser. */
+  async requestDialog(permission: Permission): Promise<void> {
+    const shell = this.native.shell && (await this.native.ready);
+    if (!shell?.permissions || !shell.trackingTransparency) return;
+    const before = this.turn;
+    this.turn = before.then(() => untilDecided(shell, permission));
+    await before;
+  }
+}
+
+async function untilDecided(shell: NativeShell, permission: Permission): Promise<void> {
+  for (let second = 0; second < PATIENCE[permission]; second++) {
+    await wait(1000);
+    if (await isDecided(shell, permission).catch(() => false)) break;
+  }
+  await wait(500);
+}
+
+async function isDecided({ permissions, trackingTransparency }: NativeShell, permission: Permission): Promise<boolean> {
+  if (permission === 'TRACKING') return (await trackingTransparency!.getState()).isDetermined;
+  return (await permissions!.getStatus(permission.toLowerCase() as PermissionKind)) !== 'not_requested';
+}

@@ -1,0 +1,140 @@
+import { Component } from '@angular/core';
+import { TestBed } from '@angular/core/testing';
+import { StateService, provideUIRouter } from '@uirouter/angular';
+import { Events } from '../events';
+import { Root } from '../root';
+import { DialogOptions } from './options';
+import { MDesign } from './m-design';
+
+@Component({ template: 'a dialog' })
+class Plain {}
+
+@Component({ template: '' })
+class Screen {}
+
+const load = async () => Plain;
+const soon = () => new Promise(resolve => setTimeout(resolve, 200));
+const shown = () => document.querySelectorAll('[role$=dialog]').length;
+
+let design: MDesign;
+let heard: string[];
+
+// The first fetching of code takes its time.
+beforeAll(() => Promise.all([import('./open-dialog'), import('./alert/alert')]));
+
+beforeEach(async () => {
+  const states = ['one', 'two'].map(name => ({ name, url: `/${name}?product`, component: Screen }));
+  TestBed.configureTestingModule({ providers: [provideUIRouter({ states })] });
+  design = TestBed.inject(MDesign);
+  heard = [];
+  const events = TestBed.inject(Events);
+  events.on('mDesign.shown', () => heard.push('shown'));
+  events.on('mDesign.closed', () => heard.push('closed'));
+  await TestBed.inject(StateService).go('one');
+});
+
+afterEach(async () => {
+  while (design.activeDialog) {
+    design.hide();
+    await soon();
+  }
+});
+
+/** Opens a dialog and notes how it ends. */
+function open(name: string, options: Partial<DialogOptions> = {}): void {
+  design.dialog({ load, ...options }).then(
+    value => heard.push(`${name} ${value}`),
+    reason => heard.push(`${name} failed ${reason}`),
+  );
+}
+
+it('shows one dialog at a time and settles each when that one closes', async () => {
+  open('first');
+  open('second');
+  await soon();
+  expect(shown()).toBe(1);
+  design.hide('done');
+  await soon();
+  expect(heard).toEqual(['shown', 'first done', 'shown']);
+  await soon();
+  design.cancel('no');
+  await soon();
+  expect(heard.slice(3)).toEqual(['closed', 'second failed no']);
+});
+
+it('stacks on a dialog that allows it, and lets the others wait for the whole stack', async () => {
+  open('below', { multiple: true });
+  open('above');
+  open('waiting', { multiple: false });
+  await soon();
+  expect(shown()).toBe(2);
+  design.hide();
+  await soon();
+  expect(heard).toEqual(['shown', 'shown', 'closed', 'above undefined']);
+  design.hide();
+  await soon();
+  expect(heard.slice(4)).toEqual(['below undefined', 'shown']);
+});
+
+it('closes a dialog whose code is still on its way', async () => {
+  let arrive!: () => void;
+  open('late', { load: () => new Promise(resolve => (arrive = () => resolve(Plain))) });
+  design.hide('early');
+  arrive();
+  await soon();
+  expect(heard).toEqual(['shown', 'closed', 'late early']);
+  expect(shown()).toBe(0);
+});
+
+describe('a change of screen', () => {
+  it.each([
+    ['is refused, and the dialog closes', {}, {}, 'one', 0],
+    ['is refused by a dialog that must be answered', { clickOutsideToClose: false }, {}, 'one', 1],
+    ["goes on under a dialog that doesn't mind", { dontPreventRouteChange: true }, {}, 'two', 1],
+    ['goes on to an address that names a dialog', {}, { product: '1' }, 'two', 1],
+  ])('%s', async (_title, options, params, screen, left) => {
+    open('dialog', options);
+    await soon();
+    const state = TestBed.inject(StateService);
+    await state.go('two', params).catch(() => undefined);
+    await soon();
+    expect([state.current.name, shown()]).toEqual([screen, left]);
+  });
+
+  it('goes on once when it was announced, but only past one dialog', async () => {
+    const state = TestBed.inject(StateService);
+    open('below', { multiple: true });
+    await soon();
+    design.ignoreNextUrlChange();
+    await state.go('two');
+    expect(state.current.name).toBe('two');
+    open('above');
+    await soon();
+    design.ignoreNextUrlChange();
+    await state.go('one').catch(() => undefined);
+    expect(state.current.name).toBe('two');
+  });
+});
+
+it('shows plain text as it is, and fills and formats only markup', async () => {
+  TestBed.inject(Root).title = 'Cart';
+  const text = () => document.querySelector('[role=alertdialog] .content')!.innerHTML;
+  void design.alert('<b>{{title}}</b>');
+  await soon();
+  expect(text()).toContain('&lt;b&gt;{{title}}&lt;/b&gt;');
+  design.hide();
+  await soon();
+  void design.alert({ markup: '<b onclick="x()">{{title}}</b>' });
+  await soon();
+  expect(text()).toContain('<b>Cart</b>');
+});
+
+it.each([
+  ['OK', true],
+  ['Not now', false],
+])('a question answers whether the shopper agreed: "%s"', async (button, agreed) => {
+  const answer = design.confirm({ content: 'Really?', cancel: 'Not now' });
+  await soon();
+  [...document.querySelectorAll('button')].find(each => each.textContent === button)!.click();
+  expect(await answer).toBe(agreed);
+});

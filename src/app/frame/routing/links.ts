@@ -1,0 +1,63 @@
+import { Injectable, inject } from '@angular/core';
+import { UIRouter, UrlRuleType, getParams, parseUrl } from '@uirouter/angular';
+import { NativeShellService } from '../shell/native-shell-service';
+import { inLanguage } from './language-path';
+
+/** Anything else, such as a script, isn't followed. */
+const SCHEMES = ['http:', 'https:', 'app:', 'file:', 'mailto:', 'maps:', 'tel:', 'geo:'];
+
+function parse(url: string): URL | undefined {
+  try {
+    return new URL(url, location.href);
+  } catch {
+    return undefined;
+  }
+}
+
+/** Whether an address is this shop's. */
+export const isInternalUrl = (url: string): boolean => parse(url)?.origin === location.origin;
+
+/** Follows links in banners and texts. */
+@Injectable({ providedIn: 'root' })
+export class Links {
+  private readonly router = inject(UIRouter);
+  private readonly shell = inject(NativeShellService).shell;
+
+  /** Moves to an address of this shop, such as "/specials". False when no screen has it. */
+  go(url: string): boolean {
+    const { path, search, hash } = parseUrl(inLanguage(url));
+    const parts = { path, search: getParams(search), hash };
+    const { rule, match } = this.router.urlService.match(parts);
+    const type: UrlRuleType = rule.type;
+    if (type === 'STATE') {
+      void this.router.stateService.go((rule as unknown as { state: string }).state, match, { inherit: false });
+      return true;
+    }
+    return type === 'URLMATCHER' && this.go(String(rule.handler(match, parts, this.router)));
+  }
+
+  /** Follows a banner's link, in a window of its own when it leaves the shop. */
+  goToBannerHref(link?: string | null, target = '_blank'): void {
+    if (!link) return;
+    if (link.startsWith('/')) return void this.go(link);
+    if (!SCHEMES.includes(parse(link)?.protocol ?? '')) return;
+    if (link.includes('.pdf') && this.shell?.inAppBrowser && qv.documentViewer) {
+      const url = `${qv.documentViewer}/gview?embedded=true&url=${encodeURIComponent(link)}`;
+      window.open(url, '_system');
+    } else if (this.shell?.platform === 'ios') window.open(link, '_system');
+    else if (target !== '_current') window.open(link, '_blank');
+  }
+
+  /** Plain links lead from screen to screen without loading the page anew. */
+  followClicks(): void {
+    document.addEventListener('click', event => {
+      const link = (event.target as Element).closest?.('a');
+      const href = link?.getAttribute('href');
+      const isPlain = !event.defaultPrevented && !event.button && !link?.target && !link?.hasAttribute('download');
+      const isForTab = event.ctrlKey || event.metaKey || event.shiftKey || event.altKey;
+      if (!href || href.startsWith('#') || !isPlain || isForTab || !isInternalUrl(href)) return;
+      const { pathname, search, hash } = parse(href)!;
+      if (this.go(pathname + search + hash)) event.preventDefault();
+    });
+  }
+}

@@ -1,0 +1,121 @@
+import { Injectable, Injector, inject, runInInjectionContext } from '@angular/core';
+import { Meta } from '@angular/platform-browser';
+import { Transition, UIRouter } from '@uirouter/angular';
+import type { Product } from '../../cart/product';
+import { languages } from '../../translations/languages';
+import { Config } from '../config/config';
+import type { RetailerSettings } from '../config/types';
+import { Events } from '../events';
+import { name } from '../filters/name';
+import { translate } from '../filters/translate';
+import { Root } from '../root';
+import { hasLanguagePaths, languageOf } from './language-path';
+import { StateData } from './screen';
+
+declare module '../events' {
+  interface AppEvents {
+    'metaTags.currentTitle.change': { value: string; oldValue: string };
+  }
+}
+
+interface Shown {
+  title: string;
+  canonical: string;
+}
+
+/** What the page tells browsers and search engines of the screen, or of the product whose dialog is open. */
+@Injectable({ providedIn: 'root' })
+export class PageMeta {
+  private readonly config = inject(Config);
+  private readonly events = inject(Events);
+  private readonly injector = inject(Injector);
+  private readonly meta = inject(Meta);
+  private readonly root = inject(Root);
+  private readonly router = inject(UIRouter);
+  private shown: Shown = { title: document.title, canonical: '' };
+  /** The screen's own, while a product's stands in its place. */
+  private saved?: Shown;
+
+  /** The family and the categories of the product last opened, for analytics. */
+  familyName: string | null = null;
+  categoryNames: (string | null)[] = [];
+
+  constructor() {
+    this.router.transitionService.onSuccess({}, transition => {
+      if (!transition.dynamic()) void this.follow(transition);
+    });
+  }
+
+  /** Names the page after the product whose dialog opens; without one, after the screen again. */
+  updateMetaByProduct(product?: Product): void {
+    const { retailer } = this.config;
+    if (!retailer) return;
+    if (product?.productId) {
+      this.saved ??= this.shown;
+      this.show({
+        title: `${name(product.names, 'short')} | ${retailer.metaTitle || retailer.title}`,
+        canonical: retailer.domain ? `https://${retailer.domain}?catalogProduct=${product.productId}` : '',
+      });
+      const { family } = product;
+      this.familyName = (family && name(family.names)) || null;
+      this.categoryNames = (family?.categoriesPaths?.[0] ?? []).map(category => name(category.names) || null);
+    } else if (this.saved) {
+      this.show(this.saved);
+      this.saved = undefined;
+    }
+  }
+
+  private async follow(transition: Transition): Promise<void> {
+    const { bodyClass, metaTags = {} } = (transition.to().data ?? {}) as StateData;
+    this.root.bodyClass.currentPage = bodyClass;
+    await this.config.waitForInit();
+    const text = async (tag: 'title' | 'description' | 'keywords') => {
+      const value = metaTags[tag];
+      const answer =
+        typeof value === 'function' ? runInInjectionContext(this.injector, () => value(transition.params())) : value;
+      return translate((await answer) ?? '');
+    };
+    const [title, description, keywords] = await Promise.all([text('title'), text('description'), text('keywords')]);
+    const { retailer } = this.config;
+    if (!retailer || this.router.globals.successfulTransitions.peekTail() !== transition) return;
+    const site = retailer.metaTitle || retailer.title || retailer.settings.appName || retailer.name || '';
+    const own = { title: [title, site].filter(Boolean).join(' | '), canonical: this.address(retailer) };
+    if (this.saved) this.saved = own;
+    else this.show(own);
+    this.meta.updateTag({ name: 'description', content: description });
+    this.meta.updateTag({ name: 'keywords', content: keywords });
+    this.showAlternates(retailer);
+  }
+
+  private show({ title, canonical }: Shown): void {
+    const oldValue = this.shown.title;
+    this.shown = { title, canonical };
+    document.title = title;
+    setLinks('canonical', canonical ? [{ href: canonical }] : []);
+    this.events.emit('metaTags.currentTitle.change', { value: title, oldValue });
+  }
+
+  private address({ domain, culture }: RetailerSettings): string {
+    if (!domain) return '';
+    const { pathname } = location;
+    return `https://${domain}${hasLanguagePaths && !languageOf(pathname) ? `/${culture}` : ''}${pathname}`;
+  }
+
+  /** The same page in the other languages. */
+  private showAlternates({ domain }: RetailerSettings): void {
+    const current = languageOf(location.pathname);
+    const others = current && domain ? languages.filter(({ culture }) => culture !== current) : [];
+    setLinks(
+      'alternate',
+      others.map(({ culture }) => ({
+        hreflang: culture,
+        href: `https://${domain}/${culture}${location.pathname.slice(current!.length + 1)}`,
+      })),
+    );
+  }
+}
+
+function setLinks(rel: string, links: { href: string; hreflang?: string }[]): void {
+  document.head.querySelectorAll(`link[rel=${rel}]`).forEach(link => link.remove());
+  document.head.append(...links.map(link => Object.assign(document.createElement('link'), { rel }, link)));
+}

@@ -1,0 +1,21 @@
+/** Runs one operation at a time. While one runs a single other waits, and whoever comes later shares its result. */
+export class SingleOperationQueue<T = unknown> {
+  private running?: Promise<unknown>;
+  private waiting?: Promise<T>;
+
+  do(operation: () => T | Promise<T>): Promise<T> {
+    if (this.waiting) return this.waiting;
+    if (this.running) {
+      return (this.waiting = this.running.then(() => {
+        this.waiting = undefined;
+        return this.do(operation);
+      }));
+    }
+    const result = new Promise<T>(resolve => resolve(operation()));
+    this.running = result.then(
+      () => (this.running = undefined),
+      () => (this.running = undefined),
+    );
+    return result;
+  }
+}
