@@ -1,3 +1,4 @@
+import type { Bumper } from '../catalog/bumper';
 import type { ListContext } from '../catalog/list-context';
 import type { PRODUCT_DISPLAY } from '../catalog/enums';
 import type { ProductTagRelation } from '../catalog/product-tag';
@@ -125,6 +126,9 @@ export interface Product {
     alcoholPercentage?: number;
   };
   supervisions?: unknown[];
+  recipes?: Bumper[];
+  videos?: Bumper[];
+  promotionBanners?: Bumper[];
   branch?: ProductBranch;
 
   // Set on the device.
@@ -133,6 +137,8 @@ export interface Product {
   caseLine?: CartLine;
   /** The shopper buys it by the case. */
   isCaseMode?: boolean;
+  /** Its tile shows the stepper. */
+  editState?: boolean;
   /** The list in which it was opened. */
   itemsData?: ListContext;
   /** Offered in place of this product, which is out of stock. */

@@ -55,6 +55,16 @@ export interface RetailerSettings {
   showSaleExperations?: boolean;
   allowGiftCardsInCheckout?: boolean;
   searchAutocompleteIsActive?: boolean;
+  allowSupervisionFilter?: boolean;
+  /** Shoppers may filter the whole shop by product tags. */
+  isPermanentViewFiltersActive?: boolean;
+  permanentViewFiltersTexts?: ByLanguage<{
+    sideFiltersTitle?: string;
+    popupMainText?: string;
+    popupSubText?: string;
+    buttonMainText?: string;
+    buttonSubText?: string;
+  }>;
   isSmartListDisplayEnabled?: boolean;
   disableLazyLoading?: boolean;
   isAccessibilityOn?: boolean;

@@ -1,0 +1,26 @@
+import type { Product } from '../cart/product';
+
+/** A recipe, video or banner that the retailer attached to a product. */
+export interface Bumper {
+  id: number;
+  languageId?: number;
+  retailerId?: number;
+  isBumper?: true;
+  isRecipe?: true;
+  isVideo?: true;
+  isBanner?: true;
+  name?: string;
+  image?: string;
+  author?: string;
+  description?: string;
+  url?: string;
+  pictureUrl?: string;
+  mobilePictureUrl?: string;
+  bannerHtml?: string;
+  events?: unknown;
+}
+
+/** What stands in a list of products. */
+export type ListEntry = Product | Bumper;
+
+export const isBumper = (entry: ListEntry): entry is Bumper => 'isBumper' in entry;

@@ -1,0 +1,56 @@
+const GATHER_MS = 200;
+const MOST_IDS = 100;
+const RETRY_MS = 60_000;
+
+/** Records by id that are fetched when they are asked for: all of the same 200 ms together. */
+export class QvLocalCache<T extends { id: number }> {
+  private readonly held = new Map<number, T | null | Promise<T | null>>();
+  private batch?: { ids: number[]; records: Promise<T[]> };
+
+  constructor(private readonly fetch: (ids: number[]) => Promise<T[]>) {}
+
+  /** Null for one that the back end doesn't know, or can't tell at the moment. */
+  async getLocalData(id: number): Promise<T | null> {
+    if (!this.held.has(id)) this.held.set(id, this.load(id));
+    return this.held.get(id)!;
+  }
+
+  /** For templates: the record if it is here; else it is fetched. */
+  peek(id: number): T | undefined {
+    const record = this.held.get(id);
+    if (record === undefined) void this.getLocalData(id);
+    return record && 'id' in record ? record : undefined;
+  }
+
+  setLocalData(record: T): void {
+    this.held.set(record.id, record);
+  }
+
+  private async load(id: number): Promise<T | null> {
+    this.batch ??= this.gather();
+    const { ids, records } = this.batch;
+    ids.push(id);
+    const record = await records.then(
+      all => all.find(each => each.id === id) ?? null,
+      () => {
+        setTimeout(() => this.held.delete(id), RETRY_MS);
+        return null;
+      },
+    );
+    this.held.set(id, record);
+    return record;
+  }
+
+  private gather() {
+    const ids: number[] = [];
+    const records = new Promise(resolve => setTimeout(resolve, GATHER_MS)).then(async () => {
+      this.batch = undefined;
+      const all: T[] = [];
+      for (let from = 0; from < ids.length; from += MOST_IDS) {
+        all.push(...(await this.fetch(ids.slice(from, from + MOST_IDS))));
+      }
+      return all;
+    });
+    return { ids, records };
+  }
+}
