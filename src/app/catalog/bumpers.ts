@@ -1,5 +1,6 @@
 import { Injectable, inject } from '@angular/core';
-import { DataLayer, EVENTS } from '../analytics/data-layer';
+import { DataLayer } from '../analytics/data-layer';
+import { EVENTS } from '../analytics/enums';
 import type { Product } from '../cart/product';
 import { Config } from '../frame/config/config';
 import { Bumper, ListEntry, isBumper } from './bumper';
