@@ -4,7 +4,7 @@ import { Api } from '../frame/api/api';
 import { Config } from '../frame/config/config';
 import { QvDeliveryTimesService } from './delivery-times';
 import { DELIVERY_TYPES } from './enums';
-import type { NextDelivery } from './next-delivery';
+import type { NextDelivery } from './next-slot';
 
 const { DELIVERY, PICKUP, EXPRESS_DELIVERY } = DELIVERY_TYPES;
 

@@ -10,7 +10,7 @@ import type { Area } from '../frame/config/types';
 import { tryParseJson } from '../frame/json';
 import { QvDeliveryAreasService } from './delivery-areas';
 import { DELIVERY_TIMES_TYPES, DELIVERY_TYPES, DeliveryType } from './enums';
-import { Answers, AreaSlots, NextDelivery, findExpressArea, findNextSlot } from './next-delivery';
+import { Answers, AreaSlots, NextDelivery, findExpressArea, findNextSlot } from './next-slot';
 import type { AreaOfTimes, AreaTimes, LocalDelivery, TimeSlot, Times } from './types';
 
 export interface SlotQuery {

@@ -23,6 +23,10 @@ export class Root {
   creditCustomerRemainingSum?: number | false;
   /** The next reading of the shopper's record asks for the credit afresh. */
   refreshObligo = false;
+  /** The next delivery is being looked for, and with it the area; "user.fetchArea.finish" tells its end. */
+  fetchingUserArea = false;
+  /** Nothing is delivered in the coming days. */
+  noAvailableDeliverySlots = false;
   /** What the screens show of the retailer, once its configuration has arrived. */
   retailerName?: string;
   metaTitle?: string;

@@ -51,7 +51,7 @@ export function findNextSlot(answers: Answers, chosen?: { id: number; deliveryTy
       if (next !== before) currentNextDeliveryTypeId = each.deliveryTypeId;
 
       const slots: AreaSlots['slots'] = {};
-      if (days?.length) slots[REGULAR] = days;
+      if (days?.length) slots[REGULAR] = days.map(day => ({ ...day, times: day.times.toSorted(byStart) }));
       if (local[DELIVERY_WITHIN_HOURS]) slots[DELIVERY_WITHIN_HOURS] = local[DELIVERY_WITHIN_HOURS];
       if (local[DELIVERY_WITHIN_DAYS]) slots[DELIVERY_WITHIN_DAYS] = local[DELIVERY_WITHIN_DAYS];
       (moreSlots[index + 1] ??= {})[each.id] = { areaName: each.name, slots };
@@ -65,6 +65,9 @@ function areasToWalk(answer: AreaTimes, chosenId?: number): AreaOfTimes[] {
   const { areas = [] } = answer;
   return areas.length > 1 && !areas.some(({ id }) => id === chosenId) ? areas : [answer];
 }
+
+const startOf = ({ fromDisplay, from = '' }: TimeSlot) => fromDisplay ?? from;
+const byStart = (a: TimeSlot, b: TimeSlot) => startOf(a).localeCompare(startOf(b));
 
 const isBefore = (slot: TimeSlot, other?: TimeSlot) => !other?.newFrom || !slot.newFrom || slot.newFrom < other.newFrom;
 

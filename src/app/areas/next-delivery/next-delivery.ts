@@ -1,0 +1,181 @@
+import { DatePipe, NgTemplateOutlet } from '@angular/common';
+import { Component, DestroyRef, DoCheck, ElementRef, inject } from '@angular/core';
+import { User } from '../../account/user';
+import { Cart } from '../../cart/cart';
+import { Config } from '../../frame/config/config';
+import type { ByLanguage } from '../../frame/config/settings';
+import { MDesign } from '../../frame/dialogs/m-design';
+import { Openers } from '../../frame/dialogs/openers';
+import { RETAILER_STATUSES } from '../../frame/enums';
+import { Events } from '../../frame/events';
+import { TranslatePipe } from '../../frame/filters/translate';
+import { QvIcon } from '../../frame/icons/icon';
+import { tryParseJson } from '../../frame/json';
+import { Root } from '../../frame/root';
+import { QvDeliveryAreasService } from '../delivery-areas';
+import { NextDeliveryTime, QvDeliveryTimesService } from '../delivery-times';
+import { CHOOSE_AREA_EVENT, DELIVERY_MODE_TOGGLE, DELIVERY_TIMES_TYPES, DELIVERY_TYPES } from '../enums';
+import type { AreaSlots, NextDelivery } from '../next-slot';
+import type { TimeSlot } from '../types';
+
+declare module '../../frame/events' {
+  interface AppEvents {
+    'user.fetchArea.finish': void;
+    'nextDelivery.toggle': void;
+  }
+}
+
+declare module '../../frame/config/config' {
+  interface ConfigRecords {
+    /** What the area that gave the next slot charges. */
+    deliveryAreaPrice?: number;
+  }
+}
+
+/** Once a run, whichever screen shows the widget. */
+let hasToldNoDeliveriesToday = false;
+
+/** The next delivery or pickup as a strip; a tap shows the slots of the coming days. */
+@Component({
+  selector: 'next-delivery',
+  imports: [DatePipe, NgTemplateOutlet, QvIcon, TranslatePipe],
+  templateUrl: './next-delivery.html',
+  styleUrl: './next-delivery.scss',
+})
+export class NextDeliveryWidget implements DoCheck {
+  private readonly areas = inject(QvDeliveryAreasService);
+  private readonly cart = inject(Cart);
+  private readonly events = inject(Events);
+  private readonly mDesign = inject(MDesign);
+  private readonly openers = inject(Openers);
+  private readonly times = inject(QvDeliveryTimesService);
+  private readonly user = inject(User);
+  protected readonly config = inject(Config);
+  protected readonly root = inject(Root);
+  protected readonly types = DELIVERY_TIMES_TYPES;
+  protected readonly dateFormat = this.root.isUs ? 'MM/dd' : 'dd/MM';
+  protected readonly timeFormat = this.root.isUs ? 'hh:mm a' : 'HH:mm';
+
+  protected readonly nextDelivery: NextDelivery = {};
+  protected showMoreDetails = false;
+  protected selectedDeliveryType?: string;
+  protected shownAreas: (AreaSlots & { id: string })[] = [];
+  private disclaimers: ByLanguage = {};
+  protected disclaimerColor: { backgroundColor?: string; textColor?: string } = {};
+  private isActiveMobileExpress = false;
+  private isExpressMode = false;
+
+  constructor() {
+    const destroyed = inject(DestroyRef);
+    const element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+    this.events.on('config.branchAreaId.set', () => void this.load(), destroyed);
+    this.events.on('login', () => void this.load(), destroyed);
+    const closeOutside = (event: Event) => {
+      if (this.showMoreDetails && !element.contains(event.target as Node)) this.showMoreDetails = false;
+    };
+    document.addEventListener('pointerdown', closeOutside);
+    destroyed.onDestroy(() => document.removeEventListener('pointerdown', closeOutside));
+    void this.load();
+  }
+
+  ngDoCheck(): void {
+    this.isExpressMode = Number(localStorage.getItem('zentaroModeToggle')) === DELIVERY_MODE_TOGGLE.EXPRESS_DELIVERY;
+  }
+
+  protected get next(): TimeSlot | undefined {
+    return this.nextDelivery.times?.[0];
+  }
+
+  protected get isShown(): boolean {
+    const { delivery, pickup } = this.config.retailer ?? {};
+    return !!this.next && !!(delivery || pickup) && !this.isExpress;
+  }
+
+  protected get isPickup(): boolean {
+    return this.nextDelivery.currentNextDeliveryTypeId === DELIVERY_TYPES.PICKUP;
+  }
+
+  protected get disclaimer(): string | undefined {
+    const { retailer, language } = this.config;
+    if (retailer?.settings.isEnableDeliveryDisclaimerPopUp !== 'true') return undefined;
+    return this.disclaimers[language.id] || 'delivery_disclaimer_default_text';
+  }
+
+  protected shouldShowDisclaimer(): boolean {
+    return !!this.disclaimer && !this.isExpress && !this.showMoreDetails;
+  }
+
+  /** The start, and the end where the law doesn't leave it open. */
+  protected startOf(slot: TimeSlot): string | undefined {
+    return (this.config.retailer?.twoHourLaw && slot.fromDisplay) || slot.from;
+  }
+
+  protected toggleMoreDetails(): void {
+    if (this.next) this.showMoreDetails = !this.showMoreDetails;
+  }
+
+  protected setCurrentMoreSlots(areasSlots: Record<number, AreaSlots> | undefined, type: string): void {
+    this.times.setNextDeliveryCurrentSlots(this.nextDelivery, areasSlots, type);
+    this.selectedDeliveryType = type;
+    this.shownAreas = Object.entries(this.nextDelivery.currentMoreSlots?.areas ?? {}).map(([id, area]) => ({
+      id,
+      ...area,
+    }));
+  }
+
+  protected deliveryNoAvailableSlotsPopup(): void {
+    void this.openers.showDeliveryNoAvailableSlotsPopup(true);
+  }
+
+  /** Only express delivery counts now, which has a strip of its own. */
+  private get isExpress(): boolean {
+    return this.isActiveMobileExpress && this.isExpressMode;
+  }
+
+  private async load(): Promise<void> {
+    const { config, nextDelivery } = this;
+    this.root.fetchingUserArea = true;
+    try {
+      await config.waitForInit();
+      const { settings } = config.retailer!;
+      this.disclaimers = tryParseJson(settings.deliveryDisclaimerPopUpMessage, {});
+      this.disclaimerColor = tryParseJson(settings.deliveryDisclamerPopupColor, {});
+      this.isActiveMobileExpress = tryParseJson(settings.mobileExpressDelivery, { isActive: false }).isActive;
+      // Without a branch the request would wait until the shopper has chosen one.
+      const area = config.branch && config.getBranchArea();
+      const found =
+        config.branch && (await this.times.getNextDeliveryTimes(nextDelivery, area, this.cart.serverCartId));
+      if (found) this.take(found);
+    } catch (error) {
+      console.error(error);
+      nextDelivery.times = [];
+    }
+    this.root.fetchingUserArea = false;
+    this.events.emit('user.fetchArea.finish');
+    this.events.emit('nextDelivery.toggle');
+    const type = this.isPickup ? '2' : '1';
+    if (nextDelivery.moreSlotsTypes?.length) this.setCurrentMoreSlots(nextDelivery.moreSlots?.[type], type);
+  }
+
+  private take({ nextTime, area, noAvailableDeliverySlots }: NextDeliveryTime): void {
+    const { config } = this;
+    config.deliveryAreaPrice = area?.deliveryAreaPrice;
+    void this.areas.getChooseAreaEvent().then(event => {
+      const id = Number(localStorage.getItem('zentaroBranchAreaId')) || area?.id;
+      if (event === CHOOSE_AREA_EVENT.NONE) config.setBranchArea(id, area?.name);
+    });
+    if (!nextTime?.isToday && nextTime?.type !== DELIVERY_TIMES_TYPES.DELIVERY_WITHIN_HOURS)
+      this.tellNoDeliveriesToday();
+    this.root.noAvailableDeliverySlots = noAvailableDeliverySlots;
+  }
+
+  private tellNoDeliveriesToday(): void {
+    const { retailer, preventDialogsOnLoad } = this.config;
+    const markup = retailer?.settings.noDeliveriesTodayText?.trim();
+    const isForAll = retailer?.status === RETAILER_STATUSES.ACTIVE;
+    if (hasToldNoDeliveriesToday || !markup || preventDialogsOnLoad) return;
+    if (!isForAll && !this.user.getUserLoginData()) return;
+    hasToldNoDeliveriesToday = true;
+    void this.mDesign.alert({ markup });
+  }
+}
