@@ -97,7 +97,6 @@ const sampleSettings: Record<string, unknown> = {
   loyaltyClubPointsName: 'points',
   disclaimer: 'Pictures are for illustration only. Green Basket Ltd reserves the right to correct errors.',
   orderFinishedText: '<p>Thank you! We start packing a few hours before your delivery.</p>',
-  noDeliveriesTodayText: '<p>There are no more deliveries today.</p>',
   legalTermsDeliveryText: '<p>Someone has to be at home to receive the order.</p>',
   aboutUsText: page(
     'About Green Basket',

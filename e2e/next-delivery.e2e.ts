@@ -1,0 +1,23 @@
+import { expect, test } from './shop.ts';
+
+// A Friday, 19:00 in the shop: the next delivery is on Sunday.
+test.use({
+  now: new Date('2026-03-06T17:00:00Z'),
+  settings: { noDeliveriesTodayText: '<p>No more deliveries today</p>' },
+});
+
+test('the strip names the next delivery and shows the slots of the coming days', async ({ page }) => {
+  await page.goto('/');
+  const notice = page.getByRole('alertdialog');
+  await expect(notice).toContainText('No more deliveries today');
+  await notice.getByRole('button').click();
+
+  const strip = page.locator('next-delivery');
+  const head = strip.getByRole('button', { name: 'Next delivery: Sun 08/03 08:00 - 10:00' });
+  await head.click();
+  await expect(strip.locator('dt').first()).toContainText('Sun');
+  await strip.getByRole('button', { name: 'Pickup times' }).click();
+  await expect(strip.locator('h3').first()).toHaveText('Dizengoff store, service desk');
+  await page.getByRole('heading', { level: 1 }).click({ force: true });
+  await expect(head).toHaveAttribute('aria-expanded', 'false');
+});
