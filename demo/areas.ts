@@ -216,6 +216,18 @@ function addressRoutes(api: Routes): void {
     ({ query }) => ({ results: predict(query.address, query) }),
   );
 
+  api.get(
+    '/v2/zipcode-providers/:rid/address',
+    { schema: { ...rid, querystring: record({ zipCode: text, languageId: int }) } },
+    ({ query }) => {
+      const language = query.languageId === 1 ? 1 : 2;
+      const streets = findPlaces(query.zipCode).flatMap(({ city }) =>
+        city.streets.map(street => ({ street: street[language], city: city.names[language], country: 'Israel' })),
+      );
+      return { results: streets };
+    },
+  );
+
   const query = record({ libraries: text, key: maybe(text), callback: text, language: text });
   api.get('/maps/script.js', { schema: { querystring: query }, config: { page: true } }, (_, reply) =>
     reply.type('text/javascript').send(readFileSync(new URL('maps/script.js', import.meta.url))),

@@ -205,12 +205,19 @@ function wanted(state: State, line: Change): Wanted | undefined {
     : { product, isCase: !!line.isCase, quantity };
 }
 
+/** What the coupons in the cart give comes before what everybody gets. */
+const offersFor = ({ specials, coupons }: State, lines: Wanted[]) => [
+  ...coupons.filter(({ coupon }) => lines.some(({ product }) => product === coupon)),
+  ...specials,
+];
+
 /** The cart with its promotions, as the app gets it. */
 export function priceCart(state: State, cart: Cart, loyalty: number[] = []) {
   const lines = [...cart.lines.values()].map(line => ({ line, want: wanted(state, line) }));
   const priced = lines.flatMap(({ want }) => want ?? []);
-  const now = promotions(state.specials, priced, state.now());
-  const then = promotions(state.specials, priced, cart.pricedFor ?? state.now());
+  const offers = offersFor(state, priced);
+  const now = promotions(offers, priced, state.now());
+  const then = promotions(offers, priced, cart.pricedFor ?? state.now());
   const onProducts = reminders(state.specials, priced);
   return {
     id: cart.id,
@@ -259,7 +266,7 @@ function shown(line: Change, want?: Wanted): ServerLine {
 /** What the shop would charge for the cart, delivery included. */
 export function cartTotal(state: State, cart: Cart, loyalty: number[] = []): number {
   const lines = [...cart.lines.values()].flatMap(line => wanted(state, line) ?? []);
-  const now = promotions(state.specials, lines, state.now());
+  const now = promotions(offersFor(state, lines), lines, state.now());
   const prices = lines.map(line => {
     const { totalGifts, totalClubsGifts } = giftsOf(line, now, now, loyalty);
     return fullPrice(line) - totalGifts - totalClubsGifts;

@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict';
 import { after, before, describe, test } from 'node:test';
 import { homeComponents } from './data/home.ts';
-import { type Product } from './data/products.ts';
+import { type Product, productNamed } from './data/products.ts';
 import { tags } from './data/tags.ts';
 import { createDemo } from './server.ts';
 
@@ -130,6 +130,21 @@ describe('the stand-in back end', () => {
       const answer = await send(url, payload);
       assert.deepEqual([answer.statusCode, answer.json().error], [400, error]);
       assert.match(demo.problems.pop()!, /^refused: PUT/);
+    }
+  });
+
+  test('a coupon in the cart gives what it says, and nobody else gets it', async () => {
+    const coffee = productNamed(demo.state.products, 'Instant coffee');
+    const [coupon] = (
+      await get(`${branch}/products`, { filters: { must: { term: { 'localBarcode.raw': 'COFFEE25' } } } })
+    ).products;
+    for (const [ids, gift] of [
+      [[coffee.id], 0],
+      [[coffee.id, coupon.id], 6.98],
+    ] as const) {
+      const payload = { lines: ids.map(retailerProductId => ({ retailerProductId, quantity: 1 })) };
+      const answer = await demo.server.inject({ method: 'POST', url: address(`${branch}/carts`), payload });
+      assert.equal(answer.json().cart.lines[0].totalGifts, gift);
     }
   });
 

@@ -28,7 +28,7 @@ const named = { ...opened, schema: { params: record({ name: text }) } };
 const bare = (file: string) => file.replace(/\.\w+$/, '');
 
 /** Everything that the shop shows is drawn when asked for, and scales to the size that the app wants. */
-export function pictureRoutes(api: Routes, { drawings, specials, recipes }: State): void {
+export function pictureRoutes(api: Routes, { drawings, specials, coupons, recipes }: State): void {
   api.addHook('onSend', async (request, reply) => {
     if (request.url.startsWith('/pictures/') && reply.statusCode === 200) {
       reply.header('content-type', 'image/svg+xml').header('cache-control', 'max-age=86400');
@@ -51,7 +51,9 @@ export function pictureRoutes(api: Routes, { drawings, specials, recipes }: Stat
     ({ params }) => drawProduct(drawings.get(params.id)!, parseInt(params.frame) / FRAMES),
   );
   api.get('/pictures/specials/:name', named, ({ params }) =>
-    drawGroup(drawingsOf(specials.find(({ special }) => special.id === Number(bare(params.name)))!.products)),
+    drawGroup(
+      drawingsOf([...specials, ...coupons].find(({ special }) => special.id === Number(bare(params.name)))!.products),
+    ),
   );
   api.get('/pictures/recipes/:name', named, ({ params }) =>
     drawScene('#f3efe6', recipes.find(({ id }) => id === Number(bare(params.name)))!.drawings),

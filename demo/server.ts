@@ -13,6 +13,7 @@ import { type Routes, compileForm, explain, readQuery, record } from './forms.ts
 import { accountRoutes } from './account.ts';
 import { areaRoutes } from './areas.ts';
 import { listRoutes } from './lists.ts';
+import { loyaltyRoutes } from './loyalty.ts';
 import { pictureRoutes } from './pictures.ts';
 import { contentRoutes } from './content.ts';
 import { retailerRoutes } from './retailer.ts';
@@ -52,6 +53,7 @@ const subsystems = [
   catalogRoutes,
   specialRoutes,
   listRoutes,
+  loyaltyRoutes,
   accountRoutes,
   cartRoutes,
   pictureRoutes,

@@ -1,8 +1,9 @@
 import { homeComponents } from './data/home.ts';
+import { productNamed } from './data/products.ts';
 import type { Offer } from './data/specials.ts';
 import { type Routes, flag, ids, int, list, maybe, record, table, text } from './forms.ts';
 import { filters, matches, options, page, sorted } from './search.ts';
-import type { State } from './state.ts';
+import { type State, weekly } from './state.ts';
 
 const branch = '/v2/retailers/:rid/branches/:bid';
 const inBranch = ids('rid', 'bid');
@@ -21,6 +22,7 @@ export function specialRoutes(api: Routes, state: State): void {
       },
     },
   });
+  const offers = [...state.specials, ...state.coupons];
   const listing = record({
     ...paging,
     filters: maybe(filters),
@@ -29,16 +31,12 @@ export function specialRoutes(api: Routes, state: State): void {
   });
 
   api.get(`${branch}/specials`, { schema: { params: inBranch, querystring: listing } }, ({ query }) => {
-    const found = state.specials
-      .filter(offer => matches(searchable(offer), query.filters))
-      .map(({ special }) => special);
+    const found = offers.filter(offer => matches(searchable(offer), query.filters)).map(({ special }) => special);
     return { total: found.length, specials: page(sorted(found, query.sort), query.from, query.size) };
   });
 
   api.get(`${branch}/specials/filters`, { schema: { params: inBranch, querystring: listing } }, ({ query }) =>
-    options(
-      state.specials.filter(offer => matches(searchable(offer), query.filters)).flatMap(({ products }) => products),
-    ),
+    options(offers.filter(offer => matches(searchable(offer), query.filters)).flatMap(({ products }) => products)),
   );
 
   api.get(
@@ -50,7 +48,7 @@ export function specialRoutes(api: Routes, state: State): void {
       },
     },
     ({ params, query }, reply) => {
-      const offer = state.specials.find(({ special }) => special.id === params.id);
+      const offer = offers.find(({ special }) => special.id === params.id);
       if (!offer) return reply.code(404).send({ error: 'Special not found' });
       const found = offer.products.filter(product => matches(product, query.filters));
       const { gifts } = offer;
@@ -86,5 +84,18 @@ export function specialRoutes(api: Routes, state: State): void {
     '/v2/retailers/:rid/native-promotion/fire',
     { schema: { params: ids('rid'), querystring: record({ adId: text }) } },
     () => ({}),
+  );
+
+  // Shown before the checkout where the retailer switches it on: 1 specials, 4 what is usually bought.
+  api.get(
+    `${branch}/last-minute-recommendations`,
+    { schema: { params: inBranch, querystring: record({ isExpressDeliveryMode: flag }) } },
+    () => {
+      const { areLastMinuteRecommendationsEnabled = 'false' } = state.retailer.settings;
+      return {
+        settings: { config: { areLastMinuteRecommendationsEnabled } },
+        data: { 4: weekly.map(name => productNamed(state.products, name)) },
+      };
+    },
   );
 }

@@ -4,7 +4,7 @@ import { type Recipe, createRecipes } from './data/recipes.ts';
 import { type Retailer, createRetailer } from './data/retailer.ts';
 import type { Ticket } from '../src/app/account/types.ts';
 import { type Shopper, shoppers } from './data/users.ts';
-import { type Offer, createOffers } from './data/specials.ts';
+import { type Offer, createCoupons, createOffers } from './data/specials.ts';
 import type { ShopList } from './lists.ts';
 import type { DemoOptions } from './server.ts';
 
@@ -13,6 +13,7 @@ export interface State extends Catalog {
   retailer: Retailer;
   /** This week's specials with their products. */
   specials: Offer[];
+  coupons: Offer[];
   recipes: Recipe[];
   /** The ids of the products that each user has bought. */
   bought: Record<number, number[]>;
@@ -31,7 +32,8 @@ export interface State extends Catalog {
   attachments: { type: string; content: Buffer }[];
 }
 
-const weekly = ['Tomatoes', 'Cucumbers', 'Fresh milk 3%', 'Cottage cheese 5%', 'Eggs, large, dozen', 'Bananas'];
+/** What the sample shoppers buy again and again. */
+export const weekly = ['Tomatoes', 'Cucumbers', 'Fresh milk 3%', 'Cottage cheese 5%', 'Eggs, large, dozen', 'Bananas'];
 
 export function createState({ settings, retailer, now }: DemoOptions): State {
   const ahead = now ? now.getTime() - Date.now() : 0;
@@ -62,6 +64,7 @@ export function createState({ settings, retailer, now }: DemoOptions): State {
     attachments: [],
     ...catalog,
     specials: createOffers(catalog, clock()),
+    coupons: createCoupons(catalog, clock()),
     recipes: createRecipes(catalog.products),
     bought: {},
     shopLists: [

@@ -122,8 +122,8 @@ export function readCatalog(): Catalog {
     else if (sign === '=') shelf.nutrition = cells[0].split(' ').map(Number);
     else addProduct(catalog, shelf, cells);
   }
-  catalog.products.push(deliveryFee(DELIVERY_PRODUCTS.scheduled, 'Delivery', 'משלוח', 19.9));
-  catalog.products.push(deliveryFee(DELIVERY_PRODUCTS.express, 'Express delivery', 'משלוח אקספרס', 34.9));
+  catalog.products.push(hiddenProduct(DELIVERY_PRODUCTS.scheduled, 'Delivery', 'משלוח', 19.9));
+  catalog.products.push(hiddenProduct(DELIVERY_PRODUCTS.express, 'Express delivery', 'משלוח אקספרס', 34.9));
   return catalog;
 }
 
@@ -269,8 +269,8 @@ function barcode(id: number): string {
   return digits + ((10 - (sum % 10)) % 10);
 }
 
-/** Charged in the cart, never shown on a shelf. */
-function deliveryFee(id: number, english: string, hebrew: string, regularPrice: number): Product {
+/** Something that only the cart shows, such as a delivery. */
+export function hiddenProduct(id: number, english: string, hebrew: string, regularPrice: number): Product {
   return {
     id,
     productId: id + 500_000,

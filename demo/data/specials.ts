@@ -1,6 +1,6 @@
 import type { Special as AppSpecial } from '../../src/app/catalog/special.ts';
 import { PICTURES } from './pictures.ts';
-import { type Catalog, type Product, productNamed } from './products.ts';
+import { type Catalog, type Product, hiddenProduct, productNamed } from './products.ts';
 import { texts } from './texts.ts';
 
 /** How a special rewards: its kind for the app, and what it takes off the price of the pieces bought. */
@@ -30,6 +30,8 @@ export interface Offer {
   reward: Reward;
   products: Product[];
   gifts: Product[];
+  /** It holds only with this in the cart. */
+  coupon?: Product;
 }
 
 const money = (value: number) => `₪${Number.isInteger(value) ? value : value.toFixed(2)}`;
@@ -87,10 +89,7 @@ interface Campaign {
   reward: Reward;
   /** Only for members of this club. */
   club?: number;
-  isCoupon?: boolean;
   limit?: number;
-  /** Products of another campaign that have to be bought as well. */
-  with?: string;
 }
 
 const campaigns: Campaign[] = [
@@ -109,6 +108,20 @@ const campaigns: Campaign[] = [
   { name: 'cheese', english: 'Cheese for toast', hebrew: 'גבינות לטוסט', reward: percent(12), club: 1 },
   { name: 'care', english: 'Naya, all you need', hebrew: 'כל מוצרי נאיה', reward: oneMore(1, 0.5), club: 1 },
   { name: 'baby', english: 'Nappies and wipes', hebrew: 'חיתולים ומגבונים', reward: spend(99, 'Teddy bear', 9.9) },
+];
+
+/** Coupons, each with the code that a shopper may type. */
+const coupons: (Campaign & { code: string })[] = [
+  { code: 'COFFEE25', name: 'coffee', english: 'Coffee break', hebrew: 'הפסקת קפה', reward: percent(25) },
+  {
+    code: 'SUNDAE',
+    name: 'icecream',
+    english: 'A sweet weekend',
+    hebrew: 'סוף שבוע מתוק',
+    reward: oneMore(1),
+    limit: 1,
+  },
+  { code: 'HELLOBABY', name: 'baby', english: 'Welcome, little one', hebrew: 'ברוך הבא, קטנטן', reward: percent(30) },
 ];
 
 const days = 24 * 60 * 60 * 1000;
@@ -132,17 +145,31 @@ export function createOffers({ products, offers }: Catalog, now: Date): Offer[] 
       reward,
       products: [product],
     })),
-  ].map((campaign, at) => createOffer(campaign, at, now, name => productNamed(products, name)));
+  ].map((campaign, at) => createOffer(campaign, 5001 + at, now, name => productNamed(products, name)));
+  return all.map(announce);
+}
 
-  for (const { special, products } of all) {
-    for (const product of products) product.branch.specials!.push(summary(special));
-  }
-  return all;
+/** What the coupons give. Their products, which stand for them in the cart, join the others. */
+export function createCoupons({ products, offers }: Catalog, now: Date): Offer[] {
+  return coupons.map(({ code, ...campaign }, at) => {
+    const coupon = hiddenProduct(9101 + at, campaign.english, campaign.hebrew, 0);
+    products.push(Object.assign(coupon, { isCoupon: true, isForAllUsers: true, localBarcode: code }));
+    const taking = products.filter(({ id }) => offers[campaign.name].includes(id));
+    const offer = createOffer({ ...campaign, products: taking }, 6001 + at, now, name => productNamed(products, name));
+    offer.special.isCoupon = true;
+    return announce({ ...offer, coupon });
+  });
+}
+
+/** Writes on the products what they take part in. */
+function announce(offer: Offer): Offer {
+  for (const { branch } of offer.products) branch.specials!.push(summary(offer.special));
+  return offer;
 }
 
 function createOffer(
-  { name, english, hebrew, reward, club, isCoupon, limit, products }: Campaign & { products: Product[] },
-  at: number,
+  { name, english, hebrew, reward, club, limit, products }: Campaign & { products: Product[] },
+  id: number,
   now: Date,
   named: (name: string) => Product,
 ): Offer {
@@ -156,20 +183,20 @@ function createOffer(
     limitText: limit ? limitText : undefined,
   });
   const special: Special = {
-    id: 5001 + at,
+    id,
     description: `${english}: ${reward.tag[2]}`,
     names: {
       1: language(1, hebrew, `עד ${limit} מימושים בקנייה`),
       2: language(2, english, `Up to ${limit} times an order`),
     },
-    frontendImageUrl: `${PICTURES}/specials/${5001 + at}.svg`,
+    frontendImageUrl: `${PICTURES}/specials/${id}.svg`,
     startDate: new Date(today - 3 * days).toISOString(),
-    endDate: new Date(today + (4 + (at % 5) * 2) * days - 1000).toISOString(),
+    endDate: new Date(today + (4 + (id % 5) * 2) * days - 1000).toISOString(),
     priority: name ? 10 : 5,
-    sort: at,
+    sort: id,
     displayOnWeb: true,
     displayOnMobile: true,
-    isCoupon: !!isCoupon,
+    isCoupon: false,
     isCase: false,
     loyaltyClubsIds: club ? [club] : [],
     icons: club ? { [club]: clubs[club] } : {},

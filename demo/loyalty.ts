@@ -1,0 +1,84 @@
+import type { FastifyReply, FastifyRequest } from 'fastify';
+import { loggedIn } from './account.ts';
+import type { Offer } from './data/specials.ts';
+import { type Routes, anything, flag, ids, maybe, record, text } from './forms.ts';
+import type { State } from './state.ts';
+
+const ofUser = ids('rid', 'bid', 'uid');
+const inBranch = '/v2/retailers/:rid/branches/:bid/users/:uid';
+const user = '/v2/retailers/:rid/users/:uid';
+
+/** Coupons and memberships. */
+export function loyaltyRoutes(api: Routes, state: State): void {
+  const preHandler = async (request: FastifyRequest, reply: FastifyReply) =>
+    loggedIn(state, request, reply) ? undefined : reply;
+  const pointsOf = (id: number) => state.shoppers.find(each => each.id === id)?.points ?? 0;
+
+  const listing = record({
+    extended: maybe(flag),
+    countonly: maybe(flag),
+    searchFilter: maybe(text),
+    filters: maybe(anything),
+  });
+  api.get(
+    `${inBranch}/coupons`,
+    { preHandler, schema: { params: ofUser, querystring: listing } },
+    ({ params, query }) => {
+      const wanted = query.searchFilter?.toLowerCase() ?? '';
+      const coupons = state.coupons.map(couponOf).filter(({ couponName }) => couponName.toLowerCase().includes(wanted));
+      return { coupons, totalCoupons: coupons.length, points: pointsOf(params.uid), tags: [], categories: [] };
+    },
+  );
+  api.get(
+    `${inBranch}/coupons/:ids`,
+    { preHandler, schema: { params: record({ ...ofUser.properties, ids: text }), querystring: listing } },
+    ({ params }) => state.coupons.map(couponOf).filter(({ id }) => params.ids.split(',').includes(String(id))),
+  );
+  api.patch(
+    `${inBranch}/coupons/connectCouponToUser`,
+    { preHandler, schema: { params: ofUser, body: record({ uniqueCode: text }) } },
+    ({ body }) => state.coupons.flatMap(({ coupon }) => (coupon?.localBarcode === body.uniqueCode ? coupon : [])),
+  );
+
+  api.post(
+    `${user}/promotions/:promotion`,
+    { preHandler, schema: { params: ids('rid', 'uid', 'promotion'), body: record({ to: text, baseUrl: text }) } },
+    () => ({}),
+  );
+
+  const clubs = `${user}/loyalty-clubs`;
+  const member = { preHandler, schema: { params: ids('rid', 'uid') } };
+  const membership = { preHandler, schema: { params: ids('rid', 'uid', 'id') } };
+  api.patch(`${clubs}/_sync-expired`, member, () => ({ isExpired: false }));
+  api.post(
+    `${clubs}/_auto-connect`,
+    { preHandler, schema: { ...member.schema, querystring: record({ force: maybe(flag) }) } },
+    () => ({}),
+  );
+  api.post(`${clubs}/_auto-renew`, member, () => ({ isDeleted: false, isChanged: false }));
+  api.get(`${clubs}/:id/_points`, membership, ({ params }) => ({ points: pointsOf(params.uid), token: 'points' }));
+  api.delete(`${clubs}/:id`, membership, ({ params }) => {
+    const shopper = state.shoppers.find(({ id }) => id === params.uid)!;
+    shopper.loyaltyClubs = shopper.loyaltyClubs?.filter(({ id }) => id !== params.id);
+    return {};
+  });
+}
+
+function couponOf({ special, coupon }: Offer) {
+  const { id, endDate, loyaltyClubsIds, icons, hasMultipleBuckets } = special;
+  return {
+    id: coupon!.id,
+    couponName: special.names![2].name!,
+    localName: coupon!.localBarcode,
+    description: special.description,
+    terms: 'One coupon an order. Not together with other specials on the same product.',
+    couponEndDate: endDate,
+    remainingredemptions: 1,
+    pointrequirement: 0,
+    notEnoughPoints: false,
+    isclipped: false,
+    tags: [],
+    showReminder: false,
+    special: { id, localId: String(id), endDate, loyaltyClubsIds, icons, hasMultipleBuckets },
+  };
+}
