@@ -14,6 +14,19 @@ type TaxLocals = Pick<CartLocals, 'includeTaxInPrice' | 'isRegularPriceWithTax'>
 
 type Amount = 'totalPrice' | 'totalGifts' | 'totalClubsGifts' | 'totalSimulateClubsGifts';
 
+const fieldsOf = <Name extends Amount>(name: Name) =>
+  Object.fromEntries([...AMOUNT_FORMS, 'Markup', 'MarkupPotential'].map(form => [form, name + form])) as {
+    [Form in AmountForm | 'Markup' | 'MarkupPotential']: `${Name}${Form}`;
+  };
+
+/** The names of each amount's fields, made once. */
+const FIELDS = {
+  totalPrice: fieldsOf('totalPrice'),
+  totalGifts: fieldsOf('totalGifts'),
+  totalClubsGifts: fieldsOf('totalClubsGifts'),
+  totalSimulateClubsGifts: fieldsOf('totalSimulateClubsGifts'),
+};
+
 /** Shown prices include tax. */
 export const isShownWithTax = ({ includeTaxInPrice, isRegularPriceWithTax }: TaxLocals): boolean =>
   typeof includeTaxInPrice === 'boolean' ? includeTaxInPrice : !!isRegularPriceWithTax;
@@ -49,17 +62,19 @@ function spread(line: CartLine, name: Amount, amount = 0, potential = 0, locals:
   // Tied to each unit and never taxed.
   const untaxed = name === 'totalPrice' ? linkedProductPrice * line.quantity : 0;
   const inclusive = locals.isRegularPriceWithTax;
-  const forms = {
-    Markup: markup,
-    MarkupPotential: potential * markupPercentage,
-    WithTax: inclusive ? amount + markup : (amount - untaxed + markup) * tax + untaxed,
-    WithoutTax: inclusive ? amount / tax : amount,
-    WithTaxPotential: inclusive ? potential : potential * tax,
-    WithoutTaxPotential: inclusive ? potential / tax : potential,
-  };
-  const shown = isShownWithTax(locals) ? 'WithTax' : 'WithoutTax';
-  const values = { ...forms, ForView: forms[shown], ForViewPotential: forms[`${shown}Potential`] };
-  for (const [form, value] of Object.entries(values)) {
-    line[`${name}${form as AmountForm}`] = value;
-  }
+  const withTax = inclusive ? amount + markup : (amount - untaxed + markup) * tax + untaxed;
+  const withoutTax = inclusive ? amount / tax : amount;
+  const withTaxPotential = inclusive ? potential : potential * tax;
+  const withoutTaxPotential = inclusive ? potential / tax : potential;
+  const isTaxShown = isShownWithTax(locals);
+
+  const field = FIELDS[name];
+  line[field.Markup] = markup;
+  line[field.MarkupPotential] = potential * markupPercentage;
+  line[field.WithTax] = withTax;
+  line[field.WithoutTax] = withoutTax;
+  line[field.ForView] = isTaxShown ? withTax : withoutTax;
+  line[field.WithTaxPotential] = withTaxPotential;
+  line[field.WithoutTaxPotential] = withoutTaxPotential;
+  line[field.ForViewPotential] = isTaxShown ? withTaxPotential : withoutTaxPotential;
 }

@@ -30,17 +30,17 @@ export interface GiftAmounts {
   totalSimulateClubsGiftsPotential?: number;
 }
 
+/** The forms of an amount and the retailer's markup on it. */
+type WithMarkup<Name extends string> = Amounts<Name> & Record<`${Name}${'Markup' | 'MarkupPotential'}`, number>;
+
 /** What pricing writes on a line. */
 export interface LinePrices
   extends
-    Amounts<'totalPrice'>,
-    Amounts<'totalGifts'>,
-    Amounts<'totalClubsGifts'>,
-    Amounts<'totalSimulateClubsGifts'>,
-    Amounts<'finalPrice'> {
-  totalPriceMarkup: number;
-  totalPriceMarkupPotential: number;
-}
+    WithMarkup<'totalPrice'>,
+    WithMarkup<'totalGifts'>,
+    WithMarkup<'totalClubsGifts'>,
+    WithMarkup<'totalSimulateClubsGifts'>,
+    Amounts<'finalPrice'> {}
 
 /** A line of the cart. Lists, dialogs and events all hold the same object. */
 export interface CartLine extends GiftAmounts, LinePrices {
