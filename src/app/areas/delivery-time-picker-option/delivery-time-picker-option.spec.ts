@@ -1,0 +1,42 @@
+import { TestBed } from '@angular/core/testing';
+import { Config } from '../../frame/config/config';
+import { DELIVERY_TIMES_TYPES } from '../enums';
+import type { TimeSlot } from '../types';
+import { DeliveryTimePickerOption, TimeOptionContext } from './delivery-time-picker-option';
+
+const { REGULAR, DELIVERY_WITHIN_HOURS, DELIVERY_WITHIN_DAYS, EXPRESS_DELIVERY } = DELIVERY_TIMES_TYPES;
+const regular = { type: REGULAR, from: '2026-03-02T08:00:00Z', to: '2026-03-02T10:00:00Z' };
+const within = (time: string) => ({ type: DELIVERY_WITHIN_HOURS, timeRange: `1970-01-01T${time}:00Z` });
+const delivery = { isDelivery: true };
+
+it.each<[text: string, slot: Partial<TimeSlot>, global: TimeOptionContext, twoHourLaw?: boolean]>([
+  ['08:00 - 10:00 Free', regular, delivery],
+  ['08:30 Free Delivery within 2 hours', { ...regular, fromDisplay: '2026-03-02T08:30:00Z' }, delivery, true],
+  ['08:00 - 10:00 Free', regular, {}, true],
+  ['08:00 - 10:00 Cost 20.00', regular, { branchArea: { id: 1, deliveryTypeId: 1, deliveryAreaPrice: 20 } }],
+  ['08:00 - 10:00', { ...regular, deliveryFeeForEntireDay: {} }, delivery],
+  ['Express within 1 hour Free', within('01:00'), delivery],
+  ['Express within 3 hours Free', within('03:00'), delivery],
+  ['Express within 45 minutes Free', within('00:45'), delivery],
+  ['Express within 01:30 hours Free', within('01:30'), delivery],
+  [
+    'Estimated Delivery: 45 - 60 minutes Free',
+    { type: EXPRESS_DELIVERY, preCheckoutTimeFrom: 45, preCheckoutTimeTo: 60 },
+    delivery,
+  ],
+  [
+    'Pickup within 3 days* We will contact you in order to schedule the delivery hours * Business days Free',
+    { type: DELIVERY_WITHIN_DAYS, daysRange: 3 },
+    {},
+  ],
+])('reads "%s"', (text, slot, global, twoHourLaw = false) => {
+  const config = { retailer: { twoHourLaw }, language: { culture: 'en' } };
+  TestBed.configureTestingModule({ providers: [{ provide: Config, useValue: config }] });
+  const fixture = TestBed.createComponent(DeliveryTimePickerOption);
+  fixture.componentRef.setInput('slot', { id: 1, ...slot });
+  fixture.componentRef.setInput('global', global);
+  fixture.componentRef.setInput('mobileExpressDelivery', { isActive: true });
+  fixture.detectChanges();
+  const parts = [...fixture.nativeElement.children].map(each => each.textContent.replace(/\s+/g, ' ').trim());
+  expect(parts.join(' ')).toBe(text);
+});
