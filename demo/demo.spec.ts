@@ -148,6 +148,20 @@ describe('the stand-in back end', () => {
     }
   });
 
+  test('fails and waits where a test wants it to', async () => {
+    const ask = () => demo.server.inject(address('/v2/retailers/1/tree'));
+    demo.fail('/tree', 503, { error: 'Closed' });
+    assert.deepEqual([(await ask()).statusCode, (await ask()).json()], [503, { error: 'Closed' }]);
+    demo.fail('/tree', 0);
+    const url = await demo.server.listen({ port: 0 });
+    await assert.rejects(fetch(address(`${url}/v2/retailers/1/tree`)));
+    demo.fail('/tree', 200);
+    demo.delay('/tree', 50);
+    const start = performance.now();
+    assert.equal((await ask()).statusCode, 200);
+    assert.ok(performance.now() - start > 45);
+  });
+
   test('draws every picture that it names', async () => {
     const { products, specials, recipes, tree, retailer } = demo.state;
     const named = JSON.stringify([

@@ -100,9 +100,10 @@ export async function createDemo(options: DemoOptions = {}) {
       const last = <T>(rules: Map<string, T>) => [...rules].filter(([end]) => path.endsWith(end)).at(-1)?.[1];
       await wait(last(delays));
       const failure = last(failures);
-      if (failure?.status === 0) request.raw.destroy();
-      else if (failure && failure.status !== 200) return reply.code(failure.status).send(failure.body);
-      return;
+      if (!failure || failure.status === 200) return undefined;
+      if (failure.status) return reply.code(failure.status).send(failure.body);
+      request.raw.destroy();
+      return reply.hijack();
     });
     for (const routes of subsystems) routes(api, state);
   });

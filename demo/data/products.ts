@@ -96,6 +96,18 @@ const choices: Record<string, [english: string, hebrew: string, values: [string,
   ],
 };
 
+const supervision = (id: number, english: string, hebrew: string) => ({
+  id,
+  name: english,
+  names: texts(english, hebrew),
+  imageUrl: `${PICTURES}/icons/check-mark-button.svg`,
+});
+/** Who watches over what is in a department. */
+const supervisions: Record<number, ReturnType<typeof supervision> | undefined> = {
+  200: supervision(1, 'Kosher dairy', 'כשר חלבי'),
+  400: supervision(2, 'Kosher meat', 'כשר בשרי'),
+};
+
 const facts = ['calories', 'totalFat', 'saturatedFat', 'totalCarbohydrates', 'dietaryFiber', 'protein', 'sodium'];
 const types: Record<string, number> = { menu: 3, large: 4 };
 const capital = (text: string) => text[0].toUpperCase() + text.slice(1);
@@ -189,6 +201,7 @@ function addProduct(catalog: Catalog, { path, says, nutrition }: Shelf, cells: s
     productTagsData: productTags.map(id => ({ id, typeId: tagType(id), isActive: true, isRetailerRelation: true })),
     ...amount(size),
     productProperties: choice ? [choiceOf(choice)] : undefined,
+    supervisions: supervisions[path[0].id] ? [supervisions[path[0].id]] : [],
     image: { id, url: `${PICTURES}/products/${id}/{{size}}.svg`, typeId: 1, isDefault: true },
     images: otherPictures(id, { text: drawing, brand }),
     data: { 1: { description: says[1] }, 2: { description: says[2] } },
