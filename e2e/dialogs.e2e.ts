@@ -1,18 +1,8 @@
 import { Page } from '@playwright/test';
-import { expect, test } from './shop.ts';
+import { expect, follow, test } from './shop.ts';
 
 const dialog = (page: Page) => page.getByRole('dialog');
 const query = (page: Page) => new URL(page.url()).search;
-
-/** Follows a link to an address of the shop, as one in a text or a banner. */
-async function follow(page: Page, address: string): Promise<void> {
-  await page.evaluate(href => {
-    const link = Object.assign(document.createElement('a'), { href, textContent: 'here' });
-    document.querySelector('#main')!.append(link);
-    link.focus();
-    link.click();
-  }, address);
-}
 
 test('a dialog named by the first address closes into the shop, not out of it', async ({ page }) => {
   await page.goto('/?product=12');

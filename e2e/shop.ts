@@ -30,4 +30,14 @@ function watch(page: Page): string[] {
   return errors;
 }
 
+/** Follows a link to an address of the shop, as one in a text or a banner. */
+export async function follow(page: Page, address: string): Promise<void> {
+  await page.evaluate(href => {
+    const link = Object.assign(document.createElement('a'), { href, textContent: 'here' });
+    document.querySelector('#main')!.append(link);
+    link.focus();
+    link.click();
+  }, address);
+}
+
 export { expect };

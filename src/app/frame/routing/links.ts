@@ -1,6 +1,7 @@
 import { Injectable, inject } from '@angular/core';
 import { UIRouter, UrlRuleType, getParams, parseUrl } from '@uirouter/angular';
 import { NativeShellService } from '../shell/native-shell-service';
+import { readable } from './address';
 import { inLanguage } from './language-path';
 
 /** Anything else, such as a script, isn't followed. */
@@ -25,7 +26,7 @@ export class Links {
 
   /** Moves to an address of this shop, such as "/specials". False when no screen has it. */
   go(url: string): boolean {
-    const { path, search, hash } = parseUrl(inLanguage(url));
+    const { path, search, hash } = parseUrl(readable(inLanguage(url)));
     const parts = { path, search: getParams(search), hash };
     const { rule, match } = this.router.urlService.match(parts);
     const type: UrlRuleType = rule.type;

@@ -1,6 +1,7 @@
 import { ErrorHandler, Injectable, Injector, inject } from '@angular/core';
 import { RejectType, Rejection, UIRouterGlobals } from '@uirouter/angular';
 import { LocationChange, MDesign } from '../dialogs/m-design';
+import { translate } from '../filters/translate';
 
 const MISSING_CODE = /dynamically imported module|importing a module script/i;
 
@@ -17,7 +18,12 @@ export class Errors extends ErrorHandler {
 
   private async explain(wantedUrl: string): Promise<void> {
     if (await isOutdated()) return location.assign(wantedUrl);
-    await this.injector.get(MDesign).alert('No Internet connection');
+    const text = 'No Internet connection';
+    // The dialog's own code may be out of reach as well.
+    await Promise.all([import('../dialogs/open-dialog'), import('../dialogs/alert/alert')]).then(
+      () => this.injector.get(MDesign).alert(text),
+      () => window.alert(translate(text)),
+    );
     if (!this.injector.get(UIRouterGlobals).current.name) location.reload();
   }
 }

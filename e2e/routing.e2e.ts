@@ -1,0 +1,73 @@
+import { createRetailer } from '../demo/data/retailer.ts';
+import { expect, follow, test } from './shop.ts';
+
+const address = (url: string) => url.replace(/^https?:\/\/[^/]+/, '');
+
+for (const [old, current] of [
+  ['/sales?branchId=2', '/specials?branchId=2'],
+  ['/about/branches/3', '/retailer/information/3'],
+  ['/about/sitemap', '/retailer/sitemap'],
+  ['/tags/1/products?inviteId=a%20b', '/product-tags/1/products?inviteId=a%20b'],
+  ['/user-edit/premium-loyalty-club?loyaltyClubDriverId=4', '/premium-loyalty-club?loyaltyClubDriverId=4'],
+  ['/nowhere/at/all?branchId=2', '/?branchId=2'],
+  ['/product-tags/0/products?branchId=2', '/?branchId=2'],
+]) {
+  test(`${old} leads to ${current}`, async ({ page }) => {
+    await page.goto(old);
+    await expect(page.locator('#main h1').first()).toBeVisible();
+    await expect.poll(() => address(page.url())).toBe(current);
+  });
+}
+
+test('an address that doesn’t decode still opens its screen', async ({ page }) => {
+  await page.goto('/');
+  await follow(page, '/search/50%?filter=%zz');
+  await expect(page).toHaveTitle(/^Search/);
+});
+
+test('a guest is asked to log in, and the way back to the screen is kept', async ({ page }) => {
+  await page.goto('/shop-lists/7?branchId=1');
+  await expect(page.getByRole('dialog')).toBeVisible();
+  const { pathname, searchParams } = new URL(page.url());
+  expect(pathname).toBe('/');
+  expect(searchParams.get('loginDialogRetState')).toBe('app.myShoppingLists.shoppingList');
+  expect(JSON.parse(searchParams.get('loginDialogRetStateParams')!)).toEqual({ branchId: '1', listId: '7' });
+});
+
+test('the page carries the title and the class of its screen', async ({ page }) => {
+  await page.goto('/specials');
+  await expect(page).toHaveTitle('Specials | Green Basket');
+  await expect(page.locator('body')).toHaveClass(/\bsales\b/);
+});
+
+test('a screen that can’t be fetched says so and leaves the shopper where they are', async ({ page, demo }) => {
+  demo.delay('/configuration', 2000);
+  await page.goto('/');
+  await page.waitForLoadState('load');
+  await page.context().setOffline(true);
+  const said = page.waitForEvent('dialog');
+  await follow(page, '/specials');
+  expect((await said).message()).toBe('No Internet connection');
+  expect(address(page.url())).toBe('/');
+});
+
+test.describe('with a language in the address', () => {
+  test.use({ mobileData: { retailer: createRetailer({ shouldUseMultiLanguageURLPath: true }, { culture: 'en' }) } });
+
+  test('the shop speaks it, and every link keeps it', async ({ page }) => {
+    await page.goto('/he/sales?branchId=1');
+    await expect(page).toHaveURL(/\/he\/specials\?branchId=1$/);
+    await expect(page).toHaveTitle(/^מבצעים \| /);
+    await expect(page.locator('html')).toHaveAttribute('dir', 'rtl');
+    await follow(page, '/cart');
+    await expect(page).toHaveURL(/\/he\/cart$/);
+    await expect(page.locator('link[hreflang=fr]')).toHaveAttribute('href', /\/fr\/cart$/);
+  });
+
+  test('an address without one is in the retailer’s own', async ({ page }) => {
+    await page.addInitScript(() => (localStorage['zentaroLanguageId'] = '1'));
+    await page.goto('/specials');
+    await expect(page).toHaveTitle(/^Specials \| /);
+    await expect(page.locator('html')).toHaveAttribute('dir', 'ltr');
+  });
+});
