@@ -225,3 +225,28 @@ test('long lists draw what is near the screen', async ({ page }) => {
   await expect.poll(() => tiles.count()).toBeLessThan(60);
   expect(await products.evaluate(each => each.scrollHeight)).toBe(height);
 });
+
+test('pictures are replaced, drawn and left behind', async ({ page }) => {
+  await open(page);
+  const barcode = page.getByAltText('7290000066318');
+  await expect(barcode).toHaveJSProperty('complete', true);
+  await expect(barcode).toHaveJSProperty('height', 101);
+
+  const video = page.locator('#video');
+  await expect(video.getByAltText('Video')).toHaveAttribute('src', /^data:/);
+  await expect(video.locator('output')).toHaveText('0');
+  await page.setViewportSize({ width: 390, height: 400 });
+  await page.locator('#sticky').scrollIntoViewIfNeeded();
+  await expect(video.locator('output')).not.toHaveText('0');
+});
+
+test('the action bar stays in sight until its own place does', async ({ page }) => {
+  await open(page);
+  const product = page.locator('#sticky .product');
+  const button = product.getByRole('button');
+  await product.scrollIntoViewIfNeeded();
+  await expect(product).toHaveClass(/sticky-actions/);
+  await expect(button).toBeInViewport();
+  await page.locator('#sticky').evaluate(each => each.scrollTo(0, 1000));
+  await expect(product).not.toHaveClass(/sticky-actions/);
+});

@@ -15,6 +15,8 @@ import { QvVerticalSliderPicker } from '../../app/frame/widgets/vertical-slider-
 import { QvVerticalValueSlider } from '../../app/frame/widgets/vertical-value-slider';
 import { QvVirtualRepeat } from '../../app/frame/widgets/virtual-repeat';
 
+import { Look } from './look';
+
 interface Time {
   hours: string;
   disabled?: boolean;
@@ -27,6 +29,7 @@ interface Time {
     ConfirmPassword,
     FormsModule,
     JsonPipe,
+    Look,
     NearScreen,
     PasswordEye,
     QvAutocomplete,

@@ -56,7 +56,13 @@ export class Links {
       const href = link?.getAttribute('href');
       const isPlain = !event.defaultPrevented && !event.button && !link?.target && !link?.hasAttribute('download');
       const isForTab = event.ctrlKey || event.metaKey || event.shiftKey || event.altKey;
-      if (!href || href.startsWith('#') || !isPlain || isForTab || !isInternalUrl(href)) return;
+      if (!href || !isPlain || isForTab || !isInternalUrl(href)) return;
+      if (href.startsWith('#')) {
+        // The browser would look for that place on the start page.
+        event.preventDefault();
+        document.getElementById(href.slice(1))?.scrollIntoView();
+        return;
+      }
       const { pathname, search, hash } = parse(href)!;
       if (this.go(pathname + search + hash)) event.preventDefault();
     });

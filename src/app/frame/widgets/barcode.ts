@@ -5,7 +5,7 @@ import { Component, OnInit, input, signal } from '@angular/core';
   selector: 'qv-barcode',
   template: `
     @if (picture(); as picture) {
-      <img id="barcode" [src]="picture" [alt]="text()" />
+      <img id="barcode" [srcset]="picture + ' 2x'" [alt]="text()" />
     }
   `,
 })
@@ -19,7 +19,14 @@ export class QvBarcode implements OnInit {
   async ngOnInit(): Promise<void> {
     const { default: draw } = await import('jsbarcode');
     const canvas = document.createElement('canvas');
-    draw(canvas, this.text(), { format: this.format(), height: this.height(), width: this.width() });
+    // Twice as large as shown, so that scanners find sharp edges.
+    draw(canvas, this.text(), {
+      format: this.format(),
+      height: 2 * this.height(),
+      width: 2 * this.width(),
+      fontSize: 40,
+      margin: 20,
+    });
     this.picture.set(canvas.toDataURL());
   }
 }

@@ -31,7 +31,7 @@ import { Component, ElementRef, ViewEncapsulation, inject } from '@angular/core'
 
       > input {
         height: 56px;
-        padding-block-start: var(--s5);
+        padding-block: var(--s6) var(--s1);
       }
 
       > .ico-btn {

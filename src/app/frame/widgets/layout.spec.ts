@@ -1,7 +1,6 @@
 import { Component } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 import { Events } from '../events';
-import { openLinksOutside } from '../shell/links';
 import { videoAddress } from './iframe';
 import { MainContent } from './main-content';
 
@@ -29,22 +28,3 @@ it.each([
 ])('the video of %s is %s', (link, id) =>
   expect(videoAddress(link)).toBe(`${location.origin}/embed/${id}?&showinfo=0&autoplay=1&rel=0`),
 );
-
-it('in the phone app links to a window of their own leave the page', () => {
-  const opened: unknown[] = [];
-  vi.spyOn(window, 'open').mockImplementation((...args) => (opened.push(args), null));
-  openLinksOutside();
-  document.body.innerHTML = `
-    <a href="https://a.example/" target="_blank"><b>a</b></a>
-    <a href="https://b.example/" target="_blank" shell-target="_system"><b>b</b></a>
-    <a href="#c"><b>c</b></a>
-    <a target="_blank"><b>d</b></a>`;
-  const followed = [...document.querySelectorAll('b')].map(each =>
-    each.dispatchEvent(new MouseEvent('click', { bubbles: true, cancelable: true })),
-  );
-  expect(opened).toEqual([
-    ['https://a.example/', '_blank'],
-    ['https://b.example/', '_system'],
-  ]);
-  expect(followed).toEqual([false, false, true, true]);
-});

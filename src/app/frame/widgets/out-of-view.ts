@@ -1,6 +1,6 @@
 import { DestroyRef, Directive, ElementRef, NgZone, inject, output } from '@angular/core';
 
-/** Says while the page is being dragged that its element no longer lies wholly on the screen. */
+/** Says while the page is being scrolled that its element no longer lies wholly on the screen. */
 @Directive({ selector: '[qvOutOfView]' })
 export class QvOutOfView {
   readonly qvOutOfViewAction = output();
@@ -12,7 +12,7 @@ export class QvOutOfView {
       const { top, bottom } = element.getBoundingClientRect();
       if (top < 0 || bottom > document.body.clientHeight) zone.run(() => this.qvOutOfViewAction.emit());
     };
-    zone.runOutsideAngular(() => document.addEventListener('touchmove', moved, { passive: true }));
-    inject(DestroyRef).onDestroy(() => document.removeEventListener('touchmove', moved));
+    zone.runOutsideAngular(() => document.addEventListener('scroll', moved, { capture: true, passive: true }));
+    inject(DestroyRef).onDestroy(() => document.removeEventListener('scroll', moved, { capture: true }));
   }
 }

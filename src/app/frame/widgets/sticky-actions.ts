@@ -1,4 +1,4 @@
-import { DestroyRef, Directive, ElementRef, afterNextRender, inject } from '@angular/core';
+import { DestroyRef, Directive, ElementRef, NgZone, afterNextRender, inject } from '@angular/core';
 
 /**
  * The action bar of the product dialog: it stays at the lower edge until its own place scrolls into sight. Meanwhile
@@ -8,23 +8,26 @@ import { DestroyRef, Directive, ElementRef, afterNextRender, inject } from '@ang
 export class QvStickyActions {
   constructor() {
     const element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
-    const end = document.createElement('div');
-    const observer = new IntersectionObserver(entries => stick(!entries.at(-1)!.isIntersecting));
+    const zone = inject(NgZone);
+    const place = document.createElement('div');
     const bar = document.getElementById('NagishLiBar')?.style;
     const margin = bar?.marginBottom ?? '';
 
-    function stick(isSticky: boolean): void {
+    const look = () => stick(place.getBoundingClientRect().top > element.getBoundingClientRect().bottom + 1);
+    const stick = (isSticky: boolean) => {
       element.closest('.product')?.classList.toggle('sticky-actions', isSticky);
       bar?.setProperty('margin-bottom', isSticky ? '90px' : margin, isSticky ? 'important' : '');
-    }
+    };
+    const resized = new ResizeObserver(look);
 
     afterNextRender(() => {
-      element.after(end);
-      observer.observe(end);
+      element.after(place);
+      zone.runOutsideAngular(() => document.addEventListener('scroll', look, { capture: true, passive: true }));
+      resized.observe(element.closest('.product') ?? element);
     });
     inject(DestroyRef).onDestroy(() => {
-      observer.disconnect();
-      end.remove();
+      document.removeEventListener('scroll', look, { capture: true });
+      resized.disconnect();
       stick(false);
     });
   }
