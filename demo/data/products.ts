@@ -11,6 +11,9 @@ export type Product = AppProduct &
   Required<Pick<AppProduct, 'productId' | 'barcode' | 'localBarcode' | 'productTags' | 'branch' | 'family'>> & {
     id: number;
     names: Record<number, { short: string; long: string }>;
+    /** Offered in an empty cart and on the home page. */
+    isSuggested?: boolean;
+    isOnHomePageCarousel?: boolean;
     /** What the app strews into lists after this product. */
     recipes?: Bumper[];
     promotionBanners?: Bumper[];
@@ -200,6 +203,8 @@ function addProduct(catalog: Catalog, { path, says, nutrition }: Shelf, cells: s
     productTags,
     productTagsData: productTags.map(id => ({ id, typeId: tagType(id), isActive: true, isRetailerRelation: true })),
     ...amount(size),
+    isSuggested: id % 20 === 5,
+    isOnHomePageCarousel: id % 20 === 5,
     productProperties: choice ? [choiceOf(choice)] : undefined,
     supervisions: supervisions[path[0].id] ? [supervisions[path[0].id]] : [],
     image: { id, url: `${PICTURES}/products/${id}/{{size}}.svg`, typeId: 1, isDefault: true },
