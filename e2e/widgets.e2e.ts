@@ -12,7 +12,7 @@ test.beforeAll(() => {
 async function open(page: Page, dir: 'ltr' | 'rtl' = 'ltr'): Promise<void> {
   page.on('pageerror', error => expect(String(error)).toBe(''));
   await page.route('http://widgets/**', route => {
-    const { pathname } = new URL(route.request().url());
+    const pathname = new URL(route.request().url()).pathname.replace('/global/mobile', '');
     return route.fulfill({ path: `dist/widgets${extname(pathname) ? pathname : '/index.html'}` });
   });
   await page.goto(`http://widgets/?dir=${dir}`);
@@ -34,6 +34,18 @@ async function drag(page: Page, on: Locator, x: number, y = 0): Promise<void> {
   await page.waitForTimeout(300);
   await send('touchEnd');
 }
+
+test('an address that nobody suggests can be found on the map', async ({ page }) => {
+  await open(page);
+  const field = page.getByRole('combobox', { name: 'Address' });
+  const map = page.getByRole('button', { name: "Didn't find your address?" });
+  await field.focus();
+  await expect(map).toBeHidden();
+  await field.fill('Nowhere');
+  await map.click();
+  await expect(page.locator('#autocomplete output')).toContainText('map');
+  await expect(field).toHaveValue('Nowhere');
+});
 
 test('suggestions follow typing, keys and taps', async ({ page }) => {
   await open(page);

@@ -1,6 +1,7 @@
 import { JsonPipe } from '@angular/common';
 import { Component } from '@angular/core';
 import { FormsModule } from '@angular/forms';
+import { QvAutocompleteAddressAndMap } from '../../app/areas/qv-autocomplete-address-and-map/qv-autocomplete-address-and-map';
 import { AutocompleteOption, QvAutocomplete } from '../../app/frame/widgets/autocomplete/autocomplete';
 import { QvAutocompleteInput } from '../../app/frame/widgets/autocomplete/autocomplete-input';
 import { ConfirmPassword } from '../../app/frame/widgets/confirm-password';
@@ -33,6 +34,7 @@ interface Time {
     NearScreen,
     PasswordEye,
     QvAutocomplete,
+    QvAutocompleteAddressAndMap,
     QvAutocompleteInput,
     QvFocusManagement,
     QvItemsGrid,
@@ -53,6 +55,9 @@ export class Widgets {
   protected city = '';
   protected chosen?: AutocompleteOption<string> | null;
   protected getCities = () => this.cities.filter(each => each.toLowerCase().includes(this.city.toLowerCase()));
+
+  protected address = '';
+  protected getAddresses = () => ['Herzl St 5', 'Herzl St 7'].filter(each => each.startsWith(this.address));
 
   protected readonly days = ['Sun', 'Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat', 'Sun 2', 'Mon 2'].map((name, i) => ({
     name,

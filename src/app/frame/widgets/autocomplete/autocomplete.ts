@@ -102,6 +102,8 @@ export class QvAutocomplete<T, F = never> implements OnChanges {
   /** The highlighted row, -1 for the typed text. */
   currentIndex = -1;
   shown = false;
+  /** Something follows the rows that is worth showing without them. */
+  hasLastRow = false;
   readonly elementId = `qv_autocomplete_${lists++}`;
   /** The text names no option. */
   unmatched = false;
@@ -313,7 +315,7 @@ export class QvAutocomplete<T, F = never> implements OnChanges {
   private update(): void {
     const open = this.inFocus > 0 || (this.chooseOptionClick && !this.mobile());
     const wanted = this.text || !this.hideIfEmpty();
-    this.setShown(!!this.options?.length && open && !!wanted && !this.postChooseOptionClick);
+    this.setShown((this.hasLastRow || !!this.options?.length) && open && !!wanted && !this.postChooseOptionClick);
   }
 
   private setShown(shown: boolean): void {

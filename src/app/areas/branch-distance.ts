@@ -1,0 +1,72 @@
+import { Injectable, inject } from '@angular/core';
+import type { Branch } from '../frame/config/types';
+import { DialogAvailability } from '../frame/dialogs/dialog-availability';
+import { LocationService } from './location-service';
+import { QvGoogleMaps } from './maps/maps';
+import { QvGoogleMapsUtil } from './maps/maps-util';
+import type { MapsScript, Route } from './maps/maps-script';
+import type { LatLng } from './types';
+
+declare module '../frame/config/types' {
+  interface Branch {
+    /** How far it is to drive there: "3.4", "km" and the metres. */
+    distanceNum?: string;
+    distanceText?: string;
+    distanceValue?: number;
+  }
+}
+
+/** The driving distance from the shopper to each branch. */
+@Injectable({ providedIn: 'root' })
+export class BranchDistance {
+  private readonly dialogAvailability = inject(DialogAvailability);
+  private readonly locations = inject(LocationService);
+  private readonly maps = inject(QvGoogleMaps);
+  private readonly mapsUtil = inject(QvGoogleMapsUtil);
+  /** The shopper's position that each branch's distance was computed for. */
+  private readonly computedFor = new WeakMap<Branch, string>();
+  private running: Promise<void> = Promise.resolve();
+
+  /** Writes the distances onto the branches as they become known. */
+  async calcBranchesDistance(branches: Branch[]): Promise<void> {
+    await this.dialogAvailability.requestDialog('LOCATION');
+    const position = await this.locations.getUserLocation().catch(() => undefined);
+    if (!position) return;
+    // One route after another, to stay under the route service's limit.
+    this.running = this.running.then(() => this.compute(branches, position)).catch(error => console.error(error));
+    return this.running;
+  }
+
+  /** Nothing when it can't be found. */
+  async getBranchLocation({ lat, lon, location, city }: Branch): Promise<LatLng | undefined> {
+    if (lat && lon) return { lat: Number(lat), lng: Number(lon) };
+    const address = [location, city].filter(Boolean).join(', ');
+    return address ? this.mapsUtil.positionByAddress(address).catch(() => undefined) : undefined;
+  }
+
+  private async compute(branches: Branch[], position: LatLng): Promise<void> {
+    const key = JSON.stringify(position);
+    const maps = await this.maps.load();
+    for (const branch of branches.filter(each => this.computedFor.get(each) !== key)) {
+      const destination = await this.getBranchLocation(branch);
+      const route = destination && (await this.route(maps, position, destination));
+      const distance = route?.routes[0]?.legs[0]?.distance;
+      if (!distance) continue;
+      this.computedFor.set(branch, key);
+      [branch.distanceNum, branch.distanceText] = distance.text.split(/\s/);
+      branch.distanceValue = distance.value;
+    }
+  }
+
+  private async route(maps: MapsScript, origin: LatLng, destination: LatLng): Promise<Route | null> {
+    const query = { origin, destination, travelMode: 'DRIVING' } as const;
+    for (let tries = 0; tries < 10; tries++) {
+      const [route, status] = await new Promise<[Route | null, string]>(resolve =>
+        new maps.DirectionsService().route(query, (...answer) => resolve(answer)),
+      );
+      if (status !== 'OVER_QUERY_LIMIT') return status === 'OK' ? route : null;
+      await new Promise(resolve => setTimeout(resolve, 600));
+    }
+    return null;
+  }
+}
