@@ -157,6 +157,7 @@ function openCategory(catalog: Catalog, shelf: Shelf, level: number, [english, h
     subCategories: [],
     iconImage: icon,
     iconSelectedImage: icon,
+    mobileImage: level === 1 ? icon : undefined,
     categoryDescription: '',
     description: `${english} from Green Basket, delivered to your door.`,
     keywords: english.toLowerCase(),

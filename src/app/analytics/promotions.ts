@@ -15,7 +15,7 @@ export class Promotions {
   private readonly dataLayer = inject(DataLayer);
 
   /** Counts a tap on a promotion, or of an advertisement by its id. */
-  firePromotionEvent(promotion: TappedPromotion | number | string, type: string): void {
+  firePromotionEvent(promotion: TappedPromotion | number | string, type?: string): void {
     this.dataLayer.push(EVENTS.SELECT_PROMOTION, { promotion, data: { type } });
     const isId = typeof promotion !== 'object';
     const adId = isId ? Number(promotion) : (promotion.adId ?? promotion.id);

@@ -24,3 +24,5 @@ export interface Bumper {
 export type ListEntry = Product | Bumper;
 
 export const isBumper = (entry: ListEntry): entry is Bumper => 'isBumper' in entry;
+
+export const isProduct = (entry: ListEntry): entry is Product => !isBumper(entry);

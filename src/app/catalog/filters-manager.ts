@@ -7,9 +7,9 @@ import { translate } from '../frame/filters/translate';
 import { PRODUCT_TAG_ID, SEARCH_SORT_BOOST_TYPES } from './enums';
 import { PermanentFilters } from './permanent-filters';
 import { QvProductTags } from './product-tags';
-import type { FilterOptions, SearchParams, SortBoost, TagClause } from './search';
+import type { FilterOptions, SearchParams, SortBoost, TagClause } from './search-params';
 import type { FilterItem, SideFilter } from './side-filter';
-import { isTagOffered } from './tag-rules';
+import { isTagLocked, isTagOffered } from './tag-rules';
 
 /** The field by which a list is sorted, and the direction. */
 export interface Sorter {
@@ -79,6 +79,7 @@ export class FiltersManager {
       items: [],
       selected: [],
       notInclusive: true,
+      isLocked: isTagLocked,
       get isPermanent() {
         return !!config.retailer?.isPermanentViewFiltersActive;
       },
@@ -138,14 +139,19 @@ export class FiltersManager {
   }
 
   /** Writes the selection and the order into the address, in place of those before. */
-  async setFiltersToUrl(filters: readonly SideFilter[], sorter?: Sorter): Promise<void> {
-    const url: Record<string, unknown> = { ...this.state.params['filters'] };
-    for (const { name, selected } of filters) {
-      if (selected.length) url[name] = selected;
-      else delete url[name];
-    }
+  async setFiltersToUrl(
+    filters: readonly SideFilter[],
+    sorter?: Sorter,
+    others: Record<string, unknown> = {},
+  ): Promise<void> {
+    const selection = Object.fromEntries(
+      filters.map(({ name, selected }) => [name, selected.length ? selected : null]),
+    );
+    const all = Object.entries({ ...this.state.params['filters'], ...others, ...selection }).filter(
+      ([, value]) => value,
+    );
     const params = {
-      filters: Object.keys(url).length ? url : null,
+      filters: all.length ? Object.fromEntries(all) : null,
       ...(sorter && { sort: sorter.name ? sorter : null }),
     };
     await this.state.go('.', params, { location: 'replace', custom: OWN });

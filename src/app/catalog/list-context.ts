@@ -9,6 +9,8 @@ export interface ListContext {
   searchTerm?: string;
   resultsCount?: number;
   total?: number;
+  /** Its place among all products of the list; `index` may count from the last page's beginning. */
+  realIndex?: number;
   /** The product after or before that place in the list. */
   next?: (position: number) => Product | undefined | Promise<Product | undefined>;
   previous?: (position: number) => Product | undefined | Promise<Product | undefined>;

@@ -3,7 +3,7 @@ import { Api } from '../frame/api/api';
 import type { ApiOptions } from '../frame/api/types';
 import { Config } from '../frame/config/config';
 import { FiltersManager } from './filters-manager';
-import type { FilterOptions, ProductPage, SearchParams, SpecialPage } from './search';
+import type { FilterOptions, ProductPage, SearchParams, SpecialPage } from './search-params';
 import type { Special } from './special';
 
 export interface SpecialCategory {

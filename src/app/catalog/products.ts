@@ -4,7 +4,7 @@ import type { AddOptions } from '../cart/events';
 import type { Product } from '../cart/product';
 import type { CartLine } from '../cart/types';
 import { FiltersManager } from './filters-manager';
-import type { SearchParams } from './search';
+import type { SearchParams } from './search-params';
 
 /** What the tiles of one list do; one tile at a time shows its stepper. */
 export class ProductsEditContext {

@@ -1,5 +1,5 @@
 import type { Names } from '../frame/filters/name';
-import type { SearchParams } from './search';
+import type { SearchParams } from './search-params';
 
 /** One value by which a list can be narrowed. */
 export interface FilterItem {
@@ -28,6 +28,8 @@ export interface SideFilter {
   notInclusive?: boolean;
   /** Follows the tags by which the whole shop is filtered. */
   readonly isPermanent?: boolean;
+  /** The shopper can't give that value up now. */
+  isLocked?: (value: number) => boolean;
   /** Called when the selection changed without the shopper's doing; the screen loads its list anew. */
   changed?: () => unknown;
 }

@@ -1,11 +1,27 @@
-import { Ng2StateDeclaration } from '@uirouter/angular';
+import { inject } from '@angular/core';
+import { Ng2StateDeclaration, RawParams } from '@uirouter/angular';
+import { name } from '../frame/filters/name';
 import { PAGE_ACCESS } from '../frame/routing/page-access';
 import { screen } from '../frame/routing/screen';
 import { unbuilt } from '../frame/unbuilt/unbuilt';
 import { HomeCtrl } from './home/home';
+import type { Category } from './category';
 import { resolveProductTag, resolveProductTagBanner } from './product-tag-page';
+import { Tree } from './tree';
 
 const { ALLOW, LOGGED_IN } = PAGE_ACCESS;
+
+async function resolveCategory({ categoryId }: RawParams): Promise<Category[]> {
+  const path = await inject(Tree).getCategory(categoryId);
+  if (!path) throw new Error('Category not found');
+  return path;
+}
+
+/** The nearest text on the way up from the category. */
+const fromCategory =
+  (field: 'description' | 'keywords') =>
+  async ({ categoryId }: RawParams) =>
+    (await inject(Tree).getCategory(categoryId))?.find(category => category[field])?.[field];
 
 export const states: Ng2StateDeclaration[] = [
   {
@@ -17,8 +33,10 @@ export const states: Ng2StateDeclaration[] = [
   screen({
     name: 'app.search',
     url: '/search/:query?{filter}&{filters:json}&{title}',
+    // The screen itself follows a change of its filters.
+    params: { filters: { dynamic: true } },
     data: { stateAccess: ALLOW, bodyClass: 'search', metaTags: { title: 'Search' } },
-    load: unbuilt,
+    load: () => import('./search/search').then(m => m.SearchCtrl),
   }),
   screen({
     name: 'app.categories',
@@ -31,8 +49,18 @@ export const states: Ng2StateDeclaration[] = [
     name: 'app.categories.categoryProducts',
     url: '/:categoryId/products?{filters:json}&{sort:json}',
     reloadOnSearch: false,
-    data: { stateAccess: ALLOW, bodyClass: 'products' },
-    load: unbuilt,
+    data: {
+      stateAccess: ALLOW,
+      bodyClass: 'products',
+      metaTags: {
+        title: async ({ categoryId }) => name((await inject(Tree).getCategory(categoryId))?.[0].names),
+        description: fromCategory('description'),
+        keywords: fromCategory('keywords'),
+      },
+    },
+    resolve: { categoryPath: resolveCategory },
+    failsTo: 'app.home',
+    load: () => import('./category-products/category-products').then(m => m.ProductsCtrl),
   }),
   screen({
     name: 'app.productTagProducts',

@@ -1,4 +1,5 @@
 import { Injectable } from '@angular/core';
+import type { Category } from '../catalog/category';
 import type { Unit } from './units/table';
 
 /** What every screen shares with the frame around it. */
@@ -6,6 +7,8 @@ import type { Unit } from './units/table';
 export class Root {
   /** The header's heading: cleared at every change of screen and set by the screen. */
   title = '';
+  /** Of the screen that shows; a search may keep within it. */
+  currentCategory?: Category;
   /** The bars show while true. */
   header = true;
   footer = true;

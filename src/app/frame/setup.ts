@@ -13,6 +13,7 @@ import { openLinksOutside } from './shell/links';
 import { NativeShellService } from './shell/native-shell-service';
 import { Links } from './routing/links';
 import { PageMeta } from './routing/page-meta';
+import { Places } from './routing/places';
 import { Errors } from './start/errors';
 import { OpeningChain } from './start/opening-chain';
 import { uncover } from './start/uncover';
@@ -28,6 +29,7 @@ export const setup: (Provider | EnvironmentProviders)[] = [
     inject(Failures);
     inject(Access);
     inject(PageMeta);
+    inject(Places);
     inject(Links).followClicks();
     void inject(OpeningChain).run();
     inject(QvDialogUrlManager);

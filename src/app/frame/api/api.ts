@@ -77,7 +77,7 @@ export class Api {
 
   private async start(call: Call): Promise<void> {
     this.inFlight++;
-    if (!call.api.fireAndForgot) call.lower = this.loading.raise(call.api.loadingElement);
+    if (!call.api.fireAndForgot && !call.api.ownLoading) call.lower = this.loading.raise(call.api.loadingElement);
     const answer = await this.http.send(call.http).then(
       answer => ({ answer, failed: false }),
       (answer: HttpAnswer) => ({ answer, failed: true }),

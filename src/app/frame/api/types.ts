@@ -6,6 +6,8 @@ export interface ApiOptions {
   id?: string;
   /** Shows that it is loading; the global indicator when none. */
   loadingElement?: HTMLElement | { element: HTMLElement; activeClass?: string } | null;
+  /** The screen itself shows that it is loading: no indicator. */
+  ownLoading?: boolean;
   /** No loading indicator and no "qvApi.error". */
   fireAndForgot?: boolean;
   /** A failure that a retry rule covers isn't retried. */

@@ -152,7 +152,8 @@ export class MDesign {
     if (!this.url.config.html5Mode() || !transition.from().name) return;
     const from = this.state.href(transition.from(), transition.params('from')) ?? '';
     const to = this.state.href(transition.to(), transition.params()) ?? '';
-    if (from === to) return;
+    // A screen that notes what it shows in its address stays.
+    if (from === to || (transition.dynamic() && transition.options().location === 'replace')) return;
     const guarded = this.stack.filter(({ options, settle }) => !options.dontPreventRouteChange && !settle);
     const refusing = guarded.slice(this.ignored);
     this.ignored -= guarded.length - refusing.length;

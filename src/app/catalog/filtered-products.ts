@@ -1,0 +1,56 @@
+import { DestroyRef, Directive, inject } from '@angular/core';
+import { RawParams, StateService, Transition } from '@uirouter/angular';
+import { FiltersManager, Sorter } from './filters-manager';
+import { ProductPages } from './product-pages';
+import type { ProductPage, SortBoost } from './search-params';
+import type { SideFilter } from './side-filter';
+
+/** What the screens share that show products under a tool bar: the list, the filters and the address in step. */
+@Directive()
+export abstract class FilteredProducts {
+  protected readonly destroyed = inject(DestroyRef);
+  protected readonly manager = inject(FiltersManager);
+  protected readonly state = inject(StateService);
+
+  protected readonly pages = new ProductPages(from => this.getPage(from));
+  /** The first one holds the product tags. */
+  protected filters: SideFilter[] = [];
+  protected orderProductsBy: Sorter = this.state.params['sort'] ?? {};
+
+  /** What else the address keeps among the filters. */
+  protected readonly otherFilters: Record<string, unknown> = {};
+
+  protected abstract getPage(from: number): Promise<ProductPage>;
+
+  /** Loads the list as the address wants it. */
+  protected async show(filters: SideFilter[]): Promise<void> {
+    this.filters = filters;
+    this.destroyed.onDestroy(() => filters.forEach(filter => (filter.changed = undefined)));
+    await this.manager.setFiltersFromUrl(filters, this.state.params['filters']);
+    for (const filter of filters) filter.changed = () => this.resetProducts();
+    await this.pages.start();
+  }
+
+  /** "Back" and links may change only the filters or the order. */
+  async uiOnParamsChanged(changed: RawParams, transition: Transition): Promise<void> {
+    if (this.manager.isOwnChange(transition) || !('filters' in changed || 'sort' in changed)) return;
+    const { filters, sort } = this.state.params;
+    this.orderProductsBy = sort ?? {};
+    await this.manager.setFiltersFromUrl(this.filters, filters);
+    await this.pages.reset();
+  }
+
+  protected resetProducts(): Promise<void> {
+    void this.manager.setFiltersToUrl(this.filters, this.orderProductsBy, this.otherFilters);
+    return this.pages.reset();
+  }
+
+  /** The tags whose products come first, and whose icons the tiles show. */
+  protected get boostProductTags(): readonly number[] | undefined {
+    return this.filters[0]?.selected;
+  }
+
+  protected get tagBoost(): SortBoost | undefined {
+    return this.manager.getProductTagsSortBoost(this.filters[0]);
+  }
+}

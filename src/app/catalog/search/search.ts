@@ -1,0 +1,120 @@
+import { Component, OnInit, inject } from '@angular/core';
+import { User } from '../../account/user';
+import { DataLayer } from '../../analytics/data-layer';
+import { EVENTS } from '../../analytics/enums';
+import type { Product } from '../../cart/product';
+import { Api } from '../../frame/api/api';
+import { Config } from '../../frame/config/config';
+import { MDesign } from '../../frame/dialogs/m-design';
+import { Events } from '../../frame/events';
+import { FILTERS } from '../../frame/filters/filters';
+import { name } from '../../frame/filters/name';
+import { translate } from '../../frame/filters/translate';
+import { IMAGES_PATHS } from '../../frame/images';
+import { openUnbuilt } from '../../frame/unbuilt/unbuilt';
+import { FilteredProducts } from '../filtered-products';
+import { PagedProducts } from '../paged-products/paged-products';
+import { PAGE_SIZE } from '../product-pages';
+import { FilterOptions, ProductPage, SearchParams, SortBoost, searchFilters } from '../search-params';
+import type { SideFilter } from '../side-filter';
+import { ToolBar } from '../tool-bar/tool-bar';
+
+declare module '../../frame/events' {
+  interface AppEvents {
+    /** A page of a search has come: the ids of its first products, and the names of what narrowed it. */
+    productSearch: {
+      query: string;
+      productIds: Product['id'][];
+      filters: Record<'productTags' | 'categoryFilters' | 'brandFilters', string[]>;
+    };
+  }
+}
+
+const SHORTEST = 3;
+
+/** The products that a search finds. */
+@Component({
+  selector: 'qv-search',
+  imports: [FILTERS, PagedProducts, ToolBar],
+  templateUrl: './search.html',
+  styleUrl: '../category-products/category-products.scss',
+  host: { '(click)': 'removeKeyboardFocus()' },
+})
+export class SearchCtrl extends FilteredProducts implements OnInit {
+  private readonly api = inject(Api);
+  private readonly config = inject(Config);
+  private readonly dataLayer = inject(DataLayer);
+  private readonly events = inject(Events);
+  private readonly mDesign = inject(MDesign);
+  private readonly user = inject(User);
+
+  protected readonly poster = IMAGES_PATHS.SEARCH_POSTER;
+  /** Of the address. A list that wasn't searched for can be searched within. */
+  protected readonly givenQuery: string = this.state.params['query'] ?? '';
+  /** A brand that was chosen while typing leaves the typed text in the filters. */
+  protected query: string = this.givenQuery || (this.state.params['filters']?.queryInBrand ?? '');
+
+  async ngOnInit(): Promise<void> {
+    await this.config.waitForInit();
+    const url = '/v2/retailers/:rid/branches/:bid/products/filters';
+    const options = this.api.request<FilterOptions>({ url, params: { ...this.params() } }, { fireAndForgot: true });
+    await this.show([
+      this.manager.getProductTagsFilter(options, this.destroyed),
+      this.manager.getCategoriesFilter(options),
+      this.manager.getBrandsFilter(options),
+    ]);
+  }
+
+  protected get heading(): string {
+    const title = this.query || this.state.params['title'] || '';
+    return translate('Result for “{title}”').replace('{title}', () => title);
+  }
+
+  /** The search within the list: too short a text ends it. */
+  protected searchWithin(text: string): void {
+    const query = text.length < SHORTEST ? '' : text;
+    if (!query && !this.query) return;
+    this.query = this.otherFilters['queryInBrand'] = query;
+    void this.resetProducts();
+  }
+
+  protected missingProductPopup(): void {
+    openUnbuilt(this.mDesign, 'Missing product', this.query).catch(() => undefined);
+  }
+
+  /** Puts the phone's keyboard away. */
+  protected removeKeyboardFocus(): void {
+    const { activeElement } = document;
+    if (activeElement?.matches('#search input')) (activeElement as HTMLElement).blur();
+  }
+
+  protected async getPage(from: number): Promise<ProductPage> {
+    const params = { ...this.params(), from, size: PAGE_SIZE };
+    for (const filter of this.filters) filter.parse(params);
+    const boosts = [await this.user.getPurchasesSortBoost(), this.tagBoost].filter(boost => !!boost);
+    if (boosts.length) params.sortBoosts = boosts as SortBoost[];
+    const { query } = this;
+    const url = '/v2/retailers/:rid/branches/:bid/products';
+    const page = await this.api.request<ProductPage>({ url, params: { ...params } }, { ownLoading: true });
+    if (!from) this.dataLayer.push(EVENTS.SEARCH, { data: { query, results: page.total } });
+    const [productTags, categoryFilters, brandFilters] = this.filters.map(selectedNames);
+    this.events.emit('productSearch', {
+      query,
+      productIds: page.products.slice(0, 6).map(({ id }) => id),
+      filters: { productTags, categoryFilters, brandFilters },
+    });
+    return page;
+  }
+
+  /** What every request of this search says. */
+  private params(): SearchParams {
+    const filters = searchFilters(this.config.retailer?.settings);
+    const { filter } = this.state.params;
+    if (filter === 'specials') filters.must!.exists!.push('branch.specials');
+    else if (filter && filter !== 'all') filters.must!.term!['family.categoriesPaths.id'] = filter;
+    return { query: this.query, languageId: this.config.language.id, filters };
+  }
+}
+
+const selectedNames = ({ items, selected }: SideFilter): string[] =>
+  selected.flatMap(id => items.find(({ value }) => value === id) ?? []).map(item => name(item.names, item.field));
