@@ -18,6 +18,7 @@ export function fillStartPage(page, { title, mobileData, build, ...blocks }) {
     lang: culture,
     dir: ['he', 'ar'].includes(culture) ? 'rtl' : 'ltr',
     title: text(title),
+    currency: text(mobileData.currencySymbol ?? ''),
     color: /^[0-9a-f]{6}$/i.test(mobileData.siteMainColor) ? `#${mobileData.siteMainColor}` : '#8AC754',
     icons: readFileSync(icons, 'utf8'),
     styles,
