@@ -101,6 +101,7 @@ export const states: Ng2StateDeclaration[] = [
     name: 'app.retailer.sitemap',
     url: '/sitemap',
     data: { stateAccess: ALLOW, bodyClass: 'sitemap', metaTags: { title: 'Sitemap' } },
+    resolve: { tree: () => inject(Tree).getTree() },
     load: unbuilt,
   }),
   screen({ name: 'app.singleRecipe', url: '/recipes/:id', load: unbuilt }),

@@ -10,10 +10,15 @@ const MISSING_CODE = /dynamically imported module|importing a module script/i;
 export class Errors extends ErrorHandler {
   private readonly injector = inject(Injector);
 
+  /** For developers on a phone, who have no console. */
+  readonly latest: Error[] = [];
+
   override handleError(error: unknown, wantedUrl = location.href): void {
     const cause = error instanceof Error && 'rejection' in error ? error.rejection : error;
     if (cause instanceof Error && MISSING_CODE.test(cause.message)) void this.explain(wantedUrl);
-    if (!isDismissal(cause)) super.handleError(error);
+    if (isDismissal(cause)) return;
+    if (cause instanceof Error) this.latest.splice(0, this.latest.length, cause, ...this.latest.slice(0, 49));
+    super.handleError(error);
   }
 
   private async explain(wantedUrl: string): Promise<void> {

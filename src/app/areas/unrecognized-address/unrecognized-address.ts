@@ -1,0 +1,28 @@
+import { Component, inject, input } from '@angular/core';
+import type { Area } from '../../frame/config/types';
+import { MDesign } from '../../frame/dialogs/m-design';
+import { QvDialog } from '../../frame/dialogs/qv-dialog/qv-dialog';
+import { TranslatePipe } from '../../frame/filters/translate';
+
+/** Says that an address wasn't found; ends with the area to go on with, where there is one. */
+@Component({
+  selector: 'qv-unrecognized-address',
+  imports: [QvDialog, TranslatePipe],
+  template: `
+    <qv-dialog [heading]="heading | translate" [close]="null">
+      <ng-container actions>
+        @if (defaultArea(); as area) {
+          <button type="button" class="button" (click)="design.hide(area)">{{ 'Continue anyway' | translate }}</button>
+          <button type="button" class="button second" (click)="design.cancel()">{{ 'Cancel' | translate }}</button>
+        } @else {
+          <button type="button" class="button" (click)="design.hide()">{{ 'OK' | translate }}</button>
+        }
+      </ng-container>
+    </qv-dialog>
+  `,
+})
+export class UnrecognizedAddress {
+  protected readonly heading = "We didn't recognize the address you entered";
+  protected readonly design = inject(MDesign);
+  readonly defaultArea = input<Area>();
+}
