@@ -20,6 +20,8 @@ const FIRST = {
   'qv-icons-delivery-small': 'local-shipping',
   'qv-icons-pickup': 'storefront',
   'qv-icons-arrow-down': 'keyboard-arrow-down',
+  'qv-icons-back-button': 'arrow-back',
+  'qv-icons-close': 'close',
 };
 
 const REST = {
@@ -37,12 +39,10 @@ const REST = {
   'qv-icons-arrow-backward': 'arrow-back',
   'qv-icons-arrow-down-thin': 'keyboard-arrow-down',
   'qv-icons-arrow-left': 'chevron-left',
-  'qv-icons-back-button': 'arrow-back',
   'qv-icons-black-edit': 'edit',
   'qv-icons-call-customer': 'phone-in-talk',
   'qv-icons-cart': 'shopping-cart',
   'qv-icons-cart-warning': 'remove-shopping-cart',
-  'qv-icons-close': 'close',
   'qv-icons-close-small': 'close-small',
   'qv-icons-comment': 'comment',
   'qv-icons-coupon-coin': 'toll',

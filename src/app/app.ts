@@ -1,18 +1,23 @@
 import { Component, DoCheck, inject } from '@angular/core';
 import { UIView } from '@uirouter/angular';
 import { Retailer } from './frame/config/retailer';
+import { AppFooter } from './frame/footer/footer';
+import { AppHeader } from './frame/header/header';
+import { Navigation } from './frame/header/navigation';
 import { Root } from './frame/root';
+import { SideMenu } from './frame/side-menu/side-menu';
 import { Unreachable } from './frame/start/unreachable';
 import { MainContent } from './frame/widgets/main-content';
 
 /** The frame around every screen. */
 @Component({
   selector: 'app-root',
-  imports: [MainContent, UIView, Unreachable],
+  imports: [AppFooter, AppHeader, MainContent, SideMenu, UIView, Unreachable],
   templateUrl: './app.html',
   styleUrl: './app.scss',
 })
 export class App implements DoCheck {
+  protected readonly navigation = inject(Navigation);
   protected readonly retailer = inject(Retailer);
   protected readonly root = inject(Root);
   private classes: string[] = [];

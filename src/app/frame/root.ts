@@ -1,6 +1,8 @@
 import { Injectable } from '@angular/core';
 import type { Category } from '../catalog/category';
 import type { Unit } from './units/table';
+import type { Category } from '../catalog/category';
+import type { UserCoupon } from './header/coupon-count';
 
 /** What every screen shares with the frame around it. */
 @Injectable({ providedIn: 'root' })
@@ -16,6 +18,9 @@ export class Root {
   intiDialogClosed = false;
   /** How often each coupon of the shopper's may still be used, by coupon id. */
   couponRedemptions?: Record<number, number>;
+  /** The shopper's personal coupons, and the ids of those that cost points. */
+  userCouponsById?: Record<number, UserCoupon>;
+  couponsWithPoints?: number[];
   /** Dates are written the American way. */
   readonly isUs = qv.mobileData.currencySymbol === '$';
   /** Classes of the page's body. */
@@ -52,4 +57,9 @@ export class Root {
   iframeIsReady = false;
   /** Where an activation link is to be sent. */
   emailForReActivation?: string;
+
+  /** Whose products show; a search may be narrowed to it. */
+  currentCategory?: Category;
+  /** The chosen area has no free delivery slot. */
+  noAvailableDeliverySlots = false;
 }

@@ -139,7 +139,6 @@ type TextSetting =
   | 'mixPanelProjectToken'
   | 'mobileExpressDelivery'
   | 'mobileLogoAccessibilityText'
-  | 'mobileNavbarSettings'
   | 'multiDomainsPicker'
   | 'noDeliveriesTodayText'
   | 'numberOfDigitsForOTP'

@@ -67,6 +67,8 @@ export interface RetailerSettings {
   }>;
   isSmartListDisplayEnabled?: boolean;
   disableLazyLoading?: boolean;
+  /** JSON text: the retailer's own header and bottom bar. */
+  mobileNavbarSettings?: string | null;
   isAccessibilityOn?: boolean;
   isSeniorCitizenActive?: boolean;
   isCookieWallEnabled?: boolean;

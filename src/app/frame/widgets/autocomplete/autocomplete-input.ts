@@ -5,28 +5,10 @@ import type { QvAutocomplete } from './autocomplete';
 /** Joins a text input to the list of suggestions beside it. */
 @Directive({
   selector: 'input[qvAutocomplete]',
-  host: {
-    role: 'combobox',
-    autocomplete: 'off',
-    'aria-autocomplete': 'list',
-    'aria-haspopup': 'listbox',
-    '[attr.aria-owns]': 'qvAutocomplete().elementId',
-    '[attr.aria-expanded]': 'qvAutocomplete().shown',
-    '[attr.aria-activedescendant]': 'qvAutocomplete().active',
-    '(keydown)': 'qvAutocomplete().onKey($event)',
-    '(focus)': 'qvAutocomplete().onFocus()',
-    '(blur)': 'qvAutocomplete().onBlur()',
-  },
   providers: [{ provide: NG_VALIDATORS, useExisting: QvAutocompleteInput, multi: true }],
 })
 export class QvAutocompleteInput implements OnInit, Validator {
-  readonly qvAutocomplete =
-    input.required<
-      Pick<
-        QvAutocomplete<never>,
-        'elementId' | 'shown' | 'active' | 'unmatched' | 'qvRequireMatch' | 'join' | 'onKey' | 'onFocus' | 'onBlur'
-      >
-    >();
+  readonly qvAutocomplete = input.required<Pick<QvAutocomplete<never>, 'join' | 'unmatched' | 'qvRequireMatch'>>();
   private readonly element = inject<ElementRef<HTMLInputElement>>(ElementRef).nativeElement;
   private changed?: () => void;
 

@@ -1,10 +1,10 @@
 import { NgTemplateOutlet } from '@angular/common';
 import {
   Component,
-  DestroyRef,
   ElementRef,
   Input,
   OnChanges,
+  OnDestroy,
   SimpleChanges,
   TemplateRef,
   booleanAttribute,
@@ -66,7 +66,7 @@ let lists = 0;
     '(window:resize)': 'place()',
   },
 })
-export class QvAutocomplete<T, F = never> implements OnChanges {
+export class QvAutocomplete<T, F = never> implements OnChanges, OnDestroy {
   /** The input's text. */
   @Input({ required: true }) qvModel?: string | null;
   readonly qvModelChange = output<string>();
@@ -107,12 +107,11 @@ export class QvAutocomplete<T, F = never> implements OnChanges {
   readonly elementId = `qv_autocomplete_${lists++}`;
   /** The text names no option. */
   unmatched = false;
-  /** The rows' element that the input names to screen readers. */
-  active?: string;
   /** The text that the rows mark. */
   protected query = '';
 
   private field?: HTMLInputElement;
+  private readonly joined = new AbortController();
   private validate?: () => void;
   private chosen?: Row<T, F>;
   private previous?: Row<T, F>;
@@ -132,12 +131,6 @@ export class QvAutocomplete<T, F = never> implements OnChanges {
       const event = this.qvReloadOptionsOn();
       if (event) cleanup(this.events.on(event, () => this.request()));
     });
-    inject(DestroyRef).onDestroy(() => {
-      clearTimeout(this.timer);
-      this.asked = NaN;
-      this.setShown(false);
-    });
-    this.element.parentElement?.classList.add('auto-complete-wrapper');
   }
 
   ngOnChanges({ qvModel, qvOptionModel, qvRequireMatch }: SimpleChanges<QvAutocomplete<T, F>>): void {
@@ -149,13 +142,30 @@ export class QvAutocomplete<T, F = never> implements OnChanges {
     queueMicrotask(() => this.update());
   }
 
-  /** Joins the list to its input. */
-  join(field: HTMLInputElement, validate: () => void): void {
-    this.field = field;
-    this.validate = validate;
+  ngOnDestroy(): void {
+    this.setShown(false);
+    this.joined.abort();
+    clearTimeout(this.timer);
+    this.asked++;
   }
 
-  onFocus(): void {
+  /** Joins the list to its input, from which it takes focus and keys. */
+  join(field: HTMLInputElement, validate?: () => void): void {
+    this.field = field;
+    this.validate = validate;
+    this.wrapper.classList.add('auto-complete-wrapper');
+    const about = { role: 'combobox', autocomplete: 'off', 'aria-autocomplete': 'list', 'aria-haspopup': 'listbox' };
+    for (const [name, value] of Object.entries(about)) field.setAttribute(name, value);
+    field.setAttribute('aria-owns', this.elementId);
+    field.setAttribute('aria-expanded', 'false');
+    const { signal } = this.joined;
+    field.addEventListener('keydown', event => this.onKey(event), { signal, capture: true });
+    field.addEventListener('focus', () => this.onFocus(), { signal });
+    field.addEventListener('blur', () => this.onBlur(), { signal });
+    if (field === document.activeElement) this.onFocus();
+  }
+
+  protected onFocus(): void {
     this.inFocus++;
     if (!this.options || (this.qvShowOnFocus() && !this.options.length && this.text)) this.request();
     this.place();
@@ -163,7 +173,7 @@ export class QvAutocomplete<T, F = never> implements OnChanges {
   }
 
   /** Later, so that a tap on a row still finds the list open. */
-  onBlur(): void {
+  protected onBlur(): void {
     if (!this.inFocus) return;
     setTimeout(() => {
       if (this.inFocus) this.inFocus--;
@@ -171,7 +181,7 @@ export class QvAutocomplete<T, F = never> implements OnChanges {
     }, 200);
   }
 
-  onKey(event: KeyboardEvent): void {
+  private onKey(event: KeyboardEvent): void {
     const step = { ArrowDown: 1, ArrowUp: -1, Enter: 0 }[event.key];
     if (step === undefined) return;
     event.preventDefault();
@@ -181,8 +191,8 @@ export class QvAutocomplete<T, F = never> implements OnChanges {
     this.currentIndex += step;
     if (this.currentIndex < -1) this.currentIndex = count - 1;
     if (this.currentIndex >= count) this.currentIndex = -1;
-    this.active = this.optionId(this.currentIndex);
-    document.getElementById(this.active)?.scrollIntoView({ block: 'nearest' });
+    this.nameActive();
+    document.getElementById(this.optionId(this.currentIndex))?.scrollIntoView({ block: 'nearest' });
   }
 
   /** Takes a row; -1 sends the typed text, or takes the only row. */
@@ -199,7 +209,7 @@ export class QvAutocomplete<T, F = never> implements OnChanges {
       this.setText(row.value);
       this.setChosen(row);
       this.currentIndex = index;
-      this.active = this.optionId(index);
+      this.nameActive();
     }
     setTimeout(() => {
       this.qvChoose.emit(row && { index, option: row, ...('filter' in row && { filter: row.filter }) });
@@ -228,10 +238,20 @@ export class QvAutocomplete<T, F = never> implements OnChanges {
   /** Puts the list above its input where the page has no room below. */
   protected place(): void {
     setTimeout(() => {
-      const { top, bottom } = this.element.parentElement!.getBoundingClientRect();
+      if (!this.field) return;
+      const { top, bottom } = this.wrapper.getBoundingClientRect();
       const below = (window.visualViewport?.height ?? innerHeight) - bottom;
       this.element.classList.toggle('out-of-screen', below < this.element.offsetHeight && top > below);
     });
+  }
+
+  /** What holds the input, and the list under it. */
+  private get wrapper(): HTMLElement {
+    return this.field!.parentElement!;
+  }
+
+  private nameActive(): void {
+    this.field?.setAttribute('aria-activedescendant', this.optionId(this.currentIndex));
   }
 
   private get text(): string {
@@ -303,7 +323,7 @@ export class QvAutocomplete<T, F = never> implements OnChanges {
     this.options = rows;
     this.query = this.text;
     this.currentIndex = -1;
-    this.active = undefined;
+    this.field?.removeAttribute('aria-activedescendant');
     this.setUnmatched(!!this.text && !this.chosen);
     this.events.emit('autoComplete.set');
     this.update();
@@ -321,7 +341,8 @@ export class QvAutocomplete<T, F = never> implements OnChanges {
   private setShown(shown: boolean): void {
     if (shown === this.shown) return;
     this.shown = shown;
-    this.element.parentElement?.classList.toggle('auto-complete-options-shown', shown);
+    this.field!.setAttribute('aria-expanded', String(shown));
+    this.wrapper.classList.toggle('auto-complete-options-shown', shown);
     (shown ? this.show : this.hide).emit();
   }
 }

@@ -1,0 +1,13 @@
+import { Injectable, inject } from '@angular/core';
+import { MDesign } from '../frame/dialogs/m-design';
+import { openUnbuilt } from '../frame/unbuilt/unbuilt';
+
+/** Lets the shopper choose where the order goes. */
+@Injectable({ providedIn: 'root' })
+export class ChooseAreaDialog {
+  private readonly design = inject(MDesign);
+
+  show(_isClosable = false): Promise<unknown> {
+    return openUnbuilt(this.design, 'Change Area');
+  }
+}

@@ -1,0 +1,155 @@
+import { Component, Injector, inject } from '@angular/core';
+import { AnchorUISref, TransitionService, UIRouterGlobals, UISref } from '@uirouter/angular';
+import { Config } from '../config/config';
+import { Events } from '../events';
+import { translate } from '../filters/translate';
+import { retailerNameReplacement } from '../filters/words';
+import { Navigation, Shortcut } from '../header/navigation';
+import { QvIcon } from '../icons/icon';
+import { NativeShellService } from '../shell/native-shell-service';
+import { QvVerticalValueSlider } from '../widgets/vertical-value-slider';
+
+declare module '../events' {
+  interface AppEvents {
+    /** The shopper is home already and wants its top. */
+    'footer.home.click': void;
+    /** A map covers the cart. */
+    'cart.hideCartPage': void;
+  }
+}
+
+interface Item {
+  key: string;
+  label: string;
+  /** The name for screen readers, where the label isn't enough. */
+  spoken?: string;
+  icon?: string;
+  picture?: string;
+  color?: string;
+  badge?: number;
+  scans?: boolean;
+  /** Stands out in the middle. */
+  isRound?: boolean;
+}
+
+/** Which item stands for the screen. */
+const ICONS: Partial<Record<string, string>> = {
+  'app.home': 'home',
+  'app.specials': 'specials',
+  'app.specialCategories': 'specials',
+  'app.specials.special': 'specials',
+  'app.categories': 'departments',
+  'app.ordersHistory': 'orders',
+  'app.myCoupons': 'coupons',
+  'app.cart': 'cart',
+  'app.retailer.contactUs': 'contact-us',
+  'app.recentPurchases': 'my-list',
+};
+
+const STATES: Partial<Record<string, string>> = {
+  'scanner-cart': 'app.cart',
+  'my-list': 'app.recentPurchases',
+  departments: 'app.categories',
+  coupons: 'app.myCoupons',
+  'contact-us': 'app.retailer.contactUs',
+  scanner: 'app.home',
+};
+
+/** The bar at the bottom of every screen: the shop's own, or the one that the retailer designed. */
+@Component({
+  selector: 'app-footer',
+  imports: [AnchorUISref, QvIcon, QvVerticalValueSlider, UISref],
+  templateUrl: './footer.html',
+  styleUrl: './footer.scss',
+  host: { '[class.covered]': 'isHide' },
+})
+export class AppFooter {
+  private readonly config = inject(Config);
+  private readonly events = inject(Events);
+  private readonly injector = inject(Injector);
+  protected readonly navigation = inject(Navigation);
+  private readonly isNative = !!inject(NativeShellService).shell;
+
+  /** The map covers the cart. */
+  protected isHide = false;
+  private readonly router = inject(UIRouterGlobals);
+
+  constructor() {
+    this.events.on('cart.hideCartPage', () => (this.isHide = true));
+    inject(TransitionService).onStart({}, () => void (this.isHide = false));
+  }
+
+  /** The item of the screen, or of the one on its way. */
+  protected get markedIcon(): string | undefined {
+    const { transition, current } = this.router;
+    return ICONS[(transition?.to() ?? current).name ?? ''];
+  }
+
+  protected get items(): Item[] {
+    return this.ownItems ?? this.usualItems;
+  }
+
+  protected navigationState({ key, scans }: Item): string {
+    return scans && key === 'scanner-cart' ? '.' : (STATES[key] ?? `app.${key}`);
+  }
+
+  protected async tapped({ key, scans }: Item): Promise<void> {
+    if (key === 'home') this.events.emit('footer.home.click');
+    if (!scans) return;
+    const { BarcodeSearch } = await import('./barcode-search');
+    await this.injector.get(BarcodeSearch).scanBarcode();
+  }
+
+  private get usualItems(): Item[] {
+    const basket = this.config.retailer?.settings.setCartNameToBasket || 'cart';
+    const lines = this.navigation.cart?.total?.lines;
+    return [
+      { key: 'home', icon: 'qv-home', label: translate('Home') },
+      { key: 'specials', icon: 'qv-specials', label: retailerNameReplacement(translate('Specials')) },
+      { key: 'departments', icon: 'qv-list', label: translate('All Products') },
+      { key: 'my-list', icon: 'qv-icons-recent-purchases-home', label: translate('My Lists') },
+      this.isNative
+        ? {
+            key: 'scanner',
+            scans: true,
+            icon: 'qv-scan',
+            label: translate('Scanner'),
+            spoken: translate('scanner_accessibility_text'),
+          }
+        : {
+            key: 'cart',
+            icon: 'qv-cart',
+            label: translate('cart').replace('{cart}', basket[0].toUpperCase() + basket.slice(1)),
+            badge: lines,
+          },
+    ];
+  }
+
+  private get ownItems(): Item[] | undefined {
+    const { isEnable, appNavigationHeader, shortcuts, total = 0 } = this.navigation.mobileNavbarConfig;
+    if (!isEnable?.appNavigationHeader || !appNavigationHeader || !shortcuts) return undefined;
+    return appNavigationHeader
+      .flatMap(({ shortcutTo }) => shortcuts[shortcutTo] ?? [])
+      .slice(0, total)
+      .map((shortcut, i) => ({ shortcut, isRound: total === 5 && i === 2 }))
+      .filter(({ shortcut }) => shortcut.isEnabled === true)
+      .map(({ shortcut, isRound }) => ({ ...this.renderItemFooter(shortcut), isRound }));
+  }
+
+  /** Outside the phone app, which alone has a scanner, its button may be another one. */
+  private renderItemFooter(shortcut: Shortcut): Item {
+    const scans = shortcut.shortcutTo === 'scanner-cart';
+    const shown = (!this.isNative && scans && shortcut.additionalField) || shortcut;
+    const key = shown === shortcut ? shortcut.shortcutTo : 'cart';
+    const look = key === this.markedIcon ? 'selected' : 'unselected';
+    const { culture } = this.config.language;
+    return {
+      key,
+      label: shown.displayName?.[culture] ?? '',
+      picture: shown.iconSvg?.[look]?.[culture],
+      color: this.navigation.mobileNavbarConfig.colors?.[look],
+      badge: { cart: this.navigation.cart?.total?.lines, coupons: this.navigation.numberOfCoupons }[key],
+      scans: scans && this.isNative,
+    };
+  }
+}

@@ -1,0 +1,72 @@
+import { Component, inject } from '@angular/core';
+import { DELIVERY_MODE_TOGGLE } from '../../areas/enums';
+import { Cart } from '../../cart/cart';
+import { Config } from '../config/config';
+import type { ByLanguage } from '../config/settings';
+import { TranslatePipe } from '../filters/translate';
+import { QvIcon } from '../icons/icon';
+import { tryParseJson } from '../json';
+
+interface ProductLimit {
+  isActive?: boolean;
+  itemLimitExceededWarning?: { maxProduct?: number; cartMessage?: ByLanguage };
+}
+
+const CLOSED_KEY = 'zentaroDeviceShowPopUpWarning';
+
+/** Says that the cart holds more than an express delivery takes, until the shopper closes it for good. */
+@Component({
+  selector: 'item-limit-warning',
+  imports: [QvIcon, TranslatePipe],
+  template: `
+    @if (shouldShowItemLimitWarning()) {
+      <div class="notice warning" role="status">
+        <qv-icon name="qv-icons-error-alert-v2" />
+        <p>
+          {{
+            limit.itemLimitExceededWarning?.cartMessage?.[config.language.id] || 'limit_exceed_message_default'
+              | translate
+          }}
+        </p>
+        <button type="button" class="icon-button" [attr.aria-label]="'Close' | translate" (click)="close()">
+          <qv-icon name="qv-icons-close" />
+        </button>
+      </div>
+    }
+  `,
+  styles: `
+    .notice {
+      padding-block: 0;
+      border-radius: 0;
+    }
+
+    p {
+      flex: 1;
+      padding-block: var(--s2);
+    }
+  `,
+})
+export class ItemLimitWarning {
+  private readonly cart = inject(Cart);
+  protected readonly config = inject(Config);
+  private readonly settings = this.config.retailer?.settings;
+  protected readonly limit = tryParseJson<ProductLimit>(this.settings?.productLimitInCart, {});
+  private readonly isExpressActive = !!tryParseJson<{ isActive?: boolean }>(this.settings?.mobileExpressDelivery, {})
+    .isActive;
+
+  protected shouldShowItemLimitWarning(): boolean {
+    const { maxProduct } = this.limit.itemLimitExceededWarning ?? {};
+    return (
+      this.isExpressActive &&
+      !!this.limit.isActive &&
+      !!maxProduct &&
+      this.cart.totalLinesWithoutCoupon() > maxProduct &&
+      localStorage.getItem(CLOSED_KEY) !== 'true' &&
+      Number(localStorage.getItem('zentaroModeToggle')) === DELIVERY_MODE_TOGGLE.EXPRESS_DELIVERY
+    );
+  }
+
+  protected close(): void {
+    this.config.setLocalStorageItem(CLOSED_KEY, true);
+  }
+}
