@@ -33,5 +33,10 @@ export default tseslint.config(
     files: ['**/*.html'],
     ignores: ['src/index.html'],
     extends: [...angular.configs.templateRecommended, ...angular.configs.templateAccessibility],
+    rules: {
+      // A link to a screen gets its address, and with it focus and keys, from uiSref.
+      '@angular-eslint/template/click-events-have-key-events': ['error', { ignoreWithDirectives: ['uiSref'] }],
+      '@angular-eslint/template/interactive-supports-focus': ['error', { allowList: ['form', 'a'] }],
+    },
   },
 );

@@ -1,5 +1,5 @@
 import { NgTemplateOutlet } from '@angular/common';
-import { Component, ElementRef, Injector, inject, viewChild } from '@angular/core';
+import { Component, ElementRef, Injector, NgZone, afterNextRender, inject, viewChild } from '@angular/core';
 import { AnchorUISref, RawParams, StateService, Transition, TransitionService, UISref } from '@uirouter/angular';
 import { User } from '../../account/user';
 import type { AutocompleteChoice } from '../widgets/autocomplete/autocomplete';
@@ -46,6 +46,7 @@ export class AppHeader {
 
   protected searchQuery = '';
   protected inputInFocus = false;
+  private isAtTop = true;
   private readonly field = viewChild<ElementRef<HTMLInputElement>>('field');
   /** Where an empty search leads back to. */
   private left?: { name: string; params: RawParams };
@@ -56,6 +57,16 @@ export class AppHeader {
     const transitions = inject(TransitionService);
     transitions.onStart({}, transition => this.leave(transition));
     transitions.onSuccess({ to: 'app.search' }, t => void (this.searchQuery ||= t.params()['query'] ?? ''));
+
+    const zone = inject(NgZone);
+    afterNextRender(() => {
+      const main = document.getElementById('main')!;
+      const scrolled = () => {
+        const isAtTop = !main.scrollTop;
+        if (this.isEnableNewNavBar && isAtTop !== this.isAtTop) zone.run(() => (this.isAtTop = isAtTop));
+      };
+      main.addEventListener('scroll', scrolled, { passive: true });
+    });
 
     this.user.getUserSettings().catch(() => undefined);
     events.on('login', () => this.user.getUserSettings(true).catch(() => undefined));
@@ -95,7 +106,7 @@ export class AppHeader {
   protected pictureOf({ iconSvg }: Shortcut): string | undefined {
     const { selected, unselected } = iconSvg ?? {};
     const { culture } = this.config.language;
-    return (this.isHome && this.navigation.isAtTop ? unselected : selected)?.[culture];
+    return (this.isHome && this.isAtTop ? unselected : selected)?.[culture];
   }
 
   protected shortcut(key: string): Shortcut {

@@ -43,8 +43,6 @@ export class Navigation {
   /** The shopper's personal coupons; absent while not counted. */
   numberOfCoupons?: number;
   sideNavIsOpen = false;
-  /** The screen isn't scrolled. */
-  isAtTop = true;
   /** There as soon as its code is. */
   cart?: Cart;
 

@@ -87,6 +87,11 @@ export class SideMenu implements AfterViewChecked {
     this.showsLanguages = false;
   }
 
+  /** The panel fills its side of the dialog: a tap on the dialog itself is one beside the panel. */
+  protected closeBeside(event: Event): void {
+    if (event.target === this.dialog().nativeElement) this.close();
+  }
+
   protected get isLoggedIn(): boolean {
     return !!this.user.getUserLoginData();
   }

@@ -1,0 +1,108 @@
+import type { Page } from '@playwright/test';
+import { expect, test } from './shop.ts';
+
+const bar = (page: Page) => page.locator('#footer');
+const field = (page: Page) => page.getByRole('search').locator('input');
+
+test('a search is suggested, narrowed and forgotten', async ({ page }) => {
+  await page.goto('/categories');
+  await bar(page).getByText('Specials').tap();
+  await field(page).tap();
+  await field(page).fill('milk');
+  const options = page.getByRole('listbox').getByRole('option');
+  await expect(options.filter({ hasText: 'Fresh milk 3%' })).toBeVisible();
+  await options.filter({ hasText: 'in Specials' }).tap();
+  await expect(page).toHaveURL(/\/search\/milk\?filter=specials$/);
+  await expect(field(page)).toHaveValue('milk');
+
+  await field(page).fill('bread');
+  await field(page).press('Enter');
+  await expect(page).toHaveURL(/\/search\/bread$/);
+
+  // An empty search leads back to where the shopper was before the last other screen.
+  await field(page).fill('');
+  await field(page).press('Enter');
+  await expect(page).toHaveURL(/\/categories$/);
+  await expect(field(page)).toHaveValue('');
+});
+
+test('the bottom bar knows the screen, and the arrow leads back', async ({ page }) => {
+  await page.goto('/');
+  const current = bar(page).locator('[aria-current=page]');
+  await expect(current).toHaveText('Home');
+  const back = page.getByRole('button', { name: 'Back' });
+  await expect(back).toHaveCount(0);
+  await bar(page).getByText('Specials').tap();
+  await expect(current).toHaveText('Specials');
+  await bar(page).getByText('All Products').tap();
+  await expect(current).toHaveText('All Products');
+  await back.tap();
+  await expect(current).toHaveText('Specials');
+  await page.goto('/search/milk');
+  await expect(current).toHaveCount(0);
+});
+
+test('the side menu leads on, changes the language and asks guests to log in', async ({ page }) => {
+  await page.goto('/?lang=en');
+  const menu = page.getByRole('dialog', { name: 'Menu' });
+  const open = page.getByRole('button', { name: 'Side menu' });
+  await open.tap();
+  await expect(menu.getByText('Logout')).toHaveCount(0);
+  await page.keyboard.press('Escape');
+  await expect(menu).toBeHidden();
+  await open.tap();
+  await menu.getByText('Contact us').tap();
+  await expect(menu).toBeHidden();
+  await expect(page).toHaveURL(/contact-us/);
+
+  await open.tap();
+  await menu.getByRole('button', { name: 'Login' }).tap();
+  await expect(page).toHaveURL(/loginOrRegister=1/);
+  await page.goBack();
+
+  await open.tap();
+  await menu.getByText('Change Language').tap();
+  await page.getByLabel('עברית').tap();
+  await expect(page.locator('html')).toHaveAttribute('dir', 'rtl');
+  await expect(bar(page)).toContainText('מבצעים');
+  expect(page.url()).not.toContain('lang=');
+});
+
+const shortcut = (shortcutTo: string, name: string) => ({
+  shortcutTo,
+  isEnabled: true,
+  displayName: { en: name },
+  iconSvg: { selected: { en: `/favicon.svg?${name}-selected` }, unselected: { en: `/favicon.svg?${name}` } },
+});
+
+test.describe('with bars of the retailer', () => {
+  const mobileNavbarSettings = JSON.stringify({
+    lastUpdated: 1,
+    isEnable: { appHeader: true, appNavigationHeader: true },
+    total: 4,
+    appNavigationHeader: ['home', 'gone', 'scanner-cart', 'off', 'coupons', 'specials'].map(shortcutTo => ({
+      shortcutTo,
+    })),
+    shortcuts: {
+      home: shortcut('home', 'Start'),
+      'scanner-cart': { ...shortcut('scanner-cart', 'Scan'), additionalField: shortcut('cart', 'Basket') },
+      off: { ...shortcut('off', 'Off'), isEnabled: 'true' },
+      coupons: shortcut('coupons', 'Savings'),
+      specials: shortcut('specials', 'Beyond the total'),
+      menu: shortcut('menu', 'More'),
+      'cart-home': shortcut('cart-home', 'My basket'),
+    },
+  });
+  test.use({ retailer: { mobileNavbarSettings } });
+
+  test('they show what it chose', async ({ page }) => {
+    await page.goto('/');
+    await expect(bar(page).getByRole('link')).toHaveText(['Start', 'Basket', 'Savings']);
+    await expect(bar(page).locator('img').first()).toHaveAttribute('src', /Start-selected/);
+    await bar(page).getByText('Basket').tap();
+    await expect(page).toHaveURL(/\/cart$/);
+    await expect(bar(page).locator('[aria-current=page]')).toHaveText('Basket');
+    await page.getByRole('button', { name: 'More' }).tap();
+    await expect(page.getByRole('dialog', { name: 'Menu' })).toBeVisible();
+  });
+});
