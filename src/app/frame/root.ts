@@ -60,6 +60,4 @@ export class Root {
 
   /** Whose products show; a search may be narrowed to it. */
   currentCategory?: Category;
-  /** The chosen area has no free delivery slot. */
-  noAvailableDeliverySlots = false;
 }
