@@ -1,5 +1,4 @@
 import { Injectable } from '@angular/core';
-import type { Category } from '../catalog/category';
 import type { Unit } from './units/table';
 import type { Category } from '../catalog/category';
 import type { UserCoupon } from './header/coupon-count';
@@ -57,7 +56,4 @@ export class Root {
   iframeIsReady = false;
   /** Where an activation link is to be sent. */
   emailForReActivation?: string;
-
-  /** Whose products show; a search may be narrowed to it. */
-  currentCategory?: Category;
 }
