@@ -1,5 +1,5 @@
 import { material } from '../scripts/material.mjs';
-import type { Routes } from './forms.ts';
+import { type Routes, record, text } from './forms.ts';
 
 const GREY = '#8a948f';
 const BLUE = '#1a66c2';
@@ -53,6 +53,18 @@ export function contentRoutes(server: Routes): void {
       return drawn ? reply.type('image/svg+xml').send(drawn) : reply.callNotFound();
     });
   }
+}
+
+const player = { showinfo: text, autoplay: text, rel: text };
+
+/** The video service: a card that names the video. */
+export function videoRoutes(server: Routes): void {
+  server.get('/embed/:id', { config: { page: true }, schema: { querystring: record(player) } }, (request, reply) => {
+    const { id } = request.params as { id: string };
+    return reply
+      .type('text/html')
+      .send(`<body style="background:#111;color:#fff;font:16px Arial">▶ ${id.replace(/\W/g, '')}`);
+  });
 }
 
 function draw(file: string): string | undefined {

@@ -15,7 +15,7 @@ import { areaRoutes } from './areas.ts';
 import { listRoutes } from './lists.ts';
 import { loyaltyRoutes } from './loyalty.ts';
 import { pictureRoutes } from './pictures.ts';
-import { contentRoutes } from './content.ts';
+import { contentRoutes, videoRoutes } from './content.ts';
 import { retailerRoutes } from './retailer.ts';
 import { specialRoutes } from './specials.ts';
 import { type State, createState } from './state.ts';
@@ -48,6 +48,7 @@ export interface Demo {
 /** The subsystems' files of routes. */
 const subsystems = [
   contentRoutes,
+  videoRoutes,
   retailerRoutes,
   areaRoutes,
   catalogRoutes,
