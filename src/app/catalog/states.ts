@@ -43,7 +43,7 @@ export const states: Ng2StateDeclaration[] = [
     url: '/categories?level1&level2',
     reloadOnSearch: false,
     data: { stateAccess: ALLOW, bodyClass: 'categories', metaTags: { title: 'Categories' } },
-    load: unbuilt,
+    load: () => import('./categories/categories').then(m => m.CategoriesCtrl),
   }),
   screen({
     name: 'app.categories.categoryProducts',

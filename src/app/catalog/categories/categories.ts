@@ -1,0 +1,125 @@
+import { Component, DoCheck, Injector, afterNextRender, inject } from '@angular/core';
+import { StateService } from '@uirouter/angular';
+import { DataLayer } from '../../analytics/data-layer';
+import { EVENTS } from '../../analytics/enums';
+import { Events } from '../../frame/events';
+import { FILTERS } from '../../frame/filters/filters';
+import { QvIcon } from '../../frame/icons/icon';
+import { IMAGES_PATHS } from '../../frame/images';
+import { Root } from '../../frame/root';
+import { ErrSrc } from '../../frame/widgets/err-src';
+import { QvFocusManagement } from '../../frame/widgets/focus-management';
+import type { Category } from '../category';
+import { Tree } from '../tree';
+
+declare module '../../frame/events' {
+  interface AppEvents {
+    /** The shopper tapped a category: with its parent and grandparent, as far as there are any. */
+    categoryPage: Category[];
+  }
+}
+
+/**
+ * The departments, the aisles of the open one and the shelves of the open aisle. What is open stands in the address, so
+ * that "back" closes it again.
+ */
+@Component({
+  selector: 'qv-categories',
+  imports: [ErrSrc, FILTERS, QvFocusManagement, QvIcon],
+  templateUrl: './categories.html',
+  styleUrl: './categories.scss',
+})
+export class CategoriesCtrl implements DoCheck {
+  private readonly dataLayer = inject(DataLayer);
+  private readonly events = inject(Events);
+  private readonly injector = inject(Injector);
+  private readonly state = inject(StateService);
+  private readonly tree = inject(Tree);
+
+  protected departments?: Category[];
+  protected failed = false;
+  private shown?: Category;
+  protected readonly missing = IMAGES_PATHS.MISSING_ICON;
+
+  constructor() {
+    inject(Root).title = 'All products';
+    void this.load();
+  }
+
+  /** The open department stays in sight among the others. */
+  ngDoCheck(): void {
+    if (this.department === this.shown) return;
+    this.shown = this.department;
+    const open = () => document.querySelector('.departments .open');
+    this.afterRender(() => open()?.scrollIntoView({ block: 'nearest', inline: 'center' }));
+  }
+
+  protected async load(): Promise<void> {
+    this.failed = false;
+    try {
+      this.departments = (await this.tree.getTree()).categories;
+    } catch {
+      this.failed = true;
+    }
+  }
+
+  protected get department(): Category | undefined {
+    return find(this.departments, this.state.params['level1']);
+  }
+
+  protected get aisle(): Category | undefined {
+    return find(this.department?.subCategories, this.state.params['level2']);
+  }
+
+  /** Where the keyboard goes on after the open department's aisles. */
+  protected get nextSelector(): string | undefined {
+    const next = this.departments?.[this.departments.indexOf(this.department!) + 1];
+    return next && `#category_${next.id}`;
+  }
+
+  protected async toggleDepartment(department: Category): Promise<void> {
+    this.tell(department);
+    const aisles = department.subCategories ?? [];
+    const [aisle] = aisles;
+    if (!aisle) this.openProducts(department);
+    else if (aisles.length === 1 && (aisle.subCategories?.length ?? 0) < 2) this.openProducts(aisle);
+    else if (department === this.department) await this.open(null, null);
+    else {
+      // A lone aisle opens by itself.
+      await this.open(department.id, aisles.length === 1 ? aisle.id : null);
+      this.afterRender(() => document.querySelector<HTMLElement>('#sub_categories button')?.focus());
+    }
+  }
+
+  protected toggleAisle(aisle: Category): void {
+    this.tell(aisle);
+    const [shelf, ...others] = aisle.subCategories ?? [];
+    if (!others.length) this.openProducts(shelf ?? aisle);
+    else void this.open(this.department!.id, aisle === this.aisle ? null : aisle.id);
+  }
+
+  protected openShelf(shelf: Category): void {
+    this.tell(shelf);
+    this.openProducts(shelf);
+  }
+
+  private afterRender(then: () => void): void {
+    afterNextRender(then, { injector: this.injector });
+  }
+
+  private open(level1: number | null, level2: number | null): Promise<unknown> {
+    return this.state.go('app.categories', { level1, level2 });
+  }
+
+  private openProducts({ id }: Category): void {
+    void this.state.go('app.categories.categoryProducts', { categoryId: id, level1: null, level2: null });
+  }
+
+  private tell(category: Category): void {
+    void this.tree.getCategory(category.id).then(path => path && this.events.emit('categoryPage', path));
+    const data = { category: 'Menu', action: 'Click', label: category.names };
+    this.dataLayer.push(EVENTS.SELECT_CONTENT, { data });
+  }
+}
+
+const find = (categories: Category[] | undefined, id: unknown) => categories?.find(each => each.id === Number(id));
