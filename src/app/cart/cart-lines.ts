@@ -117,6 +117,17 @@ export abstract class CartLines {
     }
   }
 
+  /** Counts a quantity that the shopper is still changing into prices and totals; `quantityChanged` settles it. */
+  async preview(line: CartLine): Promise<void> {
+    if (this.lines[line.id] !== line) return;
+    // Until it is settled, an answer of the server doesn't take it back.
+    this.changed.add(line.id);
+    const locals = await this.locals();
+    clearGifts(line);
+    priceLine(line, locals);
+    void this.calculate(locals);
+  }
+
   commentsChanged(line: CartLine): void {
     if (this.touch(line)) this.events.emit('cart.lines.commentsChanged', { lines: [line] });
   }

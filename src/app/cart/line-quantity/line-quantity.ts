@@ -1,0 +1,179 @@
+import { Component, booleanAttribute, inject, input, output } from '@angular/core';
+import { isEnableSuggestion, isProductOutOfStock, isShowOutOfStock } from '../../catalog/stock';
+import { Config } from '../../frame/config/config';
+import { Events } from '../../frame/events';
+import { TranslatePipe } from '../../frame/filters/translate';
+import { QvIcon } from '../../frame/icons/icon';
+import { QvVerticalValueSlider } from '../../frame/widgets/vertical-value-slider';
+import { Cart } from '../cart';
+import { keyByLine } from '../line';
+import type { CartLine } from '../types';
+import { Amount, SteppedLine, isWholeSteps, shownAmount, storedQuantity } from './amount';
+
+declare module '../../frame/events' {
+  interface AppEvents {
+    /** A stepper was touched. */
+    'cart.change': void;
+  }
+}
+
+/** A step that the owner of the line may take over. */
+export class Step {
+  isPrevented = false;
+
+  /** The stepper leaves the cart alone. */
+  preventCart(): void {
+    this.isPrevented = true;
+  }
+}
+
+type Direction = 'increase' | 'decrease';
+
+/** A burst of taps or keys is one change of the cart. */
+const QUIET_MS = 200;
+const TELL_AFTER = 300;
+
+/** Plus, quantity and minus of one line. The number and the totals follow at once, the cart's rules after a short rest. */
+@Component({
+  selector: 'qv-line-quantity',
+  imports: [QvIcon, QvVerticalValueSlider, TranslatePipe],
+  templateUrl: './line-quantity.html',
+  styleUrl: './line-quantity.scss',
+  host: {
+    role: 'group',
+    '[id]': "'line_quantity_' + line().product.id",
+    '[class]': 'mode()',
+    '[class.removed]': 'line().removed && !isBlocked',
+  },
+})
+export class QvLineQuantity {
+  private readonly cart = inject(Cart);
+  private readonly events = inject(Events);
+  protected readonly config = inject(Config);
+
+  readonly line = input.required<SteppedLine>();
+  /** Steps by the pack. */
+  readonly isPack = input(false, { transform: booleanAttribute });
+  readonly mode = input<'portrait' | 'landscape'>('portrait');
+  /** At 0 the line stays, marked removed, and can be brought back. */
+  readonly allowTemporaryDeletion = input(false, { transform: booleanAttribute });
+  readonly isInCart = input(false, { transform: booleanAttribute });
+  /** How analytics calls the place. */
+  readonly source = input<string>();
+  /** Asked before the line changes, and `changed` once it has; an owner of lines outside the cart calls `preventCart`. */
+  readonly plus = output<Step>();
+  readonly minus = output<Step>();
+  readonly changed = output<Step>();
+
+  /** The number in the box until it counts. */
+  private typed?: number;
+  /** The quantity before the burst. */
+  private before?: number;
+  private timer?: ReturnType<typeof setTimeout>;
+
+  protected get amount(): Amount {
+    const amount = shownAmount(this.line());
+    if (this.typed !== undefined) amount.value = this.typed;
+    else if (this.isInCart() && isProductOutOfStock(this.line())) amount.value = 0;
+    if (this.isPack()) amount.step *= this.line().product.branch?.packQuantity || 1;
+    return amount;
+  }
+
+  /** Out of stock: it can only leave the cart. */
+  protected get isBlocked(): boolean {
+    const line = this.line();
+    if (this.isInCart() && isProductOutOfStock(line)) return true;
+    return !!isEnableSuggestion(line) && isShowOutOfStock(line);
+  }
+
+  plusQuantity(): void {
+    const line = this.line();
+    if (line.removed || this.isBlocked) return this.addLineFromRemovedProduct();
+    if (this.isTakenOver(this.plus)) return;
+    const { value, step, unit } = this.amount;
+    const quantity = storedQuantity(value + step, unit);
+    if (this.mayHold(quantity)) this.set(quantity, 'increase');
+  }
+
+  minusQuantity(): void {
+    const line = this.line() as CartLine;
+    const { isBlocked } = this;
+    if (line.removed && !isBlocked) return this.cart.removeLine(line);
+    if (isBlocked && this.cart.lines[keyByLine(line)]) this.cart.removeLine(line, true);
+    if (this.isTakenOver(this.minus) || isBlocked) return;
+    const { value, step, unit } = this.amount;
+    this.set(storedQuantity(Math.max(value - step, 0), unit), 'decrease');
+  }
+
+  protected quantityChanged(value: number): void {
+    this.typed = value;
+    this.rest();
+  }
+
+  /** So that typing starts anew. */
+  protected selectContent({ target }: FocusEvent): void {
+    (target as HTMLInputElement).select();
+  }
+
+  /** Whoever leaves an empty box needn't wait. */
+  protected onBlur(): void {
+    if (this.typed === 0) this.settle();
+  }
+
+  private set(quantity: number, direction: Direction): void {
+    const line = this.line() as CartLine;
+    this.typed = undefined;
+    this.before ??= line.quantity;
+    line.quantity = quantity;
+    void this.cart.preview(line);
+    this.rest(direction);
+  }
+
+  private rest(direction?: Direction): void {
+    clearTimeout(this.timer);
+    this.timer = setTimeout(() => this.settle(direction), QUIET_MS);
+    setTimeout(() => this.events.emit('cart.change'), TELL_AFTER);
+  }
+
+  /** The burst is over: the cart takes in the quantity, unless it mustn't hold so much. */
+  private settle(direction?: Direction): void {
+    clearTimeout(this.timer);
+    const line = this.line() as CartLine;
+    const { typed, before = line.quantity } = this;
+    const { step, unit } = this.amount;
+    this.typed = this.before = undefined;
+    const quantity = typed === undefined ? line.quantity : storedQuantity(typed, unit);
+    const isRefused = typed !== undefined && !isWholeSteps(typed, step);
+    if (isRefused || (direction !== 'decrease' && !this.mayHold(quantity))) {
+      line.quantity = before;
+      return void this.cart.preview(line);
+    }
+    line.quantity = quantity;
+    this.events.emit('cart.lines.quantityChanged.click', { lines: [line], direction, source: this.source() });
+    if (this.isTakenOver(this.changed)) return;
+    if (quantity) this.cart.quantityChanged(line);
+    else this.cart.removeLine(line, !this.allowTemporaryDeletion());
+  }
+
+  /** A removed line comes back with one step. */
+  private addLineFromRemovedProduct(): void {
+    const line = this.line();
+    if (this.mayHold(1)) void this.cart.addLine(line, line.product.soldBy);
+    else line.quantity = 0;
+  }
+
+  private isTakenOver(output: { emit(step: Step): void }): boolean {
+    const step = new Step();
+    output.emit(step);
+    return step.isPrevented;
+  }
+
+  /** Whether the limits of heavy packages allow it, of which the shopper is told. A first line brings its delivery fee. */
+  private mayHold(quantity: number): boolean {
+    const line = this.line();
+    if (this.cart.checkHeavyLimitBeforeAddQuantity(keyByLine(line), line.product.productId, quantity)) return false;
+    const isFeeInCart = this.config.retailer?.settings.includeDeliveryFeeInCart === 'true';
+    if (isFeeInCart && !Object.keys(this.cart.lines).length) this.cart.addDeliveryFeeLineIfNeeded();
+    return true;
+  }
+}
