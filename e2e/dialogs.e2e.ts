@@ -44,6 +44,15 @@ test('a dialog closed by a tap outside leaves the address, and the same link ope
   }
 });
 
+test('an address that names a dialog wrongly loses it, and doesn’t catch the shopper', async ({ page }) => {
+  await page.goto('/');
+  await follow(page, '/specials?product=none');
+  await expect(page).toHaveURL(/\/specials$/);
+  await expect(dialog(page)).toHaveCount(0);
+  await page.goBack();
+  await expect(page).toHaveURL(/\/$/);
+});
+
 test('moving on to another screen closes the dialog', async ({ page }) => {
   await page.goto('/specials');
   await follow(page, '/specials?product=12');

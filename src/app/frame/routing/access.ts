@@ -10,7 +10,7 @@ import { Config } from '../config/config';
 import { Openers } from '../dialogs/openers';
 import { STATE_NAMES } from '../enums';
 import { Events } from '../events';
-import { Root } from '../root';
+import { OpeningChain } from '../start/opening-chain';
 import { PAGE_ACCESS, PageAccess } from './page-access';
 import { StateData } from './screen';
 
@@ -32,7 +32,7 @@ export class Access {
   private readonly events = inject(Events);
   private readonly injector = inject(Injector);
   private readonly openers = inject(Openers);
-  private readonly root = inject(Root);
+  private readonly opening = inject(OpeningChain);
   private readonly router = inject(UIRouter);
   private readonly user = inject(User);
   private readonly verification = inject(UserVerificationDialog);
@@ -79,7 +79,7 @@ export class Access {
 
   /** The opening dialogs have had their turn, and the screen its time to show. */
   private async settled(): Promise<void> {
-    if (!this.root.intiDialogClosed) await this.events.next('initDialog.closed');
+    await this.opening.waitForInitDialog();
     await new Promise(resolve => setTimeout(resolve, 200));
   }
 

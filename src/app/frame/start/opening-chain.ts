@@ -11,6 +11,11 @@ export class OpeningChain {
   private readonly events = inject(Events);
   private readonly root = inject(Root);
 
+  /** Settles when nothing more is asked. */
+  async waitForInitDialog(): Promise<void> {
+    if (!this.root.intiDialogClosed) await this.events.next('initDialog.closed');
+  }
+
   async run(): Promise<void> {
     await this.config.waitForInit();
     this.root.intiDialogClosed = true;
@@ -18,3 +23,7 @@ export class OpeningChain {
     void fetchLater();
   }
 }
+
+/** Whether the retailer's list of addresses without opening dialogs names this one. */
+export const checkPopupDisabledUrls = (url: string, list?: string): boolean =>
+  url !== '/' && !!list?.trim().includes(url.slice(0, -1));
