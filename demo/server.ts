@@ -103,7 +103,7 @@ export async function createDemo(options: DemoOptions = {}) {
       const failure = last(failures);
       if (!failure || failure.status === 200) return undefined;
       if (failure.status) return reply.code(failure.status).send(failure.body);
-      request.raw.destroy();
+      request.raw.socket.destroy();
       return reply.hijack();
     });
     for (const routes of subsystems) routes(api, state);

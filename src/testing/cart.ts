@@ -1,4 +1,8 @@
+import { Provider } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
+import { StateService } from '@uirouter/angular';
+import type { UserSettings } from '../app/account/types';
+import { User } from '../app/account/user';
 import { Cart } from '../app/cart/cart';
 import { GET_LOCALS } from '../app/cart/cart-lines';
 import type { Product, ProductBranch } from '../app/cart/product';
@@ -6,7 +10,9 @@ import type { CartLocals, ServerCartAnswer, ServerCartRequest } from '../app/car
 import { Api } from '../app/frame/api/api';
 import { Config } from '../app/frame/config/config';
 import { MDesign } from '../app/frame/dialogs/m-design';
+import { useSettings } from '../app/frame/filters/settings';
 import { Events } from '../app/frame/events';
+import { EnLanguage } from '../app/translations/languages';
 
 /** A request for the server's cart, as the app makes it. */
 export interface CartRequest {
@@ -21,35 +27,46 @@ export interface CartSetup {
   config?: object;
   /** Answers the cart's requests. */
   answer?: (request: CartRequest) => Promise<ServerCartAnswer>;
+  providers?: Provider[];
 }
 
 /** A cart without a page around it, with what it asked the server and what it told. */
-export function createCart({ locals, config, answer = async () => ({}) }: CartSetup = {}) {
+export function createCart({ locals, config, answer = async () => ({}), providers = [] }: CartSetup = {}) {
   const requests: CartRequest[] = [];
   const dialog = vi.fn((_options: unknown) => Promise.resolve());
   const request = (http: CartRequest) => {
     requests.push(JSON.parse(JSON.stringify(http)));
     return answer(http);
   };
+  const user = {
+    getUserLoginData: () => undefined,
+    getUserSettings: vi.fn(async (): Promise<UserSettings> => Promise.reject('not logged in')),
+    getReplacementSuggestions: vi.fn(async (_ids: number[], _not: number[]): Promise<unknown> => []),
+    updateReplacementSuggestions: vi.fn(async (_taken: unknown) => undefined),
+  };
+  const state = { go: vi.fn(), includes: vi.fn(() => false) };
   const settings: CartLocals = { loyaltyClubIds: null, userId: null, languageId: 2, ...locals };
   const getLocals = vi.fn(async () => settings);
+  const ownConfig = {
+    language: EnLanguage,
+    retailerCulture: 'en',
+    retailer: { settings: {} },
+    retailerHeavyTagLimitations: [],
+    deliveryLineFallbackAreaId: 101,
+    getBranchArea: () => undefined,
+    waitForInit: async () => true,
+    ...config,
+  };
+  useSettings(ownConfig);
   TestBed.configureTestingModule({
     providers: [
       { provide: GET_LOCALS, useValue: getLocals },
       { provide: Api, useValue: { request } },
-      { provide: MDesign, useValue: { dialog } },
-      {
-        provide: Config,
-        useValue: {
-          language: { id: 2 },
-          retailer: { settings: {} },
-          retailerHeavyTagLimitations: [],
-          deliveryLineFallbackAreaId: 101,
-          getBranchArea: () => undefined,
-          waitForInit: async () => true,
-          ...config,
-        },
-      },
+      { provide: MDesign, useValue: { dialog, alert: dialog } },
+      { provide: User, useValue: user },
+      { provide: StateService, useValue: state },
+      ...providers,
+      { provide: Config, useValue: ownConfig },
     ],
   });
   const events = TestBed.inject(Events);
@@ -59,7 +76,7 @@ export function createCart({ locals, config, answer = async () => ({}) }: CartSe
     told.push([name, payload]);
     emit.call(events, name as never, payload as never);
   }) as Events['emit'];
-  return { cart: TestBed.inject(Cart), requests, dialog, events, told, getLocals };
+  return { cart: TestBed.inject(Cart), requests, dialog, events, told, getLocals, user, state };
 }
 
 export const product = (id: number, branch: ProductBranch = {}, rest: Partial<Product> = {}): Product => ({

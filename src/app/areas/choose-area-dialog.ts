@@ -7,7 +7,7 @@ import { openUnbuilt } from '../frame/unbuilt/unbuilt';
 export class ChooseAreaDialog {
   private readonly design = inject(MDesign);
 
-  show(_isClosable = false): Promise<unknown> {
+  show(_allowClosing = false, _doNotAllowChooseRetailers = false, _areaName?: string | null): Promise<unknown> {
     return openUnbuilt(this.design, 'Change Area');
   }
 }

@@ -1,7 +1,10 @@
-import { Injectable, inject } from '@angular/core';
+import { Injectable, Injector, inject } from '@angular/core';
+import { StateService } from '@uirouter/angular';
+import { User } from '../account/user';
 import { DELIVERY_MODE_TOGGLE, DELIVERY_TYPES, DeliveryModeToggle } from '../areas/enums';
 import { PRODUCT_TAG_ID } from '../catalog/enums';
 import { extractHomeCarouselName } from '../catalog/home-carousel-name';
+import { Stocked, isEligibleForReplacementSuggestions, isEnableSuggestion } from '../catalog/stock';
 import { MDesign } from '../frame/dialogs/m-design';
 import { tryParseJson } from '../frame/json';
 import type { HeavyPackageLimit } from '../frame/config/types';
@@ -11,6 +14,7 @@ import { EbtEligible, RemainingPayment, ebtEligible, isEbtEligible, remainingPay
 import { CART_LINE_TYPES } from './enums';
 import { AddOptions } from './events';
 import { LimitResult, Planned, checkLimits, linesOverLimit, plannedKey } from './heavy-limits';
+import type { DeliveryTime, IrrelevantSalesResult } from './irrelevant-sales';
 import { cleanQuantity, isActiveProductLine, keyByLine, quantityInterval } from './line';
 import type { Product } from './product';
 import { QvCartService } from './qv-cart-service';
@@ -19,10 +23,15 @@ import type { CartLine, NewLine } from './types';
 /** The shopper's cart: the engine, and on top of it the retailer's rules. */
 @Injectable({ providedIn: 'root' })
 export class Cart extends QvCartService {
+  private readonly injector = inject(Injector);
   private readonly mDesign = inject(MDesign);
+  private readonly state = inject(StateService);
+  private readonly user = inject(User);
 
   /** The retailer offers express delivery in the app. */
   isActiveMobileExpress = false;
+  /** What the order-update dialog is to show. */
+  irreSalesData: IrrelevantSalesResult | null = null;
   private isDeliveryLineComing = false;
 
   constructor() {
@@ -30,16 +39,6 @@ export class Cart extends QvCartService {
     void this.config.waitForInit().then(() => {
       const express = tryParseJson(this.config.retailer?.settings.mobileExpressDelivery, { isActive: false });
       this.isActiveMobileExpress = express.isActive === true;
-    });
-    this.events.on('cart.update.complete', () => {
-      if (this.serverCartId) localStorage.setItem('serverCartId', String(this.serverCartId));
-      else localStorage.removeItem('serverCartId');
-    });
-    this.events.on('login', () => void this.save());
-    this.events.on('logout', () => {
-      // At once: the app may be about to reload, and the cart isn't the next shopper's.
-      localStorage.removeItem('serverCartId');
-      void this.clear(true);
     });
   }
 
@@ -67,6 +66,42 @@ export class Cart extends QvCartService {
     const areaId = area?.id ?? this.config.deliveryLineFallbackAreaId;
     const line = { quantity: 1, type: CART_LINE_TYPES.DELIVERY, product: { id: -1 }, areaId, deliveryTypeId };
     void this.addLine(line).finally(() => (this.isDeliveryLineComing = false));
+  }
+
+  /** Adds the coupon of a typed code; says so when there is none. */
+  async addCoupon(code?: string, source = 'Coupon'): Promise<void> {
+    if (!code) return;
+    try {
+      const { CouponCode } = await import('./coupon-code');
+      const product = await this.injector.get(CouponCode).find(code);
+      const { isCouponPriceZero, settings } = this.config.retailer!;
+      const line = { product, type: CART_LINE_TYPES.COUPON, isCouponPriceZero: String(isCouponPriceZero) };
+      if (this.checkHeavyLimitBeforeAddLine(line)) return;
+      if (!Object.keys(this.lines).length && settings.includeDeliveryFeeInCart === 'true') {
+        this.addDeliveryFeeLineIfNeeded();
+      }
+      await this.addLine(line, null, { source });
+    } catch {
+      await this.mDesign.alert('Invalid Coupon Code');
+    }
+  }
+
+  /** Whether the cart costs more than the shopper's credit, which the shopper is told then; "OK" leads to `stateName`. */
+  async checkUserCreditLimited(withFees?: boolean, stateName?: string): Promise<boolean> {
+    if (!this.root.isCreditCustomer) return false;
+    const { finalPriceWithTax, finalPriceForView, serviceFee, deliveryCost } = this.total;
+    const cartTotal = withFees
+      ? finalPriceWithTax + serviceFee.finalPriceWithTax + deliveryCost.finalPriceWithTax
+      : finalPriceForView;
+    await this.user.getUserSettings(true).catch(() => undefined);
+    const remainingCredit = this.root.creditCustomerRemainingSum;
+    if (typeof remainingCredit !== 'number' || remainingCredit >= cartTotal) return false;
+    const load = () => import('./dialogs/credit-customer-alert').then(m => m.CreditCustomerAlert);
+    this.mDesign.dialog({ load, inputs: { remainingCredit, cartTotal } }).then(
+      isRead => isRead && stateName && this.state.go(stateName),
+      () => undefined,
+    );
+    return true;
   }
 
   /** The product's line in the cart, counting cases or units as the shopper chose on the tile. */
@@ -178,6 +213,60 @@ export class Cart extends QvCartService {
     return linesOverLimit(this.config, lines, mode, this.isActiveMobileExpress);
   }
 
+  /** What won't hold at a delivery time, if anything. The cart is priced for that time from then on. */
+  async checkIrrelevantSales(
+    time?: DeliveryTime | null,
+    order: { id?: number; timePlaced?: string } = {},
+  ): Promise<IrrelevantSalesResult | null> {
+    if (!time) return null;
+    const { IrrelevantSales } = await import('./irrelevant-sales');
+    return this.injector.get(IrrelevantSales).check(time, order);
+  }
+
+  setIrreSalesData(data: IrrelevantSalesResult | null): void {
+    this.irreSalesData = data;
+  }
+
+  /** Fetches what the shopper may take in place of products that are out of stock. */
+  async setCartLineReplacements(entries: Record<string, Stocked> | Stocked[]): Promise<void> {
+    const missing = Object.values(entries).filter(isEligibleForReplacementSuggestions);
+    if (!missing.length) return;
+    const products = new Map(missing.map(({ product }) => [product!.id, product!]));
+    const inCart = Object.values(this.lines).map(({ product }) => product.id);
+    const answer = this.user.getReplacementSuggestions<Product>(
+      [...products.keys()] as number[],
+      inCart.filter(id => typeof id === 'number'),
+    );
+    const found = new Map((await answer.catch(() => []))?.map(({ id, suggestions }) => [id, suggestions]));
+    for (const { product } of missing) {
+      const suggestions = found.get(product!.id as number) ?? [];
+      if (suggestions[0]?.id) product!._suggestions = suggestions;
+      else delete product!._suggestions;
+    }
+  }
+
+  /** Offers what there is in place of a product that is out of stock. `skip` does nothing. */
+  showSuggestionsDialog(product: Product, event?: Event, skip?: boolean): Promise<unknown> | undefined {
+    if (skip || !isEnableSuggestion(product)) return undefined;
+    event?.stopPropagation();
+    const load = () => import('../catalog/product-suggestions').then(m => m.ProductSuggestions);
+    return this.mDesign.dialog({ load, inputs: { product }, multiple: true }).catch(() => undefined);
+  }
+
+  /** Takes out the product that was out of stock, once this one, offered in its place, is in the cart. */
+  async removeOOS(product: Product): Promise<void> {
+    const { oosProduct } = product;
+    // What was added just now is in the cart then.
+    await this.locals();
+    if (!oosProduct || !this.getLines().some(line => line.product.id === product.id)) return;
+    const suggestions = [{ id: product.id as number, approved: true as const }];
+    this.user.updateReplacementSuggestions([{ id: oosProduct.id as number, suggestions }]).catch(() => undefined);
+    const line = this.getLines().findLast(each => each.product.id === oosProduct.id) ?? this.getProductLine(oosProduct);
+    if (!line) return;
+    this.removeLine(line, true);
+    for (const each of [product, ...(oosProduct._suggestions ?? [])]) delete each.oosProduct;
+  }
+
   private isRefused(planned: Planned, productId?: number, key?: string): boolean {
     const { isLimitPassed, maxQuantity, limit } = this.checkIsLimitHeavyPackagePassed(planned, productId, key);
     if (isLimitPassed) this.showDialogHeavyPackage(maxQuantity!, limit!);
@@ -187,7 +276,7 @@ export class Cart extends QvCartService {
   showDialogHeavyPackage(maxQuantity: number, { languages }: HeavyPackageLimit): void {
     const names = languages?.[this.config.language.id] ?? Object.values(languages ?? {})[0];
     const { displayName, iconResourceUrl: iconUrl } = names ?? {};
-    const load = () => import('./limit-heavy-package/limit-heavy-package').then(m => m.LimitHeavyPackageDialog);
+    const load = () => import('./dialogs/limit-heavy-package').then(m => m.LimitHeavyPackageDialog);
     void this.mDesign.dialog({ load, inputs: { maxQuantity, displayName, iconUrl } }).catch(() => undefined);
   }
 }

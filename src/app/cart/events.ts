@@ -17,7 +17,7 @@ export interface QuantityRecord {
 
 declare module '../frame/events' {
   interface AppEvents {
-    /** Lines entered the cart; `isSecondTime` when the server's answer brought them after an add had told. */
+    /** Lines entered the cart. Only those that the server's answer brought say whether an addition was told before. */
     'cart.lines.add': { lines: CartLine[]; isSecondTime?: boolean } & AddOptions;
     /** The shopper added lines. */
     'cart.lines.add.click': { lines: CartLine[] };

@@ -33,3 +33,16 @@ export const cleanQuantity = (quantity: number): number => Math.round(quantity *
 
 /** A line of a product that is in the cart and not only marked removed. */
 export const isActiveProductLine = (line: CartLine): boolean => !line.removed && line.type === CART_LINE_TYPES.PRODUCT;
+
+/** Its price isn't the same on the day that the cart is priced for; `onlyCheaper`: it is lower then. */
+export function isIrrelevantSale(line: CartLine, onlyCheaper?: boolean): boolean {
+  const { finalPriceForView: now, finalPriceForViewPotential: then, type } = line;
+  if (type !== CART_LINE_TYPES.PRODUCT && type !== CART_LINE_TYPES.DELIVERY) return false;
+  return onlyCheaper ? then < now : then !== now;
+}
+
+/** No lines, or the delivery line alone; false when it isn't known. */
+export function isEmptyObjectWithDelivery(lines?: Record<string, Pick<CartLine, 'type'>>): boolean {
+  const all = lines && Object.values(lines);
+  return !!all && (!all.length || (all.length === 1 && all[0].type === CART_LINE_TYPES.DELIVERY));
+}

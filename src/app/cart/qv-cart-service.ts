@@ -56,7 +56,7 @@ const GIFT_AMOUNTS = [
 /** The cart engine: the lines, kept in step with the server's cart. One request at a time; changes made meanwhile wait. */
 export abstract class QvCartService extends CartLines {
   private readonly api = inject(Api);
-  private readonly root = inject(Root);
+  protected readonly root = inject(Root);
 
   /** The order that the cart edits. */
   editOrderId: number | null = null;
@@ -329,7 +329,7 @@ export abstract class QvCartService extends CartLines {
       this.takeLine(line, from, unconfirmed.delete(key), locals);
     }
     this.drop(unconfirmed);
-    if (added.length) this.events.emit('cart.lines.add', { lines: added, isSecondTime });
+    if (added.length) this.events.emit('cart.lines.add', { lines: added, isSecondTime: !!isSecondTime });
   }
 
   /** Keys of the lines that were neither sent nor changed since. */

@@ -7,14 +7,14 @@ import { urlDialog } from '../frame/dialogs/url-dialogs';
 import { fill } from '../frame/hook';
 import { unbuiltDialog } from '../frame/unbuilt/unbuilt';
 import { Orders } from '../orders/orders';
-import { Cart } from './cart';
 import { GET_LOCALS } from './cart-lines';
+import { CartReactions } from './reactions';
 import type { CartLocals } from './types';
 
 /** What this subsystem fills and starts: hooks, dialogs by address, work at start. */
 export const setup: (Provider | EnvironmentProviders)[] = [
   fill(GET_LOCALS, getLocals),
-  provideAppInitializer(() => void inject(Cart)),
+  provideAppInitializer(() => void inject(CartReactions)),
   urlDialog({ queryParams: ['externalCart'], dataQueryParams: ['externalName'], show: unbuiltDialog }),
 ];
 

@@ -1,5 +1,6 @@
 import { Injectable, inject } from '@angular/core';
 import { User } from '../account/user';
+import type { Product } from '../cart/product';
 import { Api } from '../frame/api/api';
 import { Config } from '../frame/config/config';
 import type { Category, CategoryTree } from './category';
@@ -29,6 +30,12 @@ export class Tree {
 
   async getCategoryActualTypeByCategoryId(id: number | string): Promise<CategoriesType> {
     return actualType((await this.getCategory(id)) ?? []);
+  }
+
+  /** Of the shelf on which the product lies. */
+  async getCategoryActualTypeByProductData({ family }: Pick<Product, 'family'>): Promise<CategoriesType> {
+    const shelf = family?.categories?.[2];
+    return shelf ? this.getCategoryActualTypeByCategoryId(shelf.id) : CATEGORIES_TYPES.REGULAR;
   }
 
   private async load(): Promise<CategoryTree> {

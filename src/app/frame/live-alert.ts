@@ -2,12 +2,14 @@ import { translate } from './filters/translate';
 
 /** Tells a screen reader a text, with `value` in the place of its "X". */
 export function setLiveAlert(text: string, value: string | number = '', immediately = false): void {
-  document.querySelector('.accessibility-alert')?.remove();
   const alert = document.createElement('div');
   alert.className = 'accessibility-alert unseen';
   alert.setAttribute('role', 'alert');
   alert.textContent = translate(text).replace('X', () => String(value));
-  const say = () => document.body.append(alert);
+  const say = () => {
+    document.querySelector('.accessibility-alert')?.remove();
+    document.body.append(alert);
+  };
   if (immediately) say();
   else setTimeout(say);
 }

@@ -175,6 +175,8 @@ export interface LoyaltyClientConfig {
   extendedLoyaltyClub?: boolean;
   /** Nobody checks out without being in the club. */
   isRegisterToClubObligation?: boolean;
+  /** A cart above this that would get the club's discounts leads to the club's page. */
+  alertRegisterIfCartAbove?: number;
   pointsDecimalRound?: number;
   loyaltyClubs?: Record<number, unknown>;
 }

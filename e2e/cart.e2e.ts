@@ -1,0 +1,80 @@
+import type { Page } from '@playwright/test';
+import type { Demo } from '../demo/server.ts';
+import { expect, test } from './shop.ts';
+
+/** Puts products into the cart as an older version of the app left them on the device. */
+async function leave(page: Page, { state }: Demo, products: Record<number, number>): Promise<void> {
+  const cart = Object.entries(products).map(([id, quantity]) => {
+    return { ...state.products.find(product => product.id === Number(id)), quantity };
+  });
+  await page.addInitScript(text => {
+    if (sessionStorage['left']) return;
+    sessionStorage['left'] = 'yes';
+    localStorage['myCart'] = text;
+  }, JSON.stringify(cart));
+}
+
+const quantities = ({ state }: Demo) =>
+  [...state.carts.values()].flatMap(cart =>
+    [...cart.lines.values()].map(line => [line.retailerProductId, line.quantity]),
+  );
+
+test('what was put into the cart without a connection is there when it comes back, also after a reload', async ({
+  page,
+  demo,
+}) => {
+  demo.fail('/carts', 0);
+  await leave(page, demo, { 1002: 2, 1025: 1 });
+  await page.goto('/');
+  await page.waitForRequest(/carts/);
+  demo.fail('/carts', 200);
+  await expect
+    .poll(() => quantities(demo), { timeout: 15_000 })
+    .toEqual([
+      [1002, 2],
+      [1025, 1],
+    ]);
+  await expect.poll(() => page.evaluate(() => localStorage['serverCartId'])).toBe('9001');
+  const answer = page.waitForResponse(/carts\/9001/);
+  await page.reload();
+  expect((await (await answer).json()).cart.lines).toHaveLength(2);
+  expect(quantities(demo)).toHaveLength(2);
+});
+
+test('a refused line is named, the others stay', async ({ page, demo }) => {
+  await leave(page, demo, { 1002: 501, 1025: 1 });
+  await page.goto('/');
+  const dialog = page.getByRole('dialog');
+  await expect(dialog).toContainText('We have no more than 500 of it');
+  await dialog.getByRole('button', { name: 'OK' }).click();
+  await expect(dialog).toBeHidden();
+  expect(quantities(demo)).toEqual([[1025, 1]]);
+});
+
+test('a product that is no longer sold leaves the cart, which is told', async ({ page, demo }) => {
+  demo.state.products.find(({ id }) => id === 1002)!.branch.isActive = false;
+  await leave(page, demo, { 1002: 1, 1025: 1 });
+  await page.goto('/');
+  await expect(page.getByRole('dialog')).toContainText('Granny Smith');
+});
+
+test('a shopper who has another cart chooses', async ({ page, demo }) => {
+  const line = (retailerProductId: number) =>
+    new Map([[String(retailerProductId), { retailerProductId, quantity: 1 }]]);
+  demo.state.sessions.set('token', 501);
+  demo.state.carts.set(1, { id: 1, owner: 501, lines: line(1050) });
+  demo.state.carts.set(2, { id: 2, lines: line(1025) });
+  await page.addInitScript(() => {
+    localStorage['serverCartId'] = '2';
+    localStorage['userLoginData'] = '{"uid":501,"token":"token","email":""}';
+  });
+  await page.goto('/');
+  const dialog = page.getByRole('dialog');
+  await expect(dialog).toContainText('1 products');
+  await dialog.getByRole('button', { name: 'Merge carts' }).click();
+  await expect.poll(() => [...demo.state.carts.keys()]).toEqual([2]);
+  expect(quantities(demo)).toEqual([
+    [1025, 1],
+    [1050, 1],
+  ]);
+});

@@ -1,0 +1,27 @@
+import { Injectable, Injector, inject } from '@angular/core';
+import { Cart } from '../cart/cart';
+import { PRODUCT_TAG_TYPES } from '../catalog/enums';
+import { Config } from '../frame/config/config';
+import { MDesign } from '../frame/dialogs/m-design';
+import { QvDeliveryAreasService } from './delivery-areas';
+
+/** Warns of products that the chosen area doesn't deliver, as it takes only those that come within some days. */
+@Injectable({ providedIn: 'root' })
+export class DeliveryWithinDaysWarningDialog {
+  private readonly areas = inject(QvDeliveryAreasService);
+  private readonly config = inject(Config);
+  private readonly design = inject(MDesign);
+  private readonly injector = inject(Injector);
+
+  /** Settles when there is nothing to warn of, or when the warning has closed. */
+  async show(): Promise<void> {
+    await this.config.waitForInit();
+    const { branchAreaId, retailer, retailerId } = this.config;
+    const tagTypes = this.injector.get(Cart).total.crossProductTagTypes;
+    const hasOthers = tagTypes?.none && !tagTypes[PRODUCT_TAG_TYPES.DELIVERY_WITHIN_DAYS];
+    if (!branchAreaId || !retailer?.isDeliveryWithinDaysByTag || !hasOthers) return;
+    if (!(await this.areas.isAreaDeliveryWithinDaysOnly(branchAreaId, retailerId))) return;
+    const load = () => import('./limits/delivery-within-days-warning').then(m => m.DeliveryWithinDaysWarning);
+    await this.design.dialog({ load, clickOutsideToClose: false, escapeToClose: false });
+  }
+}

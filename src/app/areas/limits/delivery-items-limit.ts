@@ -1,0 +1,79 @@
+import { Component, inject, input } from '@angular/core';
+import { Config } from '../../frame/config/config';
+import { MDesign } from '../../frame/dialogs/m-design';
+import { QvDialog } from '../../frame/dialogs/qv-dialog/qv-dialog';
+import { TranslatePipe, translate } from '../../frame/filters/translate';
+import { QvIcon } from '../../frame/icons/icon';
+import { ChooseAreaDialog } from '../choose-area-dialog';
+import { DELIVERY_TYPES, DeliveryType } from '../enums';
+
+const ICONS: Partial<Record<DeliveryType, string>> = {
+  [DELIVERY_TYPES.EXPRESS_DELIVERY]: 'qv-icons-express-delivery-motorcycle',
+  [DELIVERY_TYPES.DELIVERY]: 'qv-icons-delivery',
+  [DELIVERY_TYPES.PICKUP]: 'qv-icons-retailer-details',
+};
+
+/** The chosen area takes no more products; there may be other ways to deliver. */
+@Component({
+  selector: 'qv-delivery-items-limit',
+  imports: [QvDialog, QvIcon, TranslatePipe],
+  template: `
+    @if (changeDeliveryTab) {
+      <qv-dialog [heading]="'Change Delivery Method' | translate" [close]="null">
+        <p class="icons">
+          @for (method of deliveryMethods(); track method) {
+            {{ $first ? '' : '/' }}
+            <qv-icon [name]="icons[method] ?? 'qv-icons-delivery'" />
+          }
+        </p>
+        <p>{{ 'Are you sure you want to change the delivery type' | translate }}?</p>
+        <p class="hint">
+          {{ 'Changes in delivery times may apply' | translate }}
+          <br />
+          {{ 'Changes in inventory between the stores may apply' | translate }}
+        </p>
+        <button type="button" class="button" actions (click)="changeDeliveryType()">
+          {{ 'Yes, Change delivery method' | translate }}
+        </button>
+        <button type="button" class="button second" actions (click)="design.hide()">
+          {{ 'No, stay in current delivery' | translate }}
+        </button>
+      </qv-dialog>
+    } @else {
+      <qv-dialog [heading]="'Products Limit' | translate" [close]="null">
+        <p class="icons"><qv-icon name="qv-icons-cart-warning" /></p>
+        <p>{{ limitText }}</p>
+        <p class="hint">{{ 'If you wish to add another product, remove one from the cart first' | translate }}.</p>
+        <button type="button" class="button" actions (click)="design.hide()">{{ 'Continue' | translate }}</button>
+        @if (deliveryMethods().length) {
+          <button type="button" class="button text" actions (click)="changeDeliveryTab = true">
+            {{ 'Or change the delivery method' | translate }}
+          </button>
+        }
+      </qv-dialog>
+    }
+  `,
+  styleUrl: './limits.scss',
+})
+export class DeliveryItemsLimit {
+  private readonly chooseArea = inject(ChooseAreaDialog);
+  private readonly config = inject(Config);
+  protected readonly design = inject(MDesign);
+  protected readonly icons = ICONS;
+  protected changeDeliveryTab = false;
+  /** Of the other areas that would do; none when there is no choice. */
+  readonly deliveryMethods = input<DeliveryType[]>([]);
+
+  protected get limitText(): string {
+    const limit = this.config.getBranchArea()?.deliveryItemsLimit;
+    return translate('This delivery has a limit of {deliveryItemsLimit} products').replace(
+      '{deliveryItemsLimit}',
+      String(limit),
+    );
+  }
+
+  protected changeDeliveryType(): void {
+    this.design.hide();
+    void this.chooseArea.show(true, false, localStorage.getItem('zentaroTypedAreaText'));
+  }
+}

@@ -1,0 +1,61 @@
+import { Component, inject } from '@angular/core';
+import { Cart } from '../../cart/cart';
+import { cartText } from '../../cart/cart-text';
+import { PRODUCT_TAG_TYPES } from '../../catalog/enums';
+import type { ProductTag } from '../../catalog/product-tag';
+import { QvProductTags } from '../../catalog/product-tags';
+import { MDesign } from '../../frame/dialogs/m-design';
+import { QvDialog } from '../../frame/dialogs/qv-dialog/qv-dialog';
+import { name } from '../../frame/filters/name';
+import { TranslatePipe, translate } from '../../frame/filters/translate';
+import { QvIcon } from '../../frame/icons/icon';
+import { ChooseAreaDialog } from '../choose-area-dialog';
+
+/** Offers to do without the products that the area doesn't deliver, or to choose another area. */
+@Component({
+  selector: 'qv-delivery-within-days-warning',
+  imports: [QvDialog, QvIcon, TranslatePipe],
+  template: `
+    <qv-dialog [heading]="('Sorry' | translate) + '...'" [close]="null">
+      <p class="icons"><qv-icon name="qv-icons-cart-warning" /></p>
+      <p>{{ explanation }}</p>
+      <p class="hint">{{ 'You either remove the product from the cart or change the delivery area' | translate }}.</p>
+      <button type="button" class="button" actions (click)="removeLines()">
+        {{ cartText('remove item from cart') }}
+      </button>
+      <button type="button" class="button second" actions (click)="chooseArea()">
+        {{ 'Or change the delivery area' | translate }}
+      </button>
+    </qv-dialog>
+  `,
+  styleUrl: './limits.scss',
+})
+export class DeliveryWithinDaysWarning {
+  private readonly areaDialog = inject(ChooseAreaDialog);
+  private readonly cart = inject(Cart);
+  private readonly design = inject(MDesign);
+  private deliveryWithinDaysTag?: ProductTag;
+  protected readonly cartText = cartText;
+
+  constructor() {
+    void inject(QvProductTags)
+      .getDeliveryWithinDaysTag()
+      .then(tag => (this.deliveryWithinDaysTag = tag));
+  }
+
+  protected get explanation(): string {
+    const text = translate('To the selected delivery area we only send products marked with "{tagName}" tag');
+    return text.replace('{tagName}', () => name(this.deliveryWithinDaysTag?.languages, 'displayName'));
+  }
+
+  protected removeLines(): void {
+    const isLate = PRODUCT_TAG_TYPES.DELIVERY_WITHIN_DAYS;
+    for (const line of this.cart.getLines()) if (!line.productTagTypes?.[isLate]) this.cart.removeLine(line);
+    this.design.hide();
+  }
+
+  protected chooseArea(): void {
+    void this.areaDialog.show();
+    this.design.hide();
+  }
+}

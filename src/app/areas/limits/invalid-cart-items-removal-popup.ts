@@ -1,0 +1,103 @@
+import { Component, inject, input } from '@angular/core';
+import { StateService } from '@uirouter/angular';
+import { Cart } from '../../cart/cart';
+import { QvLineRow } from '../../cart/dialogs/line-row';
+import type { CartLine } from '../../cart/types';
+import { deliveryMode } from '../../cart/heavy-limits';
+import { Config } from '../../frame/config/config';
+import { MDesign } from '../../frame/dialogs/m-design';
+import { QvDialog } from '../../frame/dialogs/qv-dialog/qv-dialog';
+import { FILTERS } from '../../frame/filters/filters';
+import { translate } from '../../frame/filters/translate';
+import { DELIVERY_MODE_TOGGLE } from '../enums';
+import { limitMessage, productLimit } from '../product-limit';
+
+/** What express delivery doesn't take of the cart: answers whether the shopper goes on without it. */
+@Component({
+  selector: 'qv-invalid-cart-items-removal-popup',
+  imports: [FILTERS, QvDialog, QvLineRow],
+  template: `
+    <qv-dialog [close]="null">
+      @if (shouldShowExceedLimitWarning()) {
+        <p>{{ message }}</p>
+        <hr />
+      }
+      @if (invalidLines().length) {
+        <h3>{{ 'switching_to_express_delivery_message' | translate }}</h3>
+        @for (line of invalidLines(); track line.id) {
+          <qv-line-row [product]="line.product">
+            <b class="price" [class.sale]="line.totalGifts || line.totalClubsGifts">
+              {{ line.finalPriceForView | currency }}
+            </b>
+          </qv-line-row>
+        }
+      }
+      @if (overQuantityLines().length) {
+        <h3>{{ overQuantityMessage }}</h3>
+        @for (line of overQuantityLines(); track line.id) {
+          <qv-line-row [product]="line.product">{{ suggestion(line) }}</qv-line-row>
+        }
+      }
+      <button type="button" class="button" actions (click)="removeLinesAndSwitchToExpressDelivery()">
+        {{ confirmText | translate }}
+      </button>
+      <button type="button" class="button second" actions (click)="stayWithScheduledDelivery()">
+        {{ 'back_to_scheduled_delivery' | translate }}
+      </button>
+    </qv-dialog>
+  `,
+  styles: 'h3 { margin-block: var(--s3) var(--s2); }',
+})
+export class InvalidCartItemsRemoval {
+  private readonly cart = inject(Cart);
+  private readonly config = inject(Config);
+  private readonly design = inject(MDesign);
+  private readonly state = inject(StateService);
+  private readonly totalCart = this.cart.total.lines;
+  readonly invalidLines = input<CartLine[]>([]);
+  readonly overQuantityLines = input<CartLine[]>([]);
+  readonly isShowLimitWarningMessage = input(false);
+
+  protected readonly message = limitMessage(this.totalCart);
+  protected readonly overQuantityMessage = translate('over_quantity_message').replace('{delivery_method_name}', () =>
+    translate(
+      deliveryMode() === DELIVERY_MODE_TOGGLE.SCHEDULED_DELIVERY_PICKUP ? 'delivery_mode_2' : 'delivery_mode_1',
+    ),
+  );
+
+  protected shouldShowExceedLimitWarning(): boolean {
+    const most = productLimit().itemLimitExceededWarning?.maxProduct ?? Infinity;
+    return this.isShowLimitWarningMessage() && this.totalCart > most;
+  }
+
+  protected get confirmText(): string {
+    if (!this.overQuantityLines().length) return 'remove_items_and_switch_to_express_delivery';
+    return this.shouldShowExceedLimitWarning()
+      ? 'remove_items_and_adjust_your_cart'
+      : 'confirm_and_switch_to_express_delivery';
+  }
+
+  protected suggestion({ overQuantityInfo, quantity }: CartLine): string {
+    return translate('adjusted_quantity_{x}_instead_of_{y}')
+      .replace('{x}', String(overQuantityInfo?.maxQuantity))
+      .replace('{y}', String(quantity));
+  }
+
+  protected removeLinesAndSwitchToExpressDelivery(): void {
+    void this.cart.removeLines(this.invalidLines(), true);
+    for (const line of new Set(this.overQuantityLines())) {
+      const excess = Math.ceil(line.quantity - line.overQuantityInfo!.maxQuantity);
+      for (let i = 0; i < excess; i++) this.cart.minusQuantity(line);
+    }
+    const isOverLimit = this.shouldShowExceedLimitWarning();
+    this.design.hide({ isConfirmed: true });
+    if (isOverLimit) void this.state.go('app.cart');
+  }
+
+  protected stayWithScheduledDelivery(): void {
+    localStorage.setItem('zentaroModeToggle', String(DELIVERY_MODE_TOGGLE.SCHEDULED_DELIVERY_PICKUP));
+    const area = this.config.branch?.foundScheduledDeliveryOrPickupArea;
+    if (area) this.config.setBranchArea(area.id, area.name);
+    this.design.hide({ isConfirmed: false });
+  }
+}

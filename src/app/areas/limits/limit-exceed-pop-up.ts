@@ -1,0 +1,57 @@
+import { Component, inject, input } from '@angular/core';
+import { StateService } from '@uirouter/angular';
+import { Cart } from '../../cart/cart';
+import { PermanentFilters } from '../../catalog/permanent-filters';
+import { Config } from '../../frame/config/config';
+import { MDesign } from '../../frame/dialogs/m-design';
+import { QvDialog } from '../../frame/dialogs/qv-dialog/qv-dialog';
+import { QvIcon } from '../../frame/icons/icon';
+import { DELIVERY_MODE_TOGGLE, DELIVERY_TYPES } from '../enums';
+import { limitMessage, limitText } from '../product-limit';
+
+/** The cart has more products than express delivery takes: answers what the shopper does about it. */
+@Component({
+  selector: 'qv-limit-exceed-pop-up',
+  imports: [QvDialog, QvIcon],
+  template: `
+    <qv-dialog [heading]="text('popUpTitle', 'Limit Exceeded')" [close]="close">
+      <p class="icons"><qv-icon name="qv-icon-express-delivery" /></p>
+      <p>{{ message }}</p>
+      <button type="button" class="button" actions (click)="adjustCartAndCloseDialog()">
+        {{ text('adjustCartButton', 'Adjust Your Cart') }}
+      </button>
+      @if (isShowSwitchToScheduledDelivery()) {
+        <button type="button" class="button second" actions (click)="switchToScheduledDelivery()">
+          {{ text('scheduledDeliveryButton', 'Switch to Scheduled Delivery') }}
+        </button>
+      }
+    </qv-dialog>
+  `,
+  styleUrl: './limits.scss',
+})
+export class LimitExceedWarning {
+  private readonly config = inject(Config);
+  private readonly design = inject(MDesign);
+  private readonly filters = inject(PermanentFilters);
+  private readonly state = inject(StateService);
+  protected readonly text = limitText;
+  protected readonly message = limitMessage(inject(Cart).total.lines);
+  readonly isShowSwitchToScheduledDelivery = input(false);
+
+  protected readonly close = () => this.design.hide();
+
+  protected adjustCartAndCloseDialog(): void {
+    this.design.hide({ isChangeExpressDelivery: true });
+    if (!this.isShowSwitchToScheduledDelivery()) void this.state.go('app.cart');
+  }
+
+  protected switchToScheduledDelivery(): void {
+    this.design.hide({ isSwitchToDelivery: true });
+    const { branch } = this.config;
+    const area = branch?.areas?.find(({ deliveryTypeId }) => deliveryTypeId === DELIVERY_TYPES.DELIVERY);
+    if (!area) return;
+    void this.config.changeBranch(branch!.id, area.id);
+    localStorage.setItem('zentaroModeToggle', String(DELIVERY_MODE_TOGGLE.SCHEDULED_DELIVERY_PICKUP));
+    void this.filters.addProductTagsFilters([], true);
+  }
+}

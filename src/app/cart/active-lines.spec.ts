@@ -1,0 +1,24 @@
+import { TestBed } from '@angular/core/testing';
+import { createCart, product } from '../../testing/cart';
+import { Orders } from '../orders/orders';
+import { ActiveLines, SourceLine } from './active-lines';
+
+const sold = { family: { id: 1, categoriesPaths: [[]] } };
+
+it('copies lines that can be had and names the others', () => {
+  const { dialog } = createCart();
+  const apples = { ...sold, isWeighable: true, weight: 0.5 };
+  const weighed: SourceLine = { product: product(1, {}, apples), quantity: 2 };
+  const lines = [weighed, { barcode: '729' }, { type: 2 as const, product: product(3) }, { product: product(4) }];
+  const copies = TestBed.inject(ActiveLines).getActiveLines(lines);
+  expect(copies.map(line => [line.product.id, line.quantity])).toEqual([[1, 4]]);
+  expect(weighed.weighableProductUnits).toBe(4);
+  expect(dialog.mock.calls[0][0]).toMatchObject({ inputs: { lines: ['barcode: 729', ''] } });
+});
+
+it('takes all lines of an order in edit', () => {
+  const { dialog } = createCart();
+  TestBed.inject(Orders).orderInEdit = { id: 1 };
+  expect(TestBed.inject(ActiveLines).getActiveLines({ product: product(4), quantity: 3 })).toHaveLength(1);
+  expect(dialog).not.toHaveBeenCalled();
+});

@@ -1,0 +1,105 @@
+import { Injectable, inject } from '@angular/core';
+import { doNotRemoveTemporarilyMissingItems, isSellable } from '../catalog/stock';
+import { MDesign } from '../frame/dialogs/m-design';
+import { productName } from '../frame/filters/product';
+import { translate } from '../frame/filters/translate';
+import { Orders } from '../orders/orders';
+import { CART_LINE_TYPES, CartLineType } from './enums';
+import { isUnitsWeighable } from './line';
+import type { Product } from './product';
+import type { CartLine, NewLine } from './types';
+
+/** A line of an order or a list that is to go into the cart. */
+export type SourceLine = Partial<
+  Pick<
+    CartLine,
+    | 'type'
+    | 'quantity'
+    | 'isCase'
+    | 'isPseudo'
+    | 'comments'
+    | 'adminComments'
+    | 'metaData'
+    | 'productPropertyValue'
+    | 'product'
+  >
+> & {
+  /** Units of a product that is weighed; `quantity` is their weight then. */
+  weighableProductUnits?: number;
+  name?: string;
+  barcode?: string;
+  productId?: number;
+  retailerProductId?: number;
+};
+
+export interface ActiveLinesOptions {
+  withRegisterLoyalty?: boolean;
+  withDelivery?: boolean;
+  allTypes?: boolean;
+}
+
+const { PRODUCT, COUPON, DELIVERY, REGISTER_LOYALTY } = CART_LINE_TYPES;
+
+/** Tells lines that can go into the cart from those whose products aren't sold any more, which the shopper is shown. */
+@Injectable({ providedIn: 'root' })
+export class ActiveLines {
+  private readonly mDesign = inject(MDesign);
+  private readonly orders = inject(Orders);
+
+  /** New lines like those that can be had. */
+  getActiveLines(lines: SourceLine | SourceLine[], options?: ActiveLinesOptions): NewLine[] {
+    return this.check(lines, options).map(copy);
+  }
+
+  /** Only shows what can't be had; answers the lines that can. */
+  check(lines: SourceLine | SourceLine[], options: ActiveLinesOptions = {}): SourceLine[] {
+    const considered = [lines].flat().filter(({ type }) => isConsidered(type, options));
+    const active = considered.filter(line => this.orders.orderInEdit || isActive(line));
+    const notActiveLines = considered.filter(line => !active.includes(line));
+    if (notActiveLines.length) {
+      const load = () => import('./dialogs/lines-alert').then(m => m.LinesAlert);
+      const heading = 'We are not able to add the following products to your current order';
+      const inputs = { heading, lines: notActiveLines.map(describe) };
+      this.mDesign.dialog({ load, inputs, focusOnOpen: false }).catch(() => undefined);
+    }
+    return active;
+  }
+}
+
+function isConsidered(type: CartLineType | undefined, options: ActiveLinesOptions): boolean {
+  if (type === REGISTER_LOYALTY && !options.withRegisterLoyalty) return false;
+  const isUsual = !type || type === PRODUCT || type === COUPON;
+  return isUsual || !!options.allTypes || (!!options.withDelivery && type === DELIVERY);
+}
+
+function isActive(line: SourceLine): boolean {
+  const { product, type = PRODUCT, isPseudo } = line;
+  if (!product) return false;
+  return isPseudo || type !== PRODUCT || isSellable(line) || doNotRemoveTemporarilyMissingItems();
+}
+
+function copy(line: SourceLine): NewLine {
+  const { isPseudo, isCase, comments, adminComments, type, metaData, productPropertyValue } = line;
+  // The lines of the product belong to the cart, not to the copy.
+  const { singleLine: _single, caseLine: _case, ...own } = line.product!;
+  const product = structuredClone<Product>(own);
+  const isMixed = !!product.productDisplayModeId;
+  const soldBy = isMixed ? (line.weighableProductUnits ? 'Unit' : 'Weight') : undefined;
+  const values = { isPseudo, isCase, comments, adminComments, type, metaData, productPropertyValue, soldBy } as const;
+  return { ...values, product, quantity: quantityOf(line, product) };
+}
+
+function quantityOf(line: SourceLine, product: Product): number | undefined {
+  if (!isUnitsWeighable(product)) return line.quantity;
+  if (product.productDisplayModeId) return line.weighableProductUnits || line.quantity;
+  return (line.weighableProductUnits ??= Math.round((line.quantity ?? 0) / product.weight!));
+}
+
+/** A product's name, else what is known of the line. */
+function describe({ product, name, barcode, productId, retailerProductId }: SourceLine): string {
+  if (product) return productName(product);
+  return Object.entries({ name, barcode, id: productId ?? retailerProductId })
+    .filter(([, value]) => value)
+    .map(([label, value]) => `${translate(label)}: ${value}`)
+    .join(', ');
+}

@@ -1,0 +1,54 @@
+import { Injectable, inject } from '@angular/core';
+import { Config } from '../frame/config/config';
+import { MDesign } from '../frame/dialogs/m-design';
+import { Events } from '../frame/events';
+import { interpolate } from '../frame/filters/interpolate';
+import { translate } from '../frame/filters/translate';
+import { closeUpdateDialog } from '../orders/close-update-dialog';
+import { Cart } from './cart';
+import { CART_LINE_TYPES } from './enums';
+import type { CartLine } from './types';
+
+const { DELIVERY, SERVICE_FEE } = CART_LINE_TYPES;
+
+/** What is asked before an order is placed. */
+@Injectable({ providedIn: 'root' })
+export class CartChecks {
+  private readonly cart = inject(Cart);
+  private readonly config = inject(Config);
+  private readonly events = inject(Events);
+  private readonly mDesign = inject(MDesign);
+
+  /** The lines hold a fee, and the chosen area charges one. */
+  async checkForDeliveryPickupServiceFee(lines: Record<string, CartLine> | CartLine[]): Promise<boolean> {
+    await this.config.waitForInit();
+    const area = this.config.branch && this.config.getBranchArea();
+    const hasFee = Object.values(lines).some(({ type }) => type === DELIVERY || type === SERVICE_FEE);
+    return hasFee && !!(area?.retailerBranchProductDeliveryPrice || area?.retailerProductDeliveryPrice);
+  }
+
+  /** Rejects when the cart is worth less than the minimum, and tells the shopper by how much. */
+  async validateMinimumCost(minimum: number, withoutPromotionProducts?: boolean, areaName?: string): Promise<void> {
+    try {
+      await this.cart.validateMinimumCost(minimum, withoutPromotionProducts);
+    } catch (amount) {
+      void this.tellMinimum(minimum, minimum - (amount as number), withoutPromotionProducts, areaName);
+      throw undefined;
+    }
+  }
+
+  private async tellMinimum(minimum: number, difference: number, withoutPromotions?: boolean, area?: string) {
+    await closeUpdateDialog(this.events);
+    const areaName = area ? `${translate('to ')}${area} ` : '';
+    const say = (text: string) => interpolate(translate(text), { areaName, minimum, difference });
+    const isFeeExtra = this.config.retailer?.settings.includeDeliveryFeeInCart === 'true';
+    const lines = [
+      say('Your order total {{areaName}}does not meet the {{minimum | currency}} minimum order total'),
+      ...(isFeeExtra ? [translate('not_includes_delivery_fee')] : []),
+    ];
+    lines[lines.length - 1] += '.';
+    lines.push(`${say('Please add to your cart items worth {{difference | currency}} to proceed to checkout')}.`);
+    if (withoutPromotions) lines.push(`${translate('Not including items on sale')}.`);
+    await this.mDesign.alert(lines.join('\n'));
+  }
+}

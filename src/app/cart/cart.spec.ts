@@ -1,0 +1,119 @@
+import { TestBed } from '@angular/core/testing';
+import { createCart, product } from '../../testing/cart';
+import { Root } from '../frame/root';
+import { CART_LINE_TYPES } from './enums';
+import type { Product } from './product';
+
+const settled = () => new Promise(resolve => setTimeout(resolve));
+
+it('two quick first products bring one line for their delivery, a direct call one more', async () => {
+  const { cart } = createCart();
+  cart.addProduct(product(1));
+  cart.addProduct(product(2));
+  await settled();
+  expect(cart.lines['-10']).toMatchObject({ quantity: 1, areaId: 101, deliveryTypeId: 1 });
+  cart.addDeliveryFeeLineIfNeeded();
+  await settled();
+  expect(cart.lines['-10'].quantity).toBe(2);
+  expect(cart.totalLinesWithoutCoupon()).toBe(2);
+});
+
+describe('a limit of 6 heavy packages', () => {
+  const limit = { productTagId: 40, maxQuantity: 6, languages: { 2: { displayName: 'Heavy' } } };
+  const heavy = (more: object = {}) => ({
+    config: {
+      retailerHeavyTagLimitations: [{ ...limit, ...more }],
+      mapOfProductTagProducts: { 40: [1001, '1002', 1004] },
+      arrayOfProductTagProducts: [1001, '1002', 1004],
+      mapOfRetailerProductTagProducts: { 40: [3] },
+      arrayOfRetailerProductTagProducts: [3],
+    },
+  });
+  const weighed = { isWeighable: true, weight: 1.5 };
+  const cases: [string, Product, object, boolean][] = [
+    ['another of them is refused', product(2), {}, true],
+    ['one known by the retailer’s id is refused', product(3), {}, true],
+    ['the same product alone isn’t too much', product(1), {}, false],
+    ['another product is taken', product(12), {}, false],
+    ['one in the other delivery mode is taken', product(2), { supportScheduled: true }, false],
+    ['units count by their weight', product(4, {}, weighed), { maxQuantity: 7.4 }, true],
+  ];
+  it.each(cases)('%s', async (_name, added, more, refused) => {
+    localStorage.setItem('zentaroModeToggle', '2');
+    const { cart, dialog } = createCart(heavy(more));
+    await cart.addLine({ product: product(1), quantity: 6 });
+    cart.isActiveMobileExpress = 'supportScheduled' in more;
+    expect(cart.checkHeavyLimitBeforeAddLine({ product: added })).toBe(refused);
+    expect(dialog).toHaveBeenCalledTimes(refused ? 1 : 0);
+    localStorage.clear();
+  });
+
+  it('holds for a new quantity, and tells which lines alone are too much', async () => {
+    const { cart } = createCart(heavy());
+    const line = await cart.addLine({ product: product(1), quantity: 6 });
+    expect(cart.checkHeavyLimitBeforeAddQuantity('10', 1001, 7)).toBe(true);
+    expect(cart.checkHeavyLimitBeforeAddQuantity('10', 1001, 5)).toBe(false);
+    expect(cart.checkHeavyLimitBeforeAddLines([])).toBe(false);
+    expect(cart.getOverQuantityLines(1)).toEqual([]);
+    line.quantity = 7;
+    expect(cart.getOverQuantityLines(1)).toEqual([line]);
+    expect(line.overQuantityInfo).toMatchObject({ maxQuantity: 6 });
+  });
+});
+
+it('groups lines by category, in the order of the tree', async () => {
+  const of = (id: number, category: number) =>
+    product(id, {}, { family: { id, categories: [{ id: category, names: { 2: `C${category}` } }] } });
+  const { cart } = createCart({ config: { tree: { categories: [{ id: 30 }, { id: 15 }] } } });
+  await cart.addLines([
+    { product: of(1, 15) },
+    { product: of(2, 900) },
+    { product: of(3, 30) },
+    { product: of(4, 15) },
+    { product: { id: 'milk' }, isPseudo: true },
+    { product: product(6), type: CART_LINE_TYPES.COUPON },
+    { product: { id: -1 }, type: CART_LINE_TYPES.DELIVERY },
+  ]);
+  const groups = cart.sortCartByCategories(cart.lines) as Record<string, (typeof cart.lines)[string][]>;
+  const ids = () => cart.sortByTree(groups).map(group => group.map(line => line.product.id));
+  expect(ids()).toEqual([[3], [1, 4], [2], [6], ['milk']]);
+  cart.filterCartLineRemoved(groups, { lines: [cart.lines['10']] });
+  expect(ids()[1]).toEqual([4]);
+});
+
+describe('a shopper on credit', () => {
+  it.each([
+    [15, true],
+    [20, false],
+  ])('with %d left for a cart of 20', async (left, limited) => {
+    const { cart, user, dialog, state } = createCart();
+    const root = TestBed.inject(Root);
+    expect(await cart.checkUserCreditLimited()).toBe(false);
+    expect(user.getUserSettings).not.toHaveBeenCalled();
+    Object.assign(root, { isCreditCustomer: true, creditCustomerRemainingSum: left });
+    dialog.mockResolvedValue(true as never);
+    await cart.addLine({ product: product(1), quantity: 2 });
+    expect(await cart.checkUserCreditLimited(true, 'app.cart')).toBe(limited);
+    await settled();
+    expect(state.go.mock.calls).toEqual(limited ? [['app.cart']] : []);
+  });
+});
+
+it('offers replacements and takes the missing product out once one is in the cart', async () => {
+  const { cart, user } = createCart({ config: { retailer: { settings: { enablePersonalReplacement: true } } } });
+  const missing = product(1, { isOutOfStock: true });
+  const other = product(2);
+  await cart.addLine({ product: missing, quantity: 3 });
+  user.getReplacementSuggestions.mockResolvedValue([{ id: 1, suggestions: [other] }]);
+  await cart.setCartLineReplacements(cart.lines);
+  expect(missing._suggestions).toEqual([other]);
+
+  other.oosProduct = Object.assign(missing, { quantity: 3 });
+  await cart.removeOOS(other);
+  expect(Object.keys(cart.lines)).toEqual(['10']);
+  cart.addProduct(other);
+  await cart.removeOOS(other);
+  expect(cart.lines).not.toHaveProperty('10');
+  expect(cart.lines['20'].quantity).toBe(3);
+  expect(user.updateReplacementSuggestions).toHaveBeenCalledWith([{ id: 1, suggestions: [{ id: 2, approved: true }] }]);
+});

@@ -1,0 +1,57 @@
+import { Injectable, inject } from '@angular/core';
+import { UIRouterGlobals } from '@uirouter/angular';
+import { User } from '../account/user';
+import { Api } from '../frame/api/api';
+import { Openers } from '../frame/dialogs/openers';
+import { QvDialogUrlManager } from '../frame/dialogs/url-dialogs';
+import type { Product } from './product';
+
+/** Made for one shopper: something, a dash, and eight signs. */
+export function isPersonalCode(code: string): boolean {
+  const [first, second] = code.split(code.includes('-') ? '-' : '_');
+  return !!first && second?.length === 8;
+}
+
+/** Finds the coupon of a typed code. */
+@Injectable({ providedIn: 'root' })
+export class CouponCode {
+  private readonly api = inject(Api);
+  private readonly globals = inject(UIRouterGlobals);
+  private readonly openers = inject(Openers);
+  private readonly urlDialogs = inject(QvDialogUrlManager);
+  private readonly user = inject(User);
+
+  /** Fails when there is no such coupon, or none for this shopper. */
+  async find(code: string): Promise<Product> {
+    const coupon = isPersonalCode(code) ? await this.connect(code) : await this.search(code);
+    if (!coupon) throw new Error('Invalid Coupon Code');
+    return coupon;
+  }
+
+  /** Makes a personal coupon the shopper's, who may have to log in first. */
+  private async connect(uniqueCode: string): Promise<Product | undefined> {
+    if (!this.user.getUserLoginData()?.uid) {
+      await this.urlDialogs.backClose();
+      await this.openers.goToLoginDialog(null, null, null, JSON.stringify(this.globals.params));
+    }
+    const url = '/v2/retailers/:rid/branches/:bid/users/:uid/coupons/connectCouponToUser';
+    const coupons = await this.api.request<Product[]>({ method: 'PATCH', url, data: { uniqueCode } });
+    return Array.isArray(coupons) ? coupons[0] : undefined;
+  }
+
+  private async search(code: string): Promise<Product | undefined> {
+    const filters = { must: { term: { isCoupon: true, 'localBarcode.raw': code } } };
+    const { products } = await this.api.request<{ products: Product[] }>(
+      { url: '/v2/retailers/:rid/branches/:bid/products', params: { from: 0, size: 1, filters } },
+      { fireAndForgot: true },
+    );
+    const [coupon] = products;
+    const isValid =
+      coupon?.isCoupon &&
+      coupon.branch?.isActive &&
+      coupon.branch.specials?.length &&
+      [coupon.localBarcode, coupon.barcode].includes(code) &&
+      !coupon.isGeneralCouponBlocked;
+    return isValid ? coupon : undefined;
+  }
+}

@@ -1,0 +1,69 @@
+import { Component, inject, input } from '@angular/core';
+import { MDesign } from '../../frame/dialogs/m-design';
+import { QvDialog } from '../../frame/dialogs/qv-dialog/qv-dialog';
+import { TranslatePipe } from '../../frame/filters/translate';
+
+/** Asks whether the shopper is old enough; who isn't, reads that the product can't be had. */
+@Component({
+  selector: 'qv-age-restriction',
+  imports: [QvDialog, TranslatePipe],
+  template: `
+    <qv-dialog [close]="null">
+      <b class="age" dir="ltr">+{{ ageLimit() }}</b>
+      @if (cantPurchase) {
+        <h2>{{ 'Sorry' | translate }}...</h2>
+        <p>{{ 'You cannot purchase' | translate }} {{ 'this item' | translate }}</p>
+      } @else {
+        <h2>{{ 'verify_1' | translate }} {{ 'verify_2' | translate }}</h2>
+        <p>{{ 'verify_3' | translate }} {{ ageLimit() }}</p>
+        <p>{{ 'verify_4' | translate }} {{ 'verify_5' | translate }}.</p>
+        <button type="button" class="button choice" (click)="design.hide(true)">
+          <span>
+            {{ 'verify_6' | translate }}
+            <b>{{ 'verify_7' | translate }}</b>
+            {{ 'verify_8' | translate }} {{ ageLimit() }} {{ 'years' | translate }}
+          </span>
+        </button>
+        <button type="button" class="button choice second" (click)="cantPurchaseTrue()">
+          <span>
+            {{ 'verify_6' | translate }}
+            <b>{{ 'verify_9' | translate }}</b>
+            {{ 'verify_8' | translate }} {{ ageLimit() }} {{ 'years' | translate }}
+          </span>
+        </button>
+      }
+    </qv-dialog>
+  `,
+  styles: `
+    :host {
+      text-align: center;
+    }
+
+    .age {
+      display: inline-grid;
+      place-items: center;
+      width: 64px;
+      height: 64px;
+      margin-block-end: var(--s3);
+      border-radius: var(--round);
+      background: var(--warning-soft);
+      color: var(--warning);
+      font-size: var(--size-l);
+    }
+
+    .choice {
+      width: 100%;
+      margin-block-start: var(--s3);
+    }
+  `,
+})
+export class AgeRestrictionDialog {
+  protected readonly design = inject(MDesign);
+  protected cantPurchase = false;
+  readonly ageLimit = input.required<number>();
+
+  protected cantPurchaseTrue(): void {
+    this.cantPurchase = true;
+    setTimeout(() => this.design.cancel(), 3000);
+  }
+}

@@ -1,0 +1,56 @@
+import { Component, inject, input } from '@angular/core';
+import { MDesign } from '../../frame/dialogs/m-design';
+import { QvDialog } from '../../frame/dialogs/qv-dialog/qv-dialog';
+import { CurrencyPipe } from '../../frame/filters/currency';
+import { TranslatePipe } from '../../frame/filters/translate';
+import { QvIcon } from '../../frame/icons/icon';
+
+/** The cart costs more than the shopper's credit. */
+@Component({
+  selector: 'qv-credit-customer-alert',
+  imports: [CurrencyPipe, QvDialog, QvIcon, TranslatePipe],
+  template: `
+    <qv-dialog [heading]="('Cart amount higher' | translate) + ' ' + ('than your credit' | translate)" [close]="null">
+      <dl>
+        <dt>
+          <qv-icon name="ms-account-balance-wallet" />
+          {{ 'Remaining Credit' | translate }}
+        </dt>
+        <dd class="price">{{ remainingCredit() | currency: ' ' }}</dd>
+        <dt>
+          <qv-icon name="qv-cart" />
+          {{ 'Cart Total' | translate }}
+        </dt>
+        <dd class="price">{{ cartTotal() | currency: ' ' }}</dd>
+      </dl>
+      <p>
+        {{ 'To complete the purchase, remove products from the cart valued at' | translate }}
+        <b class="price">{{ removeSum | currency: ' ' }}</b>
+      </p>
+      <button type="button" class="button" actions (click)="design.hide(true)">{{ 'Edit Cart' | translate }}</button>
+    </qv-dialog>
+  `,
+  styles: `
+    dl {
+      display: grid;
+      grid-template-columns: 1fr auto;
+      gap: var(--s3);
+      margin-block-end: var(--s4);
+    }
+
+    dt {
+      display: flex;
+      gap: var(--s2);
+      align-items: center;
+    }
+  `,
+})
+export class CreditCustomerAlert {
+  protected readonly design = inject(MDesign);
+  readonly remainingCredit = input.required<number>();
+  readonly cartTotal = input.required<number>();
+
+  protected get removeSum(): number {
+    return Math.abs(this.cartTotal() - this.remainingCredit());
+  }
+}

@@ -1,0 +1,47 @@
+import { Component, inject, input } from '@angular/core';
+import { MDesign } from '../../frame/dialogs/m-design';
+import { QvDialog } from '../../frame/dialogs/qv-dialog/qv-dialog';
+import { TranslatePipe } from '../../frame/filters/translate';
+import { QvIcon } from '../../frame/icons/icon';
+
+/** Says how many products with a tag one order may hold. */
+@Component({
+  selector: 'qv-limit-heavy-package',
+  imports: [QvDialog, QvIcon, TranslatePipe],
+  template: `
+    <qv-dialog [close]="null">
+      <h2>
+        {{ 'you_can_not_add_more_than' | translate }}
+        <strong>{{ maxQuantity() }}</strong>
+        {{ 'items_marked_with_symbol' | translate }}
+      </h2>
+      <p>
+        @if (iconUrl(); as url) {
+          <img [src]="url" alt="" width="40" height="40" />
+        } @else {
+          <qv-icon name="qv-icons-heavy-limitation-tag" />
+        }
+        {{ displayName() }}
+      </p>
+      <button type="button" class="button" actions (click)="design.cancel()">{{ 'OK' | translate }}</button>
+    </qv-dialog>
+  `,
+  styles: `
+    p {
+      display: flex;
+      gap: var(--s3);
+      align-items: center;
+      margin-block-start: var(--s4);
+    }
+
+    qv-icon {
+      font-size: 40px;
+    }
+  `,
+})
+export class LimitHeavyPackageDialog {
+  protected readonly design = inject(MDesign);
+  readonly maxQuantity = input.required<number>();
+  readonly displayName = input<string>();
+  readonly iconUrl = input<string>();
+}

@@ -1,0 +1,40 @@
+import { Component, input } from '@angular/core';
+import { ImagePipe } from '../../frame/filters/image';
+import { NamePipe } from '../../frame/filters/name';
+import { IMAGES_PATHS } from '../../frame/images';
+import { ErrSrc } from '../../frame/widgets/err-src';
+import type { Product } from '../product';
+
+/** A product as a row of a dialog: picture and name, and below whatever the dialog puts inside. */
+@Component({
+  selector: 'qv-line-row',
+  imports: [ErrSrc, ImagePipe, NamePipe],
+  template: `
+    <img alt="" width="56" height="56" [src]="product().image?.url | image: 'small'" [errSrc]="missing" />
+    <div>
+      <p>{{ product().names ? (product().names | name: 'short') : product().name }}</p>
+      <ng-content />
+    </div>
+  `,
+  styles: `
+    :host {
+      display: flex;
+      gap: var(--s3);
+      align-items: center;
+      padding-block: var(--s2);
+    }
+
+    img {
+      flex: none;
+      object-fit: contain;
+    }
+
+    div {
+      min-width: 0;
+    }
+  `,
+})
+export class QvLineRow {
+  protected readonly missing = IMAGES_PATHS.MISSING_ICON;
+  readonly product = input.required<Product>();
+}

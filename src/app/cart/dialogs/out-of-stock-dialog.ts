@@ -1,0 +1,58 @@
+import { Component, inject, input } from '@angular/core';
+import { MDesign } from '../../frame/dialogs/m-design';
+import { QvDialog } from '../../frame/dialogs/qv-dialog/qv-dialog';
+import { NamePipe } from '../../frame/filters/name';
+import { TranslatePipe } from '../../frame/filters/translate';
+import { cartText } from '../cart-text';
+import type { CartLine } from '../types';
+import { QvLineRow } from './line-row';
+
+/** Lines that can't be had any more: answers whether to go on without them. */
+@Component({
+  selector: 'qv-out-of-stock-dialog',
+  imports: [NamePipe, QvDialog, QvLineRow, TranslatePipe],
+  template: `
+    <qv-dialog [heading]="text('the items below will be removed from your cart')">
+      @if (count('isProductOutOfStock'); as count) {
+        <p>
+          {{
+            ('{product_count} out of stock products will not be supplied' | translate).replace(
+              '{product_count}',
+              '' + count
+            )
+          }}
+        </p>
+      }
+      @if (count('isCouponActive'); as count) {
+        <p>
+          {{
+            ('{coupons_count} expired coupons cannot be redeemed' | translate).replace('{coupons_count}', '' + count)
+          }}
+        </p>
+      }
+      @for (line of lines(); track line.id) {
+        <qv-line-row [product]="line.product">
+          <small class="hint">{{ line.product.brand?.names | name }}</small>
+          @if (line.isProductOutOfStock || line.isNeedToShowOutOfStockLabel) {
+            <small class="problem">{{ 'Out of stock' | translate }}</small>
+          }
+          @if (line.isCouponActive === false) {
+            <small class="problem">{{ 'Expired' | translate }}</small>
+          }
+        </qv-line-row>
+      }
+      <button type="button" class="button" actions (click)="design.hide(true)">{{ 'Confirm' | translate }}</button>
+      <button type="button" class="button second" actions (click)="design.cancel()">{{ text('back to cart') }}</button>
+    </qv-dialog>
+  `,
+})
+export class OutOfStockDialog {
+  protected readonly design = inject(MDesign);
+  protected readonly text = cartText;
+  readonly lines = input.required<CartLine[]>();
+
+  /** Of missing products, or of expired coupons. */
+  protected count(of: 'isProductOutOfStock' | 'isCouponActive'): number {
+    return this.lines().filter(line => line[of] === (of === 'isProductOutOfStock')).length;
+  }
+}

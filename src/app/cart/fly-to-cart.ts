@@ -1,0 +1,25 @@
+import type { Product } from './product';
+
+/** Lets the picture of a product's tile fly to the cart button, where the page shows both. */
+export function flyToCart({ id }: Product): void {
+  const image = document.getElementById(`product_line_${id}`)?.querySelector('img');
+  const target = document.getElementById('my-cart')?.getBoundingClientRect();
+  if (!image || !target || matchMedia('(prefers-reduced-motion: reduce)').matches) return;
+  const { left, top, width, height } = image.getBoundingClientRect();
+  const copy = image.cloneNode() as HTMLImageElement;
+  copy.className = 'fly-cart';
+  copy.alt = '';
+  Object.assign(copy.style, {
+    position: 'fixed',
+    zIndex: '1000',
+    pointerEvents: 'none',
+    left: `${left}px`,
+    top: `${top}px`,
+    width: `${width}px`,
+    height: `${height}px`,
+  });
+  document.body.append(copy);
+  const [x, y] = [target.left + target.width / 2 - left - width / 2, target.top + target.height / 2 - top - height / 2];
+  const there = { transform: `translate(${x}px, ${y}px) scale(${target.width / width})`, opacity: 0 };
+  copy.animate([{}, there], { duration: 500, easing: 'ease-in' }).finished.finally(() => copy.remove());
+}

@@ -1,0 +1,138 @@
+import { Injectable, inject } from '@angular/core';
+import { DELIVERY_TIMES_TYPES, DeliveryTimesType } from '../areas/enums';
+import type { Special } from '../catalog/special';
+import { isSellOnDate, markStock } from '../catalog/stock';
+import { Api } from '../frame/api/api';
+import { settings } from '../frame/filters/settings';
+import { Cart } from './cart';
+import { CHARGE_SPECIALS_CALCULATION_TIME, CartLineType } from './enums';
+import { isIrrelevantSale } from './line';
+import type { CartLine, Gift } from './types';
+
+/** When an order is to come. */
+export interface DeliveryTime {
+  typeId?: DeliveryTimesType;
+  newFrom?: string | Date | null;
+  newTo?: string | Date | null;
+  daysRange?: number | null;
+}
+
+/** What won't hold at a delivery time. */
+export interface IrrelevantSalesResult {
+  lineTypes: Partial<Record<CartLineType, true>>;
+  expiredInfo: {
+    outOfStock: CartLine[];
+    sellDates: CartLine[];
+    /** Specials that will have ended; lines where only the price is known to rise. */
+    special: (Special | CartLine)[];
+    /** The shopper's coupons, as the back end gives them. */
+    coupon: unknown[];
+  };
+  irrelevantSalesLines: CartLine[];
+  skipDialogSpecial: boolean;
+  outOfStockLines: CartLine[];
+}
+
+const DAY = 24 * 60 * 60 * 1000;
+
+/** The retailer grants promotions when the order is charged. */
+export function checkIsCalculateCheckoutTime(): boolean {
+  const { CHECKOUT_POS, CHECKOUT_QV } = CHARGE_SPECIALS_CALCULATION_TIME;
+  const time = settings.retailer?.settings?.specialsCalculationTime;
+  return time === CHECKOUT_POS || time === CHECKOUT_QV;
+}
+
+/** The end of the slot; its clock is kept in UTC. */
+function deliveryDate({ typeId, daysRange, newFrom, newTo }: DeliveryTime): Date | undefined {
+  if (typeId === DELIVERY_TIMES_TYPES.DELIVERY_WITHIN_DAYS) {
+    return new Date(Date.now() + (daysRange ?? 0) * DAY - new Date().getTimezoneOffset() * 60_000);
+  }
+  return newFrom && newTo ? new Date(startOfDay(newFrom).getTime() + (new Date(newTo).getTime() % DAY)) : undefined;
+}
+
+const startOfDay = (date: string | Date): Date => new Date(Math.floor(new Date(date).getTime() / DAY) * DAY);
+
+/** Finds what of the cart won't hold at a delivery time. */
+@Injectable({ providedIn: 'root' })
+export class IrrelevantSales {
+  private readonly api = inject(Api);
+  private readonly cart = inject(Cart);
+
+  /** Nothing when all holds that matters. The cart stays priced for that time. */
+  async check(time: DeliveryTime, order: { id?: number; timePlaced?: string }): Promise<IrrelevantSalesResult | null> {
+    const { cart } = this;
+    const atCheckout = checkIsCalculateCheckoutTime();
+    const { giftsForView, clubsGiftsForView } = cart.total;
+    const skip = atCheckout || !(cart.timeTravel || giftsForView || clubsGiftsForView);
+    const end = deliveryDate(time);
+    const date = skip ? order.timePlaced : end;
+    if (date) {
+      cart.setTimeTravel({ date, override: false });
+      await cart.save();
+    }
+
+    const day = startOfDay(time.newFrom ?? end ?? new Date());
+    const isSold = (line: CartLine) => isSellOnDate(line, day, day.getUTCDay());
+    const all = Object.values(cart.lines);
+    const lines = all.filter(line => isIrrelevantSale(line, skip) || !isSold(line));
+    markStock(all);
+    const outOfStock = all.filter(line => line.isProductOutOfStock || line.isCouponActive === false);
+    const sellDates = lines.filter(line => !isSold(line));
+    const ended = endedGifts(lines, day);
+    const dearer = atCheckout ? lines.filter(line => isIrrelevantSale(line, true)) : [];
+
+    const [special, coupon] = await Promise.all([
+      atCheckout ? this.specialsOf([...dearer, ...ended.specials], order.id) : ended.specials,
+      this.coupons(ended.gifts),
+    ]);
+    const isNewDesign = settings.retailer?.settings?.isNewPromotionDesignEnabled === 'true';
+    const isPointless = isNewDesign && !coupon.length && !special.length && !sellDates.length;
+    if (!outOfStock.length && (!lines.length || isPointless)) return null;
+    return {
+      lineTypes: Object.fromEntries(lines.map(({ type }) => [type, true])),
+      expiredInfo: { outOfStock, sellDates, special, coupon },
+      irrelevantSalesLines: lines,
+      skipDialogSpecial: skip,
+      outOfStockLines: outOfStock,
+    };
+  }
+
+  /** Where promotions are granted when the order is charged, the order knows its specials. */
+  private async specialsOf(items: (CartLine | Special)[], orderId?: number): Promise<Special[]> {
+    if (!items.length || !orderId) return [];
+    const ids = items.flatMap(item => ('product' in item ? item.product.id : []));
+    const url = `/v2/retailers/:rid/branches/:bid/orders/${orderId}/specials`;
+    const answer = await this.api.request<{ special: Special }[] | null>({
+      url,
+      params: { productIds: ids.join(',') },
+    });
+    return answer?.map(({ special }) => special) ?? [];
+  }
+
+  private async coupons(gifts: Gift[]): Promise<unknown[]> {
+    if (!gifts.length) return [];
+    const ids = gifts.map(({ promotion }) => promotion.id).join(',');
+    const url = `/v2/retailers/:rid/branches/:bid/users/:uid/coupons/${ids}`;
+    return (await this.api.request<unknown[] | null>({ url, params: { extended: true, countonly: false } })) ?? gifts;
+  }
+}
+
+/** Promotions of these lines that will have ended, each once: specials of the product, and others. */
+function endedGifts(lines: CartLine[], day: Date): { specials: Special[]; gifts: Gift[] } {
+  const specials: Special[] = [];
+  const gifts: Gift[] = [];
+  const seen = new Set<number | undefined>();
+  for (const { product, gifts: granted } of lines) {
+    const known = product.branch?.specials;
+    if (!known) continue;
+    for (const gift of granted) {
+      const { id, endDate } = gift.promotion;
+      if (!endDate || new Date(endDate) >= day || seen.has(id)) continue;
+      seen.add(id);
+      const special = known.find(each => each.id === id);
+      if (special) specials.push({ ...special, frontendImageUrl: product.image?.url });
+      else gifts.push(gift);
+    }
+  }
+  return { specials, gifts };
+}

@@ -1,0 +1,110 @@
+import { TestBed } from '@angular/core/testing';
+import { createCart, product } from '../../testing/cart';
+import { DataLayer } from '../analytics/data-layer';
+import { DeliveryItemsLimitDialog } from '../areas/delivery-items-limit-dialog';
+import { DeliveryWithinDaysWarningDialog } from '../areas/delivery-within-days-warning-dialog';
+import { PermanentFilters } from '../catalog/permanent-filters';
+import { CartReactions } from './reactions';
+import type { CartLine } from './types';
+
+const settled = () => new Promise(resolve => setTimeout(resolve, 5));
+
+function start(setup: Parameters<typeof createCart>[0] = {}) {
+  const push = vi.fn();
+  const show = vi.fn(() => settled());
+  const made = createCart({
+    ...setup,
+    providers: [
+      { provide: DataLayer, useValue: { push } },
+      { provide: DeliveryItemsLimitDialog, useValue: { show } },
+      { provide: DeliveryWithinDaysWarningDialog, useValue: { show: async () => undefined } },
+      { provide: PermanentFilters, useValue: { addProductTagsFilters: vi.fn(), removeProductTagFilter: vi.fn() } },
+    ],
+  });
+  TestBed.inject(CartReactions);
+  return { ...made, push, show };
+}
+
+beforeEach(() => localStorage.clear());
+
+describe('a product for grown-ups', () => {
+  const beer = (id: number, ageRestriction = 18) => ({ product: product(id, { ageRestriction }) });
+
+  it('is asked about once, and leaves the cart of who isn’t old enough', async () => {
+    const { cart, dialog } = start();
+    await settled();
+    dialog.mockRejectedValueOnce(undefined as never);
+    await cart.addLines([beer(1), beer(2), beer(3)]);
+    await settled();
+    expect(Object.keys(cart.lines)).toEqual(['20', '30']);
+    expect(dialog).toHaveBeenCalledTimes(2);
+    expect(localStorage.getItem('ageRestriction')).toBe('18');
+  });
+
+  it('that was in the cart before was confirmed', async () => {
+    localStorage.setItem('serverCartId', '7');
+    const lines = [{ retailerProductId: 1, quantity: 1, ...beer(1) }];
+    const { cart, dialog } = start({ answer: async () => ({ cart: { id: 7, lines } }) });
+    await settled();
+    await cart.addLine(beer(2));
+    await settled();
+    expect(dialog).not.toHaveBeenCalled();
+  });
+});
+
+it('the cart’s id stays on the device until the shopper logs out', async () => {
+  const { events } = start({ locals: { userId: 1 }, answer: async () => ({ cart: { id: 7, lines: [] } }) });
+  await settled();
+  expect(localStorage.getItem('serverCartId')).toBe('7');
+  events.emit('logout');
+  expect(localStorage.getItem('serverCartId')).toBeNull();
+});
+
+it('another cart is offered once, and joins this one if wanted', async () => {
+  const { events, dialog } = start();
+  const next = vi.fn(async () => ({}));
+  dialog.mockResolvedValue(true as never);
+  const offer = { otherCart: { id: 9, linesCount: 3 }, next };
+  events.emit('cart.otherCart', offer);
+  events.emit('cart.otherCart', offer);
+  await settled();
+  expect(dialog).toHaveBeenCalledTimes(1);
+  expect(next.mock.calls).toEqual([[9, true]]);
+});
+
+it('one notice tells of an area that takes no more, until it has closed', async () => {
+  const { events, show } = start();
+  const tell = () => events.emit('cart.lines.deliveryItemsLimit', { lines: [] });
+  tell();
+  tell();
+  await settled();
+  await settled();
+  tell();
+  expect(show).toHaveBeenCalledTimes(2);
+});
+
+it('who would gain by the loyalty club is led to it, once', async () => {
+  const loyaltyClubDrivers = [{ id: 1, clientConfig: { alertRegisterIfCartAbove: 50 } }];
+  const { cart, events, user, state } = start({ config: { retailer: { settings: {}, loyaltyClubDrivers } } });
+  user.getUserSettings.mockResolvedValue({});
+  await cart.addLine({ product: product(1), quantity: 6 });
+  for (let i = 0; i < 2; i++) {
+    Object.assign(cart.total, { simulateClubsGiftsForView: 4, priceForView: 60 });
+    events.emit('cart.update.complete', {});
+    await settled();
+  }
+  expect(state.go.mock.calls).toEqual([['app.loyaltyClub']]);
+});
+
+it.each([
+  [{ direction: 'increase' as const }, ['addToCart', 1]],
+  [{ direction: 'decrease' as const }, ['removeFromCart', 1]],
+  [{}, ['removeFromCart', 3]],
+])('analytics hears of a change %o', (change, [event, quantity]) => {
+  const { events, push } = start();
+  const line = { product: product(1), oldQuantity: 5, quantity: 2 } as CartLine;
+  const free = { product: { id: 'milk' }, oldQuantity: 1, quantity: 2 } as CartLine;
+  events.emit('cart.lines.quantityChanged.click', { lines: [line, free], ...change });
+  expect(push).toHaveBeenCalledTimes(1);
+  expect(push).toHaveBeenCalledWith(event, { products: [line.product], data: { line, quantity } });
+});

@@ -1,0 +1,220 @@
+import { Injectable, inject } from '@angular/core';
+import { StateService } from '@uirouter/angular';
+import { User } from '../account/user';
+import type { UserSettings } from '../account/types';
+import { DataLayer } from '../analytics/data-layer';
+import { EVENTS } from '../analytics/enums';
+import { DeliveryItemsLimitDialog } from '../areas/delivery-items-limit-dialog';
+import { DeliveryWithinDaysWarningDialog } from '../areas/delivery-within-days-warning-dialog';
+import { DELIVERY_MODE_TOGGLE } from '../areas/enums';
+import { PRODUCT_TAG_ID, PRODUCT_TAG_TYPES } from '../catalog/enums';
+import { PermanentFilters } from '../catalog/permanent-filters';
+import { Config } from '../frame/config/config';
+import { MDesign } from '../frame/dialogs/m-design';
+import { AppEvents, Events } from '../frame/events';
+import { cartLineQuantity, productName } from '../frame/filters/product';
+import { translate } from '../frame/filters/translate';
+import { setLiveAlert } from '../frame/live-alert';
+import { Orders } from '../orders/orders';
+import { Cart } from './cart';
+import { flyToCart } from './fly-to-cart';
+import { deliveryMode } from './heavy-limits';
+import type { CartLine, InactiveLine, LineError } from './types';
+
+const { SCHEDULED_DELIVERY_PICKUP, EXPRESS_DELIVERY } = DELIVERY_MODE_TOGGLE;
+
+/** What the shopper sees and the shop does when something happens to the cart. */
+@Injectable({ providedIn: 'root' })
+export class CartReactions {
+  private readonly cart = inject(Cart);
+  private readonly config = inject(Config);
+  private readonly dataLayer = inject(DataLayer);
+  private readonly design = inject(MDesign);
+  private readonly events = inject(Events);
+  private readonly filters = inject(PermanentFilters);
+  private readonly itemsLimit = inject(DeliveryItemsLimitDialog);
+  private readonly orders = inject(Orders);
+  private readonly state = inject(StateService);
+  private readonly user = inject(User);
+  private readonly withinDaysWarning = inject(DeliveryWithinDaysWarningDialog);
+
+  /** One age question after another. */
+  private ages: Promise<unknown> = Promise.resolve();
+  private isOtherCartShown = false;
+  private isItemsLimitShown = false;
+  private wasInvited = false;
+
+  constructor() {
+    const { events } = this;
+    void events.next('cart.update.complete').then(() => this.startAgeChecks());
+    events.on('cart.lines.add', ({ lines, isSecondTime }) => {
+      // What the server's cart brings was there before.
+      if (isSecondTime === undefined) lines.forEach(announce);
+    });
+    events.on('cart.lines.inactive', ({ lines }) =>
+      this.alertLines('The following products are not active, and were removed from the cart', lines.map(inactiveText)),
+    );
+    events.on('cart.lines.error', ({ errors }) =>
+      this.alertLines('The following products were not saved correctly due to an error', errors.map(errorText)),
+    );
+    events.on('cart.update.complete', () => {
+      if (this.cart.serverCartId) localStorage.setItem('serverCartId', String(this.cart.serverCartId));
+      else localStorage.removeItem('serverCartId');
+      this.user.getUserSettings().then(
+        settings => this.followShopper(settings),
+        () => undefined,
+      );
+    });
+    events.on('cart.otherCart', offer => void this.chooseCart(offer));
+    events.on('cart.crossProductTagTypes.change', ({ oldValue }) => {
+      const hadOthers = oldValue?.none && !oldValue[PRODUCT_TAG_TYPES.DELIVERY_WITHIN_DAYS];
+      if (!hadOthers) this.withinDaysWarning.show().catch(() => undefined);
+    });
+    events.on('cart.lines.quantityLimit', ({ line: { product } }) => {
+      const limit = `${translate('is limited to ')}${product.quantityLimit} ${translate('items only')}.`;
+      void this.design.alert({ title: 'Quantity Limitation', content: `${productName(product)} ${limit}` });
+    });
+    events.on('cart.lines.deliveryItemsLimit', () => void this.showItemsLimit());
+    events.on('cart.lines.add.click', ({ lines }) => this.count(EVENTS.ADD_TO_CART, lines));
+    events.on('cart.lines.quantityChanged.click', change => this.countChange(change));
+    events.on('login', () => void this.cart.save());
+    events.on('logout', () => {
+      // At once: the app may be about to reload, and the cart isn't the next shopper's.
+      localStorage.removeItem('serverCartId');
+      void this.cart.clear(true);
+    });
+  }
+
+  /** Whoever has a restricted product in the cart already has confirmed it. */
+  private startAgeChecks(): void {
+    const ages = Object.values(this.cart.lines).map(({ product }) => product.branch?.ageRestriction ?? 0);
+    const oldest = Math.max(0, ...ages);
+    if (!localStorage.getItem('ageRestriction') && oldest) localStorage.setItem('ageRestriction', String(oldest));
+    this.events.on('cart.lines.add', ({ lines }) => {
+      for (const line of lines) this.ages = this.ages.then(() => this.checkAge(line));
+    });
+  }
+
+  private async checkAge(line: CartLine): Promise<void> {
+    const ageLimit = line.product.branch?.ageRestriction;
+    if (!ageLimit || ageLimit <= Number(localStorage.getItem('ageRestriction'))) return;
+    const load = () => import('./dialogs/age-restriction').then(m => m.AgeRestrictionDialog);
+    try {
+      await this.design.dialog({ load, inputs: { ageLimit } });
+      localStorage.setItem('ageRestriction', String(ageLimit));
+    } catch {
+      this.cart.removeLine(line, true);
+    }
+  }
+
+  private alertLines(heading: string, lines: string[]): void {
+    const load = () => import('./dialogs/lines-alert').then(m => m.LinesAlert);
+    this.design.dialog({ load, inputs: { heading, lines } }).catch(() => undefined);
+  }
+
+  private followShopper({ loyaltyClubs }: UserSettings): void {
+    void this.cart.setCartLineReplacements(Object.values(this.cart.lines));
+    const { simulateClubsGiftsForView, priceForView } = this.cart.total;
+    if (loyaltyClubs?.length || this.wasInvited || !simulateClubsGiftsForView) return;
+    const { loyaltyClubDrivers = [], loyaltyClubDriver } = this.config.retailer ?? {};
+    const isAbove = loyaltyClubDrivers.some(({ clientConfig }) => {
+      const least = clientConfig?.alertRegisterIfCartAbove;
+      return !!least && least < priceForView;
+    });
+    if (!isAbove) return;
+    this.wasInvited = true;
+    const isExtended = loyaltyClubDriver?.clientConfig?.extendedLoyaltyClub;
+    void this.state.go(isExtended ? 'app.extendedLoyaltyClub' : 'app.loyaltyClub');
+  }
+
+  private async chooseCart({ otherCart, next }: AppEvents['cart.otherCart']): Promise<void> {
+    const isBusy = this.state.includes('app.cart.checkout.process') || this.orders.orderInEdit;
+    if (isBusy || this.isOtherCartShown) return;
+    this.isOtherCartShown = true;
+    const load = () => import('./dialogs/other-cart-dialog').then(m => m.OtherCartDialog);
+    const options = { focusOnOpen: false, clickOutsideToClose: false, escapeToClose: false };
+    try {
+      const merge = await this.design.dialog<unknown, boolean>({ load, inputs: { otherCart }, ...options });
+      this.isOtherCartShown = false;
+      await next(otherCart.id, merge);
+      await this.checkExpress();
+    } catch {
+      this.isOtherCartShown = false;
+    }
+  }
+
+  /** The chosen cart may hold what express delivery doesn't take. */
+  private async checkExpress(): Promise<void> {
+    const invalidLines = this.cart.getNonExpressDeliveryLines();
+    const overQuantityLines = this.cart.getOverQuantityLines(EXPRESS_DELIVERY);
+    const isExpress = this.cart.isActiveMobileExpress && deliveryMode() === EXPRESS_DELIVERY;
+    const isSupported = localStorage.getItem('zentaroAreaSupportedExpressDelivery') === 'true';
+    if (!isExpress || !isSupported || !(invalidLines.length || overQuantityLines.length)) return;
+
+    const load = () => import('../areas/limits/invalid-cart-items-removal-popup').then(m => m.InvalidCartItemsRemoval);
+    const inputs = { invalidLines, overQuantityLines };
+    const options = { multiple: true, clickOutsideToClose: false, escapeToClose: false };
+    const answer = await this.design
+      .dialog<unknown, { isConfirmed?: boolean }>({ load, inputs, ...options })
+      .catch(() => undefined);
+
+    const { branch } = this.config;
+    const area = answer?.isConfirmed ? branch?.foundExpressDeliveryArea : branch?.foundScheduledDeliveryOrPickupArea;
+    if (answer?.isConfirmed) {
+      void this.filters.addProductTagsFilters([PRODUCT_TAG_ID.EXPRESS_DELIVERY], true);
+      if (localStorage.getItem('zentaroIsAreaChosen') === 'true') setMode(EXPRESS_DELIVERY);
+    } else {
+      setMode(SCHEDULED_DELIVERY_PICKUP);
+      void this.filters.removeProductTagFilter(PRODUCT_TAG_ID.EXPRESS_DELIVERY);
+    }
+    if (area) this.config.setBranchArea(area.id, area.name, true);
+  }
+
+  private async showItemsLimit(): Promise<void> {
+    if (this.isItemsLimitShown) return;
+    this.isItemsLimitShown = true;
+    await this.itemsLimit.show().catch(() => undefined);
+    this.isItemsLimitShown = false;
+  }
+
+  private countChange({ lines, direction }: AppEvents['cart.lines.quantityChanged.click']): void {
+    for (const line of lines) {
+      const { quantity, oldQuantity } = line;
+      const isMore = direction ? direction === 'increase' : quantity > oldQuantity;
+      const data = { line, quantity: direction ? 1 : Math.abs(quantity - oldQuantity) };
+      this.count(isMore ? EVENTS.ADD_TO_CART : EVENTS.REMOVE_FROM_CART, [line], data);
+    }
+  }
+
+  private count(event: 'addToCart' | 'removeFromCart', lines: CartLine[], data: object = { quantity: 1 }): void {
+    for (const { product } of lines) {
+      if (product.productId) this.dataLayer.push(event, { products: [product], data: { ...data } });
+    }
+  }
+}
+
+const setMode = (mode: number) => localStorage.setItem('zentaroModeToggle', String(mode));
+
+function announce(line: CartLine): void {
+  const { product } = line;
+  const name = productName(product, product.isCaseMode) || product.name;
+  if (!name) return;
+  flyToCart(product);
+  const quantity = cartLineQuantity(line);
+  setLiveAlert([name, translate('cart_line_added_alert'), translate('quantity'), quantity].join(' '));
+}
+
+function inactiveText({ product, name, productId, isCase }: InactiveLine): string {
+  const text =
+    (product && productName(product)) || name || (productId && `${translate('With id')}: ${productId}`) || '';
+  return isCase ? `${text} - ${translate('Pack')}` : text;
+}
+
+function errorText({ line, requestLine, msg }: LineError): string {
+  const withId = (id: unknown) => `${translate('With id')} ${id}`;
+  let name: string | undefined;
+  if (line) name = productName(line.product) || line.product.name || withId(line.product.id);
+  else if (requestLine)
+    name = ('text' in requestLine && requestLine.text) || withId(Object(requestLine).retailerProductId);
+  return name ? `${name}: ${msg}` : msg;
+}
