@@ -69,7 +69,7 @@ export const states: Ng2StateDeclaration[] = [
     data: { stateAccess: ALLOW, bodyClass: 'product-tag-products', metaTags: { title: 'Product tag products' } },
     resolve: { productTag: resolveProductTag, productTagBanner: resolveProductTagBanner },
     failsTo: 'app.home',
-    load: unbuilt,
+    load: () => import('./product-tag-products/product-tag-products').then(m => m.ProductTagProductsCtrl),
   }),
   screen({
     name: 'app.specials',
