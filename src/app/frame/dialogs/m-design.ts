@@ -55,7 +55,7 @@ export class MDesign {
   }
 
   /** The dialog on top. */
-  get activeDialog(): { readonly options: DialogOptions } | null {
+  get activeDialog(): Readonly<Pick<Entry, 'options' | 'settle'>> | null {
     return this.top ?? null;
   }
 

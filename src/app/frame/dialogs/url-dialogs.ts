@@ -3,7 +3,6 @@ import { TargetState, Transition, UIRouter } from '@uirouter/angular';
 import { AppEvents, Events } from '../events';
 import { Address } from '../routing/address';
 import { MDesign } from './m-design';
-import { QV_URL_DIALOG_DATA_QUERY_PARAMS, QV_URL_DIALOG_QUERY_PARAMS, URL_DIALOG_DATA_QUERY_PARAMS } from './params';
 
 declare module '../events' {
   interface AppEvents {
@@ -58,13 +57,8 @@ interface Open extends Match {
   closing?: boolean;
 }
 
-const ALL_PARAMS: readonly string[] = [
-  ...QV_URL_DIALOG_QUERY_PARAMS,
-  ...QV_URL_DIALOG_DATA_QUERY_PARAMS,
-  ...URL_DIALOG_DATA_QUERY_PARAMS.LOGIN,
-];
-
 const without = (names: readonly string[]) => Object.fromEntries(names.map(name => [name, null]));
+const paramsOf = ({ queryParams, dataQueryParams = [] }: UrlDialog<unknown>) => [...queryParams, ...dataQueryParams];
 const byAddress = (transition: Transition) => transition.originalTransition().options().source === 'url';
 
 /**
@@ -93,7 +87,7 @@ export class QvDialogUrlManager {
   /** Opens the dialog that the parameters name; answers its result. */
   async setDialogParams(params: Record<string, string | number | boolean | null | undefined>): Promise<unknown> {
     if (!this.router.globals.current.name) await this.nextScreen();
-    await this.router.stateService.go('.', { ...without(ALL_PARAMS), ...params });
+    await this.router.stateService.go('.', { ...this.withoutDialogs(), ...params });
     const { param, result } = this.open ?? {};
     if (!param || String(params[param.paramName]) !== param.paramValue) throw new Error("Didn't open");
     return result;
@@ -110,11 +104,19 @@ export class QvDialogUrlManager {
   }
 
   private async goBack(): Promise<void> {
-    if (!ALL_PARAMS.some(name => this.router.globals.params[name] != null)) return;
+    const rest = this.withoutDialogs();
+    if (!Object.keys(rest).length) return;
     const { position, dialogPosition } = this.address.entry;
-    if (!dialogPosition) return void (await this.router.stateService.go('.', without(ALL_PARAMS)));
+    if (!dialogPosition) return void (await this.router.stateService.go('.', rest));
     this.address.historyGo(dialogPosition - position - 1);
     await Promise.race([this.nextScreen(), new Promise(resolve => setTimeout(resolve, 500))]);
+  }
+
+  /** What takes the dialogs out of the address that it names now. */
+  private withoutDialogs(): Record<string, null> {
+    const { params } = this.router.globals;
+    const open = this.dialogs.filter(({ queryParams }) => queryParams.some(name => params[name] != null));
+    return without(open.flatMap(paramsOf));
   }
 
   private nextScreen(): Promise<void> {
@@ -146,7 +148,8 @@ export class QvDialogUrlManager {
     const inherited = (name: string) => to[name] != null && to[name] === from[name];
     const names = this.dialogs
       .filter(({ queryParams }) => queryParams.some(inherited))
-      .flatMap(({ queryParams, dataQueryParams = [] }) => [...queryParams, ...dataQueryParams].filter(inherited));
+      .flatMap(paramsOf)
+      .filter(inherited);
     if (names.length) return transition.targetState().withParams(without(names));
   }
 
@@ -157,15 +160,19 @@ export class QvDialogUrlManager {
       .filter(match => this.canShow(match))
       .at(-1);
     if (!open.closing && next?.dialog === open.dialog) return;
-    if (open.place && design.activeDialog !== open.place && byAddress(transition)) {
+    const { place } = open;
+    const isShown = place && !place.settle;
+    if (isShown && design.activeDialog !== place && byAddress(transition)) {
       design.cancel();
       return false;
     }
     open.closing = true;
     if (!open.asked) open.settle(undefined);
-    if (!open.place) return;
-    while (design.activeDialog && design.activeDialog !== open.place) design.cancel();
-    design.hide();
+    if (!place) return;
+    if (isShown) {
+      while (design.activeDialog !== place) design.cancel();
+      design.hide();
+    }
     await open.result.catch(() => undefined);
   }
 
