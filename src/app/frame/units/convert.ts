@@ -21,8 +21,8 @@ export interface Amount {
 
 /** The retailer's units: US customary or metric ones, by the name of its weight unit. Nothing until it is known. */
 export function getGroup() {
-  const { defaultWeightUnitNames: names, currencySymbol } = settings;
-  if (!names) return undefined;
+  const { defaultWeightUnitNames: names = {}, currencySymbol, retailer } = settings;
+  if (!retailer) return undefined;
   const unit = Object.values(names)
     .map(name => QV_UNITS.BY_NAME[name.toLowerCase()])
     .find(Boolean);
