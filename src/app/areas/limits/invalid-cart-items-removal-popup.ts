@@ -46,7 +46,7 @@ import { limitMessage, productLimit } from '../product-limit';
       </button>
     </qv-dialog>
   `,
-  styles: 'h3 { margin-block: var(--s3) var(--s2); }',
+  styles: 'h3:not(:first-child) { margin-block-start: var(--s3); }',
 })
 export class InvalidCartItemsRemoval {
   private readonly cart = inject(Cart);

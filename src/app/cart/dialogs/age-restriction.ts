@@ -16,7 +16,7 @@ import { TranslatePipe } from '../../frame/filters/translate';
       } @else {
         <h2>{{ 'verify_1' | translate }} {{ 'verify_2' | translate }}</h2>
         <p>{{ 'verify_3' | translate }} {{ ageLimit() }}</p>
-        <p>{{ 'verify_4' | translate }} {{ 'verify_5' | translate }}.</p>
+        <p>{{ (('verify_4' | translate) + ' ' + ('verify_5' | translate)).trim() }}.</p>
         <button type="button" class="button choice" (click)="design.hide(true)">
           <span>
             {{ 'verify_6' | translate }}
@@ -49,6 +49,10 @@ import { TranslatePipe } from '../../frame/filters/translate';
       background: var(--warning-soft);
       color: var(--warning);
       font-size: var(--size-l);
+    }
+
+    p {
+      margin-block-start: var(--s2);
     }
 
     .choice {

@@ -13,7 +13,7 @@ import { QvIcon } from '../../frame/icons/icon';
     <qv-dialog [heading]="('Cart amount higher' | translate) + ' ' + ('than your credit' | translate)" [close]="null">
       <dl>
         <dt>
-          <qv-icon name="ms-account-balance-wallet" />
+          <qv-icon name="qv-icons-wallet" />
           {{ 'Remaining Credit' | translate }}
         </dt>
         <dd class="price">{{ remainingCredit() | currency: ' ' }}</dd>

@@ -45,6 +45,7 @@ import { QvLineRow } from './line-row';
       <button type="button" class="button second" actions (click)="design.cancel()">{{ text('back to cart') }}</button>
     </qv-dialog>
   `,
+  styles: 'small { display: block; }',
 })
 export class OutOfStockDialog {
   protected readonly design = inject(MDesign);
