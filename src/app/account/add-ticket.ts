@@ -1,0 +1,32 @@
+import { Component, inject } from '@angular/core';
+import { FormsModule } from '@angular/forms';
+import { MDesign } from '../frame/dialogs/m-design';
+import { QvDialog } from '../frame/dialogs/qv-dialog/qv-dialog';
+import { TranslatePipe } from '../frame/filters/translate';
+import { QvFileInput } from '../frame/widgets/file-input';
+
+/** A further comment on a ticket: answers the text and the chosen file. */
+@Component({
+  selector: 'qv-add-ticket',
+  imports: [FormsModule, QvDialog, QvFileInput, TranslatePipe],
+  template: `
+    <qv-dialog [heading]="'Add Comment' | translate" [close]="null">
+      <label class="field">
+        <span>{{ 'Write a comment' | translate }}...</span>
+        <textarea rows="4" maxlength="100" [(ngModel)]="comment"></textarea>
+        <small class="hint">{{ comment.length }}/100</small>
+      </label>
+      <qv-file-input [placeholder]="'Drag files or browse...' | translate" [(qvModel)]="attachment" />
+      <button type="button" class="button" actions (click)="design.hide({ comment, attachment })">
+        {{ 'Send' | translate }}
+      </button>
+      <button type="button" class="button second" actions (click)="design.cancel()">{{ 'Cancel' | translate }}</button>
+    </qv-dialog>
+  `,
+  styles: 'qv-file-input { margin-block-start: var(--s3); }',
+})
+export class AddTicket {
+  protected readonly design = inject(MDesign);
+  protected comment = '';
+  protected attachment?: File | null;
+}

@@ -1,0 +1,29 @@
+import { Component, inject, input } from '@angular/core';
+import { MDesign } from '../frame/dialogs/m-design';
+import { QvDialog } from '../frame/dialogs/qv-dialog/qv-dialog';
+import { FILTERS } from '../frame/filters/filters';
+import { QvIcon } from '../frame/icons/icon';
+import { Root } from '../frame/root';
+
+/** Greets a shopper who buys on credit, and says how much is left. */
+@Component({
+  selector: 'qv-credit-customer-welcome',
+  imports: [FILTERS, QvDialog, QvIcon],
+  template: `
+    <qv-dialog [heading]="('Welcome' | translate) + ' ' + username()" [close]="null">
+      <p>{{ organizationName() }}</p>
+      <p>
+        <qv-icon name="qv-icons-wallet" />
+        {{ 'Remaining Credit' | translate }}:
+        <b class="price">{{ root.creditCustomerRemainingSum || 0 | currency: ' ' }}</b>
+      </p>
+      <button type="button" class="button" actions (click)="design.hide()">{{ 'Start shopping' | translate }}</button>
+    </qv-dialog>
+  `,
+})
+export class CreditCustomerWelcome {
+  protected readonly design = inject(MDesign);
+  protected readonly root = inject(Root);
+  readonly username = input.required<string>();
+  readonly organizationName = input<string>();
+}
