@@ -18,6 +18,8 @@ export interface Bumper {
   mobilePictureUrl?: string;
   bannerHtml?: string;
   events?: unknown;
+  /** The shopper started the video. */
+  isPlaying?: boolean;
 }
 
 /** What stands in a list of products. */

@@ -85,26 +85,32 @@ export class FiltersManager {
       },
       parse: params => addTagClauses(params, filter.selected, isSpecials),
     };
+    const item = async ({ id, count }: { id: number; count?: number }): Promise<FilterItem> => {
+      const names = (await this.tags.getLocalProductTag(id))?.languages;
+      return { value: id, names, field: 'displayName', icons: names, ...(withCounts && { count }) };
+    };
+    /** What the whole shop is filtered by holds here too, also where no product has it. */
+    const withPermanent = async (items: FilterItem[]) => {
+      const ids = filter.isPermanent ? this.permanent.productTags : [];
+      const missing = ids.filter(id => !items.some(({ value }) => value === id));
+      return [...items, ...(await Promise.all(missing.map(id => item({ id, count: 0 }))))];
+    };
     void this.load(filter, options, async ({ productTags = [] }) => {
       await config.waitForInit();
       const offered = productTags.filter(({ id }) => isTagOffered(id, config.retailer, this.user));
-      // What the whole shop is filtered by holds here too, also where no product has it.
-      const others = filter.isPermanent ? this.permanent.productTags : [];
-      const missing = others.filter(id => !offered.some(each => each.id === id)).map(id => ({ id, count: 0 }));
-      const items = [...offered, ...missing].map(async ({ id, count }) => {
-        const names = (await this.tags.getLocalProductTag(id))?.languages;
-        return { value: id, names, field: 'displayName', icons: names, ...(withCounts && { count }) };
-      });
-      return (await Promise.all(items)).filter(({ names }) => name(names, 'displayName'));
+      const items = await Promise.all(offered.map(item));
+      return withPermanent(items.filter(({ names }) => name(names, 'displayName')));
     });
-    this.permanent.subscribe(() => {
+    const follow = async () => {
       const { productTags } = this.permanent;
       const isSame =
         productTags.length === filter.selected.length && productTags.every(id => filter.selected.includes(id));
-      if (!filter.isPermanent || isSame) return undefined;
+      if (!filter.isPermanent || isSame) return;
       filter.selected = [...productTags];
-      return filter.changed?.();
-    }, until);
+      filter.items = await withPermanent(filter.items);
+      await filter.changed?.();
+    };
+    this.permanent.subscribe(follow, until);
     return filter;
   }
 
@@ -122,10 +128,6 @@ export class FiltersManager {
     if (!selected.length) return undefined;
     const topPriority = JSON.stringify(selected.map(id => ({ id })));
     return { sortType: SEARCH_SORT_BOOST_TYPES.PRODUCT_TAGS, topPriority };
-  }
-
-  getProductTagName(id: number, languageId: number): string | undefined {
-    return this.tags.productTag(id)?.languages[languageId as 1]?.displayName;
   }
 
   /** Selects what the address says, and what the whole shop is filtered by. */
@@ -195,7 +197,8 @@ export class FiltersManager {
     } catch {
       return;
     }
-    const known = filter.selected.filter(id => filter.items.some(({ value }) => value === id));
+    const isForAll = (id: number) => !!filter.isPermanent && this.permanent.hasProductTagFilter(id);
+    const known = filter.selected.filter(id => isForAll(id) || filter.items.some(({ value }) => value === id));
     if (known.length === filter.selected.length) return;
     filter.selected = known;
     await filter.changed?.();

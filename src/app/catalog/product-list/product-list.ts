@@ -6,6 +6,7 @@ import { FILTERS } from '../../frame/filters/filters';
 import { NearScreen } from '../../frame/widgets/near-screen';
 import { QvVerticalSliderPicker } from '../../frame/widgets/vertical-slider-picker/vertical-slider-picker';
 import { ListEntry, isBumper, isProduct } from '../bumper';
+import { BumperTile } from '../bumper-tile/bumper-tile';
 import type { CategoriesType } from '../enums';
 import { QvProductTile } from '../product-tile/product-tile';
 import { Products } from '../products';
@@ -23,7 +24,7 @@ const TOGETHER = 6;
 /** Products as tiles: side by side, in one row, or by family. However many there are, only those near the screen exist. */
 @Component({
   selector: 'product-list',
-  imports: [FILTERS, NearScreen, NgTemplateOutlet, QvProductTile, QvVerticalSliderPicker],
+  imports: [BumperTile, FILTERS, NearScreen, NgTemplateOutlet, QvProductTile, QvVerticalSliderPicker],
   templateUrl: './product-list.html',
   styleUrl: './product-list.scss',
 })
