@@ -1,0 +1,73 @@
+import { TestBed } from '@angular/core/testing';
+import { PermanentFilters } from './permanent-filters';
+
+const KEY = 'zentaro-permanentFilters';
+
+function setUp(stored?: string) {
+  localStorage.clear();
+  if (stored) localStorage.setItem(KEY, stored);
+  const filters = TestBed.inject(PermanentFilters);
+  const told: number[][] = [];
+  filters.subscribe(changed => void told.push(changed));
+  return { filters, told };
+}
+
+beforeEach(() => vi.useFakeTimers());
+afterEach(() => vi.useRealTimers());
+
+it('makes one of what changes within 100 ms, and stores it', async () => {
+  const { filters, told } = setUp('{"1":[2560,1088]}');
+  const done = [filters.addProductTagFilter(5), filters.removeProductTagFilter(5)];
+  await vi.advanceTimersByTimeAsync(90);
+  done.push(filters.addProductTagsFilters([1088], true));
+  expect(filters.productTags).toEqual([1088]);
+  await vi.advanceTimersByTimeAsync(90);
+  expect(told).toEqual([]);
+  await vi.advanceTimersByTimeAsync(10);
+  await Promise.all(done);
+  expect(told).toEqual([[5, 2560]]);
+  expect(localStorage.getItem(KEY)).toBe('{"1":[1088]}');
+});
+
+it('says nothing of a change that changes nothing', async () => {
+  const { filters, told } = setUp('{"1":[7]}');
+  expect(await filters.addProductTagFilter(7)).toEqual([]);
+  await vi.advanceTimersByTimeAsync(200);
+  expect(told).toEqual([]);
+});
+
+it('tells the next change only when the listeners are done with the last one', async () => {
+  const { filters, told } = setUp();
+  let finish = () => undefined as void;
+  filters.subscribe(() => new Promise<void>(resolve => (finish = resolve)));
+  const first = filters.addProductTagFilter(1);
+  await vi.advanceTimersByTimeAsync(100);
+  void filters.addProductTagFilter(2);
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(told).toEqual([[1]]);
+  finish();
+  await first;
+  await vi.advanceTimersByTimeAsync(0);
+  expect(told).toEqual([[1], [2]]);
+});
+
+it('fails with a listener that fails, and goes on', async () => {
+  const { filters, told } = setUp();
+  const off = filters.subscribe(() => {
+    throw new Error('no');
+  });
+  const failing = expect(filters.addProductTagFilter(1)).rejects.toThrow('no');
+  await vi.advanceTimersByTimeAsync(100);
+  await failing;
+  off();
+  void filters.addProductTagFilter(2);
+  await vi.advanceTimersByTimeAsync(100);
+  expect(told).toEqual([[1], [2]]);
+});
+
+it.each(['nonsense', '{"1":"x"}', 'null', '{"1":[3,"4",null]}'])(
+  'starts with what the device really kept: %s',
+  text => {
+    expect(setUp(text).filters.productTags).toEqual(text.includes('3') ? [3] : []);
+  },
+);

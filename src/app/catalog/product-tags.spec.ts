@@ -1,0 +1,69 @@
+import { TestBed } from '@angular/core/testing';
+import { product } from '../../testing/cart';
+import { Api } from '../frame/api/api';
+import type { ProductTagRelation } from './product-tag';
+import { QvProductTags } from './product-tags';
+
+beforeEach(() => vi.useFakeTimers());
+afterEach(() => vi.useRealTimers());
+
+/** Tags with icons are those below 100. */
+function setUp() {
+  const asked: number[][] = [];
+  const request = vi.fn(async ({ params: { id } }: { params: { id: number[] } }) => {
+    asked.push(id);
+    const languages = (each: number) => ({ 2: { iconResourceUrl: each < 100 ? 'icon.svg' : '' } });
+    return { productTags: id.filter(each => each !== 404).map(each => ({ id: each, languages: languages(each) })) };
+  });
+  TestBed.configureTestingModule({ providers: [{ provide: Api, useValue: { request } }] });
+  return { tags: TestBed.inject(QvProductTags), asked, request };
+}
+
+const relation = (id: number, rest: Partial<ProductTagRelation> = {}) => ({ id, typeId: 1, isActive: true, ...rest });
+
+it('fetches together what is asked for together, and each tag once', async () => {
+  const { tags, asked } = setUp();
+  const ids = Array.from({ length: 150 }, (_, id) => id + 1);
+  const all = Promise.all([...ids, 404, 1].map(id => tags.getLocalProductTag(id)));
+  expect(tags.productTag(3)).toBeUndefined();
+  await vi.advanceTimersByTimeAsync(200);
+  expect(asked.map(({ length }) => length)).toEqual([100, 51]);
+  expect((await all).map(tag => tag?.id)).toEqual([...ids, undefined, 1]);
+  expect(tags.productTag(3)?.id).toBe(3);
+  expect(tags.productTag(404)).toBeUndefined();
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(asked).toHaveLength(2);
+});
+
+it('asks again for what could not be had, but not at once', async () => {
+  const { tags, asked, request } = setUp();
+  request.mockRejectedValueOnce(new Error('offline'));
+  tags.productTag(1);
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(tags.productTag(1)).toBeUndefined();
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(asked).toEqual([]);
+  await vi.advanceTimersByTimeAsync(60_000);
+  tags.productTag(1);
+  await vi.advanceTimersByTimeAsync(200);
+  expect(tags.productTag(1)?.id).toBe(1);
+});
+
+it.each([
+  { has: 'its first tag', relations: [relation(3), relation(7)], expected: 3 },
+  { has: 'a preferred tag', relations: [relation(3), relation(7), relation(9)], preferred: [7], expected: 7 },
+  { has: 'no icon for lists', relations: [relation(3, { showIconOnProductPageOnly: true })], expected: undefined },
+  { has: 'a landing page', relations: [relation(3, { typeId: 2 })], expected: undefined },
+  {
+    has: 'a tag that the retailer took off',
+    relations: [relation(3, { isGlobalRelation: true, isExcluded: true }), relation(4, { isActive: false })],
+    expected: undefined,
+  },
+  { has: 'its icon late', relations: [100, 101, 102, 103, 104, 105, 8].map(id => relation(id)), expected: 8 },
+])('a tile shows $has', async ({ relations, preferred, expected }) => {
+  const { tags } = setUp();
+  const one = product(1, {}, { productTagsData: relations });
+  expect(tags.productMainTag(one, preferred)).toBeUndefined();
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(tags.productMainTag(one, preferred)?.id).toBe(expected);
+});
