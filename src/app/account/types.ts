@@ -1,3 +1,4 @@
+import type { LoyaltyClubDriver } from '../loyalty/enums';
 import { OrganizationType, OrganizationsRole, PhoneType, UserVerificationStatus } from './enums';
 
 /** Who is logged in. */
@@ -94,11 +95,18 @@ export interface PaypalAccount {
   email: string;
 }
 
+/** A membership. Paths take its own `id`, never the club's. */
 export interface UserLoyaltyClub {
   id: number;
   loyaltyClubId: number;
-  loyaltyClubDriverId?: number;
+  /** The type of the driver, not its row's id. */
+  loyaltyClubDriverId?: LoyaltyClubDriver;
+  /** Absent until there is a card. */
   loyaltyCardId?: string;
+  loyaltyClubExpiration?: string;
+  /** Nothing until it is verified; 1 while the member has yet to identify with the card. */
+  loyaltyVerificationStatus?: number | null;
+  /** Of the current cart. */
   redeemedPointsAmount?: number;
 }
 

@@ -1,5 +1,6 @@
 import { Injectable, inject } from '@angular/core';
 import { Api } from '../frame/api/api';
+import { Config } from '../frame/config/config';
 import { CityType, FILTER_ADDRESS_MODE, FilterAddressMode } from './enums';
 import { GOOGLE_ADDRESS_TYPES } from './maps/maps-data';
 import { PlacesOptions, Prediction, QvGoogleMapsUtil } from './maps/maps-util';
@@ -28,10 +29,28 @@ export interface InternalCity {
   type: CityType;
 }
 
+interface ProviderAddress {
+  street?: string;
+  buildingNumber?: string;
+  buildingName?: string;
+  subBuildingName?: string;
+  city?: string;
+  country?: string;
+}
+
+/** A building as a zip code provider knows it. */
+export interface ZipCodeAddress extends ProviderAddress {
+  text1: string;
+  /** In full, to choose by. */
+  description: string;
+  houseNumber?: string;
+}
+
 /** Looks addresses, cities and zip codes up. */
 @Injectable({ providedIn: 'root' })
 export class AddressService {
   private readonly api = inject(Api);
+  private readonly config = inject(Config);
   private readonly maps = inject(QvGoogleMapsUtil);
   private addressSetting?: { isEnabled: boolean };
 
@@ -86,6 +105,31 @@ export class AddressService {
     const places = await this.maps.placesAutocomplete(zipCode, { zipCode, validZipCode: true });
     const zipCodes = places.filter(({ types }) => types.includes(GOOGLE_ADDRESS_TYPES.POSTAL_CODE));
     return { zipCodes: zipCodes.map(place => suggestion(place, 'zipCode')) };
+  }
+
+  /** Buildings of a zip code, where a provider knows them. */
+  async getAddressByZipCode(zipCode: string): Promise<ZipCodeAddress[]> {
+    const params = { zipCode, languageId: this.config.retailer?.languageId };
+    const url = '/v2/zipcode-providers/:rid/address';
+    const answer = await this.api.request<{ results?: ProviderAddress[] } | null>({ url, params });
+    return (answer?.results ?? []).map(result => {
+      const { street, buildingNumber, buildingName, subBuildingName, city, country } = result;
+      const joined = (...parts: (string | undefined)[]) => parts.filter(Boolean).join(', ');
+      const numbered = [buildingNumber, street].filter(Boolean).join(' ');
+      return {
+        ...result,
+        text1: joined(subBuildingName, buildingName, numbered),
+        description: joined(
+          subBuildingName,
+          buildingName,
+          buildingNumber,
+          street,
+          [city, zipCode].filter(Boolean).join(' '),
+          country,
+        ),
+        houseNumber: buildingNumber,
+      };
+    });
   }
 
   /** A failure answers no results. */

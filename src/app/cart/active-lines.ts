@@ -54,7 +54,7 @@ export class ActiveLines {
   /** Only shows what can't be had; answers the lines that can. */
   check(lines: SourceLine | SourceLine[], options: ActiveLinesOptions = {}): SourceLine[] {
     const considered = [lines].flat().filter(({ type }) => isConsidered(type, options));
-    const active = considered.filter(line => this.orders.orderInEdit || isActive(line));
+    const active = considered.filter(line => (this.orders.orderInEdit && line.product) || isActive(line));
     const notActiveLines = considered.filter(line => !active.includes(line));
     if (notActiveLines.length) {
       const load = () => import('./dialogs/lines-alert').then(m => m.LinesAlert);

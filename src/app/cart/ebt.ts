@@ -24,13 +24,13 @@ export interface RemainingPayment {
 
 type Line = CartLine | OrderLine;
 
-const hasTag = ({ productTagsData = [] }: Product, types: number[]): boolean =>
-  productTagsData.some(tag => isProductTagRelationActive(tag) && types.includes(tag.typeId!));
+const hasTag = (product: Product | undefined, types: number[]): boolean =>
+  !!product?.productTagsData?.some(tag => isProductTagRelationActive(tag) && types.includes(tag.typeId!));
 
 const { EBT_ELIGIBLE, EBT_CASH_ELIGIBLE } = PRODUCT_TAG_TYPES;
-const isSnap = (product: Product) => hasTag(product, [EBT_ELIGIBLE]) || !!product.branch?.isEbtEligible;
-const isCash = (product: Product) =>
-  hasTag(product, [EBT_ELIGIBLE, EBT_CASH_ELIGIBLE]) || !!product.branch?.isEbtCashEligible;
+const isSnap = (product?: Product) => hasTag(product, [EBT_ELIGIBLE]) || !!product?.branch?.isEbtEligible;
+const isCash = (product?: Product) =>
+  hasTag(product, [EBT_ELIGIBLE, EBT_CASH_ELIGIBLE]) || !!product?.branch?.isEbtCashEligible;
 
 export const isEbtEligible = ({ product }: CartLine): boolean => isSnap(product) || isCash(product);
 
@@ -45,7 +45,7 @@ function amounts(lines: Line[]): EbtAmounts {
     const sum = (some: Line[]) =>
       some.reduce((all, line) => all + roundCurrency(value(line) || (line as OrderLine).totalPrice || 0), 0);
     const eligible = roundCurrency(sum(lines));
-    const deposit = roundCurrency(sum(lines.filter(line => line.product.isWeighable)) / 10);
+    const deposit = roundCurrency(sum(lines.filter(line => line.product?.isWeighable)) / 10);
     const total = roundCurrency(eligible + deposit);
     return {
       [`eligible${name}`]: eligible,

@@ -15,6 +15,7 @@ import { AppEvents, Events } from '../frame/events';
 import { cartLineQuantity, productName } from '../frame/filters/product';
 import { translate } from '../frame/filters/translate';
 import { setLiveAlert } from '../frame/live-alert';
+import { Loyalty } from '../loyalty/loyalty';
 import { Orders } from '../orders/orders';
 import { Cart } from './cart';
 import { flyToCart } from './fly-to-cart';
@@ -33,6 +34,7 @@ export class CartReactions {
   private readonly events = inject(Events);
   private readonly filters = inject(PermanentFilters);
   private readonly itemsLimit = inject(DeliveryItemsLimitDialog);
+  private readonly loyalty = inject(Loyalty);
   private readonly orders = inject(Orders);
   private readonly state = inject(StateService);
   private readonly user = inject(User);
@@ -116,15 +118,14 @@ export class CartReactions {
     void this.cart.setCartLineReplacements(Object.values(this.cart.lines));
     const { simulateClubsGiftsForView, priceForView } = this.cart.total;
     if (loyaltyClubs?.length || this.wasInvited || !simulateClubsGiftsForView) return;
-    const { loyaltyClubDrivers = [], loyaltyClubDriver } = this.config.retailer ?? {};
+    const { loyaltyClubDrivers = [] } = this.config.retailer ?? {};
     const isAbove = loyaltyClubDrivers.some(({ clientConfig }) => {
       const least = clientConfig?.alertRegisterIfCartAbove;
       return !!least && least < priceForView;
     });
     if (!isAbove) return;
     this.wasInvited = true;
-    const isExtended = loyaltyClubDriver?.clientConfig?.extendedLoyaltyClub;
-    void this.state.go(isExtended ? 'app.extendedLoyaltyClub' : 'app.loyaltyClub');
+    void this.state.go(this.loyalty.clubPage);
   }
 
   private async chooseCart({ otherCart, next }: AppEvents['cart.otherCart']): Promise<void> {

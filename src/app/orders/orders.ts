@@ -1,9 +1,190 @@
-import { Injectable } from '@angular/core';
-import type { Order } from './types';
+import { Injectable, Injector, inject } from '@angular/core';
+import { StateService } from '@uirouter/angular';
+import { User } from '../account/user';
+import { Cart } from '../cart/cart';
+import { Api } from '../frame/api/api';
+import type { ApiOptions } from '../frame/api/types';
+import { Config } from '../frame/config/config';
+import { MDesign } from '../frame/dialogs/m-design';
+import { QvDialogUrlManager } from '../frame/dialogs/url-dialogs';
+import { Events } from '../frame/events';
+import { checkIsPremiumEditOrderToggled } from './edit-policy';
+import { ORDER_STATUSES, OrderStatus } from './enums';
+import type { OrderEditing } from './order-editing';
+import type { Order, OrderDelivery, OrderStatusRecord, PackageStatus } from './types';
 
-/** The shopper's orders. */
+declare module '../frame/events' {
+  interface AppEvents {
+    /** The shopper has cancelled it. */
+    'orders.cancelOrder': Order;
+    /** The same, by its id. */
+    orderCanceled: number;
+    /** It is being edited from now on. */
+    orderEdit: Order;
+  }
+}
+
+/** The steps of the dialog in which an order is edited. */
+export type EditStep = 'LAUNCH_EDIT' | 'TIMESLOT' | 'IRRE_SALES' | 'FINISH';
+
+const processing = {
+  title: 'Processing',
+  description: 'The order is currently being collected by our trained shoppers',
+};
+const collecting = 'Your order is currently being collected by our trained shoppers';
+
+/** The shopper's placed orders: reading, cancelling and editing them. */
 @Injectable({ providedIn: 'root' })
 export class Orders {
+  private readonly api = inject(Api);
+  private readonly config = inject(Config);
+  private readonly design = inject(MDesign);
+  private readonly events = inject(Events);
+  private readonly injector = inject(Injector);
+  private readonly state = inject(StateService);
+
   /** The placed order that the cart edits. */
   orderInEdit: Order | null = null;
+  /** The shopper's last order, as the screens that show it have found it. */
+  lastOrder: Order | null = null;
+  /** Of the cart that a pick-and-go shopper scanned. */
+  barcode: string | null = null;
+
+  /** What the shopper reads of each status; keys of texts. */
+  readonly orderStatus: Record<OrderStatus, { title: string; description: string }> = {
+    [ORDER_STATUSES.NEW]: { title: 'New order', description: 'Your order has been received' },
+    [ORDER_STATUSES.CHARGED]: { title: 'Charged', description: 'Your order has been collected' },
+    [ORDER_STATUSES.DELIVERED]: { title: 'Delivered', description: 'Your order has been collected' },
+    [ORDER_STATUSES.CANCELLED]: { title: 'Cancelled', description: 'The order was canceled' },
+    [ORDER_STATUSES.SUSPENDED]: processing,
+    [ORDER_STATUSES.PROCESSING]: processing,
+    [ORDER_STATUSES.USER_CONFIRMED]: processing,
+    [ORDER_STATUSES.COLLECTED]: { title: 'Collected', description: collecting },
+    [ORDER_STATUSES.REGISTERED]: { title: 'Registered', description: collecting },
+    [ORDER_STATUSES.WAITING_FOR_CONFIRMATION]: {
+      title: 'Waiting for confirmation',
+      description:
+        'A message has been sent to the number on your order, kindly confirm the replacements and we will complete ' +
+        'your order',
+    },
+  };
+
+  /** The cart has been in step with the server since the start. */
+  private isSynchronised = false;
+  private isWatching = false;
+
+  constructor() {
+    void this.events.next('cart.update.complete').then(() => (this.isSynchronised = true));
+    this.events.on('logout', () => (this.orderInEdit = this.lastOrder = this.barcode = null));
+  }
+
+  getLastOrder(): Promise<Order | null> {
+    return this.api.request({ url: '/retailers/:rid/users/:uid/lastOrder' });
+  }
+
+  getOrderStatus(orderId: number): Promise<OrderStatusRecord> {
+    return this.api.request({ url: `${ORDERS}/${orderId}/status` }, { fireAndForgot: true });
+  }
+
+  getOrderDetails(orderId: number, apiOptions?: ApiOptions): Promise<Order> {
+    return this.api.request({ url: `${BRANCH_ORDERS}/${orderId}` }, apiOptions);
+  }
+
+  /** Whether the store has stopped the shopper from editing the order. */
+  checkIfUserCanUpdateOrder(orderId: number): Promise<{ isCustomerEditBlocked: boolean }> {
+    return this.api.request({ url: `/v2/retailers/:rid/orders/${orderId}/isCustomerEditBlocked` });
+  }
+
+  getOrderBoxesStatuses(orderId: number): Promise<PackageStatus[]> {
+    const url = `/v2/retailers/${this.config.retailerId}/delivery/order/${orderId}/status-order-boxes`;
+    return this.api.request({ url, headers: { 'api-version': '2.0' } });
+  }
+
+  /** Null for an order of which no delivery is known. */
+  getOrderDeliveryStatus(orderId: number): Promise<OrderDelivery | null> {
+    const url = `/v2/retailers/${this.config.retailerId}/delivery/order/${orderId}`;
+    return this.api.request({ url }, { fireAndForgot: true });
+  }
+
+  /** Asks whether to cancel the order, and cancels it. Settles when the dialog has closed, whatever was decided. */
+  cancelOrder(order: Order, apiOptions?: ApiOptions): Promise<unknown> {
+    const cancel = async () => {
+      const answer = await this.api.request<Order['additionalData']>(
+        { method: 'POST', url: `${BRANCH_ORDERS}/${order.id}/_cancel` },
+        apiOptions,
+      );
+      this.events.emit('orders.cancelOrder', order);
+      this.events.emit('orderCanceled', order.id);
+      order.additionalData = answer;
+    };
+    const load = () => import('./cancel-order/cancel-order').then(m => m.CancelOrder);
+    return this.design.dialog({ load, inputs: { order, cancel }, focusOnOpen: false, clickOutsideToClose: false });
+  }
+
+  /** Asks whether to edit a placed order, and puts it into the cart. Rejects when the shopper decides against it. */
+  async editOrderDialog(order: Order): Promise<unknown> {
+    if (checkIsPremiumEditOrderToggled()) return this.editOrderDialogV2(order.id);
+    return (await this.editing()).ask(order);
+  }
+
+  /** Puts a placed order into the cart without asking. */
+  async enableEditOrder(orderId: number): Promise<void> {
+    return (await this.editing()).enable(orderId);
+  }
+
+  editOrderDialogV2(orderId?: number): Promise<unknown> {
+    return this.openEditOrderDialog('LAUNCH_EDIT', true, orderId);
+  }
+
+  /** Opens the dialog in which an order gets another slot or is updated. */
+  async openEditOrderDialog(step: EditStep, isCancelOnClose: boolean, orderId?: number): Promise<unknown> {
+    if (!orderId) throw new Error('Missing orderId');
+    if (typeof isCancelOnClose !== 'boolean') throw new Error('Missing isCancelOnClose');
+    const dialogs = this.injector.get(QvDialogUrlManager);
+    return dialogs.setDialogParams({ updateOrderV2: '1', step, isCancelOnClose, orderId });
+  }
+
+  /** Ends the edit: the server's cart is a new order again. */
+  async cancelEdit(orderId = this.orderInEdit?.id): Promise<void> {
+    const { serverCartId } = this.cart;
+    if (!orderId || !serverCartId) return;
+    await this.api.request({ method: 'PATCH', url: `${ORDERS}/${orderId}/cancelEdit/${serverCartId}` });
+    this.orderInEdit = null;
+  }
+
+  /** Follows an edit that begins or ends on another device. */
+  watchEditOrderId(): void {
+    if (this.isWatching) return;
+    this.isWatching = true;
+    this.events.on('cart.editOrderId.change', () => void this.followEdit().catch(() => undefined));
+  }
+
+  private async followEdit(): Promise<void> {
+    const { isSynchronised, orderInEdit } = this;
+    const { editOrderId } = this.cart;
+    if (!this.injector.get(User).getUserLoginData() || (editOrderId ?? undefined) === orderInEdit?.id) return;
+    if (!editOrderId) {
+      const text = 'Note! It seems you have finished editing your order on a different device/browser.';
+      if (isSynchronised) await this.design.alert(text);
+      if (this.orderInEdit === orderInEdit) this.orderInEdit = null;
+    } else if (this.state.includes('app.cart.checkout')) {
+      // What is being paid for stays an order of its own.
+      await this.cancelEdit(editOrderId);
+    } else {
+      const editing = await this.editing();
+      await (isSynchronised ? editing.chooseOrder(editOrderId) : editing.resume(editOrderId));
+    }
+  }
+
+  private get cart(): Cart {
+    return this.injector.get(Cart);
+  }
+
+  private async editing(): Promise<OrderEditing> {
+    const { OrderEditing } = await import('./order-editing');
+    return this.injector.get(OrderEditing);
+  }
 }
+
+const ORDERS = '/retailers/:rid/users/:uid/orders';
+const BRANCH_ORDERS = '/v2/retailers/:rid/branches/:bid/users/:uid/orders';

@@ -40,7 +40,7 @@ export function parseSettings(retailer: RetailerSettings): RetailerSettings {
   for (const name of SWITCHES) settings[name] = String(settings[name]) === 'true';
 
   const drivers = retailer.loyaltyClubDrivers ?? [];
-  for (const driver of drivers) (driver.clientConfig ??= {}).pointsDecimalRound ??= 1;
+  for (const driver of drivers) (driver.clientConfig ??= {}).pointsDecimalRound ||= 1;
   retailer.loyaltyClubs = Object.assign({}, ...drivers.map(each => each.isActive && each.clientConfig!.loyaltyClubs));
   return retailer;
 }

@@ -1,5 +1,6 @@
 import { PolicyEnforcementMode } from '../../account/enums';
 import { DeliveryAreaMethod, DeliveryAreaMethodsPrecision, DeliveryType } from '../../areas/enums';
+import type { LoyaltyClubConfig, LoyaltyDriver } from '../../loyalty/types';
 import { LanguageId } from '../../translations/enums';
 import { RetailerStatus } from '../enums';
 import { ByLanguage, Settings } from './settings';
@@ -95,10 +96,11 @@ export interface RetailerSettings {
   seniorCitizenTexts?: { title?: ByLanguage; explanation?: ByLanguage };
   promotion?: Promotion;
   contactUsPageDesign?: Record<string, unknown>;
-  loyaltyClubDriver?: LoyaltyClubDriver;
-  loyaltyClubDrivers?: LoyaltyClubDriver[];
+  /** The main one: of every flow without a chosen driver. */
+  loyaltyClubDriver?: LoyaltyDriver;
+  loyaltyClubDrivers?: LoyaltyDriver[];
   /** By club id, of every active driver. */
-  loyaltyClubs?: Record<number, unknown>;
+  loyaltyClubs?: Record<number, LoyaltyClubConfig>;
 }
 
 /** A shop of the retailer's. */
@@ -159,26 +161,6 @@ export interface Promotion {
   description?: string;
   isReference?: boolean;
   invitationPromotionDescription?: string;
-}
-
-/** A loyalty club provider that the retailer works with. */
-export interface LoyaltyClubDriver {
-  id: number;
-  loyaltyClubDriverId?: number;
-  name?: string;
-  isActive?: boolean;
-  loyaltyClubIds?: number[];
-  clientConfig?: LoyaltyClientConfig;
-}
-
-export interface LoyaltyClientConfig {
-  extendedLoyaltyClub?: boolean;
-  /** Nobody checks out without being in the club. */
-  isRegisterToClubObligation?: boolean;
-  /** A cart above this that would get the club's discounts leads to the club's page. */
-  alertRegisterIfCartAbove?: number;
-  pointsDecimalRound?: number;
-  loyaltyClubs?: Record<number, unknown>;
 }
 
 /** How much of a heavy tag's products one order may hold. */

@@ -6,6 +6,7 @@ import { User } from '../../account/user';
 import { UserVerificationDialog } from '../../account/user-verification-dialog';
 import { Cart } from '../../cart/cart';
 import { CART_LINE_TYPES } from '../../cart/enums';
+import { Loyalty } from '../../loyalty/loyalty';
 import { Config } from '../config/config';
 import { Openers } from '../dialogs/openers';
 import { STATE_NAMES } from '../enums';
@@ -120,7 +121,7 @@ export class Access {
     const { isActive, clientConfig } = this.config.retailer?.loyaltyClubDriver ?? {};
     if (!isActive || !clientConfig?.isRegisterToClubObligation || loyaltyClubCardId) return undefined;
     if (Object.values(this.cart.lines).some(({ type }) => type === CART_LINE_TYPES.REGISTER_LOYALTY)) return undefined;
-    return clientConfig.extendedLoyaltyClub ? 'app.extendedLoyaltyClub' : 'app.loyaltyClub';
+    return this.injector.get(Loyalty).clubPage;
   }
 
   /** The screen's own check. The screen opens meanwhile, and gives way if it turns out that it shouldn't have. */

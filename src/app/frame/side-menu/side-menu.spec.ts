@@ -1,5 +1,6 @@
 import type { StateService } from '@uirouter/angular';
-import type { LoyaltyClubDriver, RetailerSettings } from '../config/types';
+import type { LoyaltyDriver } from '../../loyalty/types';
+import type { RetailerSettings } from '../config/types';
 import { cashbackClub } from './loyalty-banner';
 import { menuLinks } from './menu-links';
 
@@ -27,16 +28,16 @@ describe('the side menu', () => {
   });
 
   const menu = { isActive: true };
-  const driver: LoyaltyClubDriver = {
+  const driver: LoyaltyDriver = {
     id: 1,
     loyaltyClubDriverId: 7,
     loyaltyClubIds: [70],
     clientConfig: { loyaltyClubs: { 70: { pointsToCashback: true, loyaltyPages: { menu } } } },
   };
   it.each([
-    { name: 'a member', loyaltyClubId: 70, loyaltyClubDriverId: 7, greeted: true },
-    { name: 'a member of another club', loyaltyClubId: 71, loyaltyClubDriverId: 7, greeted: false },
-    { name: "a member of another provider's club", loyaltyClubId: 70, loyaltyClubDriverId: 8, greeted: false },
+    { name: 'a member', loyaltyClubId: 70, loyaltyClubDriverId: 7 as const, greeted: true },
+    { name: 'a member of another club', loyaltyClubId: 71, loyaltyClubDriverId: 7 as const, greeted: false },
+    { name: "a member of another provider's club", loyaltyClubId: 70, loyaltyClubDriverId: 8 as const, greeted: false },
   ])('greets $name of a club whose points are money: $greeted', ({ loyaltyClubId, loyaltyClubDriverId, greeted }) => {
     const retailer = { loyaltyClubDriver: driver, loyaltyClubDrivers: [driver] } as RetailerSettings;
     const found = cashbackClub({ loyaltyClubs: [{ id: 5, loyaltyClubId, loyaltyClubDriverId }] }, retailer);

@@ -3,6 +3,8 @@ import { AnchorUISref, StateService, UISref } from '@uirouter/angular';
 import { ORGANIZATION_TYPES } from '../../account/enums';
 import { User } from '../../account/user';
 import { CHOOSE_AREA_EVENT, DELIVERY_TYPES } from '../../areas/enums';
+import { Loyalty } from '../../loyalty/loyalty';
+import type { LoyaltyMenu } from '../../loyalty/types';
 import type { Language } from '../../translations/languages';
 import { Api } from '../api/api';
 import { Config } from '../config/config';
@@ -13,7 +15,7 @@ import { TranslatePipe, translate } from '../filters/translate';
 import { Navigation } from '../header/navigation';
 import { QvIcon } from '../icons/icon';
 import { Root } from '../root';
-import { LoyaltyMenu, cashbackClub } from './loyalty-banner';
+import { cashbackClub } from './loyalty-banner';
 import { menuLinks } from './menu-links';
 
 declare module '../events' {
@@ -35,8 +37,6 @@ interface Entry {
   spoken?: string;
 }
 
-const LOYALTY_PREMIUM_PACKAGE = 16;
-
 /** Slides over the screen with all that the shopper may want beside shopping. */
 @Component({
   selector: 'side-menu',
@@ -50,6 +50,7 @@ export class SideMenu implements AfterViewChecked {
   protected readonly config = inject(Config);
   private readonly events = inject(Events);
   private readonly injector = inject(Injector);
+  private readonly loyalty = inject(Loyalty);
   protected readonly navigation = inject(Navigation);
   protected readonly root = inject(Root);
   private readonly state = inject(StateService);
@@ -200,9 +201,9 @@ export class SideMenu implements AfterViewChecked {
   }
 
   protected get loyaltyPage(): { state: string; params?: Record<string, unknown> } {
-    const { premiumFeaturesEnabled, loyaltyClubDrivers: drivers = [] } = this.config.retailer ?? {};
-    if (premiumFeaturesEnabled?.includes(LOYALTY_PREMIUM_PACKAGE)) {
-      return { state: 'app.premiumLoyaltyClub', params: { loyaltyClubDriverId: drivers[0]?.id } };
+    const drivers = this.config.retailer?.loyaltyClubDrivers ?? [];
+    if (this.loyalty.isLoyaltyPremiumPackageEnabled()) {
+      return { state: 'app.premiumLoyaltyClub', params: { loyaltyClubDriverId: drivers[0]?.loyaltyClubDriverId } };
     }
     const isExtended = drivers.length === 1 && drivers[0].clientConfig?.extendedLoyaltyClub;
     return { state: isExtended ? 'app.extendedLoyaltyClub' : 'app.loyaltyClub' };

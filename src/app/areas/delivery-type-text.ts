@@ -1,0 +1,14 @@
+import { DELIVERY_TYPES, DeliveryType } from './enums';
+
+const { DELIVERY, EXPRESS_DELIVERY, PICKUP, PICK_AND_GO, SCAN_AND_GO } = DELIVERY_TYPES;
+
+const TEXTS: Record<DeliveryType, 'delivery' | 'pickup'> = {
+  [DELIVERY]: 'delivery',
+  [EXPRESS_DELIVERY]: 'delivery',
+  [PICKUP]: 'pickup',
+  [PICK_AND_GO]: 'pickup',
+  [SCAN_AND_GO]: 'pickup',
+};
+
+/** The part of a text's key that says how an order reaches the shopper. */
+export const getDeliveryTypeText = (type?: DeliveryType): 'delivery' | 'pickup' | '' => (type && TEXTS[type]) ?? '';

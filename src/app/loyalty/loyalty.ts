@@ -1,0 +1,124 @@
+import { Injectable, inject } from '@angular/core';
+import { StateService } from '@uirouter/angular';
+import type { UserLoyaltyClub, UserSettings } from '../account/types';
+import { User } from '../account/user';
+import { Api } from '../frame/api/api';
+import { Config } from '../frame/config/config';
+import { LOYALTY_CLUB_DRIVERS, LoyaltyClubDriver } from './enums';
+import type { LoyaltyClubConfig, LoyaltyDriver, LoyaltyMonth } from './types';
+
+const PREMIUM_PACKAGE = 16;
+
+/**
+ * The retailer's loyalty clubs and the shopper's memberships. A "membership id" is the id of the membership's own row,
+ * a "driver type" one of `LOYALTY_CLUB_DRIVERS`, and a "club id" neither.
+ */
+@Injectable({ providedIn: 'root' })
+export class Loyalty {
+  private readonly api = inject(Api);
+  private readonly config = inject(Config);
+  private readonly state = inject(StateService);
+  private readonly user = inject(User);
+
+  /** The retailer's driver of that type. */
+  getLoyaltyDriver(driverType?: LoyaltyClubDriver): LoyaltyDriver | undefined {
+    return this.drivers.find(({ loyaltyClubDriverId }) => loyaltyClubDriverId === driverType);
+  }
+
+  /** The main driver. */
+  getRetailerClubDriver(): LoyaltyDriver | false {
+    return this.config.retailer?.loyaltyClubDriver ?? false;
+  }
+
+  /** The driver, active or not, that makes money of the club's points. */
+  isCashbackLoyaltyClub(clubId: number): LoyaltyDriver | undefined {
+    return this.drivers.find(({ clientConfig }) => clientConfig?.loyaltyClubs?.[clubId]?.pointsToCashback);
+  }
+
+  /** A club of the main driver whose points are worth money; null for another of its clubs, nothing for a foreign one. */
+  getRetailerClubConfig(clubId: number): LoyaltyClubConfig | null | undefined {
+    const { loyaltyClubIds, clientConfig } = this.config.retailer?.loyaltyClubDriver ?? {};
+    if (!loyaltyClubIds?.includes(clubId)) return undefined;
+    const club = clientConfig?.loyaltyClubs?.[clubId];
+    return club?.pointsToCashback ? club : null;
+  }
+
+  isLoyaltyPremiumPackageEnabled(): boolean {
+    return !!this.config.retailer?.premiumFeaturesEnabled?.includes(PREMIUM_PACKAGE);
+  }
+
+  /** How many specials the clubs have. */
+  getSpecialsLoyalty(clubIds: number[], size: number): Promise<{ total: number }> {
+    const filters = {
+      must: { term: { displayOnWeb: true, loyaltyClubsIds: clubIds }, exists: ['loyaltyClubsIds'] },
+    };
+    return this.api.request({ url: '/v2/retailers/:rid/branches/:bid/specials', params: { size, filters } });
+  }
+
+  getLastTransactions(membershipId: number): Promise<LoyaltyMonth[]> {
+    return this.api.request({ url: `${MEMBERSHIPS}/${membershipId}/_lastTransactions` });
+  }
+
+  /** The shopper's first membership whose points are worth money. */
+  findUserCashbackLoyaltyClub(): UserLoyaltyClub | undefined {
+    return this.user.settings.loyaltyClubs?.find(({ loyaltyClubId }) => this.isCashbackLoyaltyClub(loyaltyClubId));
+  }
+
+  /** The balance: a number when it is whole, else a text with that many digits after the point. */
+  async getUserCashbackPoints(membershipId: number, decimals = 0): Promise<Points> {
+    const answer = await this.api.request<Points>({ url: `${MEMBERSHIPS}/${membershipId}/_points` });
+    const { points } = answer;
+    return { ...answer, points: Number(points) % 1 ? Number(points).toFixed(decimals) : points };
+  }
+
+  /** Ends a membership; the shopper's record is read again. */
+  async deleteMembership(membershipId: number): Promise<void> {
+    await this.api.request({ method: 'DELETE', url: `${MEMBERSHIPS}/${membershipId}` });
+    await this.user.getUserSettings(true);
+  }
+
+  /** Has the back end end a membership that has run out, where the provider wants that. */
+  async syncExpiredLoyaltyUser({ loyaltyClubs }: UserSettings): Promise<{ isExpired: boolean }> {
+    const [driver] = this.drivers;
+    const isWanted = driver?.isActive && driver.loyaltyClubDriverId === LOYALTY_CLUB_DRIVERS.NCR_MULTIPASS_CASHBACK;
+    if (!loyaltyClubs?.length || !isWanted) return { isExpired: false };
+    return this.api
+      .request<{ isExpired: boolean }>({ method: 'PATCH', url: `${MEMBERSHIPS}/_sync-expired` })
+      .catch(() => ({ isExpired: false }));
+  }
+
+  /** Has the back end make the shopper a member, where the retailer wants that. */
+  async loyaltyClubAutoConnect({ force }: { force?: boolean } = {}): Promise<void> {
+    if (!this.drivers.some(({ isActive, clientConfig }) => isActive && clientConfig?.isAutoConnectActive)) return;
+    await this.api.request({ method: 'POST', url: `${MEMBERSHIPS}/_auto-connect`, params: force ? { force } : {} });
+  }
+
+  /** Has the back end renew the memberships; who lost one is led to the club. */
+  async loyaltyClubAutoRenew({ loyaltyClubs }: UserSettings): Promise<void> {
+    if (!loyaltyClubs?.length || !this.drivers.length) return;
+    const { isDeleted, isChanged } = await this.api.request<{ isDeleted?: boolean; isChanged?: boolean }>({
+      method: 'POST',
+      url: `${MEMBERSHIPS}/_auto-renew`,
+    });
+    if (isDeleted) this.state.go(this.clubPage);
+    else if (isChanged) await this.user.getUserSettings(true);
+  }
+
+  /** Where shoppers join the main driver's club. */
+  get clubPage(): 'app.extendedLoyaltyClub' | 'app.loyaltyClub' {
+    const isExtended = this.config.retailer?.loyaltyClubDriver?.clientConfig?.extendedLoyaltyClub;
+    return isExtended ? 'app.extendedLoyaltyClub' : 'app.loyaltyClub';
+  }
+
+  private get drivers(): LoyaltyDriver[] {
+    return this.config.retailer?.loyaltyClubDrivers ?? [];
+  }
+}
+
+export interface Points {
+  points: number | string;
+  /** Goes with a redemption. */
+  token?: string;
+}
+
+const MEMBERSHIPS = '/v2/retailers/:rid/users/:uid/loyalty-clubs';

@@ -1,0 +1,177 @@
+import type { Culture } from '../translations/languages';
+import type { ByLanguage } from '../frame/config/settings';
+import type { LoyaltyClubDriver as DriverType } from './enums';
+
+type ByCulture<T = string> = Partial<Record<Culture, T>>;
+
+/**
+ * A loyalty club provider that the retailer works with. It has two ids: requests and paths take the row's `id`; the
+ * shopper's memberships and the screens' addresses name it by its type, `loyaltyClubDriverId`.
+ */
+export interface LoyaltyDriver {
+  id: number;
+  loyaltyClubDriverId?: DriverType;
+  name?: string;
+  /** Its clubs count, and its automatic flows run. */
+  isActive?: boolean;
+  /** Shoppers can only identify as members. */
+  isLookupOnly?: boolean;
+  isRegisterOnly?: boolean;
+  /** The clubs that it serves. */
+  loyaltyClubIds?: number[];
+  loyaltyFullDetailsUrl?: string;
+  /** The designed page by the shopper's club; under 0 for who isn't a member. */
+  loyaltyPageDesign?: Record<number, { type: number; sort?: number; isActive?: boolean; content?: unknown }[]>;
+  clientConfig?: LoyaltyClientConfig;
+}
+
+/** How the app behaves for a driver's clubs. */
+export interface LoyaltyClientConfig {
+  /** By club id. */
+  loyaltyClubs?: Record<number, LoyaltyClubConfig>;
+  /** Digits after the point of a balance that isn't whole. */
+  pointsDecimalRound?: number;
+
+  /** Joining goes through the extended registration. */
+  extendedLoyaltyClub?: boolean;
+  /** Nobody checks out without being in the club. */
+  isRegisterToClubObligation?: boolean;
+  isRenewActive?: boolean;
+  /** The back end is asked to connect the shopper at login. */
+  isAutoConnectActive?: boolean;
+  joinClubActive?: boolean;
+  connectClubActive?: boolean;
+  /** The member's card shows a barcode. */
+  addBarcodeOnLoyaltyMobile?: boolean;
+  showCashbackLabel?: boolean;
+  /** A cart above this that would get the club's discounts leads to the club's page. */
+  alertRegisterIfCartAbove?: number;
+  /** The login dialog registers to the shop and the club together. */
+  shouldAllowLoginOrRegistrationToBothSiteAndLoyalty?: boolean;
+  /** The club whose `unifiedAuth` it uses then. */
+  selectedClubForUnifiedAuth?: number;
+
+  joinClub?: ByLanguage;
+  connectClub?: ByLanguage;
+  promotionSentence?: string;
+  extendedLoyaltyClubMainTitle?: string;
+  extendedLoyaltyClubMainTitleColor?: string;
+  extendedLoyaltyClubDescription?: string;
+  extendedLoyaltyClubDescriptionColor?: string;
+  extendedLoyaltyClubBackgroundColor?: string;
+  url?: { registrationUrl?: string };
+  product?: { registerRetailerProductId?: number; renewRetailerProductId?: number; renewProductPrice?: number };
+  text?: Partial<
+    Record<
+      | 'joinOrConnectMainTitle'
+      | 'joinOrConnectSubtitle'
+      | 'preActivationLabel'
+      | 'registerClubText'
+      | 'postActivationLabel'
+      | 'registrationCompletedSuccessfully'
+      | 'connectedSuccessfully'
+      | 'postCheckout'
+      | 'customerSavingLabel'
+      | 'customerCouldSaveLabel'
+      | 'loyaltyFormText',
+      string
+    >
+  >;
+  /** Addresses of pictures. */
+  banners?: Partial<
+    Record<
+      | 'loyaltyClubPicture'
+      | 'mobileConnectToCardMembership'
+      | 'mobileRegistrationMembership'
+      | 'mobileRegistrationCheckout'
+      | 'mobileConnectToCardCheckout'
+      | 'mobileExtendedLoyaltyClubRegister'
+      | 'mobileExtendedLoyaltyClubCardLogo'
+      | `mobileLpd${
+          | 'MainComponent'
+          | 'MarketingComponent'
+          | 'StoresComponent'
+          | 'PotentialCouponsComponent'
+          | 'SpecialCarousel'
+          | 'ExternalServicesComponent'}`,
+      string
+    >
+  >;
+  bannersMap?: {
+    mobileConnectToCardMembershipBanner?: HotSpot[];
+    mobileRegistrationMembershipBanner?: HotSpot[];
+  };
+}
+
+/** A part of a picture that is a link, in the pixels of the picture as designed. */
+export interface HotSpot {
+  url: string;
+  x: number;
+  y: number;
+  width: number;
+  height: number;
+  originalWidth: number;
+  originalHeight: number;
+}
+
+/** What the app shows and reckons for one club. */
+export interface LoyaltyClubConfig {
+  /** Its points are worth money. */
+  pointsToCashback?: boolean;
+  /** Money a point. */
+  pointsToCashbackRatio?: number;
+  /** The same in the checkout: so many points are worth that much. */
+  pointsToCashbackAmount?: number;
+  cashbackAmount?: number;
+  /** Money spent for a point. */
+  moneyToPointRatio?: number;
+  minPointsNum?: number;
+  isMinPointsRequired?: boolean;
+  banners?: Record<string, string | undefined>;
+  loyaltyPages?: {
+    homepage?: {
+      isActive?: boolean;
+      userType?: Record<number, unknown>;
+      externalRegistration?: { isActive?: boolean; link?: string };
+    };
+    visibility?: { tex?: ByCulture; clubPointIcon?: string };
+    accumulatedPointElementInCartComponent?: {
+      isActive?: boolean;
+      textNames?: ByCulture;
+      textColor?: string;
+      backgroundColor?: string;
+    };
+    paymentDetailsPage?: {
+      isActive?: boolean;
+      beforeRedemption?: ByCulture<Record<string, string>>;
+      afterRedemption?: ByCulture<Record<string, string>>;
+    };
+    purchaseSummary?: ByCulture<{ cashbackLabel?: string }>;
+    lmsPage?: Partial<
+      Record<
+        'cashbackRedemptionComponent' | 'pointsAccumulationComponent',
+        { isActive?: boolean; textNames?: ByCulture; textColor?: string }
+      >
+    >;
+    menu?: LoyaltyMenu;
+  };
+  unifiedAuth?: Record<string, unknown>;
+}
+
+/** How a club greets its members in the side menu. */
+export interface LoyaltyMenu {
+  isActive?: boolean;
+  backgroundColor?: string;
+  textColor?: string;
+  icon?: string;
+  personalMessageText?: ByCulture;
+  pointsAccumulationText?: { textZeroPoints?: ByCulture; textAccumulatedPoints?: ByCulture };
+}
+
+/** A month of gained and spent points. */
+export interface LoyaltyMonth {
+  Date: string;
+  TotalPointsTotalLoad: number;
+  TotalApprovedSum: number;
+  Transactions: { ActivityDate: string; SupplierName: string; PointsTotalLoad: number; ApprovedSum: number }[];
+}

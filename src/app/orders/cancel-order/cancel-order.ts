@@ -1,0 +1,76 @@
+import { Component, inject, input } from '@angular/core';
+import { User } from '../../account/user';
+import { getDeliveryTypeText } from '../../areas/delivery-type-text';
+import { MDesign } from '../../frame/dialogs/m-design';
+import { QvDialog } from '../../frame/dialogs/qv-dialog/qv-dialog';
+import { FILTERS } from '../../frame/filters/filters';
+import { translate } from '../../frame/filters/translate';
+import { slotText } from '../slot-text';
+import type { Order } from '../types';
+
+const CALL_CUSTOMER = 1;
+
+/** Asks whether to cancel an order; then says what becomes of the money. */
+@Component({
+  selector: 'qv-cancel-order',
+  imports: [FILTERS, QvDialog],
+  templateUrl: './cancel-order.html',
+  styleUrl: './cancel-order.scss',
+})
+export class CancelOrder {
+  protected readonly design = inject(MDesign);
+  private readonly user = inject(User);
+  readonly order = input.required<Order>();
+  /** Cancels it on the back end. */
+  readonly cancel = input.required<() => Promise<void>>();
+  protected orderCancelled = false;
+  protected inProgress = false;
+  protected readonly slotText = slotText;
+
+  protected async cancelOrder(): Promise<void> {
+    this.inProgress = true;
+    try {
+      await this.cancel()();
+      this.orderCancelled = true;
+    } catch {
+      // The shopper has been told why, and may try again.
+    }
+    this.inProgress = false;
+  }
+
+  protected get heading(): string {
+    return this.orderCancelled ? translate('Your order was cancelled') : `${translate('Cancel Order')}?`;
+  }
+
+  protected get way(): string {
+    return translate(getDeliveryTypeText(this.order().branchDeliveryTypeId) === 'delivery' ? 'Delivery' : 'Pickup');
+  }
+
+  protected get total(): number {
+    const { totalAmount = 0, ebtSnapTaxSaved = 0, ebtWeightDeposit = 0 } = this.order();
+    return totalAmount - ebtSnapTaxSaved + ebtWeightDeposit;
+  }
+
+  /** The card that was charged, if it was one. */
+  protected get card() {
+    const { mainPayment } = this.order().paymentData ?? {};
+    return mainPayment?.paymentMethodId === CALL_CUSTOMER ? undefined : mainPayment;
+  }
+
+  /** What goes back to an EBT card, and its balances after that. */
+  protected get ebtAmounts() {
+    const { ebtPayment, ebtSNAPPayment, ebtCashPayment } = this.order().paymentData ?? {};
+    const { fsBalanceUpdated, cbBalanceUpdated } = this.order().additionalData?.ebtBalance ?? {};
+    return [
+      { label: 'cancel_order_ebt_snap_refund', value: ebtPayment && ebtSNAPPayment?.initialAmount },
+      { label: 'cancel_order_ebt_cash_refund', value: ebtPayment && ebtCashPayment?.initialAmount },
+      { label: 'cancel_order_updated_snap_balance', value: fsBalanceUpdated },
+      { label: 'cancel_order_updated_cash_balance', value: cbBalanceUpdated },
+    ].filter(({ value }) => typeof value === 'number');
+  }
+
+  protected get confirmation(): string {
+    const text = translate('A confirmation email was sent to {email}');
+    return text.replace('{email}', () => this.user.getUserLoginData()?.email ?? '');
+  }
+}

@@ -1,0 +1,119 @@
+import { Injectable, inject } from '@angular/core';
+import { StateService } from '@uirouter/angular';
+import { ActiveLines, SourceLine } from '../cart/active-lines';
+import { Cart } from '../cart/cart';
+import { SOURCES } from '../cart/enums';
+import { Tree } from '../catalog/tree';
+import { Api } from '../frame/api/api';
+import { Config } from '../frame/config/config';
+import { MDesign } from '../frame/dialogs/m-design';
+import { Events } from '../frame/events';
+import { isOrderInStatuses } from './edit-policy';
+import { ORDER_STATUS_STAGES } from './enums';
+import { Orders } from './orders';
+import type { Order, OrderLine } from './types';
+
+/** Told across the reload that another branch needs: the order's lines are yet to go into the cart. */
+const ADD_LINES_KEY = 'zentaroAddEditOrderLines';
+
+const CHOICE = { focusOnOpen: false, clickOutsideToClose: false };
+
+/** Puts a placed order back into the cart. */
+@Injectable({ providedIn: 'root' })
+export class OrderEditing {
+  private readonly activeLines = inject(ActiveLines);
+  private readonly api = inject(Api);
+  private readonly cart = inject(Cart);
+  private readonly config = inject(Config);
+  private readonly design = inject(MDesign);
+  private readonly events = inject(Events);
+  private readonly orders = inject(Orders);
+  private readonly state = inject(StateService);
+  private readonly tree = inject(Tree);
+
+  /** Asks first; what is in the cart gives way. */
+  async ask({ id }: Order): Promise<void> {
+    const load = () => import('./edit-order-dialog').then(m => m.EditOrderDialog);
+    const inputs = { hasLines: !!this.cart.getLines().length, edit: () => this.reopen(id) };
+    await this.toCart(await this.design.dialog<unknown, Order>({ load, inputs, ...CHOICE }), true);
+  }
+
+  async enable(orderId: number): Promise<void> {
+    await this.toCart(await this.reopen(orderId), true);
+  }
+
+  /** Another device edits an order in this cart: does what is added here go into it as well? */
+  async chooseOrder(orderId: number): Promise<void> {
+    const load = () => import('./update-order-dialog').then(m => m.UpdateOrderDialog);
+    const isUpdate = await this.design.dialog<unknown, boolean>({ load, ...CHOICE });
+    // The cart that both share holds the order's lines already, and what was added here.
+    if (isUpdate) await this.toCart(await this.take(orderId), false);
+    else await this.orders.cancelEdit(orderId);
+  }
+
+  /** The app starts with a cart that edits an order. */
+  async resume(orderId: number): Promise<void> {
+    if (!this.config.preventDialogsOnLoad) await this.design.alert('Note! You in the middle of editing order');
+    const order = await this.take(orderId);
+    if (!isOrderInStatuses(order, ORDER_STATUS_STAGES.RECEIVED)) {
+      await this.orders.cancelEdit();
+      return this.design.alert('Your order can no longer be changed');
+    }
+    const withLines = localStorage.getItem(ADD_LINES_KEY) !== null;
+    localStorage.removeItem(ADD_LINES_KEY);
+    await this.toCart(order, withLines);
+  }
+
+  /** Attaches the order to the server's cart, and detaches it when it can't be had after that. */
+  private async reopen(orderId: number): Promise<Order> {
+    try {
+      await this.cart.createCart();
+      const url = `/retailers/:rid/users/:uid/orders/${orderId}/reopen/${this.cart.serverCartId}`;
+      await this.api.request({ method: 'PATCH', url });
+      const order = await this.take(orderId).catch(async error => {
+        await this.orders.cancelEdit(orderId).catch(() => undefined);
+        throw error;
+      });
+      this.events.emit('orderEdit', order);
+      return order;
+    } catch (error) {
+      void this.cart.init();
+      throw error;
+    }
+  }
+
+  private async take(orderId: number): Promise<Order> {
+    return (this.orders.orderInEdit = await this.orders.getOrderDetails(orderId, { fireAndForgot: true }));
+  }
+
+  /** Goes to the order's branch and area, and to the cart, which gets the order's lines if asked to. */
+  private async toCart(order: Order, withLines: boolean): Promise<void> {
+    const { branchId, branchAreaId, lines = [] } = order;
+    const willReload = await this.config.changeBranch(branchId, branchAreaId, { forceBranchChange: true });
+    if (withLines && willReload) localStorage.setItem(ADD_LINES_KEY, '1');
+    else if (withLines) await this.replaceLines(lines);
+    this.state.go('app.cart');
+  }
+
+  private async replaceLines(lines: OrderLine[]): Promise<void> {
+    const sources = await Promise.all(lines.map(line => this.withProduct(line)));
+    void this.cart.clear();
+    const added = this.activeLines.getActiveLines(sources, { allTypes: true, withRegisterLoyalty: true });
+    if (!this.cart.checkHeavyLimitBeforeAddLines(added)) {
+      if (this.config.retailer?.settings.includeDeliveryFeeInCart === 'true') this.cart.addDeliveryFeeLineIfNeeded();
+      await this.cart.addLines(added, SOURCES.ORDERS, !!this.orders.orderInEdit);
+    }
+    void this.cart.init();
+  }
+
+  /** A free text has no product of its own: it gets one, under the category that the shopper gave it. */
+  private async withProduct(line: OrderLine): Promise<SourceLine> {
+    if (!line.isPseudo) return line;
+    const { name = '', categoryId: id, categoryName = '' } = line;
+    const language = this.config.language.id;
+    const [category = { id: id!, names: { [language]: categoryName } }] =
+      (id && (await this.tree.getCategory(id))) || [];
+    const names = { [language]: { short: name, long: name } };
+    return { ...line, product: { id: name, name, names, categories: id ? [category] : [] } };
+  }
+}
