@@ -1,6 +1,5 @@
 import { Component, inject } from '@angular/core';
 import { Cart } from '../../cart/cart';
-import { cartText } from '../../cart/cart-text';
 import { PRODUCT_TAG_TYPES } from '../../catalog/enums';
 import type { ProductTag } from '../../catalog/product-tag';
 import { QvProductTags } from '../../catalog/product-tags';
@@ -21,7 +20,7 @@ import { ChooseAreaDialog } from '../choose-area-dialog';
       <p>{{ explanation }}</p>
       <p class="hint">{{ 'You either remove the product from the cart or change the delivery area' | translate }}.</p>
       <button type="button" class="button" actions (click)="removeLines()">
-        {{ cartText('remove item from cart') }}
+        {{ 'remove item from cart' | translate }}
       </button>
       <button type="button" class="button second" actions (click)="chooseArea()">
         {{ 'Or change the delivery area' | translate }}
@@ -35,7 +34,6 @@ export class DeliveryWithinDaysWarning {
   private readonly cart = inject(Cart);
   private readonly design = inject(MDesign);
   private deliveryWithinDaysTag?: ProductTag;
-  protected readonly cartText = cartText;
 
   constructor() {
     void inject(QvProductTags)

@@ -3,7 +3,6 @@ import { MDesign } from '../../frame/dialogs/m-design';
 import { QvDialog } from '../../frame/dialogs/qv-dialog/qv-dialog';
 import { NamePipe } from '../../frame/filters/name';
 import { TranslatePipe } from '../../frame/filters/translate';
-import { cartText } from '../cart-text';
 import type { CartLine } from '../types';
 import { QvLineRow } from './line-row';
 
@@ -12,7 +11,7 @@ import { QvLineRow } from './line-row';
   selector: 'qv-out-of-stock-dialog',
   imports: [NamePipe, QvDialog, QvLineRow, TranslatePipe],
   template: `
-    <qv-dialog [heading]="text('the items below will be removed from your cart')">
+    <qv-dialog [heading]="'the items below will be removed from your cart' | translate">
       @if (count('isProductOutOfStock'); as count) {
         <p>
           {{
@@ -42,14 +41,15 @@ import { QvLineRow } from './line-row';
         </qv-line-row>
       }
       <button type="button" class="button" actions (click)="design.hide(true)">{{ 'Confirm' | translate }}</button>
-      <button type="button" class="button second" actions (click)="design.cancel()">{{ text('back to cart') }}</button>
+      <button type="button" class="button second" actions (click)="design.cancel()">
+        {{ 'back to cart' | translate }}
+      </button>
     </qv-dialog>
   `,
   styles: 'small { display: block; }',
 })
 export class OutOfStockDialog {
   protected readonly design = inject(MDesign);
-  protected readonly text = cartText;
   readonly lines = input.required<CartLine[]>();
 
   /** Of missing products, or of expired coupons. */

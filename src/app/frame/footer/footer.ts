@@ -101,7 +101,6 @@ export class AppFooter {
   }
 
   private get usualItems(): Item[] {
-    const basket = this.config.retailer?.settings.setCartNameToBasket || 'cart';
     const lines = this.navigation.cart?.total?.lines;
     return [
       { key: 'home', icon: 'qv-home', label: translate('Home') },
@@ -119,7 +118,7 @@ export class AppFooter {
         : {
             key: 'cart',
             icon: 'qv-cart',
-            label: translate('cart').replace('{cart}', basket[0].toUpperCase() + basket.slice(1)),
+            label: translate('cart'),
             badge: lines,
           },
     ];

@@ -91,7 +91,7 @@ export class AppHeader {
   }
 
   protected get cartName(): string {
-    return translate('Cart').replace('{cart}', this.config.retailer?.settings.setCartNameToBasket || 'cart');
+    return translate('Cart');
   }
 
   protected get placeholder(): string {
