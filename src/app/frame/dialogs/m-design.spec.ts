@@ -13,8 +13,10 @@ class Plain {}
 class Screen {}
 
 const load = async () => Plain;
-const soon = () => new Promise(resolve => setTimeout(resolve, 200));
-const shown = () => document.querySelectorAll('[role$=dialog]').length;
+const count = () => document.querySelectorAll('[role$=dialog]').length;
+/** As many dialogs are on screen. */
+const shown = (expected: number) => vi.waitFor(() => expect(count()).toBe(expected), 5000);
+const told = (...expected: string[]) => vi.waitFor(() => expect(heard).toEqual(expected), 5000);
 
 let design: MDesign;
 let heard: string[];
@@ -34,9 +36,9 @@ beforeEach(async () => {
 });
 
 afterEach(async () => {
-  while (design.activeDialog) {
+  while (count() || design.activeDialog) {
     design.hide();
-    await soon();
+    await new Promise(resolve => setTimeout(resolve, 20));
   }
 });
 
@@ -51,29 +53,23 @@ function open(name: string, options: Partial<DialogOptions> = {}): void {
 it('shows one dialog at a time and settles each when that one closes', async () => {
   open('first');
   open('second');
-  await soon();
-  expect(shown()).toBe(1);
+  await shown(1);
   design.hide('done');
-  await soon();
-  expect(heard).toEqual(['shown', 'first done', 'shown']);
-  await soon();
+  await told('shown', 'first done', 'shown');
+  await shown(1);
   design.cancel('no');
-  await soon();
-  expect(heard.slice(3)).toEqual(['closed', 'second failed no']);
+  await told('shown', 'first done', 'shown', 'closed', 'second failed no');
 });
 
 it('stacks on a dialog that allows it, and lets the others wait for the whole stack', async () => {
   open('below', { multiple: true });
   open('above');
   open('waiting', { multiple: false });
-  await soon();
-  expect(shown()).toBe(2);
+  await shown(2);
   design.hide();
-  await soon();
-  expect(heard).toEqual(['shown', 'shown', 'closed', 'above undefined']);
+  await told('shown', 'shown', 'closed', 'above undefined');
   design.hide();
-  await soon();
-  expect(heard.slice(4)).toEqual(['below undefined', 'shown']);
+  await told('shown', 'shown', 'closed', 'above undefined', 'below undefined', 'shown');
 });
 
 it('closes a dialog whose code is still on its way', async () => {
@@ -81,9 +77,8 @@ it('closes a dialog whose code is still on its way', async () => {
   open('late', { load: () => new Promise(resolve => (arrive = () => resolve(Plain))) });
   design.hide('early');
   arrive();
-  await soon();
-  expect(heard).toEqual(['shown', 'closed', 'late early']);
-  expect(shown()).toBe(0);
+  await told('shown', 'closed', 'late early');
+  expect(count()).toBe(0);
 });
 
 describe('a change of screen', () => {
@@ -94,22 +89,22 @@ describe('a change of screen', () => {
     ['goes on to an address that names a dialog', {}, { product: '1' }, 'two', 1],
   ])('%s', async (_title, options, params, screen, left) => {
     open('dialog', options);
-    await soon();
+    await shown(1);
     const state = TestBed.inject(StateService);
     await state.go('two', params).catch(() => undefined);
-    await soon();
-    expect([state.current.name, shown()]).toEqual([screen, left]);
+    expect(state.current.name).toBe(screen);
+    await shown(left);
   });
 
   it('goes on once when it was announced, but only past one dialog', async () => {
     const state = TestBed.inject(StateService);
     open('below', { multiple: true });
-    await soon();
+    await shown(1);
     design.ignoreNextUrlChange();
     await state.go('two');
     expect(state.current.name).toBe('two');
     open('above');
-    await soon();
+    await shown(2);
     design.ignoreNextUrlChange();
     await state.go('one').catch(() => undefined);
     expect(state.current.name).toBe('two');
@@ -118,23 +113,23 @@ describe('a change of screen', () => {
 
 it('shows plain text as it is, and fills and formats only markup', async () => {
   TestBed.inject(Root).title = 'Cart';
-  const text = () => document.querySelector('[role=alertdialog] .content')!.innerHTML;
+  const says = (markup: string) =>
+    vi.waitFor(() => expect(document.querySelector('[role=alertdialog] .content')?.innerHTML).toContain(markup), 5000);
   void design.alert('<b>{{title}}</b>');
-  await soon();
-  expect(text()).toContain('&lt;b&gt;{{title}}&lt;/b&gt;');
+  await says('&lt;b&gt;{{title}}&lt;/b&gt;');
   design.hide();
-  await soon();
+  await shown(0);
   void design.alert({ markup: '<b onclick="x()">{{title}}</b>' });
-  await soon();
-  expect(text()).toContain('<b>Cart</b>');
+  await says('<b>Cart</b>');
 });
 
 it.each([
   ['OK', true],
   ['Not now', false],
-])('a question answers whether the shopper agreed: "%s"', async (button, agreed) => {
+])('a question answers whether the shopper agreed: "%s"', async (name, agreed) => {
   const answer = design.confirm({ content: 'Really?', cancel: 'Not now' });
-  await soon();
-  [...document.querySelectorAll('button')].find(each => each.textContent === button)!.click();
+  const button = () => [...document.querySelectorAll('button')].find(each => each.textContent?.trim() === name);
+  await vi.waitFor(() => expect(button()).toBeTruthy(), 5000);
+  button()!.click();
   expect(await answer).toBe(agreed);
 });
