@@ -15,6 +15,7 @@ async function open(page: Page, dir: 'ltr' | 'rtl' = 'ltr'): Promise<void> {
     const pathname = new URL(route.request().url()).pathname.replace('/global/mobile', '');
     return route.fulfill({ path: `dist/widgets${extname(pathname) ? pathname : '/index.html'}` });
   });
+  await page.route('http://maps/script.js*', route => route.fulfill({ path: 'demo/maps/script.js' }));
   await page.goto(`http://widgets/?dir=${dir}`);
 }
 
@@ -261,4 +262,53 @@ test('the action bar stays in sight until its own place does', async ({ page }) 
   await expect(button).toBeInViewport();
   await page.locator('#sticky').evaluate(each => each.scrollTo(0, 1000));
   await expect(product).not.toHaveClass(/sticky-actions/);
+});
+
+test('outlines of areas are drawn, found by city, and deleted', async ({ page }) => {
+  const ring = [
+    [34.98, 31.99],
+    [35.02, 31.99],
+    [35.02, 32.01],
+    [34.98, 32.01],
+  ];
+  const places = [
+    { display_name: 'A point', geojson: { type: 'Point', coordinates: [35, 32] } },
+    { display_name: 'Old Town', geojson: { type: 'Polygon', coordinates: [ring] } },
+  ];
+  await page.route('http://maps/outlines*', route =>
+    route.fulfill({
+      json: route.request().url().includes('city=Old') ? places : [],
+      headers: { 'access-control-allow-origin': '*' },
+    }),
+  );
+  await open(page);
+  const maps = page.locator('#maps');
+  const count = maps.locator('output');
+  const find = async (city: string) => {
+    await maps.getByPlaceholder('Enter city name').fill(city);
+    await maps.getByRole('button', { name: 'Add polygon' }).click();
+  };
+  await find('Atlantis');
+  await expect(maps.getByRole('status').first()).toHaveText('Polygon not found');
+  await find('Old');
+  await expect(maps.getByRole('status').first()).toHaveText('Old Town added to map');
+  await find('Old');
+  await expect(maps.getByRole('status').first()).toHaveText('Polygon already added');
+  await expect(count).toHaveText('1');
+
+  await maps.scrollIntoViewIfNeeded();
+  const box = (await maps.locator('qv-google-maps').boundingBox())!;
+  await maps.getByRole('button', { name: 'Draw polygon' }).click();
+  for (const [x, y] of [
+    [230, 180],
+    [290, 180],
+    [230, 270],
+  ]) {
+    await page.mouse.click(box.x + x, box.y + y);
+  }
+  await maps.getByRole('button', { name: 'Draw polygon' }).click();
+  await expect(count).toHaveText('2');
+  await maps.locator('path').last().click();
+  await maps.getByRole('button', { name: 'Delete' }).click();
+  await expect(count).toHaveText('1');
 });

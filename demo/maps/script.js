@@ -236,6 +236,69 @@
     }
   }
 
+  class Polygon extends Thing {
+    constructor({ paths, ...options }) {
+      super();
+      this.path = paths.map(plain);
+      this.options = options;
+    }
+    getPath() {
+      return { forEach: each => this.path.forEach(({ lat, lng }) => each(new Position(lat, lng))) };
+    }
+    setMap(map) {
+      this.map?.things.delete(this);
+      this.element?.remove();
+      this.map = map;
+      if (!map) return;
+      map.things.add(this);
+      this.element = place(
+        map.element,
+        'inset: 0; z-index: 1; pointer-events: none',
+        '<svg width="100%" height="100%"><path/></svg>',
+      );
+      this.shape = this.element.querySelector('path');
+      this.shape.style.cssText = 'pointer-events: auto; cursor: pointer';
+      this.shape.addEventListener('click', () => this.tell('click', this.path[0]));
+      this.draw();
+    }
+    setOptions(options) {
+      Object.assign(this.options, options);
+      this.draw();
+    }
+    draw() {
+      const { strokeColor, strokeOpacity, strokeWeight, fillColor, fillOpacity } = this.options;
+      const d = `M${this.path.map(each => this.map.toPixel(each).join(' ')).join('L')}Z`;
+      const look = { d, stroke: strokeColor, 'stroke-opacity': strokeOpacity, 'stroke-width': strokeWeight };
+      for (const [name, value] of Object.entries({ ...look, fill: fillColor, 'fill-opacity': fillOpacity })) {
+        if (value !== undefined) this.shape.setAttribute(name, value);
+      }
+    }
+  }
+
+  /** A button to draw with: taps set the corners, the button again ends the polygon. */
+  class DrawingManager extends Thing {
+    constructor({ drawingControlOptions }) {
+      super();
+      this.modes = drawingControlOptions.drawingModes;
+    }
+    setMap(map) {
+      for (const mode of this.modes) {
+        const button = Object.assign(document.createElement('button'), { type: 'button', textContent: `Draw ${mode}` });
+        let corners;
+        map.addListener('click', ({ latLng }) => corners?.push(plain(latLng)));
+        button.onclick = () => {
+          if (corners?.length > 2) {
+            const polygon = new Polygon({ paths: corners });
+            polygon.setMap(map);
+            for (const handler of this.handlers[`${mode}complete`] ?? []) handler(polygon);
+          }
+          corners = corners ? undefined : [];
+        };
+        map.controls[2].push(button);
+      }
+    }
+  }
+
   let routes = [];
   class DirectionsService {
     /** Five routes a second, like the real one's limit. */
@@ -296,6 +359,18 @@
     }
   }
 
+  class SearchBox extends Search {
+    constructor(input) {
+      super(input, found => {
+        this.found = [found];
+        this.tell('places_changed');
+      });
+    }
+    getPlaces() {
+      return this.found;
+    }
+  }
+
   window.google = {
     maps: {
       Map,
@@ -305,7 +380,9 @@
       DirectionsService,
       LatLng: Position,
       LatLngBounds,
-      places: { Autocomplete },
+      Polygon,
+      places: { Autocomplete, SearchBox },
+      drawing: { DrawingManager },
       ControlPosition: { TOP_LEFT: 1, TOP_CENTER: 2, LEFT_CENTER: 4 },
     },
   };

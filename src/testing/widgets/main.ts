@@ -2,10 +2,17 @@ import '../setup';
 import { provideZoneChangeDetection } from '@angular/core';
 import { bootstrapApplication } from '@angular/platform-browser';
 import '../../app/frame/icons/symbols';
+import { Config } from '../../app/frame/config/config';
 import { Widgets } from './widgets';
 
 document.documentElement.dir = new URLSearchParams(location.search).get('dir') ?? 'ltr';
 
+qv.maps = { script: 'http://maps/script.js', outlines: 'http://maps/outlines' };
+const config = { waitForInit: () => Promise.resolve(true), language: { id: 2 } };
+
 bootstrapApplication(Widgets, {
-  providers: [provideZoneChangeDetection({ eventCoalescing: true, runCoalescing: true })],
+  providers: [
+    { provide: Config, useValue: config },
+    provideZoneChangeDetection({ eventCoalescing: true, runCoalescing: true }),
+  ],
 }).catch(error => console.error(error));

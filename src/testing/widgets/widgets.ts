@@ -1,6 +1,7 @@
 import { JsonPipe } from '@angular/common';
 import { Component } from '@angular/core';
 import { FormsModule } from '@angular/forms';
+import { GoogleMaps } from '../../app/areas/maps/google-maps/google-maps';
 import { QvAutocompleteAddressAndMap } from '../../app/areas/qv-autocomplete-address-and-map/qv-autocomplete-address-and-map';
 import { AutocompleteOption, QvAutocomplete } from '../../app/frame/widgets/autocomplete/autocomplete';
 import { QvAutocompleteInput } from '../../app/frame/widgets/autocomplete/autocomplete-input';
@@ -29,6 +30,7 @@ interface Time {
   imports: [
     ConfirmPassword,
     FormsModule,
+    GoogleMaps,
     JsonPipe,
     Look,
     NearScreen,
@@ -67,6 +69,9 @@ export class Widgets {
   }));
   protected day?: { name: string; times: Time[] };
   protected time?: Time | null;
+
+  protected readonly mapOptions = { center: { lat: 32, lng: 35 }, zoom: 12, drawing: { polygons: {} } };
+  protected readonly map = { polygons: [] };
 
   protected quantity = 3;
   protected code = '12';

@@ -11,6 +11,7 @@ import { TranslatePipe } from '../../frame/filters/translate';
   selector: 'policy-approval',
   imports: [FormsModule, QvDialog, TranslatePipe, UIRouterModule],
   templateUrl: './policy-approval.html',
+  styles: '.notice { margin-block-end: var(--s3); }',
 })
 export class PolicyApproval {
   private readonly api = inject(Api);

@@ -1,0 +1,21 @@
+import { expect, test } from './shop.ts';
+
+test.use({ retailer: { policyEnforcementModeId: 3 }, settings: { isUserVerificationActive: true } });
+
+test('who has not consented to the privacy policy is asked, and cannot get round it', async ({ page, demo }) => {
+  const dana = demo.state.shoppers.find(({ id }) => id === 501)!;
+  dana.policyApprovalTime = null;
+  demo.state.sessions.set('token', dana.id);
+  await page.addInitScript(() => localStorage.setItem('userLoginData', '{"uid":501,"token":"token","email":""}'));
+  await page.goto('/cart/checkout/delivery/map');
+  const dialog = page.getByRole('dialog', { name: 'Privacy Policy' });
+  await dialog.waitFor();
+  await page.keyboard.press('Escape');
+  await expect(dialog.getByRole('button', { name: 'Close' })).toHaveCount(0);
+  await dialog.getByRole('button', { name: 'Send' }).click();
+  await expect(dialog.getByRole('alert')).toBeVisible();
+  await dialog.getByRole('checkbox').check();
+  await dialog.getByRole('button', { name: 'Send' }).click();
+  await expect(dialog).toHaveCount(0);
+  expect(dana.policyApprovalTime).toBeTruthy();
+});
