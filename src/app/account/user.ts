@@ -9,6 +9,7 @@ import { Config } from '../frame/config/config';
 import type { Area, RetailerSettings } from '../frame/config/types';
 import { MDesign } from '../frame/dialogs/m-design';
 import { Events } from '../frame/events';
+import { tryParseJson } from '../frame/json';
 import { Notifications } from '../frame/notifications';
 import { Reload } from '../frame/reload';
 import { Root } from '../frame/root';
@@ -73,7 +74,7 @@ export class User {
         loyaltyClubCardId,
       } as UserLoginData;
     }
-    return JSON.parse(localStorage.getItem(LOGIN_KEY) ?? 'null') ?? undefined;
+    return tryParseJson<UserLoginData | undefined>(localStorage.getItem(LOGIN_KEY), undefined);
   }
 
   /** Nothing as `data` clears the login. `isLogin` marks a new login, of which every listener hears. */
