@@ -1,25 +1,54 @@
-import { Component, inject, input } from '@angular/core';
+import { Component, OnInit, inject, input } from '@angular/core';
+import { Cart } from '../../cart/cart';
+import { isUnitsWeighable } from '../../cart/line';
+import { QvLineQuantity } from '../../cart/line-quantity/line-quantity';
 import type { Product } from '../../cart/product';
+import type { CartLine } from '../../cart/types';
+import { QvUnitWeight } from '../../cart/unit-weight/unit-weight';
+import { Config } from '../../frame/config/config';
 import { Openers } from '../../frame/dialogs/openers';
 import { FILTERS } from '../../frame/filters/filters';
-import type { CategoriesType } from '../enums';
+import { name } from '../../frame/filters/name';
+import { QvIcon } from '../../frame/icons/icon';
+import { CATEGORIES_TYPES, CategoriesType, PRODUCT_DISPLAY } from '../enums';
+import type { ListContext } from '../list-context';
+import { PermanentFilters } from '../permanent-filters';
+import { QvPrice } from '../price/price';
+import { ProductMainTagPipe } from '../product-tags';
 import type { ProductsEditContext } from '../products';
+import { QvPromotion } from '../promotion/promotion';
+import { productHasClubSpecial } from '../running-specials';
+import { QvSaleIcon } from '../sale-icon/sale-icon';
+import { isEnableSuggestion, isShowOutOfStock } from '../stock';
 
 /** A product in a list. It is as high as `--tile-height` and has no state of its own. */
 @Component({
   selector: 'qv-product-tile',
-  imports: [FILTERS],
+  imports: [FILTERS, ProductMainTagPipe, QvIcon, QvLineQuantity, QvPrice, QvPromotion, QvSaleIcon, QvUnitWeight],
   templateUrl: './product-tile.html',
   styleUrl: './product-tile.scss',
+  host: {
+    itemscope: '',
+    itemtype: 'https://schema.org/Product',
+    '[class.large]': 'isLarge',
+    '[class.grouped]': 'isGrouped()',
+  },
 })
-export class QvProductTile {
+export class QvProductTile implements OnInit {
+  private readonly cart = inject(Cart);
   private readonly openers = inject(Openers);
+  private readonly permanentFilters = inject(PermanentFilters);
+  protected readonly config = inject(Config);
+
   readonly product = input.required<Product>();
   /** What the tiles of the list do together. */
   readonly productsContext = input.required<ProductsEditContext>();
   /** What analytics calls the list, and the tile's place in it. */
   readonly source = input<string>();
   readonly itemPosition = input<number>();
+  /** Of the home screen's component that holds the list. */
+  readonly componentPosition = input<number>();
+  readonly componentType = input<number>();
   readonly categoryType = input<CategoriesType>();
   /** Of these tags the tile rather shows the icon. */
   readonly boostProductTags = input<readonly number[]>();
@@ -28,8 +57,86 @@ export class QvProductTile {
   readonly isSpecialsDialog = input(false);
   readonly isFromRecommendationPopup = input(false);
 
-  protected open(): void {
-    const context = { source: this.source(), index: this.itemPosition() };
-    void this.openers.goToProductDialog(this.product(), null, null, false, context).catch(() => undefined);
+  protected readonly hasClubSpecial = productHasClubSpecial;
+
+  ngOnInit(): void {
+    const product = this.product();
+    product.editState = false;
+    // What costs the same by the case is sold by the case only.
+    this.isTwoModes = this.productsContext().isTwoModes(product);
+  }
+
+  /** Sold by the unit and by the case. */
+  protected isTwoModes = false;
+
+  protected get isLarge(): boolean {
+    return this.categoryType() === CATEGORIES_TYPES.LARGE_ITEMS;
+  }
+
+  protected get line(): CartLine | undefined {
+    const line = this.productsContext().getLine(this.product());
+    return line?.removed ? undefined : line;
+  }
+
+  protected get isOut(): boolean {
+    return isShowOutOfStock(this.product());
+  }
+
+  protected get hasReplacement(): boolean {
+    return !!isEnableSuggestion(this.product());
+  }
+
+  /** Out of stock, and there is something else to take. */
+  protected get isBlocked(): boolean {
+    const { branch, _suggestions } = this.product();
+    return !!branch?.isOutOfStock && !!_suggestions;
+  }
+
+  protected get isNewDesign(): boolean {
+    return this.config.retailer?.settings.isNewPromotionDesignEnabled === 'true';
+  }
+
+  protected get preferredTags(): readonly number[] {
+    return this.boostProductTags() ?? this.permanentFilters.productTags;
+  }
+
+  protected get isWithoutDeposit(): boolean {
+    return !!this.config.retailer?.settings.showPriceWithoutBottleDeposit;
+  }
+
+  /** Sold by the unit and by weight, as the shopper likes. */
+  protected get isEitherWay(): boolean {
+    const product = this.product();
+    const isBoth = product.productDisplayModeId === PRODUCT_DISPLAY.WEIGHT_AND_UNIT.id;
+    return !!this.config.retailer?.enableSwitchUnitWeight && isBoth && isUnitsWeighable(product);
+  }
+
+  /** What the pieces will weigh, about. */
+  protected get estimate(): string {
+    const { soldBy, isCaseMode, weight, branch } = this.product();
+    if (!isUnitsWeighable(this.product())) return '';
+    if (soldBy !== 'Unit' && (soldBy || isCaseMode || branch?.salePrice)) return '';
+    const count = this.line?.quantity || 1;
+    return `${(weight! * count).toFixed(2)} ${name(this.config.defaultWeightUnitNames)}`;
+  }
+
+  protected get context(): ListContext {
+    const [source, index] = [this.source(), this.itemPosition()];
+    return { source, index, componentPosition: this.componentPosition(), componentType: this.componentType() };
+  }
+
+  protected open(event?: Event): void {
+    event?.preventDefault();
+    void this.openers.goToProductDialog(this.product(), null, null, false, this.context).catch(() => undefined);
+  }
+
+  protected add(): void {
+    const product = this.product();
+    this.productsContext().addProduct(product, this.context);
+    void this.cart.removeOOS(product);
+  }
+
+  protected showSuggestions(event: Event): void {
+    void this.cart.showSuggestionsDialog(this.product(), event, this.isFromRecommendationPopup());
   }
 }

@@ -44,6 +44,8 @@ export interface RetailerSettings {
   currencyMinorUnit?: number;
   priceRoundModeId?: number;
   isRegularPriceWithTax?: boolean;
+  /** Products also show what 100 grams or a litre cost. */
+  shouldNormalizePrice?: boolean;
   includeTaxInPrice?: boolean;
   defaultWeightUnitNames?: ByLanguage;
   displayedPriceMeasureUnit?: string;

@@ -1,0 +1,35 @@
+import { formatDate } from '@angular/common';
+import { name } from '../frame/filters/name';
+import { settings } from '../frame/filters/settings';
+import type { Special } from './special';
+
+const isWithoutDeposit = (): boolean => !!settings.retailer?.settings?.showPriceWithoutBottleDeposit;
+
+/** What a special is called, such as "Soft drinks: 3 for $5". */
+export const specialName = ({ names, description = '' }: Special): string =>
+  (isWithoutDeposit() && name(names, 'nameWithoutDeposit')) || name(names, 'name') || description;
+
+/** What it gives, in short, such as "3 for $5". */
+export const specialTag = ({ names }: Special): string =>
+  (isWithoutDeposit() && name(names, 'promotionTagWithoutDeposit')) || name(names, 'promotionTag');
+
+export const specialLimit = ({ names }: Special): string => names?.[settings.language.id]?.limitText ?? '';
+
+/** For whom it is, such as "Club members"; nothing when for everyone. */
+export function specialAudience({ icons, loyaltyClubsIds }: Special): string {
+  const texts = icons?.[loyaltyClubsIds?.[0] ?? 0];
+  return texts?.[settings.language.id]?.description ?? texts?.[2]?.description ?? '';
+}
+
+/** What the credit companies behind its clubs want to be said. */
+export const specialLegalTexts = ({ loyaltyClubsIds = [] }: Special): string[] =>
+  loyaltyClubsIds.flatMap(id => {
+    const legal = settings.retailer?.loyaltyClubs?.[id]?.creditCardLegalText;
+    return (legal?.isActive && legal.text?.[settings.language.culture]) || [];
+  });
+
+/** The day on which it ends, as the retailer stores it. */
+export function specialEnd({ endDate }: Special, year = 'yy'): string {
+  const format = qv.mobileData.currencySymbol === '$' ? `MM/dd/${year}` : `dd/MM/${year}`;
+  return endDate ? formatDate(endDate, format, 'en', 'UTC') : '';
+}
