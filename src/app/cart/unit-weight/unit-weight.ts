@@ -1,0 +1,72 @@
+import { Component, inject, input } from '@angular/core';
+import { Config } from '../../frame/config/config';
+import { Events } from '../../frame/events';
+import { name } from '../../frame/filters/name';
+import { translate } from '../../frame/filters/translate';
+import type { Product, SoldBy } from '../product';
+import type { CartLine } from '../types';
+
+declare module '../../frame/events' {
+  interface AppEvents {
+    /** The shopper changed how a line's product is sold. */
+    setSoldBy: { cartLine: Pick<CartLine, 'soldBy'>; source?: string };
+  }
+}
+
+/** A cart line, or an item of a list that stands in its place. */
+type Item = Pick<CartLine, 'soldBy'> & { product?: Product; quantity?: number; oldQuantity?: number };
+
+/** Switches a product that is sold by unit and by weight between the two. */
+@Component({
+  selector: 'qv-unit-weight',
+  template: `
+    <button type="button" class="chip" [attr.aria-pressed]="isActive('Unit')" (click)="onUnitClick()">
+      {{ translate('Unit') }}
+    </button>
+    <button type="button" class="chip" [attr.aria-pressed]="isActive('Weight')" (click)="onWeightClick()">
+      {{ name(config.defaultWeightUnitNames) }}
+    </button>
+  `,
+  styles: ':host { display: flex; gap: var(--s1); }',
+})
+export class QvUnitWeight {
+  private readonly events = inject(Events);
+  protected readonly config = inject(Config);
+  protected readonly translate = translate;
+  protected readonly name = name;
+  readonly product = input.required<Product>();
+  readonly cartLine = input<Item>();
+  /** Takes the step over when it answers true. */
+  readonly onUnit = input<() => boolean | void>();
+  readonly onWeight = input<() => boolean | void>();
+  /** How analytics calls the place. */
+  readonly source = input<string>();
+
+  protected isActive(soldBy: SoldBy): boolean {
+    return this.cartLine()?.soldBy === soldBy || this.product().soldBy === soldBy;
+  }
+
+  protected onUnitClick(): void {
+    if (this.onUnit()?.() || this.product().soldBy !== 'Weight') return;
+    const line = this.cartLine();
+    if (line) {
+      line.oldQuantity = Math.ceil(line.oldQuantity ?? 0);
+      line.quantity = Math.ceil(line.quantity ?? 0);
+    }
+    this.sellBy('Unit');
+  }
+
+  protected onWeightClick(): void {
+    if (this.onWeight()?.() || this.product().soldBy !== 'Unit') return;
+    this.sellBy('Weight');
+  }
+
+  private sellBy(soldBy: SoldBy): void {
+    const cartLine = this.cartLine();
+    this.product().soldBy = soldBy;
+    if (!cartLine) return;
+    cartLine.soldBy = soldBy;
+    if (cartLine.product) cartLine.product.soldBy = soldBy;
+    this.events.emit('setSoldBy', { cartLine, source: this.source() });
+  }
+}
