@@ -20,14 +20,14 @@ type Item = Pick<CartLine, 'soldBy'> & { product?: Product; quantity?: number; o
 @Component({
   selector: 'qv-unit-weight',
   template: `
-    <button type="button" class="chip" [attr.aria-pressed]="isActive('Unit')" (click)="onUnitClick()">
+    <button type="button" [attr.aria-pressed]="isActive('Unit')" (click)="onUnitClick()">
       {{ translate('Unit') }}
     </button>
-    <button type="button" class="chip" [attr.aria-pressed]="isActive('Weight')" (click)="onWeightClick()">
+    <button type="button" [attr.aria-pressed]="isActive('Weight')" (click)="onWeightClick()">
       {{ name(config.defaultWeightUnitNames) }}
     </button>
   `,
-  styles: ':host { display: flex; gap: var(--s1); }',
+  host: { class: 'segments' },
 })
 export class QvUnitWeight {
   private readonly events = inject(Events);
