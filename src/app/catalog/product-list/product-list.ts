@@ -7,7 +7,7 @@ import { NearScreen } from '../../frame/widgets/near-screen';
 import { QvVerticalSliderPicker } from '../../frame/widgets/vertical-slider-picker/vertical-slider-picker';
 import { ListEntry, isBumper, isProduct } from '../bumper';
 import { BumperTile } from '../bumper-tile/bumper-tile';
-import type { CategoriesType } from '../enums';
+import { CATEGORIES_TYPES, CategoriesType } from '../enums';
 import { QvProductTile } from '../product-tile/product-tile';
 import { Products } from '../products';
 
@@ -27,6 +27,7 @@ const TOGETHER = 6;
   imports: [BumperTile, FILTERS, NearScreen, NgTemplateOutlet, QvProductTile, QvVerticalSliderPicker],
   templateUrl: './product-list.html',
   styleUrl: './product-list.scss',
+  host: { '[class.menu]': 'byFamily()', '[class.large]': 'categoryType() === large' },
 })
 export class ProductList implements DoCheck {
   private readonly cart = inject(Cart);
@@ -46,6 +47,7 @@ export class ProductList implements DoCheck {
   /** What analytics calls the list. */
   readonly source = input<string>();
 
+  protected readonly large = CATEGORIES_TYPES.LARGE_ITEMS;
   protected readonly together = TOGETHER;
   protected readonly isBumper = isBumper;
   protected readonly productsContext = computed(() => {
