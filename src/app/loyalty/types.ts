@@ -128,6 +128,8 @@ export interface LoyaltyClubConfig {
   minPointsNum?: number;
   isMinPointsRequired?: boolean;
   banners?: Record<string, string | undefined>;
+  /** What the credit company behind the club wants to be said of its specials. */
+  creditCardLegalText?: { isActive?: boolean; text?: ByCulture };
   loyaltyPages?: {
     homepage?: {
       isActive?: boolean;
