@@ -27,6 +27,8 @@ export interface MobileData {
   appsFlyerId?: string;
   multiRetailers: { is: boolean; retailers?: RetailerSettings[]; hasCookie?: boolean };
   apiUrl?: string;
+  /** The older bottom bar: home, shop, scanner, and specials or lists. */
+  hasFourItemFooter?: boolean;
   /** The area charged by a delivery line that is added before the shopper has chosen an area. */
   deliveryLineFallbackAreaId?: number;
   /** Embedded in the page: taken instead of being fetched. */

@@ -72,9 +72,11 @@ export class AppFooter {
 
   /** The map covers the cart. */
   protected isHide = false;
+  private hasSpecials = false;
   private readonly router = inject(UIRouterGlobals);
 
   constructor() {
+    if (this.config.hasFourItemFooter) void this.lookForSpecials();
     this.events.on('cart.hideCartPage', () => (this.isHide = true));
     inject(TransitionService).onStart({}, () => void (this.isHide = false));
   }
@@ -100,7 +102,38 @@ export class AppFooter {
     await this.injector.get(BarcodeSearch).scanBarcode();
   }
 
+  private async lookForSpecials(): Promise<void> {
+    const { Offers } = await import('../../catalog/offers');
+    const specials = await this.injector
+      .get(Offers)
+      .getFirstSpecials()
+      .catch(() => []);
+    this.hasSpecials = !!specials.length;
+  }
+
+  private get scanner(): Item {
+    return {
+      key: 'scanner',
+      scans: true,
+      icon: 'qv-scan',
+      label: translate('Scanner'),
+      spoken: translate('scanner_accessibility_text'),
+    };
+  }
+
+  private get fourItems(): Item[] {
+    return [
+      { key: 'home', icon: 'qv-home', label: translate('Home') },
+      { key: 'departments', icon: 'qv-list', label: translate('Shop ') },
+      this.scanner,
+      this.hasSpecials
+        ? { key: 'specials', icon: 'qv-specials', label: retailerNameReplacement(translate('Specials')) }
+        : { key: 'my-list', icon: 'qv-icons-recent-purchases-home', label: translate('Lists') },
+    ];
+  }
+
   private get usualItems(): Item[] {
+    if (this.config.hasFourItemFooter) return this.fourItems;
     const lines = this.navigation.cart?.total?.lines;
     return [
       { key: 'home', icon: 'qv-home', label: translate('Home') },
@@ -108,19 +141,8 @@ export class AppFooter {
       { key: 'departments', icon: 'qv-list', label: translate('All Products') },
       { key: 'my-list', icon: 'qv-icons-recent-purchases-home', label: translate('My Lists') },
       this.isNative
-        ? {
-            key: 'scanner',
-            scans: true,
-            icon: 'qv-scan',
-            label: translate('Scanner'),
-            spoken: translate('scanner_accessibility_text'),
-          }
-        : {
-            key: 'cart',
-            icon: 'qv-cart',
-            label: translate('cart'),
-            badge: lines,
-          },
+        ? this.scanner
+        : { key: 'cart', icon: 'qv-cart', label: translate('cart'), badge: lines },
     ];
   }
 

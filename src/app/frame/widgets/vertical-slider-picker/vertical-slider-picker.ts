@@ -4,6 +4,7 @@ import {
   DestroyRef,
   DoCheck,
   ElementRef,
+  Injector,
   Input,
   NgZone,
   OnChanges,
@@ -16,7 +17,11 @@ import {
   output,
   viewChild,
 } from '@angular/core';
+import { DELIVERY_MODE_TOGGLE } from '../../../areas/enums';
+import type { SlotDay } from '../../../areas/types';
 import { TranslatePipe, translate } from '../../filters/translate';
+import { QvIcon } from '../../icons/icon';
+import type { ExpressOption } from './express-delivery';
 import { Measures, Touch, glide, nearest, restOf, within } from './strip';
 
 /** One of an option's own options, such as a time of a day. */
@@ -40,7 +45,7 @@ export interface PickerContext<T, D extends DropdownOption = DropdownOption> {
  */
 @Component({
   selector: 'qv-vertical-slider-picker',
-  imports: [NgTemplateOutlet, TranslatePipe],
+  imports: [NgTemplateOutlet, QvIcon, TranslatePipe],
   templateUrl: './vertical-slider-picker.html',
   styleUrl: './vertical-slider-picker.scss',
 })
@@ -75,6 +80,8 @@ export class QvVerticalSliderPicker<T, D extends DropdownOption = DropdownOption
   readonly qvOnLastOption = output<{ scroll: true }>();
   /** A disabled one of an option's own options was tapped. */
   readonly disabledOption = output<D>();
+  /** An express delivery is offered in front of the days. */
+  readonly expressOptionChange = output<{ isShown: true }>();
 
   currentIndex?: number;
   currentDropdownIndex: number | null = null;
@@ -86,9 +93,12 @@ export class QvVerticalSliderPicker<T, D extends DropdownOption = DropdownOption
   activeIndex = 0;
   /** A tap selects. */
   protected picks = false;
+  /** Offered in front of the days; its index is -1. */
+  protected express?: ExpressOption;
 
   private readonly strip = viewChild.required<ElementRef<HTMLElement>>('strip');
   private readonly track = viewChild.required<ElementRef<HTMLElement>>('track');
+  private readonly injector = inject(Injector);
   private readonly zone = inject(NgZone);
   /** -1 from right to left. */
   private side = 1;
@@ -115,7 +125,12 @@ export class QvVerticalSliderPicker<T, D extends DropdownOption = DropdownOption
 
   ngOnChanges({ qvModel, autoPlayInterval }: SimpleChanges<QvVerticalSliderPicker<T, D>>): void {
     if (qvModel) this.picks = true;
-    if (qvModel && this.qvModel && this.currentIndex !== undefined && this.qvModel !== this.list[this.currentIndex]) {
+    if (
+      qvModel &&
+      this.qvModel &&
+      this.currentIndex !== undefined &&
+      this.qvModel !== this.optionAt(this.currentIndex)
+    ) {
       queueMicrotask(() => this.refresh());
     }
     if (autoPlayInterval) this.play();
@@ -126,11 +141,16 @@ export class QvVerticalSliderPicker<T, D extends DropdownOption = DropdownOption
     if (this.seen === this.list && this.seenCount === this.list.length) return;
     this.seen = this.list;
     this.seenCount = this.list.length;
-    queueMicrotask(() => this.refresh());
+    this.express = undefined;
+    queueMicrotask(() => {
+      this.refresh();
+      void this.lookForExpress();
+    });
   }
 
-  selectOption(index: number): void {
-    if (!this.picks || !this.list[index]) return;
+  async selectOption(index: number): Promise<void> {
+    if (!this.picks || !this.optionAt(index)) return;
+    if (index < 0 && !(await this.injector.get((await import('./express-delivery')).ExpressDelivery).choose())) return;
     this.select(index);
     this.place(index);
   }
@@ -147,7 +167,13 @@ export class QvVerticalSliderPicker<T, D extends DropdownOption = DropdownOption
 
   protected ownOptions(option: T): readonly D[] {
     const name = this.dropdownOptionsName();
-    return (name && (option[name] as readonly D[] | undefined)) ?? [];
+    const all = (name && (option[name] as readonly D[] | undefined)) || [];
+    // The express slot isn't offered twice.
+    return this.express && option !== this.express.option ? all.filter(each => each !== this.express!.slot) : all;
+  }
+
+  private optionAt(index: number): T | undefined {
+    return index < 0 ? (this.express?.option as T | undefined) : this.list[index];
   }
 
   protected inTabOrder(index: number): boolean {
@@ -158,7 +184,7 @@ export class QvVerticalSliderPicker<T, D extends DropdownOption = DropdownOption
 
   protected changeFocus(index: number, step: number): void {
     this.activeIndex = index + step;
-    const options = this.track().nativeElement.querySelectorAll<HTMLElement>('.slider-option');
+    const options = this.track().nativeElement.querySelectorAll<HTMLElement>(':scope > .slider-option');
     options[this.activeIndex].focus();
   }
 
@@ -175,7 +201,7 @@ export class QvVerticalSliderPicker<T, D extends DropdownOption = DropdownOption
       count: this.list.length,
       visible: this.visibleOptions(),
       // The style gives days 19 % of the strip and 38 % before them: the current one is in the middle.
-      lead: this.days() ? -0.025 * width : 0,
+      lead: this.express ? 0.38 * width : this.days() ? -0.025 * width : 0,
       toLast: this.picks,
       exact: this.scrollToActiveOption(),
     };
@@ -210,8 +236,21 @@ export class QvVerticalSliderPicker<T, D extends DropdownOption = DropdownOption
     this.settle();
   }
 
+  private async lookForExpress(): Promise<void> {
+    if (!this.days() || localStorage.getItem('zentaroAreaSupportedExpressDelivery') !== 'true') return;
+    const { ExpressDelivery } = await import('./express-delivery');
+    this.express = this.injector.get(ExpressDelivery).find(this.list as readonly SlotDay[]);
+    if (!this.express) return;
+    this.expressOptionChange.emit({ isShown: true });
+    const isWanted = Number(localStorage.getItem('zentaroModeToggle')) === DELIVERY_MODE_TOGGLE.EXPRESS_DELIVERY;
+    if (isWanted) return this.selectOption(-1);
+    // The day may have had nothing else.
+    if (!this.ownOptions(this.list[this.currentIndex!]).length) this.qvModel = undefined;
+    this.refresh();
+  }
+
   private select(index: number): void {
-    const option = this.list[index];
+    const option = this.optionAt(index)!;
     this.currentIndex = index;
     if (this.qvModel !== option) this.qvModelChange.emit((this.qvModel = option));
     if (!this.dropdownOptionsName()) return;
