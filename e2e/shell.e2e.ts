@@ -106,3 +106,12 @@ test.describe('with bars of the retailer', () => {
     await expect(page.getByRole('dialog', { name: 'Menu' })).toBeVisible();
   });
 });
+
+test.describe('with the older bottom bar', () => {
+  test.use({ mobileData: { hasFourItemFooter: true } });
+
+  test('it leads to the specials while there are any', async ({ page }) => {
+    await page.goto('/');
+    await expect(bar(page).getByRole('link')).toHaveText(['Home', 'Shop', 'Scanner', 'Specials']);
+  });
+});

@@ -121,6 +121,18 @@ for (const [dir, side] of [
   });
 }
 
+test('an express delivery stands before the days and takes its time from them', async ({ page }) => {
+  await page.addInitScript(() => localStorage.setItem('zentaroAreaSupportedExpressDelivery', 'true'));
+  await open(page, 'rtl');
+  const output = page.locator('#days output');
+  const strip = page.locator('#days .slider-options');
+  await page.getByRole('button', { name: 'Express' }).tap();
+  await expect(output).toHaveText('Tue 10:00 - 12:00');
+  await strip.getByText('Tue').tap();
+  await expect(output).toHaveText('Tue 12:00 - 14:00');
+  await expect(page.locator('.slider-dropdown-option')).toHaveText(['08:00 - 10:00', '12:00 - 14:00']);
+});
+
 test('a number rolls, and takes what is typed', async ({ page }) => {
   await open(page);
   const numbers = page.locator('#numbers');

@@ -6,7 +6,7 @@ import { tryParseJson } from '../frame/json';
 /** How many products express delivery takes, and the retailer's own words for it. */
 export interface ProductLimit {
   isActive?: boolean;
-  itemLimitExceededWarning?: { maxProduct?: number };
+  itemLimitExceededWarning?: { maxProduct?: number; cartMessage?: PerLanguage<string> };
   itemLimitExceededMessageAtCheckout?: Partial<
     Record<'popUpTitle' | 'popUpMessage' | 'adjustCartButton' | 'scheduledDeliveryButton', PerLanguage<string>>
   >;

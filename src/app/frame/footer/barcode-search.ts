@@ -4,6 +4,7 @@ import { BarcodeScaner } from '../../catalog/barcode-scaner';
 import { Api } from '../api/api';
 import { MDesign } from '../dialogs/m-design';
 import { Openers } from '../dialogs/openers';
+import { setLiveAlert } from '../live-alert';
 
 /** Opens the product whose barcode the shopper scans. */
 @Injectable({ providedIn: 'root' })
@@ -14,6 +15,9 @@ export class BarcodeSearch {
   private readonly scanner = inject(BarcodeScaner);
 
   async scanBarcode(): Promise<void> {
+    setLiveAlert('Camera opened', undefined, true);
+    // Lets a screen reader say so first.
+    await new Promise(resolve => setTimeout(resolve, 650));
     const barcode = await this.scanner.scan();
     if (!barcode) return;
     const filters = {

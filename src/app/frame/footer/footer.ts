@@ -140,9 +140,7 @@ export class AppFooter {
       { key: 'specials', icon: 'qv-specials', label: retailerNameReplacement(translate('Specials')) },
       { key: 'departments', icon: 'qv-list', label: translate('All Products') },
       { key: 'my-list', icon: 'qv-icons-recent-purchases-home', label: translate('My Lists') },
-      this.isNative
-        ? this.scanner
-        : { key: 'cart', icon: 'qv-cart', label: translate('cart'), badge: lines },
+      this.isNative ? this.scanner : { key: 'cart', icon: 'qv-cart', label: translate('cart'), badge: lines },
     ];
   }
 

@@ -1,16 +1,11 @@
 import { Component, inject } from '@angular/core';
 import { DELIVERY_MODE_TOGGLE } from '../../areas/enums';
+import { productLimit } from '../../areas/product-limit';
 import { Cart } from '../../cart/cart';
+import { deliveryMode } from '../../cart/heavy-limits';
 import { Config } from '../config/config';
-import type { ByLanguage } from '../config/settings';
 import { TranslatePipe } from '../filters/translate';
 import { QvIcon } from '../icons/icon';
-import { tryParseJson } from '../json';
-
-interface ProductLimit {
-  isActive?: boolean;
-  itemLimitExceededWarning?: { maxProduct?: number; cartMessage?: ByLanguage };
-}
 
 const CLOSED_KEY = 'zentaroDeviceShowPopUpWarning';
 
@@ -49,24 +44,23 @@ const CLOSED_KEY = 'zentaroDeviceShowPopUpWarning';
 export class ItemLimitWarning {
   private readonly cart = inject(Cart);
   protected readonly config = inject(Config);
-  private readonly settings = this.config.retailer?.settings;
-  protected readonly limit = tryParseJson<ProductLimit>(this.settings?.productLimitInCart, {});
-  private readonly isExpressActive = !!tryParseJson<{ isActive?: boolean }>(this.settings?.mobileExpressDelivery, {})
-    .isActive;
+  protected readonly limit = productLimit();
+  private isWarningClosed = localStorage.getItem(CLOSED_KEY) === 'true';
 
   protected shouldShowItemLimitWarning(): boolean {
     const { maxProduct } = this.limit.itemLimitExceededWarning ?? {};
     return (
-      this.isExpressActive &&
+      this.cart.isActiveMobileExpress &&
       !!this.limit.isActive &&
       !!maxProduct &&
       this.cart.totalLinesWithoutCoupon() > maxProduct &&
-      localStorage.getItem(CLOSED_KEY) !== 'true' &&
-      Number(localStorage.getItem('zentaroModeToggle')) === DELIVERY_MODE_TOGGLE.EXPRESS_DELIVERY
+      !this.isWarningClosed &&
+      deliveryMode() === DELIVERY_MODE_TOGGLE.EXPRESS_DELIVERY
     );
   }
 
   protected close(): void {
+    this.isWarningClosed = true;
     this.config.setLocalStorageItem(CLOSED_KEY, true);
   }
 }

@@ -17,8 +17,12 @@ import {
   output,
   viewChild,
 } from '@angular/core';
+import { DataLayer } from '../../../analytics/data-layer';
+import { EVENTS } from '../../../analytics/enums';
 import { DELIVERY_MODE_TOGGLE } from '../../../areas/enums';
 import type { SlotDay } from '../../../areas/types';
+import type { Product } from '../../../cart/product';
+import { settings } from '../../filters/settings';
 import { TranslatePipe, translate } from '../../filters/translate';
 import { QvIcon } from '../../icons/icon';
 import type { ExpressOption } from './express-delivery';
@@ -139,6 +143,7 @@ export class QvVerticalSliderPicker<T, D extends DropdownOption = DropdownOption
   /** Screens also add to the list that they gave. */
   ngDoCheck(): void {
     if (this.seen === this.list && this.seenCount === this.list.length) return;
+    if (this.seenCount !== this.list.length) this.report();
     this.seen = this.list;
     this.seenCount = this.list.length;
     this.express = undefined;
@@ -161,6 +166,11 @@ export class QvVerticalSliderPicker<T, D extends DropdownOption = DropdownOption
     else if (option) this.selectDropdown(index);
   }
 
+  /** How pictures in the options are to load. */
+  get loading(): 'eager' | 'lazy' {
+    return settings.retailer?.disableLazyLoading ? 'eager' : 'lazy';
+  }
+
   protected get list(): readonly T[] {
     return this.options() ?? [];
   }
@@ -169,7 +179,8 @@ export class QvVerticalSliderPicker<T, D extends DropdownOption = DropdownOption
     const name = this.dropdownOptionsName();
     const all = (name && (option[name] as readonly D[] | undefined)) || [];
     // The express slot isn't offered twice.
-    return this.express && option !== this.express.option ? all.filter(each => each !== this.express!.slot) : all;
+    const { option: own, slot }: { option?: unknown; slot?: DropdownOption } = this.express ?? {};
+    return slot && option !== own ? all.filter(each => each !== slot) : all;
   }
 
   private optionAt(index: number): T | undefined {
@@ -234,6 +245,12 @@ export class QvVerticalSliderPicker<T, D extends DropdownOption = DropdownOption
       }
     }
     this.settle();
+  }
+
+  /** Products in a strip were seen in a list; banners and days weren't. */
+  private report(): void {
+    const products = this.list.filter(option => (option as Partial<Product>)?.productId);
+    if (products.length) this.injector.get(DataLayer).push(EVENTS.VIEW_ITEM_LIST, { products });
   }
 
   private async lookForExpress(): Promise<void> {
