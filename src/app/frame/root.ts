@@ -10,6 +10,8 @@ export class Root {
   title = '';
   /** Of the screen that shows; a search may keep within it. */
   currentCategory?: Category;
+  /** The suggestions of the search field cover the screen. */
+  isSearchAutocompleteShown = false;
   /** The bars show while true. */
   header = true;
   footer = true;

@@ -2,6 +2,7 @@ import { NgTemplateOutlet } from '@angular/common';
 import { Component, ElementRef, Injector, NgZone, afterNextRender, inject, viewChild } from '@angular/core';
 import { AnchorUISref, RawParams, StateService, Transition, TransitionService, UISref } from '@uirouter/angular';
 import { User } from '../../account/user';
+import { QvSearchAutocomplete } from '../../catalog/search-autocomplete/search-autocomplete';
 import type { AutocompleteChoice } from '../widgets/autocomplete/autocomplete';
 import { Config } from '../config/config';
 import { Events } from '../events';
@@ -26,6 +27,7 @@ import { SearchFilter, SearchSuggestions } from './search-suggestions';
     ItemLimitWarning,
     NgTemplateOutlet,
     QvIcon,
+    QvSearchAutocomplete,
     QvVerticalValueSlider,
     SearchSuggestions,
     TranslatePipe,
