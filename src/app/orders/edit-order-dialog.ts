@@ -1,5 +1,4 @@
 import { Component, inject, input } from '@angular/core';
-import { cartText } from '../cart/cart-text';
 import { MDesign } from '../frame/dialogs/m-design';
 import { QvDialog } from '../frame/dialogs/qv-dialog/qv-dialog';
 import { TranslatePipe } from '../frame/filters/translate';
@@ -12,7 +11,7 @@ import { TranslatePipe } from '../frame/filters/translate';
     <qv-dialog [heading]="'Edit Order' | translate" [close]="null">
       @if (hasLines()) {
         <p>
-          {{ text('The items in your shopping cart will be cleared if you choose to edit your previous order') }}
+          {{ 'The items in your shopping cart will be cleared if you choose to edit your previous order' | translate }}
         </p>
       } @else {
         <p>
@@ -45,7 +44,6 @@ import { TranslatePipe } from '../frame/filters/translate';
 })
 export class EditOrderDialog {
   protected readonly design = inject(MDesign);
-  protected readonly text = cartText;
   protected inProgress = false;
   readonly hasLines = input(false);
   /** Takes the order out of the shop's hands. */

@@ -1,1 +1,0 @@
-export { translate as cartText } from '../frame/filters/translate';
