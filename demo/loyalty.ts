@@ -1,5 +1,6 @@
 import type { FastifyReply, FastifyRequest } from 'fastify';
 import { loggedIn } from './account.ts';
+import { transactions } from './data/loyalty.ts';
 import type { Offer } from './data/specials.ts';
 import { type Routes, anything, flag, ids, maybe, record, text } from './forms.ts';
 import type { State } from './state.ts';
@@ -57,9 +58,11 @@ export function loyaltyRoutes(api: Routes, state: State): void {
   );
   api.post(`${clubs}/_auto-renew`, member, () => ({ isDeleted: false, isChanged: false }));
   api.get(`${clubs}/:id/_points`, membership, ({ params }) => ({ points: pointsOf(params.uid), token: 'points' }));
+  api.get(`${clubs}/:id/_lastTransactions`, membership, () => transactions(state.now()));
   api.delete(`${clubs}/:id`, membership, ({ params }) => {
     const shopper = state.shoppers.find(({ id }) => id === params.uid)!;
     shopper.loyaltyClubs = shopper.loyaltyClubs?.filter(({ id }) => id !== params.id);
+    shopper.loyaltyClubCardId = shopper.loyaltyClubs?.[0]?.loyaltyCardId ?? null;
     return {};
   });
 }

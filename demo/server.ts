@@ -14,6 +14,7 @@ import { accountRoutes } from './account.ts';
 import { areaRoutes } from './areas.ts';
 import { listRoutes } from './lists.ts';
 import { loyaltyRoutes } from './loyalty.ts';
+import { orderRoutes } from './orders.ts';
 import { pictureRoutes } from './pictures.ts';
 import { contentRoutes, videoRoutes } from './content.ts';
 import { retailerRoutes } from './retailer.ts';
@@ -57,6 +58,7 @@ const subsystems = [
   loyaltyRoutes,
   accountRoutes,
   cartRoutes,
+  orderRoutes,
   pictureRoutes,
 ];
 

@@ -1,5 +1,6 @@
 import { type Catalog, productNamed, readCatalog } from './data/products.ts';
 import type { Cart } from './cart.ts';
+import { type PlacedOrder, createOrders } from './data/orders.ts';
 import { type Recipe, createRecipes } from './data/recipes.ts';
 import { type Retailer, createRetailer } from './data/retailer.ts';
 import type { Ticket } from '../src/app/account/types.ts';
@@ -22,6 +23,8 @@ export interface State extends Catalog {
   now(): Date;
   /** By id. */
   carts: Map<number, Cart>;
+  /** The newest last. */
+  orders: PlacedOrder[];
   /** Ids of the delivery slots that are full. */
   takenSlots: Set<number>;
   shoppers: Shopper[];
@@ -39,11 +42,13 @@ export function createState({ settings, retailer, now }: DemoOptions): State {
   const ahead = now ? now.getTime() - Date.now() : 0;
   const clock = () => new Date(Date.now() + ahead);
   const catalog = readCatalog();
+  const people = shoppers();
   return {
     retailer: createRetailer(settings, retailer),
     carts: new Map(),
     takenSlots: new Set(),
-    shoppers: shoppers(),
+    shoppers: people,
+    orders: createOrders(catalog, people, clock()),
     sessions: new Map(),
     tickets: new Map([
       [

@@ -2,6 +2,7 @@ import { readFileSync } from 'node:fs';
 import type { Named, Product as AppProduct, ProductImage } from '../../src/app/cart/product.ts';
 import { brands } from './brands.ts';
 import { DELIVERY_PRODUCTS } from './branches.ts';
+import { MEMBERSHIP_PRODUCTS } from './loyalty.ts';
 import { type Drawing, PICTURES, isPackage, isRound } from './pictures.ts';
 import { tagIds, tagType } from './tags.ts';
 import { texts } from './texts.ts';
@@ -139,6 +140,10 @@ export function readCatalog(): Catalog {
   }
   catalog.products.push(hiddenProduct(DELIVERY_PRODUCTS.scheduled, 'Delivery', 'משלוח', 19.9));
   catalog.products.push(hiddenProduct(DELIVERY_PRODUCTS.express, 'Express delivery', 'משלוח אקספרס', 34.9));
+  catalog.products.push(hiddenProduct(MEMBERSHIP_PRODUCTS.join, 'Club membership', 'חברות במועדון', 0));
+  catalog.products.push(
+    hiddenProduct(MEMBERSHIP_PRODUCTS.renewal, 'Club membership, renewed', 'חידוש חברות במועדון', 29),
+  );
   return catalog;
 }
 

@@ -1,4 +1,5 @@
 import { type Branch, branches } from './branches.ts';
+import { driver } from './loyalty.ts';
 import { PICTURES } from './pictures.ts';
 import { texts } from './texts.ts';
 
@@ -269,6 +270,7 @@ const sample = {
   promotion: null,
   externalLoginSettings: { isActive: false },
   debuggingProviders: {},
-  loyaltyClubDrivers: [],
+  loyaltyClubDriver: driver,
+  loyaltyClubDrivers: [driver],
   branches,
 };

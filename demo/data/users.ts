@@ -1,4 +1,5 @@
 import type { UserSettings } from '../../src/app/account/types.ts';
+import { CLUB } from './loyalty.ts';
 
 export interface Shopper extends UserSettings {
   id: number;
@@ -35,7 +36,10 @@ const common = {
   paypalAccounts: [],
 } as const;
 
-/** The sample shoppers: one at home, one who buys for an office, one with stored cards. All have one password. */
+/**
+ * The sample shoppers: one at home, one who buys for an office, one with stored cards and one in the club. All have one
+ * password.
+ */
 export const shoppers = (): Shopper[] =>
   structuredClone<unknown>([
     {
@@ -90,5 +94,28 @@ export const shoppers = (): Shopper[] =>
         { id: 32, lastFourDigits: '1881', isActive: true, isDefault: false, cardType: 'Mastercard' },
       ],
       paypalAccounts: [{ id: 41, email: 'yael@greenbasket.example' }],
+    },
+    {
+      ...common,
+      id: 504,
+      email: 'maya@greenbasket.example',
+      firstName: 'Maya',
+      lastName: 'Cohen',
+      areaId: 101,
+      areaName: 'Tel Aviv',
+      phones: [{ typeVal: 3, phoneNumber: '0505550104', countryCode: '972' }],
+      addresses: [address('Nordau Blvd', '31', 'Tel Aviv', '6260116', 32.0905, 34.7768)],
+      points: 340,
+      loyaltyClubCardId: '70010000504',
+      loyaltyClubs: [
+        {
+          id: 8801,
+          loyaltyClubId: CLUB,
+          loyaltyClubDriverId: 3,
+          loyaltyCardId: '70010000504',
+          loyaltyClubExpiration: '2099-12-31T00:00:00.000Z',
+          loyaltyVerificationStatus: 2,
+        },
+      ],
     },
   ]) as Shopper[];

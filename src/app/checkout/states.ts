@@ -1,3 +1,4 @@
+import { Injector, inject } from '@angular/core';
 import { Ng2StateDeclaration } from '@uirouter/angular';
 import { PAGE_ACCESS } from '../frame/routing/page-access';
 import { Screen, screen } from '../frame/routing/screen';
@@ -22,6 +23,13 @@ export const states: Ng2StateDeclaration[] = [
     url: '/checkout',
     view: 'checkout',
     data: { stateAccess: USER_VERIFIED, bodyClass: 'checkout', metaTags: { title: 'Checkout' } },
+    resolve: {
+      validateLoyaltyExpirationDate: async () => {
+        const injector = inject(Injector);
+        const { MembershipExpiry } = await import('../loyalty/membership-expiry');
+        return injector.get(MembershipExpiry).validateLoyaltyExpirationDate();
+      },
+    },
     load: unbuilt,
   }),
   screen({

@@ -4,7 +4,7 @@ import type { UserLoyaltyClub, UserSettings } from '../account/types';
 import { User } from '../account/user';
 import { Api } from '../frame/api/api';
 import { Config } from '../frame/config/config';
-import { LOYALTY_CLUB_DRIVERS, LoyaltyClubDriver } from './enums';
+import { LOYALTY_CLUB_DRIVERS, LoyaltyClubDriver, RETAILER_PROMOTION_EVENTS } from './enums';
 import type { LoyaltyClubConfig, LoyaltyDriver, LoyaltyMonth } from './types';
 
 const PREMIUM_PACKAGE = 16;
@@ -47,6 +47,16 @@ export class Loyalty {
     return !!this.config.retailer?.premiumFeaturesEnabled?.includes(PREMIUM_PACKAGE);
   }
 
+  /** The retailer's promotion is one for this shopper: who is logged in has registered already. */
+  isRetailerPromotionActive(): boolean {
+    const { promotion } = this.config.retailer ?? {};
+    if (!promotion || !this.user.getUserLoginData()) return !!promotion;
+    const { id, eligiblePromotions = [] } = this.user.settings;
+    return (
+      promotion.eventType !== RETAILER_PROMOTION_EVENTS.REGISTER && (!id || eligiblePromotions.includes(promotion.id))
+    );
+  }
+
   /** How many specials the clubs have. */
   getSpecialsLoyalty(clubIds: number[], size: number): Promise<{ total: number }> {
     const filters = {
@@ -71,10 +81,9 @@ export class Loyalty {
     return { ...answer, points: Number(points) % 1 ? Number(points).toFixed(decimals) : points };
   }
 
-  /** Ends a membership; the shopper's record is read again. */
-  async deleteMembership(membershipId: number): Promise<void> {
-    await this.api.request({ method: 'DELETE', url: `${MEMBERSHIPS}/${membershipId}` });
-    await this.user.getUserSettings(true);
+  /** Ends a membership; the shopper's record is to be read again. */
+  deleteMembership(membershipId: number): Promise<unknown> {
+    return this.api.request({ method: 'DELETE', url: `${MEMBERSHIPS}/${membershipId}` });
   }
 
   /** Has the back end end a membership that has run out, where the provider wants that. */

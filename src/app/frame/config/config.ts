@@ -16,7 +16,7 @@ import { Root } from '../root';
 import { AdvancedAreaSettings, advancedAreaSettings } from './advanced-area';
 import { Retailer } from './retailer';
 import { showRetailer } from './show-retailer';
-import type { ByLanguage } from './settings';
+import type { ByLanguage, Settings } from './settings';
 import { queryOf, readStartAddress, withParams } from './start-address';
 import type { ApprovedCookies, Area, Branch, HeavyPackageLimit, RetailerSettings } from './types';
 
@@ -185,6 +185,11 @@ export class Config extends PageData {
     if (language === this.wantedLanguage) this.applyLanguage(language);
     const url = this.location.path();
     if (dropFromAddress && queryOf(url).has('lang')) this.location.replaceState(withParams(url, { lang: null }));
+  }
+
+  /** The retailer's settings as the chosen branch has them. */
+  getBranchSettings({ settings, branches }: RetailerSettings = this.retailer!): Settings {
+    return { ...settings, ...branches.find(({ id }) => id === this.branch?.id)?.settings };
   }
 
   /** The chosen area's record. */

@@ -1,6 +1,6 @@
 import { Component, inject, input } from '@angular/core';
 import { User } from '../../account/user';
-import { getDeliveryTypeText } from '../../areas/delivery-type-text';
+import { getDeliveryTypeText } from '../../areas/delivery-methods';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { QvDialog } from '../../frame/dialogs/qv-dialog/qv-dialog';
 import { FILTERS } from '../../frame/filters/filters';

@@ -1,3 +1,4 @@
+import { settings } from '../frame/filters/settings';
 import { DELIVERY_TYPES, DeliveryType } from './enums';
 
 const { DELIVERY, EXPRESS_DELIVERY, PICKUP, PICK_AND_GO, SCAN_AND_GO } = DELIVERY_TYPES;
@@ -12,3 +13,10 @@ const TEXTS: Record<DeliveryType, 'delivery' | 'pickup'> = {
 
 /** The part of a text's key that says how an order reaches the shopper. */
 export const getDeliveryTypeText = (type?: DeliveryType): 'delivery' | 'pickup' | '' => (type && TEXTS[type]) ?? '';
+
+/** Which ways of getting an order the retailer has anywhere. */
+export function getRetailerSupportedDeliveryMethod(): { isPickupSupported: boolean; isDeliverySupported: boolean } {
+  const open = (settings.retailer?.branches ?? []).filter(({ isDisabled }) => !isDisabled);
+  const types = open.flatMap(({ areas = [] }) => areas.map(({ deliveryTypeId }) => deliveryTypeId));
+  return { isPickupSupported: types.includes(PICKUP), isDeliverySupported: types.includes(DELIVERY) };
+}

@@ -1,0 +1,97 @@
+import type { LoyaltyDriver, LoyaltyMonth } from '../../src/app/loyalty/types.ts';
+import { PICTURES } from './pictures.ts';
+import { texts } from './texts.ts';
+
+/** The club whose members get some specials. */
+export const CLUB = 1;
+
+/** Ids of the products that stand for a membership in the cart. */
+export const MEMBERSHIP_PRODUCTS = { join: 9011, renewal: 9012 };
+
+const named = (en: string, he: string) => ({ en, he });
+const colours = { textColor: '#1d2320', backgroundColor: '#e6f4ec' };
+
+/** The sample retailer's own club: a hundred points are worth five shekels. */
+export const driver: LoyaltyDriver = {
+  id: 11,
+  loyaltyClubDriverId: 3,
+  name: 'Green Basket Club',
+  isActive: true,
+  isLookupOnly: false,
+  isRegisterOnly: false,
+  loyaltyClubIds: [CLUB],
+  loyaltyFullDetailsUrl: '/loyalty-terms',
+  loyaltyPageDesign: {},
+  clientConfig: {
+    pointsDecimalRound: 1,
+    isRenewActive: true,
+    addBarcodeOnLoyaltyMobile: true,
+    showCashbackLabel: true,
+    joinClub: texts('Join the club', 'הצטרפות למועדון'),
+    connectClub: texts('Connect my card', 'חיבור הכרטיס שלי'),
+    promotionSentence: 'Member prices every week, and points on every order',
+    product: {
+      registerRetailerProductId: MEMBERSHIP_PRODUCTS.join,
+      renewRetailerProductId: MEMBERSHIP_PRODUCTS.renewal,
+      renewProductPrice: 29,
+    },
+    text: {
+      joinOrConnectMainTitle: 'Green Basket Club',
+      joinOrConnectSubtitle: 'Member prices every week, and points on every order.',
+      customerSavingLabel: 'As a member you save',
+      customerCouldSaveLabel: 'Members save',
+    },
+    banners: { loyaltyClubPicture: `${PICTURES}/scenes/fresh.svg` },
+    bannersMap: {},
+    loyaltyClubs: {
+      [CLUB]: {
+        pointsToCashback: true,
+        pointsToCashbackRatio: 0.05,
+        pointsToCashbackAmount: 100,
+        cashbackAmount: 5,
+        moneyToPointRatio: 1,
+        minPointsNum: 100,
+        isMinPointsRequired: true,
+        banners: {},
+        loyaltyPages: {
+          visibility: { tex: named('points', 'נקודות'), clubPointIcon: `${PICTURES}/icons/seedling.svg` },
+          accumulatedPointElementInCartComponent: {
+            isActive: true,
+            textNames: named('points with this order', 'נקודות בהזמנה הזו'),
+            ...colours,
+          },
+          menu: {
+            isActive: true,
+            ...colours,
+            icon: `${PICTURES}/icons/seedling.svg`,
+            personalMessageText: named('Hello {first name}', 'שלום {first name}'),
+            pointsAccumulationText: {
+              textZeroPoints: named('Your first points come with your next order', 'הנקודות הראשונות בהזמנה הבאה'),
+              textAccumulatedPoints: named('You have {points amount} points', 'צברת {points amount} נקודות'),
+            },
+          },
+        },
+      },
+    },
+  },
+};
+
+/** What the member gained and spent in the last three months. */
+export function transactions(now: Date): LoyaltyMonth[] {
+  return [0, 1, 2].map(ago => {
+    const month = new Date(Date.UTC(now.getUTCFullYear(), now.getUTCMonth() - ago));
+    const day = (date: number) => new Date(month.getTime() + (date - 1) * 86_400_000).toISOString().slice(0, 19);
+    const gained = 180 - ago * 40;
+    return {
+      Date: day(1),
+      TotalPointsTotalLoad: gained,
+      TotalApprovedSum: ago === 1 ? 5 : 0,
+      Transactions: [
+        { ActivityDate: day(1), SupplierName: 'Green Basket Tel Aviv', PointsTotalLoad: gained, ApprovedSum: 0 },
+        ...(ago === 1
+          ? [{ ActivityDate: day(2), SupplierName: 'Green Basket online', PointsTotalLoad: 0, ApprovedSum: 5 }]
+          : []),
+      ],
+    };
+  });
+}

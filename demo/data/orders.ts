@@ -1,0 +1,195 @@
+import type { CartLineType } from '../../src/app/cart/enums.ts';
+import type { OrderStatus } from '../../src/app/orders/enums.ts';
+import type { Order, OrderLine, PackageStatus } from '../../src/app/orders/types.ts';
+import { DELIVERY_PRODUCTS } from './branches.ts';
+import { type Catalog, type Product, productNamed } from './products.ts';
+import type { Shopper } from './users.ts';
+
+const DAY = 86_400_000;
+const HOUR = DAY / 24;
+
+interface Sample {
+  owner: number;
+  status: OrderStatus;
+  /** Days from today. */
+  placed: number;
+  /** Days from today and hour; none for a delivery within three business days. */
+  slot?: [day: number, hour: number];
+  area: number;
+  isPickup?: boolean;
+  /** By product: kilograms or pieces. */
+  basket: Record<string, number>;
+  boxes?: PackageStatus[];
+}
+
+const boxes = (...statuses: PackageStatus['deliveryProviderStatus'][]): PackageStatus[] =>
+  statuses.map((deliveryProviderStatus, at) => ({ deliveryProviderStatus, boxRequestReference: `GB${70_412 + at}IL` }));
+
+/** NEW 1, CHARGED 2, DELIVERED 3, CANCELLED 4, PROCESSING 6. */
+const samples: Sample[] = [
+  {
+    owner: 501,
+    status: 3,
+    placed: -52,
+    slot: [-51, 10],
+    area: 101,
+    basket: { 'Fresh milk 3%': 2, 'Challah for Shabbat': 2, Bananas: 1.12, 'Turkish coffee with cardamom': 1 },
+  },
+  {
+    owner: 501,
+    status: 4,
+    placed: -31,
+    slot: [-30, 18],
+    area: 101,
+    basket: { 'Espresso beans, dark roast': 2, 'Labneh with olive oil': 1 },
+  },
+  {
+    owner: 501,
+    status: 3,
+    placed: -16,
+    slot: [-15, 12],
+    area: 105,
+    isPickup: true,
+    basket: { 'Chicken breast fillet': 1.8, 'Hummus with whole chickpeas': 2, 'Pita, pack of ten': 1, Lemons: 0.6 },
+  },
+  {
+    owner: 501,
+    status: 3,
+    placed: -8,
+    slot: [-7, 16],
+    area: 101,
+    basket: {
+      Tomatoes: 1.2,
+      Cucumbers: 0.88,
+      'Cottage cheese 5%': 3,
+      'Eggs, large, dozen': 1,
+      'Sliced white bread': 1,
+    },
+    boxes: boxes(9),
+  },
+  {
+    owner: 502,
+    status: 6,
+    placed: -1,
+    slot: [0, 20],
+    area: 102,
+    basket: { 'Coffee capsules, lungo': 6, 'Fresh milk 1%': 8, Bananas: 3.2 },
+    boxes: boxes(7),
+  },
+  {
+    owner: 503,
+    status: 2,
+    placed: -3,
+    area: 201,
+    basket: { 'Extra virgin olive oil, cold pressed': 2, 'Tuna in olive oil': 3 },
+    boxes: boxes(8, 8, 7),
+  },
+  {
+    owner: 501,
+    status: 1,
+    placed: 0,
+    slot: [2, 10],
+    area: 101,
+    basket: {
+      Tomatoes: 1.5,
+      Cucumbers: 1.1,
+      'Fresh milk 3%': 2,
+      'Eggs, large, dozen': 1,
+      'Sourdough with rye': 1,
+      Strawberries: 2,
+    },
+  },
+];
+
+/** An order and what the delivery provider knows of it. */
+export interface PlacedOrder extends Order {
+  userId: number;
+  boxes: PackageStatus[];
+}
+
+/** What the sample shoppers have ordered, the newest last. */
+export function createOrders({ products }: Catalog, shoppers: Shopper[], now: Date): PlacedOrder[] {
+  const today = Math.floor(now.getTime() / DAY) * DAY;
+  const at = (day: number, hour: number) => new Date(today + day * DAY + hour * HOUR).toISOString();
+  return samples.map(({ owner, status, placed, slot, area, isPickup, basket, boxes = [] }, index) => {
+    const { addresses, creditCards } = shoppers.find(({ id }) => id === owner)!;
+    const { text1 = '', city = '', zipCode } = addresses![0];
+    const id = 48_200 + index * 37;
+    const lines = Object.entries(basket).map(([name, quantity], at) =>
+      lineOf(productNamed(products, name), quantity, id * 100 + at),
+    );
+    const fee = products.find(each => each.id === DELIVERY_PRODUCTS.scheduled)!;
+    if (!isPickup) lines.push(lineOf(fee, 1, id * 100 + 99, 2));
+    const isDone = status === 2 || status === 3;
+    const sum = (field: 'totalPrice' | 'taxAmount') => cents(lines.reduce((all, line) => all + line[field]!, 0));
+    const totalAmount = sum('totalPrice');
+    return {
+      id,
+      userId: owner,
+      cartId: 5000 + index,
+      branchId: area < 200 ? 1 : 2,
+      branchAreaId: area,
+      branchDeliveryTypeId: isPickup ? 2 : 1,
+      branchAreaTypeId: isPickup ? 5 : 1,
+      timePlaced: new Date(Math.min(now.getTime() + placed * DAY, now.getTime() - HOUR / 4)).toISOString(),
+      deliveryTimeTypeId: slot ? 1 : 3,
+      ...(slot
+        ? { shippingTimeFrom: at(...slot), shippingTimeTo: at(slot[0], slot[1] + 2) }
+        : { deliveryTimeDaysRange: 3 }),
+      statusId: status,
+      aisleStatuses: [],
+      isCustomerEditBlocked: false,
+      substitutePreferences: 1,
+      fixedAddress: isPickup ? 'Dizengoff St 120, Tel Aviv' : `${text1}, ${city}`,
+      addressText: text1,
+      city,
+      zipCode,
+      itemsCount: Object.keys(basket).length,
+      totalAmount,
+      totalTax: sum('taxAmount'),
+      deliveryFee: isPickup ? 0 : fee.branch.regularPrice,
+      initialCheckoutCharge: totalAmount,
+      overallCharged: isDone ? totalAmount : undefined,
+      amountCharged: isDone ? totalAmount : undefined,
+      paymentData: {
+        mainPayment: {
+          paymentMethodId: 2,
+          lastFourDigits: creditCards?.[0]?.lastFourDigits ?? '4242',
+          initialAmount: totalAmount,
+          amountCharged: isDone ? totalAmount : null,
+        },
+        secondaryPayments: [],
+      },
+      lines,
+      boxes,
+    };
+  });
+}
+
+function lineOf(product: Product, quantity: number, id: number, type: CartLineType = 1): OrderLine {
+  const { regularPrice = 0, salePrice, taxAmount = 0 } = product.branch;
+  const totalPrice = cents((salePrice ?? regularPrice) * quantity);
+  const category = product.family.categoriesPaths?.[0][0];
+  return {
+    id,
+    type,
+    product,
+    productId: product.productId,
+    name: product.names[2].short,
+    isPseudo: false,
+    isCase: false,
+    categoryId: category?.id,
+    categoryName: category?.names?.[2],
+    quantity,
+    weighableProductUnits:
+      product.isWeighable && product.weight ? Math.max(1, Math.round(quantity / product.weight)) : undefined,
+    regularPrice,
+    totalPrice,
+    taxAmount: cents(totalPrice - totalPrice / (1 + taxAmount)),
+    isLineWithSale: !!salePrice,
+    status: 1,
+    comments: '',
+  };
+}
+
+const cents = (amount: number) => Math.round(amount * 100) / 100;

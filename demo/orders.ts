@@ -1,0 +1,106 @@
+import type { FastifyReply, FastifyRequest } from 'fastify';
+import { loggedIn } from './account.ts';
+import type { PlacedOrder } from './data/orders.ts';
+import { type Routes, ids, int, record } from './forms.ts';
+import type { State } from './state.ts';
+
+const ofUser = '/retailers/:rid/users/:uid';
+const V2 = '/v2/retailers/:rid';
+const NEW = 1;
+const CANCELLED = 4;
+
+/** Placed orders and their way to the shopper. */
+export function orderRoutes(api: Routes, state: State): void {
+  /** The sender's order, else refuses. */
+  const find = (request: FastifyRequest, reply: Pick<FastifyReply, 'code'>): PlacedOrder | undefined => {
+    const shopper = loggedIn(state, request, reply);
+    const { id } = request.params as { id: number };
+    const order = state.orders.find(each => each.id === id && each.userId === shopper?.id);
+    if (shopper && !order) reply.code(404).send({ error: 'Order not found' });
+    return order;
+  };
+  const ordersOf = (id: number) => state.orders.filter(({ userId }) => userId === id).reverse();
+  const shown = ({ boxes: _, ...order }: PlacedOrder) => order;
+
+  api.get(`${ofUser}/lastOrder`, { schema: { params: ids('rid', 'uid') } }, (request, reply) => {
+    const shopper = loggedIn(state, request, reply);
+    if (!shopper) return reply;
+    const [last] = ordersOf(shopper.id);
+    return reply.send(last ? shown(last) : null);
+  });
+  api.get(
+    `${ofUser}/orders`,
+    { schema: { params: ids('rid', 'uid'), querystring: record({ start: int, max: int }) } },
+    (request, reply) => {
+      const shopper = loggedIn(state, request, reply);
+      const { start, max } = request.query;
+      return shopper
+        ? ordersOf(shopper.id)
+            .slice(start, start + max)
+            .map(shown)
+        : reply;
+    },
+  );
+  api.get(`${ofUser}/orders/:id/status`, { schema: { params: ids('rid', 'uid', 'id') } }, (request, reply) => {
+    const order = find(request, reply);
+    if (!order) return reply;
+    const { lines: _, ...status } = shown(order);
+    return status;
+  });
+  api.get(
+    `${V2}/branches/:bid/users/:uid/orders/:id`,
+    { schema: { params: ids('rid', 'bid', 'uid', 'id') } },
+    (request, reply) => {
+      const order = find(request, reply);
+      return order ? shown(order) : reply;
+    },
+  );
+  api.post(
+    `${V2}/branches/:bid/users/:uid/orders/:id/_cancel`,
+    { schema: { params: ids('rid', 'bid', 'uid', 'id') } },
+    (request, reply) => {
+      const order = find(request, reply);
+      if (!order) return reply;
+      if (order.statusId !== NEW) return reply.code(409).send({ error: 'Your order can no longer be changed' });
+      order.statusId = CANCELLED;
+      return {};
+    },
+  );
+  api.get(`${V2}/orders/:id/isCustomerEditBlocked`, { schema: { params: ids('rid', 'id') } }, (request, reply) => {
+    const order = find(request, reply);
+    return order ? { isCustomerEditBlocked: !!order.isCustomerEditBlocked } : reply;
+  });
+
+  for (const step of ['reopen', 'cancelEdit']) {
+    api.patch(
+      `${ofUser}/orders/:id/${step}/:cart`,
+      { schema: { params: ids('rid', 'uid', 'id', 'cart') } },
+      (request, reply) => {
+        const order = find(request, reply);
+        const cart = state.carts.get(request.params.cart);
+        if (!order) return reply;
+        if (!cart) return reply.code(404).send({ error: 'Cart not found' });
+        if (step === 'reopen' && order.statusId !== NEW) {
+          return reply.code(409).send({ error: 'Your order can no longer be changed' });
+        }
+        cart.editOrderId = step === 'reopen' ? order.id : undefined;
+        return {};
+      },
+    );
+  }
+
+  // Whoever has the number from a message may follow the order, without logging in.
+  const delivery = `${V2}/delivery/order/:id`;
+  api.get(delivery, { schema: { params: ids('rid', 'id') } }, ({ params }, reply) => {
+    const order = state.orders.find(({ id }) => id === params.id);
+    if (!order?.boxes.length) return reply.send(null);
+    const { firstName, lastName } = state.shoppers.find(({ id }) => id === order.userId)!;
+    const { id, city, addressText } = order;
+    return { id, friendlyName: `${firstName} ${lastName}`, city, addressText };
+  });
+  api.get(
+    `${delivery}/status-order-boxes`,
+    { schema: { params: ids('rid', 'id'), headers: { type: 'object', required: ['api-version'] } } },
+    ({ params }) => state.orders.find(({ id }) => id === params.id)?.boxes ?? [],
+  );
+}

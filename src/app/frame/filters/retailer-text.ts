@@ -1,0 +1,18 @@
+import type { Culture } from '../../translations/languages';
+import { settings } from './settings';
+import { translate } from './translate';
+
+/**
+ * The retailer's own text in the current language, else the app's under that key. Each replacement's key stands in it
+ * for a value, once.
+ */
+export function getTextByLangAndReplaceParams(
+  texts: Partial<Record<Culture, string>> | undefined,
+  fallbackKey: string,
+  replacements: { key: string; value: string | number }[] = [],
+): string {
+  return replacements.reduce(
+    (text, { key, value }) => text.replace(key, () => String(value)),
+    texts?.[settings.language.culture] || translate(fallbackKey),
+  );
+}

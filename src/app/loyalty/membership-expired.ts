@@ -1,0 +1,62 @@
+import { formatDate } from '@angular/common';
+import { Component, inject, input } from '@angular/core';
+import type { UserLoyaltyClub, UserSettings } from '../account/types';
+import { MDesign } from '../frame/dialogs/m-design';
+import { QvDialog } from '../frame/dialogs/qv-dialog/qv-dialog';
+import { getDateFormat } from '../frame/filters/dates';
+import { FILTERS } from '../frame/filters/filters';
+import type { LoyaltyDriver } from './types';
+
+export type ExpiryAnswer = 'renew' | 'findCustomer' | 'deleteLoyalty';
+
+/** A membership has run out: answers what the shopper wants to do about it. */
+@Component({
+  selector: 'qv-membership-expired',
+  imports: [FILTERS, QvDialog],
+  template: `
+    <qv-dialog>
+      <h2>
+        {{ 'Your membership has expired' | translate }}
+        <br />
+        {{ driver().name | translate }}
+      </h2>
+      <p>{{ 'Hello' | translate }} {{ userData().firstName }},</p>
+      <p>{{ 'Your club membership has expired on' | translate }} {{ end }}.</p>
+      <p>
+        {{ 'Membership number' | translate }}:
+        <b>
+          <bdi>{{ userLoyalty().loyaltyCardId }}</bdi>
+        </b>
+      </p>
+      <p>{{ 'Renew you membership and enjoy exclusive benefits and discounts' | translate }}.</p>
+      @if (driver().clientConfig?.isRenewActive) {
+        <button type="button" class="button wide" actions (click)="answer('renew')">
+          {{ 'Renew membership' | translate }} - {{ driver().clientConfig?.product?.renewProductPrice ?? 0 | currency }}
+        </button>
+      }
+      <button type="button" class="button second wide" actions (click)="answer('findCustomer')">
+        {{ 'Enter a valid number' | translate }}
+      </button>
+      @if (!driver().clientConfig?.isRegisterToClubObligation) {
+        <button type="button" class="button text wide" actions (click)="answer('deleteLoyalty')">
+          {{ 'No thanks, continue shopping' | translate }}
+        </button>
+      }
+    </qv-dialog>
+  `,
+  styles: 'p { margin-block-start: var(--s3); }',
+})
+export class MembershipExpired {
+  private readonly design = inject(MDesign);
+  readonly userData = input.required<UserSettings>();
+  readonly userLoyalty = input.required<UserLoyaltyClub>();
+  readonly driver = input.required<LoyaltyDriver>();
+
+  protected answer(answer: ExpiryAnswer): void {
+    this.design.hide(answer);
+  }
+
+  protected get end(): string {
+    return formatDate(this.userLoyalty().loyaltyClubExpiration!, getDateFormat(), 'en', 'UTC');
+  }
+}

@@ -1,0 +1,87 @@
+import { Injectable, inject } from '@angular/core';
+import { StateService } from '@uirouter/angular';
+import type { UserLoyaltyClub, UserSettings } from '../account/types';
+import { User } from '../account/user';
+import { Cart } from '../cart/cart';
+import { CART_LINE_TYPES } from '../cart/enums';
+import { lineKey } from '../cart/line';
+import { Retailer } from '../frame/config/retailer';
+import { MDesign } from '../frame/dialogs/m-design';
+import { translate } from '../frame/filters/translate';
+import { Address } from '../frame/routing/address';
+import { Loyalty } from './loyalty';
+import type { ExpiryAnswer } from './membership-expired';
+import type { LoyaltyDriver } from './types';
+
+/** What a shopper whose membership has run out does about it before paying. */
+@Injectable({ providedIn: 'root' })
+export class MembershipExpiry {
+  private readonly address = inject(Address);
+  private readonly cart = inject(Cart);
+  private readonly design = inject(MDesign);
+  private readonly loyalty = inject(Loyalty);
+  private readonly retailer = inject(Retailer);
+  private readonly state = inject(StateService);
+  private readonly user = inject(User);
+
+  /** Rejects when the checkout is to stay closed: with true after a membership was given up. */
+  async validateLoyaltyExpirationDate(): Promise<void> {
+    const [userData, { loyaltyClubDrivers = [] }] = await Promise.all([
+      this.user.getUserSettings(),
+      this.retailer.getRetailerSettings(),
+    ]);
+    for (const userLoyalty of [...(userData.loyaltyClubs ?? [])]) {
+      const driver = loyaltyClubDrivers.find(
+        ({ loyaltyClubDriverId }) => loyaltyClubDriverId === userLoyalty.loyaltyClubDriverId,
+      );
+      const { loyaltyClubExpiration: end } = userLoyalty;
+      const hasExpired = !!end && Date.parse(end) < Date.now();
+      // One whose driver the retailer has given up can't be renewed.
+      if (driver && hasExpired && !driver.clientConfig?.extendedLoyaltyClub && !this.isBeingRenewed(driver)) {
+        await this.ask(userData, userLoyalty, driver);
+      }
+    }
+  }
+
+  private isBeingRenewed({ clientConfig }: LoyaltyDriver): boolean {
+    const id = clientConfig?.product?.renewRetailerProductId;
+    return !!id && lineKey(id) in this.cart.lines;
+  }
+
+  private async ask(userData: UserSettings, userLoyalty: UserLoyaltyClub, driver: LoyaltyDriver): Promise<void> {
+    const load = () => import('./membership-expired').then(m => m.MembershipExpired);
+    const answer = await this.design
+      .dialog<unknown, ExpiryAnswer>({ load, inputs: { userData, userLoyalty, driver } })
+      .catch(reason => {
+        if (reason === undefined && this.address.entry.position) this.address.back();
+        throw reason;
+      });
+    if (answer === 'renew') return this.renew(userLoyalty, driver);
+    if (answer !== 'findCustomer' && answer !== 'deleteLoyalty') return;
+    await this.loyalty.deleteMembership(userLoyalty.id);
+    // First: reading that the card is gone reloads the app where it is.
+    if (answer === 'findCustomer') await this.state.go('app.loyaltyClub').catch(() => undefined);
+    await this.user.getUserSettings(true);
+    // They cost what they cost without the club.
+    for (const line of Object.values(this.cart.lines)) this.cart.quantityChanged(line);
+    throw true;
+  }
+
+  private async renew(membership: UserLoyaltyClub, driver: LoyaltyDriver): Promise<void> {
+    const id = driver.clientConfig?.product?.renewRetailerProductId;
+    if (!id) return;
+    const renewData = { customerId: membership.loyaltyCardId, retailerLoyaltyClubDriverId: driver.id };
+    await this.cart.addLine({
+      product: { id },
+      quantity: 1,
+      type: CART_LINE_TYPES.REGISTER_LOYALTY,
+      metaData: JSON.stringify({ club: membership.loyaltyClubId, renewData }),
+    });
+    const texts = [
+      'Your membership has been renewed successfully',
+      'You can enjoy from the club benefits in this order',
+    ];
+    await this.design.alert(texts.map(text => `${translate(text)}.`).join('\n'));
+    await this.user.getUserSettings(true);
+  }
+}

@@ -1,0 +1,42 @@
+import { Injectable, inject } from '@angular/core';
+import { StateService } from '@uirouter/angular';
+import { User } from '../account/user';
+import { Config } from '../frame/config/config';
+import { Openers } from '../frame/dialogs/openers';
+import { Root } from '../frame/root';
+import { Loyalty } from './loyalty';
+
+/** Brings the shopper's memberships up to date after a login. */
+@Injectable({ providedIn: 'root' })
+export class MembershipSync {
+  private readonly config = inject(Config);
+  private readonly loyalty = inject(Loyalty);
+  private readonly openers = inject(Openers);
+  private readonly root = inject(Root);
+  private readonly state = inject(StateService);
+  private readonly user = inject(User);
+
+  /** `force` also connects a shopper whom the provider has refused before. */
+  async syncLoyaltyMembership(force?: boolean): Promise<void> {
+    const { retailer } = this.config;
+    if (!retailer || !this.user.getUserLoginData()) return;
+    this.root.refreshObligo = true;
+    const settings = await this.user.getUserSettings();
+    const { isExternalLoyaltyClubRegistrationEnabled, externalLoyaltyClubRegistrationUrl = '' } = retailer.settings;
+    if (isExternalLoyaltyClubRegistrationEnabled === 'true' && !settings.foreignId) {
+      await this.openers.goToLoyaltyIFrameDialog(externalLoyaltyClubRegistrationUrl, settings);
+      return;
+    }
+    const { isActive, clientConfig } = retailer.loyaltyClubDriver ?? {};
+    if (!isActive) return;
+    if (settings.loyaltyClubs?.length) {
+      const { isExpired } = await this.loyalty.syncExpiredLoyaltyUser(settings);
+      if (!isExpired) await this.loyalty.loyaltyClubAutoRenew(settings);
+      return;
+    }
+    await this.loyalty.loyaltyClubAutoConnect({ force });
+    if (clientConfig?.isRegisterToClubObligation) {
+      this.state.go(this.loyalty.clubPage, { showRegistrationForm: true });
+    }
+  }
+}
