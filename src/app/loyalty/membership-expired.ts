@@ -14,12 +14,10 @@ export type ExpiryAnswer = 'renew' | 'findCustomer' | 'deleteLoyalty';
   selector: 'qv-membership-expired',
   imports: [FILTERS, QvDialog],
   template: `
-    <qv-dialog>
-      <h2>
-        {{ 'Your membership has expired' | translate }}
-        <br />
-        {{ driver().name | translate }}
-      </h2>
+    <qv-dialog [heading]="'Your membership has expired' | translate">
+      <p>
+        <b>{{ driver().name | translate }}</b>
+      </p>
       <p>{{ 'Hello' | translate }} {{ userData().firstName }},</p>
       <p>{{ 'Your club membership has expired on' | translate }} {{ end }}.</p>
       <p>
@@ -44,7 +42,7 @@ export type ExpiryAnswer = 'renew' | 'findCustomer' | 'deleteLoyalty';
       }
     </qv-dialog>
   `,
-  styles: 'p { margin-block-start: var(--s3); }',
+  styles: 'p + p { margin-block-start: var(--s3); }',
 })
 export class MembershipExpired {
   private readonly design = inject(MDesign);

@@ -1,0 +1,49 @@
+import type { Page } from '@playwright/test';
+import type { Demo } from '../demo/server.ts';
+import { expect, test } from './shop.ts';
+
+/** The sample shopper with an open order, which the cart edits. */
+async function editOrder(page: Page, { state }: Demo, stored: Record<string, string>) {
+  const order = state.orders.findLast(({ userId, statusId }) => userId === 501 && statusId === 1)!;
+  state.sessions.set('token', 501);
+  state.carts.set(1, { id: 1, owner: 501, lines: new Map(), editOrderId: order.id });
+  const login = { serverCartId: '1', userLoginData: '{"uid":501,"token":"token","email":""}' };
+  await page.addInitScript(
+    values => {
+      if (sessionStorage['begun']) return;
+      sessionStorage['begun'] = 'yes';
+      Object.assign(localStorage, values);
+    },
+    { ...login, ...stored },
+  );
+  await page.goto('/');
+  return order;
+}
+
+const inCart = ({ state }: Demo) =>
+  [...state.carts.get(1)!.lines.values()].map(({ retailerProductId }) => retailerProductId).sort();
+
+test('an edit that needs another branch goes on there, with the order’s products in the cart', async ({
+  page,
+  demo,
+}) => {
+  const branch = { zentaroBranchId: '2', zentaroBranchAreaId: '201' };
+  const order = await editOrder(page, demo, { ...branch, zentaroAddEditOrderLines: '1' });
+  await page.getByRole('button', { name: 'OK' }).click();
+  await expect(page).toHaveURL(/\/cart/, { timeout: 15_000 });
+  await expect
+    .poll(() => inCart(demo), { timeout: 15_000 })
+    .toEqual(order.lines!.map(({ product }) => product!.id).sort());
+  expect(
+    await page.evaluate(() => [localStorage['zentaroBranchId'], localStorage['zentaroAddEditOrderLines']]),
+  ).toEqual(['1', undefined]);
+  await expect(page.getByRole('alertdialog')).toBeHidden();
+});
+
+test('an order that the shop has begun to pack is let go', async ({ page, demo }) => {
+  demo.state.orders.at(-1)!.aisleStatuses = [{ status: 6 }];
+  await editOrder(page, demo, {});
+  await page.getByRole('button', { name: 'OK' }).click();
+  await expect(page.getByRole('alertdialog')).toContainText('Your order can no longer be changed');
+  expect(demo.state.carts.get(1)!.editOrderId).toBeUndefined();
+});

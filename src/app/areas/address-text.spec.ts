@@ -1,0 +1,57 @@
+import { TestBed } from '@angular/core/testing';
+import { Api } from '../frame/api/api';
+import { Config } from '../frame/config/config';
+import { AddressService } from './address-service';
+import { compiledUserAddress, getAddressFromAutocomplete } from './address-text';
+import { getCountries, getCountryAutocompleteOptions, getCountryCode } from './countries';
+
+const component = (long_name: string, ...types: string[]) => ({ long_name, short_name: '', types });
+
+it('reads the parts of a proposed place', () => {
+  expect(getAddressFromAutocomplete({})).toEqual({});
+  const components = [
+    component('Bath', 'postal_town'),
+    component('Milsom St', 'route'),
+    component('BA1', 'postal_code'),
+  ];
+  expect(getAddressFromAutocomplete({ address_components: components })).toEqual({
+    country: undefined,
+    city: 'Bath',
+    zipCode: 'BA1',
+    text1: 'Milsom St',
+    text2: 'Milsom St',
+  });
+});
+
+it('writes an address in one line', () => {
+  const home = { text1: '', text2: '3 Milsom St', city: 'Bath' };
+  expect(compiledUserAddress({ addresses: [home] })).toBe('3 Milsom St Bath');
+  expect(compiledUserAddress({ addresses: [home] }, { text1: 'Here', country: 'Israel' })).toBe('Here Israel');
+  expect(compiledUserAddress({ addresses: [] }, home)).toBeUndefined();
+});
+
+it('knows countries by their names', () => {
+  expect(getCountryCode('isRAEL')).toBe('IL');
+  expect(getCountryCode('Atlantis')).toBeNull();
+  expect(getCountries()).toContainEqual({ name: 'France', isoCode: 'FR' });
+  const options = getCountryAutocompleteOptions();
+  expect(options.indexOf('Wales')).toBeGreaterThan(options.indexOf('Scotland'));
+});
+
+it.each([
+  [
+    { buildingNumber: '12', buildingName: 'Mill House', subBuildingName: 'Flat 2' },
+    'Flat 2, Mill House, 12 Milsom St',
+    'Flat 2, Mill House, 12, Milsom St, Bath BA1 1DA, UK',
+  ],
+  [{}, 'Milsom St', 'Milsom St, Bath BA1 1DA, UK'],
+])('names the buildings of a zip code', async (building, text1, description) => {
+  const request = async () => ({ results: [{ street: 'Milsom St', city: 'Bath', country: 'UK', ...building }] });
+  TestBed.configureTestingModule({
+    providers: [
+      { provide: Api, useValue: { request } },
+      { provide: Config, useValue: {} },
+    ],
+  });
+  expect(await TestBed.inject(AddressService).getAddressByZipCode('BA1 1DA')).toMatchObject([{ text1, description }]);
+});

@@ -1,0 +1,112 @@
+import { TestBed } from '@angular/core/testing';
+import { StateService } from '@uirouter/angular';
+import { User } from '../account/user';
+import type { UserSettings } from '../account/types';
+import { Api } from '../frame/api/api';
+import { Config } from '../frame/config/config';
+import type { RetailerSettings } from '../frame/config/types';
+import { Loyalty } from './loyalty';
+import type { LoyaltyDriver } from './types';
+
+/** Row 1 is of type 17 and serves club 7; row 17 is of type 3 and serves club 1. */
+const drivers: LoyaltyDriver[] = [
+  {
+    id: 1,
+    loyaltyClubDriverId: 17,
+    isActive: true,
+    loyaltyClubIds: [7, 9],
+    clientConfig: { loyaltyClubs: { 7: { pointsToCashback: true }, 9: {} } },
+  },
+  {
+    id: 17,
+    loyaltyClubDriverId: 3,
+    loyaltyClubIds: [1],
+    clientConfig: { loyaltyClubs: { 1: { pointsToCashback: true } } },
+  },
+];
+const member = {
+  loyaltyClubs: [
+    { id: 7, loyaltyClubId: 9 },
+    { id: 3, loyaltyClubId: 1 },
+  ],
+};
+
+function start(retailer: Partial<RetailerSettings> = {}, settings: UserSettings = member, isLoggedIn = true) {
+  const request = vi.fn(async (_: unknown): Promise<unknown> => ({}));
+  const go = vi.fn();
+  const getUserSettings = vi.fn();
+  const getUserLoginData = () => (isLoggedIn ? {} : undefined);
+  TestBed.configureTestingModule({
+    providers: [
+      { provide: Api, useValue: { request } },
+      {
+        provide: Config,
+        useValue: { retailer: { loyaltyClubDrivers: drivers, loyaltyClubDriver: drivers[0], ...retailer } },
+      },
+      { provide: StateService, useValue: { go } },
+      { provide: User, useValue: { settings, getUserSettings, getUserLoginData } },
+    ],
+  });
+  return { loyalty: TestBed.inject(Loyalty), request, go, getUserSettings };
+}
+
+it('keeps row, driver type and club apart', () => {
+  const { loyalty } = start();
+  expect(loyalty.getLoyaltyDriver(17)).toBe(drivers[0]);
+  expect(loyalty.getLoyaltyDriver(1)).toBeUndefined();
+  expect(loyalty.isCashbackLoyaltyClub(1)).toBe(drivers[1]);
+  expect(loyalty.isCashbackLoyaltyClub(17)).toBeUndefined();
+  expect([7, 9, 1].map(club => loyalty.getRetailerClubConfig(club))).toEqual([
+    { pointsToCashback: true },
+    null,
+    undefined,
+  ]);
+  expect(loyalty.findUserCashbackLoyaltyClub()).toBe(member.loyaltyClubs[1]);
+});
+
+it.each([
+  [12, undefined, 12],
+  [12.345, 2, '12.35'],
+  [12.345, undefined, '12'],
+  ['12.3', 1, '12.3'],
+  [0, 2, 0],
+])('a balance of %s with %s digits is %s', async (points, digits, shown) => {
+  const { loyalty, request } = start();
+  request.mockResolvedValue({ points, token: 'x' });
+  expect(await loyalty.getUserCashbackPoints(3, digits)).toEqual({ points: shown, token: 'x' });
+  expect(request.mock.calls[0][0]).toMatchObject({ url: expect.stringContaining('/loyalty-clubs/3/_points') });
+});
+
+it.each<[name: string, retailer: Partial<RetailerSettings>, settings: UserSettings, asked: boolean]>([
+  ['a member of such a driver', {}, member, true],
+  ['a shopper outside the clubs', {}, { loyaltyClubs: [] }, false],
+  ['a member where another driver comes first', { loyaltyClubDrivers: [drivers[1], drivers[0]] }, member, false],
+])('an expired membership is looked for with %s: %s', async (_name, retailer, settings, asked) => {
+  const { loyalty, request } = start(retailer);
+  request.mockRejectedValue({ statusCode: 500 });
+  expect(await loyalty.syncExpiredLoyaltyUser(settings)).toEqual({ isExpired: false });
+  expect(request).toHaveBeenCalledTimes(asked ? 1 : 0);
+});
+
+it.each([
+  [{ isDeleted: true, isChanged: true }, 'app.loyaltyClub', 0],
+  [{ isChanged: true }, undefined, 1],
+  [{}, undefined, 0],
+])('a renewal answered with %s', async (answer, page, readings) => {
+  const { loyalty, request, go, getUserSettings } = start();
+  request.mockResolvedValue(answer);
+  await loyalty.loyaltyClubAutoRenew(member);
+  expect(go.mock.calls).toEqual(page ? [[page]] : []);
+  expect(getUserSettings).toHaveBeenCalledTimes(readings);
+});
+
+it.each<[name: string, event: number, settings: UserSettings, isLoggedIn: boolean, active: boolean]>([
+  ['a guest who may register', 1, {}, false, true],
+  ['a shopper who has registered', 1, { id: 5, eligiblePromotions: [8] }, true, false],
+  ['a shopper whom it concerns', 2, { id: 5, eligiblePromotions: [8] }, true, true],
+  ['a shopper whom it doesn’t', 2, { id: 5, eligiblePromotions: [9] }, true, false],
+  ['a shopper of whom nothing is known yet', 2, {}, true, true],
+])('the promotion is one for %s', (_name, eventType, settings, isLoggedIn, active) => {
+  const { loyalty } = start({ promotion: { id: 8, eventType } }, settings, isLoggedIn);
+  expect(loyalty.isRetailerPromotionActive()).toBe(active);
+});

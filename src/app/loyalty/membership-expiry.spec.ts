@@ -1,0 +1,105 @@
+import { TestBed } from '@angular/core/testing';
+import { StateService } from '@uirouter/angular';
+import type { UserLoyaltyClub } from '../account/types';
+import { User } from '../account/user';
+import { Cart } from '../cart/cart';
+import { Api } from '../frame/api/api';
+import { Config } from '../frame/config/config';
+import { Retailer } from '../frame/config/retailer';
+import { MDesign } from '../frame/dialogs/m-design';
+import { Address } from '../frame/routing/address';
+import { MembershipExpiry } from './membership-expiry';
+import type { LoyaltyClientConfig } from './types';
+
+const expired: UserLoyaltyClub = {
+  id: 80,
+  loyaltyClubId: 1,
+  loyaltyClubDriverId: 3,
+  loyaltyCardId: '123',
+  loyaltyClubExpiration: '2020-01-01T00:00:00Z',
+};
+
+interface Situation {
+  clubs?: UserLoyaltyClub[];
+  clientConfig?: LoyaltyClientConfig;
+  lines?: Record<string, unknown>;
+  /** What each dialog is closed with; an error dismisses it. */
+  answers?: unknown[];
+}
+
+function start({ clubs = [expired], clientConfig, lines = { 10: {} }, answers = [] }: Situation) {
+  const done: unknown[] = [];
+  const note =
+    (name: string) =>
+    async (...values: unknown[]) =>
+      void done.push([name, ...values]);
+  const dialog = async () => {
+    done.push('asks');
+    const answer = answers.shift();
+    if (answer instanceof Error) throw undefined;
+    return answer;
+  };
+  const product = { renewRetailerProductId: 77, renewProductPrice: 29 };
+  const drivers = [{ id: 11, loyaltyClubDriverId: 3, clientConfig: clientConfig ?? { product } }];
+  TestBed.configureTestingModule({
+    providers: [
+      { provide: Address, useValue: { entry: { position: 2 }, back: () => done.push('goes back') } },
+      { provide: Api, useValue: { request: ({ method, url }: { method: string; url: string }) => note(method)(url) } },
+      { provide: Cart, useValue: { lines, addLine: note('adds'), quantityChanged: () => done.push('prices') } },
+      { provide: Config, useValue: {} },
+      { provide: MDesign, useValue: { dialog, alert: note('says') } },
+      { provide: Retailer, useValue: { getRetailerSettings: async () => ({ loyaltyClubDrivers: drivers }) } },
+      { provide: StateService, useValue: { go: note('goes to') } },
+      {
+        provide: User,
+        useValue: {
+          getUserSettings: async (force?: boolean) => (force && done.push('reads'), { loyaltyClubs: clubs }),
+        },
+      },
+    ],
+  });
+  const outcome = TestBed.inject(MembershipExpiry)
+    .validateLoyaltyExpirationDate()
+    .then(
+      () => 'opens',
+      reason => reason,
+    );
+  return { outcome, done };
+}
+
+const deleted = ['DELETE', '/v2/retailers/:rid/users/:uid/loyalty-clubs/80'];
+
+it.each<[name: string, situation: Situation, outcome: unknown, done: unknown[]]>([
+  ['no membership', { clubs: [] }, 'opens', []],
+  ['a valid membership', { clubs: [{ ...expired, loyaltyClubExpiration: '2099-01-01T00:00:00Z' }] }, 'opens', []],
+  ['a provider that is gone', { clubs: [{ ...expired, loyaltyClubDriverId: 4 }] }, 'opens', []],
+  ['an extended club', { clientConfig: { extendedLoyaltyClub: true } }, 'opens', []],
+  ['the renewal in the cart', { lines: { 770: {} } }, 'opens', []],
+  ['a dismissed question', { answers: [new Error()] }, undefined, ['asks', 'goes back']],
+  ['a question closed otherwise', { answers: [undefined] }, 'opens', ['asks']],
+  ['a membership given up', { answers: ['deleteLoyalty'] }, true, ['asks', deleted, 'reads', 'prices']],
+  [
+    'another card number',
+    { answers: ['findCustomer'] },
+    true,
+    ['asks', deleted, ['goes to', 'app.loyaltyClub'], 'reads', 'prices'],
+  ],
+  ['a renewal that isn’t sold', { clientConfig: { isRenewActive: true }, answers: ['renew'] }, 'opens', ['asks']],
+])('with %s the checkout…', async (_name, situation, expected, done) => {
+  const { outcome, done: happened } = start(situation);
+  expect(await outcome).toBe(expected);
+  expect(happened).toEqual(done);
+});
+
+it('asks about one membership after another, and renews through the cart', async () => {
+  const { outcome, done } = start({ clubs: [expired, { ...expired, id: 81 }], answers: ['renew', new Error()] });
+  expect(await outcome).toBeUndefined();
+  const renewal = {
+    product: { id: 77 },
+    quantity: 1,
+    type: 4,
+    metaData: '{"club":1,"renewData":{"customerId":"123","retailerLoyaltyClubDriverId":11}}',
+  };
+  const text = 'Your membership has been renewed successfully.\nYou can enjoy from the club benefits in this order.';
+  expect(done).toEqual(['asks', ['adds', renewal], ['says', text], 'reads', 'asks', 'goes back']);
+});
