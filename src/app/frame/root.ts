@@ -15,6 +15,8 @@ export class Root {
   /** The bars show while true. */
   header = true;
   footer = true;
+  /** The retailer wants no choose-area dialog on this page: a given area is taken without asking. */
+  disablePopupOnCurrentRoute = false;
   /** The opening chain has finished. */
   intiDialogClosed = false;
   /** How often each coupon of the shopper's may still be used, by coupon id. */

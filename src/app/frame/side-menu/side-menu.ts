@@ -229,7 +229,7 @@ export class SideMenu implements AfterViewChecked {
     await this.injector
       .get(ChooseAreaDialog)
       .show(true)
-      .catch(() => undefined);
+      ?.catch(() => undefined);
   };
 
   private readonly logout = async () => {
