@@ -4,7 +4,7 @@ import { StateService } from '@uirouter/angular';
 import { DELIVERY_TYPES } from '../areas/enums';
 import { SEARCH_SORT_BOOST_TYPES } from '../catalog/enums';
 import { Api } from '../frame/api/api';
-import type { RequestError } from '../frame/api/types';
+import type { ApiOptions, RequestError } from '../frame/api/types';
 import { Config } from '../frame/config/config';
 import type { Area, RetailerSettings } from '../frame/config/types';
 import { MDesign } from '../frame/dialogs/m-design';
@@ -199,11 +199,15 @@ export class User {
   }
 
   /** Tells the back end the shopper's area; without a user id that of the guest's cart. */
-  setUserArea(area: Area & { branchId?: number; branch?: { id: number } }, userId?: number): Promise<unknown> {
+  setUserArea(
+    area: Area & { branchId?: number; branch?: { id: number } },
+    userId?: number,
+    options?: ApiOptions,
+  ): Promise<unknown> {
     const { id: areaId, name: areaName, deliveryTypeId } = area;
     const isDelivery = deliveryTypeId === DELIVERY_TYPES.DELIVERY;
     const deliveryTypeIds = isDelivery ? [deliveryTypeId, DELIVERY_TYPES.EXPRESS_DELIVERY] : [deliveryTypeId];
-    if (!userId) return this.updateDeliveryLineAnonymous(area, deliveryTypeIds);
+    if (!userId) return this.updateDeliveryLineAnonymous(area, deliveryTypeIds, options);
     return this.api.request({
       method: 'POST',
       url: '/v2/retailers/:rid/users/:uid/set-area',
@@ -219,11 +223,15 @@ export class User {
     });
   }
 
-  async updateDeliveryLineAnonymous({ id: areaId }: { id?: number }, deliveryTypeIds: number[]): Promise<unknown> {
+  async updateDeliveryLineAnonymous(
+    { id: areaId }: { id?: number },
+    deliveryTypeIds: number[],
+    options?: ApiOptions,
+  ): Promise<unknown> {
     const cartId = serverCartId();
     if (!areaId || !deliveryTypeIds.length || !cartId || !this.config.branch?.id) return true;
     const url = `/v2/retailers/:rid/branches/:bid/carts/${cartId}/delivery-line`;
-    return this.api.request({ method: 'POST', url, data: { areaId, deliveryTypeIds } });
+    return this.api.request({ method: 'POST', url, data: { areaId, deliveryTypeIds } }, options);
   }
 
   getReplacementSuggestions<P>(

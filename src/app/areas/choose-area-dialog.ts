@@ -1,15 +1,38 @@
+import { Location } from '@angular/common';
 import { Injectable, inject } from '@angular/core';
+import { StateService, TransitionService, UIRouterGlobals } from '@uirouter/angular';
+import { Cart } from '../cart/cart';
+import { Config } from '../frame/config/config';
+import { queryOf } from '../frame/config/start-address';
 import { MDesign } from '../frame/dialogs/m-design';
-import { openUnbuilt } from '../frame/unbuilt/unbuilt';
+import { Root } from '../frame/root';
+import type { ChooseAreaLocals } from './choose-area/choose-area-ctrl';
+import { QvDeliveryAreasService } from './delivery-areas';
+import { DeliveryWithinDaysWarningDialog } from './delivery-within-days-warning-dialog';
 import type { IndexedArea } from './types';
 
 /** An area to take at once, with the path of the page that needs it. */
 export type GivenArea = Pick<IndexedArea, 'id' | 'name' | 'deliveryTypeId' | 'branch' | 'retailer'> & { path: string };
 
+/** The text to look for that a link brought. */
+const LINK_TEXT = 'hubChildrenSearchText';
+
 /** Lets the shopper choose where the order goes. */
 @Injectable({ providedIn: 'root' })
 export class ChooseAreaDialog {
+  private readonly areas = inject(QvDeliveryAreasService);
+  private readonly cart = inject(Cart);
+  private readonly config = inject(Config);
   private readonly design = inject(MDesign);
+  private readonly globals = inject(UIRouterGlobals);
+  private readonly location = inject(Location);
+  private readonly root = inject(Root);
+  private readonly state = inject(StateService);
+  private readonly transitions = inject(TransitionService);
+  private readonly withinDays = inject(DeliveryWithinDaysWarningDialog);
+
+  /** From the moment it is asked for until it has gone. */
+  isPresent = false;
 
   /**
    * Settles once the dialog has gone, whichever way; fails while an order is being edited. Answers nothing when no
@@ -22,12 +45,82 @@ export class ChooseAreaDialog {
    * @param area Is taken without a dialog while `disablePopupOnCurrentRoute` of `Root` is set.
    */
   show(
-    _allowClosing = false,
-    _doNotAllowChooseRetailers = false,
-    _areaName?: string | null,
-    _openPickup = false,
-    _area?: GivenArea,
+    allowClosing = false,
+    doNotAllowChooseRetailers = false,
+    areaName?: string | null,
+    openPickup = false,
+    area?: GivenArea,
   ): Promise<void> | undefined {
-    return openUnbuilt(this.design, 'Change Area') as Promise<void>;
+    const queryAreaName = queryOf(this.location.path()).get(LINK_TEXT);
+    if (queryAreaName) void this.forgetLinkText();
+    if (this.cart.editOrderId) return this.refuse();
+    if (this.isPresent || this.root.bodyClass.currentPage === 'shipmentTracking') return undefined;
+    this.isPresent = true;
+    const locals = { allowClosing, doNotAllowChooseRetailers, areaName, openPickup, queryAreaName };
+    return this.open(locals, area).finally(() => (this.isPresent = false));
+  }
+
+  private async refuse(): Promise<never> {
+    await this.design.alert('You in the middle of editing order. Changing store is impossible');
+    throw new Error('Cannot change area when editing order');
+  }
+
+  private async open(locals: ChooseAreaLocals, area?: GivenArea): Promise<void> {
+    await this.leavePayment();
+    await this.config.waitForInit();
+    try {
+      if (area && this.root.disablePopupOnCurrentRoute) await this.take(area);
+      else await this.ask(locals);
+    } catch {
+      return;
+    }
+    // The new area may take fewer products, or only some.
+    this.cart.validateDeliveryItemsLimit().catch(() => undefined);
+    this.withinDays.show().catch(() => undefined);
+  }
+
+  private ask(locals: ChooseAreaLocals): Promise<void> {
+    const options = {
+      inputs: { locals },
+      clickOutsideToClose: locals.allowClosing,
+      escapeToClose: false,
+      focusOnOpen: false,
+      multiple: false,
+    };
+    if (this.config.advancedAreaAvailabilityEnabled) {
+      const load = () => import('./choose-area-advanced/choose-area-advanced').then(m => m.ChooseAreaAdvanced);
+      return this.design.dialog({ load, ...options });
+    }
+    return this.design.dialog({ load: () => import('./choose-area/choose-area').then(m => m.ChooseArea), ...options });
+  }
+
+  private async take({ id, name, branch, retailer, path }: GivenArea): Promise<void> {
+    this.root.disablePopupOnCurrentRoute = false;
+    await this.areas.setRetailerIdCookie(retailer.id);
+    this.config.setLocalStorageItem('zentaroBranchAreaId', id);
+    await this.config.changeBranch(branch.id, id, { typedArea: name, newRetailerId: retailer.id });
+    await this.state.go('app.home');
+    if (path.includes('specials')) setTimeout(() => this.state.go('app.specials'), 200);
+  }
+
+  /** The result of a payment isn't covered, nor what follows from it. */
+  private async leavePayment(): Promise<void> {
+    const isPayment = () =>
+      this.state.is('app.externalCheckoutFinish') || !!this.state.includes('app.user-confirmation');
+    if (!this.globals.current.name) await this.nextScreen();
+    if (!isPayment()) return;
+    while (isPayment()) await this.nextScreen();
+    await new Promise(resolve => setTimeout(resolve, 1000));
+  }
+
+  private async forgetLinkText(): Promise<void> {
+    if (!this.globals.current.name) await this.nextScreen();
+    await this.state.go('.', { [LINK_TEXT]: null }, { location: 'replace' });
+  }
+
+  private nextScreen(): Promise<void> {
+    return new Promise(resolve => {
+      this.transitions.onSuccess({}, () => resolve(), { invokeLimit: 1, priority: -30 });
+    });
   }
 }

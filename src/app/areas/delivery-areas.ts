@@ -1,6 +1,6 @@
 import { Injectable, inject } from '@angular/core';
 import { Api } from '../frame/api/api';
-import type { RequestError } from '../frame/api/types';
+import type { ApiOptions, RequestError } from '../frame/api/types';
 import type { Area, Branch, RetailerSettings } from '../frame/config/types';
 import { AreaIndex, indexAreas, isOpen, isServable, visibleBranches } from './area-index';
 import {
@@ -231,8 +231,8 @@ export class QvDeliveryAreasService {
   }
 
   /** Tells the web server which retailer the shopper is at. */
-  setRetailerIdCookie(retailerId: number): Promise<unknown> {
-    return this.api.request({ method: 'PUT', url: `/frontend/${retailerId}` });
+  setRetailerIdCookie(retailerId: number, options?: ApiOptions): Promise<unknown> {
+    return this.api.request({ method: 'PUT', url: `/frontend/${retailerId}` }, options);
   }
 
   setLanguageCookie(culture: string): Promise<unknown> {
@@ -242,11 +242,8 @@ export class QvDeliveryAreasService {
   /** The shopper wants to hear when that area is served. */
   async addAreaNotFoundLog(area: string, userEmail: string): Promise<unknown> {
     const { id } = await this.retailer.get();
-    return this.api.request({
-      method: 'POST',
-      url: `/v2/retailers/${id}/areas/_addAreaLog`,
-      data: { area, userEmail },
-    });
+    const url = `/v2/retailers/${id}/areas/_addAreaLog`;
+    return this.api.request({ method: 'POST', url, data: { area, userEmail } }, { hideError: true });
   }
 
   private indexAreas(): void {

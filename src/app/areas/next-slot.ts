@@ -1,3 +1,4 @@
+import { isCurrent } from './current-slot';
 import { DELIVERY_TIMES_TYPES, DELIVERY_TYPES, DeliveryType } from './enums';
 import type { AreaOfTimes, AreaTimes, SlotDay, TimeSlot } from './types';
 
@@ -109,9 +110,4 @@ export function findExpressArea([delivery, pickup]: Answers, storedAreaId: numbe
   return { scheduled, express, isExpressSupported };
 }
 
-/** Express slots are open by the device's clock, unlike all others. */
-function isOpenNow(slot?: TimeSlot): boolean {
-  if (!slot?.isActive || slot.isFull || !slot.newFrom || !slot.newTo) return false;
-  const [from, to] = [slot.newFrom, slot.newTo].map(text => new Date(text.split('Z')[0]).getTime());
-  return from <= Date.now() && Date.now() <= to;
-}
+const isOpenNow = (slot?: TimeSlot) => !!slot?.isActive && !slot.isFull && isCurrent(slot);

@@ -56,6 +56,8 @@ export class PermanentFilters {
 
   /** Changes of the same 100 ms are one. Answers what the listeners answer, or the first failure among them. */
   private set(ids: number[]): Promise<unknown[]> {
+    // At once, and even unchanged: the app may be about to reload, or have emptied the storage.
+    localStorage.setItem(KEY, JSON.stringify({ [PRODUCT_TAGS]: ids }));
     const before = [...this.productTags];
     const changed = [...ids.filter(id => !before.includes(id)), ...before.filter(id => !ids.includes(id))];
     if (!changed.length) return Promise.resolve([]);
@@ -76,7 +78,6 @@ export class PermanentFilters {
     const changed = [...this.changed];
     this.changed.clear();
     this.told = undefined;
-    localStorage.setItem(KEY, JSON.stringify({ [PRODUCT_TAGS]: this.productTags }));
     return Promise.all([...this.listeners].map(async listener => listener(changed)));
   }
 }

@@ -206,11 +206,8 @@ export class Config extends PageData {
     if (!branchId || !areaId || (branchId === this.branch?.id && areaId === this.branchAreaId)) return false;
     const { newRetailerId, forceBranchChange, typedArea } = options;
     const isSameBranch = branchId === this.branch?.id;
-    const other =
-      newRetailerId !== this.retailer?.id && this.multiRetailers.retailers?.find(({ id }) => id === newRetailerId);
-    const branch = (other || this.retailer)?.branches.find(({ id }) => id === branchId);
-    if (!branch?.isOnline || branch.isDisabled) return false;
-    if (!other && !this.injector.get(User).isOrganizationBranch(branchId)) return false;
+    const branch = this.findUsableBranch(branchId, newRetailerId);
+    if (!branch) return false;
 
     const areas = branch.areas ?? [];
     const fallback = () =>
@@ -227,7 +224,7 @@ export class Config extends PageData {
     this.setIsChosenArea(true);
     if (isSameBranch) return false;
 
-    if (!other) localStorage.setItem('preventDialogsOnLoad', 'true');
+    if (!this.otherRetailer(newRetailerId)) localStorage.setItem('preventDialogsOnLoad', 'true');
     setTimeout(() => {
       // The branch that the address names would win over the new one.
       if (this.isQueryBranch) {
@@ -238,9 +235,21 @@ export class Config extends PageData {
     return true;
   }
 
+  /** The branch, of this retailer unless another is named, if the shopper may go there. */
+  findUsableBranch(branchId: number, retailerId?: number): Branch | undefined {
+    const other = this.otherRetailer(retailerId);
+    const branch = (other ?? this.retailer)?.branches.find(({ id }) => id === branchId);
+    const isUsable = branch?.isOnline && !branch.isDisabled;
+    return isUsable && (other || this.injector.get(User).isOrganizationBranch(branchId)) ? branch : undefined;
+  }
+
   setApprovedCookies(approved: ApprovedCookies | null): void {
     this.approvedCookies = approved;
     localStorage.setItem('approvedCookies', JSON.stringify(approved));
+  }
+
+  private otherRetailer(id?: number): RetailerSettings | undefined {
+    return id === this.retailer?.id ? undefined : this.multiRetailers.retailers?.find(each => each.id === id);
   }
 
   private applyLanguage(language: Language): void {

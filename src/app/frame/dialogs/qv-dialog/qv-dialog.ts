@@ -26,6 +26,8 @@ export class QvDialog {
   readonly heading = input<string>();
   /** What the close button does; without a button when null. */
   readonly close = input<(() => void) | null>(() => this.design.cancel());
+  /** Leads to what the dialog showed before, where there is such. */
+  readonly back = input<(() => void) | null>(null);
   protected readonly id = `dialog-${++count}`;
 
   constructor() {

@@ -1,4 +1,5 @@
 import { Injectable, inject } from '@angular/core';
+import { isCurrent } from '../../../areas/current-slot';
 import { DELIVERY_MODE_TOGGLE, DELIVERY_TIMES_TYPES } from '../../../areas/enums';
 import { productLimit } from '../../../areas/product-limit';
 import type { SlotDay, TimeSlot } from '../../../areas/types';
@@ -27,17 +28,15 @@ export interface ExpressOption {
   text: string;
 }
 
-/** Today's express slot if it is open now. Slots are wall-clock times, compared with the device's clock. */
+/** Today's express slot if it is open now. */
 export function openExpress(days: readonly Day[], now = Date.now()): { day: Day; slot: Slot } | undefined {
-  const clock = (text = '') => new Date(text.replace(/Z$/, '')).getTime();
   const day = days.findLast(each => each.isToday && !each.disabled);
   const slot = day?.times.findLast(
-    ({ isFull, disabled, type, typeId = type, newFrom, newTo }: Slot) =>
-      !isFull &&
-      !disabled &&
-      typeId === DELIVERY_TIMES_TYPES.EXPRESS_DELIVERY &&
-      clock(newFrom) <= now &&
-      now <= clock(newTo),
+    (slot: Slot) =>
+      !slot.isFull &&
+      !slot.disabled &&
+      (slot.typeId ?? slot.type) === DELIVERY_TIMES_TYPES.EXPRESS_DELIVERY &&
+      isCurrent(slot, now),
   );
   return slot && { day: day!, slot };
 }

@@ -1,0 +1,83 @@
+import { Location } from '@angular/common';
+import { Injectable, inject } from '@angular/core';
+import { User } from '../../account/user';
+import { Cart } from '../../cart/cart';
+import { PRODUCT_TAG_ID } from '../../catalog/enums';
+import { PermanentFilters } from '../../catalog/permanent-filters';
+import { Loading } from '../../frame/api/loading';
+import { Config } from '../../frame/config/config';
+import { Reload } from '../../frame/reload';
+import { QvDeliveryAreasService } from '../delivery-areas';
+import { DELIVERY_MODE_TOGGLE, DELIVERY_TYPES } from '../enums';
+import type { AddressComponent, IndexedArea } from '../types';
+
+/** How the shopper came to an area. */
+export interface Search {
+  text?: string;
+  addressComponents?: AddressComponent[];
+  /** Its branch also delivers by express now. */
+  hasExpress?: boolean;
+}
+
+/** Takes the shopper to an area. */
+@Injectable({ providedIn: 'root' })
+export class AreaChoice {
+  private readonly areas = inject(QvDeliveryAreasService);
+  private readonly cart = inject(Cart);
+  private readonly config = inject(Config);
+  private readonly filters = inject(PermanentFilters);
+  private readonly loading = inject(Loading);
+  private readonly location = inject(Location);
+  private readonly reload = inject(Reload);
+  private readonly user = inject(User);
+
+  isPossible({ id, branch, retailer }: IndexedArea): boolean {
+    return !!this.config.findUsableBranch(branch.id, retailer.id)?.areas?.some(area => area.id === id);
+  }
+
+  /**
+   * Answers whether the app is about to reload, in the branch that the area belongs to. Fails, with everything as it
+   * was, when the shopper can't go there or the back end doesn't hear of it.
+   */
+  async take(area: IndexedArea, { text, addressComponents, hasExpress }: Search = {}): Promise<boolean> {
+    if (!this.isPossible(area)) throw new Error(`The area ${area.id} can't be chosen`);
+    const { config } = this;
+    // What was put into the cart last isn't on the server yet, and a reload would lose it.
+    if (area.branch.id !== config.branch?.id) await this.cart.init();
+    const quietly = { hideError: true };
+    await Promise.all([
+      this.areas.setRetailerIdCookie(area.retailer.id, quietly),
+      this.user.setUserArea(area, undefined, quietly),
+    ]);
+
+    const { foundScheduledDeliveryOrPickupArea: scheduled, foundExpressDeliveryArea: express } = config.branch ?? {};
+    if (area.retailer.id !== config.retailerId) this.reload.clearLocalStorage();
+    if (this.cart.isActiveMobileExpress) this.setMode(area.deliveryTypeId === DELIVERY_TYPES.EXPRESS_DELIVERY);
+    config.setLocalStorageItem('zentaroTypedAreaText', text);
+    config.setLocalStorageItem(
+      'zentaroTypedAreaAddressComponents',
+      addressComponents && JSON.stringify(addressComponents),
+    );
+    config.setLocalStorageItem('zentaroBranchAreaId', area.id);
+    config.setLocalStorageItem('zentaroAreaSupportedExpressDelivery', String(!!(hasExpress || (scheduled && express))));
+
+    const options = { typedArea: text || undefined, newRetailerId: area.retailer.id };
+    const isReloading = await config.changeBranch(area.branch.id, area.id, options);
+    if (isReloading) {
+      // The screen may show what the other branch doesn't have.
+      this.location.replaceState('/');
+      this.loading.counter(null, 1);
+    }
+    if (config.branch?.id === area.branch.id) {
+      if (area.deliveryTypeId === DELIVERY_TYPES.DELIVERY) config.branch.foundScheduledDeliveryOrPickupArea = area;
+      if (area.deliveryTypeId === DELIVERY_TYPES.EXPRESS_DELIVERY) config.branch.foundExpressDeliveryArea = area;
+    }
+    return isReloading;
+  }
+
+  private setMode(isExpress: boolean): void {
+    const { EXPRESS_DELIVERY, SCHEDULED_DELIVERY_PICKUP } = DELIVERY_MODE_TOGGLE;
+    this.config.setLocalStorageItem('zentaroModeToggle', isExpress ? EXPRESS_DELIVERY : SCHEDULED_DELIVERY_PICKUP);
+    void this.filters.addProductTagsFilters(isExpress ? [PRODUCT_TAG_ID.EXPRESS_DELIVERY] : [], true);
+  }
+}

@@ -1,0 +1,41 @@
+import { NgTemplateOutlet } from '@angular/common';
+import { Component, TemplateRef, contentChild, inject, input } from '@angular/core';
+import { FormsModule } from '@angular/forms';
+import { TranslatePipe } from '../../frame/filters/translate';
+import { Config } from '../../frame/config/config';
+import { QvIcon } from '../../frame/icons/icon';
+import { QvDeliveryAreasService } from '../delivery-areas';
+import { DELIVERY_TYPES } from '../enums';
+import type { IndexedArea } from '../types';
+import { AreaNotes } from './area-notes';
+import { AreaType } from './area-type';
+import { ChooseAreaCtrl } from './choose-area-ctrl';
+
+/**
+ * The found areas, with a field that narrows them down. A template inside takes the place of the button that chooses
+ * the area.
+ */
+@Component({
+  selector: 'qv-area-list',
+  imports: [AreaNotes, AreaType, FormsModule, NgTemplateOutlet, QvIcon, TranslatePipe],
+  templateUrl: './area-list.html',
+  styleUrl: './area-list.scss',
+})
+export class AreaList {
+  private readonly areas = inject(QvDeliveryAreasService);
+  private readonly config = inject(Config);
+  protected readonly ctrl = inject(ChooseAreaCtrl);
+  /** The field shows with more areas than these. */
+  readonly filterAbove = input(3);
+  /** The retailer's own picture of a store. */
+  readonly storeIcon = input<string>();
+  protected readonly actions = contentChild<TemplateRef<{ $implicit: IndexedArea }>>(TemplateRef);
+
+  protected logo({ branch, retailer }: IndexedArea): string | undefined {
+    return this.config.multiRetailers.is ? branch.logoUrl || retailer.logoUrl : undefined;
+  }
+
+  protected place(area: IndexedArea): string | undefined {
+    return area.deliveryTypeId === DELIVERY_TYPES.PICKUP ? this.areas.getAreaAddressText(area, false) : area.name;
+  }
+}

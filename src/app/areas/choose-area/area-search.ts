@@ -1,0 +1,54 @@
+import { Component, inject, input, output } from '@angular/core';
+import { FormsModule } from '@angular/forms';
+import { TranslatePipe } from '../../frame/filters/translate';
+import { QvIcon } from '../../frame/icons/icon';
+import { QvAutocomplete } from '../../frame/widgets/autocomplete/autocomplete';
+import { QvAutocompleteInput } from '../../frame/widgets/autocomplete/autocomplete-input';
+import { ChooseAreaCtrl } from './choose-area-ctrl';
+
+/** Where the shopper types an area or an address; the form's button, #area-search, stands elsewhere. */
+@Component({
+  selector: 'qv-area-search',
+  imports: [FormsModule, QvAutocomplete, QvAutocompleteInput, QvIcon, TranslatePipe],
+  template: `
+    <form id="area-search" (ngSubmit)="ctrl.searchTypedArea(true)">
+      <qv-icon name="qv-icons-location" />
+      <input
+        id="area"
+        name="area"
+        required
+        enterkeyhint="search"
+        aria-describedby="area-problem"
+        [attr.aria-label]="placeholder()"
+        [attr.aria-invalid]="ctrl.wrongAddressError"
+        [placeholder]="placeholder()"
+        [(ngModel)]="ctrl.area"
+        (ngModelChange)="ctrl.resetErrors()"
+        [qvAutocomplete]="list"
+      />
+      <qv-autocomplete
+        #list
+        mobile
+        [(qvModel)]="ctrl.area"
+        [qvGetOptions]="ctrl.autoCompleteAreas"
+        [qvAriaLabel]="placeholder()"
+        [hideIfEmpty]="!ctrl.addressChoices"
+        (qvChoose)="ctrl.searchTypedArea(true)"
+        (show)="proposing.emit(true)"
+        (hide)="proposing.emit(false)"
+      />
+    </form>
+    <div id="area-problem" role="alert">
+      @if (ctrl.wrongAddressError) {
+        <p class="problem">{{ 'Please type a valid address' | translate }}</p>
+      }
+    </div>
+  `,
+  styleUrl: './area-search.scss',
+})
+export class AreaSearch {
+  protected readonly ctrl = inject(ChooseAreaCtrl);
+  readonly placeholder = input('');
+  /** The list of proposals has come or gone. */
+  readonly proposing = output<boolean>();
+}

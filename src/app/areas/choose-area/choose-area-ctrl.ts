@@ -1,0 +1,326 @@
+import { Location } from '@angular/common';
+import { Injectable, inject } from '@angular/core';
+import { StateService } from '@uirouter/angular';
+import { Cart } from '../../cart/cart';
+import type { ProductTag } from '../../catalog/product-tag';
+import { QvProductTags } from '../../catalog/product-tags';
+import { failureText } from '../../frame/api/failures';
+import type { RequestError } from '../../frame/api/types';
+import { Config } from '../../frame/config/config';
+import { queryOf } from '../../frame/config/start-address';
+import { MDesign } from '../../frame/dialogs/m-design';
+import { translate } from '../../frame/filters/translate';
+import { Navigation } from '../../frame/header/navigation';
+import { QvDeliveryAreasService } from '../delivery-areas';
+import {
+  CHOOSE_AREA_MODE,
+  ChooseAreaMode,
+  DELIVERY_MODE_TOGGLE,
+  DELIVERY_TIMES_TYPES,
+  DELIVERY_TYPES,
+  DeliveryTimesType,
+} from '../enums';
+import type { Prediction } from '../maps/maps-util';
+import type { AddressComponent, IndexedArea } from '../types';
+import { AreaChoice } from './area-choice';
+import { byBranch } from './found-areas';
+
+export const CHOOSE_AREA_STATES = { TYPE_AREA: 1, CHOOSE_AREA: 2, AREA_NOT_FOUND: 3 } as const;
+export type ChooseAreaState = (typeof CHOOSE_AREA_STATES)[keyof typeof CHOOSE_AREA_STATES];
+
+/** How the dialog begins. */
+export interface ChooseAreaLocals {
+  allowClosing: boolean;
+  doNotAllowChooseRetailers: boolean;
+  areaName?: string | null;
+  openPickup: boolean;
+  /** The text to look for that came with a link. */
+  queryAreaName?: string | null;
+}
+
+const REFUSED = 'Change branch error';
+const { TYPE_AREA, CHOOSE_AREA, AREA_NOT_FOUND } = CHOOSE_AREA_STATES;
+
+/** Searches, lists and takes areas for the two looks of the choose-area dialog; each dialog has its own. */
+@Injectable()
+export class ChooseAreaCtrl {
+  private readonly areas = inject(QvDeliveryAreasService);
+  private readonly cart = inject(Cart);
+  private readonly choice = inject(AreaChoice);
+  private readonly config = inject(Config);
+  private readonly design = inject(MDesign);
+  private readonly location = inject(Location);
+  private readonly navigation = inject(Navigation);
+  private readonly state = inject(StateService);
+  private readonly tags = inject(QvProductTags);
+
+  readonly isChangeArea = !!this.config.branchAreaName;
+  readonly isZipCodeArea = this.config.isZipCodeArea;
+  readonly chooseAreaText = this.config.retailer?.chooseAreaText?.find(
+    ({ languageId }) => languageId === this.config.language.id,
+  );
+  allowClosing = false;
+  chooseAreaMode?: ChooseAreaMode;
+  /** None until it is known with what the dialog begins. */
+  visibleState?: ChooseAreaState;
+
+  /** The text being typed. */
+  area = '';
+  userEmail = '';
+  wrongAddressError = false;
+  /** Of several addresses that match; the shopper means one. */
+  addressChoices?: string[];
+  isSearching = false;
+
+  foundAreas: IndexedArea[] = [];
+  /** Narrows the found areas down. */
+  chooseAreaQuery = '';
+  pickupAreas: IndexedArea[] = [];
+  /** The shopper asked for the pickup branches, which the list shows. */
+  isPickupButton = false;
+  isOnlyPickupAreas = false;
+  /** What the last search found, while it shows. */
+  result?: 'noStore' | 'oneStore' | 'multipleStore';
+  deliveryWithinDaysTag?: ProductTag;
+  /** The area that the shopper is being taken to. */
+  chosen?: IndexedArea;
+  /** Why what the shopper asked for last can't be done. */
+  problem = '';
+
+  /** The text that the found areas belong to. */
+  searchedText = '';
+  private found = byBranch([]);
+  private addressComponents?: AddressComponent[];
+  private timeTypes: Record<number, DeliveryTimesType[]> = {};
+  private places: Prediction[] = [];
+  private searches = 0;
+
+  get isActiveMobileExpress(): boolean {
+    return this.cart.isActiveMobileExpress;
+  }
+
+  async start(locals: ChooseAreaLocals): Promise<void> {
+    this.allowClosing = locals.allowClosing;
+    const preferred = Number(queryOf(this.location.path()).get('retailerId'));
+    this.areas.setPreferredRetailerId(preferred || undefined);
+    this.chooseAreaMode = await this.areas.getChooseAreaMode(!locals.doNotAllowChooseRetailers);
+    if (this.chooseAreaMode === CHOOSE_AREA_MODE.CHOOSE_RETAILER) {
+      this.visibleState = CHOOSE_AREA;
+      this.show(await this.areas.getAreas());
+      return;
+    }
+    this.pickupAreas = await this.areas.getPickupAreas();
+    this.visibleState = TYPE_AREA;
+    if (locals.openPickup) this.showPickupAreas();
+    if (locals.queryAreaName) await this.searchTypedArea(true, locals.queryAreaName);
+    else if (locals.areaName) {
+      this.area = locals.areaName;
+      await this.searchTypedArea(true);
+    }
+  }
+
+  /** Looks for the typed text, or for that of a link, which comes into the field only when nothing is found. */
+  async searchTypedArea(ignoreMultipleAddresses = false, linkText = ''): Promise<void> {
+    const text = linkText || this.area.trim();
+    const search = ++this.searches;
+    this.addressChoices = undefined;
+    this.wrongAddressError = !text;
+    this.isSearching = !!text;
+    if (!text) return;
+    const placeId = this.places.find(({ description }) => description === text)?.place_id;
+    const options = { isForMobileExpressDelivery: this.isActiveMobileExpress };
+    try {
+      const answer = await this.areas.filterDeliveryAreas(
+        this.chooseAreaMode!,
+        text,
+        ignoreMultipleAddresses,
+        placeId,
+        options,
+      );
+      if (search !== this.searches) return;
+      this.searchedText = text;
+      if (answer.areas.length) this.showResults(answer.areas, answer.addressComponents);
+      else if (linkText) {
+        this.area = linkText;
+        this.wrongAddressError = true;
+      } else {
+        this.result = 'noStore';
+        this.changeVisibleState(AREA_NOT_FOUND);
+      }
+    } catch (error) {
+      if (search === this.searches) this.explain(error as RequestError);
+    }
+    if (search === this.searches) this.isSearching = false;
+  }
+
+  readonly autoCompleteAreas = async (): Promise<string[]> => {
+    if (this.addressChoices) return this.addressChoices;
+    const text = this.area;
+    if (!text.trim()) return [];
+    const { names, places } = await this.areas.autoCompleteDeliveryAreasWithFullData(this.chooseAreaMode!, text);
+    if (text === this.area) this.places = places ?? [];
+    return names;
+  };
+
+  resetErrors(): void {
+    this.wrongAddressError = false;
+  }
+
+  showTypeAreaState(): void {
+    this.result = undefined;
+    this.changeVisibleState(TYPE_AREA);
+  }
+
+  showPickupAreas(): void {
+    this.changeVisibleState(CHOOSE_AREA);
+    this.isPickupButton = true;
+    this.isOnlyPickupAreas = false;
+    this.show(this.pickupAreas);
+  }
+
+  changeVisibleState(state: ChooseAreaState): void {
+    this.visibleState = state;
+    this.problem = '';
+    // The control that had the focus is gone.
+    setTimeout(() => document.querySelector<HTMLElement>('qv-dialog-container:has(.choose-area)')?.focus());
+  }
+
+  /** Those that the filter leaves, the preferred retailer's first. */
+  get shownAreas(): IndexedArea[] {
+    return this.foundAreas
+      .filter(area => this.areas.isAreaMatchTerm(area, this.chooseAreaQuery))
+      .sort((a, b) => b.preferredRetailerSort - a.preferredRetailerSort);
+  }
+
+  /** The only area to show, if there is no choice. */
+  get singleArea(): IndexedArea | undefined {
+    return this.foundAreas.length === 1 || this.isBranchNameHidden() ? this.foundAreas[0] : undefined;
+  }
+
+  isBranchNameHidden(): boolean {
+    const [first] = this.foundAreas;
+    const isHidden = this.config.retailer?.settings.isHiddenBranchName === 'true';
+    return isHidden && !!first && first.deliveryTypeId !== DELIVERY_TYPES.PICKUP;
+  }
+
+  getBranchLocation(area: IndexedArea): string {
+    return this.areas.getAreaAddressText(area);
+  }
+
+  isShowDeliveryWithinDaysWarning({ id }: IndexedArea): boolean {
+    return !!this.deliveryWithinDaysTag && this.isWithinDaysOnly(id);
+  }
+
+  scheduledArea({ branch }: IndexedArea): IndexedArea | undefined {
+    return this.found.scheduled.get(branch.id);
+  }
+
+  /** The area from which the branch delivers at once, where the retailer offers that. */
+  expressArea({ branch }: IndexedArea): IndexedArea | undefined {
+    return this.isActiveMobileExpress ? this.found.express.get(branch.id) : undefined;
+  }
+
+  /** Leaves the dialog with the area, unless the shopper can't go there. */
+  async chooseArea(area: IndexedArea): Promise<'closed' | 'reloading' | undefined> {
+    if (this.chosen) return undefined;
+    this.chosen = area;
+    this.problem = '';
+    const { searchedText: text, addressComponents } = this;
+    try {
+      const hasExpress = this.found.express.has(area.branch.id);
+      const isReloading = await this.choice.take(area, { text, addressComponents, hasExpress });
+      if (isReloading) return 'reloading';
+      this.design.hide();
+      return 'closed';
+    } catch {
+      this.problem = translate(REFUSED);
+      this.chosen = undefined;
+      return undefined;
+    }
+  }
+
+  /** Takes an express area once the cart fits it, else the scheduled one of the same branch. */
+  async handleExpressDeliverySelection(area: IndexedArea): Promise<void> {
+    // Nothing leaves the cart for an area that can't be had.
+    this.problem = this.choice.isPossible(area) ? '' : translate(REFUSED);
+    if (this.problem || this.chosen) return;
+    const target = (await this.doesCartFit(area)) ? area : this.scheduledArea(area);
+    if (!target || (await this.chooseArea(target)) !== 'closed') return;
+    this.navigation.sideNavIsOpen = false;
+    if (!this.state.is('app.home')) void this.state.go('app.home');
+  }
+
+  async areaNotFoundLog(): Promise<void> {
+    this.problem = '';
+    try {
+      await this.areas.addAreaNotFoundLog(this.searchedText, this.userEmail);
+      this.cancel();
+    } catch (error) {
+      const { data, status } = error as RequestError;
+      this.problem = failureText(data ?? {}, status);
+    }
+  }
+
+  readonly cancel = (): void => this.design.hide();
+
+  /** Offers to look for something else. */
+  get retryText(): string {
+    if (this.chooseAreaMode === CHOOSE_AREA_MODE.TYPE_GOOGLE_ADDRESS) return translate('Try a different address');
+    return translate(this.isZipCodeArea ? 'Try a different zip code' : 'Try a different city');
+  }
+
+  private async doesCartFit(area: IndexedArea): Promise<boolean> {
+    const invalidLines = this.cart.getNonExpressDeliveryLines();
+    const overQuantityLines = this.cart.getOverQuantityLines(DELIVERY_MODE_TOGGLE.EXPRESS_DELIVERY);
+    const isExpress = area.deliveryTypeId === DELIVERY_TYPES.EXPRESS_DELIVERY;
+    if (!isExpress || !(invalidLines.length || overQuantityLines.length)) return true;
+    const answer = this.design.dialog<unknown, { isConfirmed?: boolean }>({
+      load: () => import('../limits/invalid-cart-items-removal-popup').then(m => m.InvalidCartItemsRemoval),
+      inputs: { invalidLines, overQuantityLines },
+      clickOutsideToClose: false,
+      escapeToClose: false,
+      multiple: true,
+    });
+    return !!(await answer.catch(() => undefined))?.isConfirmed;
+  }
+
+  private showResults(found: IndexedArea[], addressComponents?: AddressComponent[]): void {
+    this.found = byBranch(found);
+    const { areas } = this.found;
+    this.changeVisibleState(CHOOSE_AREA);
+    this.isPickupButton = false;
+    this.isOnlyPickupAreas = areas.every(({ deliveryTypeId }) => deliveryTypeId === DELIVERY_TYPES.PICKUP);
+    this.result = areas.length === 1 ? 'oneStore' : 'multipleStore';
+    this.show(areas, addressComponents);
+  }
+
+  private show(areas: IndexedArea[], addressComponents?: AddressComponent[]): void {
+    this.foundAreas = areas;
+    this.addressComponents = addressComponents;
+    this.chooseAreaQuery = '';
+    this.timeTypes = {};
+    void this.readTimeTypes(areas).catch(() => undefined);
+  }
+
+  private async readTimeTypes(areas: IndexedArea[]): Promise<void> {
+    const types = await this.areas.getAreasDeliveryTimeTypes(areas);
+    if (areas !== this.foundAreas) return;
+    this.timeTypes = types;
+    if (areas.some(({ id }) => this.isWithinDaysOnly(id))) {
+      this.deliveryWithinDaysTag ??= await this.tags.getDeliveryWithinDaysTag();
+    }
+  }
+
+  private isWithinDaysOnly(areaId: number): boolean {
+    return String(this.timeTypes[areaId]) === String(DELIVERY_TIMES_TYPES.DELIVERY_WITHIN_DAYS);
+  }
+
+  private explain({ statusCode, data }: RequestError): void {
+    if (statusCode === 400) this.wrongAddressError = true;
+    if (statusCode !== 300) return;
+    const { addresses = [] } = data as { addresses?: { formatted_address: string }[] };
+    this.area = '';
+    this.addressChoices = addresses.map(address => address.formatted_address);
+    document.getElementById('area')?.focus();
+  }
+}

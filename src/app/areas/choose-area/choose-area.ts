@@ -1,0 +1,73 @@
+import { Component, OnInit, inject, input } from '@angular/core';
+import { QvDialog } from '../../frame/dialogs/qv-dialog/qv-dialog';
+import { TranslatePipe, translate } from '../../frame/filters/translate';
+import { QvIcon } from '../../frame/icons/icon';
+import { CHOOSE_AREA_MODE } from '../enums';
+import { AreaList } from './area-list';
+import { AreaNotFound } from './area-not-found';
+import { AreaSearch } from './area-search';
+import { CHOOSE_AREA_STATES, ChooseAreaCtrl, ChooseAreaLocals } from './choose-area-ctrl';
+import { SingleArea } from './single-area';
+
+/** Asks where the order is to go, and lists what serves that place. */
+@Component({
+  selector: 'qv-choose-area',
+  imports: [AreaList, AreaNotFound, AreaSearch, QvDialog, QvIcon, SingleArea, TranslatePipe],
+  providers: [ChooseAreaCtrl],
+  templateUrl: './choose-area.html',
+  styleUrl: './choose-area.scss',
+})
+export class ChooseArea implements OnInit {
+  protected readonly ctrl = inject(ChooseAreaCtrl);
+  protected readonly states = CHOOSE_AREA_STATES;
+  protected isProposing = false;
+  readonly locals = input.required<ChooseAreaLocals>();
+
+  ngOnInit(): void {
+    void this.ctrl.start(this.locals());
+  }
+
+  protected get heading(): string {
+    const { visibleState, isPickupButton, isOnlyPickupAreas, foundAreas } = this.ctrl;
+    if (visibleState === CHOOSE_AREA_STATES.AREA_NOT_FOUND) return translate('Apologies') + '...';
+    if (visibleState !== CHOOSE_AREA_STATES.CHOOSE_AREA || this.listsRetailers) return this.question;
+    if (isOnlyPickupAreas) return translate('Pickup service only');
+    if (!isPickupButton) return translate('Yes') + '!';
+    return foundAreas.length === 1 ? translate('See you soon') + '!' : translate('Pickup');
+  }
+
+  protected get subTitle(): string {
+    const { isPickupButton, isOnlyPickupAreas, foundAreas, chooseAreaText } = this.ctrl;
+    if (this.listsRetailers) return chooseAreaText?.explanation ?? '';
+    if (!isPickupButton && !isOnlyPickupAreas) return translate('We serve your area') + ':';
+    return translate(
+      foundAreas.length === 1 ? 'The order will wait for you at the store' : 'Choose the pickup location',
+    );
+  }
+
+  protected get explanation(): string {
+    return (
+      this.ctrl.chooseAreaText?.explanation || translate("Let's make sure we're available in your area").concat('.')
+    );
+  }
+
+  protected get placeholder(): string {
+    const { chooseAreaText, chooseAreaMode, isZipCodeArea } = this.ctrl;
+    if (chooseAreaText?.placeholder) return chooseAreaText.placeholder;
+    if (chooseAreaMode === CHOOSE_AREA_MODE.TYPE_GOOGLE_ADDRESS) return translate('Type your address');
+    return translate(isZipCodeArea ? 'Type in zip code' : 'Type in city');
+  }
+
+  protected readonly back = () => this.ctrl.showTypeAreaState();
+
+  /** There is no question to go back to then: every area of every retailer is on the list. */
+  protected get listsRetailers(): boolean {
+    return this.ctrl.chooseAreaMode === CHOOSE_AREA_MODE.CHOOSE_RETAILER;
+  }
+
+  private get question(): string {
+    const { isChangeArea, isZipCodeArea, chooseAreaText } = this.ctrl;
+    if (isChangeArea) return translate(isZipCodeArea ? 'Change zip code' : 'Change area');
+    return chooseAreaText?.title || translate('Welcome');
+  }
+}

@@ -1,0 +1,27 @@
+import { isCurrent } from '../current-slot';
+import { DELIVERY_TYPES } from '../enums';
+import type { IndexedArea } from '../types';
+
+type ByBranch = ReadonlyMap<number, IndexedArea>;
+
+export interface FoundAreas {
+  /** One a branch: the first that was found. */
+  areas: IndexedArea[];
+  scheduled: ByBranch;
+  /** Only where an express order can be made now. */
+  express: ByBranch;
+}
+
+/** What a search offers of each branch. */
+export function byBranch(found: IndexedArea[], now = Date.now()): FoundAreas {
+  const firsts = (areas: IndexedArea[]) => new Map(areas.toReversed().map(area => [area.branch.id, area]));
+  const ofType = (type: number) => found.filter(({ deliveryTypeId }) => deliveryTypeId === type);
+  return {
+    areas: [...firsts(found).values()].sort((a, b) => a.branch.id - b.branch.id),
+    scheduled: firsts(ofType(DELIVERY_TYPES.DELIVERY)),
+    express: firsts(ofType(DELIVERY_TYPES.EXPRESS_DELIVERY).filter(area => isExpressAvailable(area, now))),
+  };
+}
+
+const isExpressAvailable = ({ times = [] }: IndexedArea, now: number) =>
+  times.some(slot => isCurrent(slot, now)) && !times.some(({ isFull }) => isFull);
