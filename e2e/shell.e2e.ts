@@ -4,26 +4,30 @@ import { expect, test } from './shop.ts';
 const bar = (page: Page) => page.locator('#footer');
 const field = (page: Page) => page.getByRole('search').locator('input');
 
-test('a search is suggested, narrowed and forgotten', async ({ page }) => {
-  await page.goto('/categories');
-  await bar(page).getByText('Specials').tap();
-  await field(page).tap();
-  await field(page).fill('milk');
-  const options = page.getByRole('listbox').getByRole('option');
-  await expect(options.filter({ hasText: 'Fresh milk 3%' })).toBeVisible();
-  await options.filter({ hasText: 'in Specials' }).tap();
-  await expect(page).toHaveURL(/\/search\/milk\?filter=specials$/);
-  await expect(field(page)).toHaveValue('milk');
+test.describe('with plain suggestions', () => {
+  test.use({ retailer: { searchAutocompleteIsActive: false } });
 
-  await field(page).fill('bread');
-  await field(page).press('Enter');
-  await expect(page).toHaveURL(/\/search\/bread$/);
+  test('a search is suggested, narrowed and forgotten', async ({ page }) => {
+    await page.goto('/categories');
+    await bar(page).getByText('Specials').tap();
+    await field(page).tap();
+    await field(page).fill('milk');
+    const options = page.getByRole('listbox').getByRole('option');
+    await expect(options.filter({ hasText: 'Fresh milk 3%' })).toBeVisible();
+    await options.filter({ hasText: 'in Specials' }).tap();
+    await expect(page).toHaveURL(/\/search\/milk\?filter=specials$/);
+    await expect(field(page)).toHaveValue('milk');
 
-  // An empty search leads back to where the shopper was before the last other screen.
-  await field(page).fill('');
-  await field(page).press('Enter');
-  await expect(page).toHaveURL(/\/categories$/);
-  await expect(field(page)).toHaveValue('');
+    await field(page).fill('bread');
+    await field(page).press('Enter');
+    await expect(page).toHaveURL(/\/search\/bread$/);
+
+    // An empty search leads back to where the shopper was before the last other screen.
+    await field(page).fill('');
+    await field(page).press('Enter');
+    await expect(page).toHaveURL(/\/categories$/);
+    await expect(field(page)).toHaveValue('');
+  });
 });
 
 test('the bottom bar knows the screen, and the arrow leads back', async ({ page }) => {
