@@ -2,7 +2,7 @@ import { Pipe, PipeTransform } from '@angular/core';
 import type { ByLanguage } from '../config/settings';
 import { settings } from './settings';
 
-const SPECIALS = /specials|promotions|ofertas|акции|מבצעים והטבות|מבצעים|العروض الخاصة/gi;
+const SPECIALS = /specials|promotions|ofertas|акции|מבצעים והטבות|מבצעים|العروض الخاصة|العروض/gi;
 
 /** Longer forms first. */
 const ADDRESS_WORDS = {
