@@ -1,7 +1,9 @@
 import type { Product } from './product';
 
-/** Lets the picture of a product's tile fly to the cart button, where the page shows both. */
-export function flyToCart({ id }: Product): void {
+/** Lets the picture of a product's tile fly to the cart button, where the page shows both, once it shows the new cart. */
+export const flyToCart = (product: Product): void => void requestAnimationFrame(() => setTimeout(() => fly(product)));
+
+function fly({ id }: Product): void {
   const image = document.getElementById(`product_line_${id}`)?.querySelector('img');
   const target = document.getElementById('my-cart')?.getBoundingClientRect();
   if (!image || !target || matchMedia('(prefers-reduced-motion: reduce)').matches) return;

@@ -1,7 +1,7 @@
-import { Component, booleanAttribute, inject, input, output } from '@angular/core';
+import { Component, DestroyRef, booleanAttribute, inject, input, output } from '@angular/core';
 import { isEnableSuggestion, isProductOutOfStock, isShowOutOfStock } from '../../catalog/stock';
 import { Config } from '../../frame/config/config';
-import { Events } from '../../frame/events';
+import { AppEvents, Events } from '../../frame/events';
 import { TranslatePipe } from '../../frame/filters/translate';
 import { QvIcon } from '../../frame/icons/icon';
 import { QvVerticalValueSlider } from '../../frame/widgets/vertical-value-slider';
@@ -70,6 +70,19 @@ export class QvLineQuantity {
   /** The quantity before the burst. */
   private before?: number;
   private timer?: ReturnType<typeof setTimeout>;
+
+  constructor() {
+    // The cart takes it in by itself; of other lines the owner must hear.
+    const hear = ({ cartLine }: AppEvents['setSoldBy']) => {
+      if (cartLine === this.line() && !this.isStored) this.changed.emit(new Step());
+    };
+    this.events.on('setSoldBy', hear, inject(DestroyRef));
+  }
+
+  private get isStored(): boolean {
+    const line = this.line();
+    return this.cart.lines[keyByLine(line)] === line;
+  }
 
   protected get amount(): Amount {
     const amount = shownAmount(this.line());

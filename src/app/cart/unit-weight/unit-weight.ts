@@ -3,6 +3,7 @@ import { Config } from '../../frame/config/config';
 import { Events } from '../../frame/events';
 import { name } from '../../frame/filters/name';
 import { translate } from '../../frame/filters/translate';
+import { Cart } from '../cart';
 import type { Product, SoldBy } from '../product';
 import type { CartLine } from '../types';
 
@@ -31,6 +32,7 @@ type Item = Pick<CartLine, 'soldBy'> & { product?: Product; quantity?: number; o
 })
 export class QvUnitWeight {
   private readonly events = inject(Events);
+  private readonly cart = inject(Cart);
   protected readonly config = inject(Config);
   protected readonly translate = translate;
   protected readonly name = name;
@@ -68,5 +70,7 @@ export class QvUnitWeight {
     cartLine.soldBy = soldBy;
     if (cartLine.product) cartLine.product.soldBy = soldBy;
     this.events.emit('setSoldBy', { cartLine, source: this.source() });
+    const line = Object.values(this.cart.lines).find(each => each === cartLine);
+    if (line) this.cart.quantityChanged(line);
   }
 }

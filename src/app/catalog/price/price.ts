@@ -7,6 +7,7 @@ import { name } from '../../frame/filters/name';
 import { unitNames } from '../../frame/filters/product';
 import { QvIcon } from '../../frame/icons/icon';
 import { normalizePrice, qvDynamicUnitsPrice, qvUnitsPrice } from '../../frame/units/unit-price';
+import { showBottleDepositDisclaimer } from '../bottle-deposit-disclaimer';
 import { isShowOriginalPriceEnabled } from '../running-specials';
 
 /** What a product costs: its price in a sale, the usual one, and what that makes for 100 grams or a litre. */
@@ -33,6 +34,8 @@ export class QvPrice {
   /** Explains the deposit that the price includes. */
   readonly showDisclaimerOnCartPages = input(false, { transform: booleanAttribute });
   protected readonly currencyCode = ANALYTICS_CURRENCY[qv.mobileData.currencySymbol];
+
+  protected readonly explainDeposit = showBottleDepositDisclaimer;
 
   protected get shown() {
     const [price, sale, product] = [this.price(), this.salePrice() || 0, this.product()];

@@ -1,0 +1,135 @@
+import { ComponentFixture, TestBed } from '@angular/core/testing';
+import { CartSetup, createCart, product } from '../../../testing/cart';
+import { useSettings } from '../../frame/filters/settings';
+import { EnLanguage } from '../../translations/languages';
+import type { Product } from '../product';
+import type { NewLine } from '../types';
+import { shownAmount } from './amount';
+import { QvLineQuantity, Step } from './line-quantity';
+
+const config = { defaultWeightUnitNames: { 2: 'kg' } };
+const kilos = (more: Partial<Product> = {}) => product(1, {}, { isWeighable: true, unitResolution: 0.5, ...more });
+
+describe('a quantity as the shopper reads it', () => {
+  beforeEach(() => useSettings({ ...config, language: EnLanguage, retailerCulture: 'en', retailer: {} }));
+
+  it.each<[string, Partial<NewLine> & { quantity: number }, string]>([
+    ['pieces', { quantity: 3 }, '3 by 1'],
+    ['grams', { quantity: 0.5, product: kilos({ unitResolution: 0.1 }) }, '500 g by 100'],
+    ['kilograms from the first one on', { quantity: 1.2, product: kilos({ unitResolution: 0.1 }) }, '1.2 kg by 0.1'],
+    ['larger steps', { quantity: 0.5, product: kilos() }, '0.5 kg by 0.5'],
+    ['pieces of what could be weighed', { quantity: 2, product: kilos({ weight: 0.2 }), soldBy: 'Unit' }, '2 by 1'],
+    ['weight of what has pieces', { quantity: 2, product: kilos({ weight: 0.2 }), soldBy: 'Weight' }, '2 kg by 0.5'],
+    ['cases of what is weighed', { quantity: 2, product: kilos(), isCase: true }, '2 by 1'],
+  ])('%s', (_name, line, expected) => {
+    const { value, step, unit } = shownAmount({ product: product(1), ...line });
+    expect([value, unit?.names.en[0], 'by', step].filter(Boolean).join(' ')).toBe(expected);
+  });
+});
+
+describe('the stepper', () => {
+  beforeEach(() => vi.useFakeTimers());
+  afterEach(() => vi.useRealTimers());
+
+  async function show(line: NewLine, inputs: Record<string, unknown> = {}, setup: CartSetup = {}) {
+    const made = createCart({ ...setup, config: { ...config, ...setup.config } });
+    const stored = await made.cart.addLine({ quantity: 1, ...line });
+    const fixture = TestBed.createComponent(QvLineQuantity);
+    fixture.componentRef.setInput('line', stored);
+    for (const [name, value] of Object.entries(inputs)) fixture.componentRef.setInput(name, value);
+    fixture.detectChanges();
+    await vi.advanceTimersByTimeAsync(1000);
+    made.told.length = made.requests.length = 0;
+    const names = () => made.told.map(([name]) => name);
+    return { ...made, names, line: stored, fixture, ...controls(fixture) };
+  }
+
+  function controls(fixture: ComponentFixture<QvLineQuantity>) {
+    const find = <E extends HTMLElement>(selector: string) => fixture.nativeElement.querySelector(selector) as E;
+    const tap = (selector: string, times = 1) => {
+      while (times--) find(selector).click();
+      fixture.detectChanges();
+    };
+    return {
+      plus: (times?: number) => tap('.action-increase', times),
+      minus: (times?: number) => tap('.action-decrease', times),
+      type: (text: string) => {
+        const box = find<HTMLInputElement>('input');
+        box.focus();
+        box.value = text;
+        box.dispatchEvent(new Event('input'));
+      },
+      rest: () => vi.advanceTimersByTimeAsync(400),
+    };
+  }
+
+  it('counts quick taps at once, and tells of them as one change', async () => {
+    const { line, cart, names, plus, rest } = await show({ product: product(1) });
+    plus(3);
+    await vi.advanceTimersByTimeAsync(0);
+    expect([line.quantity, cart.total.finalPriceForView]).toEqual([4, 40]);
+    expect(names()).not.toContain('cart.lines.quantityChanged');
+    await rest();
+    expect(names().filter(name => name === 'cart.lines.quantityChanged.click')).toHaveLength(1);
+    expect(names().filter(name => name === 'cart.change')).toHaveLength(3);
+  });
+
+  it('keeps what is being changed when the server answers meanwhile', async () => {
+    const lines = [{ retailerProductId: 1, quantity: 1 }];
+    const answer = async () => ({ cart: { id: 7, lines } });
+    const { line, cart, plus } = await show({ product: product(1) }, {}, { answer });
+    plus();
+    await cart.init();
+    expect(line.quantity).toBe(2);
+  });
+
+  it.each<[string, NewLine, string, number]>([
+    ['half a piece', { product: product(1) }, '1.5', 1],
+    ['what isn’t a whole step', { product: kilos() }, '0.3', 1],
+    ['a number', { product: kilos() }, '2.5', 2.5],
+  ])('%s typed', async (_name, incoming, text, quantity) => {
+    const { line, type, rest } = await show(incoming);
+    type(text);
+    await rest();
+    expect(line.quantity).toBe(quantity);
+  });
+
+  it.each([
+    ['leaves a list', {}, false],
+    ['stays in the cart, marked, and comes back with one step', { allowTemporaryDeletion: true }, true],
+  ])('at 0 a line %s', async (_name, inputs, stays) => {
+    const { line, cart, minus, plus, rest } = await show({ product: product(1) }, inputs);
+    minus();
+    await rest();
+    expect([line.id in cart.lines, !!line.removed]).toEqual([stays, stays]);
+    if (!stays) return;
+    plus();
+    await rest();
+    expect([line.quantity, line.removed]).toEqual([1, false]);
+  });
+
+  it('leaves the cart alone where the list’s owner takes over', async () => {
+    const { line, fixture, names, plus, minus, rest } = await show({ product: product(1) });
+    const takeOver = vi.fn((step: Step) => step.preventCart());
+    fixture.componentInstance.plus.subscribe(takeOver);
+    fixture.componentInstance.minus.subscribe(takeOver);
+    plus();
+    minus();
+    await rest();
+    expect([takeOver.mock.calls.length, line.quantity, names()]).toEqual([2, 1, []]);
+  });
+
+  it('stops at a limit of heavy packages and says so', async () => {
+    const limits = {
+      retailerHeavyTagLimitations: [{ productTagId: 5, maxQuantity: 2 }],
+      mapOfProductTagProducts: { 5: [1001] },
+      mapOfRetailerProductTagProducts: {},
+      arrayOfProductTagProducts: [1001],
+      arrayOfRetailerProductTagProducts: [],
+    };
+    const { line, dialog, plus, rest } = await show({ product: product(1) }, {}, { config: limits });
+    plus(2);
+    await rest();
+    expect([line.quantity, dialog.mock.calls.length]).toEqual([2, 1]);
+  });
+});
