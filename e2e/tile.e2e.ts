@@ -1,0 +1,57 @@
+import type { Page } from '@playwright/test';
+import type { Demo } from '../demo/server.ts';
+import { expect, test } from './shop.ts';
+
+const tile = (page: Page, name: string) =>
+  page.locator('qv-product-tile').filter({ has: page.getByText(name, { exact: true }) });
+const quantity = (page: Page, name: string) =>
+  tile(page, name).getByRole('textbox').or(tile(page, name).locator('input'));
+
+/** What the back end holds: product, quantity, and how it is counted. */
+const cart = ({ state }: Demo) =>
+  [...state.carts.values()]
+    .flatMap(({ lines }) => [...lines.values()])
+    .filter(({ type }) => type !== 2)
+    .map(({ retailerProductId, quantity, isCase, soldBy }) => {
+      const name = state.products.find(({ id }) => id === retailerProductId)!.names[2].short;
+      return [name, quantity, isCase ? 'cases' : (soldBy ?? 'units')].join(' ');
+    });
+
+test('milk by the piece and by the case', async ({ page, demo }) => {
+  await page.goto('/search/milk');
+  const milk = tile(page, 'Fresh milk 3%');
+  await milk.getByRole('button', { name: 'Add' }).click();
+  await expect(quantity(page, 'Fresh milk 3%')).toHaveValue('1');
+  await expect(page.locator('#my-cart')).toContainText('1');
+  const plus = milk.getByRole('button', { name: 'Increase the amount' });
+  await expect(plus).toBeFocused();
+  await plus.click();
+  await plus.click();
+  await expect(quantity(page, 'Fresh milk 3%')).toHaveValue('3');
+
+  await milk.getByRole('button', { name: 'Case' }).click();
+  await expect(milk).toContainText('79.00');
+  await milk.getByRole('button', { name: 'Add' }).click();
+  await expect.poll(() => cart(demo)).toEqual(['Fresh milk 3% 3 units', 'Fresh milk 3% 1 cases']);
+});
+
+test('half a kilo of tomatoes', async ({ page, demo }) => {
+  await page.goto('/search/tomatoes');
+  const tomatoes = tile(page, 'Tomatoes');
+  await tomatoes.getByRole('button', { name: 'kg' }).click();
+  await tomatoes.getByRole('button', { name: 'Add' }).click();
+  await tomatoes.getByRole('button', { name: 'Increase the amount' }).click();
+  await expect(quantity(page, 'Tomatoes')).toHaveValue('0.5');
+  await expect.poll(() => cart(demo)).toContain('Tomatoes 0.5 Weight');
+});
+
+test('no more water than can be carried', async ({ page, demo }) => {
+  await page.goto('/search/water');
+  const water = tile(page, 'Mineral water, six large bottles');
+  await water.getByRole('button', { name: 'Add' }).click();
+  for (let i = 0; i < 8; i++) await water.getByRole('button', { name: 'Increase the amount' }).click();
+  const told = page.getByRole('dialog');
+  await expect(told).toContainText('8');
+  await told.getByRole('button', { name: 'OK' }).click();
+  await expect.poll(() => cart(demo)).toContain('Mineral water, six large bottles 8 units');
+});
