@@ -78,3 +78,14 @@ test('a shopper who has another cart chooses', async ({ page, demo }) => {
     [1050, 1],
   ]);
 });
+
+test('a tile’s "+" fills the cart, which is there after a reload', async ({ page, demo }) => {
+  await page.goto('/categories/110/products');
+  const tile = page.locator('qv-product-tile', { hasText: 'Blueberries' });
+  await tile.locator('.actions button').click();
+  await tile.getByRole('button', { name: 'Increase the amount' }).click();
+  const { id } = demo.state.products.find(({ names }) => names[2].short === 'Blueberries')!;
+  await expect.poll(() => quantities(demo)).toContainEqual([id, 2]);
+  await page.reload();
+  await expect(tile.locator('.actions')).toContainText('2');
+});

@@ -157,6 +157,7 @@ export function createCoupons({ products, offers }: Catalog, now: Date): Offer[]
     const taking = products.filter(({ id }) => offers[campaign.name].includes(id));
     const offer = createOffer({ ...campaign, products: taking }, 6001 + at, now, name => productNamed(products, name));
     offer.special.isCoupon = true;
+    coupon.branch.specials!.push(summary(offer.special));
     return announce({ ...offer, coupon });
   });
 }
