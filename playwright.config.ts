@@ -8,6 +8,9 @@ export default defineConfig({
   forbidOnly: !!process.env['CI'],
   workers: 4,
   reporter: 'list',
+  // Machines that run the tests may be busy.
+  expect: { timeout: 15_000 },
+  timeout: 60_000,
   use: {
     viewport: { width: 390, height: 844 },
     hasTouch: true,

@@ -169,6 +169,6 @@ export class MDesign {
 const loadAlert = () => import('./alert/alert').then(m => m.AlertDialog);
 
 const namesDialog = (url: string) => {
-  const query = url.split('?')[1] ?? '';
-  return QV_URL_DIALOG_QUERY_PARAMS.some(name => query.includes(name));
+  const query = new URLSearchParams(url.split('?')[1]);
+  return QV_URL_DIALOG_QUERY_PARAMS.some(name => query.has(name));
 };

@@ -1,0 +1,255 @@
+import { Page, Request } from '@playwright/test';
+import { expect, test } from './shop.ts';
+
+const tiles = (page: Page) => page.locator('product-list qv-product-tile');
+const names = (page: Page) => page.locator('product-list .name').allTextContents();
+
+/** The query of every request for a list whose path ends so, from now on. */
+function requests(page: Page, path: RegExp): Record<string, unknown>[] {
+  const asked: Record<string, unknown>[] = [];
+  page.on('request', (request: Request) => {
+    const url = new URL(request.url());
+    if (!path.test(url.pathname)) return;
+    const all: Record<string, unknown> = {};
+    for (const name of new Set(url.searchParams.keys())) {
+      const values = url.searchParams.getAll(name).map(value => (/^[[{]/.test(value) ? JSON.parse(value) : value));
+      all[name] = values.length > 1 || name === 'sort' || name === 'categorySort' ? values : values[0];
+    }
+    asked.push(all);
+  });
+  return asked;
+}
+
+const categoryList = /branches.*categories.\d+.products$/;
+
+async function openFilters(page: Page): Promise<void> {
+  await page.getByRole('button', { name: 'Filters' }).click();
+}
+
+test.describe('categories', () => {
+  test('open and close with taps and with "back"', async ({ page }) => {
+    await page.goto('/categories');
+    await page.getByRole('button', { name: 'Fruit & Vegetables' }).click();
+    await page.getByRole('button', { name: 'Vegetables', exact: true }).click();
+    expect(new URL(page.url()).search).toBe('?level1=100&level2=120');
+    await expect(page.locator('#cat_120')).toBeVisible();
+    await page.goBack();
+    await expect(page.locator('#cat_120')).toBeHidden();
+    await page.goBack();
+    await expect(page.locator('#sub_categories')).toHaveCount(0);
+    await page.goForward();
+    await page.getByRole('button', { name: 'Fruit', exact: true }).click();
+    await page.getByRole('button', { name: 'Citrus' }).click();
+    await expect(page.getByRole('heading', { name: 'Citrus' })).toBeVisible();
+    await expect(page).toHaveTitle(/^Citrus/);
+    expect(new URL(page.url()).search).toBe('');
+    await expect(tiles(page).first()).toBeVisible();
+  });
+
+  test('try again after a failure', async ({ page, demo }) => {
+    demo.fail('/tree', 500);
+    await page.goto('/categories');
+    await expect(page.getByRole('alert')).toBeVisible();
+    demo.fail('/tree', 200);
+    await page.getByRole('button', { name: 'Retry' }).click();
+    await expect(page.getByRole('button', { name: 'Bakery' })).toBeVisible();
+  });
+
+  test('that are not there lead home', async ({ page }) => {
+    await page.goto('/categories/99999/products');
+    await expect(page).toHaveURL('/');
+  });
+});
+
+test('a list comes page by page, each product once, and is there again after "back"', async ({ page }) => {
+  const asked = requests(page, categoryList);
+  await page.goto('/categories/100/products');
+  const seen = new Set<string | null>();
+  await expect(async () => {
+    for (const link of await page.locator('[id^=product_line_]').all()) seen.add(await link.getAttribute('id'));
+    await page.locator('#main').evaluate(main => main.scrollBy(0, 700));
+    // The last page is the one that is empty.
+    expect(Number(asked.at(-1)?.['from'])).toBe(seen.size);
+    expect(seen.size % 20).toBeGreaterThan(0);
+  }).toPass({ intervals: [100] });
+  const from = asked.map(({ from }) => Number(from));
+  expect(from).toEqual([...from.slice(0, -1).map((_, at) => at * 20), seen.size]);
+
+  const top = await page.locator('#main').evaluate(main => (main.scrollTop = 2500));
+  await page.getByRole('link', { name: 'Cart' }).first().click();
+  await expect(page).toHaveURL('/cart');
+  await page.goBack();
+  await expect(page.locator('#main')).toHaveJSProperty('scrollTop', top);
+  await expect(tiles(page).first()).toBeVisible();
+  expect(asked).toHaveLength(from.length);
+});
+
+test('filters and the order go into the request and the address, and survive a reload', async ({ page }) => {
+  await page.goto('/categories/100/products');
+  await expect(tiles(page).first()).toBeVisible();
+  const asked = requests(page, categoryList);
+  await openFilters(page);
+  const panel = page.getByRole('dialog');
+  await panel.getByRole('button', { name: 'Gluten-free' }).click();
+  await panel.getByRole('button', { name: 'Berries & cherries' }).click();
+  await expect.poll(() => asked.length).toBeGreaterThan(0);
+  await page.waitForTimeout(500);
+  const clause = {
+    should: {
+      term: { productTags: 3, globalProductTags: 3 },
+      filters: [{ mustNot: { term: { viewFilterProductTags: 3 } } }],
+    },
+  };
+  const narrowed = { must: { filters: [clause], term: { 'family.id': [113] } } };
+  const boost = { sortType: 9, topPriority: '[{"id":3}]' };
+  expect(asked.at(-1)).toMatchObject({ filters: narrowed, categorySort: [boost] });
+  expect(asked.at(-1)).not.toHaveProperty('sort');
+  await panel.getByRole('button', { name: /Price.*descending/ }).click();
+  await expect.poll(() => asked.at(-1)!['sort']).toEqual([{ 'branch.regularPrice': 'desc' }]);
+  expect(asked.at(-1)).not.toHaveProperty('categorySort');
+  await panel.getByRole('button', { name: 'Done' }).click();
+
+  await expect(tiles(page)).toHaveCount(4);
+  const sorted = await names(page);
+  await page.reload();
+  await expect(tiles(page)).toHaveCount(4);
+  expect(await names(page)).toEqual(sorted);
+  await page.getByRole('button', { name: 'Remove Gluten-free' }).click();
+  await page.getByRole('button', { name: 'Remove Berries & cherries' }).click();
+  await expect(tiles(page)).not.toHaveCount(4);
+  expect(new URL(page.url()).searchParams.has('filters')).toBe(false);
+});
+
+test('"back" closes the filters, then leaves the list', async ({ page }) => {
+  await page.goto('/categories?level1=100&level2=110');
+  await page.getByRole('button', { name: 'Citrus' }).click();
+  await openFilters(page);
+  await page.getByRole('dialog').getByRole('button', { name: 'Grown nearby' }).click();
+  await expect(page).toHaveURL(/products\?filters=/);
+  await page.goBack();
+  await expect(page.getByRole('dialog')).toHaveCount(0);
+  await expect(page).toHaveURL(/products\?filters=/);
+  await page.goBack();
+  await expect(page).toHaveURL(/\/categories\?level1/);
+});
+
+test('a menu keeps its families together, under their headings', async ({ page }) => {
+  const asked = requests(page, categoryList);
+  await page.goto('/categories/1300/products');
+  await expect(page.getByRole('heading', { name: 'Sandwiches' })).toBeVisible();
+  expect(asked[0]['sort']).toEqual([{ 'family.id': 'asc' }, { 'localBarcode.raw': 'asc' }]);
+  expect(asked[0]).not.toHaveProperty('categorySort');
+  await openFilters(page);
+  await expect(page.getByText('Sort by')).toHaveCount(0);
+});
+
+test('an answer to older filters never shows', async ({ page, demo }) => {
+  await page.goto('/categories/100/products');
+  await expect(tiles(page).first()).toBeVisible();
+  await openFilters(page);
+  demo.delay('/products', 700);
+  const panel = page.getByRole('dialog');
+  await panel.getByRole('button', { name: 'Citrus' }).or(panel.getByText('Show more').nth(1)).first().click();
+  await panel.getByRole('button', { name: 'Berries & cherries' }).click();
+  await page.waitForTimeout(300);
+  await panel.getByRole('button', { name: 'Berries & cherries' }).click();
+  await panel.getByRole('button', { name: 'Citrus' }).click();
+  const shown = new Set<string>();
+  for (let at = 0; at < 25; at++) {
+    for (const name of await names(page)) shown.add(name);
+    await page.waitForTimeout(100);
+  }
+  expect([...shown]).toContain('Lemons');
+  expect([...shown]).not.toContain('Strawberries');
+});
+
+test('an empty list offers to clear its filters; a failed one to try again', async ({ page, demo }) => {
+  const filters = JSON.stringify({ family: [112], brand: [1] });
+  await page.goto(`/categories/100/products?filters=${encodeURIComponent(filters)}`);
+  await expect(page.getByText("We couldn't find any products")).toBeVisible();
+  await page.getByRole('button', { name: 'Clear filters' }).click();
+  await expect(tiles(page).first()).toBeVisible();
+  demo.fail('/products', 500);
+  await page.goto('/search/milk');
+  await page.getByRole('alertdialog').getByRole('button', { name: 'OK' }).click();
+  demo.fail('/products', 200);
+  await page.getByRole('button', { name: 'Retry' }).click();
+  await expect(tiles(page).first()).toBeVisible();
+});
+
+test.describe('the search field', () => {
+  const panel = (page: Page) => page.locator('#qv_search_autocomplete');
+
+  test('suggests products that go into the cart on the spot', async ({ page }) => {
+    const asked = requests(page, /autocomplete$/);
+    await page.goto('/categories');
+    await page.locator('#search input').click();
+    await expect(panel(page)).toContainText('Popular now');
+    await page.locator('#search input').pressSequentially('mil', { delay: 30 });
+    await expect(panel(page).getByRole('button', { name: 'All Results' })).toBeVisible();
+    expect(asked.map(({ query }) => query)).toEqual(['', 'mil']);
+    await panel(page).getByRole('button', { name: 'Add', exact: true }).first().click();
+    await expect(panel(page).getByRole('button', { name: 'Increase the amount' })).toBeFocused();
+    await panel(page).getByRole('button', { name: 'Increase the amount' }).click();
+    await expect(panel(page)).toBeVisible();
+    await page.locator('#search input').press('Enter');
+    await expect(page.getByRole('heading', { name: 'Result for “mil”' })).toBeVisible();
+    await expect(panel(page)).toBeHidden();
+    await expect(tiles(page).first()).toBeVisible();
+  });
+
+  test('searches within a brand, and keeps the typed text', async ({ page }) => {
+    const asked = requests(page, /branches.\d+.products$/);
+    await page.goto('/categories');
+    await page.locator('#search input').click();
+    await page.locator('#search input').fill('milk');
+    await panel(page).getByRole('button', { name: 'Tal Meadow' }).click();
+    await expect(page.getByRole('heading', { name: 'Result for “milk”' })).toBeVisible();
+    await expect(tiles(page).first()).toBeVisible();
+    expect(asked[0]).toMatchObject({
+      query: 'milk',
+      filters: { must: { term: { 'brand.id': [expect.any(Number)] } } },
+    });
+    await page.reload();
+    await expect(page.getByRole('heading', { name: 'Result for “milk”' })).toBeVisible();
+    await openFilters(page);
+    await page.getByPlaceholder('Find a product').fill('chocolate');
+    await expect.poll(() => asked.at(-1)!['query']).toBe('chocolate');
+    await page.getByPlaceholder('Find a product').fill('ch');
+    await expect.poll(() => asked.at(-1)!['query']).toBe('');
+  });
+
+  test('shows only the answer to what was typed last', async ({ page, demo }) => {
+    await page.goto('/categories');
+    await page.locator('#search input').click();
+    await expect(panel(page)).toBeVisible();
+    demo.delay('/autocomplete', 1200);
+    await page.locator('#search input').fill('milk');
+    await page.waitForTimeout(500);
+    demo.delay('/autocomplete', 0);
+    await page.locator('#search input').fill('bread');
+    await expect(panel(page).getByText('Sliced white bread')).toBeVisible();
+    await page.waitForTimeout(1200);
+    await expect(panel(page).getByText('Sliced white bread')).toBeVisible();
+  });
+});
+
+test('the whole shop is filtered by what the shopper eats, and open lists follow', async ({ page }) => {
+  await page.goto('/categories/200/products');
+  await expect(tiles(page).first()).toBeVisible();
+  const asked = requests(page, /\/products$/);
+  await openFilters(page);
+  await page.getByRole('button', { name: 'Edit global filters' }).click();
+  const dialog = page.getByRole('dialog').last();
+  await dialog.getByRole('checkbox', { name: 'Organic' }).first().click();
+  await dialog.getByRole('button', { name: 'Filter entire store' }).click();
+  await expect(dialog).toContainText('The entire store is now filtered by');
+  await dialog.getByRole('button', { name: 'Continue shopping' }).click();
+  await page.getByRole('button', { name: 'Done' }).click();
+  await expect(page.locator('.tools')).toContainText('Organic');
+  const clause = { should: { term: { productTags: 1, globalProductTags: 1 } } };
+  expect(asked.at(-1)).toMatchObject({ filters: { must: { filters: [clause] } } });
+  await page.goto('/search/milk');
+  await expect(page.locator('.tools')).toContainText('Organic');
+  await expect(tiles(page)).toHaveCount(1);
+});
