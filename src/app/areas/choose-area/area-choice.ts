@@ -43,7 +43,7 @@ export class AreaChoice {
     if (!this.isPossible(area)) throw new Error(`The area ${area.id} can't be chosen`);
     const { config } = this;
     // What was put into the cart last isn't on the server yet, and a reload would lose it.
-    if (area.branch.id !== config.branch?.id) await this.cart.init();
+    if (config.branch && area.branch.id !== config.branch.id) await this.cart.init().catch(() => undefined);
     const quietly = { hideError: true };
     await Promise.all([
       this.areas.setRetailerIdCookie(area.retailer.id, quietly),

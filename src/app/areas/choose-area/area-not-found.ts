@@ -1,10 +1,10 @@
-import { Component, inject, output } from '@angular/core';
+import { Component, inject, input, output } from '@angular/core';
 import { FormsModule } from '@angular/forms';
 import { Config } from '../../frame/config/config';
 import { TranslatePipe } from '../../frame/filters/translate';
 import { ChooseAreaCtrl } from './choose-area-ctrl';
 
-/** Takes the address of a shopper whose area isn't served yet. What stands inside replaces how to reach the shop. */
+/** Takes the address of a shopper whose area isn't served yet. */
 @Component({
   selector: 'qv-area-not-found',
   imports: [FormsModule, TranslatePipe],
@@ -24,14 +24,14 @@ import { ChooseAreaCtrl } from './choose-area-ctrl';
       <button type="submit" class="button wide" [disabled]="form.invalid">{{ 'Keep in Touch' | translate }}</button>
     </form>
     <button type="button" class="button text" (click)="retry.emit()">{{ ctrl.retryText }}</button>
-    <ng-content>
-      @if (phone) {
-        <p class="hint">
-          {{ 'Customer Service' | translate }}
-          <a [href]="'tel:' + phone" dir="ltr">{{ phone }}</a>
-        </p>
-      }
-    </ng-content>
+    @if (contact()) {
+      <p class="hint">{{ contact() }}</p>
+    } @else if (phone) {
+      <p class="hint">
+        {{ 'Customer Service' | translate }}
+        <a [href]="'tel:' + phone" dir="ltr">{{ phone }}</a>
+      </p>
+    }
   `,
   styles: `
     :host {
@@ -52,5 +52,7 @@ import { ChooseAreaCtrl } from './choose-area-ctrl';
 export class AreaNotFound {
   protected readonly ctrl = inject(ChooseAreaCtrl);
   protected readonly phone = inject(Config).retailer?.contactPhone;
+  /** The retailer's own words on how to reach the shop. */
+  readonly contact = input<string>();
   readonly retry = output();
 }

@@ -1,0 +1,169 @@
+import type { Page } from '@playwright/test';
+import type { Demo } from '../demo/server.ts';
+import { expect, test } from './shop.ts';
+
+/** Comes back to the shop in Tel Aviv and asks for another area. */
+async function changeArea(page: Page) {
+  await page.addInitScript(() => {
+    localStorage['zentaroBranchId'] ??= '1';
+    localStorage['zentaroBranchAreaId'] ??= '101';
+    localStorage['zentaroArea'] ??= 'Tel Aviv';
+  });
+  await page.goto('/');
+  await page.getByRole('button', { name: 'Side menu' }).click();
+  await page.getByRole('button', { name: 'Change Area' }).click();
+  return page.locator('qv-dialog-container');
+}
+
+const stored = (page: Page, key: string) => page.evaluate(name => localStorage.getItem(name), key);
+
+/** Leaves a cart on the server and its id on the device. */
+async function fillCart(page: Page, { state }: Demo, products: Record<number, number>): Promise<void> {
+  const lines = Object.entries(products).map(
+    ([id, quantity]) => [id, { retailerProductId: Number(id), quantity }] as const,
+  );
+  state.carts.set(7, { id: 7, lines: new Map(lines) });
+  await page.addInitScript(() => (localStorage['serverCartId'] = '7'));
+}
+
+test('an area of another branch, found by its name, reloads the shop there with the same cart', async ({
+  page,
+  demo,
+}) => {
+  await fillCart(page, demo, { 1002: 2 });
+  const dialog = await changeArea(page);
+  await page.locator('#area').fill('nesh');
+  await page.getByRole('option', { name: 'Nesher' }).click();
+  await expect(dialog).toContainText('We serve your area');
+  await expect(dialog).toContainText('Green Basket Haifa');
+  const reloaded = page.waitForEvent('load');
+  await dialog.getByRole('button', { name: 'Continue Shopping' }).click();
+  await reloaded;
+  expect(await stored(page, 'zentaroBranchId')).toBe('2');
+  expect(await stored(page, 'zentaroBranchAreaId')).toBe('201');
+  expect(await stored(page, 'zentaroTypedAreaText')).toBe('Nesher');
+  expect([...demo.state.carts.get(7)!.lines.values()]).toMatchObject([{ retailerProductId: 1002, quantity: 2 }]);
+});
+
+test('a pickup point of the same branch is taken without a reload', async ({ page }) => {
+  const dialog = await changeArea(page);
+  await dialog.getByText('Or choose branch for pickup').click();
+  await expect(dialog.getByRole('heading')).toHaveText('Pickup');
+  await expect(dialog.locator('#choose-area-query-input')).toHaveCount(0);
+  await dialog.getByRole('listitem').filter({ hasText: 'lockers' }).getByRole('button', { name: 'Choose' }).click();
+  await expect(dialog).toHaveCount(0);
+  expect(await stored(page, 'zentaroBranchAreaId')).toBe('106');
+});
+
+test('an area without delivery takes an e-mail address, or another try', async ({ page, demo }) => {
+  const dialog = await changeArea(page);
+  await page.locator('#area').fill('Atlantis');
+  await dialog.getByRole('button', { name: 'Check' }).click();
+  await expect(dialog.getByRole('heading')).toHaveText('Apologies...');
+  await dialog.getByText('Try a different city').click();
+  await expect(page.locator('#area')).toHaveValue('Atlantis');
+  await dialog.getByRole('button', { name: 'Check' }).click();
+
+  const send = dialog.getByRole('button', { name: 'Keep in Touch' });
+  await page.locator('#emailAddress').fill('noa@');
+  await expect(send).toBeDisabled();
+  await page.locator('#emailAddress').fill('noa@example.com');
+  demo.fail('/_addAreaLog', 500);
+  await send.click();
+  await expect(dialog.getByRole('alert')).not.toBeEmpty();
+  demo.fail('/_addAreaLog', 200);
+  const request = page.waitForRequest(/_addAreaLog/);
+  await send.click();
+  expect((await request).postDataJSON()).toEqual({ area: 'Atlantis', userEmail: 'noa@example.com' });
+  await expect(dialog).toHaveCount(0);
+});
+
+test('a choice that the back end doesn’t hear of changes nothing and says so', async ({ page, demo }) => {
+  demo.fail('/frontend/1', 500);
+  const dialog = await changeArea(page);
+  await page.locator('#area').fill('Haifa');
+  await dialog.getByRole('button', { name: 'Check' }).click();
+  await dialog.getByRole('button', { name: 'Continue Shopping' }).click();
+  await expect(dialog.getByRole('alert')).toBeVisible();
+  expect(await stored(page, 'zentaroBranchAreaId')).toBe('101');
+  expect(await stored(page, 'zentaroTypedAreaText')).toBeNull();
+  demo.fail('/frontend/1', 200);
+  await dialog.getByRole('button', { name: 'Continue Shopping' }).click();
+  await expect.poll(() => stored(page, 'zentaroBranchId')).toBe('2');
+});
+
+test.describe('by address', () => {
+  test.use({ retailer: { deliveryAreaMethod: 4 } });
+
+  test('the shopper is told of a wrong address, and chooses where several match', async ({ page, demo }) => {
+    const dialog = await changeArea(page);
+    const field = page.locator('#area');
+    await field.fill('zzz');
+    await dialog.getByRole('button', { name: 'Check' }).click();
+    await expect(dialog).toContainText('Please type a valid address');
+    await field.fill('Herzl 7');
+    await expect(dialog).not.toContainText('Please type a valid address');
+
+    const addresses = ['Herzl St 7, Haifa, Israel', 'Herzl St 7, Herzliya, Israel'];
+    demo.fail('/retailers/1/areas', 300, { addresses: addresses.map(each => ({ formatted_address: each })) });
+    await dialog.getByRole('button', { name: 'Check' }).click();
+    await expect(field).toHaveValue('');
+    await expect(page.getByRole('option')).toHaveText(addresses);
+    demo.fail('/retailers/1/areas', 200);
+    await page.getByRole('option', { name: 'Haifa' }).click();
+    await expect(dialog).toContainText('Green Basket Haifa');
+
+    await dialog.getByRole('button', { name: 'Back' }).click();
+    await field.fill('Eilat');
+    await dialog.getByRole('button', { name: 'Check' }).click();
+    await expect(dialog.getByRole('heading')).toHaveText('Apologies...');
+  });
+});
+
+test.describe('in the retailer’s own design', () => {
+  const now = new Date('2026-03-04T12:00:00Z');
+  test.use({
+    now,
+    settings: { advancedAreaAvailabilityEnabled: true, mobileExpressDelivery: { isActive: true } },
+    retailer: { deliveryAreaMethod: 4 },
+  });
+
+  test('express delivery asks about what it doesn’t take, and the cart keeps or loses just that', async ({
+    page,
+    demo,
+  }) => {
+    await page.clock.setFixedTime(now);
+    const named = (name: string) => demo.state.products.find(({ names }) => names[2].short === name)!.id;
+    const [broom, apples] = [named('Broom'), 1002];
+    await fillCart(page, demo, { [broom]: 1, [apples]: 2 });
+    const dialog = await changeArea(page);
+    const first = dialog.first();
+    await first.getByRole('tab', { name: 'Pickup' }).click();
+    await expect(first.locator('#choose-area-query-input')).toBeVisible();
+    await first.getByRole('tab', { name: 'Delivery' }).click();
+    await page.locator('#area').fill('Dizengoff 5, Tel Aviv');
+    await first.getByRole('button', { name: 'Check' }).click();
+    await expect(first.getByRole('button', { name: 'Scheduled delivery' })).toBeVisible();
+
+    await first.getByRole('button', { name: 'Express delivery' }).click();
+    const question = dialog.last();
+    await expect(question).toContainText('Broom');
+    await question.getByRole('button', { name: 'Back to scheduled delivery' }).click();
+    await expect(dialog).toHaveCount(0);
+    expect(await stored(page, 'zentaroModeToggle')).toBe('1');
+    expect(demo.state.carts.get(7)!.lines.size).toBe(2);
+
+    await page.getByRole('button', { name: 'Side menu' }).click();
+    await page.getByRole('button', { name: 'Change Area' }).click();
+    await page.locator('#area').fill('Dizengoff 5, Tel Aviv');
+    await first.getByRole('button', { name: 'Check' }).click();
+    await first.getByRole('button', { name: 'Express delivery' }).click();
+    await question.getByRole('button', { name: /switch to express/i }).click();
+    await expect(dialog).toHaveCount(0);
+    expect(await stored(page, 'zentaroModeToggle')).toBe('2');
+    expect(await stored(page, 'zentaroBranchAreaId')).toBe('104');
+    await expect
+      .poll(() => [...demo.state.carts.get(7)!.lines.values()].map(line => line.retailerProductId))
+      .toEqual([apples]);
+  });
+});

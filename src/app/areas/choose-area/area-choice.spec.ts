@@ -1,0 +1,89 @@
+import { Location } from '@angular/common';
+import { TestBed } from '@angular/core/testing';
+import { User } from '../../account/user';
+import { Cart } from '../../cart/cart';
+import { Loading } from '../../frame/api/loading';
+import { Config } from '../../frame/config/config';
+import { QvDeliveryAreasService } from '../delivery-areas';
+import type { IndexedArea } from '../types';
+import { AreaChoice } from './area-choice';
+
+const area = (id: number, branchId: number, { deliveryTypeId = 1, retailerId = 1 } = {}) =>
+  ({ id, name: `Area ${id}`, deliveryTypeId, branch: { id: branchId }, retailer: { id: retailerId } }) as IndexedArea;
+
+/** A shopper at branch 5 who has been there before, with what happened in its order. */
+function setUp({ isUsable = true, isExpress = false, cookieFails = false } = {}) {
+  localStorage.clear();
+  for (const key of ['userLoginData', 'zentaroExternalCheckoutData', 'serverCartId']) localStorage[key] = 'kept';
+  const order: string[] = [];
+  const step = (name: string) => vi.fn(async () => void order.push(name));
+  const config = {
+    retailerId: 1,
+    branch: { id: 5 } as Config['branch'],
+    findUsableBranch: (id: number) => (isUsable ? { id, areas: [{ id: id * 10 }] } : undefined),
+    setLocalStorageItem: (key: string, value?: unknown) =>
+      value ? localStorage.setItem(key, String(value)) : localStorage.removeItem(key),
+    changeBranch: vi.fn(async (id: number, _area: number, _options: unknown) => {
+      order.push(`change with ${Object.keys(localStorage).length} keys`);
+      return id !== 5;
+    }),
+  };
+  const setRetailerIdCookie = cookieFails ? () => Promise.reject(new Error('offline')) : step('cookie');
+  TestBed.configureTestingModule({
+    providers: [
+      { provide: Config, useValue: config },
+      { provide: Cart, useValue: { init: step('cart'), isActiveMobileExpress: isExpress } },
+      { provide: User, useValue: { setUserArea: step('area') } },
+      { provide: QvDeliveryAreasService, useValue: { setRetailerIdCookie } },
+      { provide: Loading, useValue: { counter: vi.fn() } },
+      { provide: Location, useValue: { replaceState: step('home') } },
+    ],
+  });
+  return { choice: TestBed.inject(AreaChoice), config, order };
+}
+
+const stored = () => ({ ...localStorage });
+
+it('saves the cart, tells the back end and keeps the choice before another branch reloads the app', async () => {
+  const { choice, config, order } = setUp();
+  expect(await choice.take(area(60, 6), { text: 'Haifa', hasExpress: true })).toBe(true);
+  expect(order).toEqual(['cart', 'cookie', 'area', 'change with 6 keys', 'home']);
+  expect(config.changeBranch).toHaveBeenCalledWith(6, 60, { typedArea: 'Haifa', newRetailerId: 1 });
+  expect(stored()).toMatchObject({
+    userLoginData: 'kept',
+    zentaroTypedAreaText: 'Haifa',
+    zentaroBranchAreaId: '60',
+    zentaroAreaSupportedExpressDelivery: 'true',
+  });
+});
+
+it('changes nothing when the branch can’t be had or the back end doesn’t answer', async () => {
+  for (const problem of [{ isUsable: false }, { cookieFails: true }]) {
+    TestBed.resetTestingModule();
+    const { choice, config } = setUp(problem);
+    const before = stored();
+    await expect(choice.take(area(60, 6, { retailerId: 2 }), { text: 'Haifa' })).rejects.toThrow();
+    expect(stored()).toEqual(before);
+    expect(config.changeBranch).not.toHaveBeenCalled();
+  }
+});
+
+it('leaves login and cart behind at another retailer, but not a payment under way', async () => {
+  const { choice } = setUp();
+  await choice.take(area(60, 6, { retailerId: 2 }));
+  expect(Object.keys(stored()).sort()).toEqual([
+    'zentaroAreaSupportedExpressDelivery',
+    'zentaroBranchAreaId',
+    'zentaroExternalCheckoutData',
+  ]);
+});
+
+it('switches express delivery on and off with the area, and the shop’s filter with it', async () => {
+  const { choice, config } = setUp({ isExpress: true });
+  const express = area(50, 5, { deliveryTypeId: 5 });
+  expect(await choice.take(express)).toBe(false);
+  expect(stored()).toMatchObject({ zentaroModeToggle: '2', 'zentaro-permanentFilters': '{"1":[1088]}' });
+  expect(config.branch?.foundExpressDeliveryArea).toBe(express);
+  await choice.take(area(50, 5));
+  expect(stored()).toMatchObject({ zentaroModeToggle: '1', 'zentaro-permanentFilters': '{"1":[]}' });
+});
