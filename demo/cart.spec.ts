@@ -1,6 +1,5 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import '../src/testing/setup.ts';
 import { CART_LINE_TYPES } from '../src/app/cart/enums.ts';
 import { priceLine } from '../src/app/cart/price.ts';
 import type { Product } from '../src/app/cart/product.ts';
