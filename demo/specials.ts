@@ -61,10 +61,10 @@ export function specialRoutes(api: Routes, state: State): void {
   );
 
   api.get('/v2/retailers/:rid/specials/categories', { schema: { params: ids('rid') } }, () => ({
-    specialCategories: [
-      { id: 1, name: 'More for less' },
-      { id: 2, name: 'Price cuts' },
-    ],
+    specialCategories: ['More for less', 'Price cuts', 'Last chance'].map((name, at) => {
+      const totalSpecials = state.specials.filter(({ special }) => special.specialCategories.includes(at + 1)).length;
+      return { id: at + 1, name, totalSpecials };
+    }),
   }));
 
   api.get(

@@ -110,6 +110,10 @@ const sampleSettings: Record<string, unknown> = {
     'Prices hold on the day of delivery. Products sold by weight are charged by what was really packed.',
   ),
   privacyText: page('Privacy', 'We use your details to bring your order, and for nothing that you did not agree to.'),
+  loyaltyPrivacyText: page(
+    'The Green Basket Club',
+    'Points are credited the day after your order arrives. A hundred of them are worth ₪5.',
+  ),
   accessibilityStatement: page(
     'Accessibility',
     'Our shops and this app are meant for everybody. Tell us what is in the way.',

@@ -9,6 +9,7 @@ import type { Special } from './special';
 export interface SpecialCategory {
   id: number;
   name: string;
+  totalSpecials?: number;
 }
 
 /** A special with a page of its products. */

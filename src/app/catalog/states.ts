@@ -88,7 +88,7 @@ export const states: Ng2StateDeclaration[] = [
     name: 'app.specialCategories',
     url: '/special/categories',
     data: { stateAccess: ALLOW, bodyClass: 'sales-categories', metaTags: { title: 'Specials categories' } },
-    load: unbuilt,
+    load: () => import('./special-categories/special-categories').then(m => m.SpecialCategoriesCtrl),
   }),
   screen({
     name: 'app.links',
@@ -127,6 +127,6 @@ export const states: Ng2StateDeclaration[] = [
     name: 'app.recentPurchases',
     url: '/recent-purchases',
     data: { stateAccess: LOGGED_IN, bodyClass: 'recent-purchases', metaTags: { title: 'Recent purchases' } },
-    load: unbuilt,
+    load: () => import('./recent-purchases/recent-purchases').then(m => m.RecentPurchasesCtrl),
   }),
 ];

@@ -4,6 +4,7 @@ import { User } from '../account/user';
 import { Api } from './api/api';
 import { Retailer } from './config/retailer';
 import { followLanguagePath, languageInPath, languagePrefix } from './routing/language-path';
+import type { Settings } from './config/settings';
 import { PAGE_ACCESS } from './routing/page-access';
 import { ROOT_PARAMS } from './routing/root-params';
 import { resolvables, screen } from './routing/screen';
@@ -11,12 +12,13 @@ import { unbuilt } from './unbuilt/unbuilt';
 
 const { ALLOW } = PAGE_ACCESS;
 
-const text = (name: string, url: string, title: string) =>
+const text = (name: string, url: string, title: string, setting: keyof Settings, heading = title) =>
   screen({
     name,
     url,
     data: { stateAccess: ALLOW, bodyClass: 'info-text', metaTags: { title } },
-    load: unbuilt,
+    resolve: { page: () => ({ title: heading, setting }) },
+    load: () => import('./retailer/bind-html/bind-html').then(m => m.BindHtml),
   });
 
 export const states: Ng2StateDeclaration[] = [
@@ -39,7 +41,7 @@ export const states: Ng2StateDeclaration[] = [
     name: 'app.retailer.information',
     url: '/information',
     data: { stateAccess: ALLOW, bodyClass: 'about-branches', metaTags: { title: 'Branches' } },
-    load: unbuilt,
+    load: () => import('./retailer/information/information').then(m => m.InformationCtrl),
   }),
   screen({
     name: 'app.retailer.information.branch',
@@ -48,24 +50,25 @@ export const states: Ng2StateDeclaration[] = [
     resolve: {
       branch: async ({ id }) => (await inject(User).getRetailerData()).branches.find(each => each.id === Number(id)),
     },
-    load: unbuilt,
+    load: () => import('./retailer/branch/branch').then(m => m.BranchCtrl),
   }),
-  text('app.retailer.contact-details', '/contact-details', 'Contact details'),
+  text('app.retailer.contact-details', '/contact-details', 'Contact details', 'contactUsText'),
   screen({
     name: 'app.retailer.contactUs',
     url: '/contact-us',
     data: { stateAccess: ALLOW, bodyClass: 'contact-us', metaTags: { title: 'Contact us' } },
     load: unbuilt,
   }),
-  text('app.about', '/about', 'About us'),
-  text('app.policies', '/policies', 'Privacy policy'),
-  text('app.terms-and-conditions', '/terms-and-conditions', 'Terms & conditions'),
-  text('app.loyaltyTerms', '/loyalty-terms', 'loyalty terms'),
+  text('app.about', '/about', 'About us', 'aboutUsText'),
+  text('app.policies', '/policies', 'Privacy policy', 'privacyText'),
+  text('app.terms-and-conditions', '/terms-and-conditions', 'Terms & conditions', 'agreementText'),
+  text('app.loyaltyTerms', '/loyalty-terms', 'loyalty terms', 'loyaltyPrivacyText', 'Loyalty Club Terms & conditions'),
   screen({
     name: 'app.accessibilityStatement',
     url: '/accessibility-statement',
     data: { metaTags: { title: 'Accessibility Statement' } },
-    load: unbuilt,
+    load: () =>
+      import('./retailer/accessibility-statement/accessibility-statement').then(m => m.AccessibilityStatementCtrl),
   }),
   screen({
     name: 'app.webPage',
@@ -79,6 +82,6 @@ export const states: Ng2StateDeclaration[] = [
       },
     },
     resolve: { webPage: ({ id }) => inject(Api).request({ url: `/v2/retailers/:rid/web-pages/${id}` }) },
-    load: unbuilt,
+    load: () => import('./retailer/web-page/web-page').then(m => m.WebPageCtrl),
   }),
 ];

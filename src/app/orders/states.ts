@@ -36,7 +36,7 @@ export const states: Ng2StateDeclaration[] = [
     name: 'app.shipment-tracking',
     url: '/shipment-tracking',
     data: { stateAccess: ALLOW, bodyClass: 'shipmentTracking', metaTags: { title: 'Shipment Tracking' } },
-    load: unbuilt,
+    load: () => import('./shipment-tracking/shipment-tracking').then(m => m.ShipmentTrackingCtrl),
   }),
   screen({
     name: 'app.cart.order-update',

@@ -119,7 +119,8 @@ export interface Branch {
   city?: string;
   phone?: string;
   email?: string;
-  openHours?: unknown;
+  /** Markup, as is `accessibility`. */
+  openHours?: string;
   accessibility?: string;
   lat?: number | string;
   lon?: number | string;

@@ -41,7 +41,10 @@ export class PageMeta {
   categoryNames: (string | null)[] = [];
 
   constructor() {
-    this.router.transitionService.onSuccess({}, transition => {
+    const { transitionService } = this.router;
+    // Before the new screen is made, which sets its own.
+    transitionService.onSuccess({}, t => void (t.dynamic() || (this.root.title = '')), { priority: 10 });
+    transitionService.onSuccess({}, transition => {
       if (!transition.dynamic()) void this.follow(transition);
     });
   }

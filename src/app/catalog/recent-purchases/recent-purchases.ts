@@ -1,0 +1,56 @@
+import { Component, inject } from '@angular/core';
+import { AnchorUISref, UISref } from '@uirouter/angular';
+import { Config } from '../../frame/config/config';
+import { TranslatePipe } from '../../frame/filters/translate';
+import { QvIcon } from '../../frame/icons/icon';
+import { Root } from '../../frame/root';
+import { PageTitle } from '../../frame/widgets/page-title';
+
+/** The ways to what the shopper buys again. */
+@Component({
+  selector: 'qv-recent-purchases',
+  imports: [AnchorUISref, PageTitle, QvIcon, TranslatePipe, UISref],
+  template: `
+    <page-title />
+    <nav class="rows card">
+      @if (config.retailer?.isSmartListDisplayEnabled) {
+        <a uiSref="app.smartList">
+          <qv-icon name="ms-history" />
+          {{ 'Products I usually purchase' | translate }}
+        </a>
+      }
+      <a uiSref="app.myShoppingLists">
+        <qv-icon name="ms-list-alt" />
+        {{ 'My Shopping Lists' | translate }}
+      </a>
+      <a uiSref="app.ordersHistory">
+        <qv-icon name="qv-icons-order-status-received" />
+        {{ 'My Orders History' | translate }}
+      </a>
+    </nav>
+  `,
+  styles: `
+    :host {
+      display: block;
+      max-width: 640px;
+      margin: auto;
+      padding-inline: var(--s3);
+    }
+
+    a {
+      min-height: 64px;
+      font-weight: var(--strong);
+    }
+
+    qv-icon {
+      color: var(--theme-ink);
+    }
+  `,
+})
+export class RecentPurchasesCtrl {
+  protected readonly config = inject(Config);
+
+  constructor() {
+    inject(Root).title = 'My lists';
+  }
+}

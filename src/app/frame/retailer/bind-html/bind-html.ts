@@ -1,0 +1,35 @@
+import { Component, OnInit, inject, input } from '@angular/core';
+import type { Settings } from '../../config/settings';
+import { Retailer } from '../../config/retailer';
+import { TrustHtmlPipe } from '../../filters/trust-html';
+import { Root } from '../../root';
+import { PageTitle } from '../../widgets/page-title';
+
+/** A text of the retailer's, such as its terms. */
+@Component({
+  selector: 'qv-bind-html',
+  imports: [PageTitle, TrustHtmlPipe],
+  template: `
+    <page-title />
+    @if (content === undefined) {
+      <div class="skeleton" aria-hidden="true"></div>
+    } @else {
+      <div class="markup card" dir="auto" [innerHTML]="content | trustHtml"></div>
+    }
+  `,
+  styleUrl: './bind-html.scss',
+})
+export class BindHtml implements OnInit {
+  private readonly retailer = inject(Retailer);
+  private readonly root = inject(Root);
+  /** The title, and the setting that holds the text. */
+  readonly page = input.required<{ title: string; setting: keyof Settings }>();
+  protected content?: string;
+
+  async ngOnInit(): Promise<void> {
+    const { title, setting } = this.page();
+    const { settings } = await this.retailer.getRetailerSettings();
+    this.root.title = title;
+    this.content = (settings[setting] as string | undefined) ?? '';
+  }
+}

@@ -1,0 +1,51 @@
+import { Component, OnDestroy, OnInit, inject } from '@angular/core';
+import { UIRouterGlobals } from '@uirouter/angular';
+import { FILTERS } from '../../frame/filters/filters';
+import { Config } from '../../frame/config/config';
+import { Root } from '../../frame/root';
+import { DELIVERY_PROVIDER_STATUS_ICONS } from '../enums';
+import { Orders } from '../orders';
+import type { OrderDelivery, PackageStatus } from '../types';
+
+const ASK_EVERY = 30_000;
+
+/** Where an order is on its way, for whoever has the link from a message. It shows without the shop's bars. */
+@Component({
+  selector: 'qv-shipment-tracking',
+  imports: [FILTERS],
+  templateUrl: './shipment-tracking.html',
+  styleUrl: './shipment-tracking.scss',
+})
+export class ShipmentTrackingCtrl implements OnInit, OnDestroy {
+  protected readonly config = inject(Config);
+  private readonly orders = inject(Orders);
+  protected readonly root = inject(Root);
+  private readonly orderId = Number(inject(UIRouterGlobals).params['orderId']);
+  private timer?: ReturnType<typeof setInterval>;
+  protected readonly statuses = DELIVERY_PROVIDER_STATUS_ICONS;
+  protected user?: OrderDelivery;
+  protected boxesStatuses: PackageStatus[] = [];
+
+  constructor() {
+    this.root.header = this.root.footer = false;
+  }
+
+  ngOnInit(): void {
+    void this.readBoxes();
+    this.timer = setInterval(() => void this.readBoxes(), ASK_EVERY);
+    this.orders.getOrderDeliveryStatus(this.orderId).then(
+      delivery => (delivery ? (this.user = delivery) : location.assign('/')),
+      () => undefined,
+    );
+  }
+
+  ngOnDestroy(): void {
+    clearInterval(this.timer);
+    this.root.header = this.root.footer = true;
+  }
+
+  private async readBoxes(): Promise<void> {
+    const statuses = await this.orders.getOrderBoxesStatuses(this.orderId).catch(() => undefined);
+    this.boxesStatuses = statuses ?? this.boxesStatuses;
+  }
+}
