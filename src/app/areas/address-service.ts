@@ -34,6 +34,7 @@ interface ProviderAddress {
   buildingNumber?: string;
   buildingName?: string;
   subBuildingName?: string;
+  locality?: string;
   city?: string;
   country?: string;
 }

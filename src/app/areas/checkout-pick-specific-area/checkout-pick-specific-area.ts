@@ -1,0 +1,41 @@
+import { Component, inject, input } from '@angular/core';
+import { MDesign } from '../../frame/dialogs/m-design';
+import { QvDialog } from '../../frame/dialogs/qv-dialog/qv-dialog';
+import { TranslatePipe } from '../../frame/filters/translate';
+import { QvDeliveryAreasService } from '../delivery-areas';
+import type { GeocoderResult, LatLng } from '../types';
+
+/** What the dialog answers. */
+export interface PickedAddress {
+  address: { city?: string; text1: string; zipCode?: string; externalPlaceId: string } & LatLng;
+  geoCoordinates: LatLng;
+  externalPlaceId: string;
+}
+
+/** Asks which of several places an address means. */
+@Component({
+  selector: 'qv-checkout-pick-specific-area',
+  imports: [QvDialog, TranslatePipe],
+  template: `
+    <qv-dialog [heading]="'Did you mean?' | translate">
+      @for (area of areas(); track area.place_id) {
+        <label class="check">
+          <input type="radio" name="area" (change)="choose(area)" />
+          {{ area.formatted_address }}
+        </label>
+      }
+    </qv-dialog>
+  `,
+})
+export class ChooseFromNumberOfAreas {
+  private readonly design = inject(MDesign);
+  private readonly service = inject(QvDeliveryAreasService);
+  readonly areas = input<GeocoderResult[]>([]);
+
+  protected choose({ address_components, geometry, place_id: externalPlaceId }: GeocoderResult): void {
+    const components = address_components.filter(({ types }) => !types.includes('premise'));
+    const { lat, lng } = geometry.location;
+    const address = { ...this.service.addressComponentsToQvAddress(components), lat, lng, externalPlaceId };
+    this.design.hide({ address, geoCoordinates: { lat, lng }, externalPlaceId } satisfies PickedAddress);
+  }
+}

@@ -1,0 +1,62 @@
+import { Component, OnInit, inject, input } from '@angular/core';
+import { FormsModule } from '@angular/forms';
+import type { Address } from '../../account/types';
+import { MDesign } from '../../frame/dialogs/m-design';
+import { QvDialog } from '../../frame/dialogs/qv-dialog/qv-dialog';
+import { TranslatePipe } from '../../frame/filters/translate';
+import { AddressService, ZipCodeAddress } from '../address-service';
+
+/** Asks for one of the addresses of a zip code; answers what it says of an address. */
+@Component({
+  selector: 'qv-choose-address',
+  imports: [FormsModule, QvDialog, TranslatePipe],
+  template: `
+    <qv-dialog [heading]="'Please choose your address' | translate" [close]="null">
+      <p class="hint">{{ 'You will be able to edit the address details' | translate }}</p>
+      @if (!addresses) {
+        <p class="skeleton"></p>
+      }
+      @for (each of addresses; track $index) {
+        <label class="check">
+          <input type="radio" name="address" [value]="each" [(ngModel)]="address" />
+          {{ each.description }}
+        </label>
+      } @empty {
+        @if (addresses) {
+          <p class="problem" role="alert">
+            {{ "we couldn't find any addresses for this country code" | translate }}
+          </p>
+        }
+      }
+      @if (addresses?.length) {
+        <button type="button" class="button" actions [disabled]="!address" (click)="confirm()">
+          {{ 'CONFIRM' | translate }}
+        </button>
+      }
+      <button type="button" class="button second" actions id="choose-address-cancel-button" (click)="design.cancel()">
+        {{ 'Cancel' | translate }}
+      </button>
+    </qv-dialog>
+  `,
+})
+export class ChooseAddress implements OnInit {
+  protected readonly design = inject(MDesign);
+  private readonly service = inject(AddressService);
+  readonly zipCode = input.required<string>();
+  protected addresses?: ZipCodeAddress[];
+  protected address?: ZipCodeAddress;
+
+  async ngOnInit(): Promise<void> {
+    try {
+      this.addresses = await this.service.getAddressByZipCode(this.zipCode());
+    } catch (error) {
+      // The message about the failure waits for this dialog to close.
+      this.design.cancel(error);
+    }
+  }
+
+  protected confirm(): void {
+    const { description: _, locality, text1, ...rest } = this.address!;
+    this.design.hide({ ...rest, text1: [text1, locality].filter(Boolean).join(', ') } satisfies Address);
+  }
+}

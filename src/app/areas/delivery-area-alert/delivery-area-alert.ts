@@ -1,0 +1,74 @@
+import { Component, inject } from '@angular/core';
+import { FormsModule } from '@angular/forms';
+import { User } from '../../account/user';
+import type { Area } from '../../frame/config/types';
+import { QvDialog } from '../../frame/dialogs/qv-dialog/qv-dialog';
+import { TranslatePipe } from '../../frame/filters/translate';
+import { QvAutocomplete } from '../../frame/widgets/autocomplete/autocomplete';
+import { QvAutocompleteInput } from '../../frame/widgets/autocomplete/autocomplete-input';
+
+/** Tells whether the retailer serves an area, and changes nothing. */
+@Component({
+  selector: 'qv-delivery-area-alert',
+  imports: [FormsModule, QvAutocomplete, QvAutocompleteInput, QvDialog, TranslatePipe],
+  template: `
+    <qv-dialog [heading]="'Choose your delivery area' | translate">
+      <div>
+        <input
+          name="area"
+          [attr.aria-label]="'Type in city' | translate"
+          [placeholder]="'Type in city' | translate"
+          [(ngModel)]="searchText"
+          [qvAutocomplete]="list"
+        />
+        <qv-autocomplete
+          #list
+          qvShowOnFocus
+          [threshold]="0"
+          [(qvModel)]="searchText"
+          [(qvOptionModel)]="selectedArea"
+          [qvGetOptions]="querySearch"
+          [qvValue]="nameOf"
+          [qvIdentifier]="idOf"
+        />
+      </div>
+      <p role="status">
+        @if (selectedArea) {
+          {{ 'We serve your area' | translate }}: {{ selectedArea.name }}
+        }
+      </p>
+    </qv-dialog>
+  `,
+  styles: `
+    /* The list stands in the flow, where the dialog doesn't cut it off. */
+    qv-autocomplete {
+      display: block;
+      position: static;
+    }
+
+    p {
+      min-height: 3em;
+      padding-block-start: var(--s3);
+    }
+  `,
+})
+export class DeliveryAreaAlert {
+  private areas: Area[] = [];
+  protected searchText = '';
+  protected selectedArea: Area | null = null;
+
+  constructor() {
+    void inject(User)
+      .getRetailerData()
+      .then(({ branches }) => (this.areas = branches.flatMap(({ areas = [] }) => areas)))
+      .catch(() => undefined);
+  }
+
+  readonly querySearch = (): Area[] => {
+    const text = this.searchText.toLowerCase();
+    return this.areas.filter(({ name = '' }) => name.toLowerCase().startsWith(text));
+  };
+
+  protected readonly nameOf = ({ name = '' }: Area) => name;
+  protected readonly idOf = ({ id }: Area) => id;
+}
