@@ -54,7 +54,6 @@ export class ChooseAreaAdvanced implements OnInit {
   protected readonly tabs = ['pickup', 'delivery'] as const;
   protected currentTab: Tab = 'delivery';
   protected isProposing = false;
-  protected isTyping = false;
   readonly locals = input.required<ChooseAreaLocals>();
 
   async ngOnInit(): Promise<void> {

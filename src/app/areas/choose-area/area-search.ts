@@ -24,6 +24,7 @@ import { ChooseAreaCtrl } from './choose-area-ctrl';
         [placeholder]="placeholder()"
         [(ngModel)]="ctrl.area"
         (ngModelChange)="ctrl.resetErrors()"
+        (focus)="ctrl.isTyping = true"
         [qvAutocomplete]="list"
       />
       <qv-autocomplete

@@ -71,6 +71,8 @@ export class ChooseAreaCtrl {
   /** Of several addresses that match; the shopper means one. */
   addressChoices?: string[];
   isSearching = false;
+  /** A field of this view has been used: the keyboard of a phone covers half the screen. */
+  isTyping = false;
 
   foundAreas: IndexedArea[] = [];
   /** Narrows the found areas down. */
@@ -180,6 +182,7 @@ export class ChooseAreaCtrl {
 
   changeVisibleState(state: ChooseAreaState): void {
     this.visibleState = state;
+    this.isTyping = false;
     this.problem = '';
     // The control that had the focus is gone.
     setTimeout(() => document.querySelector<HTMLElement>('qv-dialog-container:has(.choose-area)')?.focus());

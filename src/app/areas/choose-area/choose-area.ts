@@ -21,7 +21,6 @@ export class ChooseArea implements OnInit {
   protected readonly ctrl = inject(ChooseAreaCtrl);
   protected readonly states = CHOOSE_AREA_STATES;
   protected isProposing = false;
-  protected isTyping = false;
   readonly locals = input.required<ChooseAreaLocals>();
 
   ngOnInit(): void {
