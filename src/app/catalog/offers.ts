@@ -78,7 +78,7 @@ export class Offers {
 }
 
 /** Puts one record over another, lists and nested records entry by entry. */
-function merged(base: object, over: object): Record<string, unknown> {
+export function merged(base: object, over: object): Record<string, unknown> {
   const isRecord = (value: unknown): value is object =>
     !!value && (Array.isArray(value) || Object.getPrototypeOf(value) === Object.prototype);
   const result = (Array.isArray(base) ? [...base] : { ...base }) as Record<string, unknown>;

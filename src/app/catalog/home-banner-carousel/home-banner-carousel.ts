@@ -1,14 +1,7 @@
 import { Component, inject, input } from '@angular/core';
 import { Promotions } from '../../analytics/promotions';
+import type { Banner } from '../../frame/config/types';
 import { Links } from '../../frame/routing/links';
-
-export interface Banner {
-  id?: number;
-  url: string;
-  alt?: string;
-  /** Where a tap leads; without it the banner is only a picture. */
-  href?: string;
-}
 
 /** One of the retailer's banners on the home screen. */
 @Component({
@@ -22,7 +15,7 @@ export interface Banner {
       <img loading="lazy" [src]="banner().url" [alt]="banner().alt ?? ''" />
     }
   `,
-  styles: 'button { display: block; } img { width: 100%; }',
+  styles: 'button { display: block; width: 100%; height: 100%; } img { width: 100%; height: 100%; object-fit: cover; }',
 })
 export class HomeBannerCarousel {
   private readonly links = inject(Links);

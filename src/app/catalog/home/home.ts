@@ -1,9 +1,206 @@
-import { Component, inject } from '@angular/core';
+import { Component, DestroyRef, DoCheck, inject, viewChild, viewChildren } from '@angular/core';
+import { StateService } from '@uirouter/angular';
+import { User } from '../../account/user';
 import { NextDeliveryWidget } from '../../areas/next-delivery/next-delivery';
+import { Api } from '../../frame/api/api';
 import { Config } from '../../frame/config/config';
+import { Retailer } from '../../frame/config/retailer';
+import type { Banner, RetailerSettings } from '../../frame/config/types';
+import { MDesign } from '../../frame/dialogs/m-design';
+import { Openers } from '../../frame/dialogs/openers';
+import { Events } from '../../frame/events';
+import { FILTERS } from '../../frame/filters/filters';
+import { QvIcon } from '../../frame/icons/icon';
+import { tryParseJson } from '../../frame/json';
+import { Root } from '../../frame/root';
+import { openUnbuilt } from '../../frame/unbuilt/unbuilt';
+import { NearScreen } from '../../frame/widgets/near-screen';
+import { QvVerticalSliderPicker } from '../../frame/widgets/vertical-slider-picker/vertical-slider-picker';
+import { Loyalty } from '../../loyalty/loyalty';
+import { ADVERTISEMENT_GROUP_TYPE, BANNER_HEIGHT } from '../enums';
+import { HomeBannerCarousel } from '../home-banner-carousel/home-banner-carousel';
+import { HomePageComponent, isMobileCarousel } from '../home-component';
+import { QvMobileCarousel } from '../mobile-carousel/mobile-carousel';
+import { PermanentFilters } from '../permanent-filters';
+import { PermanentViewFiltersDialog } from '../permanent-view-filters-dialog';
+import { QvHomePageComponents } from '../qv-home-page-components';
+import { currentBanners } from './banners';
+import { HomeBlock } from './home-block';
+import { suggestions } from './suggestions';
+
+/** Pixels in the `em` by which the retailer's heights are measured. */
+const EM = 20.25;
 
 /** The shop's first screen. */
-@Component({ selector: 'qv-home', imports: [NextDeliveryWidget], templateUrl: './home.html' })
-export class HomeCtrl {
+@Component({
+  selector: 'qv-home',
+  imports: [
+    FILTERS,
+    HomeBannerCarousel,
+    HomeBlock,
+    NearScreen,
+    NextDeliveryWidget,
+    QvIcon,
+    QvMobileCarousel,
+    QvVerticalSliderPicker,
+  ],
+  templateUrl: './home.html',
+  styleUrl: './home.scss',
+})
+export class HomeCtrl implements DoCheck {
+  private readonly api = inject(Api);
+  private readonly filtersDialog = inject(PermanentViewFiltersDialog);
+  private readonly mDesign = inject(MDesign);
+  private readonly openers = inject(Openers);
+  private readonly retailers = inject(Retailer);
+  private readonly state = inject(StateService);
+  private readonly user = inject(User);
+  private readonly cursor = inject(QvHomePageComponents).scroll();
   protected readonly config = inject(Config);
+  protected readonly loyalty = inject(Loyalty);
+  protected readonly permanent = inject(PermanentFilters);
+  protected readonly root = inject(Root);
+
+  protected retailer?: RetailerSettings;
+  protected banners: Banner[] = [];
+  protected bannerHeight = '';
+  protected components: HomePageComponent[] = [];
+  protected mobileCarousel: { data: HomePageComponent }[] = [];
+  /** Unknown until the back end has said whether the retailer's own shortcuts take their place. */
+  protected hideNavigationButtons?: boolean;
+  protected isExpressActive = false;
+  protected isEnableNewNavBar = false;
+  protected showGradient = false;
+  protected failed = false;
+  protected loading = false;
+
+  private readonly blocks = viewChildren(HomeBlock);
+  private readonly end = viewChild.required('end', { read: NearScreen });
+
+  constructor() {
+    const [destroyed, events] = [inject(DestroyRef), inject(Events)];
+    this.root.title = 'home_page_title';
+    events.on('vertical-scroll-end', () => void this.loadNextComponents(), destroyed);
+    events.on('footer.home.click', () => this.scroll(), destroyed);
+    followTop(destroyed);
+    void this.retailers.getRetailerSettings().then(retailer => this.show(retailer));
+  }
+
+  /** Components that turn out empty leave the end in sight. */
+  ngDoCheck(): void {
+    const isNear = this.retailer && this.end().near && !this.failed;
+    if (isNear && !this.blocks().some(block => block.isLoadingItems)) void this.loadNextComponents();
+  }
+
+  protected get backgroundImage(): string | undefined {
+    return this.retailers.backgroundImage;
+  }
+
+  protected get hasMore(): boolean {
+    return !this.cursor.ended;
+  }
+
+  protected get interval(): number {
+    return (Number(this.retailer?.settings.bannerSliderInterval) || 10) * 1000;
+  }
+
+  /** To the top. */
+  protected scroll(): void {
+    main()?.scrollTo({ top: 0, behavior: 'smooth' });
+  }
+
+  protected showFilters(): void {
+    void this.filtersDialog.show();
+  }
+
+  /** A guest is asked to log in on the way there. */
+  protected goToShopLists(): void {
+    if (!this.user.getUserLoginData()) localStorage.setItem('stateOnHold', 'app.recentPurchases');
+  }
+
+  protected async openPromotion(): Promise<void> {
+    if (!this.user.getUserLoginData()) return void this.openers.goToLoginDialog().catch(() => undefined);
+    await openUnbuilt(this.mDesign, 'promotion', this.retailer!.promotion!.description).catch(() => undefined);
+  }
+
+  /** The next four. One page at a time. */
+  protected async loadNextComponents(): Promise<void> {
+    if (this.loading || !this.retailer || this.cursor.ended) return;
+    this.loading = true;
+    this.failed = false;
+    try {
+      const page = await this.cursor.next();
+      const shortcuts = page.filter(isMobileCarousel);
+      if (shortcuts.length) this.mobileCarousel = [...this.mobileCarousel, ...shortcuts.map(data => ({ data }))];
+      this.components.push(...page.filter(component => !isMobileCarousel(component)));
+    } catch {
+      // The shopper has been told.
+      this.failed = true;
+    }
+    this.loading = false;
+  }
+
+  private show(retailer: RetailerSettings): void {
+    const { settings, mobileNavbarSettings } = retailer;
+    const navbar = tryParseJson<{ isEnable?: { appHeader?: boolean }; showGradient?: boolean }>(
+      mobileNavbarSettings,
+      {},
+    );
+    this.retailer = retailer;
+    this.isEnableNewNavBar = !!navbar.isEnable?.appHeader;
+    this.showGradient = !this.isEnableNewNavBar || !!navbar.showGradient;
+    const size = parseInt(settings.homePageImageHeight || '2');
+    const { LARGE, MEDIUM, SMALL } = BANNER_HEIGHT;
+    this.bannerHeight = `${(size === 1 ? LARGE : size === 2 ? MEDIUM : SMALL) / EM}em`;
+    this.banners = currentBanners(retailer.banners);
+    this.isExpressActive = !!tryParseJson<{ isActive?: boolean }>(settings.mobileExpressDelivery, {}).isActive;
+    if (retailer.isHomePageSuggestionsActive) {
+      this.components.push(suggestions(retailer, this.state.href('app.specials')!));
+    }
+    void this.loadNextComponents();
+    void this.askForShortcuts();
+    void this.addAdvertisement();
+  }
+
+  /** The app's own buttons make room for the retailer's shortcuts; they stay when nobody can say. */
+  private async askForShortcuts(): Promise<void> {
+    const url = '/v2/retailers/:rid/home-page-components/has-mobile-carousel';
+    const answer = this.api.request<{ hasComponent: boolean }>({ url }, { ownLoading: true });
+    this.hideNavigationButtons = await answer.then(
+      ({ hasComponent }) => hasComponent,
+      () => false,
+    );
+  }
+
+  private async addAdvertisement(): Promise<void> {
+    const url = '/v2/retailers/:rid/native-promotion';
+    const params = { groupType: ADVERTISEMENT_GROUP_TYPE.PLASMA };
+    const answer = await this.api
+      .request<{ advertisements?: { plasma?: Advertisement[] } }>({ url, params }, { ownLoading: true })
+      .catch(() => undefined);
+    const [first] = answer?.advertisements?.plasma ?? [];
+    if (!first?.mobilePictureUrl) return;
+    const { url: href, mobilePictureUrl, adId } = first;
+    this.banners = [...this.banners.slice(0, 1), { href, url: mobilePictureUrl, adId }, ...this.banners.slice(1)];
+  }
+}
+
+interface Advertisement {
+  url?: string;
+  mobilePictureUrl?: string;
+  adId?: number;
+}
+
+const main = () => document.getElementById('main');
+
+/** The header lies flat on the screen's top, and over what scrolls beneath it. */
+function followTop(until: DestroyRef): void {
+  const [header, element] = [document.getElementById('header'), main()];
+  const follow = () => header?.classList.toggle('has-no-scroll', (element?.scrollTop ?? 0) <= 0);
+  follow();
+  element?.addEventListener('scroll', follow, { passive: true });
+  until.onDestroy(() => {
+    element?.removeEventListener('scroll', follow);
+    header?.classList.remove('has-no-scroll');
+  });
 }

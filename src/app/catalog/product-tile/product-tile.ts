@@ -19,12 +19,25 @@ import type { ProductsEditContext } from '../products';
 import { QvPromotion } from '../promotion/promotion';
 import { productHasClubSpecial } from '../running-specials';
 import { QvSaleIcon } from '../sale-icon/sale-icon';
+import type { Special } from '../special';
+import { SpecialTerms } from '../special-terms';
+import { specialName } from '../special-texts';
 import { isEnableSuggestion, isShowOutOfStock } from '../stock';
 
 /** A product in a list. It is as high as `--tile-height` and has no state of its own. */
 @Component({
   selector: 'qv-product-tile',
-  imports: [FILTERS, ProductMainTagPipe, QvIcon, QvLineQuantity, QvPrice, QvPromotion, QvSaleIcon, QvUnitWeight],
+  imports: [
+    FILTERS,
+    ProductMainTagPipe,
+    QvIcon,
+    QvLineQuantity,
+    QvPrice,
+    QvPromotion,
+    QvSaleIcon,
+    QvUnitWeight,
+    SpecialTerms,
+  ],
   templateUrl: './product-tile.html',
   styleUrl: './product-tile.scss',
   host: {
@@ -55,9 +68,12 @@ export class QvProductTile implements OnInit {
   /** In a menu's groups, tiles have no picture. */
   readonly isGrouped = input(false);
   readonly isSpecialsDialog = input(false);
+  /** The special whose only product this is: the tile shows its picture and name. */
+  readonly special = input<Special>();
   readonly isFromRecommendationPopup = input(false);
 
   protected readonly hasClubSpecial = productHasClubSpecial;
+  protected readonly specialName = specialName;
 
   ngOnInit(): void {
     const product = this.product();

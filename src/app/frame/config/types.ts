@@ -1,5 +1,6 @@
 import { PolicyEnforcementMode } from '../../account/enums';
 import { DeliveryAreaMethod, DeliveryAreaMethodsPrecision, DeliveryType } from '../../areas/enums';
+import type { HomePageCarouselDisplayType } from '../../catalog/enums';
 import type { LoyaltyClubConfig, LoyaltyDriver } from '../../loyalty/types';
 import { LanguageId } from '../../translations/enums';
 import { RetailerStatus } from '../enums';
@@ -35,6 +36,13 @@ export interface RetailerSettings {
   homePageVideos?: HomePagePicture[];
   homePageActiveVideo?: HomePagePicture;
   homePageMessages?: { languageId: LanguageId; title?: string; titleColor?: string; text?: string }[];
+  banners?: Banner[];
+  /** The home screen begins with specials, or with products chosen for that. */
+  isHomePageSuggestionsActive?: boolean;
+  homePageSuggestionsDisplayName?: string;
+  homePageCarousel?: HomePageCarouselDisplayType;
+  /** The shopper may also scan products in the shop. */
+  pickAndGo?: boolean;
   productPageMessages?: { languageId: LanguageId; text?: string }[];
   toolbar?: { id: number; name: string; url?: string; location?: number; embedded?: boolean; imageUrl?: string }[];
   publishedWebPages?: { id: number; name: string; iconUrl?: string; locationInWebsite?: number }[];
@@ -149,6 +157,21 @@ export interface Area {
   deliveryMinimumCost?: number;
   retailerBranchProductDeliveryPrice?: number;
   retailerProductDeliveryPrice?: number;
+}
+
+/** A picture of the home screen's slider. */
+export interface Banner {
+  id?: number;
+  /** Of an advertisement. */
+  adId?: number;
+  url: string;
+  alt?: string;
+  /** Where a tap leads; without it the banner is only a picture. */
+  href?: string;
+  sort?: number;
+  isActive?: boolean;
+  activeStartDate?: string;
+  activeEndDate?: string;
 }
 
 export interface HomePagePicture {

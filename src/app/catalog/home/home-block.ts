@@ -1,0 +1,190 @@
+import { NgTemplateOutlet } from '@angular/common';
+import { Component, DestroyRef, DoCheck, OnInit, inject, input, viewChild } from '@angular/core';
+import { User } from '../../account/user';
+import { Cart } from '../../cart/cart';
+import type { Product } from '../../cart/product';
+import { Config } from '../../frame/config/config';
+import { Events } from '../../frame/events';
+import { FILTERS } from '../../frame/filters/filters';
+import { name } from '../../frame/filters/name';
+import { Links, isInternalUrl } from '../../frame/routing/links';
+import { NativeShellService } from '../../frame/shell/native-shell-service';
+import { QvItemsGrid } from '../../frame/widgets/items-grid';
+import { NearScreen } from '../../frame/widgets/near-screen';
+import { ComponentProducts } from '../component-products';
+import { CATEGORIES_TYPES, QV_HOME_PAGE_COMPONENT_TYPES } from '../enums';
+import {
+  HomePageComponent,
+  HomePageItem,
+  isCarouselComponent,
+  isSingleItemComponent,
+  isTitleAsItem,
+} from '../home-component';
+import { Offers } from '../offers';
+import { PermanentFilters } from '../permanent-filters';
+import { QvProductTile } from '../product-tile/product-tile';
+import { Products, ProductsEditContext } from '../products';
+import { QvHomePageComponents } from '../qv-home-page-components';
+import { SearchParams, searchFilters } from '../search-params';
+import type { Special } from '../special';
+import { QvSpecialTile } from '../special-tile/special-tile';
+
+const { LARGE_PRODUCTS_CAROUSEL, LINKS_CAROUSEL, SPECIALS_CAROUSEL } = QV_HOME_PAGE_COMPONENT_TYPES;
+const PAGE = 10;
+
+/** In a strip: a product, a special with its product if it has but one, or a link. */
+interface Item {
+  product?: Product;
+  special?: Special;
+  link?: HomePageItem;
+}
+
+/** One component of the home screen: a strip of products or specials, posters or links. */
+@Component({
+  selector: 'home-block',
+  imports: [FILTERS, NearScreen, NgTemplateOutlet, QvItemsGrid, QvProductTile, QvSpecialTile],
+  templateUrl: './home-block.html',
+  styleUrl: './home-block.scss',
+  host: {
+    '[hidden]': 'hasNoItems',
+    '[class]': 'shape',
+    '[style.background-color]': 'component().backgroundColor',
+  },
+})
+export class HomeBlock implements OnInit, DoCheck {
+  private readonly cart = inject(Cart);
+  private readonly config = inject(Config);
+  private readonly destroyed = inject(DestroyRef);
+  private readonly events = inject(Events);
+  private readonly links = inject(Links);
+  private readonly offers = inject(Offers);
+  private readonly permanent = inject(PermanentFilters);
+  private readonly service = inject(Products);
+  private readonly user = inject(User);
+  private readonly components = inject(QvHomePageComponents);
+  private readonly shell = inject(NativeShellService).shell;
+
+  readonly component = input.required<HomePageComponent>();
+  /** Among the components of the screen. */
+  readonly position = input.required<number>();
+
+  protected readonly types = QV_HOME_PAGE_COMPONENT_TYPES;
+  protected readonly large = CATEGORIES_TYPES.LARGE_ITEMS;
+  protected readonly isCarousel = isCarouselComponent;
+  protected readonly isSingleItem = isSingleItemComponent;
+  protected readonly isTitleAsItem = isTitleAsItem;
+
+  protected items: Item[] = [];
+  /** Until the first items are in. */
+  isLoadingItems = true;
+  /** There is nothing to show. */
+  hasNoItems = false;
+  protected failed = false;
+  protected productsContext!: ProductsEditContext;
+
+  /** What follows the last product of a strip. */
+  private readonly end = viewChild('end', { read: NearScreen });
+  /** Of the strip; one list for good, that the products' tiles share. */
+  private readonly products: Product[] = [];
+  private getter!: ComponentProducts;
+  private total?: number;
+  private running?: Promise<void>;
+
+  ngOnInit(): void {
+    const component = this.component();
+    if (!isCarouselComponent(component)) {
+      this.isLoadingItems = false;
+      this.hasNoItems = !component.items?.length;
+      return;
+    }
+    this.getter = this.components.componentProductsGetter(component);
+    this.productsContext = this.service.productsEditContext(this.products);
+    if (isSingleItemComponent(component)) this.permanent.subscribe(() => this.reset(), this.destroyed);
+    const bind = () => this.bindProductsCartLines();
+    this.events.on('cart.lines.add', bind, this.destroyed);
+    this.events.on('cart.lines.remove', bind, this.destroyed);
+    void this.loadCarouselItems();
+  }
+
+  ngDoCheck(): void {
+    if (this.end()?.near && !this.failed) void this.loadCarouselItems();
+  }
+
+  /** The next ten, if there are more and none are on their way. */
+  loadCarouselItems(): Promise<void> {
+    if (this.total !== undefined && this.items.length >= this.total) return Promise.resolve();
+    return (this.running ??= this.load().finally(() => (this.running = undefined)));
+  }
+
+  /** Shows on each product what is in the cart. */
+  bindProductsCartLines(): void {
+    this.cart.getProducts(this.products);
+  }
+
+  protected get hasMore(): boolean {
+    return this.items.length < (this.total ?? 0);
+  }
+
+  protected get shape(): 'large' | 'link' | 'tile' {
+    const { typeId } = this.component();
+    if (typeId === LINKS_CAROUSEL) return 'link';
+    return typeId === LARGE_PRODUCTS_CAROUSEL ? 'large' : 'tile';
+  }
+
+  protected pictureOf({ names }: HomePageItem): string {
+    return name(names, 'mobileImageResourceUrl') || name(names, 'imageResourceUrl');
+  }
+
+  /** Within the phone app, other sites open outside it. */
+  protected follow(event: Event, href?: string): void {
+    if (!this.shell || !href || isInternalUrl(href)) return;
+    event.preventDefault();
+    this.links.goToBannerHref(href);
+  }
+
+  private async load(): Promise<void> {
+    this.failed = false;
+    try {
+      const { items, total } = await this.getItems(this.items.length);
+      const products = items.flatMap(({ product }) => product ?? []);
+      this.cart.getProducts(products);
+      products.forEach((product, index) => (product.indexPosition = index + 1));
+      void this.user.injectSuggestionsForProducts(products as (Product & { id: number })[]);
+      this.products.push(...products);
+      this.items.push(...items);
+      // An answer without items would be asked for without end.
+      this.total = items.length ? total : this.items.length;
+      this.hasNoItems = !this.total;
+      this.isLoadingItems = false;
+    } catch {
+      this.failed = true;
+    }
+  }
+
+  private async getItems(from: number): Promise<{ items: Item[]; total: number }> {
+    const { typeId, items = [] } = this.component();
+    if (typeId === LINKS_CAROUSEL) return { items: items.map(link => ({ link })), total: items.length };
+    if (typeId === SPECIALS_CAROUSEL) {
+      const params = await this.offers.prepareSearchParams({ from, size: PAGE });
+      const { specials, total } = await this.offers.getOffers(params, { fireAndForgot: true });
+      return { items: specials.map(special => ({ special, product: special.item })), total };
+    }
+    await this.config.waitForInit();
+    const base = { filters: searchFilters(this.config.retailer?.settings) };
+    const { filters } = await this.service.prepareSearchParams<SearchParams>(base);
+    const { products, total } = await this.getter.get(from, PAGE, filters!);
+    return { items: products.map(product => ({ product })), total };
+  }
+
+  /** The whole shop is filtered anew: what is on its way belongs to the filters before. */
+  private async reset(): Promise<void> {
+    while (this.running) await this.running;
+    this.items = [];
+    this.products.length = 0;
+    this.total = undefined;
+    this.hasNoItems = false;
+    this.isLoadingItems = true;
+    this.getter.reset();
+    await this.loadCarouselItems();
+  }
+}
