@@ -1,29 +1,48 @@
-import { Injectable, inject } from '@angular/core';
+import { Injectable, Injector, inject } from '@angular/core';
+import { OrganizationCheck } from '../../account/organization-check';
+import { TrackingTransparency } from '../../analytics/tracking-transparency';
 import { Config } from '../config/config';
 import { Events } from '../events';
 import { fetchLater } from '../later';
 import { Root } from '../root';
+import { AreaPrompts } from './area-prompts';
+import { ForceUpdate } from './force-update';
+import { SiteStatus } from './site-status';
 
 /** What the shopper is asked when the app opens, one thing after another. */
 @Injectable({ providedIn: 'root' })
 export class OpeningChain {
-  private readonly config = inject(Config);
   private readonly events = inject(Events);
+  private readonly injector = inject(Injector);
   private readonly root = inject(Root);
 
-  /** Settles when nothing more is asked. */
+  /** Settles when nothing more is asked. Never does while the shop is closed. */
   async waitForInitDialog(): Promise<void> {
     if (!this.root.intiDialogClosed) await this.events.next('initDialog.closed');
   }
 
   async run(): Promise<void> {
-    await this.config.waitForInit();
+    // Whatever fails on the way, the app gets to know that nothing more is asked.
+    await this.ask().catch(error => error && console.error(error));
     this.root.intiDialogClosed = true;
     this.events.emit('initDialog.closed');
     void fetchLater();
   }
-}
 
-/** Whether the retailer's list of addresses without opening dialogs names this one. */
-export const checkPopupDisabledUrls = (url: string, list?: string): boolean =>
-  url !== '/' && !!list?.trim().includes(url.slice(0, -1));
+  private async ask(): Promise<void> {
+    const config = this.injector.get(Config);
+    const site = this.injector.get(SiteStatus);
+    await config.waitForInit();
+    if (!config.retailer) return;
+    if (!site.isClosed) void this.askForArea();
+    await this.injector.get(TrackingTransparency).requestTrackingPermission();
+    if (!(await site.enforce())) return;
+    await this.injector.get(OrganizationCheck).check();
+  }
+
+  /** Beside the rest: the dialogs wait for one another by themselves. */
+  private async askForArea(): Promise<void> {
+    const mustUpdate = await this.injector.get(ForceUpdate).check();
+    if (!mustUpdate) this.injector.get(AreaPrompts).start();
+  }
+}

@@ -1,0 +1,51 @@
+import { Injectable, inject } from '@angular/core';
+import { Config } from '../frame/config/config';
+import { MDesign } from '../frame/dialogs/m-design';
+import { RETAILER_STATUSES } from '../frame/enums';
+import { Events } from '../frame/events';
+import { Root } from '../frame/root';
+import { ORGANIZATION_TYPES } from './enums';
+import type { UserSettings } from './types';
+import { User } from './user';
+
+/** Logs out shoppers whose organisation can't buy here, and greets those who buy on credit. */
+@Injectable({ providedIn: 'root' })
+export class OrganizationCheck {
+  private readonly config = inject(Config);
+  private readonly design = inject(MDesign);
+  private readonly root = inject(Root);
+  private readonly user = inject(User);
+
+  constructor() {
+    inject(Events).on('login', () => void this.check(true).catch(() => undefined));
+  }
+
+  /** Settles when the shopper has read what there is to say. */
+  async check(force = false): Promise<void> {
+    if (!this.user.getUserLoginData()) return;
+    const settings = await this.user.getUserSettings(force);
+    // Of a shopper whose record couldn't be read nothing is known.
+    if (!settings.id) return;
+    const { firstName = '', lastName = '', organization } = settings;
+    const inputs = { username: `${firstName} ${lastName}`, organizationName: organization?.name };
+    const messageType = this.problem(settings);
+    if (messageType) {
+      const load = () => import('./organization-inactive').then(m => m.OrganizationInactive);
+      await this.design.dialog({ load, inputs: { ...inputs, messageType } }).catch(() => undefined);
+      await this.user.logout();
+    } else if (this.root.isCreditCustomer) {
+      const load = () => import('./credit-customer-welcome').then(m => m.CreditCustomerWelcome);
+      await this.design.dialog({ load, inputs }).catch(() => undefined);
+    }
+  }
+
+  /** One of the messages of `OrganizationInactive`. */
+  private problem({ organization }: UserSettings): 1 | 2 | 3 | undefined {
+    if (!organization?.id) {
+      return this.config.retailer?.status === RETAILER_STATUSES.ORGANIZATION_ONLY ? 3 : undefined;
+    }
+    if (organization.isActive === false) return 1;
+    const { organizationType, branches } = organization;
+    return organizationType === ORGANIZATION_TYPES.OBLIGO && !branches?.length ? 2 : undefined;
+  }
+}

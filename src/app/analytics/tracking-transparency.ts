@@ -1,0 +1,135 @@
+import { Injectable, inject } from '@angular/core';
+import { Config } from '../frame/config/config';
+import { DialogAvailability } from '../frame/dialogs/dialog-availability';
+import { MDesign } from '../frame/dialogs/m-design';
+import { Events } from '../frame/events';
+import { NativeShellService } from '../frame/shell/native-shell-service';
+
+declare module '../frame/events' {
+  interface AppEvents {
+    /** The shopper's answer is known, maybe from an earlier visit. */
+    'tracking.permissionRequested': void;
+    'tracking.permissions.updated': void;
+  }
+}
+
+export const COOKIE_CATEGORIES = ['marketing', 'additionalFeatures', 'audienceMeasurement', 'googleAnalytics'] as const;
+export type CookieCategories = Record<(typeof COOKIE_CATEGORIES)[number], boolean>;
+
+export const ALL_COOKIES: CookieCategories = {
+  marketing: true,
+  additionalFeatures: true,
+  audienceMeasurement: true,
+  googleAnalytics: true,
+};
+
+export interface TrackingPermission {
+  /** Null while undecided. */
+  isTrackingAllowed: boolean | null;
+  /** Only when the answer is new and to be kept. */
+  cookies?: CookieCategories;
+}
+
+/** The first version of iOS whose system asks the shopper itself. */
+const APP_TRACKING_TRANSPARENCY_SUPPORTED = 14;
+
+const UNDECIDED: TrackingPermission = { isTrackingAllowed: null };
+const ALLOWED: TrackingPermission = { isTrackingAllowed: true };
+const REFUSED: TrackingPermission = { isTrackingAllowed: false };
+const ALL_ALLOWED: TrackingPermission = { isTrackingAllowed: true, cookies: ALL_COOKIES };
+
+/** Whether the shopper may be tracked: what was answered before, else what is answered now. */
+@Injectable({ providedIn: 'root' })
+export class TrackingTransparency {
+  private readonly availability = inject(DialogAvailability);
+  private readonly config = inject(Config);
+  private readonly design = inject(MDesign);
+  private readonly events = inject(Events);
+  private readonly shell = inject(NativeShellService).shell;
+  private strategy: 'allowAll' | 'cookieWall' | 'native' = 'allowAll';
+
+  /** Null until it is decided, which holds for the rest of the run. */
+  isTrackingAllowed: boolean | null = null;
+  private readonly initiated = this.initiate();
+
+  /** Settles with the decision, whichever it is. */
+  async waitForPermission(): Promise<true> {
+    if (this.isTrackingAllowed === null) await this.events.next('tracking.permissionRequested');
+    return true;
+  }
+
+  /** Asks the shopper, unless the answer is known. Never fails. */
+  async requestTrackingPermission(): Promise<void> {
+    await this.initiated;
+    if (this.isTrackingAllowed === null) {
+      await this.decide(async () => {
+        await this.availability.requestDialog('TRACKING');
+        return this.ask();
+      });
+    }
+    this.tell();
+  }
+
+  private async initiate(): Promise<void> {
+    await this.config.waitForInit();
+    await this.decide(() => {
+      this.strategy = this.chooseStrategy();
+      const { approvedCookies } = this.config;
+      // What was answered to another question is no answer to this one.
+      if (approvedCookies && approvedCookies._usedStrategy !== this.strategy) this.config.setApprovedCookies(null);
+      return this.knownAnswer();
+    });
+    this.tell();
+  }
+
+  private chooseStrategy() {
+    const { shell } = this;
+    const asksItself =
+      parseInt(shell?.osVersion ?? '', 10) >= APP_TRACKING_TRANSPARENCY_SUPPORTED && shell?.trackingTransparency;
+    if (shell?.platform === 'ios') return asksItself ? 'native' : 'cookieWall';
+    return this.config.retailer?.isCookieWallEnabled ? 'cookieWall' : 'allowAll';
+  }
+
+  private async knownAnswer(): Promise<TrackingPermission> {
+    const { approvedCookies, preventDialogsOnLoad } = this.config;
+    if (this.strategy === 'native') {
+      const { isLimited, isDetermined } = await this.shell!.trackingTransparency!.getState();
+      if (isLimited) return isDetermined ? REFUSED : UNDECIDED;
+    }
+    if (approvedCookies) return ALLOWED;
+    if (this.strategy !== 'cookieWall') return ALL_ALLOWED;
+    return preventDialogsOnLoad ? REFUSED : UNDECIDED;
+  }
+
+  private async ask(): Promise<TrackingPermission> {
+    if (this.strategy === 'native') {
+      return (await this.shell!.trackingTransparency!.request()) ? ALL_ALLOWED : REFUSED;
+    }
+    return this.design.dialog({
+      load: () => import('./cookie-wall/cookie-wall').then(m => m.CookieWall),
+      clickOutsideToClose: false,
+      multiple: false,
+    });
+  }
+
+  /** Whatever fails counts as a refusal, which the device keeps as "null"; the shopper is asked again another time. */
+  private async decide(find: () => Promise<TrackingPermission>): Promise<void> {
+    const { isTrackingAllowed, cookies } = await find().catch(() => REFUSED);
+    if (isTrackingAllowed === false) this.config.setApprovedCookies(null);
+    else if (cookies) {
+      const accepted = Object.entries(cookies).filter(([, isOn]) => isOn);
+      this.config.setApprovedCookies({
+        ...Object.fromEntries(accepted),
+        _time: new Date().toISOString(),
+        _usedStrategy: this.strategy,
+      });
+    }
+    this.isTrackingAllowed = isTrackingAllowed;
+  }
+
+  private tell(): void {
+    if (this.isTrackingAllowed === null) return;
+    this.events.emit('tracking.permissionRequested');
+    this.events.emit('tracking.permissions.updated');
+  }
+}
