@@ -17,13 +17,13 @@ export class OrganizationCheck {
   private readonly user = inject(User);
 
   constructor() {
-    inject(Events).on('login', () => void this.check(true).catch(() => undefined));
+    inject(Events).on('login', () => void this.check().catch(() => undefined));
   }
 
   /** Settles when the shopper has read what there is to say. */
-  async check(force = false): Promise<void> {
+  async check(): Promise<void> {
     if (!this.user.getUserLoginData()) return;
-    const settings = await this.user.getUserSettings(force);
+    const settings = await this.user.getUserSettings();
     // Of a shopper whose record couldn't be read nothing is known.
     if (!settings.id) return;
     const { firstName = '', lastName = '', organization } = settings;

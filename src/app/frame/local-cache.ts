@@ -2,10 +2,16 @@ const GATHER_MS = 200;
 const MOST_IDS = 100;
 const RETRY_MS = 60_000;
 
+interface Batch<T> {
+  ids: number[];
+  records: Promise<T[]>;
+}
+
 /** Records by id that are fetched when they are asked for: all of the same 200 ms together. */
 export class QvLocalCache<T extends { id: number }> {
   private readonly held = new Map<number, T | null | Promise<T | null>>();
-  private batch?: { ids: number[]; records: Promise<T[]> };
+  private batch?: Batch<T>;
+  private last?: Promise<unknown>;
 
   constructor(private readonly fetch: (ids: number[]) => Promise<T[]>) {}
 
@@ -27,7 +33,7 @@ export class QvLocalCache<T extends { id: number }> {
   }
 
   private async load(id: number): Promise<T | null> {
-    this.batch ??= this.gather();
+    if (!this.batch || this.batch.ids.length === MOST_IDS) this.batch = this.gather();
     const { ids, records } = this.batch;
     ids.push(id);
     const record = await records.then(
@@ -41,16 +47,16 @@ export class QvLocalCache<T extends { id: number }> {
     return record;
   }
 
-  private gather() {
+  /** One batch is fetched after another; one that fails doesn't concern the next. */
+  private gather(): Batch<T> {
     const ids: number[] = [];
-    const records = new Promise(resolve => setTimeout(resolve, GATHER_MS)).then(async () => {
-      this.batch = undefined;
-      const all: T[] = [];
-      for (let from = 0; from < ids.length; from += MOST_IDS) {
-        all.push(...(await this.fetch(ids.slice(from, from + MOST_IDS))));
-      }
-      return all;
+    const gathered = new Promise(resolve => setTimeout(resolve, GATHER_MS));
+    const records = Promise.all([gathered, this.last]).then(() => {
+      if (this.batch === batch) this.batch = undefined;
+      return this.fetch(ids);
     });
-    return { ids, records };
+    this.last = records.catch(() => undefined);
+    const batch = { ids, records };
+    return batch;
   }
 }

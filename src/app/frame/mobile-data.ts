@@ -44,6 +44,9 @@ export interface HubRetailer {
   webSiteTitle?: string;
 }
 
+/** The hub to which the shop belongs, if any. */
+export const hubRetailer = (): HubRetailer | undefined => qv.frontendData?.hubRetailer ?? qv.mobileData.hubRetailer;
+
 /** The start page's global `qv`. */
 export interface StartPage {
   mobileData: MobileData;
@@ -62,6 +65,10 @@ export interface StartPage {
   maps?: { script: string; embed?: string; outlines?: string; key?: string };
   /** Where pictures lie whose address is only a path, when not there too. */
   imageStorage?: string;
+  /** Push messages in a browser: the library's scripts and its keys, and the worker on this server. */
+  push?: { scripts: string[]; apiKey: string; senderId: string; serviceWorker: string };
+  /** The script that records what shoppers do in the phone app; the site's id is added to it. */
+  screenRecorder?: string;
   frontendData?: { hubRetailer?: HubRetailer };
 }
 

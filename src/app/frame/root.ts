@@ -26,6 +26,12 @@ export class Root {
   couponsWithPoints?: number[];
   /** Dates are written the American way. */
   readonly isUs = qv.mobileData.currencySymbol === '$';
+  /** A screen wants the back button: while true, or for as long as the function doesn't answer false. */
+  preventHistoryBack: boolean | (() => unknown) = false;
+  /** Answers false when a screen has taken a press of the back button itself. */
+  onBackButtonBefore?: () => boolean | void;
+  /** Opened from the hub to which the shop belongs. */
+  backwardsHubId = false;
   /** Classes of the page's body. */
   bodyClass: { currentPage?: string; osType?: string; newNavBarHeader?: string } = {};
 

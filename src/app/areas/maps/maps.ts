@@ -1,4 +1,5 @@
 import { Injectable, Injector, NgZone, inject } from '@angular/core';
+import { loadScript } from '../../frame/load-script';
 import { Config } from '../../frame/config/config';
 import { tryParseJson } from '../../frame/json';
 import { GOOGLE_LANGUAGE_CODES } from './maps-data';
@@ -41,9 +42,7 @@ export class QvGoogleMaps {
       url.searchParams.set('language', GOOGLE_LANGUAGE_CODES[languageId] ?? 'en');
 
       globalThis.qvGoogleMaps = { _onload: () => this.zone.run(() => resolve(google!.maps)) };
-      const script = Object.assign(document.createElement('script'), { src: url.href, async: true });
-      script.onerror = () => reject(new Error('The maps service is out of reach'));
-      document.head.append(script);
+      loadScript(url.href).catch(reject);
     });
   }
 }

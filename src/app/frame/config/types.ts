@@ -183,7 +183,7 @@ export interface Promotion {
   id: number;
   eventType?: number;
   name?: string;
-  names?: unknown;
+  names?: ByLanguage<{ long?: string }>[];
   description?: string;
   isReference?: boolean;
   invitationPromotionDescription?: string;

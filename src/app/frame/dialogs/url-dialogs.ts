@@ -84,6 +84,11 @@ export class QvDialogUrlManager {
     transitionService.onSuccess({}, transition => this.follow(transition), { priority: -20 });
   }
 
+  /** The dialog on top is the one that the address names. */
+  get isOnTop(): boolean {
+    return !!this.open?.place && this.design.activeDialog === this.open.place;
+  }
+
   /** Opens the dialog that the parameters name; answers its result. */
   async setDialogParams(params: Record<string, string | number | boolean | null | undefined>): Promise<unknown> {
     if (!this.router.globals.current.name) await this.nextScreen();

@@ -71,7 +71,6 @@ export class AppHeader {
     });
 
     this.user.getUserSettings().catch(() => undefined);
-    events.on('login', () => this.user.getUserSettings(true).catch(() => undefined));
     events.on('cart.lines.add.click', async () => {
       if (!this.root.noAvailableDeliverySlots) return;
       const { Openers } = await import('../dialogs/openers');

@@ -2,6 +2,7 @@ import { Component, inject } from '@angular/core';
 import { StateService } from '@uirouter/angular';
 import { Config } from '../config/config';
 import { TranslatePipe } from '../filters/translate';
+import { hubAddress } from '../hub/hub-service';
 import { QvIcon } from '../icons/icon';
 
 /** Above the header of a shop that belongs to a hub: the way back to it. */
@@ -12,7 +13,7 @@ import { QvIcon } from '../icons/icon';
     @if (config.hubRetailer; as hub) {
       <div class="band" [style.background]="hub.siteColor">
         @if (state.is('app.home')) {
-          <a class="icon-button" [href]="'//' + hub.domainName + '/?clear=1'" [attr.aria-label]="'Back' | translate">
+          <a class="icon-button" [href]="hubAddress(hub.domainName)" [attr.aria-label]="'Back' | translate">
             <qv-icon name="qv-icons-arrow-left" />
           </a>
         }
@@ -38,6 +39,7 @@ import { QvIcon } from '../icons/icon';
   `,
 })
 export class HubBand {
+  protected readonly hubAddress = hubAddress;
   protected readonly config = inject(Config);
   protected readonly state = inject(StateService);
 }

@@ -1,8 +1,12 @@
-import { Injectable, inject } from '@angular/core';
-import { StateService } from '@uirouter/angular';
+import { Injectable, Injector, inject } from '@angular/core';
+import { StateService, TransitionService } from '@uirouter/angular';
+import { MDesign } from '../dialogs/m-design';
+import { QvDialogUrlManager } from '../dialogs/url-dialogs';
+import { STATE_NAMES } from '../enums';
 import { Events } from '../events';
 import { Navigation } from '../header/navigation';
 import { Root } from '../root';
+import { NativeShellService } from '../shell/native-shell-service';
 import { Address } from './address';
 
 declare module '../events' {
@@ -11,25 +15,68 @@ declare module '../events' {
   }
 }
 
-/** The header's arrow and the phone's back button. */
+/** The header's arrow, the phone's back button and the browser's. */
 @Injectable({ providedIn: 'root' })
 export class BackButton {
   private readonly address = inject(Address);
   private readonly events = inject(Events);
+  private readonly injector = inject(Injector);
   private readonly navigation = inject(Navigation);
   private readonly root = inject(Root);
+  private readonly shell = inject(NativeShellService).shell;
   private readonly state = inject(StateService);
 
-  /**
-   * Goes back a step; home from the page that opened the shop. An open side menu and the search's suggestions take the
-   * press for themselves.
-   */
+  /** Starts listening to the phone's button and to steps back in the browser. */
+  follow(): void {
+    document.addEventListener('backbutton', event => {
+      event.preventDefault();
+      this.events.emit('historyBack');
+      // Listeners may still want the press for their screen.
+      setTimeout(() => this.leave());
+    });
+    if (this.shell) return;
+    this.injector.get(TransitionService).onStart(
+      {},
+      transition => {
+        const isStepBack = this.address.entry.position < this.address.settledPosition;
+        const isByHistory = transition.originalTransition().options().source === 'url';
+        return !(isByHistory && isStepBack && this.isTaken());
+      },
+      { priority: 20 },
+    );
+  }
+
+  /** The header's arrow: a step back, or home from the page that opened the shop. */
   press(): void {
-    const { isSearchAutocompleteShown } = this.root;
     this.events.emit('historyBack');
-    if (isSearchAutocompleteShown) return;
-    if (this.navigation.sideNavIsOpen) this.navigation.sideNavIsOpen = false;
-    else if (this.address.entry.position) this.address.back();
-    else this.state.go('app.home');
+    setTimeout(() => {
+      if (this.isTaken()) return;
+      if (this.address.entry.position) this.address.back();
+      else this.state.go(STATE_NAMES.HOME);
+    });
+  }
+
+  /** The phone's button closes the dialog on top, else goes back, and leaves the app from its first screen. */
+  private leave(): void {
+    const design = this.injector.get(MDesign);
+    const dialog = design.activeDialog;
+    // One that the address names closes with the step back.
+    const isInFront = !!dialog && !this.injector.get(QvDialogUrlManager).isOnTop;
+    const { escapeToClose = true, clickOutsideToClose = true } = dialog?.options ?? {};
+    if (isInFront && (escapeToClose || clickOutsideToClose)) return design.cancel();
+    const isHome = this.state.is(STATE_NAMES.HOME) && !design.isCurrentUrlADialog;
+    if (isHome || !this.address.entry.position) setTimeout(() => this.shell?.exitApp(), 1000);
+    else if (!isInFront && !this.isTaken()) this.address.back();
+  }
+
+  /** The side menu, the search's suggestions or a screen may take the press for themselves. */
+  private isTaken(): boolean {
+    const { isSearchAutocompleteShown, onBackButtonBefore, preventHistoryBack } = this.root;
+    if (this.navigation.sideNavIsOpen) {
+      this.navigation.sideNavIsOpen = false;
+      return true;
+    }
+    if (onBackButtonBefore?.() === false || isSearchAutocompleteShown) return true;
+    return typeof preventHistoryBack === 'function' ? preventHistoryBack() !== false : preventHistoryBack;
   }
 }

@@ -1,5 +1,6 @@
 import { Injectable, Injector, inject } from '@angular/core';
 import { TransitionService } from '@uirouter/angular';
+import type { GivenArea } from '../../areas/choose-area-dialog';
 import { CHOOSE_AREA_EVENT, DELIVERY_TYPES } from '../../areas/enums';
 import { Cart } from '../../cart/cart';
 import { Config } from '../config/config';
@@ -28,10 +29,11 @@ export class AreaPrompts {
       void this.ask(false, isLeftOut ? this.takeDefaultArea() : undefined);
     }
     if (!isWantedNow) return;
-    inject(TransitionService).onStart({}, transition => {
+    this.injector.get(TransitionService).onStart({}, transition => {
       const path = transition.router.stateService.href(transition.to(), transition.params()) ?? '/';
       const isChosen = this.config.branch && this.config.branchAreaId;
-      if (!transition.dynamic() && !isChosen && !this.isLeftOut(path) && !this.design.activeDialog) void this.ask(false);
+      if (!transition.dynamic() && !isChosen && !this.isLeftOut(path) && !this.design.activeDialog)
+        void this.ask(false);
     });
   }
 
@@ -40,10 +42,51 @@ export class AreaPrompts {
   }
 
   /** Answers whether the dialog opened; it may have a reason not to. Settles when it has closed. */
-  private async ask(allowClosing: boolean, area?: DefaultArea): Promise<boolean> {
+  private async ask(allowClosing: boolean, area?: GivenArea): Promise<boolean> {
     const { ChooseAreaDialog } = await import('../../areas/choose-area-dialog');
     const closed = this.injector.get(ChooseAreaDialog).show(allowClosing, false, null, false, area);
     await closed?.catch(() => undefined);
     return !!closed;
   }
+
+  /** A page without the dialog gets the first branch's first area for pickup. */
+  private takeDefaultArea(): GivenArea | undefined {
+    const { retailer } = this.config;
+    const branch = retailer?.branches[0];
+    const area = branch?.areas?.[0];
+    if (!retailer || !area) return undefined;
+    this.config.setBranch(branch);
+    this.config.branchAreaName = area.name;
+    this.config.setLocalStorageItem('zentaroBranchAreaId', area.id);
+    this.root.disablePopupOnCurrentRoute = true;
+    return { ...area, branch, retailer, deliveryTypeId: DELIVERY_TYPES.PICKUP, path: location.pathname };
+  }
+
+  private askWithFirstProduct(): void {
+    const off = this.events.on('cart.lines.add', ({ isSecondTime }) => {
+      if (!isSecondTime) {
+        off();
+        void this.askForProduct();
+      } else if (!this.config.branchAreaId) this.empty();
+    });
+  }
+
+  private async askForProduct(): Promise<void> {
+    if (this.root.fetchingUserArea) await this.events.next('user.fetchArea.finish');
+    // Whoever added the product may be about to choose the area.
+    await new Promise(resolve => setTimeout(resolve));
+    const isChosen = () => !!this.config.branch && !!this.config.branchAreaId;
+    if (isChosen() || this.cart.editOrderId || !(await this.ask(true)) || isChosen()) return;
+    this.empty();
+    this.askWithFirstProduct();
+  }
+
+  /** Without an area there is nothing to buy. */
+  private empty(): void {
+    this.cart.clear().catch(() => undefined);
+  }
 }
+
+/** Whether the retailer's list of addresses without opening dialogs names this one. */
+export const checkPopupDisabledUrls = (url: string, list?: string): boolean =>
+  url !== '/' && !!list?.trim().includes(url.slice(0, -1));

@@ -15,7 +15,13 @@ import { TEXTS } from './texts';
   template: `
     <qv-dialog [heading]="text('title')" [close]="null">
       <p>{{ text('text') }}</p>
-      <button type="button" class="button" actions [attr.aria-label]="text('allowButtonText') || text('title')" (click)="update()">
+      <button
+        type="button"
+        class="button"
+        actions
+        [attr.aria-label]="text('allowButtonText') || text('title')"
+        (click)="update()"
+      >
         <qv-icon name="ms-arrow-downward" />
         {{ text('allowButtonText') }}
       </button>

@@ -1,0 +1,12 @@
+/** Adds an outside script to the page; settles when it has run. */
+export function loadScript(src: string): Promise<void> {
+  return new Promise((resolve, reject) => {
+    const script = Object.assign(document.createElement('script'), { src, async: true });
+    script.onload = () => resolve();
+    script.onerror = () => {
+      script.remove();
+      reject(new Error(`Can't load ${src}`));
+    };
+    document.head.append(script);
+  });
+}

@@ -1,0 +1,67 @@
+import { Injector, NgZone } from '@angular/core';
+import { StateService } from '@uirouter/angular';
+import { Api } from './api/api';
+import { Retailer } from './config/retailer';
+import { MOBILE_SERVICE_ID } from './enums';
+import { Events } from './events';
+import { loadScript } from './load-script';
+import { Notifications } from './notifications';
+import type { PushMessage } from './shell/native-shell';
+import { NativeShellService } from './shell/native-shell-service';
+
+/** What the app calls of the library for push messages in a browser, which its scripts put into `pushMessaging`. */
+interface PushMessaging {
+  /** Asks the browser for permission. Rejects when the shopper refuses. */
+  connect(options: {
+    apiKey: string;
+    senderId: string;
+    serviceWorker: ServiceWorkerRegistration;
+    onMessage: (data: PushMessage) => void;
+  }): Promise<string>;
+}
+
+declare global {
+  var pushMessaging: PushMessaging | undefined;
+}
+
+/** Connects this device with the phone's or the browser's push service, and tells the back end its token. */
+export async function connectPush(injector: Injector): Promise<void> {
+  const [events, notifications] = [injector.get(Events), injector.get(Notifications)];
+  const { settings, androidNotificationIconColor } = await injector.get(Retailer).getRetailerSettings();
+  const receive = (appToken: string, service: 'FCM' | 'APN') => {
+    notifications.data = { token: appToken, service };
+    events.emit('qvNotifications.tokenChanged');
+    const data = { serviceId: MOBILE_SERVICE_ID, service, appToken };
+    const request = { method: 'POST', url: '/retailers/:rid/apptokens', data };
+    injector
+      .get(Api)
+      .request(request, { fireAndForgot: true })
+      .catch(() => undefined);
+  };
+  const accept = (message: PushMessage) =>
+    injector.get(NgZone).run(() => {
+      const { additionalData } = message;
+      events.emit('qvNotifications.notificationAccepted', { ...message, ...additionalData });
+      // The shopper tapped it; one that arrives while the app is open changes nothing.
+      const { specialId: ssid, foreground } = additionalData ?? {};
+      if (ssid && !foreground) injector.get(StateService).go('app.specials.special', { ssid });
+    });
+  const native = injector.get(NativeShellService);
+  if (!native.shell) {
+    const token = await connectBrowser(accept).catch(() => undefined);
+    if (token) receive(token, 'FCM');
+    return;
+  }
+  const { platform, push } = await native.ready;
+  const iconColor = androidNotificationIconColor || (settings.siteColor && `#${settings.siteColor}`) || undefined;
+  const channel = push?.init({ android: { iconColor }, ios: { sound: true } });
+  channel?.on('registration', ({ registrationId }) => receive(registrationId, platform === 'ios' ? 'APN' : 'FCM'));
+  channel?.on('notification', accept);
+}
+
+async function connectBrowser(onMessage: (data: PushMessage) => void): Promise<string | undefined> {
+  const { apiKey, senderId, scripts, serviceWorker } = qv.push!;
+  for (const script of scripts) await loadScript(script);
+  const registration = await navigator.serviceWorker.register(serviceWorker);
+  return globalThis.pushMessaging?.connect({ apiKey, senderId, serviceWorker: registration, onMessage });
+}
