@@ -20,6 +20,13 @@ export function retailerRoutes(api: Routes, state: State): void {
   }));
   api.get(`${V2}/domains/main`, ofRetailer, () => ({}));
   api.get('/ping', () => 'pong');
+  api.get('/lp/loyalty', { schema: { querystring: anything }, config: { page: true } }, (_, reply) =>
+    reply
+      .type('text/html')
+      .send(
+        '<!doctype html><title>Green Basket</title><link rel="icon" href="data:," /><h1>Join the Green Basket club</h1>',
+      ),
+  );
 
   api.get(`${V2}/configurations/cameraPermissionPopup`, ofRetailer, () => ({
     CameraPermissionPopup: {
@@ -66,7 +73,7 @@ export function retailerRoutes(api: Routes, state: State): void {
   api.get(
     '/v2/services/3/platforms/:platform/retailers/:rid/app-version/check-force-update',
     { schema: { params: ids('platform', 'rid'), querystring: update } },
-    (_, reply) => reply.send(false),
+    (_, reply) => reply.send(!!state.mustUpdate),
   );
   api.get('/v2/services/3/versions/active', () => ({ version: 'demo' }));
   api.post(

@@ -32,6 +32,8 @@ export interface State extends Catalog {
   sessions: Map<string, number>;
   /** By shopper. */
   tickets: Map<number, Ticket[]>;
+  /** The phone app is too old. */
+  mustUpdate?: boolean;
   attachments: { type: string; content: Buffer }[];
 }
 

@@ -5,7 +5,9 @@ import { Demo, DemoOptions, startDemo } from '../demo/server.ts';
  * A browser test with a back end of its own: `test.use({ settings: { ... } })` changes the retailer's settings.
  * It fails when the app made a request that the back end doesn't know, or when a script error reached the page.
  */
-export const test = base.extend<DemoOptions & { demo: Demo }>({
+export const test = base.extend<DemoOptions & { demo: Demo; area: number | null }>({
+  /** Where the shopper has things delivered; null has yet to choose. */
+  area: [101, { option: true }],
   settings: [{}, { option: true }],
   retailer: [{}, { option: true }],
   mobileData: [{}, { option: true }],
@@ -17,8 +19,13 @@ export const test = base.extend<DemoOptions & { demo: Demo }>({
     expect(demo.problems).toEqual([]);
   },
   baseURL: ({ demo }, use) => use(demo.url),
-  page: async ({ page }, use) => {
+  page: async ({ page, area }, use) => {
     const errors = watch(page);
+    await page.addInitScript(id => {
+      if (!id || parent !== window || localStorage['zentaroBranchId'] || sessionStorage['area']) return;
+      Object.assign(localStorage, { zentaroBranchId: 1, zentaroBranchAreaId: id, zentaroIsAreaChosen: true });
+      sessionStorage['area'] = true;
+    }, area);
     await use(page);
     expect(errors).toEqual([]);
   },

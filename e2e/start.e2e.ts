@@ -1,6 +1,273 @@
-import { expect, test } from './shop.ts';
+import type { Page } from '@playwright/test';
+import { expect, follow, test } from './shop.ts';
 
-test('a visitor sees the retailer', async ({ page }) => {
+const notice = (page: Page) => page.getByRole('alertdialog');
+const stored = (page: Page, key: string) => page.evaluate(name => localStorage.getItem(name), key);
+
+/** The phone app around the page: tests read in `calls` what it was asked for. */
+async function inShell(page: Page, platform: 'android' | 'ios' = 'android'): Promise<() => Promise<string[]>> {
+  await page.addInitScript(name => {
+    const calls: string[] = [];
+    const call = (what: string) => () => void calls.push(what);
+    const nativeShell = {
+      platform: name,
+      osVersion: '17.1',
+      exitApp: call('exit'),
+      appVersion: { getVersionNumber: async () => '1.0.0', getUpdateInfo: async () => ({ updateAvailability: 2 }) },
+      splashScreen: { hide: call('splash') },
+      permissions: { getStatus: async () => (calls.includes('push') ? 'granted' : 'not_requested') },
+      trackingTransparency: {
+        getState: async () => ({ isLimited: true, isDetermined: calls.includes('tracking') }),
+        request: async () => !!calls.push('tracking'),
+      },
+      push: {
+        init: () => {
+          calls.push('push');
+          const on = (event: string, listener: (data: object) => void) => {
+            if (event === 'registration') listener({ registrationId: 'token-1' });
+            else Object.assign(window, { receive: listener });
+          };
+          return { on };
+        },
+      },
+    };
+    Object.assign(window, { nativeShell, calls });
+    addEventListener('load', () => document.dispatchEvent(new Event('deviceready')));
+  }, platform);
+  return () => page.evaluate(() => (globalThis as unknown as { calls: string[] }).calls);
+}
+
+/** As the shell does when a link of the app's own scheme was tapped. */
+const openLink = (page: Page, link: string) =>
+  page.evaluate(url => (globalThis as unknown as { handleOpenURL(url: string): void }).handleOpenURL(url), link);
+
+const pressBack = (page: Page) => page.evaluate(() => void document.dispatchEvent(new Event('backbutton')));
+
+test('a visitor sees the retailer, and is asked nothing', async ({ page }) => {
   await page.goto('/');
   await expect(page).toHaveTitle(/Green Basket/);
+  await expect.poll(() => stored(page, 'approvedCookies')).toContain('"_usedStrategy":"allowAll"');
+  await expect(page.getByRole('dialog')).toHaveCount(0);
+});
+
+test('the address chooses the language', async ({ page }) => {
+  await page.goto('/?lang=he');
+  await expect(page.locator('html')).toHaveAttribute('dir', 'rtl');
+  expect(page.url()).toContain('lang=he');
+});
+
+test.describe('with a cookie wall', () => {
+  test.use({ retailer: { isCookieWallEnabled: true }, settings: { onOpenSiteAlertText: '<b>Open on Sunday</b>' } });
+  const wall = (page: Page) => page.getByRole('dialog');
+
+  test('consent comes first, then the news; what was refused is asked again next time', async ({ page }) => {
+    await page.goto('/');
+    await expect(wall(page)).toContainText('We use cookies');
+    await expect(notice(page)).toHaveCount(0);
+    expect(await stored(page, 'approvedCookies')).toBeNull();
+    await page.keyboard.press('Escape');
+    await expect(notice(page)).toContainText('Open on Sunday');
+    expect(await stored(page, 'approvedCookies')).toBe('null');
+
+    await page.reload();
+    await wall(page).getByText('Setup my cookies').click();
+    await wall(page).getByLabel('Marketing').check();
+    await wall(page).getByText('Accept', { exact: true }).click();
+    await expect(notice(page)).toBeVisible();
+    const record = JSON.parse((await stored(page, 'approvedCookies'))!);
+    expect(record).toEqual({
+      marketing: true,
+      googleAnalytics: true,
+      _usedStrategy: 'cookieWall',
+      _time: expect.any(String),
+    });
+    await page.reload();
+    await expect(notice(page)).toContainText('Open on Sunday');
+    await expect(wall(page)).toHaveCount(0);
+  });
+});
+
+for (const { status, closedSiteText, text } of [
+  { status: 0, closedSiteText: '  ', text: 'The site is undergoing maintenance' },
+  { status: undefined, closedSiteText: '<b>Back at {{1+1}}</b>', text: 'Back at {{1+1}}' },
+  { status: 3, closedSiteText: '', text: 'this service is no longer available' },
+]) {
+  test.describe(`of status ${status}`, () => {
+    test.use({ retailer: { status }, settings: { closedSiteText }, area: null });
+
+    test('the shop stays closed', async ({ page }) => {
+      await page.goto('/');
+      await expect(notice(page)).toContainText(text);
+      await page.keyboard.press('Escape');
+      await page.mouse.click(200, 50);
+      await page.waitForTimeout(300);
+      await expect(notice(page)).toBeVisible();
+    });
+  });
+}
+
+test.describe('that is only a landing page', () => {
+  test.use({ retailer: { status: 5 } });
+
+  test('the shop leads there with the whole query', async ({ page }) => {
+    await page.goto('/specials?branchId=2');
+    await expect(page).toHaveURL(/\/lp\/loyalty\?branchId=2$/);
+    await expect(page.getByRole('heading')).toContainText('club');
+  });
+});
+
+test.describe('for registered shoppers', () => {
+  test.use({ retailer: { status: 1 } });
+
+  test('guests are asked to log in, at the start and at every screen', async ({ page }) => {
+    await page.goto('/');
+    await expect(page).toHaveURL(/loginOrRegister=1/);
+    await page.getByLabel('Close').click();
+    await expect(page).not.toHaveURL(/loginOrRegister/);
+    await follow(page, '/specials');
+    await expect(page).toHaveURL(/loginDialogRetState=app.specials/);
+  });
+
+  test('a link that resets the password isn’t stopped', async ({ page }) => {
+    await page.goto('/?resetPasswordCode=1&email=a@b.example&loginOrRegister=1');
+    await expect(page).toHaveURL(/\/forgotten-password\?resetPasswordCode=1&email=/);
+    await expect(page).toHaveTitle(/Password reset/);
+    await expect(page.getByRole('dialog')).toHaveCount(0);
+  });
+});
+
+test.describe('for organisations', () => {
+  test.use({ retailer: { status: 4 } });
+
+  test('a shopper without one is told so and logged out', async ({ page, demo }) => {
+    demo.state.sessions.set('token', 501);
+    await page.addInitScript(() => {
+      if (!sessionStorage['in']) localStorage['userLoginData'] = '{"uid":501,"token":"token","email":""}';
+      sessionStorage['in'] = true;
+    });
+    await page.goto('/');
+    await expect(page.getByRole('dialog')).toContainText('this website is for organization users only');
+    await page.getByRole('button', { name: 'Logout' }).click();
+    await expect.poll(() => stored(page, 'userLoginData')).toBeNull();
+  });
+});
+
+test.describe('with other retailers', () => {
+  const retailers = [1, 2].map(id => ({ id, branches: [], settings: {} }));
+  test.use({ mobileData: { multiRetailers: { is: false, retailers } } });
+
+  test('a refused change to one of them leaves the shop whole', async ({ page, demo }) => {
+    demo.fail('/frontend/2', 500, { error: 'Not now' });
+    await page.goto('/?retailerId=2');
+    await expect(notice(page)).toContainText('Not now');
+    await page.getByRole('button', { name: 'OK' }).click();
+    await page.getByRole('button', { name: 'Side menu' }).tap();
+    await expect(page.getByRole('dialog', { name: 'Menu' })).toBeVisible();
+  });
+
+  test('a change loads the page anew, but once', async ({ page }) => {
+    let loads = 0;
+    page.on('request', request => void (loads += Number(request.isNavigationRequest())));
+    await page.goto('/?retailerId=2');
+    await expect.poll(() => loads).toBe(2);
+    await expect(page).toHaveTitle(/Green Basket/);
+    await page.waitForTimeout(500);
+    expect(loads).toBe(2);
+  });
+});
+
+test('an invitation is kept for the registration', async ({ page }) => {
+  await page.goto('/?inviteId=7&promotionId=3&branchId=1');
+  await expect(page).toHaveURL(/\/\?branchId=1$/);
+  expect([await stored(page, 'inviteId'), await stored(page, 'promotionId')]).toEqual(['7', '3']);
+});
+
+test.describe('in the phone app', () => {
+  test.use({ mobileData: { appId: 'x.Shop.App' } });
+
+  test('messages are allowed before tracking, and a tapped one opens its special', async ({ page }) => {
+    const calls = await inShell(page, 'ios');
+    const token = page.waitForRequest(/apptokens/);
+    await page.goto('/');
+    expect((await token).postDataJSON()).toEqual({ serviceId: 3, service: 'APN', appToken: 'token-1' });
+    await expect.poll(calls, { timeout: 10_000 }).toContain('tracking');
+    expect((await calls()).filter(each => each !== 'splash')).toEqual(['push', 'tracking']);
+    const receive = (data: object) =>
+      page.evaluate(additionalData => {
+        (globalThis as unknown as { receive(message: object): void }).receive({ additionalData });
+      }, data);
+    await receive({ specialId: 5, foreground: true });
+    await expect(page).toHaveURL(/\/$/);
+    await receive({ specialId: 5 });
+    await expect(page).toHaveURL(/\/specials\/5$/);
+  });
+
+  test('links of the app’s own scheme open their screen, but not again after a reload', async ({ page }) => {
+    await inShell(page);
+    await page.addInitScript(() => {
+      const shell = globalThis as unknown as { handleOpenURL(url: string): void };
+      addEventListener('load', () => shell.handleOpenURL('xshopapp://specials'));
+    });
+    await page.goto('/');
+    await expect(page).toHaveURL(/\/specials$/);
+    await openLink(page, 'other://cart');
+    await openLink(page, 'xshopapp://categories');
+    await expect(page).toHaveURL(/\/categories$/);
+    await page.evaluate(() => localStorage.setItem('zentaroDeepLinkReload', '1'));
+    await page.reload();
+    await expect.poll(() => stored(page, 'zentaroDeepLinkReload')).toBeNull();
+    await expect(page).toHaveURL(/\/categories$/);
+  });
+
+  test('"back" closes an alert, then goes back, then leaves the app', async ({ page, demo }) => {
+    const calls = await inShell(page);
+    demo.fail('/limitations', 500);
+    demo.delay('/limitations', 1500);
+    await page.goto('/');
+    await follow(page, '/specials');
+    await expect(notice(page)).toBeVisible();
+    await pressBack(page);
+    await expect(notice(page)).toHaveCount(0);
+    await expect(page).toHaveURL(/\/specials$/);
+    await pressBack(page);
+    await expect(page).toHaveURL(/\/$/);
+    expect(await calls()).not.toContain('exit');
+    await pressBack(page);
+    await expect.poll(calls).toContain('exit');
+  });
+
+  test('one that is too old leads to its store', async ({ page, demo }) => {
+    await inShell(page);
+    demo.state.mustUpdate = true;
+    await page.goto('/');
+    await expect(notice(page)).toContainText('A new Green Basket is here');
+    await pressBack(page);
+    await page.waitForTimeout(300);
+    await expect(notice(page)).toBeVisible();
+    await expect(notice(page).getByRole('button')).toHaveText('Update');
+  });
+
+  test('a check for updates that fails leaves the shop as it is', async ({ page, demo }) => {
+    await inShell(page);
+    demo.fail('/check-force-update', 500, { error: 'Later' });
+    await page.goto('/');
+    await notice(page).getByRole('button').click();
+    await page.getByRole('button', { name: 'Side menu' }).tap();
+    await expect(page.getByRole('dialog', { name: 'Menu' })).toBeVisible();
+  });
+});
+
+test('only pages of the shop and of its back end may tell the app something', async ({ page }) => {
+  await page.goto('/');
+  const say = (sandbox: string | null) =>
+    page.evaluate(async mark => {
+      const frame = document.createElement('iframe');
+      if (mark !== null) frame.setAttribute('sandbox', mark);
+      frame.srcdoc = '<script>parent.postMessage({ name: "keyboard.open" }, "*")</script>';
+      document.body.append(frame);
+      await new Promise(resolve => setTimeout(resolve, 500));
+      return document.body.classList.contains('keyboard-shown');
+    }, sandbox);
+  expect(await say('allow-scripts')).toBe(false);
+  expect(await say(null)).toBe(true);
 });

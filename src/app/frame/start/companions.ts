@@ -1,6 +1,5 @@
 import { Injector, runInInjectionContext } from '@angular/core';
 import { offerMigration } from '../../account/offer-migration';
-import { followMemberships } from '../../loyalty/membership-sync';
 import { NagishLi } from '../accessibility/nagish-li';
 import { followHub } from '../hub/follow-hub';
 import { followDevice } from './device';
@@ -17,7 +16,6 @@ export function startCompanions(injector: Injector, { isInvitation }: StartLinks
     followKeyboard,
     followVersions,
     followHub,
-    followMemberships,
     offerMigration,
     recordScreens,
     () => injector.get(NagishLi).init(),

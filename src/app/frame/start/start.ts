@@ -1,3 +1,4 @@
+import { Location } from '@angular/common';
 import { Injector, inject } from '@angular/core';
 import { TransitionService } from '@uirouter/angular';
 import { OrganizationCheck } from '../../account/organization-check';
@@ -28,7 +29,7 @@ export async function start(): Promise<void> {
   const injector = inject(Injector);
   // First, because it may shorten the address that opened the app.
   const config = inject(Config);
-  const culture = queryOf(location.search).get('lang');
+  const culture = queryOf(inject(Location).path()).get('lang');
   const wanted = languages.find(language => language.culture === culture);
   followLanguage();
 

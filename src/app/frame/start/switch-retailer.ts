@@ -1,3 +1,4 @@
+import { Location } from '@angular/common';
 import { inject } from '@angular/core';
 import { QvDeliveryAreasService } from '../../areas/delivery-areas';
 import { Config } from '../config/config';
@@ -12,7 +13,7 @@ const SWITCHED_KEY = 'zentaroSwitchedRetailer';
  */
 export async function switchRetailer(): Promise<void> {
   const [areas, config, reload] = [inject(QvDeliveryAreasService), inject(Config), inject(Reload)];
-  const id = Number(queryOf(location.search).get('retailerId'));
+  const id = Number(queryOf(inject(Location).path()).get('retailerId'));
   const isOther = id !== config.retailerId && qv.mobileData.multiRetailers.retailers?.some(each => each.id === id);
   // A page that stays with its retailer all the same would be loaded again and again.
   const isInVain = sessionStorage.getItem(SWITCHED_KEY) === String(id);
