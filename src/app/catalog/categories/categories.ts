@@ -9,6 +9,7 @@ import { IMAGES_PATHS } from '../../frame/images';
 import { Root } from '../../frame/root';
 import { ErrSrc } from '../../frame/widgets/err-src';
 import { QvFocusManagement } from '../../frame/widgets/focus-management';
+import { LoadFailed } from '../../frame/widgets/load-failed';
 import type { Category } from '../category';
 import { Tree } from '../tree';
 
@@ -25,7 +26,7 @@ declare module '../../frame/events' {
  */
 @Component({
   selector: 'qv-categories',
-  imports: [ErrSrc, FILTERS, QvFocusManagement, QvIcon],
+  imports: [ErrSrc, FILTERS, LoadFailed, QvFocusManagement, QvIcon],
   templateUrl: './categories.html',
   styleUrl: './categories.scss',
 })

@@ -10,6 +10,7 @@ import {
   viewChild,
 } from '@angular/core';
 import { FILTERS } from '../../frame/filters/filters';
+import { LoadFailed } from '../../frame/widgets/load-failed';
 import type { CategoriesType } from '../enums';
 import { NoResultsMessage } from '../no-results-message';
 import { ProductList } from '../product-list/product-list';
@@ -19,7 +20,7 @@ import type { ToolBar } from '../tool-bar/tool-bar';
 /** The products of a screen as they come: placeholders at first, then tiles, and why there are none. */
 @Component({
   selector: 'paged-products',
-  imports: [FILTERS, NoResultsMessage, ProductList],
+  imports: [FILTERS, LoadFailed, NoResultsMessage, ProductList],
   templateUrl: './paged-products.html',
   styleUrl: './paged-products.scss',
 })

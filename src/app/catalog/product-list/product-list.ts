@@ -34,6 +34,8 @@ export class ProductList implements DoCheck {
   private readonly service = inject(Products);
 
   readonly products = input.required<ListEntry[]>();
+  /** Shows placeholders until there are products. */
+  readonly isLoading = input(false);
   /** Under the headings of their families, without pictures. */
   readonly byFamily = input(false);
   readonly limitTo = input<number>();
