@@ -1,0 +1,119 @@
+import { Component, inject, input } from '@angular/core';
+import { PRODUCT_DISPLAY } from '../../catalog/enums';
+import { PermanentFilters } from '../../catalog/permanent-filters';
+import { QvPrice } from '../../catalog/price/price';
+import { ProductMainTagPipe } from '../../catalog/product-tags';
+import { QvPromotion } from '../../catalog/promotion/promotion';
+import { filterProductSpecials } from '../../catalog/running-specials';
+import { QvSaleIcon } from '../../catalog/sale-icon/sale-icon';
+import { specialEnd, specialName } from '../../catalog/special-texts';
+import { isEnableSuggestion, isShowOutOfStock } from '../../catalog/stock';
+import { Config } from '../../frame/config/config';
+import { MDesign } from '../../frame/dialogs/m-design';
+import { Openers } from '../../frame/dialogs/openers';
+import { FILTERS } from '../../frame/filters/filters';
+import { name } from '../../frame/filters/name';
+import { QvIcon } from '../../frame/icons/icon';
+import { IMAGES_PATHS } from '../../frame/images';
+import { ErrSrc } from '../../frame/widgets/err-src';
+import { Cart } from '../cart';
+import { CART_LINE_TYPES } from '../enums';
+import { isUnitsWeighable } from '../line';
+import { QvLineQuantity } from '../line-quantity/line-quantity';
+import type { CartLine, Gift } from '../types';
+import { QvUnitWeight } from '../unit-weight/unit-weight';
+
+/** A product of the cart, with its price, its comment and its stepper. */
+@Component({
+  selector: 'cart-line',
+  imports: [ErrSrc, FILTERS, ProductMainTagPipe, QvIcon, QvLineQuantity, QvPrice, QvPromotion, QvSaleIcon, QvUnitWeight],
+  templateUrl: './cart-line.html',
+  styleUrl: './cart-line.scss',
+  host: { '[id]': "'cart_line_' + line().id", '[class.removed]': 'line().removed' },
+})
+export class QvCartLine {
+  private readonly cart = inject(Cart);
+  private readonly design = inject(MDesign);
+  private readonly openers = inject(Openers);
+  protected readonly config = inject(Config);
+  protected readonly permanentFilters = inject(PermanentFilters);
+  protected readonly images = IMAGES_PATHS;
+  readonly line = input.required<CartLine>();
+  /** Its place among the shown lines. */
+  readonly index = input<number>();
+
+  protected get isFee(): boolean {
+    const { type } = this.line();
+    return type === CART_LINE_TYPES.REGISTER_LOYALTY || type === CART_LINE_TYPES.DELIVERY;
+  }
+
+  protected get isClub(): boolean {
+    return this.line().type === CART_LINE_TYPES.REGISTER_LOYALTY;
+  }
+
+  protected get isOut(): boolean {
+    return isShowOutOfStock(this.line());
+  }
+
+  protected get hasReplacement(): boolean {
+    return !!isEnableSuggestion(this.line());
+  }
+
+  protected get isNewDesign(): boolean {
+    return this.config.retailer?.settings.isNewPromotionDesignEnabled === 'true';
+  }
+
+  protected get hasSpecials(): boolean {
+    const { product, isProductOutOfStock } = this.line();
+    return !isProductOutOfStock && !!product.branch?.specials?.length && !!filterProductSpecials(product.branch).length;
+  }
+
+  protected get isEitherWay(): boolean {
+    const { product } = this.line();
+    const isBoth = product.productDisplayModeId === PRODUCT_DISPLAY.WEIGHT_AND_UNIT.id;
+    return !!this.config.retailer?.enableSwitchUnitWeight && isBoth && isUnitsWeighable(product);
+  }
+
+  /** What the pieces will weigh, about. */
+  protected get estimate(): string {
+    const { product, isCase, soldBy, quantity } = this.line();
+    if (isCase || !isUnitsWeighable(product) || soldBy === 'Weight') return '';
+    return `${(product.weight! * quantity).toFixed(2)} ${name(this.config.defaultWeightUnitNames)}`;
+  }
+
+  /** The chosen property of the product, such as "Cut: sliced". */
+  protected get property(): string {
+    const { propertyNames, names } = this.line().productPropertyValue ?? {};
+    return names ? `${name(propertyNames, 'name')}: ${name(names, 'name')}` : '';
+  }
+
+  protected giftText({ Description, promotion }: Gift): string {
+    const [special] = this.line().product.branch?.specials ?? [];
+    const text = special ? specialName(special) : (Description ?? '');
+    const end = specialEnd(promotion, 'yyyy');
+    return end ? `${text} (${end})` : text;
+  }
+
+  protected goToProduct(): void {
+    const { product, isPseudo } = this.line();
+    if (isPseudo || this.isClub || this.isOut) return;
+    const context = { index: this.index(), source: 'Cart' };
+    void this.openers.goToProductDialog(product, null, null, false, context).catch(() => undefined);
+  }
+
+  protected showSuggestions(event: Event): void {
+    void this.cart.showSuggestionsDialog(this.line().product, event);
+  }
+
+  protected async comment(event: Event): Promise<void> {
+    event.stopPropagation();
+    const line = this.line();
+    const load = () => import('../dialogs/cart-line-comment').then(m => m.CartLineComment);
+    try {
+      await this.design.dialog({ load, inputs: { line }, targetEvent: event });
+      this.cart.commentsChanged(line);
+    } catch {
+      // The comment stays as it was.
+    }
+  }
+}

@@ -1,0 +1,47 @@
+import { Component, OnInit, inject, input } from '@angular/core';
+import { MDesign } from '../../frame/dialogs/m-design';
+import { QvDialog } from '../../frame/dialogs/qv-dialog/qv-dialog';
+import { FILTERS } from '../../frame/filters/filters';
+import type { NewLine } from '../types';
+
+const LONGEST = 100;
+
+/** What the shopper wants to be heeded when the line's product is packed. Closes with the text, which the line has then. */
+@Component({
+  selector: 'qv-cart-line-comment',
+  imports: [FILTERS, QvDialog],
+  template: `
+    <qv-dialog [heading]="'Add Comment' | translate">
+      <label class="field" for="comment-area">
+        <span>{{ line().product.names | name: 'short' }}</span>
+        <textarea
+          #area
+          id="comment-area"
+          rows="3"
+          [maxLength]="longest"
+          [placeholder]="'Type your comment here' | translate"
+          [value]="text"
+          (input)="text = area.value"
+        ></textarea>
+        <small class="hint">{{ text.length }} / {{ longest }}</small>
+      </label>
+      <button type="button" class="button" actions (click)="save()">{{ 'Save' | translate }}</button>
+      <button type="button" class="button second" actions (click)="design.cancel()">{{ 'Cancel' | translate }}</button>
+    </qv-dialog>
+  `,
+})
+export class CartLineComment implements OnInit {
+  protected readonly design = inject(MDesign);
+  readonly line = input.required<Pick<NewLine, 'product' | 'comments'>>();
+  protected readonly longest = LONGEST;
+  protected text = '';
+
+  ngOnInit(): void {
+    this.text = this.line().comments ?? '';
+  }
+
+  protected save(): void {
+    this.line().comments = this.text;
+    this.design.hide(this.text);
+  }
+}
