@@ -168,7 +168,7 @@ export class Cart extends QvCartService {
   readonly sortCartByCategories = sortCartByCategories;
 
   /** The groups as a list, in the order of the category tree. */
-  sortByTree<L extends Grouped>(groups: CategoryGroups<L>): L[][] {
+  sortByTree<L extends Grouped>(groups: CategoryGroups<L> | L[][]): L[][] {
     return sortByTree(groups, this.config.tree?.categories);
   }
 

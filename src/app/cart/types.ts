@@ -69,6 +69,8 @@ export interface CartLine extends GiftAmounts, LinePrices {
   adConversionUrl?: string;
   productPropertyValue?: ProductPropertyValue | null;
   productPropertyValueId?: number;
+  /** It stands for the delivery itself. */
+  deliveryProduct?: boolean;
   /** What the delivery line charges for. */
   areaId?: number;
   deliveryTypeId?: number;
@@ -162,7 +164,7 @@ export interface TimeTravel {
 /** How far the cart is towards a special. */
 export interface SpecialReminder {
   awarded?: boolean;
-  showProductsFrom?: number;
+  showProductsFrom?: string;
   isUsedRemainder?: boolean;
   isBuyAndGetType?: boolean;
   purchaseType?: number;

@@ -1,5 +1,6 @@
 import { EnvironmentProviders, Provider, inject, provideAppInitializer } from '@angular/core';
 import { Config } from '../frame/config/config';
+import { MDesign } from '../frame/dialogs/m-design';
 import { UrlParam, urlDialog } from '../frame/dialogs/url-dialogs';
 import { unbuiltDialog } from '../frame/unbuilt/unbuilt';
 import { Tree } from './tree';
@@ -10,7 +11,20 @@ const isNumber = ({ paramValue }: UrlParam) => paramValue !== '' && Number.isFin
 export const setup: (Provider | EnvironmentProviders)[] = [
   urlDialog({ queryParams: ['catalogProduct', 'product'], canShow: isNumber, show: unbuiltDialog }),
   urlDialog({ queryParams: ['recipe'], dataQueryParams: ['showProductsOnly'], show: unbuiltDialog }),
-  urlDialog({ queryParams: ['special'], dataQueryParams: ['showFrom'], canShow: isNumber, show: unbuiltDialog }),
+  urlDialog({
+    queryParams: ['special'],
+    dataQueryParams: ['showFrom'],
+    canShow: isNumber,
+    show: ({ value, params: { showFrom } }) =>
+      inject(MDesign).dialog({
+        load: () => import('./special-details/special-details').then(m => m.SpecialDetailsCtrl),
+        inputs: { specialId: Number(value), showProductsFrom: showFrom },
+        multiple: true,
+        escapeToClose: false,
+        dontPreventRouteChange: true,
+        fullscreen: true,
+      }),
+  }),
   provideAppInitializer(() => {
     const [config, tree] = [inject(Config), inject(Tree)];
     // Whoever needs it asks again after a failure.

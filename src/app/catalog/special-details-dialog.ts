@@ -7,7 +7,7 @@ export class SpecialDetailsDialog {
   private readonly urlDialogs = inject(QvDialogUrlManager);
 
   /** `showFrom` is the place from which its products are listed. */
-  show(special: number, showFrom?: number): Promise<unknown> {
+  show(special: number, showFrom?: string): Promise<unknown> {
     return this.urlDialogs.setDialogParams({ special, showFrom });
   }
 }

@@ -1,4 +1,5 @@
 import { formatDate } from '@angular/common';
+import { getDateFormat } from '../frame/filters/dates';
 import { name } from '../frame/filters/name';
 import { settings } from '../frame/filters/settings';
 import type { Special } from './special';
@@ -29,7 +30,7 @@ export const specialLegalTexts = ({ loyaltyClubsIds = [] }: Special): string[] =
   });
 
 /** The day on which it ends, as the retailer stores it. */
-export function specialEnd({ endDate }: Special, year = 'yy'): string {
-  const format = qv.mobileData.currencySymbol === '$' ? `MM/dd/${year}` : `dd/MM/${year}`;
+export function specialEnd({ endDate }: Pick<Special, 'endDate'>, isShort = false): string {
+  const format = isShort ? getDateFormat().replace('yyyy', 'yy') : getDateFormat();
   return endDate ? formatDate(endDate, format, 'en', 'UTC') : '';
 }

@@ -6,6 +6,8 @@ export interface SpecialPurchase {
   quantity?: number;
   products?: Product[];
   esProducts?: Product[];
+  /** What is missing, while something is there already. */
+  remainder?: number;
 }
 
 /** A promotion. A product's own specials carry a summary of it. */
@@ -31,7 +33,7 @@ export interface Special {
   item?: Product;
   hasOneProduct?: boolean;
   hasMultipleBuckets?: boolean;
-  showProductsFrom?: number;
+  showProductsFrom?: string;
   limit?: number;
   levels?: { type?: number; purchases?: SpecialPurchase[]; gifts?: SpecialPurchase[] }[];
   firstLevel?: { type?: number; firstPurchaseTotal?: number; firstGift?: { total?: number; quantity?: number } };

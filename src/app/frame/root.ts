@@ -58,6 +58,9 @@ export class Root {
   logoAccessibilityText?: string;
   defaultWeighableUnit?: Unit;
 
+  /** The shopper is giving up the edit of an order. */
+  cancelOrder = false;
+
   /** The id of the promotion badge whose explanation is open. */
   promotionTooltip?: number | string | null;
   /** A single sign-on is under way: its failure isn't shown. */

@@ -26,7 +26,17 @@ import { QvUnitWeight } from '../unit-weight/unit-weight';
 /** A product of the cart, with its price, its comment and its stepper. */
 @Component({
   selector: 'cart-line',
-  imports: [ErrSrc, FILTERS, ProductMainTagPipe, QvIcon, QvLineQuantity, QvPrice, QvPromotion, QvSaleIcon, QvUnitWeight],
+  imports: [
+    ErrSrc,
+    FILTERS,
+    ProductMainTagPipe,
+    QvIcon,
+    QvLineQuantity,
+    QvPrice,
+    QvPromotion,
+    QvSaleIcon,
+    QvUnitWeight,
+  ],
   templateUrl: './cart-line.html',
   styleUrl: './cart-line.scss',
   host: { '[id]': "'cart_line_' + line().id", '[class.removed]': 'line().removed' },
@@ -90,7 +100,7 @@ export class QvCartLine {
   protected giftText({ Description, promotion }: Gift): string {
     const [special] = this.line().product.branch?.specials ?? [];
     const text = special ? specialName(special) : (Description ?? '');
-    const end = specialEnd(promotion, 'yyyy');
+    const end = specialEnd(promotion);
     return end ? `${text} (${end})` : text;
   }
 

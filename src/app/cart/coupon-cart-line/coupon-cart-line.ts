@@ -55,9 +55,7 @@ export class CouponCartLine {
   /** "Add 2 more products". */
   protected textOf({ purchaseType, remaining = 0 }: SpecialReminder): string {
     const say = (key: string, amount: number | string = remaining) =>
-      translate(key)
-        .replace('{remaining}', String(amount))
-        .replace('{unit}', name(this.config.defaultWeightUnitNames));
+      translate(key).replace('{remaining}', String(amount)).replace('{unit}', name(this.config.defaultWeightUnitNames));
     if (purchaseType === PURCHASE.AMOUNT) return say('add_currency_cart_coupon', currency(remaining));
     if (purchaseType === PURCHASE.MEASURE) return say('add_measure_cart_coupon');
     if (purchaseType !== PURCHASE.UNITS || COUPON_MEANINGLESS_REMAINING_VALUES.includes(remaining)) {

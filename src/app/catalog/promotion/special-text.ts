@@ -21,10 +21,12 @@ import {
       <small class="audience">{{ audience }}</small>
     }
     <b>{{ tag(special) }}</b>
-    <p>{{ name(special) }}</p>
+    @if (isNameShown()) {
+      <p>{{ name(special) }}</p>
+    }
     <small>
       @if (config.retailer?.showSpecialsValidity || isEndShown()) {
-        {{ 'special_exp_new' | translate }} {{ end(special, 'yyyy') }}
+        {{ 'special_exp_new' | translate }} {{ end(special) }}
         @if (limit(special)) {
           |
         }
@@ -66,6 +68,7 @@ export class SpecialText {
   readonly special = input.required<Special>();
   /** Says until when it holds, also where the retailer doesn't ask for it. */
   readonly isEndShown = input(false);
+  readonly isNameShown = input(true);
   protected readonly audience = specialAudience;
   protected readonly tag = specialTag;
   protected readonly name = specialName;

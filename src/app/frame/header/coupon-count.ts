@@ -16,6 +16,7 @@ declare module '../events' {
 /** One of the shopper's personal coupons, as the header reads it. */
 export interface UserCoupon {
   id: number;
+  description?: string;
   showReminder?: boolean;
   reminderTitle?: string;
   reminderDescription?: string;

@@ -1,0 +1,101 @@
+import { Component, DestroyRef, inject, output } from '@angular/core';
+import { User } from '../../account/user';
+import { DELIVERY_TYPES } from '../../areas/enums';
+import { getCashbackLabel } from '../../catalog/running-specials';
+import { Config } from '../../frame/config/config';
+import { Events } from '../../frame/events';
+import { FILTERS } from '../../frame/filters/filters';
+import { Root } from '../../frame/root';
+import { checkCanUpdateTimeSlot } from '../../orders/edit-policy';
+import { Orders } from '../../orders/orders';
+import { Cart } from '../cart';
+import { CartChecks } from '../cart-checks';
+import { isEmptyObjectWithDelivery } from '../line';
+import { CartPoints, Points } from './points';
+
+/** What the cart costs, saves and earns, and the way to the checkout. It stays at the lower edge of the screen. */
+@Component({
+  selector: 'qv-cart-bar',
+  imports: [FILTERS],
+  templateUrl: './cart-bar.html',
+  styleUrl: './cart-bar.scss',
+})
+export class CartBar {
+  private readonly checks = inject(CartChecks);
+  private readonly points = inject(CartPoints);
+  protected readonly cart = inject(Cart);
+  protected readonly config = inject(Config);
+  protected readonly orders = inject(Orders);
+  protected readonly root = inject(Root);
+  protected readonly user = inject(User);
+  readonly checkout = output<Event>();
+  readonly goToClub = output();
+
+  protected earned?: Points;
+  /** The area charges for the delivery, and the cart says so. */
+  private hasFee = false;
+
+  constructor() {
+    const [events, destroyed] = [inject(Events), inject(DestroyRef)];
+    const refresh = () => void this.refresh();
+    events.on('cart.update.complete', refresh, destroyed);
+    events.on('cart.change', refresh, destroyed);
+    refresh();
+  }
+
+  private async refresh(): Promise<void> {
+    const { cart } = this;
+    [this.hasFee, this.earned] = await Promise.all([
+      this.checks.checkForDeliveryPickupServiceFee(cart.lines),
+      this.points.of(cart.total),
+    ]);
+  }
+
+  protected get club() {
+    const driver = this.config.retailer?.loyaltyClubDriver;
+    return driver?.isActive ? driver : undefined;
+  }
+
+  protected get isMember(): boolean {
+    return !!this.user.settings.loyaltyClubCardId;
+  }
+
+  protected get price(): number {
+    const { finalPriceForView, finalPriceForViewWithDeliveryFee } = this.cart.total;
+    const isWithFee = this.hasFee && !isEmptyObjectWithDelivery(this.cart.lines);
+    return (isWithFee && finalPriceForViewWithDeliveryFee) || finalPriceForView;
+  }
+
+  /** The text that says which fee the price includes, if it does. */
+  protected get feeIncluded(): string | undefined {
+    const { config } = this;
+    const isShown = config.retailer?.settings.includeDeliveryFeeInCart === 'true' && config.deliveryAreaPrice;
+    const type = config.branch && config.getBranchArea()?.deliveryTypeId;
+    if (!isShown || !type || isEmptyObjectWithDelivery(this.cart.lines)) return undefined;
+    return `includes_delivery_type_${type}_fee`;
+  }
+
+  /** What the club pays back of this cart, or would pay back. */
+  protected get cashback(): string {
+    const { clientConfig } = this.club ?? {};
+    if (!clientConfig?.showCashbackLabel) return '';
+    const { customerSavingLabel = '', customerCouldSaveLabel = '' } = clientConfig.text ?? {};
+    return getCashbackLabel(
+      this.isMember ? customerSavingLabel : customerCouldSaveLabel,
+      this.cart.total.finalPriceForView,
+    );
+  }
+
+  protected get canMove(): boolean {
+    const { orderInEdit } = this.orders;
+    return !!orderInEdit && checkCanUpdateTimeSlot(orderInEdit);
+  }
+
+  protected get isPickup(): boolean {
+    return this.orders.orderInEdit?.branchDeliveryTypeId === DELIVERY_TYPES.PICKUP;
+  }
+
+  protected editTimeSlot(): void {
+    this.orders.openEditOrderDialog('TIMESLOT', false, this.orders.orderInEdit?.id).catch(() => undefined);
+  }
+}

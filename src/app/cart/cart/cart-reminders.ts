@@ -1,0 +1,42 @@
+import { Component, inject } from '@angular/core';
+import { DataLayer } from '../../analytics/data-layer';
+import { EVENTS } from '../../analytics/enums';
+import { SpecialDetailsDialog } from '../../catalog/special-details-dialog';
+import { FILTERS } from '../../frame/filters/filters';
+import { QvIcon } from '../../frame/icons/icon';
+import { Cart } from '../cart';
+import type { SpecialReminder } from '../types';
+
+/** The specials that the cart has earned, or nearly. One shows, until the shopper wants to see more. */
+@Component({
+  selector: 'qv-cart-reminders',
+  imports: [FILTERS, QvIcon],
+  templateUrl: './cart-reminders.html',
+  styleUrl: './cart-reminders.scss',
+})
+export class CartReminders {
+  private readonly cart = inject(Cart);
+  private readonly dataLayer = inject(DataLayer);
+  private readonly details = inject(SpecialDetailsDialog);
+  protected isExpanded = false;
+
+  protected get reminders(): [id: string, reminder: SpecialReminder][] {
+    return Object.entries(this.cart.specialReminders.inCart ?? {});
+  }
+
+  protected titleOf({ awarded, showProductsFrom }: SpecialReminder): string {
+    if (!awarded) return 'special_reminder_bubble_title';
+    return showProductsFrom ? 'Select your benefit' : 'special_reminder_awarded_bubble_title';
+  }
+
+  protected toggle(): void {
+    this.isExpanded = !this.isExpanded;
+    if (!this.isExpanded) return;
+    const data = { category: 'Button', action: 'Click', label: 'Expand Cart Special Reminders' };
+    this.dataLayer.push(EVENTS.SELECT_CONTENT, { data });
+  }
+
+  protected select(id: string, { showProductsFrom }: SpecialReminder): void {
+    this.details.show(Number(id), showProductsFrom).catch(() => undefined);
+  }
+}

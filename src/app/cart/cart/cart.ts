@@ -1,0 +1,276 @@
+import { Component, DestroyRef, afterNextRender, inject } from '@angular/core';
+import { StateService, TransitionService, UIRouterGlobals, UISref, UIView } from '@uirouter/angular';
+import { User } from '../../account/user';
+import { DataLayer } from '../../analytics/data-layer';
+import { EVENTS } from '../../analytics/enums';
+import { DELIVERY_TYPES } from '../../areas/enums';
+import { NextDeliveryWidget } from '../../areas/next-delivery/next-delivery';
+import { Config } from '../../frame/config/config';
+import { MDesign } from '../../frame/dialogs/m-design';
+import { Events } from '../../frame/events';
+import { FILTERS } from '../../frame/filters/filters';
+import { name } from '../../frame/filters/name';
+import { translate } from '../../frame/filters/translate';
+import { QvIcon } from '../../frame/icons/icon';
+import { Root } from '../../frame/root';
+import { NearScreen } from '../../frame/widgets/near-screen';
+import { RowActionsSwipe } from '../../frame/widgets/row-actions-swipe/row-actions-swipe';
+import { isOrderInStatuses } from '../../orders/edit-policy';
+import { ORDER_STATUS_STAGES } from '../../orders/enums';
+import { Orders } from '../../orders/orders';
+import type { Order, OrderStatusRecord } from '../../orders/types';
+import { markStock } from '../../catalog/stock';
+import { Cart } from '../cart';
+import { QvCartLine } from '../cart-line/cart-line';
+import { CouponCartLine } from '../coupon-cart-line/coupon-cart-line';
+import { CART_LINE_TYPES } from '../enums';
+import type { CartLine } from '../types';
+import { CartBar } from './cart-bar';
+import { CartReminders } from './cart-reminders';
+import { OrderInEdit } from './order-in-edit';
+import { OrderSummary, orderSummary } from './order-summary';
+import { UpdatedOrder } from './updated-order';
+
+declare module '../../frame/events' {
+  interface AppEvents {
+    /** An order was updated; `showSummary` also shows what it comes to. */
+    'update-order-v2-summary': { showSummary?: boolean; order?: Order };
+    /** What the order in edit is at, asked every few minutes. */
+    'editOrder.polling': OrderStatusRecord;
+  }
+}
+
+/** Lines under one heading, in groups that are drawn together. */
+interface Section {
+  title: string;
+  groups: CartLine[][];
+}
+
+const TOGETHER = 6;
+const { PRODUCT, COUPON, DELIVERY, REGISTER_LOYALTY } = CART_LINE_TYPES;
+
+/** The shopper's cart, and the order that it edits. The checkout opens inside it. */
+@Component({
+  selector: 'qv-cart',
+  imports: [
+    CartBar,
+    CartReminders,
+    CouponCartLine,
+    FILTERS,
+    NearScreen,
+    NextDeliveryWidget,
+    OrderInEdit,
+    QvCartLine,
+    QvIcon,
+    RowActionsSwipe,
+    UISref,
+    UIView,
+    UpdatedOrder,
+  ],
+  templateUrl: './cart.html',
+  styleUrl: './cart.scss',
+})
+export class CartCtrl {
+  private readonly dataLayer = inject(DataLayer);
+  private readonly design = inject(MDesign);
+  private readonly destroyed = inject(DestroyRef);
+  private readonly events = inject(Events);
+  private readonly globals = inject(UIRouterGlobals);
+  protected readonly user = inject(User);
+  protected readonly cart = inject(Cart);
+  protected readonly config = inject(Config);
+  protected readonly ordersService = inject(Orders);
+  protected readonly root = inject(Root);
+  protected readonly state = inject(StateService);
+  protected readonly types = CART_LINE_TYPES;
+
+  /** Lines that can't be ordered as they are; the checkout asks about them. */
+  outOfStockLines: CartLine[] = [];
+  protected sections: Section[] = [];
+  protected couponCode = '';
+
+  /** A step of the checkout covers the cart. */
+  isHideCartPage = false;
+  showCheckoutView = false;
+  /** An order was updated just now. */
+  updateOrder = false;
+  updatedOrderId?: number;
+  branchDeliveryTypeId?: number;
+  protected summary?: OrderSummary;
+
+  constructor() {
+    const { events, destroyed } = this;
+    events.on('cart.update.complete', () => this.refresh(), destroyed);
+    events.on('cart.lines.add', () => this.refresh(), destroyed);
+    events.on('cart.lines.remove', () => this.refresh(), destroyed);
+    events.on('cart.lines.quantityChanged', ({ lines }) => this.dropFaded(lines), destroyed);
+    events.on('cart.hideCartPage', () => (this.isHideCartPage = true), destroyed);
+    events.on('update-order-v2-summary', update => this.showUpdated(update), destroyed);
+    events.on('editOrder.polling', order => void this.tellStatus(order), destroyed);
+    const left = inject(TransitionService).onStart({}, transition => {
+      if (transition.to().data?.bodyClass !== 'checkout') this.showCheckoutView = this.isHideCartPage = false;
+    });
+    destroyed.onDestroy(() => left());
+    void events.next('cart.update.complete').then(() => this.countVisit());
+
+    void this.cart.init().catch(() => undefined);
+    void this.config.waitForInit().then(() => this.refresh());
+    if (this.user.getUserLoginData()) this.user.getUserSettings().catch(() => undefined);
+    void this.cart.save();
+    afterNextRender(() => this.scrollToEnd());
+  }
+
+  protected get isInCheckout(): boolean {
+    return this.globals.current.name !== 'app.cart' || this.isHideCartPage || this.showCheckoutView;
+  }
+
+  protected get isEmpty(): boolean {
+    const { actualLines, coupons } = this.cart.total;
+    return !actualLines && !coupons;
+  }
+
+  protected get hasReminders(): boolean {
+    return !!Object.keys(this.cart.specialReminders.inCart ?? {}).length;
+  }
+
+  /** What the retailer calls the club, with its picture, for who isn't in it. */
+  protected get clubBanner(): string | undefined {
+    const { isActive, clientConfig } = this.config.retailer?.loyaltyClubDriver ?? {};
+    const { loyaltyClubCardId, loyaltyVerificationStatus } = this.user.settings;
+    if (!isActive || loyaltyClubCardId || !this.cart.total.actualLines) return undefined;
+    const { mobileConnectToCardCheckout, mobileRegistrationCheckout } = clientConfig?.banners ?? {};
+    return loyaltyVerificationStatus === 1 ? mobileConnectToCardCheckout : mobileRegistrationCheckout;
+  }
+
+  /** The line that charges for delivery, where the retailer shows it. */
+  protected get deliveryFee(): CartLine | undefined {
+    const { settings } = this.config.retailer ?? {};
+    if (settings?.includeDeliveryFeeInCart !== 'true' || !this.config.deliveryAreaPrice) return undefined;
+    return Object.values(this.cart.lines).find(({ type, id }) => type === DELIVERY && Number(id) > 0);
+  }
+
+  protected get deliveryTypeId(): number {
+    return (this.config.branch && this.config.getBranchArea()?.deliveryTypeId) || DELIVERY_TYPES.DELIVERY;
+  }
+
+  /** Draws up the lists anew. */
+  protected refresh(): void {
+    const lines = Object.values(this.cart.lines).filter(line => !line.deliveryProduct);
+    markStock(lines);
+    this.outOfStockLines = lines.filter(line => line.isProductOutOfStock || line.isCouponActive === false);
+    const shown = lines.filter(line => this.shouldShowCartline(line)).sort((a, b) => a.sort - b.sort);
+    const regular = shown.filter(({ isCase }) => !isCase);
+    const cases = shown.filter(({ isCase }) => isCase);
+    this.sections = [
+      ...(this.config.retailer?.settings.sortCartByCategories === 'true'
+        ? this.cart.sortByTree(this.cart.sortCartByCategories(regular, [], true)).map(group => section(group))
+        : [section(regular, '')]),
+      section(cases, translate('Pack items')),
+    ].filter(({ groups }) => groups.length);
+  }
+
+  protected shouldShowCartline({ type, quantity, isAutoAddToCart }: CartLine): boolean {
+    return type === PRODUCT || type === REGISTER_LOYALTY || (type === COUPON && !(isAutoAddToCart && !quantity));
+  }
+
+  /** A coupon that added itself to the cart goes as it came. */
+  private dropFaded(lines: CartLine[]): void {
+    if (lines.some(({ type, isAutoAddToCart, quantity }) => type === COUPON && isAutoAddToCart && !quantity)) {
+      this.refresh();
+    }
+  }
+
+  async clearCart(): Promise<void> {
+    const isSure = await this.design.confirm({
+      title: 'clear cart?',
+      content: 'are you sure you want to remove all products from your shopping cart?',
+      ok: 'yes clear cart',
+    });
+    if (isSure) void this.cart.clear();
+  }
+
+  protected async addCouponToCart(): Promise<void> {
+    await this.cart.addCoupon(this.couponCode.trim(), 'Cart Summary');
+    this.couponCode = '';
+  }
+
+  protected goToClub(): void {
+    const isExtended = this.config.retailer?.loyaltyClubDriver?.clientConfig?.extendedLoyaltyClub;
+    if (isExtended) this.state.go('app.extendedLoyaltyClub');
+    else this.state.go('app.loyaltyClub', { showRegistrationForm: true });
+  }
+
+  protected openDeliveryFeePopup(): void {
+    const markup = this.config.retailer?.settings.legalTermsDeliveryText || 'delivery-fee-explain-default';
+    void this.design.alert({ markup, buttonText: 'CLOSE' });
+  }
+
+  protected checkoutV2(): void {
+    void this.state.go(this.ordersService.orderInEdit ? 'app.cart.order-update' : 'app.cart.checkout');
+  }
+
+  /** Gives up the edit: the order stays as it was. */
+  async editOrderCancel(): Promise<void> {
+    if (!this.ordersService.orderInEdit) return;
+    const isSure = await this.design.confirm({
+      content: translate('Are you sure you want to cancel your order update and return to your original order') + '?',
+      ok: 'Cancel Update',
+      cancel: 'Close',
+    });
+    if (!isSure) return;
+    this.root.cancelOrder = true;
+    try {
+      await this.ordersService.cancelEdit();
+      void this.cart.clear();
+      await new Promise(resolve => setTimeout(resolve, 2000));
+      this.state.go('app.home');
+    } finally {
+      this.root.cancelOrder = false;
+    }
+  }
+
+  /** The store has begun with the order, which can't be edited any more then. */
+  private async tellStatus(order: OrderStatusRecord): Promise<void> {
+    const { RECEIVED, IN_PROCESS, CANCELLED } = ORDER_STATUS_STAGES;
+    if (isOrderInStatuses(order, RECEIVED) || !this.ordersService.orderInEdit) return;
+    const [title, content] =
+      isOrderInStatuses(order, IN_PROCESS) || order.isCustomerEditBlocked
+        ? ['We have started collecting your original order.', 'Your order cannot be changed at this time']
+        : isOrderInStatuses(order, CANCELLED)
+          ? ['This is a canceled order.', 'Your order can no longer be changed']
+          : ['We have finished collecting your original order.', ''];
+    const isRead = await this.design.confirm({ title, content, ok: 'Cancel Update', cancel: '' });
+    await this.ordersService.cancelEdit();
+    if (isRead) void this.cart.clear();
+  }
+
+  private showUpdated({ order, showSummary }: { order?: Order; showSummary?: boolean }): void {
+    if (!order) return;
+    this.updateOrder = true;
+    this.updatedOrderId = order.id;
+    this.branchDeliveryTypeId = order.branchDeliveryTypeId;
+    this.summary = showSummary ? orderSummary(order) : undefined;
+  }
+
+  private countVisit(): void {
+    const products = Object.values(this.cart.lines)
+      .filter(({ product }) => product.productId)
+      .map(({ product, quantity }) => Object.assign(product, { quantity }));
+    this.dataLayer.push(EVENTS.CHECKOUT, { products, data: { step: 1, option: 'cart summary' } });
+  }
+
+  /** What was added last is at the end. */
+  private scrollToEnd(): void {
+    const main = document.getElementById('main');
+    if (main && !main.scrollTop) setTimeout(() => (main.scrollTop = main.scrollHeight));
+  }
+}
+
+function section(lines: CartLine[], title = titleOf(lines[0])): Section {
+  const count = Math.ceil(lines.length / TOGETHER);
+  const groups = Array.from({ length: count }, (_, at) => lines.slice(at * TOGETHER, (at + 1) * TOGETHER));
+  return { title, groups };
+}
+
+const titleOf = ({ type, mainCategoryNames }: CartLine): string =>
+  type === COUPON ? translate('Coupons') : name(mainCategoryNames) || translate('Unknown');

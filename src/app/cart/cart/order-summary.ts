@@ -1,0 +1,49 @@
+import { formatDate } from '@angular/common';
+import type { Order } from '../../orders/types';
+import { CART_LINE_TYPES } from '../enums';
+
+/** One line of an updated order's summary. */
+export interface SummaryLine {
+  /** To be translated. */
+  text: string;
+  value: string | number;
+  isMoney?: boolean;
+  isTotal?: boolean;
+  /** Shown even when it is 0. */
+  withoutValue?: boolean;
+}
+
+export interface OrderSummary {
+  day: string;
+  time: string;
+  columns: SummaryLine[][];
+}
+
+/** What an order comes to after its update. Its slot's times are the shop's wall clock, written as UTC. */
+export function orderSummary(order: Order): OrderSummary {
+  const { lines = [], totalAmount = 0, deliveryFee = 0, totalTax = 0, shippingTimeFrom, shippingTimeTo } = order;
+  const items = lines
+    .filter(({ type }) => type === CART_LINE_TYPES.PRODUCT)
+    .reduce((sum, { actualQuantity = 0 }) => sum + actualQuantity, 0);
+  const serviceFee = lines.find(({ type }) => type === CART_LINE_TYPES.SERVICE_FEE)?.totalPrice ?? 0;
+  const money = (text: string, amount: number): SummaryLine => {
+    return { text, value: amount > 0 ? amount.toFixed(2) : 0, isMoney: amount > 0, withoutValue: true };
+  };
+  const lastFourDigits = order.paymentData?.mainPayment?.lastFourDigits;
+  const format = (time: string | undefined, as: string) => (time ? formatDate(time, as, 'en', 'UTC') : '');
+  return {
+    day: format(shippingTimeFrom, 'EEEE d/M'),
+    time: [shippingTimeFrom, shippingTimeTo].map(time => format(time, 'HH:mm')).join(' - '),
+    columns: [
+      [
+        { text: 'Items', value: items },
+        money('Sub total', totalAmount - deliveryFee - totalTax),
+        money('Delivery fee', deliveryFee),
+        money('Service fee', serviceFee),
+        money('Tax', totalTax),
+        { ...money('Total (estimated)', totalAmount), isTotal: true, withoutValue: false },
+      ],
+      lastFourDigits ? [{ text: 'Credit Card', value: `****${lastFourDigits}` }] : [],
+    ],
+  };
+}

@@ -1,0 +1,71 @@
+import { Component, input } from '@angular/core';
+import { UISref } from '@uirouter/angular';
+import { DELIVERY_TYPES } from '../../areas/enums';
+import { FILTERS } from '../../frame/filters/filters';
+import { QvIcon } from '../../frame/icons/icon';
+import type { OrderSummary } from './order-summary';
+
+/** Says that an order was updated, and what it comes to now. */
+@Component({
+  selector: 'qv-updated-order',
+  imports: [FILTERS, QvIcon, UISref],
+  template: `
+    <div class="empty">
+      <qv-icon name="qv-icons-v" />
+      <h2>{{ 'Your Order' | translate }} {{ 'has been Updated' | translate }}</h2>
+      <p>{{ 'Order ID' | translate }}: {{ orderId() }}</p>
+      <p>{{ 'Please check your email for order details' | translate }}.</p>
+      <p>{{ 'Thank you' | translate }}!</p>
+      <a class="button" uiSref="app.home">{{ 'Back to Home Screen' | translate }}</a>
+    </div>
+    @if (summary(); as summary) {
+      <section class="card">
+        <h3>{{ 'Order Summary' | translate }}</h3>
+        <p>{{ (isDelivery ? 'Delivery' : 'Pickup') | translate }}: {{ summary.day }} {{ summary.time }}</p>
+        <dl>
+          @for (line of summary.columns.flat(); track line.text) {
+            @if (line.value || line.withoutValue) {
+              <div [class.total]="line.isTotal">
+                <dt>{{ line.text | translate | creditCardName }}:</dt>
+                <dd>{{ line.isMoney ? (line.value | currency) : line.value }}</dd>
+              </div>
+            }
+          }
+        </dl>
+        <p class="hint">{{ 'An order summary email was sent to your inbox' | translate }}</p>
+      </section>
+    }
+  `,
+  styles: `
+    .empty qv-icon {
+      color: var(--success);
+    }
+
+    section {
+      display: grid;
+      gap: var(--s2);
+      margin: 0 var(--s3) var(--s4);
+      padding: var(--s4);
+    }
+
+    dl > div {
+      display: flex;
+      justify-content: space-between;
+      padding-block: var(--s1);
+    }
+
+    .total {
+      color: var(--theme-ink);
+      font-weight: var(--strong);
+    }
+  `,
+})
+export class UpdatedOrder {
+  readonly orderId = input<number>();
+  readonly branchDeliveryTypeId = input<number>();
+  readonly summary = input<OrderSummary>();
+
+  protected get isDelivery(): boolean {
+    return this.branchDeliveryTypeId() === DELIVERY_TYPES.DELIVERY;
+  }
+}
