@@ -201,7 +201,7 @@ function addProduct(catalog: Catalog, { path, says, nutrition }: Shelf, cells: s
     family: {
       id: shelf.id,
       names: { 1: { name: shelf.names[1] }, 2: { name: shelf.names[2] } },
-      categories: [named.at(-1)!],
+      categories: named,
       categoriesPaths: [named],
     },
     categories: [named.at(-1)!],

@@ -1,0 +1,61 @@
+import type { Page } from '@playwright/test';
+import { expect, test } from './shop.ts';
+
+const line = (page: Page, name: string) => page.locator('cart-line').filter({ hasText: name });
+const total = (page: Page) => page.getByRole('button', { name: /^Checkout/ });
+
+test.beforeEach(async ({ page, demo }) => {
+  const id = (name: string) => demo.state.products.find(({ names }) => names[2].short === name)!.id;
+  demo.state.sessions.set('token', 501);
+  const lines = [
+    { retailerProductId: id('Basmati rice'), quantity: 2, type: 1 },
+    { retailerProductId: id('Fresh milk 3%'), quantity: 1, type: 1, isCase: true },
+    { retailerProductId: id('Tomatoes'), quantity: 0.5, type: 1, soldBy: 'Weight' },
+  ];
+  const url = `${demo.url}/v2/retailers/1/branches/1/carts?appId=3`;
+  await page.request.post(url, { data: { lines }, headers: { authorization: 'Bearer token' } });
+  await page.addInitScript(() => localStorage.setItem('userLoginData', '{"uid":501,"token":"token","email":""}'));
+});
+
+test('the cart is the same after a reload, and on another device', async ({ page, browser, baseURL }) => {
+  await page.goto('/cart');
+  // 2 × 14.90, a case for 79 and half a kilo at 6.90
+  await expect(total(page)).toContainText('112.25');
+  const rice = line(page, 'Basmati rice');
+  await expect(rice).toContainText('29.80');
+  await rice.getByRole('button', { name: 'Increase the amount' }).click();
+  await expect(total(page)).toContainText('127.15');
+  await rice.getByRole('button', { name: 'Add comment' }).click();
+  const dialog = page.getByRole('dialog');
+  await dialog.getByRole('textbox').fill('A bag without holes');
+  await dialog.getByRole('button', { name: 'Save' }).click();
+  await expect(rice).toContainText('A bag without holes');
+  await expect(total(page)).toBeEnabled();
+
+  await page.reload();
+  const other = await (await browser.newContext({ baseURL })).newPage();
+  await other.addInitScript(() => localStorage.setItem('userLoginData', '{"uid":501,"token":"token","email":""}'));
+  await other.goto('/cart');
+  for (const device of [page, other]) {
+    await expect(total(device)).toContainText('127.15');
+    await expect(line(device, 'Basmati rice')).toContainText('A bag without holes');
+    await expect(line(device, 'Tomatoes')).toContainText('3.45');
+    await expect(device.getByRole('heading', { name: 'Pack items' })).toBeVisible();
+  }
+});
+
+test('what is taken out can be put back, until the whole cart is emptied', async ({ page }) => {
+  await page.goto('/cart');
+  const milk = line(page, 'Fresh milk 3%');
+  await milk.getByRole('button', { name: 'Reduce the amount' }).click();
+  await expect(milk).toContainText('Removed');
+  await expect(total(page)).toContainText('33.25');
+  await milk.getByRole('button', { name: 'Increase the amount' }).click();
+  await expect(total(page)).toContainText('112.25');
+
+  await page.getByRole('button', { name: 'Clear cart' }).click();
+  await page.getByRole('dialog').getByRole('button', { name: 'Yes, clear cart' }).click();
+  await expect(page.getByRole('heading', { name: 'Your time is precious' })).toBeVisible();
+  await page.reload();
+  await expect(page.getByRole('heading', { name: 'Your time is precious' })).toBeVisible();
+});
