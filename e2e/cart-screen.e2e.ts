@@ -28,9 +28,10 @@ test('the cart is the same after a reload, and on another device', async ({ page
   await rice.getByRole('button', { name: 'Add comment' }).click();
   const dialog = page.getByRole('dialog');
   await dialog.getByRole('textbox').fill('A bag without holes');
+  const sent = page.waitForResponse(answer => !!answer.request().postData()?.includes('without holes'));
   await dialog.getByRole('button', { name: 'Save' }).click();
   await expect(rice).toContainText('A bag without holes');
-  await expect(total(page)).toBeEnabled();
+  await sent;
 
   await page.reload();
   const other = await (await browser.newContext({ baseURL })).newPage();
@@ -54,7 +55,7 @@ test('what is taken out can be put back, until the whole cart is emptied', async
   await expect(total(page)).toContainText('112.25');
 
   await page.getByRole('button', { name: 'Clear cart' }).click();
-  await page.getByRole('dialog').getByRole('button', { name: 'Yes, clear cart' }).click();
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Yes, clear cart' }).click();
   await expect(page.getByRole('heading', { name: 'Your time is precious' })).toBeVisible();
   await page.reload();
   await expect(page.getByRole('heading', { name: 'Your time is precious' })).toBeVisible();
