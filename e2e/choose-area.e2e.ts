@@ -134,8 +134,8 @@ test.describe('in the retailer’s own design', () => {
   }) => {
     await page.clock.setFixedTime(now);
     const named = (name: string) => demo.state.products.find(({ names }) => names[2].short === name)!.id;
-    const [broom, apples] = [named('Broom'), 1002];
-    await fillCart(page, demo, { [broom]: 1, [apples]: 2 });
+    const [broom, ice, apples] = [named('Broom'), named('Ice cubes'), 1002];
+    await fillCart(page, demo, { [broom]: 1, [ice]: 10, [apples]: 2 });
     const dialog = await changeArea(page);
     const first = dialog.first();
     await first.getByRole('tab', { name: 'Pickup' }).click();
@@ -148,10 +148,11 @@ test.describe('in the retailer’s own design', () => {
     await first.getByRole('button', { name: 'Express delivery' }).click();
     const question = dialog.last();
     await expect(question).toContainText('Broom');
+    await expect(question).toContainText('8 instead of 10');
     await question.getByRole('button', { name: 'Back to scheduled delivery' }).click();
     await expect(dialog).toHaveCount(0);
     expect(await stored(page, 'zentaroModeToggle')).toBe('1');
-    expect(demo.state.carts.get(7)!.lines.size).toBe(2);
+    expect(demo.state.carts.get(7)!.lines.size).toBe(3);
 
     await page.getByRole('button', { name: 'Side menu' }).click();
     await page.getByRole('button', { name: 'Change Area' }).click();
@@ -163,7 +164,13 @@ test.describe('in the retailer’s own design', () => {
     expect(await stored(page, 'zentaroModeToggle')).toBe('2');
     expect(await stored(page, 'zentaroBranchAreaId')).toBe('104');
     await expect
-      .poll(() => [...demo.state.carts.get(7)!.lines.values()].map(line => line.retailerProductId))
-      .toEqual([apples]);
+      .poll(() => [...demo.state.carts.get(7)!.lines.values()].map(line => [line.retailerProductId, line.quantity]))
+      .toEqual(
+        expect.arrayContaining([
+          [ice, 8],
+          [apples, 2],
+        ]),
+      );
+    expect(demo.state.carts.get(7)!.lines.size).toBe(2);
   });
 });

@@ -318,7 +318,9 @@ export class ChooseAreaCtrl {
     return String(this.timeTypes[areaId]) === String(DELIVERY_TIMES_TYPES.DELIVERY_WITHIN_DAYS);
   }
 
-  private explain({ statusCode, data }: RequestError): void {
+  private explain(error: RequestError): void {
+    if (error instanceof Error) console.error(error);
+    const { statusCode, data } = error;
     if (statusCode === 400) this.wrongAddressError = true;
     if (statusCode !== 300) return;
     const { addresses = [] } = data as { addresses?: { formatted_address: string }[] };

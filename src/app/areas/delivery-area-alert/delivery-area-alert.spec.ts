@@ -17,6 +17,7 @@ it('finds areas by how their names begin, those of closed branches too', async (
   const fixture = TestBed.createComponent(DeliveryAreaAlert);
   const dialog = fixture.componentInstance;
   expect(dialog.querySearch()).toEqual([]);
+  fixture.detectChanges();
   await fixture.whenStable();
   expect(dialog.querySearch()).toHaveLength(3);
   const input = (fixture.nativeElement as HTMLElement).querySelector('input')!;

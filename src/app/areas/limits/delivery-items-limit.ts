@@ -74,6 +74,6 @@ export class DeliveryItemsLimit {
 
   protected changeDeliveryType(): void {
     this.design.hide();
-    void this.chooseArea.show(true, false, localStorage.getItem('zentaroTypedAreaText'));
+    this.chooseArea.show(true, false, localStorage.getItem('zentaroTypedAreaText'))?.catch(() => undefined);
   }
 }

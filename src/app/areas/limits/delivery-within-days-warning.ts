@@ -53,7 +53,7 @@ export class DeliveryWithinDaysWarning {
   }
 
   protected chooseArea(): void {
-    void this.areaDialog.show();
+    this.areaDialog.show(false, true)?.catch(() => undefined);
     this.design.hide();
   }
 }
