@@ -54,7 +54,7 @@ import { QvAutocompleteInput } from '../../frame/widgets/autocomplete/autocomple
 })
 export class DeliveryAreaAlert {
   private areas: Area[] = [];
-  protected searchText = '';
+  searchText = '';
   protected selectedArea: Area | null = null;
 
   constructor() {
