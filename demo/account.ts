@@ -209,6 +209,18 @@ export function accountRoutes(api: Routes, state: State): void {
     );
   }
 
+  api.post(
+    `${V2}/users/:uid/_verify-senior-citizen`,
+    { schema: { params: ids('rid', 'uid'), body: record({ idNumber: text }) } },
+    (request, reply) => {
+      const user = loggedIn(state, request, reply);
+      if (!user) return reply;
+      if (request.body.idNumber.startsWith('0')) return reply.code(403).send({ error: 'User not found' });
+      user.isSeniorCitizen = true;
+      return {};
+    },
+  );
+
   ticketRoutes(api, state);
 }
 

@@ -1,7 +1,7 @@
 import type { FastifyReply, FastifyRequest } from 'fastify';
 import { loggedIn } from './account.ts';
 import type { PlacedOrder } from './data/orders.ts';
-import { type Routes, ids, int, record } from './forms.ts';
+import { type Routes, ids, int, record, text } from './forms.ts';
 import type { State } from './state.ts';
 
 const ofUser = '/retailers/:rid/users/:uid';
@@ -88,6 +88,12 @@ export function orderRoutes(api: Routes, state: State): void {
       },
     );
   }
+
+  api.post(
+    `${ofUser}/_bit-completed-checkout`,
+    { schema: { params: ids('rid', 'uid'), querystring: record({ externalPaymentKey: text }) } },
+    () => ({}),
+  );
 
   // Whoever has the number from a message may follow the order, without logging in.
   const delivery = `${V2}/delivery/order/:id`;

@@ -37,7 +37,7 @@ export const states: Ng2StateDeclaration[] = [
     url: '/before',
     view: 'checkoutView',
     data: { validation: mayStartCheckout },
-    load: unbuilt,
+    load: () => import('./before/before').then(m => m.CheckoutBeforeCtrl),
   }),
   screen({
     name: 'app.cart.checkout.finish',
@@ -61,7 +61,10 @@ export const states: Ng2StateDeclaration[] = [
     name: 'app.bitCompleteExternalCheckout',
     url: '/_bit-completed-checkout?{externalPaymentKey}',
     data: { bodyClass: 'external-checkout-finish' },
-    load: unbuilt,
+    load: () =>
+      import('./complete-external-checkout-process/complete-external-checkout-process').then(
+        m => m.BitCompleteExternalCheckoutCtrl,
+      ),
   }),
   screen({
     name: 'app.externalCheckoutFinish',

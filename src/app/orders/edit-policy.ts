@@ -91,5 +91,5 @@ export const getNewTimeSlotData = (orderId: number, cartId?: number): NewTimeSlo
   tryParseJson(localStorage.getItem(`updateTimeSlot-orderId-${orderId}-cartId-${cartId}`), null);
 
 /** The moment at which the device's clock shows what the given one shows in UTC, as slots keep the shop's clock. */
-const onDeviceClock = (time: string | Date): number =>
+export const onDeviceClock = (time: string | Date): number =>
   new Date(time).getTime() + new Date().getTimezoneOffset() * MINUTE;

@@ -2,14 +2,18 @@ import { inject } from '@angular/core';
 import { Ng2StateDeclaration } from '@uirouter/angular';
 import { Api } from '../frame/api/api';
 import { PAGE_ACCESS } from '../frame/routing/page-access';
-import { screen } from '../frame/routing/screen';
+import { Screen, screen } from '../frame/routing/screen';
 import { unbuilt } from '../frame/unbuilt/unbuilt';
+import { UPDATE_ORDER_PAYMENT_TYPE } from './enums';
 
 const { ALLOW, LOGGED_IN, USER_VERIFIED } = PAGE_ACCESS;
 const checkout = { bodyClass: 'checkout', metaTags: { title: 'Checkout' } };
 
-const step = (name: string, url: string, title?: string) =>
-  screen({ name, url, view: 'updateOrder', data: title ? { metaTags: { title } } : {}, load: unbuilt });
+const step = (name: string, url: string, title?: string, load: Screen['load'] = unbuilt) =>
+  screen({ name, url, view: 'updateOrder', data: title ? { metaTags: { title } } : {}, load });
+
+const finish = () => import('./update-finish/update-finish').then(m => m.UpdateOrderFinishCtrl);
+const { EDIT_ORDER_UPDATE, USER_CONFIRMATION_UPDATE } = UPDATE_ORDER_PAYMENT_TYPE;
 
 export const states: Ng2StateDeclaration[] = [
   screen({
@@ -43,11 +47,12 @@ export const states: Ng2StateDeclaration[] = [
     url: '/order-update',
     view: 'checkout',
     data: { ...checkout, stateAccess: USER_VERIFIED },
+    resolve: { updateType: () => ({ type: EDIT_ORDER_UPDATE }) },
     load: unbuilt,
   }),
   step('app.cart.order-update.payment', '/payment'),
   step('app.cart.order-update.summary', '/summary'),
-  step('app.cart.order-update.finish', '/finish/:order?{totalAmount}&{isPickAndGo}'),
+  step('app.cart.order-update.finish', '/finish/:order?{totalAmount}&{isPickAndGo}', undefined, finish),
   step('app.cart.order-update.ebt-payment', '/ebt-payment'),
   step('app.cart.order-update.ebt-summary', '/ebt-summary', 'Summary Details'),
   step('app.cart.order-update.ebt-finish', '/ebt-finish', 'Payment Finish Details'),
@@ -56,9 +61,10 @@ export const states: Ng2StateDeclaration[] = [
     name: 'app.user-confirmation.update',
     url: '/update/:order?{userConfirmationToken}',
     view: 'checkout',
+    resolve: { updateType: () => ({ type: USER_CONFIRMATION_UPDATE }) },
     load: unbuilt,
   }),
   step('app.user-confirmation.update.payment', '/payment'),
   step('app.user-confirmation.update.summary', '/summary'),
-  step('app.user-confirmation.update.finish', '/finish?{totalAmount}&{isPickAndGo:bool}'),
+  step('app.user-confirmation.update.finish', '/finish?{totalAmount}&{isPickAndGo:bool}', undefined, finish),
 ];

@@ -96,6 +96,8 @@ export class Access {
 
   private async askVerification(target: StateDeclaration, params: RawParams): Promise<void> {
     await this.settled();
+    // What wasn't known at first may be by now.
+    if (this.knowsShopper() && this.user.isVerified()) return this.enter(target, params);
     if (this.knowsShopper()) await this.verification.show().catch(() => undefined);
     else {
       await this.config.waitForInit();

@@ -1,0 +1,22 @@
+import { Injectable, inject } from '@angular/core';
+import { Config } from '../../frame/config/config';
+import { MDesign } from '../../frame/dialogs/m-design';
+import { User } from '../user';
+
+/** Lets senior citizens prove their age, where the retailer keeps delivery slots for them. */
+@Injectable({ providedIn: 'root' })
+export class SeniorCitizenVerificationDialog {
+  private readonly config = inject(Config);
+  private readonly design = inject(MDesign);
+  private readonly user = inject(User);
+
+  /** Settles when the dialog has closed, or at once where there is none for this shopper. */
+  async show(): Promise<void> {
+    const isLoggedIn = !!this.user.getUserLoginData();
+    await this.config.waitForInit();
+    if (!isLoggedIn || !this.config.retailer?.isSeniorCitizenActive) return;
+    const userData = await this.user.getUserSettings();
+    const load = () => import('./senior-citizen-verification').then(m => m.SeniorCitizenVerification);
+    await this.design.dialog({ load, inputs: { userData }, escapeToClose: false });
+  }
+}

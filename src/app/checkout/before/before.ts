@@ -1,0 +1,60 @@
+import { Component, inject } from '@angular/core';
+import { AnchorUISref, StateService, UISref } from '@uirouter/angular';
+import { QvDeliveryAreasService } from '../../areas/delivery-areas';
+import { DELIVERY_TYPES } from '../../areas/enums';
+import { Config } from '../../frame/config/config';
+import type { Area } from '../../frame/config/types';
+import { TranslatePipe } from '../../frame/filters/translate';
+import { QvIcon } from '../../frame/icons/icon';
+import { CHECKOUT_METHODS, CheckoutMethod } from '../enums';
+
+const { DELIVERY, PICKUP } = CHECKOUT_METHODS.VALUES;
+
+/** How the order is to come, before anything else is asked. */
+@Component({
+  selector: 'qv-checkout-before',
+  imports: [AnchorUISref, QvIcon, TranslatePipe, UISref],
+  templateUrl: './before.html',
+  styleUrl: './before.scss',
+})
+export class CheckoutBeforeCtrl {
+  private readonly areas = inject(QvDeliveryAreasService);
+  protected readonly config = inject(Config);
+  private readonly state = inject(StateService);
+  protected branchArea = this.config.getBranchArea();
+  protected readonly methods = [
+    { method: DELIVERY, icon: 'qv-icons-delivery', button: 'Home Delivery' },
+    { method: PICKUP, icon: 'qv-icons-pickup', button: 'Pickup' },
+  ];
+
+  constructor() {
+    delete this.config.checkoutData;
+  }
+
+  protected get isPickup(): boolean {
+    return this.branchArea?.deliveryTypeId === DELIVERY_TYPES.PICKUP;
+  }
+
+  protected get icon(): string {
+    const isExpress = this.branchArea?.deliveryTypeId === DELIVERY_TYPES.EXPRESS_DELIVERY;
+    if (isExpress) return 'qv-icons-express-delivery-motorcycle';
+    return this.isPickup ? 'qv-icons-pickup' : 'qv-icons-delivery';
+  }
+
+  protected getBranchLocation(area: Area): string {
+    return this.areas.getAreaAddressText(area, true, this.config.branch);
+  }
+
+  protected async changeBranchArea(): Promise<void> {
+    const { branch } = this.config;
+    const wanted = this.isPickup ? DELIVERY_TYPES.DELIVERY : DELIVERY_TYPES.PICKUP;
+    const area = branch?.areas?.find(({ deliveryTypeId }) => deliveryTypeId === wanted);
+    if (area) await this.config.changeBranch(branch!.id, area.id);
+  }
+
+  /** The order comes the other way; where the branch has it, with an area for that. */
+  protected async change(method: CheckoutMethod): Promise<void> {
+    await this.changeBranchArea();
+    this.state.go('app.cart.checkout.process', { method });
+  }
+}

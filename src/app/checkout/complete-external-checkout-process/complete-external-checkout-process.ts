@@ -1,0 +1,61 @@
+import { Component, inject } from '@angular/core';
+import { StateService } from '@uirouter/angular';
+import { User } from '../../account/user';
+import { Api } from '../../frame/api/api';
+import { Config } from '../../frame/config/config';
+import { ImagePipe } from '../../frame/filters/image';
+import { TranslatePipe } from '../../frame/filters/translate';
+import { Root } from '../../frame/root';
+
+/** Where the wallet brings the shopper back to: tells the back end and goes on. */
+@Component({
+  selector: 'qv-complete-external-checkout-process',
+  imports: [ImagePipe, TranslatePipe],
+  template: `
+    @if (root.retailerLogo; as logo) {
+      <img [alt]="root.logoAccessibilityText ?? ''" [src]="logo | image" />
+    }
+    <span class="spinner" role="status" [attr.aria-label]="'Loading...' | translate"></span>
+  `,
+  styles: `
+    :host {
+      display: grid;
+      gap: var(--s6);
+      place-content: center;
+      justify-items: center;
+      min-height: 100%;
+      color: var(--theme-ink);
+    }
+
+    img {
+      height: 56px;
+    }
+
+    .spinner {
+      width: 40px;
+      height: 40px;
+    }
+  `,
+})
+export class BitCompleteExternalCheckoutCtrl {
+  private readonly api = inject(Api);
+  private readonly config = inject(Config);
+  protected readonly root = inject(Root);
+  private readonly state = inject(StateService);
+  private readonly user = inject(User);
+
+  constructor() {
+    void this.complete();
+  }
+
+  private async complete(): Promise<void> {
+    const { externalPaymentKey, userId } = this.state.params;
+    await this.config.waitForInit();
+    const url = `/retailers/:rid/users/${userId ?? this.user.getUserLoginData()?.uid}/_bit-completed-checkout`;
+    // The next screen finds out itself what has become of the payment.
+    await this.api
+      .request({ method: 'POST', url, params: { externalPaymentKey } }, { fireAndForgot: true })
+      .catch(() => undefined);
+    this.state.go('app.externalCheckoutFinish', { externalPaymentKey });
+  }
+}

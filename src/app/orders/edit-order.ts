@@ -1,0 +1,149 @@
+import { DestroyRef, Injectable, inject } from '@angular/core';
+import { User } from '../account/user';
+import { getDeliveryTypeText } from '../areas/delivery-methods';
+import { DELIVERY_TYPES } from '../areas/enums';
+import { Config } from '../frame/config/config';
+import { MDesign } from '../frame/dialogs/m-design';
+import { Events } from '../frame/events';
+import { translate } from '../frame/filters/translate';
+import { Root } from '../frame/root';
+import { isOrderEditable, isOrderInStatuses, onDeviceClock } from './edit-policy';
+import { ORDER_STATUS_STAGES } from './enums';
+import { Orders } from './orders';
+import type { Order, OrderStatusRecord } from './types';
+
+declare module '../frame/events' {
+  interface AppEvents {
+    /** The shopper's last order has been found, and may be edited. */
+    'order.edit': void;
+    /** What the open order is at, asked again and again. */
+    'editOrder.polling': OrderStatusRecord;
+    /** An order in edit has been updated, perhaps to another slot. */
+    'order.update.timeslot.refresh': { order?: Order };
+  }
+}
+
+const POLL_EVERY = 240_000;
+const DAY = 86_400_000;
+const NO_LONGER = 'Your order can no longer be changed';
+const { IN_PROCESS, READY, FINISH, CANCELLED } = ORDER_STATUS_STAGES;
+
+/**
+ * The shopper's last order, for a screen that shows it and offers to edit it. Each host has its own: it names this
+ * class among its `providers`.
+ */
+@Injectable()
+export class EditOrder {
+  private readonly config = inject(Config);
+  private readonly design = inject(MDesign);
+  private readonly events = inject(Events);
+  readonly ordersService = inject(Orders);
+  private readonly root = inject(Root);
+  private readonly user = inject(User);
+
+  /** None until it is loaded. */
+  order?: Order;
+  private hasFetched = false;
+  private timer?: ReturnType<typeof setTimeout>;
+  private isDestroyed = false;
+
+  constructor() {
+    const destroyRef = inject(DestroyRef);
+    destroyRef.onDestroy(() => {
+      this.isDestroyed = true;
+      clearTimeout(this.timer);
+    });
+    this.events.on(
+      'order.update.timeslot.refresh',
+      ({ order }) => {
+        if (!order || !this.order) return;
+        const { shippingTimeFrom, shippingTimeTo, shippingTimeFromDisplay } = order;
+        Object.assign(this.order, { shippingTimeFrom, shippingTimeTo, shippingTimeFromDisplay });
+      },
+      destroyRef,
+    );
+    this.load().catch(() => undefined);
+  }
+
+  /** Asks the back end, unless this host has done so already. */
+  loadLastOrder(): void {
+    if (this.hasFetched) return;
+    this.show(undefined);
+    this.load(true).catch(() => undefined);
+  }
+
+  async editOrder(event: Event): Promise<void> {
+    event.stopPropagation();
+    if (!this.order) await this.events.next('order.edit');
+    const { order } = this;
+    if (!order || this.isDestroyed) return;
+    const { isCustomerEditBlocked } = await this.ordersService.checkIfUserCanUpdateOrder(order.id);
+    if (isCustomerEditBlocked) {
+      const title = 'We have started collecting your original order.';
+      await this.design.alert({ title, content: 'Your order cannot be changed at this time' });
+    } else if (isOrderEditable(order)) {
+      await this.ordersService.editOrderDialog(order).catch(() => this.load(true));
+    } else {
+      await this.tell(reasonOf(order));
+    }
+  }
+
+  /** Its slot ends so many days from today. */
+  isDeliveryToday(days = 0): boolean {
+    const day = (time: number) => Math.floor(time / DAY);
+    return day(Date.parse(this.order?.shippingTimeTo ?? '')) === day(Date.now()) + days;
+  }
+
+  get retailerPhoneNumber(): string | undefined {
+    return this.root.retailerPhone || this.config.branch?.phone;
+  }
+
+  get deliveryTypeText(): 'delivery' | 'pickup' | '' {
+    return getDeliveryTypeText(this.ordersService.lastOrder?.branchDeliveryTypeId);
+  }
+
+  private async load(isFresh = false): Promise<void> {
+    this.hasFetched = false;
+    if (!this.user.getUserLoginData()) return this.show(undefined);
+    const { lastOrder } = this.ordersService;
+    if (lastOrder && !isFresh) return this.show(lastOrder);
+    this.hasFetched = true;
+    const order = await this.ordersService.getLastOrder();
+    if (!order?.id) return;
+    const { isCustomerEditBlocked } = await this.ordersService.checkIfUserCanUpdateOrder(order.id);
+    if (isCustomerEditBlocked) return this.tell('We have started collecting your original order.');
+    this.ordersService.lastOrder = order;
+    this.show(order);
+    this.events.emit('order.edit');
+  }
+
+  /** Keeps asking for its status while it is on its way. */
+  private show(order?: Order): void {
+    clearTimeout(this.timer);
+    this.order = order;
+    const isOpen =
+      order &&
+      !isOrderInStatuses(order, FINISH) &&
+      !isOrderInStatuses(order, CANCELLED) &&
+      !(onDeviceClock(order.shippingTimeTo ?? '') < Date.now());
+    if (!isOpen || this.isDestroyed) return;
+    this.timer = setTimeout(async () => {
+      const status = await this.ordersService.getOrderStatus(order.id).catch(() => undefined);
+      // Another may be shown by now.
+      if (!status || this.order !== order || this.isDestroyed) return;
+      this.events.emit('editOrder.polling', status);
+      this.show(status);
+    }, POLL_EVERY);
+  }
+
+  private tell(reason: string): Promise<void> {
+    return this.design.alert(`${translate(reason)}\n${translate(NO_LONGER)}.`);
+  }
+}
+
+function reasonOf(order: Order): string {
+  if (isOrderInStatuses(order, IN_PROCESS)) return 'We have started collecting your original order.';
+  const isPickAndGo = order.branchDeliveryTypeId === DELIVERY_TYPES.PICK_AND_GO;
+  if (isPickAndGo && !isOrderInStatuses(order, READY)) return 'This is a pick and go order';
+  return 'We have finished collecting your original order.';
+}

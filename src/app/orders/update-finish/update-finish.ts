@@ -1,0 +1,35 @@
+import { Component, OnInit, inject, input } from '@angular/core';
+import { AnchorUISref, UIRouterGlobals, UISref } from '@uirouter/angular';
+import { ImagePipe } from '../../frame/filters/image';
+import { TranslatePipe } from '../../frame/filters/translate';
+import { QvIcon } from '../../frame/icons/icon';
+import { Root } from '../../frame/root';
+import { EditOrder } from '../edit-order';
+import { UPDATE_ORDER_PAYMENT_TYPE, UpdateOrderPaymentType } from '../enums';
+
+/** An order has been updated. */
+@Component({
+  selector: 'qv-update-order-finish',
+  imports: [AnchorUISref, ImagePipe, QvIcon, TranslatePipe, UISref],
+  providers: [EditOrder],
+  templateUrl: './update-finish.html',
+  styleUrl: './update-finish.scss',
+})
+export class UpdateOrderFinishCtrl implements OnInit {
+  protected readonly editOrder = inject(EditOrder);
+  private readonly params = inject(UIRouterGlobals).params;
+  protected readonly root = inject(Root);
+  /** What the update was for. */
+  readonly updateType = input.required<{ type: UpdateOrderPaymentType }>();
+  protected readonly orderId = Number(this.params['order']);
+  protected readonly isPickAndGo = !!this.params['isPickAndGo'];
+
+  ngOnInit(): void {
+    // The order as it was before may be held.
+    if (this.showEditOrder) this.editOrder.loadLastOrder();
+  }
+
+  protected get showEditOrder(): boolean {
+    return this.updateType().type === UPDATE_ORDER_PAYMENT_TYPE.EDIT_ORDER_UPDATE && !this.isPickAndGo;
+  }
+}
