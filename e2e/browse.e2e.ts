@@ -84,7 +84,9 @@ test('a list comes page by page, each product once, and is there again after "ba
   expect(asked).toHaveLength(from.length);
 });
 
-test('filters and the order go into the request and the address, and survive a reload', async ({ page }) => {
+test('filters and the order go into the request and the address, and survive a reload', async ({ page, demo }) => {
+  const fromRetailer = { sortType: 2, topPriority: '[{"id":1,"name":"Green Basket"}]' };
+  demo.state.tree[0].categorySort = [fromRetailer];
   await page.goto('/categories/100/products');
   await expect(tiles(page).first()).toBeVisible();
   const asked = requests(page, categoryList);
@@ -101,8 +103,11 @@ test('filters and the order go into the request and the address, and survive a r
     },
   };
   const narrowed = { must: { filters: [clause], term: { 'family.id': [113] } } };
-  const boost = { sortType: 9, topPriority: '[{"id":3}]' };
-  expect(asked.at(-1)).toMatchObject({ filters: narrowed, categorySort: [boost] });
+  const boosts = [
+    { sortType: 2, topPriority: '[{"id":1}]' },
+    { sortType: 9, topPriority: '[{"id":3}]' },
+  ];
+  expect(asked.at(-1)).toMatchObject({ filters: narrowed, categorySort: boosts });
   expect(asked.at(-1)).not.toHaveProperty('sort');
   await panel.getByRole('button', { name: /Price.*descending/ }).click();
   await expect.poll(() => asked.at(-1)!['sort']).toEqual([{ 'branch.regularPrice': 'desc' }]);

@@ -76,6 +76,12 @@ export const SUPERVISION_TAGS: Readonly<Record<number, string>> = {
 export const IMAGE_TYPES = { IMAGE: 1, IMAGE360: 2 } as const;
 export type ImageType = (typeof IMAGE_TYPES)[keyof typeof IMAGE_TYPES];
 
+export const IMAGE_ZOOM_MODES = { NONE: 1, MAGNIFYING_GLASS: 2, ZOOM_CONTROLS: 3 } as const;
+export type ImageZoomMode = (typeof IMAGE_ZOOM_MODES)[keyof typeof IMAGE_ZOOM_MODES];
+
+/** The steps of zooming with controls. */
+export const ZOOM_CONTROLS_ZOOM_OPTIONS: readonly number[] = [1, 3, 6, 9];
+
 /** Remaining coupon values that aren't worth showing. */
 export const COUPON_MEANINGLESS_REMAINING_VALUES: readonly number[] = [0.1, 0.01, 0.001];
 

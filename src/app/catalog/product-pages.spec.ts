@@ -19,6 +19,7 @@ const page = (ids: number[], total = 50): ProductPage => ({ total, products: ids
 
 /** Every request waits until the test answers it. */
 function setUp(kept?: unknown) {
+  localStorage.clear();
   const asked: Asked[] = [];
   const places = { kept, keep: (get: () => unknown) => (places.get = get), get: (): unknown => undefined };
   TestBed.configureTestingModule({
@@ -41,6 +42,7 @@ function setUp(kept?: unknown) {
 
 it('grows page by page until an answer is empty', async () => {
   const { pages, asked, answer, ids } = setUp();
+  void pages.more();
   void pages.start();
   void pages.more();
   await answer([1, 2], 0);

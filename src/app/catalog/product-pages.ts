@@ -30,7 +30,8 @@ export class ProductPages {
   products: ListEntry[] = [];
   /** As the last answer said. */
   total?: number;
-  loading = false;
+  /** Also until the screen starts it. */
+  loading = true;
   /** The last page couldn't be got. */
   failed = false;
 
@@ -136,7 +137,7 @@ export class ProductPages {
   private restore(kept: Kept | undefined): void {
     if (kept?.filteredBy !== this.filteredBy) return;
     const { products, received, total, ended } = kept;
-    Object.assign(this, { products, received, total, ended });
+    Object.assign(this, { products, received, total, ended, loading: false });
     this.cart.getProducts(this.catalogProducts);
   }
 

@@ -46,7 +46,9 @@ export class ProductsCtrl extends FilteredProducts implements OnInit {
   async ngOnInit(): Promise<void> {
     const [category] = this.categoryPath();
     this.root.currentCategory = category;
-    this.destroyed.onDestroy(() => (this.root.currentCategory = undefined));
+    this.destroyed.onDestroy(() => {
+      if (this.root.currentCategory === category) this.root.currentCategory = undefined;
+    });
 
     const options = this.api.request<FilterOptions>({ url: `${this.url}/filters` }, { fireAndForgot: true });
     await this.show([
