@@ -17,6 +17,13 @@ async function changeArea(page: Page) {
 
 const stored = (page: Page, key: string) => page.evaluate(name => localStorage.getItem(name), key);
 
+/** Takes the found area, which belongs to another branch. */
+async function goOn(page: Page): Promise<void> {
+  const reloaded = page.waitForEvent('load');
+  await page.getByRole('button', { name: 'Continue Shopping' }).click();
+  await reloaded;
+}
+
 /** Leaves a cart on the server and its id on the device. */
 async function fillCart(page: Page, { state }: Demo, products: Record<number, number>): Promise<void> {
   const lines = Object.entries(products).map(
@@ -36,9 +43,7 @@ test('an area of another branch, found by its name, reloads the shop there with 
   await page.getByRole('option', { name: 'Nesher' }).click();
   await expect(dialog).toContainText('We serve your area');
   await expect(dialog).toContainText('Green Basket Haifa');
-  const reloaded = page.waitForEvent('load');
-  await dialog.getByRole('button', { name: 'Continue Shopping' }).click();
-  await reloaded;
+  await goOn(page);
   expect(await stored(page, 'zentaroBranchId')).toBe('2');
   expect(await stored(page, 'zentaroBranchAreaId')).toBe('201');
   expect(await stored(page, 'zentaroTypedAreaText')).toBe('Nesher');
@@ -88,8 +93,8 @@ test('a choice that the back end doesn’t hear of changes nothing and says so',
   expect(await stored(page, 'zentaroBranchAreaId')).toBe('101');
   expect(await stored(page, 'zentaroTypedAreaText')).toBeNull();
   demo.fail('/frontend/1', 200);
-  await dialog.getByRole('button', { name: 'Continue Shopping' }).click();
-  await expect.poll(() => stored(page, 'zentaroBranchId')).toBe('2');
+  await goOn(page);
+  expect(await stored(page, 'zentaroBranchId')).toBe('2');
 });
 
 test.describe('by address', () => {
