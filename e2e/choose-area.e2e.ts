@@ -179,3 +179,38 @@ test.describe('in the retailer’s own design', () => {
     expect(demo.state.carts.get(7)!.lines.size).toBe(2);
   });
 });
+
+test.describe('a new visitor', () => {
+  test.use({ area: null });
+
+  test('is asked for the area with the first product, and may leave it', async ({ page }) => {
+    await page.goto('/categories/100/products');
+    await page.getByRole('button', { name: /^Add/ }).first().click();
+    const dialog = page.locator('qv-dialog-container');
+    await expect(dialog.getByRole('heading')).toHaveText('Where shall we bring it?');
+    await dialog.getByRole('button', { name: 'Close' }).click();
+    await expect(dialog).toHaveCount(0);
+    await expect.poll(() => stored(page, 'zentaroBranchAreaId')).toBeNull();
+  });
+
+  test.describe('of a shop that wants to know at once', () => {
+    test.use({ settings: { chooseAreaOnEnterSite: true } });
+
+    test('can’t go on without an area, and is asked only once', async ({ page }) => {
+      await page.goto('/');
+      const dialog = page.locator('qv-dialog-container');
+      await expect(dialog.getByRole('heading')).toHaveText('Where shall we bring it?');
+      await expect(dialog.getByRole('button', { name: 'Close' })).toHaveCount(0);
+      await page.mouse.click(200, 20);
+      await page.keyboard.press('Escape');
+      await page.locator('#area').fill('Haifa');
+      await dialog.getByRole('button', { name: 'Check' }).click();
+      await goOn(page);
+      expect(await stored(page, 'zentaroBranchId')).toBe('2');
+      await expect(dialog).toHaveCount(0);
+      await page.reload();
+      await expect(page.getByText('Next delivery')).toBeVisible();
+      await expect(dialog).toHaveCount(0);
+    });
+  });
+});
