@@ -115,6 +115,7 @@ export class SiteStatus {
       load: () => import('./site-notice/site-notice').then(m => m.SiteNotice),
       inputs,
       role: 'alertdialog',
+      fullscreen: !canClose,
       clickOutsideToClose: canClose,
       escapeToClose: canClose,
     });
