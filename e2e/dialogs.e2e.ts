@@ -64,7 +64,7 @@ test('moving on to another screen closes the dialog', async ({ page }) => {
 
 test('"back" closes what lies above a dialog first', async ({ page, demo }) => {
   demo.fail('/limitations', 500);
-  demo.delay('/limitations', 2000);
+  demo.delay('/limitations', 6000);
   await page.goto('/specials');
   await follow(page, '/specials?product=12');
   await expect(page.getByRole('alertdialog')).toBeVisible();
@@ -78,7 +78,7 @@ test('"back" closes what lies above a dialog first', async ({ page, demo }) => {
 
 test('"back" under an alert closes the alert and keeps the screen', async ({ page, demo }) => {
   demo.fail('/limitations', 500);
-  demo.delay('/limitations', 2000);
+  demo.delay('/limitations', 6000);
   await page.goto('/');
   await follow(page, '/specials');
   await expect(page.getByRole('alertdialog')).toBeVisible();

@@ -14,7 +14,7 @@ for (const [old, current] of [
 ]) {
   test(`${old} leads to ${current}`, async ({ page }) => {
     await page.goto(old);
-    await expect(page.locator('#main h1').first()).toBeVisible();
+    await expect(page.locator('#placeholder')).toHaveCount(0);
     await expect.poll(() => address(page.url())).toBe(current);
   });
 }

@@ -222,7 +222,7 @@ test.describe('in the phone app', () => {
   test('"back" closes an alert, then goes back, then leaves the app', async ({ page, demo }) => {
     const calls = await inShell(page);
     demo.fail('/limitations', 500);
-    demo.delay('/limitations', 1500);
+    demo.delay('/limitations', 6000);
     await page.goto('/');
     await follow(page, '/specials');
     await expect(notice(page)).toBeVisible();
