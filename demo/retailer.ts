@@ -1,9 +1,11 @@
+import { readFileSync } from 'node:fs';
 import { PICTURES } from './data/pictures.ts';
 import { tagIds } from './data/tags.ts';
 import { texts } from './data/texts.ts';
 import { type Routes, anything, ids, int, maybe, number, orNull, record, text } from './forms.ts';
 import type { State } from './state.ts';
 
+const captcha = readFileSync(new URL('captcha.js', import.meta.url));
 const ofRetailer = { schema: { params: ids('rid') } };
 const V2 = '/v2/retailers/:rid';
 
@@ -20,6 +22,11 @@ export function retailerRoutes(api: Routes, state: State): void {
   }));
   api.get(`${V2}/domains/main`, ofRetailer, () => ({}));
   api.get('/ping', () => 'pong');
+  api.get(
+    '/captcha.js',
+    { schema: { querystring: record({ onload: text, render: text }) }, config: { page: true } },
+    (_, reply) => reply.type('text/javascript').send(captcha),
+  );
   api.get('/lp/loyalty', { schema: { querystring: anything }, config: { page: true } }, (_, reply) =>
     reply
       .type('text/html')

@@ -1,4 +1,4 @@
-import { expect, test } from './shop.ts';
+import { expect, follow, test } from './shop.ts';
 
 test('a shop is found in the list, with its ways of reaching it', async ({ page, demo }) => {
   demo.state.retailer.branches[1].isDisabled = true;
@@ -37,4 +37,50 @@ test('a shipment shows without the shop’s bars, which come back after it', asy
 
   await page.goto('/shipment-tracking?orderId=7');
   await expect(page).toHaveURL(/\/$/);
+});
+
+test('a message reaches the retailer once a person has filled the form', async ({ page, demo }) => {
+  await page.goto('/about');
+  await follow(page, '/retailer/contact-us');
+  const send = page.getByRole('button', { name: 'Send' });
+  await page.getByLabel('Full Name').fill('Dana Levi');
+  await page.getByLabel('How can we help you?').fill('An egg was broken');
+  await expect(page.getByLabel('not a robot')).toBeVisible();
+  await send.click();
+  await expect(page.getByText('Please enter email')).toBeVisible();
+  await page.getByLabel('Email').fill('dana@greenbasket.example');
+  await send.click();
+  await expect(page.locator('qv-captcha')).toHaveClass(/captcha-error/);
+  await page.getByLabel('not a robot').check();
+
+  demo.fail('/contactUs', 500);
+  await send.click();
+  await page.getByRole('alertdialog').getByRole('button').click();
+  await expect(page.getByLabel('How can we help you?')).toHaveValue('An egg was broken');
+  demo.fail('/contactUs', 200);
+  const request = page.waitForRequest(/contactUs/);
+  await send.click();
+  expect((await request).postDataJSON()).toEqual({
+    fullName: 'Dana Levi',
+    email: 'dana@greenbasket.example',
+    phone: '',
+    message: 'An egg was broken',
+    branchId: 1,
+    recaptchaHash: 'a person',
+  });
+  await page.getByRole('alertdialog').getByRole('button', { name: 'OK' }).click();
+  await expect(page).toHaveURL(/\/about$/);
+});
+
+test.describe('the way to the phone app', () => {
+  test.use({ settings: { androidBundleId: 'example.greenbasket' } });
+
+  test('shows on the home screen until it is closed for good', async ({ page }) => {
+    const banner = page.locator('install-app a');
+    await page.goto('/');
+    await expect(banner).toHaveAttribute('href', /id=example.greenbasket$/);
+    await page.locator('install-app').getByRole('button', { name: 'Close' }).click();
+    await expect(banner).toBeHidden();
+    expect(await page.evaluate(() => localStorage['installAppShown'])).toBe('true');
+  });
 });

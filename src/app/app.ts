@@ -2,6 +2,7 @@ import { Component, DoCheck, inject } from '@angular/core';
 import { UIView } from '@uirouter/angular';
 import { Retailer } from './frame/config/retailer';
 import { AppFooter } from './frame/footer/footer';
+import { InstallApp } from './frame/footer/install-app';
 import { AppHeader } from './frame/header/header';
 import { Navigation } from './frame/header/navigation';
 import { Root } from './frame/root';
@@ -12,7 +13,7 @@ import { MainContent } from './frame/widgets/main-content';
 /** The frame around every screen. */
 @Component({
   selector: 'app-root',
-  imports: [AppFooter, AppHeader, MainContent, SideMenu, UIView, Unreachable],
+  imports: [AppFooter, AppHeader, InstallApp, MainContent, SideMenu, UIView, Unreachable],
   templateUrl: './app.html',
   styleUrl: './app.scss',
 })

@@ -63,6 +63,8 @@ export interface StartPage {
   videoHost?: string;
   /** The maps service: the addresses of its script, of its frame and of the search for outlines of cities. */
   maps?: { script: string; embed?: string; outlines?: string; key?: string };
+  /** The captcha provider's script, and the key under which it knows the retailer; without it no captcha shows. */
+  captcha?: { script: string; siteKey: string };
   /** Where pictures lie whose address is only a path, when not there too. */
   imageStorage?: string;
   /** Push messages in a browser: the library's scripts and its keys, and the worker on this server. */

@@ -8,7 +8,6 @@ import type { Settings } from './config/settings';
 import { PAGE_ACCESS } from './routing/page-access';
 import { ROOT_PARAMS } from './routing/root-params';
 import { resolvables, screen } from './routing/screen';
-import { unbuilt } from './unbuilt/unbuilt';
 
 const { ALLOW } = PAGE_ACCESS;
 
@@ -35,7 +34,6 @@ export const states: Ng2StateDeclaration[] = [
     name: 'app.retailer',
     url: '/retailer',
     data: { stateAccess: ALLOW, bodyClass: 'about', metaTags: { title: 'Retailer Details' } },
-    load: unbuilt,
   }),
   screen({
     name: 'app.retailer.information',
@@ -57,7 +55,7 @@ export const states: Ng2StateDeclaration[] = [
     name: 'app.retailer.contactUs',
     url: '/contact-us',
     data: { stateAccess: ALLOW, bodyClass: 'contact-us', metaTags: { title: 'Contact us' } },
-    load: unbuilt,
+    load: () => import('./retailer/contact-us/contact-us').then(m => m.ContactUsCtrl),
   }),
   text('app.about', '/about', 'About us', 'aboutUsText'),
   text('app.policies', '/policies', 'Privacy policy', 'privacyText'),

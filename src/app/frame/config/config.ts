@@ -5,6 +5,7 @@ import { QvDeliveryAreasService } from '../../areas/delivery-areas';
 import { CHOOSE_AREA_MODE, ChooseAreaEvent, DELIVERY_TYPES } from '../../areas/enums';
 import { LanguageId } from '../../translations/enums';
 import { EnLanguage, Language, languages, loadTexts } from '../../translations/languages';
+import type { ContactUsPageDesign } from '../retailer/contact-us/design';
 import { Api } from '../api/api';
 import { MOBILE_SERVICE_ID } from '../enums';
 import { Events } from '../events';
@@ -86,7 +87,7 @@ export class Config extends PageData {
   /** The retailer has texts and pictures of its own for the choose-area dialog. */
   advancedAreaAvailabilityEnabled = false;
   advancedAreaAvailabilitySettings: ByLanguage<AdvancedAreaSettings> = {};
-  contactUsPageDesign: { isUseContactPage: boolean; content?: Record<string, unknown> } = { isUseContactPage: false };
+  contactUsPageDesign: { isUseContactPage: boolean; content?: ContactUsPageDesign } = { isUseContactPage: false };
 
   retailerHeavyTagLimitations: HeavyPackageLimit[] = [];
   /** Product ids by product tag, of the branch and of the retailer. */

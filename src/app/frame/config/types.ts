@@ -2,6 +2,7 @@ import { PolicyEnforcementMode } from '../../account/enums';
 import { DeliveryAreaMethod, DeliveryAreaMethodsPrecision, DeliveryType } from '../../areas/enums';
 import type { HomePageCarouselDisplayType } from '../../catalog/enums';
 import type { LoyaltyClubConfig, LoyaltyDriver } from '../../loyalty/types';
+import type { ContactUsPageDesign } from '../retailer/contact-us/design';
 import { LanguageId } from '../../translations/enums';
 import { RetailerStatus } from '../enums';
 import { ByLanguage, Settings } from './settings';
@@ -105,7 +106,7 @@ export interface RetailerSettings {
   externalLoginSettings?: { isActive?: boolean; registrationIframeURL?: string };
   seniorCitizenTexts?: { title?: ByLanguage; explanation?: ByLanguage };
   promotion?: Promotion;
-  contactUsPageDesign?: Record<string, unknown>;
+  contactUsPageDesign?: ContactUsPageDesign;
   /** The main one: of every flow without a chosen driver. */
   loyaltyClubDriver?: LoyaltyDriver;
   loyaltyClubDrivers?: LoyaltyDriver[];

@@ -1,0 +1,17 @@
+// A small captcha provider: a check box that answers at once.
+(() => {
+  const { searchParams } = new URL(document.currentScript.src);
+  window.grecaptcha = {
+    render(holder, { callback, hl }) {
+      const label = document.createElement('label');
+      label.className = 'check';
+      label.style.cssText = 'padding: 16px; border: 1px solid #dfe4e1; border-radius: 4px; background: #fafafa';
+      const box = Object.assign(document.createElement('input'), { type: 'checkbox' });
+      box.onchange = () => callback(box.checked ? 'a person' : '');
+      label.append(box, hl === 'he' ? 'אני לא רובוט' : 'I’m not a robot');
+      holder.append(label);
+      return 0;
+    },
+  };
+  window[searchParams.get('onload')]();
+})();

@@ -1,0 +1,85 @@
+import { Component, ElementRef, NgZone, OnInit, inject, input, viewChild } from '@angular/core';
+import { ControlContainer, FormsModule, NgForm } from '@angular/forms';
+import { Config } from '../../frame/config/config';
+import { Events } from '../../frame/events';
+import { TranslatePipe } from '../../frame/filters/translate';
+import { QvCaptcha } from './qv-captcha';
+
+let count = 0;
+
+/**
+ * Lets the shopper show that no machine fills the form that it stands in; the form is invalid until then. A build
+ * without a captcha provider asks nothing.
+ */
+@Component({
+  selector: 'qv-captcha',
+  imports: [FormsModule, TranslatePipe],
+  viewProviders: [{ provide: ControlContainer, useExisting: NgForm }],
+  template: `
+    @if (isOffered) {
+      <div #holder class="captcha-holder" [id]="key"></div>
+      <input type="hidden" id="captcha_hidden_input" name="captcha" required [ngModel]="token" />
+      @if (!token) {
+        <p class="captcha-warning-msg" role="alert" [class]="isInvalid() || hasExpired ? 'problem' : 'hint'">
+          {{ (hasExpired ? 'Verification challenge expired. Check the checkbox again.' : message()) | translate }}
+        </p>
+      }
+    }
+  `,
+  host: { '[class.captcha-error]': 'isInvalid() || hasExpired' },
+  styles: `
+    :host {
+      display: block;
+    }
+
+    .captcha-holder {
+      min-height: 78px;
+    }
+  `,
+})
+export class Captcha implements OnInit {
+  private readonly captcha = inject(QvCaptcha);
+  private readonly config = inject(Config);
+  private readonly events = inject(Events);
+  private readonly zone = inject(NgZone);
+  readonly theme = input('light');
+  readonly size = input('normal');
+  readonly message = input('Please verify that you are not a robot');
+  /** The form was sent without it. */
+  readonly isInvalid = input(false);
+
+  protected readonly isOffered = !!qv.captcha;
+  protected readonly key = `qvcap_${++count}`;
+  protected token = '';
+  protected hasExpired = false;
+  private readonly holder = viewChild<ElementRef<HTMLElement>>('holder');
+
+  ngOnInit(): void {
+    if (this.isOffered) void this.render().catch(console.error);
+  }
+
+  private async render(): Promise<void> {
+    const script = await this.captcha.load(this.key);
+    const holder = this.holder()?.nativeElement;
+    // The shopper may have left the form.
+    if (!holder?.isConnected) return;
+    const tell = (action: 'display' | 'success' | 'expired') =>
+      this.events.emit('qvCaptcha.event', { captchaId: this.key, widgetId, action });
+    const change = (token: string) =>
+      this.zone.run(() => {
+        this.captcha.setToken(this.key, token);
+        this.token = token;
+        this.hasExpired = !token;
+        tell(token ? 'success' : 'expired');
+      });
+    const widgetId = script.render(holder, {
+      sitekey: qv.captcha!.siteKey,
+      theme: this.theme(),
+      size: this.size(),
+      hl: this.config.language.culture,
+      callback: change,
+      'expired-callback': () => change(''),
+    });
+    tell('display');
+  }
+}
