@@ -212,7 +212,7 @@ function addProduct(catalog: Catalog, { path, says, nutrition }: Shelf, cells: s
     isSuggested: id % 20 === 5,
     isOnHomePageCarousel: id % 20 === 5,
     productProperties: choice ? [choiceOf(choice)] : undefined,
-    supervisions: supervisions[path[0].id] ? [supervisions[path[0].id]] : [],
+    supervisions: [supervisions[path[0].id] ?? []].flat(),
     image: { id, url: `${PICTURES}/products/${id}/{{size}}.svg`, typeId: 1, isDefault: true },
     images: otherPictures(id, { text: drawing, brand }),
     data: { 1: { description: says[1] }, 2: { description: says[2] } },

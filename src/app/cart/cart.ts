@@ -253,6 +253,17 @@ export class Cart extends QvCartService {
     return this.mDesign.dialog({ load, inputs: { product }, multiple: true }).catch(() => undefined);
   }
 
+  /** Lets the shopper say what is to be heeded when the line is packed. */
+  async comment(line: CartLine, targetEvent?: Event): Promise<void> {
+    const load = () => import('./dialogs/cart-line-comment').then(m => m.CartLineComment);
+    try {
+      await this.mDesign.dialog({ load, inputs: { line }, targetEvent });
+      this.commentsChanged(line);
+    } catch {
+      // The comment stays as it was.
+    }
+  }
+
   /** Takes out the product that was out of stock, once this one, offered in its place, is in the cart. */
   async removeOOS(product: Product): Promise<void> {
     const { oosProduct } = product;

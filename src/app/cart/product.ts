@@ -49,6 +49,21 @@ export interface UnitOfMeasure {
   defaultName?: string;
 }
 
+export interface Measure {
+  value?: number | string;
+  unitOfMeasure?: UnitOfMeasure;
+}
+
+export interface NutritionFact extends Measure {
+  nutritionFact: { name: string };
+}
+
+/** A table: for each value its amount in every size. */
+export interface NutritionValues {
+  sizes: { names?: PerLanguage<string> }[];
+  values: { name?: string; names?: PerLanguage<string>; sizeValues: Measure[] }[];
+}
+
 /** What the chosen branch says of a product. */
 export interface ProductBranch {
   isActive?: boolean;
@@ -70,7 +85,7 @@ export interface ProductBranch {
   ageRestriction?: number;
   isEbtEligible?: boolean;
   isEbtCashEligible?: boolean;
-  countryOfOrigin?: string;
+  countryOfOrigin?: PerLanguage<string>;
   aisleName?: string;
   specials?: Special[];
 }
@@ -114,18 +129,22 @@ export interface Product {
   image?: ProductImage;
   images?: ProductImage[];
   data?: PerLanguage<{ attributesList?: string; description?: string; [field: string]: unknown }>;
-  nutritionFacts?: { nutritionFact: { name: string }; value: number | string; unitOfMeasure?: UnitOfMeasure }[];
-  nutritionValues?: unknown;
-  dimensions?: { width?: number; height?: number; depth?: number; netWeight?: number; grossWeight?: number };
+  nutritionFacts?: NutritionFact[];
+  nutritionValues?: NutritionValues;
+  dimensions?: Partial<Record<'height' | 'depth' | 'width' | 'netWeight' | 'grossWeight', Measure>>;
+  /** Since when its data holds. */
+  dataEffectiveTime?: string;
+  /** Who filled in its data. */
+  dataEnrichmentTypeId?: number;
   metaData?: {
-    originCountries?: unknown;
+    originCountries?: { names?: PerLanguage<string> }[];
     ph?: number;
     fruitPercentage?: number;
     fatPercentage?: number;
     creamPercentage?: number;
     alcoholPercentage?: number;
   };
-  supervisions?: unknown[];
+  supervisions?: { id?: number; name?: string; names?: PerLanguage<string>; image?: string; imageUrl?: string }[];
   recipes?: Bumper[];
   videos?: Bumper[];
   promotionBanners?: Bumper[];

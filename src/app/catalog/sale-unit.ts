@@ -6,6 +6,7 @@ import { settings } from '../frame/filters/settings';
 import { translate } from '../frame/filters/translate';
 import { getGroup } from '../frame/units/convert';
 import { QV_UNITS, Unit } from '../frame/units/table';
+import { PRODUCT_DISPLAY } from './enums';
 
 /** The chosen way of selling, where a product can be sold both by unit and by weight. */
 export const productSoldBy = (product: Product, soldBy?: SoldBy | null): SoldBy | false =>
@@ -27,4 +28,18 @@ export function getProductUnit(product: Product, soldBy?: SoldBy | null): Unit |
 export function getProductUnitWithoutSoldBy({ product, quantity }: Pick<CartLine, 'product' | 'quantity'>): string {
   const names = product.unitOfMeasure?.names;
   return names ? name(names) : translate(quantity === 1 ? 'unit' : 'units');
+}
+
+/** Sold by the unit and by weight, as the shopper likes. */
+export const isSoldEitherWay = (product: Product): boolean =>
+  !!settings.retailer?.enableSwitchUnitWeight &&
+  product.productDisplayModeId === PRODUCT_DISPLAY.WEIGHT_AND_UNIT.id &&
+  isUnitsWeighable(product);
+
+/** What so many pieces will weigh, about; nothing for what isn't sold by pieces and weighed. */
+export function estimatedWeight(product: Product, quantity?: number): string {
+  const { soldBy, isCaseMode, weight, branch } = product;
+  if (!isUnitsWeighable(product)) return '';
+  if (soldBy !== 'Unit' && (soldBy || isCaseMode || branch?.salePrice)) return '';
+  return `${(weight! * (quantity || 1)).toFixed(2)} ${name(settings.defaultWeightUnitNames)}`;
 }

@@ -1,15 +1,38 @@
 import { EnvironmentProviders, Provider, inject, provideAppInitializer } from '@angular/core';
+import type { Product } from '../cart/product';
 import { Config } from '../frame/config/config';
 import { MDesign } from '../frame/dialogs/m-design';
 import { UrlParam, urlDialog } from '../frame/dialogs/url-dialogs';
 import { unbuiltDialog } from '../frame/unbuilt/unbuilt';
+import { productByAddress } from './product-by-address';
 import { Tree } from './tree';
 
 const isNumber = ({ paramValue }: UrlParam) => paramValue !== '' && Number.isFinite(Number(paramValue));
 
+declare module '../frame/events' {
+  interface AppEvents {
+    /** The open product dialog is to show another product. */
+    'dialogProduct.change': Product;
+  }
+}
+
 /** What this subsystem fills and starts: hooks, dialogs by address, work at start. */
 export const setup: (Provider | EnvironmentProviders)[] = [
-  urlDialog({ queryParams: ['catalogProduct', 'product'], canShow: isNumber, show: unbuiltDialog }),
+  urlDialog<Product>({
+    queryParams: ['catalogProduct', 'product'],
+    dataQueryParams: ['menuProduct'],
+    canShow: isNumber,
+    paramResolve: productByAddress,
+    paramChangedEventName: 'dialogProduct.change',
+    show: ({ value, params: { menuProduct } }) =>
+      inject(MDesign).dialog({
+        load: () => import('./single-product/single-product').then(m => m.SingleProductCtrl),
+        inputs: { product: value, menuProduct: menuProduct === 'true' },
+        multiple: true,
+        fullscreen: true,
+        dontPreventRouteChange: true,
+      }),
+  }),
   urlDialog({ queryParams: ['recipe'], dataQueryParams: ['showProductsOnly'], show: unbuiltDialog }),
   urlDialog({
     queryParams: ['special'],

@@ -9,7 +9,6 @@ import { QvSaleIcon } from '../../catalog/sale-icon/sale-icon';
 import { specialEnd, specialName } from '../../catalog/special-texts';
 import { isEnableSuggestion, isShowOutOfStock } from '../../catalog/stock';
 import { Config } from '../../frame/config/config';
-import { MDesign } from '../../frame/dialogs/m-design';
 import { Openers } from '../../frame/dialogs/openers';
 import { FILTERS } from '../../frame/filters/filters';
 import { name } from '../../frame/filters/name';
@@ -43,7 +42,6 @@ import { QvUnitWeight } from '../unit-weight/unit-weight';
 })
 export class QvCartLine {
   private readonly cart = inject(Cart);
-  private readonly design = inject(MDesign);
   private readonly openers = inject(Openers);
   protected readonly config = inject(Config);
   protected readonly permanentFilters = inject(PermanentFilters);
@@ -115,15 +113,8 @@ export class QvCartLine {
     void this.cart.showSuggestionsDialog(this.line().product, event);
   }
 
-  protected async comment(event: Event): Promise<void> {
+  protected comment(event: Event): void {
     event.stopPropagation();
-    const line = this.line();
-    const load = () => import('../dialogs/cart-line-comment').then(m => m.CartLineComment);
-    try {
-      await this.design.dialog({ load, inputs: { line }, targetEvent: event });
-      this.cart.commentsChanged(line);
-    } catch {
-      // The comment stays as it was.
-    }
+    void this.cart.comment(this.line(), event);
   }
 }

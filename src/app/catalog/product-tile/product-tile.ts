@@ -1,6 +1,5 @@
 import { Component, OnInit, inject, input } from '@angular/core';
 import { Cart } from '../../cart/cart';
-import { isUnitsWeighable } from '../../cart/line';
 import { QvLineQuantity } from '../../cart/line-quantity/line-quantity';
 import type { Product } from '../../cart/product';
 import type { CartLine } from '../../cart/types';
@@ -8,9 +7,8 @@ import { QvUnitWeight } from '../../cart/unit-weight/unit-weight';
 import { Config } from '../../frame/config/config';
 import { Openers } from '../../frame/dialogs/openers';
 import { FILTERS } from '../../frame/filters/filters';
-import { name } from '../../frame/filters/name';
 import { QvIcon } from '../../frame/icons/icon';
-import { CATEGORIES_TYPES, CategoriesType, PRODUCT_DISPLAY } from '../enums';
+import { CATEGORIES_TYPES, CategoriesType } from '../enums';
 import type { ListContext } from '../list-context';
 import { PermanentFilters } from '../permanent-filters';
 import { QvPrice } from '../price/price';
@@ -18,6 +16,7 @@ import { ProductMainTagPipe } from '../product-tags';
 import type { ProductsEditContext } from '../products';
 import { QvPromotion } from '../promotion/promotion';
 import { productHasClubSpecial } from '../running-specials';
+import { estimatedWeight, isSoldEitherWay } from '../sale-unit';
 import { QvSaleIcon } from '../sale-icon/sale-icon';
 import type { Special } from '../special';
 import { SpecialTerms } from '../special-terms';
@@ -72,6 +71,7 @@ export class QvProductTile implements OnInit {
   readonly special = input<Special>();
   readonly isFromRecommendationPopup = input(false);
 
+  protected readonly isEitherWay = isSoldEitherWay;
   protected readonly hasClubSpecial = productHasClubSpecial;
   protected readonly specialName = specialName;
 
@@ -120,20 +120,8 @@ export class QvProductTile implements OnInit {
     return !!this.config.retailer?.settings.showPriceWithoutBottleDeposit;
   }
 
-  /** Sold by the unit and by weight, as the shopper likes. */
-  protected get isEitherWay(): boolean {
-    const product = this.product();
-    const isBoth = product.productDisplayModeId === PRODUCT_DISPLAY.WEIGHT_AND_UNIT.id;
-    return !!this.config.retailer?.enableSwitchUnitWeight && isBoth && isUnitsWeighable(product);
-  }
-
-  /** What the pieces will weigh, about. */
   protected get estimate(): string {
-    const { soldBy, isCaseMode, weight, branch } = this.product();
-    if (!isUnitsWeighable(this.product())) return '';
-    if (soldBy !== 'Unit' && (soldBy || isCaseMode || branch?.salePrice)) return '';
-    const count = this.line?.quantity || 1;
-    return `${(weight! * count).toFixed(2)} ${name(this.config.defaultWeightUnitNames)}`;
+    return estimatedWeight(this.product(), this.line?.quantity);
   }
 
   protected get context(): ListContext {

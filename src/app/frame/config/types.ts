@@ -44,6 +44,8 @@ export interface RetailerSettings {
   homePageCarousel?: HomePageCarouselDisplayType;
   /** The shopper may also scan products in the shop. */
   pickAndGo?: boolean;
+  /** 2: a product's page shows what else is in its special, not what is like it. */
+  productPageCarouselContent?: number;
   productPageMessages?: { languageId: LanguageId; text?: string }[];
   toolbar?: { id: number; name: string; url?: string; location?: number; embedded?: boolean; imageUrl?: string }[];
   publishedWebPages?: { id: number; name: string; iconUrl?: string; locationInWebsite?: number }[];

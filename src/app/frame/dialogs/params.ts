@@ -14,6 +14,7 @@ export const QV_URL_DIALOG_QUERY_PARAMS = [
 
 /** Address parameters that such a dialog reads. */
 export const QV_URL_DIALOG_DATA_QUERY_PARAMS = [
+  'menuProduct',
   'showProductsOnly',
   'externalName',
   'code',

@@ -1,0 +1,8 @@
+import type { Product, ProductImage } from '../../cart/product';
+import { productImages } from '../../frame/filters/image';
+
+const place = ({ sort, isDefault }: ProductImage) => (sort == null ? 0 : sort + 1) || (isDefault ? 0 : 100);
+
+/** A product's pictures in the order in which they are shown. */
+export const sortedPictures = (product: Product): ProductImage[] =>
+  productImages(product).sort((a, b) => place(a) - place(b) || (a.id ?? 0) - (b.id ?? 0));

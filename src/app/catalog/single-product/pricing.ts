@@ -1,0 +1,21 @@
+import type { Product } from '../../cart/product';
+import { currency } from '../../frame/filters/currency';
+import { regularPrice } from '../../frame/filters/product';
+import { translate } from '../../frame/filters/translate';
+
+/** What the shopper pays for at once. */
+export const PRICING = { SINGLE: 1, PACK: 2, CASE: 3 } as const;
+export type PricingMethod = (typeof PRICING)[keyof typeof PRICING];
+
+/** The ways in which a product can be bought. One whose case costs the same isn't sold singly. */
+export function pricingMethods(product: Product): { val: PricingMethod; text: string }[] {
+  const { case: box, packPrice, packQuantity, regularPrice: single } = product.branch ?? {};
+  const methods = [];
+  if (!box || box.price !== single) methods.push({ val: PRICING.SINGLE, text: translate('Single') });
+  if (packQuantity) {
+    const price = currency(packPrice || regularPrice(product) * packQuantity);
+    methods.push({ val: PRICING.PACK, text: `${packQuantity} / ${price}` });
+  }
+  if (box?.price) methods.push({ val: PRICING.CASE, text: translate('Case') });
+  return methods;
+}

@@ -1,0 +1,56 @@
+import { Component, computed, inject, input } from '@angular/core';
+import type { Product } from '../../../cart/product';
+import { FILTERS } from '../../../frame/filters/filters';
+import { Root } from '../../../frame/root';
+import { nutritionFacts } from '../nutrition';
+import { detailSections, measure } from './sections';
+
+/** Makers' data that is right for the American table, too. */
+const IN_TABLE = 3;
+
+/** A row of the nutrition label; one that is part of the row above stands further in. */
+const ROWS = [
+  { key: 'totalFat', title: 'Total Fat' },
+  { key: 'saturatedFat', title: 'Saturated Fat', isPart: true },
+  { key: 'transFat', title: 'Trans Fat', isPart: true },
+  { key: 'polyunsaturatedFat', title: 'Polyunsaturated Fat', isPart: true },
+  { key: 'monounsaturatedFat', title: 'Monounsaturated Fat', isPart: true },
+  { key: 'cholesterol', title: 'Cholesterol' },
+  { key: 'sodium', title: 'Sodium' },
+  { key: 'totalCarbohydrates', title: 'Total Carbohydrate' },
+  { key: 'dietaryFiber', title: 'Dietary Fiber', isPart: true },
+  { key: 'sugars', title: 'Sugars', isPart: true },
+  { key: 'protein', title: 'Protein' },
+];
+
+/** Given as shares of a day's need. */
+const VITAMINS = [
+  { key: 'vitaminA', title: 'Vitamin A' },
+  { key: 'vitaminC', title: 'Vitamin C' },
+  { key: 'calcium', title: 'Calcium' },
+  { key: 'iron', title: 'Iron' },
+];
+
+/** What is in a product and what its makers say of it. */
+@Component({
+  selector: 'product-details',
+  imports: [FILTERS],
+  templateUrl: './product-details.html',
+  styleUrl: './product-details.scss',
+})
+export class ProductDetails {
+  private readonly root = inject(Root);
+  readonly product = input.required<Product>();
+  readonly isLarge = input(false);
+
+  protected readonly measure = measure;
+  protected readonly sections = computed(() => detailSections(this.product(), this.isLarge()));
+  protected readonly table = computed(() => {
+    const { nutritionValues, dataEnrichmentTypeId } = this.product();
+    return this.root.isUs && dataEnrichmentTypeId !== IN_TABLE ? undefined : nutritionValues;
+  });
+  protected readonly facts = computed(() => nutritionFacts(this.product()));
+  /** What isn't known isn't said to be 0. */
+  protected readonly rows = computed(() => ROWS.filter(({ key }) => this.facts()[key]));
+  protected readonly vitamins = computed(() => VITAMINS.filter(({ key }) => this.facts()[key]));
+}

@@ -1,0 +1,292 @@
+import { Component, DestroyRef, ElementRef, OnInit, inject, input } from '@angular/core';
+import { CdkDialogContainer, DialogRef } from '@angular/cdk/dialog';
+import { User } from '../../account/user';
+import { DataLayer } from '../../analytics/data-layer';
+import { EVENTS } from '../../analytics/enums';
+import { Cart } from '../../cart/cart';
+import { QvLineQuantity } from '../../cart/line-quantity/line-quantity';
+import type { Product, ProductImage, ProductPropertyValue } from '../../cart/product';
+import type { CartLine } from '../../cart/types';
+import { QvUnitWeight } from '../../cart/unit-weight/unit-weight';
+import { Config } from '../../frame/config/config';
+import { MDesign } from '../../frame/dialogs/m-design';
+import { Openers } from '../../frame/dialogs/openers';
+import { Events } from '../../frame/events';
+import { FILTERS } from '../../frame/filters/filters';
+import { name } from '../../frame/filters/name';
+import { salePrice } from '../../frame/filters/product';
+import { QvIcon } from '../../frame/icons/icon';
+import { IMAGES_PATHS } from '../../frame/images';
+import { tryParseJson } from '../../frame/json';
+import { Root } from '../../frame/root';
+import { ErrSrc } from '../../frame/widgets/err-src';
+import { QvStickyActions } from '../../frame/widgets/sticky-actions';
+import { QvVerticalSliderPicker } from '../../frame/widgets/vertical-slider-picker/vertical-slider-picker';
+import { CATEGORIES_TYPES, IMAGE_TYPES, PRODUCT_TAG_ID, PRODUCT_TAG_TYPES } from '../enums';
+import type { ListContext } from '../list-context';
+import { QvPrice } from '../price/price';
+import { ProductTagRelation, isProductTagRelationActive } from '../product-tag';
+import { ProductTagPipe } from '../product-tags';
+import { QvProductTile } from '../product-tile/product-tile';
+import { Products, ProductsEditContext } from '../products';
+import { QvPromotion } from '../promotion/promotion';
+import { productHasClubSpecial } from '../running-specials';
+import { QvSaleIcon } from '../sale-icon/sale-icon';
+import { estimatedWeight, isSoldEitherWay } from '../sale-unit';
+import type { Special } from '../special';
+import { QvSpecialDisclaimer } from '../special-disclaimer';
+import { specialEnd, specialName } from '../special-texts';
+import { isEnableSuggestion, isShowOutOfStock } from '../stock';
+import { Tree } from '../tree';
+import { sortedPictures } from './pictures';
+import { PRICING, PricingMethod, pricingMethods } from './pricing';
+import { ProductDetails } from './product-details/product-details';
+import { SimilarProducts, SimilarProductsFinder } from './similar-products';
+
+declare module '../../frame/events' {
+  interface AppEvents {
+    'productPage.open': { product: Product; itemsData?: ListContext };
+  }
+}
+
+/** Everything about one product, and the way into the cart. */
+@Component({
+  selector: 'product-page',
+  imports: [
+    ErrSrc,
+    FILTERS,
+    ProductDetails,
+    ProductTagPipe,
+    QvIcon,
+    QvLineQuantity,
+    QvPrice,
+    QvProductTile,
+    QvPromotion,
+    QvSaleIcon,
+    QvSpecialDisclaimer,
+    QvStickyActions,
+    QvUnitWeight,
+    QvVerticalSliderPicker,
+  ],
+  templateUrl: './product-page.html',
+  styleUrl: './product-page.scss',
+  host: { class: 'product' },
+})
+export class ProductPage implements OnInit {
+  private readonly cart = inject(Cart);
+  private readonly dataLayer = inject(DataLayer);
+  private readonly design = inject(MDesign);
+  private readonly destroyed = inject(DestroyRef);
+  private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+  private readonly events = inject(Events);
+  private readonly openers = inject(Openers);
+  private readonly products = inject(Products);
+  private readonly similarProducts = inject(SimilarProductsFinder);
+  private readonly tree = inject(Tree);
+  private readonly user = inject(User);
+  protected readonly config = inject(Config);
+  protected readonly root = inject(Root);
+
+  readonly product = input.required<Product>();
+  readonly menuProduct = input(false);
+
+  protected readonly missing = IMAGES_PATHS.MISSING_ICON;
+  protected readonly express = PRODUCT_TAG_ID.EXPRESS_DELIVERY;
+  protected readonly estimate = estimatedWeight;
+  protected readonly hasClubSpecial = productHasClubSpecial;
+  protected readonly isEitherWay = isSoldEitherWay;
+  protected readonly specialName = specialName;
+  protected readonly specialEnd = specialEnd;
+
+  protected images: ProductImage[] = [];
+  protected isLarge = false;
+  protected isPack = false;
+  protected methods: { val: PricingMethod; text: string }[] = [];
+  protected productOffers: Special[] = [];
+  protected productTags: ProductTagRelation[] = [];
+  protected selectedPropertyValueId?: number;
+  protected showProductPropertyError = false;
+  protected similar?: SimilarProducts;
+  protected similarContext!: ProductsEditContext;
+
+  constructor() {
+    (inject(DialogRef).containerInstance as CdkDialogContainer)._addAriaLabelledBy('product-name');
+  }
+
+  ngOnInit(): void {
+    const product = this.product();
+    const { branch, productTagsData = [] } = product;
+    const link = () => void this.cart.getProduct(product);
+    link();
+    this.events.on('cart.lines.add', link, this.destroyed);
+    this.events.on('cart.lines.remove', link, this.destroyed);
+    void this.user.injectSuggestionsForProducts([product as Product & { id: number }]);
+
+    // A picture that turns needs a viewer of its own.
+    this.images = sortedPictures(product).filter(({ typeId }) => typeId !== IMAGE_TYPES.IMAGE360);
+    this.methods = branch ? pricingMethods(product) : [];
+    this.isPack = !!branch?.packQuantity && !product.isCaseMode;
+    this.productOffers = branch?.specials?.filter(each => !each.isCoupon || this.config.showCouponsSpecials) ?? [];
+    this.productTags = productTagsData.filter(
+      tag => isProductTagRelationActive(tag) && tag.typeId !== PRODUCT_TAG_TYPES.LANDING_PAGE,
+    );
+    const chosen = this.line?.productPropertyValue?.id ?? this.line?.productPropertyValueId;
+    this.selectedPropertyValueId = this.property?.values.find(({ id }) => id === chosen)?.id;
+    void this.load(product);
+    this.tell(product);
+  }
+
+  private async load(product: Product): Promise<void> {
+    const type = this.tree.getCategoryActualTypeByProductData(product);
+    type.then(
+      found => (this.isLarge = found === CATEGORIES_TYPES.LARGE_ITEMS),
+      () => undefined,
+    );
+    const similar = await this.similarProducts.find(product).catch(() => undefined);
+    if (!similar) return;
+    if (this.menuProduct()) {
+      for (const each of similar.products) each.image = { url: IMAGES_PATHS.RESTAURANT_MENU_ITEM_ICON };
+    }
+    this.similarContext = this.products.productsEditContext(similar.products);
+    this.similar = similar;
+  }
+
+  private tell(product: Product): void {
+    const products = [product];
+    const data = { category: 'Button', action: 'Click', label: 'Open Product Page' };
+    this.dataLayer.push(EVENTS.SELECT_ITEM, { products });
+    this.dataLayer.push(EVENTS.SELECT_CONTENT, { data });
+    this.dataLayer.push(EVENTS.VIEW_ITEM, { products });
+    this.events.emit('productPage.open', { product, itemsData: product.itemsData });
+  }
+
+  /** In the cart, counted as the shopper buys it now. */
+  protected get line(): CartLine | undefined {
+    const line = this.cart.getProductLine(this.product());
+    return line?.removed ? undefined : line;
+  }
+
+  protected get isOut(): boolean {
+    return isShowOutOfStock(this.product());
+  }
+
+  protected get hasReplacement(): boolean {
+    return !!isEnableSuggestion(this.product());
+  }
+
+  protected get isNewDesign(): boolean {
+    return this.config.retailer?.settings.isNewPromotionDesignEnabled === 'true';
+  }
+
+  protected get isWithoutDeposit(): boolean {
+    return !!this.config.retailer?.settings.showPriceWithoutBottleDeposit;
+  }
+
+  protected get property() {
+    return this.product().productProperties?.[0];
+  }
+
+  protected get pricingMethod(): PricingMethod {
+    if (this.product().isCaseMode) return PRICING.CASE;
+    return this.isPack ? PRICING.PACK : PRICING.SINGLE;
+  }
+
+  /** A pack has no sale price. */
+  protected get salePriceForView(): number {
+    const product = this.product();
+    return this.isPack ? 0 : (salePrice(product, product.isCaseMode) ?? 0);
+  }
+
+  /** Where in the branch it stands. */
+  protected get aisle(): string | undefined {
+    const isShown = this.config.retailer?.settings.showInStoreProductLocation === 'true';
+    return isShown ? this.product().branch?.aisleName : undefined;
+  }
+
+  /** The country it comes from, as the till knows it. */
+  protected get origin(): string {
+    const { retailer, language } = this.config;
+    const countries = this.product().branch?.countryOfOrigin;
+    if (!countries || !tryParseJson(retailer?.settings.isAgProductsOriginFromPOSActive, false)) return '';
+    return (countries[language.id] || countries[retailer!.languageId!] || '').toUpperCase();
+  }
+
+  protected get originLegalText(): string {
+    const { isAgProductsOriginLegalTextActive, agProductsOriginLegalText } = this.config.retailer!.settings;
+    if (!tryParseJson(isAgProductsOriginLegalTextActive, false)) return '';
+    const texts = tryParseJson<Record<number, string>>(agProductsOriginLegalText, {});
+    return texts[this.config.language.id] || 'origin_country_legal_text';
+  }
+
+  protected get place(): number {
+    const { realIndex, index = 0 } = this.product().itemsData ?? {};
+    return realIndex ?? index;
+  }
+
+  protected toggle(method: PricingMethod): void {
+    this.isPack = method === PRICING.PACK;
+    this.product().isCaseMode = method === PRICING.CASE;
+  }
+
+  protected onPropertyValueChanged(id: number): void {
+    this.showProductPropertyError = false;
+    this.selectedPropertyValueId = id;
+    const { line } = this;
+    if (!line) return;
+    line.productPropertyValue = this.propertyValue;
+    line.productPropertyValueId = id;
+    this.cart.productPropertyValueChanged(line);
+  }
+
+  private get propertyValue(): ProductPropertyValue | undefined {
+    const { property } = this;
+    const value = property?.values.find(({ id }) => id === this.selectedPropertyValueId);
+    return value && { ...value, propertyNames: property!.names };
+  }
+
+  protected async addToCart(): Promise<void> {
+    const product = this.product();
+    const { propertyValue } = this;
+    if (this.property?.id && !propertyValue) {
+      this.showProductPropertyError = true;
+      const choice = this.element.querySelector<HTMLElement>('.property select');
+      choice?.scrollIntoView({ block: 'center' });
+      return choice?.focus({ preventScroll: true });
+    }
+    const line = {
+      product,
+      isCase: product.isCaseMode,
+      quantity: this.isPack ? product.branch?.packQuantity : undefined,
+      ...(propertyValue && { productPropertyValue: propertyValue, productPropertyValueId: propertyValue.id }),
+    };
+    if (this.cart.checkHeavyLimitBeforeAddLine(line)) return;
+    const isFeeInCart = this.config.retailer?.settings.includeDeliveryFeeInCart === 'true';
+    if (isFeeInCart && !Object.keys(this.cart.lines).length) this.cart.addDeliveryFeeLineIfNeeded();
+    await this.cart.addLine(line, product.soldBy, { source: 'ProductPage' });
+    setTimeout(() => this.element.querySelector<HTMLElement>('.actions .action-increase')?.focus());
+  }
+
+  protected comment(event: Event): void {
+    void this.cart.comment(this.line!, event);
+  }
+
+  protected showSuggestions(event: Event): void {
+    void this.cart.showSuggestionsDialog(this.product(), event);
+  }
+
+  protected imagesDialog(targetEvent: Event): void {
+    const load = () => import('../product-images/product-images').then(m => m.ProductImagesDialogCtrl);
+    const inputs = { images: this.images, name: name(this.product().names, 'long') };
+    this.design.dialog({ load, inputs, multiple: true, fullscreen: true, targetEvent }).catch(() => undefined);
+  }
+
+  /** The product that stands before or after this one in the list. */
+  protected async goTo(step: 'previous' | 'next'): Promise<void> {
+    const found = await this.product().itemsData?.[step]?.(this.place);
+    if (found?.productId) void this.openers.goToProductDialog(found).catch(() => undefined);
+  }
+
+  protected close(): void {
+    void this.openers.goToProductDialog(null, null, null, true);
+  }
+}

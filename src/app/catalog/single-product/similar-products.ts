@@ -1,0 +1,59 @@
+import { Injectable, inject } from '@angular/core';
+import { User } from '../../account/user';
+import { Cart } from '../../cart/cart';
+import type { Product } from '../../cart/product';
+import { Api } from '../../frame/api/api';
+import { Config } from '../../frame/config/config';
+import { Offers } from '../offers';
+import { ProductPage, SearchFilters, stockFilters } from '../search-params';
+import { specialTag } from '../special-texts';
+
+/** The carousel shows the other products of the product's special. */
+const OF_SPECIAL = 2;
+
+export interface SimilarProducts extends ProductPage {
+  /** Of the special whose products they are. */
+  title: string;
+}
+
+/** Finds what stands beside a product on its shelf or in its special. */
+@Injectable({ providedIn: 'root' })
+export class SimilarProductsFinder {
+  private readonly api = inject(Api);
+  private readonly cart = inject(Cart);
+  private readonly config = inject(Config);
+  private readonly offers = inject(Offers);
+  private readonly user = inject(User);
+
+  async find(product: Product): Promise<SimilarProducts> {
+    const found = await this.ask(product);
+    this.cart.getProducts(found.products);
+    void this.user.injectSuggestionsForProducts(found.products as (Product & { id: number })[]);
+    return found;
+  }
+
+  private async ask({ id, branch, family }: Product): Promise<SimilarProducts> {
+    const { productPageCarouselContent, settings } = this.config.retailer ?? {};
+    const isPriced = settings?.showUnavailableProducts !== 'true' && { 'branch.regularPrice': 0 };
+    const term = { 'branch.isActive': true, 'branch.isVisible': true };
+    const params = (own?: object): { from: number; size: number; filters: SearchFilters } => ({
+      from: 0,
+      size: 15,
+      filters: { must: { term: { ...term, ...own } }, ...stockFilters(settings, { id, ...isPriced }) },
+    });
+
+    const special = branch?.specials?.[0];
+    if (productPageCarouselContent === OF_SPECIAL && special && !special.hasOneProduct) {
+      const { products } = await this.offers.getOffer(special.id, params());
+      const isNewDesign = settings?.isNewPromotionDesignEnabled === 'true';
+      return { ...products, title: (isNewDesign ? specialTag(special) : special.description) ?? '' };
+    }
+    if (!family) return { total: 0, products: [], title: '' };
+    const url = '/v2/retailers/:rid/branches/:bid/products';
+    const page = await this.api.request<ProductPage>(
+      { url, params: params({ 'family.id': family.id }) },
+      { ownLoading: true },
+    );
+    return { ...page, title: '' };
+  }
+}
