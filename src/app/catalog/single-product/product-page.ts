@@ -107,6 +107,8 @@ export class ProductPage implements OnInit {
   protected selectedPropertyValueId?: number;
   protected showProductPropertyError = false;
   protected similar?: SimilarProducts;
+  /** On a phone a third is too narrow for a stepper. */
+  protected readonly similarWidth = innerWidth < 600 ? 44 : undefined;
   protected similarContext!: ProductsEditContext;
 
   constructor() {
