@@ -10,7 +10,16 @@ test('a shopper without a connection gets into the shop by trying again', async 
   await expect(page.getByText('An error occurred')).toBeVisible();
   demo.fail('/configuration', 200);
   await page.getByRole('button', { name: 'Retry' }).click();
-  await expect(page.getByRole('heading', { name: 'Green Basket' })).toBeVisible();
+  await expect(page.getByRole('img', { name: 'Green Basket' })).toBeVisible();
+});
+
+test('a shopper for whom the app itself can’t be fetched is told so, and may try again', async ({ page }) => {
+  await page.route('**/main-*.js', route => route.abort(), { times: 1 });
+  await page.goto('/');
+  await expect(page.getByRole('alert')).toContainText('No Internet connection');
+  await page.getByRole('button', { name: 'Retry' }).click();
+  await expect(page.getByRole('img', { name: 'Green Basket' })).toBeVisible();
+  await expect(page.getByText('No Internet connection')).toHaveCount(0);
 });
 
 test.describe('the back end refuses a request', () => {

@@ -2,6 +2,7 @@ import { execFileSync } from 'node:child_process';
 import { readFileSync, readdirSync } from 'node:fs';
 
 const icons = new URL('../src/app/frame/icons/first.svg', import.meta.url);
+const translations = new URL('../src/app/translations/', import.meta.url);
 const shop = new URL('../dist/shop', import.meta.url);
 
 /**
@@ -14,6 +15,8 @@ export function fillStartPage(page, { title, mobileData, build, ...blocks }) {
   const [styles = ''] = page.match(/<link rel="stylesheet"[^>]*>/) ?? [];
   // The retailer's language, which the app would only ask for once it runs.
   const texts = readdirSync(shop).find(file => file.startsWith(`${culture}-`));
+  const { translations: table } = JSON.parse(readFileSync(new URL(`${culture}.json`, translations), 'utf8'));
+  const translated = value => text(table[value.toLowerCase()] ?? value);
   const values = {
     lang: culture,
     dir: ['he', 'ar'].includes(culture) ? 'rtl' : 'ltr',
@@ -21,6 +24,9 @@ export function fillStartPage(page, { title, mobileData, build, ...blocks }) {
     currency: text(mobileData.currencySymbol ?? ''),
     color: /^[0-9a-f]{6}$/i.test(mobileData.siteMainColor) ? `#${mobileData.siteMainColor}` : '#8AC754',
     icons: readFileSync(icons, 'utf8'),
+    offline: translated('No Internet connection'),
+    advice: translated('Please enable Internet connection and retry'),
+    retry: translated('Retry'),
     styles,
     data: [
       ...(texts ? [`<link rel="modulepreload" href="${texts}" />`] : []),

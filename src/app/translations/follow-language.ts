@@ -4,7 +4,7 @@ import { Config } from '../frame/config/config';
 import { Events } from '../frame/events';
 import { Language } from './languages';
 
-/** Gives the page and the kit's controls the shopper's language and direction, now and at every change. */
+/** Gives the page and its dialogs the shopper's language and direction, now and at every change. */
 export function followLanguage(): void {
   const injector = inject(Injector);
   showLanguage(inject(Config).language, injector);

@@ -39,7 +39,7 @@ const WEIGHTS = {
 export const palette = (color: string): Record<keyof typeof WEIGHTS, string> =>
   Object.fromEntries(Object.entries(WEIGHTS).map(([shade, weight]) => [shade, mix(color, 'ffffff', weight)])) as never;
 
-/** Colours the page and the control kit, before the first screen is drawn. */
+/** Colours the page, before the first screen is drawn. */
 export function installTheme(config = tempConfig): void {
   const shades = Object.entries(palette(config.color)).map(([shade, color]) => `--shade-${shade}: ${color};`);
   const values = { ...config, ink: readable(config.color) };
