@@ -13,7 +13,6 @@ import { FILTERS } from '../../frame/filters/filters';
 import { QvIcon } from '../../frame/icons/icon';
 import { tryParseJson } from '../../frame/json';
 import { Root } from '../../frame/root';
-import { openUnbuilt } from '../../frame/unbuilt/unbuilt';
 import { NearScreen } from '../../frame/widgets/near-screen';
 import { QvVerticalSliderPicker } from '../../frame/widgets/vertical-slider-picker/vertical-slider-picker';
 import { Loyalty } from '../../loyalty/loyalty';
@@ -120,7 +119,8 @@ export class HomeCtrl implements DoCheck {
 
   protected async openPromotion(): Promise<void> {
     if (!this.user.getUserLoginData()) return void this.openers.goToLoginDialog().catch(() => undefined);
-    await openUnbuilt(this.mDesign, 'promotion', this.retailer!.promotion!.description).catch(() => undefined);
+    const load = () => import('../single-promotion/single-promotion').then(m => m.SinglePromotion);
+    await this.mDesign.dialog({ load, inputs: { promotion: this.retailer!.promotion! } }).catch(() => undefined);
   }
 
   /** The next four. One page at a time. */

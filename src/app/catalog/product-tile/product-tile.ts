@@ -78,6 +78,7 @@ export class QvProductTile implements OnInit {
   ngOnInit(): void {
     const product = this.product();
     product.editState = false;
+    if (this.special()?.isCase) product.isCaseMode = true;
     // What costs the same by the case is sold by the case only.
     this.isTwoModes = this.productsContext().isTwoModes(product);
   }

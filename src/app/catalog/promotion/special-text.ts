@@ -50,6 +50,10 @@ import {
       line-height: 1.25;
     }
 
+    p {
+      font-size: var(--size-s);
+    }
+
     small {
       color: var(--text-soft);
       font-size: var(--size-xs);
