@@ -27,6 +27,7 @@ import { CART_LINE_TYPES } from '../enums';
 import type { CartLine } from '../types';
 import { CartBar } from './cart-bar';
 import { CartReminders } from './cart-reminders';
+import { CartSuggestions } from './cart-suggestions';
 import { OrderInEdit } from './order-in-edit';
 import { OrderSummary, orderSummary } from './order-summary';
 import { UpdatedOrder } from './updated-order';
@@ -55,6 +56,7 @@ const { PRODUCT, COUPON, DELIVERY, REGISTER_LOYALTY } = CART_LINE_TYPES;
   imports: [
     CartBar,
     CartReminders,
+    CartSuggestions,
     CouponCartLine,
     FILTERS,
     NearScreen,
@@ -111,7 +113,10 @@ export class CartCtrl {
       if (transition.to().data?.bodyClass !== 'checkout') this.showCheckoutView = this.isHideCartPage = false;
     });
     destroyed.onDestroy(() => left());
-    void events.next('cart.update.complete').then(() => this.countVisit());
+    void events.next('cart.update.complete').then(() => {
+      this.isNew = this.isEmpty && !this.ordersService.orderInEdit;
+      this.countVisit();
+    });
 
     void this.cart.init().catch(() => undefined);
     void this.config.waitForInit().then(() => this.refresh());
@@ -128,6 +133,9 @@ export class CartCtrl {
     const { actualLines, coupons } = this.cart.total;
     return !actualLines && !coupons;
   }
+
+  /** It had nothing in it when the shopper came, so there is something to begin with. */
+  protected isNew = false;
 
   protected get hasReminders(): boolean {
     return !!Object.keys(this.cart.specialReminders.inCart ?? {}).length;
