@@ -102,6 +102,18 @@ it('without an answer it tries again, less and less often, until one comes', asy
   expect(times.slice(1).map((time, i) => (time - times[i]) / 1000)).toEqual([2.5, 2.5, 2.5, 30, 60, 120, 120]);
 });
 
+it('a new cart outlives a reload, whatever becomes of what was added meanwhile', async () => {
+  const answers = [async () => server(line(1, 1)), () => failure(0)];
+  const slowly = () => new Promise(resolve => setTimeout(resolve, 1000));
+  const { cart } = createCart({ answer: () => slowly().then(() => answers.shift()!()) });
+  await cart.addLine({ product: product(1) });
+  await pass(600);
+  await cart.addLine({ product: product(2) });
+  await pass(2500);
+  expect(cart.sendingSucceeded).toBe(false);
+  expect(localStorage.getItem('serverCartId')).toBe('7');
+});
+
 it('a lost cart gives way to a new one with what wasn’t confirmed', async () => {
   const lost = () => failure(404, { error: 'Cart not found' });
   const { cart, requests } = started([

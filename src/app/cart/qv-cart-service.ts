@@ -309,6 +309,8 @@ export abstract class QvCartService extends CartLines {
   /** The server's word holds for every line that is unconfirmed. */
   private merge(cart: ServerCart, { keys }: Sent, locals: CartLocals, isSecondTime?: boolean): void {
     this.serverCartId = cart.id;
+    // At once: the next request may fail, and then the app start anew.
+    localStorage.setItem('serverCartId', String(cart.id));
     this.takeServerData(cart);
     this.trafficParams = undefined;
     this.setEditOrder(cart.editOrderId);

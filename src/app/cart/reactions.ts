@@ -60,8 +60,7 @@ export class CartReactions {
       this.alertLines('The following products were not saved correctly due to an error', errors.map(errorText)),
     );
     events.on('cart.update.complete', () => {
-      if (this.cart.serverCartId) localStorage.setItem('serverCartId', String(this.cart.serverCartId));
-      else localStorage.removeItem('serverCartId');
+      if (!this.cart.serverCartId) localStorage.removeItem('serverCartId');
       this.user.getUserSettings().then(
         settings => this.followShopper(settings),
         () => undefined,

@@ -7,6 +7,7 @@ import { Places } from '../frame/routing/places';
 import { SingleOperationQueue } from '../frame/single-operation-queue';
 import { ListEntry, isProduct } from './bumper';
 import { Bumpers } from './bumpers';
+import { setProductIndexPosition } from './index-position';
 import { PermanentFilters } from './permanent-filters';
 import type { ProductPage } from './search-params';
 
@@ -105,16 +106,16 @@ export class ProductPages {
     this.total = total;
     this.ended = !products.length;
     const page: ListEntry[] = this.cart.getProducts(products);
-    products.forEach((product, index) => this.number(product, index, products.length));
+    setProductIndexPosition(products);
+    products.forEach((product, index) => this.link(product, index, products.length));
     this.received += products.length;
     this.bumpers.handleProductsBumpers(this.products, page);
     this.products.push(...page);
     void this.user.injectSuggestionsForProducts(products as (Product & { id: number })[]);
   }
 
-  /** Its place in the page and in the list, and the way to its neighbours. */
-  private number(product: Product, index: number, total: number): void {
-    product.indexPosition = index + 1;
+  /** Its place in the list, and the way to its neighbours. */
+  private link(product: Product, index: number, total: number): void {
     if (!product.productId) return;
     const at = (position: number) => {
       const neighbour = this.catalogProducts[position];

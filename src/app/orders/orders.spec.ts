@@ -65,7 +65,7 @@ it.each<
   // The first answer of the server tells of the edit before it completes.
   events.emit('cart.update.complete', {});
   await settle();
-  expect(done).toEqual(expected);
+  await vi.waitFor(() => expect(done).toEqual(expected));
   expect(orders.orderInEdit?.id ?? null).toBe(left);
 });
 

@@ -3,6 +3,15 @@ import type { GeocoderResult, LatLng } from '../types';
 import { GgMapMobileService } from './native-map';
 import { GoogleMapService } from './web-map';
 
+export interface PinMapOptions {
+  position: LatLng;
+  zoom: number;
+  /** The shopper put the pin there. */
+  moved(to: LatLng): void;
+  /** The shopper chose what the maps service proposed. */
+  found(place: GeocoderResult): void;
+}
+
 /** A map with one pin, which the shopper puts on an address. */
 export interface PinMap {
   /** What a tap on the pin shows. */
@@ -20,11 +29,8 @@ export interface PinMap {
   useFactory: () => inject<GMap>(globalThis.nativeShell ? GgMapMobileService : GoogleMapService),
 })
 export abstract class GMap {
-  /** `placed` hears the address wherever the shopper puts the pin. Rejects with the key of a text. */
-  abstract initMap(
-    element: HTMLElement,
-    options: { position: LatLng; zoom: number; placed: (result: GeocoderResult) => void },
-  ): Promise<PinMap>;
+  /** Rejects with the key of a text. */
+  abstract initMap(element: HTMLElement, options: PinMapOptions): Promise<PinMap>;
 
   /** The address at a position, or the best match of a text; rejects when there is none. */
   abstract reverseGeocode(query: { location: LatLng } | { address: string }): Promise<GeocoderResult>;

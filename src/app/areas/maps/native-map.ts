@@ -3,7 +3,7 @@ import { Config } from '../../frame/config/config';
 import { AddressService } from '../address-service';
 import { GOOGLE_MAP_MOBILE_EVENTS } from '../enums';
 import type { GeocoderResult, LatLng } from '../types';
-import type { GMap, PinMap } from './g-map';
+import type { GMap, PinMap, PinMapOptions } from './g-map';
 import { formatPopupContent } from './popup';
 
 const { MAP_READY, MARKER_CLICK, CAMERA_TARGET_CHANGED, CAMERA_MOVE_END } = GOOGLE_MAP_MOBILE_EVENTS;
@@ -15,10 +15,7 @@ export class GgMapMobileService implements GMap {
   private readonly config = inject(Config);
   private readonly zone = inject(NgZone);
 
-  async initMap(
-    element: HTMLElement,
-    { position, zoom, placed }: { position: LatLng; zoom: number; placed: (result: GeocoderResult) => void },
-  ): Promise<PinMap> {
+  async initMap(element: HTMLElement, { position, zoom, moved }: PinMapOptions): Promise<PinMap> {
     const plugin = globalThis.nativeShell?.maps;
     if (!plugin) throw new Error('gg_map_alert_error');
     const map = plugin.getMap(element, {
@@ -31,11 +28,7 @@ export class GgMapMobileService implements GMap {
     marker.on(MARKER_CLICK, () => popup.open(marker));
 
     map.on(CAMERA_TARGET_CHANGED, ({ target }) => marker.setPosition(target));
-    map.on(CAMERA_MOVE_END, ({ target }) => {
-      // A pin in the middle of nowhere leaves the address as it was.
-      const tell = (result: GeocoderResult) => this.zone.run(() => placed(result));
-      this.reverseGeocode({ location: target }).then(tell, () => undefined);
-    });
+    map.on(CAMERA_MOVE_END, ({ target }) => this.zone.run(() => moved(target)));
     return {
       setPopup: address => popup.setContent(formatPopupContent(address).outerHTML),
       moveTo: to => map.moveCamera({ target: to }),

@@ -1,6 +1,6 @@
 import { Injectable, NgZone, inject } from '@angular/core';
 import type { GeocoderResult, LatLng } from '../types';
-import type { GMap, PinMap } from './g-map';
+import type { GMap, PinMap, PinMapOptions } from './g-map';
 import { QvGoogleMaps } from './maps';
 import type { GeocodeQuery, Position, WebPlace } from './maps-script';
 import { formatPopupContent } from './popup';
@@ -11,10 +11,7 @@ export class GoogleMapService implements GMap {
   private readonly maps = inject(QvGoogleMaps);
   private readonly zone = inject(NgZone);
 
-  async initMap(
-    element: HTMLElement,
-    { position, zoom, placed }: { position: LatLng; zoom: number; placed: (result: GeocoderResult) => void },
-  ): Promise<PinMap> {
+  async initMap(element: HTMLElement, { position, zoom, moved, found }: PinMapOptions): Promise<PinMap> {
     const { Map, Marker, InfoWindow, LatLngBounds, places } = await this.maps.load().catch(cause => {
       throw new Error('gg_map_alert_error', { cause });
     });
@@ -23,15 +20,11 @@ export class GoogleMapService implements GMap {
     const popup = new InfoWindow();
     marker.addListener('click', () => popup.open(map, marker));
 
-    const tell = async (at: Position) => {
-      // A pin in the middle of nowhere leaves the address as it was.
-      const result = await this.reverseGeocode({ location: plain(at) }).catch(() => undefined);
-      if (result) this.zone.run(() => placed(result));
-    };
-    marker.addListener('dragend', () => void tell(marker.getPosition()));
+    const tell = (at: Position) => this.zone.run(() => moved(plain(at)));
+    marker.addListener('dragend', () => tell(marker.getPosition()));
     map.addListener('click', ({ latLng }) => {
       marker.setPosition(latLng);
-      void tell(latLng);
+      tell(latLng);
     });
 
     return {
@@ -58,7 +51,7 @@ export class GoogleMapService implements GMap {
             map.setZoom(zoom);
           }
           marker.setPosition(location);
-          this.zone.run(() => placed(toResult(place as WebPlace)));
+          this.zone.run(() => found(toResult(place as WebPlace)));
         });
       },
       close: () => element.replaceChildren(),

@@ -38,17 +38,20 @@ export class PinOnMap implements AfterViewInit, OnDestroy {
   protected mapErrorMessage = '';
   protected searchValue = '';
   private isGone = false;
+  private moves = 0;
 
   async ngAfterViewInit(): Promise<void> {
     try {
       const position = (await this.locations.getStartLocation(this.defaultLocation())) ?? this.fallback();
       if (this.isGone) return;
       if (!position) return this.lost.emit();
-      const placed = (result: GeocoderResult) => this.place(result);
-      // In the open country there is no address until the pin is moved.
-      this.gMap.reverseGeocode({ location: position }).then(placed, () => undefined);
-      const zoom = this.isNative ? 17 : 18;
-      this.pinMap = await this.gMap.initMap(this.map()!.nativeElement, { position, zoom, placed });
+      void this.locate(position);
+      this.pinMap = await this.gMap.initMap(this.map()!.nativeElement, {
+        position,
+        zoom: this.isNative ? 17 : 18,
+        moved: to => void this.locate(to),
+        found: place => this.place(place),
+      });
       if (this.isGone) return this.pinMap.close();
       this.pinMap.searchWith?.(this.search()!.nativeElement);
       this.pinMap.setPopup(this.formattedAddress);
@@ -75,8 +78,17 @@ export class PinOnMap implements AfterViewInit, OnDestroy {
     setTimeout(() => (document.activeElement as HTMLElement | null)?.blur(), 200);
   }
 
+  /** Finds the address under the pin. In the middle of nowhere it stays what it was. */
+  private async locate(location: LatLng): Promise<void> {
+    const move = ++this.moves;
+    const result = await this.gMap.reverseGeocode({ location }).catch(() => undefined);
+    // The pin may stand elsewhere by now.
+    if (result && move === this.moves) this.place(result);
+  }
+
   private place(result: GeocoderResult): void {
     if (this.isGone) return;
+    this.moves++;
     this.formattedAddress = result.formatted_address;
     this.pinMap?.setPopup(this.formattedAddress);
     this.placed.emit(toMapAddress(result));

@@ -1,5 +1,6 @@
 import { getProductUnit } from '../../catalog/sale-unit';
 import { settings } from '../../frame/filters/settings';
+import { roundNumber } from '../../frame/round-number';
 import { convert, getGroup } from '../../frame/units/convert';
 import type { Unit } from '../../frame/units/table';
 import { cleanQuantity, quantityInterval } from '../line';
@@ -16,14 +17,12 @@ export interface Amount {
   unit?: Unit;
 }
 
-const twoDecimals = (value: number) => Math.round(value * 100) / 100;
-
 export function shownAmount(line: SteppedLine): Amount {
   const { product, quantity, isCase, soldBy } = line;
   const own = isCase ? undefined : getProductUnit(product, soldBy);
   if (!own) return { value: Math.trunc(quantity), step: 1 };
   const unit = readable(own, quantity);
-  const shown = (stored: number) => twoDecimals(convert(stored, weightUnit(), { to: unit }).value);
+  const shown = (stored: number) => roundNumber(convert(stored, weightUnit(), { to: unit }).value);
   return { value: shown(quantity), step: shown(quantityInterval(line, soldBy)), unit };
 }
 

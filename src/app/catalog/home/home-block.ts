@@ -13,6 +13,7 @@ import { QvItemsGrid } from '../../frame/widgets/items-grid';
 import { NearScreen } from '../../frame/widgets/near-screen';
 import { ComponentProducts } from '../component-products';
 import { CATEGORIES_TYPES, QV_HOME_PAGE_COMPONENT_TYPES } from '../enums';
+import { setProductIndexPosition } from '../index-position';
 import {
   HomePageComponent,
   HomePageItem,
@@ -148,7 +149,7 @@ export class HomeBlock implements OnInit, DoCheck {
       const { items, total } = await this.getItems(this.items.length);
       const products = items.flatMap(({ product }) => product ?? []);
       this.cart.getProducts(products);
-      products.forEach((product, index) => (product.indexPosition = index + 1));
+      setProductIndexPosition(products);
       void this.user.injectSuggestionsForProducts(products as (Product & { id: number })[]);
       this.products.push(...products);
       this.items.push(...items);

@@ -1,6 +1,7 @@
 import type { CartLine } from '../../cart/types';
 import { isUnitsWeighable } from '../../cart/line';
 import type { Product } from '../../cart/product';
+import { roundNumber } from '../../frame/round-number';
 import type { Special, SpecialPurchase } from '../special';
 
 /** In what a bucket is counted. */
@@ -59,7 +60,7 @@ function fill(bucket: SpecialPurchase, lines: CartLine[], all: Buckets): void {
   const { quantity, total, gifts } = progress(lines, esProducts);
   const held = type === PURCHASE_TYPES.AMOUNT ? total : quantity;
   bucket.quantity = quantity;
-  bucket.remainder = held && held < wanted ? Math.round((wanted - held) * 100) / 100 : undefined;
+  bucket.remainder = held && held < wanted ? roundNumber(wanted - held) : undefined;
   all.quantity += quantity;
   all.total += total - gifts;
   all.isTotalPurchaseEnoughForGift ||=

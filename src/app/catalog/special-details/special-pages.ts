@@ -4,6 +4,7 @@ import { EVENTS } from '../../analytics/enums';
 import { Cart } from '../../cart/cart';
 import type { Product } from '../../cart/product';
 import { Events } from '../../frame/events';
+import { setProductIndexPosition } from '../index-position';
 import { Offers } from '../offers';
 import type { Special } from '../special';
 import { Buckets, fillBuckets } from './buckets';
@@ -61,7 +62,7 @@ export class SpecialPages {
       this.special = special;
       this.total = page.total;
       this.cart.getProducts(page.products);
-      page.products.forEach((product, index) => (product.indexPosition = index + 1));
+      setProductIndexPosition(page.products);
       this.products = [...this.products, ...page.products];
       if (gifts && page !== gifts) this.gifts = this.cart.getProducts(gifts.products);
       const buckets = special.levels?.flatMap(({ purchases = [] }) => purchases) ?? [];

@@ -1,5 +1,6 @@
 import { Injectable, inject } from '@angular/core';
 import { User } from '../../account/user';
+import { setGlobalCouponRedemptions } from '../../loyalty/coupon-redemptions';
 import { Api } from '../api/api';
 import { MDesign } from '../dialogs/m-design';
 import { Events } from '../events';
@@ -55,10 +56,7 @@ export class CouponCount {
     this.navigation.numberOfCoupons = coupons.length;
     this.root.userCouponsById = Object.fromEntries(coupons.map(coupon => [coupon.id, coupon]));
     this.root.couponsWithPoints = coupons.filter(each => each.pointrequirement).map(({ id }) => id);
-    const several = coupons.filter(each => each.special && (each.remainingredemptions ?? 0) > 1);
-    if (coupons.length) {
-      this.root.couponRedemptions = Object.fromEntries(several.map(each => [each.id, each.remainingredemptions!]));
-    }
+    setGlobalCouponRedemptions(this.root, coupons);
     this.events.emit('numberOfCouponsRoot', coupons.length);
     const coupon = coupons.findLast(({ showReminder }) => showReminder);
     if (!coupon) return;

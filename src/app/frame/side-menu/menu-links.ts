@@ -1,6 +1,7 @@
 import type { StateService } from '@uirouter/angular';
 import { WEB_PAGE_LOCATIONS } from '../../catalog/enums';
 import type { RetailerSettings } from '../config/types';
+import { isInternalUrl } from '../routing/links';
 
 /** Where a retailer's link belongs. */
 export const LINK_LOCATIONS = { BOTTOM: 0, TOP: 1 } as const;
@@ -28,7 +29,3 @@ export function menuLinks(retailer: RetailerSettings | undefined, state: StateSe
   const primaryLinks = [...links, ...pages];
   return { primaryLinks, showMoreLinks: primaryLinks.length < toolbar.length + publishedWebPages.length };
 }
-
-/** Whether an address leads into the shop. */
-export const isInternalUrl = (url: string): boolean =>
-  URL.canParse(url, location.href) && new URL(url, location.href).origin === location.origin;

@@ -1,5 +1,6 @@
 import { inject } from '@angular/core';
 import { Events } from '../events';
+import { isIos } from '../shell/is-ios';
 import { NativeShellService } from '../shell/native-shell-service';
 
 declare module '../events' {
@@ -24,7 +25,7 @@ export function followKeyboard(): void {
     document.body.classList.remove('keyboard-shown');
   });
   // The shell tells of its keyboard itself, and an iPhone's moves the page.
-  if (inject(NativeShellService).shell || /iPhone|iPad|iPod/.test(navigator.userAgent)) return;
+  if (inject(NativeShellService).shell || isIos()) return;
 
   let [screenHeight, height] = [screen.height, innerHeight];
   window.addEventListener('resize', () => {

@@ -16,6 +16,7 @@ import { Links } from '../routing/links';
 import { PageMeta } from '../routing/page-meta';
 import { Places } from '../routing/places';
 import { openLinksOutside } from '../shell/links';
+import { isIos } from '../shell/is-ios';
 import { NativeShellService } from '../shell/native-shell-service';
 import { followDeepLinks } from './deep-links';
 import { OpeningChain } from './opening-chain';
@@ -47,7 +48,7 @@ export async function start(): Promise<void> {
   const { shell } = inject(NativeShellService);
   if (shell) openLinksOutside();
   const root = inject(Root);
-  if (shell?.platform === 'ios' || /iPhone|iPad|iPod/.test(navigator.userAgent)) root.bodyClass.osType = 'ios';
+  if (shell?.platform === 'ios' || isIos()) root.bodyClass.osType = 'ios';
   const transitions = inject(TransitionService);
   transitions.onStart({}, () => void (root.promotionTooltip = null));
   transitions.onSuccess({}, uncover, { invokeLimit: 1 });
