@@ -22,7 +22,9 @@ function render({ type, value, backgroundColor, spacing }: WebPageComponent): st
   }
   // In a document of its own nothing loads or runs before the markup has been made safe.
   const element = document.implementation.createHTMLDocument('').createElement(isImage ? 'img' : 'div');
-  const style = `background-color: ${backgroundColor};margin: ${spacing || 0}px;${isImage ? 'max-width: 100%;' : ''}`;
+  const margin = spacing || 0;
+  const width = isImage ? `max-width: calc(100% - ${2 * margin}px);` : '';
+  const style = `background-color: ${backgroundColor};margin: ${margin}px;${width}`;
   element.setAttribute('style', style);
   if (isImage) element.setAttribute('src', value);
   else element.innerHTML = value;

@@ -1,32 +1,12 @@
-import { Component, input } from '@angular/core';
-import { ImagePipe } from '../../filters/image';
+import { Component, OnInit, input } from '@angular/core';
+import { WebPageComponent, generateHtml } from '../../../catalog/html-components-renderer';
 import { TrustHtmlPipe } from '../../filters/trust-html';
 
-interface Block {
-  /** 1 a text, 2 a picture, 3 markup. */
-  type: number;
-  /** Markup, or the picture's address. */
-  value?: string;
-  backgroundColor?: string;
-  /** Pixels around it. */
-  spacing?: number;
-}
-
-/** A page that the retailer has composed of blocks. */
+/** A page that the retailer has composed. */
 @Component({
   selector: 'qv-web-page',
-  imports: [ImagePipe, TrustHtmlPipe],
-  template: `
-    @for (block of webPage().components; track $index) {
-      <div [style.background-color]="block.backgroundColor" [style.margin.px]="block.spacing">
-        @if (block.type === 2) {
-          <img alt="" [src]="block.value | image" />
-        } @else {
-          <div class="markup" dir="auto" [innerHTML]="block.value | trustHtml"></div>
-        }
-      </div>
-    }
-  `,
+  imports: [TrustHtmlPipe],
+  template: '<div class="markup" dir="auto" [innerHTML]="html | trustHtml"></div>',
   styles: `
     :host {
       display: flow-root;
@@ -37,6 +17,11 @@ interface Block {
     }
   `,
 })
-export class WebPageCtrl {
-  readonly webPage = input.required<{ components: Block[] }>();
+export class WebPageCtrl implements OnInit {
+  readonly webPage = input.required<{ components: WebPageComponent[] }>();
+  protected html = '';
+
+  ngOnInit(): void {
+    this.html = generateHtml(this.webPage().components);
+  }
 }
