@@ -1,24 +1,8 @@
-import { Page, Request } from '@playwright/test';
-import { expect, test } from './shop.ts';
+import { Page } from '@playwright/test';
+import { expect, requests, test } from './shop.ts';
 
 const tiles = (page: Page) => page.locator('product-list qv-product-tile');
 const names = (page: Page) => page.locator('product-list .name').allTextContents();
-
-/** The query of every request for a list whose path ends so, from now on. */
-function requests(page: Page, path: RegExp): Record<string, unknown>[] {
-  const asked: Record<string, unknown>[] = [];
-  page.on('request', (request: Request) => {
-    const url = new URL(request.url());
-    if (!path.test(url.pathname)) return;
-    const all: Record<string, unknown> = {};
-    for (const name of new Set(url.searchParams.keys())) {
-      const values = url.searchParams.getAll(name).map(value => (/^[[{]/.test(value) ? JSON.parse(value) : value));
-      all[name] = values.length > 1 || name === 'sort' || name === 'categorySort' ? values : values[0];
-    }
-    asked.push(all);
-  });
-  return asked;
-}
 
 const categoryList = /branches.*categories.\d+.products$/;
 

@@ -1,4 +1,4 @@
-import { Page, test as base, expect } from '@playwright/test';
+import { Page, Request, test as base, expect } from '@playwright/test';
 import { Demo, DemoOptions, startDemo } from '../demo/server.ts';
 
 /**
@@ -35,6 +35,22 @@ function watch(page: Page): string[] {
   const errors: string[] = [];
   page.on('pageerror', error => errors.push(String(error)));
   return errors;
+}
+
+/** The query of every request for a list whose path ends so, from now on. */
+export function requests(page: Page, path: RegExp): Record<string, unknown>[] {
+  const asked: Record<string, unknown>[] = [];
+  page.on('request', (request: Request) => {
+    const url = new URL(request.url());
+    if (!path.test(url.pathname)) return;
+    const all: Record<string, unknown> = {};
+    for (const name of new Set(url.searchParams.keys())) {
+      const values = url.searchParams.getAll(name).map(value => (/^[[{]/.test(value) ? JSON.parse(value) : value));
+      all[name] = values.length > 1 || name === 'sort' || name === 'categorySort' ? values : values[0];
+    }
+    asked.push(all);
+  });
+  return asked;
 }
 
 /** Follows a link to an address of the shop, as one in a text or a banner. */

@@ -134,7 +134,8 @@ export class FiltersManager {
   async setFiltersFromUrl(filters: readonly SideFilter[], url: UrlFilters): Promise<void> {
     await this.config.waitForInit();
     for (const filter of filters) {
-      const values = [url?.[filter.name] ?? []].flat().map(Number).filter(Number.isInteger);
+      const valueOf = (text: unknown) => filter.items.find(({ word }) => word && word === text)?.value ?? Number(text);
+      const values = [url?.[filter.name] ?? []].flat().map(valueOf).filter(Number.isInteger);
       const stored = filter.isPermanent ? this.permanent.productTags : [];
       filter.selected = [...new Set([...values, ...stored])];
     }
@@ -147,7 +148,10 @@ export class FiltersManager {
     others: Record<string, unknown> = {},
   ): Promise<void> {
     const selection = Object.fromEntries(
-      filters.map(({ name, selected }) => [name, selected.length ? selected : null]),
+      filters.map(({ name, selected, items }) => {
+        const values = selected.map(id => items.find(({ value }) => value === id)?.word ?? id);
+        return [name, values.length ? values : null];
+      }),
     );
     const all = Object.entries({ ...this.state.params['filters'], ...others, ...selection }).filter(
       ([, value]) => value,

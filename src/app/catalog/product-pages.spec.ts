@@ -21,7 +21,11 @@ const page = (ids: number[], total = 50): ProductPage => ({ total, products: ids
 function setUp(kept?: unknown) {
   localStorage.clear();
   const asked: Asked[] = [];
-  const places = { kept, keep: (get: () => unknown) => (places.get = get), get: (): unknown => undefined };
+  const places = {
+    kept: () => kept,
+    keep: (_key: unknown, get: () => unknown) => (places.get = get),
+    get: (): unknown => undefined,
+  };
   TestBed.configureTestingModule({
     providers: [
       { provide: Bumpers, useValue: { handleProductsBumpers: () => undefined } },
@@ -37,7 +41,7 @@ function setUp(kept?: unknown) {
     asked[at].answer(page(ids, total));
     await settled();
   };
-  return { pages, asked, answer, places, ids: () => pages.products.map(({ id }) => id) };
+  return { pages, asked, answer, places, ids: () => pages.items.map(({ id }) => id) };
 }
 
 it('grows page by page until an answer is empty', async () => {
@@ -54,7 +58,7 @@ it('grows page by page until an answer is empty', async () => {
   void pages.more();
   expect(asked.map(({ from }) => from)).toEqual([0, 2, 3]);
   expect(ids()).toEqual([1, 2, 3]);
-  expect(pages.noProducts).toBe(false);
+  expect(pages.isEmpty).toBe(false);
 });
 
 it('lets no answer from before a change into the new list', async () => {

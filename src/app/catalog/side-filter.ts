@@ -4,6 +4,8 @@ import type { SearchParams } from './search-params';
 /** One value by which a list can be narrowed. */
 export interface FilterItem {
   value: number;
+  /** Stands for the value in the address. */
+  word?: string;
   names: Names;
   /** Where each language has a record, the field that holds the text. */
   field?: string;

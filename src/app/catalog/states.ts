@@ -74,15 +74,21 @@ export const states: Ng2StateDeclaration[] = [
   screen({
     name: 'app.specials',
     url: '/specials?{filters:json}',
+    // The screen itself follows a change of its filters.
+    params: { filters: { dynamic: true } },
     data: { stateAccess: ALLOW, bodyClass: 'sales', metaTags: { title: 'Specials' } },
-    load: unbuilt,
+    load: () => import('./specials/specials').then(m => m.SpecialsCtrl),
   }),
-  screen({ name: 'app.specials.categories', url: '/categories/:categoryId', load: unbuilt }),
+  screen({
+    name: 'app.specials.categories',
+    url: '/categories/:categoryId',
+    load: () => import('./specials/specials').then(m => m.SpecialsCtrl),
+  }),
   screen({
     name: 'app.specials.special',
     url: '/:ssid',
     data: { stateAccess: ALLOW, bodyClass: 'single-sale', metaTags: { title: 'Special products' } },
-    load: unbuilt,
+    load: () => import('./special-products').then(m => m.SpecialProductsCtrl),
   }),
   screen({
     name: 'app.specialCategories',

@@ -1,5 +1,5 @@
 import { Component, inject } from '@angular/core';
-import { PagedProducts } from '../../catalog/paged-products/paged-products';
+import { PagedProducts } from '../../catalog/paged-products';
 import { ProductPages } from '../../catalog/product-pages';
 import { Products } from '../../catalog/products';
 import { ProductPage, searchFilters } from '../../catalog/search-params';
@@ -14,7 +14,7 @@ const PAGE_SIZE = 10;
   selector: 'qv-cart-suggestions',
   imports: [PagedProducts, TranslatePipe],
   template: `
-    @if (pages.products.length) {
+    @if (pages.items.length) {
       <h2>{{ 'suggestions_dialog_header_4' | translate }}</h2>
       <paged-products [pages]="pages" source="Cart" />
     }

@@ -11,9 +11,10 @@ import { Root } from '../../frame/root';
 import { countAdConversions } from '../ad-conversions';
 import type { Category } from '../category';
 import { CATEGORIES_TYPES } from '../enums';
-import { FilteredProducts } from '../filtered-products';
-import { PagedProducts } from '../paged-products/paged-products';
-import { PAGE_SIZE } from '../product-pages';
+import { FilteredList } from '../filtered-list';
+import { PagedProducts } from '../paged-products';
+import { PAGE_SIZE } from '../list-pages';
+import { ProductPages } from '../product-pages';
 import { FilterOptions, ProductPage, SearchParams, SortBoost, stockFilters } from '../search-params';
 import { ToolBar } from '../tool-bar/tool-bar';
 import { actualType } from '../tree';
@@ -25,7 +26,7 @@ import { actualType } from '../tree';
   templateUrl: './category-products.html',
   styleUrl: './category-products.scss',
 })
-export class ProductsCtrl extends FilteredProducts implements OnInit {
+export class ProductsCtrl extends FilteredList implements OnInit {
   private readonly api = inject(Api);
   private readonly config = inject(Config);
   private readonly dataLayer = inject(DataLayer);
@@ -34,6 +35,7 @@ export class ProductsCtrl extends FilteredProducts implements OnInit {
 
   /** The category, its parent and its grandparent, as far as there are any. */
   readonly categoryPath = input.required<Category[]>();
+  protected readonly pages = new ProductPages(from => this.getPage(from));
   protected readonly missing = IMAGES_PATHS.MISSING_ICON;
   protected readonly sorterItems = [{ name: 'branch.regularPrice', title: 'Price' }];
   protected isCutDescription = true;
@@ -81,7 +83,7 @@ export class ProductsCtrl extends FilteredProducts implements OnInit {
     return `/v2/retailers/:rid/branches/:bid/categories/${this.categoryPath()[0].id}/products`;
   }
 
-  protected async getPage(from: number): Promise<ProductPage> {
+  private async getPage(from: number): Promise<ProductPage> {
     const names = this.categoryPath().flatMap(category => Object.values(category.names));
     const params: SearchParams & Record<string, unknown> = {
       from,
@@ -93,7 +95,7 @@ export class ProductsCtrl extends FilteredProducts implements OnInit {
     };
     for (const filter of this.filters) filter.parse(params);
     Object.assign(params, this.order(await this.boosts()));
-    const before = this.pages.products.length;
+    const before = this.pages.items.length;
     const page = await this.api.request<ProductPage>({ url: this.url, params }, { ownLoading: true });
     this.dataLayer.push(EVENTS.VIEW_ITEM_LIST, {
       products: page.products,

@@ -12,9 +12,10 @@ import { name } from '../../frame/filters/name';
 import { translate } from '../../frame/filters/translate';
 import { IMAGES_PATHS } from '../../frame/images';
 import { openUnbuilt } from '../../frame/unbuilt/unbuilt';
-import { FilteredProducts } from '../filtered-products';
-import { PagedProducts } from '../paged-products/paged-products';
-import { PAGE_SIZE } from '../product-pages';
+import { FilteredList } from '../filtered-list';
+import { PagedProducts } from '../paged-products';
+import { PAGE_SIZE } from '../list-pages';
+import { ProductPages } from '../product-pages';
 import { FilterOptions, ProductPage, SearchParams, SortBoost, searchFilters } from '../search-params';
 import type { SideFilter } from '../side-filter';
 import { ToolBar } from '../tool-bar/tool-bar';
@@ -40,7 +41,7 @@ const SHORTEST = 3;
   styleUrl: '../category-products/category-products.scss',
   host: { '(click)': 'removeKeyboardFocus()' },
 })
-export class SearchCtrl extends FilteredProducts implements OnInit {
+export class SearchCtrl extends FilteredList implements OnInit {
   private readonly api = inject(Api);
   private readonly config = inject(Config);
   private readonly dataLayer = inject(DataLayer);
@@ -48,6 +49,7 @@ export class SearchCtrl extends FilteredProducts implements OnInit {
   private readonly mDesign = inject(MDesign);
   private readonly user = inject(User);
 
+  protected readonly pages = new ProductPages(from => this.getPage(from));
   protected readonly poster = IMAGES_PATHS.SEARCH_POSTER;
   /** Of the address. A list that wasn't searched for can be searched within. */
   protected readonly givenQuery: string = this.state.params['query'] ?? '';
@@ -88,7 +90,7 @@ export class SearchCtrl extends FilteredProducts implements OnInit {
     if (activeElement?.matches('#search input')) (activeElement as HTMLElement).blur();
   }
 
-  protected async getPage(from: number): Promise<ProductPage> {
+  private async getPage(from: number): Promise<ProductPage> {
     const params = { ...this.params(), from, size: PAGE_SIZE };
     for (const filter of this.filters) filter.parse(params);
     const boosts = [await this.user.getPurchasesSortBoost(), this.tagBoost].filter(boost => !!boost);

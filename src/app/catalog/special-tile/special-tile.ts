@@ -1,7 +1,7 @@
 import { Component, inject, input } from '@angular/core';
+import { StateService } from '@uirouter/angular';
 import { Config } from '../../frame/config/config';
-import { ImagePipe } from '../../frame/filters/image';
-import { TranslatePipe } from '../../frame/filters/translate';
+import { FILTERS } from '../../frame/filters/filters';
 import { QvIcon } from '../../frame/icons/icon';
 import { QvPromotion } from '../promotion/promotion';
 import { QvSaleIcon } from '../sale-icon/sale-icon';
@@ -10,21 +10,37 @@ import { SpecialDetailsDialog } from '../special-details-dialog';
 import { SpecialTerms } from '../special-terms';
 import { specialName } from '../special-texts';
 
+const SCREEN = 'app.specials.special';
+
 /** A special of several products in a list, as high as a product's tile. */
 @Component({
   selector: 'qv-special-tile',
-  imports: [ImagePipe, QvIcon, QvPromotion, QvSaleIcon, SpecialTerms, TranslatePipe],
+  imports: [FILTERS, QvIcon, QvPromotion, QvSaleIcon, SpecialTerms],
   templateUrl: './special-tile.html',
   styleUrl: '../product-tile/product-tile.scss',
 })
 export class QvSpecialTile {
   private readonly details = inject(SpecialDetailsDialog);
   protected readonly config = inject(Config);
+  private readonly state = inject(StateService);
   readonly special = input.required<Special>();
+  /** A tap leads to a screen of its products instead of a dialog. */
+  readonly opensScreen = input(false);
   protected readonly name = specialName;
 
   protected open(event: Event): void {
     event.preventDefault();
-    this.details.show(this.special().id).catch(() => undefined);
+    const { id } = this.special();
+    if (this.opensScreen()) this.state.go(SCREEN, { ssid: id });
+    else this.details.show(id).catch(() => undefined);
+  }
+
+  protected get href(): string {
+    const { id } = this.special();
+    return this.opensScreen() ? this.state.href(SCREEN, { ssid: id })! : `?special=${id}`;
+  }
+
+  protected get isNewDesign(): boolean {
+    return this.config.retailer?.settings.isNewPromotionDesignEnabled === 'true';
   }
 }

@@ -4,7 +4,7 @@ import { Address } from './address';
 
 interface Place {
   top: number;
-  kept?: unknown;
+  kept?: Map<unknown, unknown>;
 }
 
 /** A screen may still be filling up when the shopper comes back to it. */
@@ -18,7 +18,7 @@ export class Places {
   /** By position in the history. */
   private readonly places = new Map<number, Place>();
   private current?: Place;
-  private keeper?: () => unknown;
+  private readonly keepers = new Map<unknown, () => unknown>();
 
   constructor() {
     const transitions = inject(TransitionService);
@@ -28,21 +28,22 @@ export class Places {
     });
   }
 
-  /** What the screen kept when the shopper left it, for one to which they came back. */
-  get kept(): unknown {
-    return this.current?.kept;
+  /** What the screen kept under this key when the shopper left it, for one to which they came back. */
+  kept(key: unknown): unknown {
+    return this.current?.kept?.get(key);
   }
 
   /** Keeps what `get` answers when the shopper leaves the screen. */
-  keep(get: () => unknown, until: DestroyRef): void {
-    this.keeper = get;
-    until.onDestroy(() => this.keeper === get && (this.keeper = undefined));
+  keep(key: unknown, get: () => unknown, until: DestroyRef): void {
+    this.keepers.set(key, get);
+    until.onDestroy(() => this.keepers.get(key) === get && this.keepers.delete(key));
   }
 
   private leave(transition: Transition): void {
     if (transition.dynamic()) return;
     const { settledPosition, entry } = this.address;
-    this.places.set(settledPosition, { top: main()?.scrollTop ?? 0, kept: this.keeper?.() });
+    const kept = new Map([...this.keepers].map(([key, get]) => [key, get()]));
+    this.places.set(settledPosition, { top: main()?.scrollTop ?? 0, kept });
     const isByHistory = transition.originalTransition().options().source === 'url';
     this.current = isByHistory && entry.position !== settledPosition ? this.places.get(entry.position) : undefined;
   }

@@ -1,37 +1,33 @@
 import {
   Component,
+  DestroyRef,
   DoCheck,
   ElementRef,
   NgZone,
   afterNextRender,
-  DestroyRef,
   inject,
   input,
   viewChild,
 } from '@angular/core';
 import { FILTERS } from '../../frame/filters/filters';
 import { LoadFailed } from '../../frame/widgets/load-failed';
-import type { CategoriesType } from '../enums';
+import type { ListPages } from '../list-pages';
 import { NoResultsMessage } from '../no-results-message';
-import { ProductList } from '../product-list/product-list';
-import type { ProductPages } from '../product-pages';
 import type { ToolBar } from '../tool-bar/tool-bar';
 
-/** The products of a screen as they come: placeholders at first, then tiles, and why there are none. */
+/** What follows a list that comes page by page: it fetches the next page in time, or says why there is none. */
 @Component({
-  selector: 'paged-products',
-  imports: [FILTERS, LoadFailed, NoResultsMessage, ProductList],
-  templateUrl: './paged-products.html',
-  styleUrl: './paged-products.scss',
+  selector: 'pages-end',
+  imports: [FILTERS, LoadFailed, NoResultsMessage],
+  templateUrl: './pages-end.html',
+  styleUrl: './pages-end.scss',
 })
-export class PagedProducts implements DoCheck {
-  readonly pages = input.required<ProductPages>();
+export class PagesEnd implements DoCheck {
+  readonly pages = input.required<ListPages>();
+  /** Says that the list is empty. */
+  readonly nothing = input.required<string>();
   /** Offers to clear the filters when they leave nothing. */
   readonly toolBar = input<ToolBar>();
-  readonly byFamily = input(false);
-  readonly categoryType = input<CategoriesType>();
-  readonly boostProductTags = input<readonly number[]>();
-  readonly source = input.required<string>();
 
   private readonly end = viewChild.required<ElementRef<Element>>('end');
   private observer?: IntersectionObserver;
@@ -55,7 +51,7 @@ export class PagedProducts implements DoCheck {
 
   /** A short page may leave the end in sight, of which the observer tells again only when it is asked anew. */
   ngDoCheck(): void {
-    const { length } = this.pages().products;
+    const { length } = this.pages().items;
     if (length === this.seen) return;
     this.seen = length;
     const end = this.observer && this.end().nativeElement;

@@ -1,26 +1,23 @@
 import { DestroyRef, Directive, inject } from '@angular/core';
 import { RawParams, StateService, Transition } from '@uirouter/angular';
 import { FiltersManager, Sorter } from './filters-manager';
-import { ProductPages } from './product-pages';
-import type { ProductPage, SortBoost } from './search-params';
+import type { ListPages } from './list-pages';
+import type { SortBoost } from './search-params';
 import type { SideFilter } from './side-filter';
 
-/** What the screens share that show products under a tool bar: the list, the filters and the address in step. */
+/** What the screens share that show a list under a tool bar: the list, the filters and the address in step. */
 @Directive()
-export abstract class FilteredProducts {
+export abstract class FilteredList {
   protected readonly destroyed = inject(DestroyRef);
   protected readonly manager = inject(FiltersManager);
   protected readonly state = inject(StateService);
 
-  protected readonly pages = new ProductPages(from => this.getPage(from));
-  /** The first one holds the product tags. */
+  protected abstract readonly pages: ListPages;
   protected filters: SideFilter[] = [];
   protected orderProductsBy: Sorter = this.state.params['sort'] ?? {};
 
   /** What else the address keeps among the filters. */
   protected readonly otherFilters: Record<string, unknown> = {};
-
-  protected abstract getPage(from: number): Promise<ProductPage>;
 
   /** Loads the list as the address wants it. */
   protected async show(filters: SideFilter[]): Promise<void> {
@@ -47,10 +44,14 @@ export abstract class FilteredProducts {
 
   /** The tags whose products come first, and whose icons the tiles show. */
   protected get boostProductTags(): readonly number[] | undefined {
-    return this.filters[0]?.selected;
+    return this.tags?.selected;
   }
 
   protected get tagBoost(): SortBoost | undefined {
-    return this.manager.getProductTagsSortBoost(this.filters[0]);
+    return this.tags && this.manager.getProductTagsSortBoost(this.tags);
+  }
+
+  private get tags(): SideFilter | undefined {
+    return this.filters.find(({ name }) => name === 'productTag');
   }
 }

@@ -1,0 +1,74 @@
+import { Page } from '@playwright/test';
+import { expect, requests, test } from './shop.ts';
+
+const list = /branches\/\d+\/specials$/;
+const tiles = (page: Page) => page.locator('special-list :is(qv-special-tile, qv-product-tile)');
+
+test('a filter chosen while a page is on its way begins a new list', async ({ page, demo }) => {
+  await page.goto('/specials');
+  await expect(tiles(page).first()).toBeVisible();
+  const asked = requests(page, list);
+  demo.delay('/specials', 800);
+  await page.locator('#main').evaluate(element => element.scrollTo(0, 3000));
+  await page.getByRole('button', { name: 'Filters' }).click();
+  const panel = page.getByRole('dialog');
+  await panel.getByRole('button', { name: 'Green Basket Club Specials' }).click();
+  await expect
+    .poll(() => asked.at(-1))
+    .toMatchObject({
+      from: '0',
+      filters: { must: { exists: ['loyaltyClubsIds'], term: { loyaltyClubsIds: [1] } } },
+    });
+  await panel.getByRole('button', { name: 'Done' }).click();
+  await expect(tiles(page)).toHaveCount(2);
+  demo.delay('/specials', 0);
+
+  // The address says it in a word.
+  await page.goto(`/specials?filters=${encodeURIComponent('{"type":["regular"]}')}`);
+  await expect(page.locator('.tools')).toContainText('General Specials');
+  expect(asked.at(-1)).toMatchObject({ filters: { must: { missing: ['loyaltyClubsIds'] } } });
+  await expect(page.getByRole('link', { name: 'Citrus week' })).toBeVisible();
+});
+
+test('one product goes into the cart from its tile; several open in a dialog', async ({ page }) => {
+  await page.goto('/specials/categories/2');
+  await expect(page.getByRole('heading', { name: 'Price cuts' })).toBeVisible();
+  const apples = tiles(page).filter({ hasText: 'Granny Smith apples' });
+  await apples.getByRole('button', { name: 'Add' }).click();
+  await expect(apples.getByRole('button', { name: 'Increase the amount' })).toBeVisible();
+  await page.getByRole('link', { name: 'Specials' }).click();
+  await expect(page.getByRole('heading', { name: 'Specials', exact: true })).toBeVisible();
+  await page.getByRole('link', { name: 'Citrus week' }).click();
+  await expect(page.getByRole('dialog')).toContainText('Citrus week');
+  await expect(page).toHaveURL(/\/specials\?.*special=\d+/);
+});
+
+test.describe('in the older design', () => {
+  test.use({ settings: { isNewPromotionDesignEnabled: 'false' } });
+
+  test('specials come page by page and are there again after a look at one', async ({ page }) => {
+    await page.goto('/specials');
+    const asked = requests(page, list);
+    const main = page.locator('#main');
+    await expect(tiles(page).first()).toBeVisible();
+    await expect(async () => {
+      await main.evaluate(element => element.scrollBy(0, 900));
+      expect(asked.at(-1)?.['from']).toBe('40');
+    }).toPass({ intervals: [100] });
+    await page.waitForTimeout(500);
+    await main.evaluate(element => element.scrollTo(0, 900));
+    const beers = page.getByRole('link', { name: 'Galilee beers' });
+    await beers.click();
+    await expect(page).toHaveURL(/\/specials\/\d+/);
+    await expect(page.getByRole('heading', { name: 'Galilee beers' })).toBeVisible();
+    await expect(page.locator('product-list qv-product-tile').first()).toBeVisible();
+
+    const count = asked.length;
+    await page.goBack();
+    await expect(beers).toBeInViewport();
+    // All were listed before: the end of the list asks for nothing more.
+    await main.evaluate(element => element.scrollTo(0, element.scrollHeight));
+    await page.waitForTimeout(500);
+    expect(asked).toHaveLength(count);
+  });
+});

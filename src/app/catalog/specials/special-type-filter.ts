@@ -1,0 +1,38 @@
+import { translate } from '../../frame/filters/translate';
+import type { LoyaltyDriver } from '../../loyalty/types';
+import type { SideFilter } from '../side-filter';
+
+const FOR_ALL = 0;
+const CLUBS = 'loyaltyClubsIds';
+
+/** Specials for everyone, or for the members of a club. There is no such filter without clubs. */
+export function specialTypeFilter(drivers: readonly LoyaltyDriver[] = []): SideFilter | undefined {
+  const withClubs = drivers.filter(({ loyaltyClubIds }) => loyaltyClubIds?.length);
+  if (!withClubs.length) return undefined;
+  const item = (value: number, title: string, word?: string) => ({
+    value,
+    word,
+    get names() {
+      return translate(title);
+    },
+  });
+  const filter: SideFilter = {
+    name: 'type',
+    title: () => translate('Special type'),
+    items: [
+      item(FOR_ALL, 'General Specials', 'regular'),
+      ...withClubs.map(({ id, name = '' }) => item(id, `${name} Specials`)),
+    ],
+    selected: [],
+    parse: params => {
+      // Several kinds together are all specials.
+      if (filter.selected.length !== 1) return;
+      const must = ((params.filters ??= {}).must ??= {});
+      const [selected] = filter.selected;
+      const clubs = withClubs.find(({ id }) => id === selected)?.loyaltyClubIds;
+      if (selected === FOR_ALL) must.missing = [CLUBS];
+      else if (clubs) Object.assign(must, { exists: [CLUBS], term: { ...must.term, [CLUBS]: clubs } });
+    },
+  };
+  return filter;
+}

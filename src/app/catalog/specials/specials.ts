@@ -1,0 +1,68 @@
+import { Component, OnInit, inject } from '@angular/core';
+import { DataLayer } from '../../analytics/data-layer';
+import { EVENTS } from '../../analytics/enums';
+import { Config } from '../../frame/config/config';
+import { FILTERS } from '../../frame/filters/filters';
+import { IMAGES_PATHS } from '../../frame/images';
+import { FilteredList } from '../filtered-list';
+import { PAGE_SIZE } from '../list-pages';
+import { OfferPages } from '../offer-pages';
+import { Offers } from '../offers';
+import { PagesEnd } from '../pages-end/pages-end';
+import type { SearchParams, SpecialPage } from '../search-params';
+import { SpecialList } from '../special-list/special-list';
+import { ToolBar } from '../tool-bar/tool-bar';
+import { specialTypeFilter } from './special-type-filter';
+
+/** The specials that run now: all of them, or those of one kind. */
+@Component({
+  selector: 'qv-specials',
+  imports: [FILTERS, PagesEnd, SpecialList, ToolBar],
+  templateUrl: './specials.html',
+  styleUrl: '../category-products/category-products.scss',
+})
+export class SpecialsCtrl extends FilteredList implements OnInit {
+  private readonly config = inject(Config);
+  private readonly dataLayer = inject(DataLayer);
+  private readonly offers = inject(Offers);
+
+  protected readonly pages = new OfferPages(from => this.getPage(from));
+  protected readonly poster = IMAGES_PATHS.SALES_POSTER;
+  protected specialCategoryName?: string;
+  private readonly categoryId: string | undefined = this.state.params['categoryId'];
+
+  async ngOnInit(): Promise<void> {
+    void this.nameCategory();
+    await this.config.waitForInit();
+    const options = this.offers.getFilters();
+    const type = specialTypeFilter(this.config.retailer?.loyaltyClubDrivers);
+    await this.show([
+      ...(type ? [type] : []),
+      this.manager.getProductTagsFilter(options, this.destroyed, { isSpecials: true }),
+      this.manager.getCategoriesFilter(options, 'branch.productsData.categories.id'),
+      this.manager.getBrandsFilter(options, 'branch.productsData.brands.id'),
+    ]);
+  }
+
+  protected get isNewDesign(): boolean {
+    return this.config.retailer?.settings.isNewPromotionDesignEnabled === 'true';
+  }
+
+  private async nameCategory(): Promise<void> {
+    if (!this.categoryId) return;
+    const categories = await this.offers.getSpecialCategories(true).catch(() => []);
+    this.specialCategoryName = categories.find(({ id }) => id === Number(this.categoryId))?.name;
+  }
+
+  private async getPage(from: number): Promise<SpecialPage> {
+    const params: SearchParams = { from, size: PAGE_SIZE };
+    if (this.categoryId) params.filters = { must: { term: { specialCategories: Number(this.categoryId) } } };
+    for (const filter of this.filters) filter.parse(params);
+    const page = await this.offers.getOffers(params, { ownLoading: true });
+    this.dataLayer.push(EVENTS.VIEW_ITEM_LIST, {
+      products: page.specials,
+      data: { productsStartingPosition: from },
+    });
+    return page;
+  }
+}
