@@ -107,8 +107,8 @@ export class ProductPage implements OnInit {
   protected selectedPropertyValueId?: number;
   protected showProductPropertyError = false;
   protected similar?: SimilarProducts;
-  /** On a phone a third is too narrow for a stepper. */
-  protected readonly similarWidth = innerWidth < 600 ? 44 : undefined;
+  /** On a phone a third is too narrow for a stepper, and part of the next one shows that there are more. */
+  protected readonly isNarrow = innerWidth < 600;
   protected similarContext!: ProductsEditContext;
 
   constructor() {
