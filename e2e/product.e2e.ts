@@ -4,7 +4,7 @@ import { cart, expect, test } from './shop.ts';
 
 const address = ({ state }: Demo, name: string) =>
   `/?catalogProduct=${state.products.find(({ names }) => names[2].short === name)!.productId}`;
-const bar = (page: Page) => page.locator('product-page .actions');
+const bar = (page: Page) => page.locator('product-page > .actions');
 
 test('a product, another one like it, and back to the list', async ({ page, demo }) => {
   await page.goto('/search/milk');
@@ -14,11 +14,11 @@ test('a product, another one like it, and back to the list', async ({ page, demo
   const dialog = page.getByRole('dialog', { name: 'Fresh milk 3%' });
   await expect(page).toHaveTitle(/^Fresh milk 3%/);
 
-  await dialog.getByRole('button', { name: 'Case' }).click();
+  await dialog.locator('.methods').getByRole('button', { name: 'Case' }).click();
   await expect(bar(page)).toContainText('79.00');
   await bar(page).getByRole('button', { name: 'Add to cart' }).click();
   await expect(bar(page).getByRole('button', { name: 'Increase the amount' })).toBeFocused();
-  await dialog.getByRole('button', { name: 'Single' }).click();
+  await dialog.locator('.methods').getByRole('button', { name: 'Single' }).click();
   await expect(bar(page)).toContainText('6.90');
   await expect(bar(page).getByRole('button', { name: 'Add to cart' })).toBeVisible();
   await expect.poll(() => cart(demo)).toEqual(['Fresh milk 3% 1 cases']);

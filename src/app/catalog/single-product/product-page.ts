@@ -265,7 +265,7 @@ export class ProductPage implements OnInit {
     const isFeeInCart = this.config.retailer?.settings.includeDeliveryFeeInCart === 'true';
     if (isFeeInCart && !Object.keys(this.cart.lines).length) this.cart.addDeliveryFeeLineIfNeeded();
     await this.cart.addLine(line, product.soldBy, { source: 'ProductPage' });
-    setTimeout(() => this.element.querySelector<HTMLElement>('.actions .action-increase')?.focus());
+    setTimeout(() => this.element.querySelector<HTMLElement>(':scope > .actions .action-increase')?.focus());
   }
 
   protected comment(event: Event): void {
