@@ -5,7 +5,7 @@ const dialog = (page: Page) => page.getByRole('dialog');
 const query = (page: Page) => new URL(page.url()).search;
 
 test('a dialog named by the first address closes into the shop, not out of it', async ({ page }) => {
-  await page.goto('/?product=12');
+  await page.goto('/?externalCart=12');
   await expect(dialog(page)).toContainText('12');
   await page.getByLabel('Close').click();
   await expect(dialog(page)).toHaveCount(0);
@@ -16,27 +16,27 @@ test('a dialog named by the first address closes into the shop, not out of it', 
 
 test('a dialog follows the history, and its close button leads to before it opened', async ({ page }) => {
   await page.goto('/specials');
-  await follow(page, '/specials?product=12');
+  await follow(page, '/specials?externalCart=12');
   await expect(dialog(page)).toContainText('12');
   await page.goBack();
   await expect(dialog(page)).toHaveCount(0);
   await page.goForward();
   await expect(dialog(page)).toContainText('12');
-  await follow(page, '/specials?product=13');
-  expect(query(page)).toBe('?product=13');
+  await follow(page, '/specials?externalCart=13');
+  expect(query(page)).toBe('?externalCart=13');
   await page.reload();
   await expect(dialog(page)).toContainText('13');
   await page.getByLabel('Close').click();
   await expect(dialog(page)).toHaveCount(0);
   expect(query(page)).toBe('');
   await page.goForward();
-  expect(query(page)).toBe('?product=12');
+  expect(query(page)).toBe('?externalCart=12');
 });
 
 test('a dialog closed by a tap outside leaves the address, and the same link opens it again', async ({ page }) => {
   await page.goto('/specials');
   for (let time = 0; time < 2; time++) {
-    await follow(page, '/specials?product=12');
+    await follow(page, '/specials?externalCart=12');
     await expect(dialog(page)).toBeVisible();
     await page.mouse.click(200, 100);
     await expect(dialog(page)).toHaveCount(0);
@@ -55,7 +55,7 @@ test('an address that names a dialog wrongly loses it, and doesn’t catch the s
 
 test('moving on to another screen closes the dialog', async ({ page }) => {
   await page.goto('/specials');
-  await follow(page, '/specials?product=12');
+  await follow(page, '/specials?externalCart=12');
   await expect(dialog(page)).toBeVisible();
   await follow(page, '/cart');
   await expect(dialog(page)).toHaveCount(0);
@@ -66,12 +66,12 @@ test('"back" closes what lies above a dialog first', async ({ page, demo }) => {
   demo.fail('/limitations', 500);
   demo.delay('/limitations', 6000);
   await page.goto('/specials');
-  await follow(page, '/specials?product=12');
+  await follow(page, '/specials?externalCart=12');
   await expect(page.getByRole('alertdialog')).toBeVisible();
   await page.goBack();
   await expect(page.getByRole('alertdialog')).toHaveCount(0);
   await expect(dialog(page)).toContainText('12');
-  expect(query(page)).toBe('?product=12');
+  expect(query(page)).toBe('?externalCart=12');
   await page.goBack();
   await expect(dialog(page)).toHaveCount(0);
 });
@@ -93,9 +93,9 @@ test('"back" under an alert closes the alert and keeps the screen', async ({ pag
 
 test('the keyboard stays inside a dialog and comes back to where it was', async ({ page }) => {
   await page.goto('/specials');
-  await follow(page, '/specials?product=12');
+  await follow(page, '/specials?externalCart=12');
   await expect(page.getByLabel('Close')).toBeFocused();
-  await expect(dialog(page)).toHaveAccessibleName('product');
+  await expect(dialog(page)).toHaveAccessibleName('externalCart');
   await page.keyboard.press('Tab');
   await expect(page.getByLabel('Close')).toBeFocused();
   await page.keyboard.press('Escape');

@@ -76,13 +76,13 @@ test('in the phone app, screens and dialogs lie behind a "#" and follow its back
   await page.addInitScript(() =>
     Object.assign(window, { qv: { shellHost: '127.0.0.1' }, nativeShell: { platform: 'android', osVersion: '14' } }),
   );
-  await page.goto('/#/specials?product=12');
+  await page.goto('/#/specials?externalCart=12');
   await expect(page.getByRole('dialog')).toContainText('12');
   await page.getByLabel('Close').click();
   await expect.poll(() => address(page.url())).toBe('/#/specials');
-  await follow(page, '/cart?product=13');
+  await follow(page, '/cart?externalCart=13');
   await expect(page.getByRole('dialog')).toContainText('13');
-  expect(address(page.url())).toBe('/#/cart?product=13');
+  expect(address(page.url())).toBe('/#/cart?externalCart=13');
   await page.goBack();
   await expect(page.getByRole('dialog')).toHaveCount(0);
   await expect(page).toHaveTitle(/^Specials/);

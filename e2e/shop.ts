@@ -53,6 +53,16 @@ export function requests(page: Page, path: RegExp): Record<string, unknown>[] {
   return asked;
 }
 
+/** What the back end holds: product, quantity, and how it is counted. */
+export const cart = ({ state }: Demo) =>
+  [...state.carts.values()]
+    .flatMap(({ lines }) => [...lines.values()])
+    .filter(({ type }) => type !== 2)
+    .map(({ retailerProductId, quantity, isCase, soldBy }) => {
+      const name = state.products.find(({ id }) => id === retailerProductId)!.names[2].short;
+      return [name, quantity, isCase ? 'cases' : (soldBy ?? 'units')].join(' ');
+    });
+
 /** Follows a link to an address of the shop, as one in a text or a banner. */
 export async function follow(page: Page, address: string): Promise<void> {
   await page.evaluate(href => {

@@ -1,21 +1,10 @@
 import type { Page } from '@playwright/test';
-import type { Demo } from '../demo/server.ts';
-import { expect, test } from './shop.ts';
+import { cart, expect, test } from './shop.ts';
 
 const tile = (page: Page, name: string) =>
   page.locator('qv-product-tile').filter({ has: page.getByText(name, { exact: true }) });
 const quantity = (page: Page, name: string) =>
   tile(page, name).getByRole('textbox').or(tile(page, name).locator('input'));
-
-/** What the back end holds: product, quantity, and how it is counted. */
-const cart = ({ state }: Demo) =>
-  [...state.carts.values()]
-    .flatMap(({ lines }) => [...lines.values()])
-    .filter(({ type }) => type !== 2)
-    .map(({ retailerProductId, quantity, isCase, soldBy }) => {
-      const name = state.products.find(({ id }) => id === retailerProductId)!.names[2].short;
-      return [name, quantity, isCase ? 'cases' : (soldBy ?? 'units')].join(' ');
-    });
 
 test('milk by the piece and by the case', async ({ page, demo }) => {
   await page.goto('/search/milk');

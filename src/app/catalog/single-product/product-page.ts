@@ -107,8 +107,8 @@ export class ProductPage implements OnInit {
   protected selectedPropertyValueId?: number;
   protected showProductPropertyError = false;
   protected similar?: SimilarProducts;
-  /** On a phone a third is too narrow for a stepper. */
-  protected readonly similarWidth = innerWidth < 600 ? 44 : undefined;
+  /** On a phone a third is too narrow for a stepper, and part of the next one shows that there are more. */
+  protected readonly isNarrow = innerWidth < 600;
   protected similarContext!: ProductsEditContext;
 
   constructor() {
@@ -265,7 +265,7 @@ export class ProductPage implements OnInit {
     const isFeeInCart = this.config.retailer?.settings.includeDeliveryFeeInCart === 'true';
     if (isFeeInCart && !Object.keys(this.cart.lines).length) this.cart.addDeliveryFeeLineIfNeeded();
     await this.cart.addLine(line, product.soldBy, { source: 'ProductPage' });
-    setTimeout(() => this.element.querySelector<HTMLElement>('.actions .action-increase')?.focus());
+    setTimeout(() => this.element.querySelector<HTMLElement>(':scope > .actions .action-increase')?.focus());
   }
 
   protected comment(event: Event): void {

@@ -1,0 +1,80 @@
+import type { Page } from '@playwright/test';
+import type { Demo } from '../demo/server.ts';
+import { cart, expect, test } from './shop.ts';
+
+const address = ({ state }: Demo, name: string) =>
+  `/?catalogProduct=${state.products.find(({ names }) => names[2].short === name)!.productId}`;
+const bar = (page: Page) => page.locator('product-page > .actions');
+
+test('a product, another one like it, and back to the list', async ({ page, demo }) => {
+  await page.goto('/search/milk');
+  await expect(page.locator('qv-product-tile').first()).toBeVisible();
+  const [list, title] = [page.url(), await page.title()];
+  await page.getByRole('link', { name: 'Fresh milk 3%' }).click();
+  const dialog = page.getByRole('dialog', { name: 'Fresh milk 3%' });
+  await expect(page).toHaveTitle(/^Fresh milk 3%/);
+
+  await dialog.locator('.methods').getByRole('button', { name: 'Case' }).click();
+  await expect(bar(page)).toContainText('79.00');
+  await bar(page).getByRole('button', { name: 'Add to cart' }).click();
+  await expect(bar(page).getByRole('button', { name: 'Increase the amount' })).toBeFocused();
+  await dialog.locator('.methods').getByRole('button', { name: 'Single' }).click();
+  await expect(bar(page)).toContainText('6.90');
+  await expect(bar(page).getByRole('button', { name: 'Add to cart' })).toBeVisible();
+  await expect.poll(() => cart(demo)).toEqual(['Fresh milk 3% 1 cases']);
+
+  const similar = page.locator('.similar a').first();
+  await similar.scrollIntoViewIfNeeded();
+  const next = await similar.locator('.name').innerText();
+  await similar.click();
+  await expect(page.getByRole('heading', { level: 1 }).and(page.locator('#product-name'))).toContainText(next);
+  await expect(page).toHaveTitle(new RegExp(`^${next}`));
+  expect(await page.locator('product-page').evaluate(element => element.scrollTop)).toBe(0);
+
+  await page.goBack();
+  await expect(dialog).toBeVisible();
+  await dialog.getByRole('button', { name: 'Close' }).click();
+  await expect(page.getByRole('dialog')).toHaveCount(0);
+  await expect(page).toHaveURL(list);
+  await expect(page).toHaveTitle(title);
+});
+
+test('croissants by the pack', async ({ page, demo }) => {
+  await page.goto(address(demo, 'Butter croissant'));
+  await expect(bar(page)).toContainText('31.60');
+  await bar(page).getByRole('button', { name: 'Add to cart' }).click();
+  await bar(page).getByRole('button', { name: 'Increase the amount' }).click();
+  await expect.poll(() => cart(demo)).toEqual(['Butter croissant 8 units']);
+});
+
+test('tomatoes by weight, with a word to whoever packs them', async ({ page, demo }) => {
+  await page.goto(address(demo, 'Tomatoes'));
+  await expect(bar(page)).toContainText('est. weight');
+  await page.locator('product-page .about').getByRole('button', { name: 'kg' }).click();
+  await expect(bar(page)).not.toContainText('est. weight');
+  await bar(page).getByRole('button', { name: 'Add to cart' }).click();
+  await bar(page).getByRole('button', { name: 'Add a comment' }).click();
+  await page.getByRole('textbox', { name: 'Tomatoes' }).fill('Firm ones');
+  await page.getByRole('button', { name: 'Save' }).click();
+  await expect(bar(page)).toContainText('"Firm ones"');
+  await expect.poll(() => cart(demo)).toEqual(['Tomatoes 0.25 Weight']);
+});
+
+test('nothing is cut before the shopper has said how', async ({ page, demo }) => {
+  const bread = demo.state.products.find(each => each.productProperties?.[0].names[2].name === 'Cut')!;
+  await page.goto(`/?product=${bread.id}`);
+  await bar(page).getByRole('button', { name: 'Add to cart' }).click();
+  await expect(page.getByRole('alert')).toHaveText('Please select');
+  expect(cart(demo)).toEqual([]);
+  await page.getByLabel('Cut').selectOption({ label: 'Sliced' });
+  await bar(page).getByRole('button', { name: 'Add to cart' }).click();
+  await expect.poll(() => cart(demo)).toHaveLength(1);
+  await page.reload();
+  await expect(page.getByLabel('Cut').locator('option:checked')).toHaveText('Sliced');
+});
+
+test('a link to a product that is gone leads to the shop', async ({ page }) => {
+  await page.goto('/?catalogProduct=999');
+  await expect(page).toHaveURL(/\/$/);
+  await expect(page.getByRole('dialog')).toHaveCount(0);
+});

@@ -1,0 +1,29 @@
+import type { Product, ProductImage } from '../../cart/product';
+import { nutritionFacts } from './nutrition';
+import { sortedPictures } from './pictures';
+import { pricingMethods } from './pricing';
+
+it.each<[string, Product['branch'], number[]]>([
+  ['singly', { regularPrice: 5 }, [1]],
+  ['by the case, too', { regularPrice: 5, case: { price: 50 } }, [1, 3]],
+  ['only by the case where that costs the same', { regularPrice: 5, case: { price: 5 } }, [3]],
+  ['by the pack', { regularPrice: 5, packQuantity: 4 }, [1, 2]],
+])('sells %s', (_how, branch, methods) => {
+  expect(pricingMethods({ id: 1, branch }).map(({ val }) => val)).toEqual(methods);
+});
+
+it('shows the default picture, then those with a place, then the others', () => {
+  const picture = (id: number, more?: Partial<ProductImage>) => ({ id, url: `${id}`, ...more });
+  const images = [picture(9), picture(8), picture(3, { sort: 1 }), picture(2, { sort: 0 })];
+  const sorted = sortedPictures({ id: 1, image: picture(5, { isDefault: true }), images });
+  expect(sorted.map(({ id }) => id)).toEqual([5, 2, 3, 8, 9]);
+});
+
+it.each([
+  ['Sodium', 600, '25'],
+  ['TotalFat', 0, '0'],
+  ['Protein', 10, undefined],
+])('%s: %d is %s percent of a day', (name, value, dailyVal) => {
+  const [fact] = Object.values(nutritionFacts({ id: 1, nutritionFacts: [{ nutritionFact: { name }, value }] }));
+  expect(fact.dailyVal).toBe(dailyVal);
+});
