@@ -64,6 +64,22 @@ test.describe('with a language in the address', () => {
     await expect(page.locator('link[hreflang=fr]')).toHaveAttribute('href', /\/fr\/cart$/);
   });
 
+  for (const [start, menu, choice, end, title] of [
+    ['/he/specials', 'שינוי שפה', 'English', '/en/specials', /^Specials \| /],
+    ['/specials', 'Change Language', 'עברית', '/he/specials', /^מבצעים \| /],
+  ] as const) {
+    test(`the language chosen at ${start} stands in the address`, async ({ page }) => {
+      await page.goto(start);
+      await page.locator('app-header button:has([href="#ms-menu"])').tap();
+      await page.getByText(menu).tap();
+      await page.getByLabel(choice).tap();
+      await expect.poll(() => address(page.url())).toBe(end);
+      await expect(page).toHaveTitle(title);
+      await page.reload();
+      await expect(page).toHaveTitle(title);
+    });
+  }
+
   test('an address without one is in the retailer’s own', async ({ page }) => {
     await page.addInitScript(() => (localStorage['zentaroLanguageId'] = '1'));
     await page.goto('/specials');

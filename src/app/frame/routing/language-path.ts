@@ -1,10 +1,11 @@
 import { Injector, inject } from '@angular/core';
-import { RawParams } from '@uirouter/angular';
+import { RawParams, UIRouter } from '@uirouter/angular';
 import { QvDeliveryAreasService } from '../../areas/delivery-areas';
 import { LANGUAGES } from '../../translations/enums';
 import { showLanguage } from '../../translations/follow-language';
 import { languages, loadTexts } from '../../translations/languages';
 import { Config } from '../config/config';
+import { Events } from '../events';
 
 /** The shop has an address of its own in each language, which begins with the language: "/he/cart". */
 export const hasLanguagePaths =
@@ -39,4 +40,22 @@ export async function followLanguagePath({ lang }: RawParams): Promise<void> {
     areas.setLanguageId(language.id);
   }
   if (lang) areas.setLanguageCookie(lang).catch(() => undefined);
+}
+
+/** Addresses follow the language that the shopper chooses, or the next start would take the old one. */
+export function followChosenLanguage(): void {
+  if (!hasLanguagePaths) return;
+  const areas = inject(QvDeliveryAreasService);
+  const { globals, stateService } = inject(UIRouter);
+  inject(Events).on('config.language.set', async ({ culture }) => {
+    if (languageInPath) {
+      if (globals.current.name) void stateService.go('.', { lang: culture }, { location: 'replace' });
+      return;
+    }
+    const isKept = await areas.setLanguageCookie(culture).then(
+      () => true,
+      () => false,
+    );
+    if (isKept) location.assign(`/${culture}${location.pathname}${location.search}`);
+  });
 }

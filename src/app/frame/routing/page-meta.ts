@@ -35,6 +35,8 @@ export class PageMeta {
   private shown: Shown = { title: document.title, canonical: '' };
   /** The screen's own, while a product's stands in its place. */
   private saved?: Shown;
+  /** The step that led to the screen. */
+  private latest?: Transition;
 
   /** The family and the categories of the product last opened, for analytics. */
   familyName: string | null = null;
@@ -45,8 +47,9 @@ export class PageMeta {
     // Before the new screen is made, which sets its own.
     transitionService.onSuccess({}, t => void (t.dynamic() || (this.root.title = '')), { priority: 10 });
     transitionService.onSuccess({}, transition => {
-      if (!transition.dynamic()) void this.follow(transition);
+      if (!transition.dynamic() || 'lang' in transition.paramsChanged()) void this.follow(transition);
     });
+    this.events.on('config.language.set', () => this.latest && void this.follow(this.latest));
   }
 
   /** Names the page after the product whose dialog opens; without one, after the screen again. */
@@ -69,6 +72,7 @@ export class PageMeta {
   }
 
   private async follow(transition: Transition): Promise<void> {
+    this.latest = transition;
     const { bodyClass, metaTags = {} } = (transition.to().data ?? {}) as StateData;
     this.root.bodyClass.currentPage = bodyClass;
     await this.config.waitForInit();
@@ -80,7 +84,7 @@ export class PageMeta {
     };
     const [title, description, keywords] = await Promise.all([text('title'), text('description'), text('keywords')]);
     const { retailer } = this.config;
-    if (!retailer || this.router.globals.successfulTransitions.peekTail() !== transition) return;
+    if (!retailer || this.latest !== transition) return;
     const site = retailer.metaTitle || retailer.title || retailer.settings.appName || retailer.name || '';
     const own = { title: [title, site].filter(Boolean).join(' | '), canonical: this.address(retailer) };
     if (this.saved) this.saved = own;

@@ -12,6 +12,7 @@ import { Notifications } from '../notifications';
 import { Root } from '../root';
 import { Access } from '../routing/access';
 import { BackButton } from '../routing/back-button';
+import { followChosenLanguage } from '../routing/language-path';
 import { Links } from '../routing/links';
 import { PageMeta } from '../routing/page-meta';
 import { Places } from '../routing/places';
@@ -33,6 +34,7 @@ export async function start(): Promise<void> {
   const culture = queryOf(inject(Location).path()).get('lang');
   const wanted = languages.find(language => language.culture === culture);
   followLanguage();
+  followChosenLanguage();
 
   // What must stand whatever fails later: alerts, guard, titles, links, the back button.
   inject(Failures);
