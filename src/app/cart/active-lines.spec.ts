@@ -7,7 +7,9 @@ const sold = { family: { id: 1, categoriesPaths: [[]] } };
 
 it('copies lines that can be had and names the others', () => {
   const { dialog } = createCart();
-  const apples = { ...sold, isWeighable: true, weight: 0.5 };
+  // As it is once the shopper has looked at it.
+  const itemsData = { next: () => undefined };
+  const apples = { ...sold, isWeighable: true, weight: 0.5, itemsData };
   const weighed: SourceLine = { product: product(1, {}, apples), quantity: 2 };
   const lines = [weighed, { barcode: '729' }, { type: 2 as const, product: product(3) }, { product: product(4) }];
   const copies = TestBed.inject(ActiveLines).getActiveLines(lines);

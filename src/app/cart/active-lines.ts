@@ -80,8 +80,15 @@ function isActive(line: SourceLine): boolean {
 
 function copy(line: SourceLine): NewLine {
   const { isPseudo, isCase, comments, adminComments, type, metaData, productPropertyValue } = line;
-  // The lines of the product belong to the cart, not to the copy.
-  const { singleLine: _single, caseLine: _case, ...own } = line.product!;
+  // Its lines belong to the cart, and the way to its neighbours to the list in which it was opened.
+  const {
+    singleLine: _single,
+    caseLine: _case,
+    itemsData: _list,
+    _suggestions,
+    oosProduct: _oos,
+    ...own
+  } = line.product!;
   const product = structuredClone<Product>(own);
   const isMixed = !!product.productDisplayModeId;
   const soldBy = isMixed ? (line.weighableProductUnits ? 'Unit' : 'Weight') : undefined;
