@@ -16,6 +16,8 @@ import { specialName } from '../special-texts';
   imports: [ImagePipe, QvIcon, QvPromotion, QvSaleIcon, SpecialTerms, TranslatePipe],
   templateUrl: './special-tile.html',
   styleUrl: '../product-tile/product-tile.scss',
+  // Without a price there is room for a larger picture.
+  styles: '.open > img { width: auto; height: 164px; } .actions { inset-block-start: 132px; }',
 })
 export class QvSpecialTile {
   private readonly details = inject(SpecialDetailsDialog);
