@@ -1,6 +1,7 @@
 import { Component, DestroyRef, inject } from '@angular/core';
 import { User } from '../../account/user';
 import { Config } from '../../frame/config/config';
+import { Retailer } from '../../frame/config/retailer';
 import type { RetailerSettings } from '../../frame/config/types';
 import { Events } from '../../frame/events';
 import { FILTERS } from '../../frame/filters/filters';
@@ -27,6 +28,7 @@ const { FINISH, CANCELLED } = ORDER_STATUS_STAGES;
 export class HomePageBubble {
   private readonly config = inject(Config);
   private readonly orders = inject(Orders);
+  private readonly retailer = inject(Retailer);
   private readonly root = inject(Root);
   private readonly user = inject(User);
 
@@ -35,6 +37,7 @@ export class HomePageBubble {
   protected hpMessages: Record<number, Message> = {};
   /** 0 the order, 1 the message. */
   protected currentNum = 0;
+  private messages: Message[] = [];
   private timer?: ReturnType<typeof setTimeout>;
   private isDestroyed = false;
   private startX = 0;
@@ -84,7 +87,7 @@ export class HomePageBubble {
 
   private async refresh(): Promise<void> {
     // The message needn't wait for the order.
-    await this.config.waitForInit();
+    this.messages = (await this.retailer.getRetailerSettings()).homePageMessages ?? [];
     this.show(this.hasOrder);
     const order = this.user.getUserLoginData() && (await this.orders.getLastOrder());
     const isOpen = !!order && isOpenOrder(order) && !!this.user.getUserLoginData();
@@ -94,7 +97,7 @@ export class HomePageBubble {
   }
 
   private show(hasOrder: boolean): void {
-    const messages = this.config.retailer?.homePageMessages ?? [];
+    const { messages } = this;
     if (!hasOrder && (!messages.length || this.root.homePageBubbleClosed)) {
       this.hasOrder = false;
       this.showBubble = false;

@@ -1,4 +1,4 @@
-import { Component, DestroyRef, DoCheck, inject, viewChild, viewChildren } from '@angular/core';
+import { Component, DestroyRef, DoCheck, NgZone, inject, viewChild, viewChildren } from '@angular/core';
 import { StateService } from '@uirouter/angular';
 import { User } from '../../account/user';
 import { NextDeliveryWidget } from '../../areas/next-delivery/next-delivery';
@@ -90,7 +90,7 @@ export class HomeCtrl implements DoCheck {
     this.root.title = 'home_page_title';
     events.on('vertical-scroll-end', () => void this.loadNextComponents(), destroyed);
     events.on('footer.home.click', () => this.scroll(), destroyed);
-    followTop(destroyed);
+    inject(NgZone).runOutsideAngular(() => followTop(destroyed));
     void this.config.waitForInit().then(() => (this.isConfigured = true));
     void this.retailers.getRetailerSettings().then(retailer => this.show(retailer));
   }
