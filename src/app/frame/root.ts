@@ -61,6 +61,8 @@ export class Root {
   /** The shopper is giving up the edit of an order. */
   cancelOrder = false;
 
+  /** The shopper has closed the home screen's message. */
+  homePageBubbleClosed = false;
   /** The id of the promotion badge whose explanation is open. */
   promotionTooltip?: number | string | null;
   /** A single sign-on is under way: its failure isn't shown. */

@@ -32,6 +32,10 @@ import { QvSpecialTile } from '../special-tile/special-tile';
 
 const { LARGE_PRODUCTS_CAROUSEL, LINKS_CAROUSEL, SPECIALS_CAROUSEL } = QV_HOME_PAGE_COMPONENT_TYPES;
 const PAGE = 10;
+/** Of a strip's tile, in pixels. */
+const WIDEST = 184;
+/** Until the first screen has been painted, with time to spare. */
+const SETTLED_MS = 1000;
 
 /** In a strip: a product, a special with its product if it has but one, or a link. */
 interface Item {
@@ -81,6 +85,8 @@ export class HomeBlock implements OnInit, DoCheck {
   /** There is nothing to show. */
   hasNoItems = false;
   protected failed = false;
+  /** At first only what fits the screen is drawn. */
+  protected drawn = Math.ceil(innerWidth / WIDEST);
   protected productsContext!: ProductsEditContext;
 
   /** What follows the last product of a strip. */
@@ -156,6 +162,7 @@ export class HomeBlock implements OnInit, DoCheck {
       // An answer without items would be asked for without end.
       this.total = items.length ? total : this.items.length;
       this.hasNoItems = !this.total;
+      if (this.isLoadingItems) setTimeout(() => (this.drawn = Infinity), SETTLED_MS);
       this.isLoadingItems = false;
     } catch {
       this.failed = true;

@@ -1,4 +1,4 @@
-import { Component, DestroyRef, DoCheck, inject, viewChild, viewChildren } from '@angular/core';
+import { Component, DestroyRef, DoCheck, NgZone, inject, viewChild, viewChildren } from '@angular/core';
 import { StateService } from '@uirouter/angular';
 import { User } from '../../account/user';
 import { NextDeliveryWidget } from '../../areas/next-delivery/next-delivery';
@@ -19,11 +19,13 @@ import { Loyalty } from '../../loyalty/loyalty';
 import { ADVERTISEMENT_GROUP_TYPE, BANNER_HEIGHT } from '../enums';
 import { HomeBannerCarousel } from '../home-banner-carousel/home-banner-carousel';
 import { HomePageComponent, isMobileCarousel } from '../home-component';
+import { HomePageBubble } from '../home-page-bubble/home-page-bubble';
 import { QvMobileCarousel } from '../mobile-carousel/mobile-carousel';
 import { PermanentFilters } from '../permanent-filters';
 import { PermanentViewFiltersDialog } from '../permanent-view-filters-dialog';
 import { QvHomePageComponents } from '../qv-home-page-components';
 import { currentBanners } from './banners';
+import { DeliveryMode } from './delivery-mode';
 import { HomeBlock } from './home-block';
 import { suggestions } from './suggestions';
 
@@ -34,9 +36,11 @@ const EM = 20.25;
 @Component({
   selector: 'qv-home',
   imports: [
+    DeliveryMode,
     FILTERS,
     HomeBannerCarousel,
     HomeBlock,
+    HomePageBubble,
     NearScreen,
     NextDeliveryWidget,
     QvIcon,
@@ -54,7 +58,10 @@ export class HomeCtrl implements DoCheck {
   private readonly retailers = inject(Retailer);
   private readonly state = inject(StateService);
   private readonly user = inject(User);
-  private readonly cursor = inject(QvHomePageComponents).scroll();
+  private readonly service = inject(QvHomePageComponents);
+  private readonly cursor = this.service.scroll();
+  /** Asked for together with the retailer's configuration; in case of a failure once more after it. */
+  private readonly first = this.service.getHomePageComponents(0, { fireAndForgot: true }).catch(() => undefined);
   protected readonly config = inject(Config);
   protected readonly loyalty = inject(Loyalty);
   protected readonly permanent = inject(PermanentFilters);
@@ -67,7 +74,8 @@ export class HomeCtrl implements DoCheck {
   protected mobileCarousel: { data: HomePageComponent }[] = [];
   /** Unknown until the back end has said whether the retailer's own shortcuts take their place. */
   protected hideNavigationButtons?: boolean;
-  protected isExpressActive = false;
+  /** Branch and area are known. */
+  protected isConfigured = false;
   protected isEnableNewNavBar = false;
   protected showGradient = false;
   protected failed = false;
@@ -81,14 +89,17 @@ export class HomeCtrl implements DoCheck {
     this.root.title = 'home_page_title';
     events.on('vertical-scroll-end', () => void this.loadNextComponents(), destroyed);
     events.on('footer.home.click', () => this.scroll(), destroyed);
-    followTop(destroyed);
+    inject(NgZone).runOutsideAngular(() => followTop(destroyed));
+    void this.config.waitForInit().then(() => (this.isConfigured = true));
     void this.retailers.getRetailerSettings().then(retailer => this.show(retailer));
   }
 
   /** Components that turn out empty leave the end in sight. */
   ngDoCheck(): void {
-    const isNear = this.retailer && this.end().near && !this.failed;
-    if (isNear && !this.blocks().some(block => block.isLoadingItems)) void this.loadNextComponents();
+    if (!this.retailer || this.failed || !this.end().near) return;
+    const blocks = this.blocks();
+    const isFilled = blocks.length === this.components.length && !blocks.some(block => block.isLoadingItems);
+    if (isFilled) void this.loadNextComponents();
   }
 
   protected get backgroundImage(): string | undefined {
@@ -97,6 +108,11 @@ export class HomeCtrl implements DoCheck {
 
   protected get hasMore(): boolean {
     return !this.cursor.ended;
+  }
+
+  protected get isExpressActive(): boolean {
+    const setting = this.config.retailer?.settings.mobileExpressDelivery;
+    return this.isConfigured && !!tryParseJson<{ isActive?: boolean } | null>(setting, null)?.isActive;
   }
 
   protected get interval(): number {
@@ -129,6 +145,7 @@ export class HomeCtrl implements DoCheck {
     this.loading = true;
     this.failed = false;
     try {
+      await this.first;
       const page = await this.cursor.next();
       const shortcuts = page.filter(isMobileCarousel);
       if (shortcuts.length) this.mobileCarousel = [...this.mobileCarousel, ...shortcuts.map(data => ({ data }))];
@@ -153,7 +170,6 @@ export class HomeCtrl implements DoCheck {
     const { LARGE, MEDIUM, SMALL } = BANNER_HEIGHT;
     this.bannerHeight = `${(size === 1 ? LARGE : size === 2 ? MEDIUM : SMALL) / EM}em`;
     this.banners = currentBanners(retailer.banners);
-    this.isExpressActive = !!tryParseJson<{ isActive?: boolean }>(settings.mobileExpressDelivery, {}).isActive;
     if (retailer.isHomePageSuggestionsActive) {
       this.components.push(suggestions(retailer, this.state.href('app.specials')!));
     }

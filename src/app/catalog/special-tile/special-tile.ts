@@ -18,6 +18,8 @@ const SCREEN = 'app.specials.special';
   imports: [FILTERS, QvIcon, QvPromotion, QvSaleIcon, SpecialTerms],
   templateUrl: './special-tile.html',
   styleUrl: '../product-tile/product-tile.scss',
+  // Without a price there is room for a larger picture.
+  styles: '.open > img { width: auto; height: 164px; } .actions { inset-block-start: 132px; }',
 })
 export class QvSpecialTile {
   private readonly details = inject(SpecialDetailsDialog);

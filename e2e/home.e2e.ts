@@ -1,0 +1,128 @@
+import { Page } from '@playwright/test';
+import { homeComponents } from '../demo/data/home.ts';
+import { expect, test } from './shop.ts';
+
+const block = (page: Page, title: string) =>
+  page.locator('home-block').filter({ has: page.getByRole('heading', { name: title, exact: true }) });
+const COMPONENTS = /home-page-components\?/;
+
+/** Answers these components in place of the sample retailer's. */
+async function withComponents(page: Page, components: object[]): Promise<string[]> {
+  const asked: string[] = [];
+  await page.route(COMPONENTS, route => {
+    const from = Number(new URL(route.request().url()).searchParams.get('from'));
+    asked.push(String(from));
+    return route.fulfill({ json: { total: components.length, components: components.slice(from, from + 4) } });
+  });
+  return asked;
+}
+
+test('a product goes into the cart from its strip, and the rest comes on scrolling', async ({ page }) => {
+  await page.goto('/');
+  await expect(page.locator('home-block')).toHaveCount(4);
+  const strip = block(page, 'Fresh from the field');
+  await strip.scrollIntoViewIfNeeded();
+  await strip.getByRole('button', { name: 'Add', exact: true }).first().click();
+  await expect(strip.getByRole('button', { name: 'Increase the amount' })).toBeVisible();
+  const last = block(page, 'For the house');
+  await expect(async () => {
+    await page.locator('#main').evaluate(main => main.scrollBy(0, 700));
+    await expect(last.locator('qv-product-tile').first()).toBeVisible({ timeout: 100 });
+  }).toPass();
+  await expect(page.locator('home-block')).toHaveCount(homeComponents.length);
+  await page.getByRole('button', { name: 'Back to top' }).click();
+  await expect(page.locator('#main')).toHaveJSProperty('scrollTop', 0);
+});
+
+test('a strip goes on to its end, each product once', async ({ page }) => {
+  await page.goto('/');
+  const strip = block(page, 'Fresh from the field').locator('.strip');
+  await strip.scrollIntoViewIfNeeded();
+  await expect(async () => {
+    await strip.evaluate(element => element.scrollBy(element.scrollWidth, 0));
+    await expect(strip.locator('.skeleton')).toHaveCount(0, { timeout: 100 });
+  }).toPass({ intervals: [200] });
+  const ids = await strip.locator('[id^=product_line_]').evaluateAll(links => links.map(({ id }) => id));
+  expect(ids.length).toBeGreaterThan(10);
+  expect(new Set(ids).size).toBe(ids.length);
+});
+
+test('components without products are left out, and the next ones come by themselves', async ({ page }) => {
+  const nothing = (id: number) => ({ id, typeId: 2, names: { 2: { title: `None ${id}` } }, productIds: [] });
+  const asked = await withComponents(page, [1, 2, 3, 4].map(nothing).concat({ ...homeComponents[1], id: 9 } as never));
+  await page.goto('/');
+  await expect(block(page, 'Fresh from the field').locator('qv-product-tile').first()).toBeVisible();
+  await expect(page.getByText('None 1')).toBeHidden();
+  expect(asked).toEqual(['0', '4']);
+});
+
+test('what could not be had is there after another try', async ({ page, demo }) => {
+  demo.fail('/home-page-components', 500);
+  await page.goto('/');
+  await page.getByRole('alertdialog').getByRole('button', { name: 'OK' }).click();
+  await expect(page.getByRole('link', { name: 'Departments' })).toBeVisible();
+  demo.fail('/home-page-components', 200);
+  await page.getByRole('button', { name: 'Retry' }).click();
+  await expect(block(page, 'This week’s specials')).toBeVisible();
+});
+
+test('the strips follow the filters of the whole shop', async ({ page }) => {
+  await page.goto('/');
+  const strip = block(page, 'Breakfast');
+  await page.locator('home-block').nth(3).scrollIntoViewIfNeeded();
+  await page.locator('#main').evaluate(main => main.scrollBy(0, 900));
+  await expect(strip.locator('qv-product-tile').nth(2)).toBeAttached();
+  const before = await strip.locator('qv-product-tile .name').allTextContents();
+  await page.getByRole('button', { name: 'How do you eat?' }).click();
+  const dialog = page.getByRole('dialog').last();
+  await dialog.getByRole('checkbox', { name: 'Organic' }).first().click();
+  await dialog.getByRole('button', { name: 'Filter entire store' }).click();
+  await dialog.getByRole('button', { name: 'Continue shopping' }).click();
+  await expect(page.getByRole('button', { name: 'Store is filtered' })).toBeVisible();
+  await expect.poll(() => strip.locator('qv-product-tile .name').allTextContents()).not.toEqual(before);
+});
+
+test('the open order shows first, in turn with the message', async ({ page, demo }) => {
+  demo.state.sessions.set('token', 501);
+  await page.addInitScript(() => localStorage.setItem('userLoginData', '{"uid":501,"token":"token","email":""}'));
+  await page.goto('/');
+  const bubble = page.locator('home-page-bubble');
+  await expect(bubble.getByText('Thank you for your order!')).toBeVisible({ timeout: 40_000 });
+  await expect(bubble.getByRole('button', { name: 'Close' })).toHaveCount(0);
+  await bubble.getByRole('button', { name: 'Next' }).click();
+  await expect(bubble.getByText('Strawberries are here')).toBeVisible();
+  await expect(bubble.getByText('Thank you for your order!')).toBeHidden();
+});
+
+test('a message that was closed stays closed', async ({ page }) => {
+  await page.goto('/');
+  const message = page.getByText('Strawberries are here');
+  await page.locator('home-page-bubble').getByRole('button', { name: 'Close' }).click();
+  await expect(message).toBeHidden();
+  await page.getByRole('link', { name: 'Departments' }).click();
+  await expect(page).toHaveURL('/categories');
+  await page.goBack();
+  await expect(page.locator('home-block').first()).toBeVisible();
+  await expect(message).toBeHidden();
+});
+
+test.describe('where express delivery is offered', () => {
+  const mobileExpressDelivery = JSON.stringify({ isActive: true, deliveryModeToggle: 1 });
+  test.use({ settings: { mobileExpressDelivery } });
+
+  test('a shopper with an area switches to it and back', async ({ page }) => {
+    await page.addInitScript(() => (localStorage['zentaroIsAreaChosen'] ||= 'true'));
+    await page.goto('/');
+    await expect(page.getByText('Next delivery')).toBeVisible();
+    await page.evaluate(() => localStorage.setItem('zentaroAreaSupportedExpressDelivery', 'true'));
+    await page.getByRole('button', { name: 'Next delivery' }).click();
+    const express = page.getByRole('button', { name: 'Express delivery' });
+    const filters = () => page.evaluate(() => JSON.parse(localStorage['zentaro-permanentFilters'] ?? '{}')['1']);
+    await express.click();
+    await expect(express).toHaveAttribute('aria-pressed', 'true');
+    expect(await filters()).toEqual([1088]);
+    await page.getByRole('button', { name: 'Scheduled delivery or pickup' }).click();
+    await expect(express).toHaveAttribute('aria-pressed', 'false');
+    expect(await filters()).toEqual([]);
+  });
+});

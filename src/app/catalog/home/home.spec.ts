@@ -1,0 +1,88 @@
+import { TestBed } from '@angular/core/testing';
+import { Api } from '../../frame/api/api';
+import { generateHtml } from '../html-components-renderer';
+import { QvHomePageComponents } from '../qv-home-page-components';
+import { currentBanners } from './banners';
+
+describe('banners', () => {
+  const now = new Date('2026-03-02');
+  const [past, future] = ['2026-03-01', '2026-03-03'];
+  it.each([
+    { name: 'running', banner: { activeStartDate: past, activeEndDate: future }, shown: true },
+    { name: 'over', banner: { activeStartDate: past, activeEndDate: past, isActive: true }, shown: false },
+    { name: 'with one date only', banner: { activeStartDate: past, isActive: true }, shown: false },
+    { name: 'without dates', banner: { isActive: true }, shown: true },
+    { name: 'switched off', banner: { isActive: false }, shown: false },
+  ])('show when $name: $shown', ({ banner, shown }) => {
+    const first = { url: 'first', sort: 1, isActive: true };
+    const all = [{ url: 'other', sort: 2, ...banner }, first];
+    expect(currentBanners(all, now).map(({ url }) => url)).toEqual(shown ? ['first', 'other'] : ['first']);
+  });
+
+  it('are never none when there are any', () => {
+    const all = [3, 1, 2].map(sort => ({ url: `${sort}`, sort, isActive: false }));
+    expect(currentBanners(all, now).map(({ url }) => url)).toEqual(['1']);
+  });
+});
+
+describe('the components of the home screen', () => {
+  function start(answer: (params: Record<string, never>) => unknown) {
+    const request = vi.fn(async ({ params }: { params: Record<string, never> }) => answer(params));
+    TestBed.configureTestingModule({ providers: [{ provide: Api, useValue: { request } }] });
+    return { request, service: TestBed.inject(QvHomePageComponents) };
+  }
+
+  it('come once each, in pages of four, and are asked for once in a run', async () => {
+    const all = [1, 2, 3, 4, 4, 5].map(id => ({ id, typeId: 2 }));
+    const { request, service } = start(({ from }) => ({ total: 6, components: all.slice(from, from + 4) }));
+    for (let visit = 0; visit < 2; visit++) {
+      const cursor = service.scroll();
+      const pages = [await cursor.next(), await cursor.next(), await cursor.next()];
+      expect(pages.map(page => page.map(({ id }) => id))).toEqual([[1, 2, 3, 4], [5], []]);
+    }
+    expect(request).toHaveBeenCalledTimes(2);
+  });
+
+  it('are not lost when a page fails', async () => {
+    let fails = true;
+    const { service } = start(() => {
+      if (fails) throw new Error();
+      return { total: 1, components: [{ id: 1, typeId: 2 }] };
+    });
+    const cursor = service.scroll();
+    await expect(cursor.next()).rejects.toThrow();
+    fails = false;
+    expect(await cursor.next()).toHaveLength(1);
+  });
+
+  it('show the chosen products in their order, without those that are gone', async () => {
+    const gone = [2, 3, 4];
+    const { request, service } = start(({ filters }) => {
+      const { id } = (filters as { must: { term: { id: number[] } } }).must.term;
+      return {
+        products: id
+          .filter(each => !gone.includes(each))
+          .reverse()
+          .map(each => ({ id: each })),
+      };
+    });
+    const productIds = Array.from({ length: 25 }, (_, at) => at + 1);
+    const getter = service.componentProductsGetter({ id: 1, typeId: 2, productIds, productsFilters: '{' });
+    const { products, total } = await getter.get(0, 10, {});
+    expect(products.map(({ id }) => id)).toEqual([1, 5, 6, 7, 8, 9, 10, 11, 12, 13]);
+    expect(total).toBe(22);
+    expect(request).toHaveBeenCalledTimes(2);
+  });
+});
+
+it('a page of the retailer becomes markup, and nothing breaks out of its attributes', () => {
+  const html = generateHtml([
+    { type: 1, value: '<b>Hi</b>', backgroundColor: 'red', spacing: 4 },
+    { type: 2, value: '"><script>alert(1)</script>', backgroundColor: '"' },
+  ]);
+  const page = new DOMParser().parseFromString(html, 'text/html').body;
+  expect(page.children).toHaveLength(2);
+  expect(page.children[0].outerHTML).toBe('<div style="background-color: red;margin: 4px;"><b>Hi</b></div>');
+  expect(page.querySelector('script')).toBeNull();
+  expect(() => generateHtml([{ type: 9, value: '' }])).toThrow('Unknown component type 9.');
+});
