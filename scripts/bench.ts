@@ -1,29 +1,19 @@
-// How quick the shop is in Chromium on a processor slowed four times: npm run bench
+// How quick the shop is in Chromium on a slowed processor: npm run bench
 import { execFileSync } from 'node:child_process';
 import { gzipSync } from 'node:zlib';
-import { type Browser, type Page, chromium } from '@playwright/test';
+import { type Browser, chromium } from '@playwright/test';
 import { buildSync } from 'esbuild';
-import { type Demo, startDemo } from '../demo/server.ts';
+import { startDemo } from '../demo/server.ts';
+import { benchCart } from './bench-cart.ts';
 import { findChromium } from './chromium.mjs';
+import { median, say, slowPage } from './slow-page.ts';
 
-const SLOWED = 4;
 const GIVE_UP_AFTER = 10_000;
 const LIST = '/categories/110/products';
 
-async function slowPage(browser: Browser): Promise<Page> {
-  const page = await browser.newPage({ viewport: { width: 390, height: 844 } });
-  const client = await page.context().newCDPSession(page);
-  await client.send('Emulation.setCPUThrottlingRate', { rate: SLOWED });
-  // What tsx leaves in functions that run in the page.
-  await page.addInitScript('globalThis.__name = each => each');
-  return page;
-}
-
-const say = (what: string, value: string) => console.log(`${what.padEnd(34)}${value}`);
-
 /** Until the screen shows a product, and what scripts and styles had to travel for it. */
 async function firstProducts(browser: Browser, name: string, url: string): Promise<void> {
-  const page = await slowPage(browser);
+  const page = await slowPage(browser, 4);
   const files: Promise<number>[] = [];
   page.on('response', response => {
     if (!['script', 'stylesheet'].includes(response.request().resourceType())) return;
@@ -50,42 +40,9 @@ async function firstProducts(browser: Browser, name: string, url: string): Promi
   await page.close();
 }
 
-/** From a tap on "+" to the new quantity on the screen, with 100 lines in the cart. */
-async function tapPlus(browser: Browser, { url, state }: Demo): Promise<void> {
-  const page = await slowPage(browser);
-  const cart = state.products.filter(({ branch }) => branch.isVisible && !branch.isOutOfStock).slice(30, 130);
-  await page.addInitScript(text => {
-    localStorage['myCart'] = text;
-    localStorage['ageRestriction'] = '99';
-  }, JSON.stringify(cart));
-  await page.goto(url + LIST);
-  await page.waitForLoadState('networkidle');
-  const tile = page.locator('qv-product-tile').nth(1);
-  await tile.locator('.actions button').click();
-  const plus = tile.locator('.action-increase');
-  await plus.waitFor();
-  await page.evaluate(() => {
-    const taps: number[] = ((globalThis as unknown as { taps: number[] }).taps = []);
-    const keep = ({ name, duration }: PerformanceEntry) => void (name === 'click' && taps.push(duration));
-    new PerformanceObserver(list => list.getEntries().forEach(keep)).observe({
-      type: 'event',
-      durationThreshold: 16,
-    } as PerformanceObserverInit);
-  });
-  for (let tap = 0; tap < 15; tap++) {
-    await plus.click();
-    await page.waitForTimeout(400);
-  }
-  const taps = await page.evaluate(() => (globalThis as unknown as { taps: number[] }).taps);
-  say('a tap on "+", painted', taps.length ? `${median(taps)} ms` : 'under 16 ms');
-  await page.close();
-}
-
-const median = (values: number[]) => values.sort((a, b) => a - b)[Math.floor(values.length / 2)];
-
 /** Pricing and adding up a cart, without the page around it. */
 async function reprice(browser: Browser, count: number): Promise<void> {
-  const page = await slowPage(browser);
+  const page = await slowPage(browser, 4);
   const contents = `
     import { priceLine } from './src/app/cart/price';
     import { calculateTotals } from './src/app/cart/totals';
@@ -119,8 +76,9 @@ const browser = await chromium.launch({ executablePath: findChromium() });
 
 await firstProducts(browser, 'home', demo.url);
 await firstProducts(browser, 'a category', demo.url + LIST);
-await tapPlus(browser, demo);
 await reprice(browser, 1000);
+
+await benchCart(browser);
 
 await browser.close();
 await demo.close();

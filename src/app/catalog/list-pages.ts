@@ -1,6 +1,7 @@
 import { DestroyRef, inject } from '@angular/core';
 import { Cart } from '../cart/cart';
 import type { Product } from '../cart/product';
+import type { CartLine } from '../cart/types';
 import { Events } from '../frame/events';
 import { Places } from '../frame/routing/places';
 import { SingleOperationQueue } from '../frame/single-operation-queue';
@@ -46,7 +47,10 @@ export abstract class ListPages<Item = unknown, Page extends { total: number } =
     private readonly endsAtTotal = false,
   ) {
     const [destroyed, events, places] = [inject(DestroyRef), inject(Events), inject(Places)];
-    const refresh = () => void this.cart.getProducts(this.catalogProducts);
+    const refresh = ({ lines }: { lines: CartLine[] }) => {
+      const ids = new Set(lines.map(({ product }) => product.id));
+      this.cart.getProducts(this.catalogProducts.filter(({ id }) => ids.has(id)));
+    };
     events.on('cart.lines.add', refresh, destroyed);
     events.on('cart.lines.remove', refresh, destroyed);
     events.on('vertical-scroll-end', () => void this.more(), destroyed);

@@ -23,6 +23,7 @@ export class SinglePromotion implements OnInit {
   protected readonly design = inject(MDesign);
   readonly promotion = input.required<Promotion>();
 
+  protected email = '';
   protected promoCode = '';
   protected sending = false;
   protected sentSuccessfully = false;
@@ -40,13 +41,12 @@ export class SinglePromotion implements OnInit {
     void navigator.clipboard.writeText(this.promoCode).catch(() => undefined);
   }
 
-  /** An address that isn't one goes without, and the back end says what is wrong. */
-  protected async sendEmail(field: HTMLInputElement): Promise<void> {
+  /** Without an address the back end says what is wrong. */
+  protected async sendEmail(): Promise<void> {
     if (this.sending || this.sentSuccessfully) return;
     this.sending = true;
     const url = `/v2/retailers/:rid/users/:uid/promotions/${this.promotion().id}`;
-    const to = (field.validity.valid && field.value) || undefined;
-    const data = { to, baseUrl: `https://${this.config.retailer?.domain}/` };
+    const data = { to: this.email || undefined, baseUrl: `https://${this.config.retailer?.domain}/` };
     try {
       await this.api.request({ method: 'POST', url, data });
       this.sentSuccessfully = true;

@@ -1,0 +1,82 @@
+import type { Browser, Page } from '@playwright/test';
+import { type Demo, startDemo } from '../demo/server.ts';
+import { median, say, slowPage } from './slow-page.ts';
+
+/** What the shop is to keep up with, on a processor slowed six times. */
+const PRODUCTS = 1000;
+const LINES = 100;
+const SLOWED = 6;
+const TAPS = 15;
+const DAIRY = 200;
+
+/** As many dairy products as the largest shops have, and others for the cart. */
+function stock({ state }: Demo) {
+  const onSale = state.products.filter(({ family, branch }) => family.categoriesPaths?.length && !branch.isOutOfStock);
+  const isDairy = ({ department }: (typeof onSale)[number]) => department?.id === DAIRY;
+  const dairy = onSale.filter(isDairy);
+  for (let i = dairy.length; i < PRODUCTS; i++) {
+    state.products.push({ ...structuredClone(dairy[i % dairy.length]), id: 100_000 + i, productId: 700_000 + i });
+  }
+  return onSale.filter(product => !isDairy(product)).slice(0, LINES);
+}
+
+/** From a tap to the paint that follows it, as the browser itself reckons. */
+async function tapPlus(page: Page): Promise<number> {
+  await page.evaluate(() => {
+    const taps: number[] = ((globalThis as unknown as { taps: number[] }).taps = []);
+    const keep = ({ name, duration }: PerformanceEntry) => void (name === 'click' && taps.push(duration));
+    new PerformanceObserver(list => list.getEntries().forEach(keep)).observe({
+      type: 'event',
+      durationThreshold: 16,
+    } as PerformanceObserverInit);
+  });
+  for (let tap = 0; tap < TAPS; tap++) {
+    await page.locator('.action-increase').tap();
+    await page.waitForTimeout(1000);
+  }
+  const taps = await page.evaluate(() => (globalThis as unknown as { taps: number[] }).taps);
+  // The browser leaves out those that were too quick to count.
+  return median([...taps, ...Array<number>(TAPS - taps.length).fill(8)]);
+}
+
+/** Fifteen screens in four seconds: how many frames the browser left out, and how many there should have been. */
+async function scroll(page: Page): Promise<[dropped: number, all: number]> {
+  await page.evaluate(() => {
+    const { times } = Object.assign(globalThis, { times: [] as number[] });
+    const frame = (time: number) => void (times.push(time), requestAnimationFrame(frame));
+    requestAnimationFrame(frame);
+  });
+  const client = await page.context().newCDPSession(page);
+  const gesture = { x: 195, y: 600, yDistance: -12_000, speed: 3000, gestureSourceType: 'touch' } as const;
+  await client.send('Input.synthesizeScrollGesture', gesture);
+  const times = await page.evaluate(() => (globalThis as unknown as { times: number[] }).times);
+  const all = Math.round((times.at(-1)! - times[0]) / (1000 / 60));
+  return [Math.max(0, all - times.length + 1), all];
+}
+
+/** How soon a tap on "+" shows with a full cart, in a long list and in the cart itself, and how the list scrolls. */
+export async function benchCart(browser: Browser): Promise<void> {
+  const demo = await startDemo();
+  const cart = stock(demo);
+  const page = await slowPage(browser, SLOWED);
+  await page.addInitScript(text => {
+    const area = { zentaroBranchId: 1, zentaroBranchAreaId: 101, zentaroIsAreaChosen: true };
+    Object.assign(localStorage, area, { ageRestriction: 99 });
+    localStorage['myCart'] ??= text;
+  }, JSON.stringify(cart));
+  await page.route(/categories\/\d+\/products\?/, route =>
+    route.continue({ url: route.request().url().replace('size=20', `size=${PRODUCTS}`) }),
+  );
+  await page.goto(`${demo.url}/categories/${DAIRY}/products`);
+  await page.locator('#my-cart .badge').getByText(String(LINES)).waitFor();
+  await page.waitForTimeout(5000);
+
+  const add = page.locator('qv-product-tile .round').first();
+  await add.tap();
+  await page.waitForTimeout(1000);
+  say('tap on + to new total painted', `${await tapPlus(page)} ms`);
+  const [dropped, all] = await scroll(page);
+  say('1,000 products scrolled: dropped frames', `${dropped} of ${all}`);
+  await page.close();
+  await demo.close();
+}

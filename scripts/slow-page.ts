@@ -1,0 +1,15 @@
+import type { Browser, Page } from '@playwright/test';
+
+/** A phone's page on a processor slowed so many times. */
+export async function slowPage(browser: Browser, rate: number): Promise<Page> {
+  const page = await browser.newPage({ viewport: { width: 390, height: 844 }, hasTouch: true });
+  const client = await page.context().newCDPSession(page);
+  await client.send('Emulation.setCPUThrottlingRate', { rate });
+  // What tsx leaves in functions that run in the page.
+  await page.addInitScript('globalThis.__name = each => each');
+  return page;
+}
+
+export const say = (what: string, value: string): void => console.log(`${what.padEnd(42)}${value}`);
+
+export const median = (values: number[]): number => values.sort((a, b) => a - b)[Math.floor(values.length / 2)];
