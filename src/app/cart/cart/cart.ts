@@ -209,9 +209,8 @@ export class CartCtrl {
   }
 
   protected openDeliveryFeePopup(): void {
-    const text = this.config.retailer?.settings.legalTermsDeliveryText || translate('delivery-fee-explain-default');
-    const load = () => import('../dialogs/delivery-fee-info-dialog').then(m => m.DeliveryFeeInfoDialog);
-    this.design.dialog({ load, inputs: { text } }).catch(() => undefined);
+    const markup = this.config.retailer?.settings.legalTermsDeliveryText || 'delivery-fee-explain-default';
+    void this.design.alert({ markup, buttonText: 'CLOSE' });
   }
 
   protected checkoutV2(): void {
