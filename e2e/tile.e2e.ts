@@ -44,3 +44,30 @@ test('no more water than can be carried', async ({ page, demo }) => {
   await told.getByRole('button', { name: 'OK' }).click();
   await expect.poll(() => cart(demo)).toContain('Mineral water, six large bottles 8 units');
 });
+
+test('one tile at a time shows its stepper; what needs a choice is opened first', async ({ page, demo }) => {
+  const withChoice = demo.state.products.find(({ productProperties }) => productProperties)!;
+  withChoice.names[2].short = 'Milk of your choice';
+  await page.goto('/search/milk');
+  await tile(page, 'Fresh milk 3%').getByRole('button', { name: 'Add' }).click();
+  await tile(page, 'Fresh milk 1%').getByRole('button', { name: 'Add' }).click();
+  await expect(page.locator('qv-product-tile qv-line-quantity')).toHaveCount(1);
+  await tile(page, 'Fresh milk 3%').getByRole('button', { name: '1 Edit' }).click();
+  await tile(page, 'Fresh milk 3%').getByRole('button', { name: 'Reduce the amount' }).click();
+  await expect(tile(page, 'Fresh milk 3%').getByRole('button', { name: 'Add' })).toBeVisible();
+
+  await tile(page, 'Milk of your choice').getByRole('button', { name: 'Open' }).click();
+  await expect(page).toHaveURL(/catalogProduct=/);
+  expect(cart(demo)).not.toContain(expect.stringContaining('Milk of your choice'));
+});
+
+test('a badge explains the specials of its product one by one', async ({ page }) => {
+  await page.goto('/search/ice cream');
+  const badge = page.getByRole('button', { name: /half price/ }).first();
+  await badge.click();
+  const told = page.locator('qv-promotion-tooltip');
+  await expect(told).toContainText('Frosty ice cream');
+  await page.keyboard.press('Escape');
+  await expect(told).toHaveCount(0);
+  await expect(badge).toBeFocused();
+});

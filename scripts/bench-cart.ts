@@ -32,7 +32,7 @@ async function tapPlus(page: Page): Promise<number> {
   });
   for (let tap = 0; tap < TAPS; tap++) {
     await page.locator('.action-increase').tap();
-    await page.waitForTimeout(1000);
+    await page.waitForTimeout(400);
   }
   const taps = await page.evaluate(() => (globalThis as unknown as { taps: number[] }).taps);
   // The browser leaves out those that were too quick to count.

@@ -45,6 +45,8 @@ export abstract class CartLines {
   protected deletions: Record<string, DeletionLine> = {};
   private nextSort = 0;
   private settled: Promise<unknown> = Promise.resolve();
+  /** The settings as they were last. */
+  private latest?: CartLocals;
 
   /** Prices the affected lines, adds up and sends the changes half a second after the last call. */
   abstract save(options?: SaveOptions): Promise<unknown>;
@@ -118,14 +120,13 @@ export abstract class CartLines {
   }
 
   /** Counts a quantity that the shopper is still changing into prices and totals; `quantityChanged` settles it. */
-  async preview(line: CartLine): Promise<void> {
-    if (this.lines[line.id] !== line) return;
+  preview(line: CartLine): void {
+    if (this.lines[line.id] !== line || !this.latest) return;
     // Until it is settled, an answer of the server doesn't take it back.
     this.changed.add(line.id);
-    const locals = await this.locals();
     clearGifts(line);
-    priceLine(line, locals);
-    void this.calculate(locals);
+    priceLine(line, this.latest);
+    void this.calculate(this.latest);
   }
 
   commentsChanged(line: CartLine): void {
@@ -219,7 +220,7 @@ export abstract class CartLines {
     const locals = (async () => {
       const asked = this.getLocals();
       await before;
-      return asked;
+      return (this.latest = await asked);
     })();
     this.settled = locals.catch(() => undefined);
     return locals;

@@ -138,7 +138,7 @@ export class QvLineQuantity {
     this.typed = undefined;
     this.before ??= line.quantity;
     line.quantity = quantity;
-    void this.cart.preview(line);
+    this.cart.preview(line);
     this.rest(direction);
   }
 
@@ -159,7 +159,7 @@ export class QvLineQuantity {
     const isRefused = typed !== undefined && !isWholeSteps(typed, step);
     if (isRefused || (direction !== 'decrease' && !this.mayHold(quantity))) {
       line.quantity = before;
-      return void this.cart.preview(line);
+      return this.cart.preview(line);
     }
     line.quantity = quantity;
     this.events.emit('cart.lines.quantityChanged.click', { lines: [line], direction, source: this.source() });

@@ -1,0 +1,26 @@
+import { orderSummary } from './order-summary';
+
+it('an updated order is summed up on the shop’s own clock', () => {
+  const slot = { shippingTimeFrom: '2030-03-06T00:30:00.000Z', shippingTimeTo: '2030-03-06T02:00:00.000Z' };
+  const lines = [
+    { id: 1, type: 1 as const, actualQuantity: 3 },
+    { id: 2, type: 5 as const, totalPrice: 4 },
+  ];
+  const { day, time, columns } = orderSummary({
+    id: 7,
+    ...slot,
+    lines,
+    totalAmount: 30,
+    deliveryFee: 20,
+    totalTax: 10,
+  });
+  expect([day, time]).toEqual(['Wednesday 6/3', '00:30 - 02:00']);
+  expect(columns[0].map(({ text, value }) => `${text}: ${value}`)).toEqual([
+    'Items: 3',
+    'Sub total: 0',
+    'Delivery fee: 20.00',
+    'Service fee: 4.00',
+    'Tax: 10.00',
+    'Total (estimated): 30.00',
+  ]);
+});

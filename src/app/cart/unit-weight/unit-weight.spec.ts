@@ -1,0 +1,24 @@
+import { TestBed } from '@angular/core/testing';
+import { createCart, product } from '../../../testing/cart';
+import { QvUnitWeight } from './unit-weight';
+
+it('a weight becomes whole pieces, of which the cart hears, and pieces stay as many kilograms', async () => {
+  const { cart, told } = createCart();
+  const pears = product(1, {}, { isWeighable: true, weight: 0.2, productDisplayModeId: 3, soldBy: 'Weight' });
+  const line = await cart.addLine({ product: pears, quantity: 1.2 }, 'Weight');
+  const fixture = TestBed.createComponent(QvUnitWeight);
+  fixture.componentRef.setInput('product', pears);
+  fixture.componentRef.setInput('cartLine', line);
+  fixture.detectChanges();
+  const [units, kilograms] = fixture.nativeElement.querySelectorAll('button');
+  const state = () => [line.quantity, line.soldBy, pears.soldBy];
+
+  units.click();
+  expect(state()).toEqual([2, 'Unit', 'Unit']);
+  expect(told.map(([name]) => name)).toEqual(expect.arrayContaining(['setSoldBy', 'cart.lines.quantityChanged']));
+  told.length = 0;
+  units.click();
+  expect(told).toEqual([]);
+  kilograms.click();
+  expect(state()).toEqual([2, 'Weight', 'Weight']);
+});
