@@ -7,7 +7,7 @@ const query = (page: Page) => new URL(page.url()).search;
 test('a dialog named by the first address closes into the shop, not out of it', async ({ page }) => {
   await page.goto('/?externalCart=12');
   await expect(dialog(page)).toContainText('12');
-  await page.getByLabel('Close').click();
+  await page.getByRole('dialog').getByLabel('Close').click();
   await expect(dialog(page)).toHaveCount(0);
   expect(query(page)).toBe('');
   await page.goBack();
@@ -26,7 +26,7 @@ test('a dialog follows the history, and its close button leads to before it open
   expect(query(page)).toBe('?externalCart=13');
   await page.reload();
   await expect(dialog(page)).toContainText('13');
-  await page.getByLabel('Close').click();
+  await page.getByRole('dialog').getByLabel('Close').click();
   await expect(dialog(page)).toHaveCount(0);
   expect(query(page)).toBe('');
   await page.goForward();
@@ -94,10 +94,10 @@ test('"back" under an alert closes the alert and keeps the screen', async ({ pag
 test('the keyboard stays inside a dialog and comes back to where it was', async ({ page }) => {
   await page.goto('/specials');
   await follow(page, '/specials?externalCart=12');
-  await expect(page.getByLabel('Close')).toBeFocused();
+  await expect(page.getByRole('dialog').getByLabel('Close')).toBeFocused();
   await expect(dialog(page)).toHaveAccessibleName('externalCart');
   await page.keyboard.press('Tab');
-  await expect(page.getByLabel('Close')).toBeFocused();
+  await expect(page.getByRole('dialog').getByLabel('Close')).toBeFocused();
   await page.keyboard.press('Escape');
   await expect(dialog(page)).toHaveCount(0);
   await expect(page.getByText('here', { exact: true })).toBeFocused();

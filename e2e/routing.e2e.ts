@@ -94,7 +94,7 @@ test('in the phone app, screens and dialogs lie behind a "#" and follow its back
   );
   await page.goto('/#/specials?externalCart=12');
   await expect(page.getByRole('dialog')).toContainText('12');
-  await page.getByLabel('Close').click();
+  await page.getByRole('dialog').getByLabel('Close').click();
   await expect.poll(() => address(page.url())).toBe('/#/specials');
   await follow(page, '/cart?externalCart=13');
   await expect(page.getByRole('dialog')).toContainText('13');

@@ -122,7 +122,7 @@ test.describe('for registered shoppers', () => {
   test('guests are asked to log in, at the start and at every screen', async ({ page }) => {
     await page.goto('/');
     await expect(page).toHaveURL(/loginOrRegister=1/);
-    await page.getByLabel('Close').click();
+    await page.getByRole('dialog').getByLabel('Close').click();
     await expect(page).not.toHaveURL(/loginOrRegister/);
     await follow(page, '/specials');
     await expect(page).toHaveURL(/loginDialogRetState=app.specials/);
