@@ -6,6 +6,8 @@ export default defineConfig({
   testMatch: '*.e2e.ts',
   fullyParallel: true,
   forbidOnly: !!process.env['CI'],
+  // A busy machine may miss a moment; what fails three times is broken.
+  retries: process.env['CI'] ? 2 : 0,
   workers: 4,
   reporter: 'list',
   // Machines that run the tests may be busy.

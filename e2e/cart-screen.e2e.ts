@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test';
-import { expect, test } from './shop.ts';
+import { cart, expect, test } from './shop.ts';
 
 const line = (page: Page, name: string) => page.locator('cart-line').filter({ hasText: name });
 const total = (page: Page) => page.getByRole('button', { name: /^Checkout/ });
@@ -45,7 +45,7 @@ test('the cart is the same after a reload, and on another device', async ({ page
   }
 });
 
-test('what is taken out can be put back, until the whole cart is emptied', async ({ page }) => {
+test('what is taken out can be put back, until the whole cart is emptied', async ({ page, demo }) => {
   await page.goto('/cart');
   const milk = line(page, 'Fresh milk 3%');
   await milk.getByRole('button', { name: 'Reduce the amount' }).click();
@@ -57,6 +57,7 @@ test('what is taken out can be put back, until the whole cart is emptied', async
   await page.getByRole('button', { name: 'Clear cart' }).click();
   await page.getByRole('alertdialog').getByRole('button', { name: 'Yes, clear cart' }).click();
   await expect(page.getByRole('heading', { name: 'Your time is precious' })).toBeVisible();
+  await expect.poll(() => cart(demo)).toEqual([]);
   await page.reload();
   await expect(page.getByRole('heading', { name: 'Your time is precious' })).toBeVisible();
 });

@@ -266,8 +266,9 @@ test('only pages of the shop and of its back end may tell the app something', as
       frame.srcdoc = '<script>parent.postMessage({ name: "keyboard.open" }, "*")</script>';
       document.body.append(frame);
       await new Promise(resolve => setTimeout(resolve, 500));
-      return document.body.classList.contains('keyboard-shown');
     }, sandbox);
-  expect(await say('allow-scripts')).toBe(false);
-  expect(await say(null)).toBe(true);
+  await say('allow-scripts');
+  await expect(page.locator('body')).not.toHaveClass(/keyboard-shown/);
+  await say(null);
+  await expect(page.locator('body')).toHaveClass(/keyboard-shown/);
 });
