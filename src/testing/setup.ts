@@ -1,3 +1,6 @@
+import { useSettings } from '../app/frame/filters/settings';
+import { EnLanguage } from '../app/translations/languages';
+
 /** What the start page gives the app, for unit tests. */
 Object.assign(globalThis, {
   qv: {
@@ -19,3 +22,6 @@ Object.assign(globalThis, {
 // Unit tests have no screen on which anything could move.
 Object.assign(globalThis, { matchMedia: () => ({ matches: true }) });
 Element.prototype.animate = () => ({ finished: Promise.resolve() }) as never;
+
+// Test files share their modules: none may see what another has set.
+useSettings({ language: EnLanguage, retailerCulture: 'en' });
