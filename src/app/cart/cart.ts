@@ -199,7 +199,9 @@ export class Cart extends QvCartService {
 
   /** The same for giving the line under that key a new quantity. */
   checkHeavyLimitBeforeAddQuantity(key: string, productId: number | undefined, quantity: number): boolean {
-    return this.isRefused({ ...this.lines, [key]: { ...this.lines[key], quantity } }, productId, key);
+    // A spread copies slowly, and this runs at every tap on "+".
+    const planned = Object.assign({}, this.lines, { [key]: { ...this.lines[key], quantity } });
+    return this.isRefused(planned, productId, key);
   }
 
   checkIsLimitHeavyPackagePassed(planned: Planned, productId?: number, key?: string): LimitResult {

@@ -21,10 +21,10 @@ const IN_TOTAL: readonly CartLineType[] = [PRODUCT, COUPON];
 const SUMS = AMOUNT_FORMS.flatMap(
   form =>
     [
-      [`price${form}`, `totalPrice${form}`],
-      [`gifts${form}`, `totalGifts${form}`],
-      [`clubsGifts${form}`, `totalClubsGifts${form}`],
-      [`simulateClubsGifts${form}`, `totalSimulateClubsGifts${form}`],
+      { sum: `price${form}`, amount: `totalPrice${form}` },
+      { sum: `gifts${form}`, amount: `totalGifts${form}` },
+      { sum: `clubsGifts${form}`, amount: `totalClubsGifts${form}` },
+      { sum: `simulateClubsGifts${form}`, amount: `totalSimulateClubsGifts${form}` },
     ] as const,
 );
 const FINAL = AMOUNT_FORMS.map(form => `finalPrice${form}` as const);
@@ -68,7 +68,10 @@ export function calculateTotals(lines: CartLine[], locals: CartLocals, multiPass
     addColleagueGifts(line, record);
 
     const charged = chargeLine(line, locals);
-    for (const [sum, amount] of SUMS) record[sum] = roundCurrency(record[sum]) + (line[amount] || 0);
+    for (const { sum, amount } of SUMS) {
+      // Most carts have few gifts, and this runs at every tap on "+".
+      if (record[sum] || line[amount]) record[sum] = roundCurrency(record[sum]) + (line[amount] || 0);
+    }
     if (!line.isProductOutOfStock) {
       line.finalPriceWithTax = line.priced.finalPriceWithTax;
       for (const sum of FINAL) record[sum] = roundCurrency(record[sum] + (line[sum] || 0));
@@ -172,17 +175,18 @@ function crossTagTypes(lines: CartLine[]): TagTypes {
   const active = lines.filter(isActiveProductLine);
   const counts: Record<number, number> = {};
   for (const line of active) {
-    const relations = line.product.productTagsData;
-    if (!relations) continue;
-    const types = relations.filter(isProductTagRelationActive).map(({ typeId }) => typeId || PRODUCT_TAG_TYPES.SIMPLE);
-    line.productTagTypes = Object.fromEntries(types.map(type => [type, true]));
-    for (const type of new Set(types)) counts[type] = (counts[type] ?? 0) + 1;
+    if (!line.product.productTagsData) continue;
+    line.productTagTypes = {};
+    for (const relation of line.product.productTagsData) {
+      const type = relation.typeId || PRODUCT_TAG_TYPES.SIMPLE;
+      if (type in line.productTagTypes || !isProductTagRelationActive(relation)) continue;
+      line.productTagTypes[type] = true;
+      counts[type] = (counts[type] ?? 0) + 1;
+    }
   }
-  const shared = Object.keys(counts).map(Number);
-  return {
-    ...Object.fromEntries(shared.filter(type => counts[type] === active.length).map(type => [type, type])),
-    ...(active.length && { none: true }),
-  };
+  const shared: TagTypes = active.length ? { none: true } : {};
+  for (const type in counts) if (counts[type] === active.length) shared[type] = Number(type);
+  return shared;
 }
 
 /** A set of tag types gained or lost one. */

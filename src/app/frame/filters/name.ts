@@ -20,7 +20,7 @@ export function name(names: Names, field?: string): string {
     get(retailerLanguage?.culture) ||
     get(2) ||
     get('en');
-  for (const key in byLanguage) found ||= get(key);
+  if (!found) for (const key in byLanguage) found ||= get(key);
   return ((Array.isArray(found) ? found[0] : found) as string | undefined) ?? '';
 }
 

@@ -154,10 +154,10 @@ export class QvVerticalValueSlider implements OnChanges, AfterViewInit {
     const [{ value, before }] = this.waiting;
     const duration = matchMedia('(prefers-reduced-motion: reduce)').matches ? 0 : 200 / this.waiting.length;
     const side = value > before ? 100 : -100;
-    this.write(value);
-    this.box().nativeElement.animate({ translate: [`0 ${side}%`, '0 0'] }, duration);
     const old = this.old().nativeElement;
+    this.write(value);
     old.dataset['value'] = String(before);
+    this.box().nativeElement.animate({ translate: [`0 ${side}%`, '0 0'] }, duration);
     old.animate({ visibility: ['visible', 'visible'], translate: ['0 0', `0 ${-side}%`] }, duration);
     setTimeout(() => {
       this.waiting.shift();
