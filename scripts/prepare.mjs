@@ -24,7 +24,7 @@ if (!existsSync(installed) || statSync(installed).mtimeMs < statSync('package-lo
 if (process.argv.includes('--tests') && !findChromium()) {
   if (process.getuid?.() === 0 && existsSync('/etc/debian_version')) {
     run('apt-get', 'update');
-    run('apt-get', 'install', '--yes', '--no-install-recommends', 'chromium');
+    run('apt-get', 'install', '--yes', '--no-install-recommends', 'chromium-headless-shell');
   } else {
     console.error('The browser tests need Chromium: install it, or name its program in CHROMIUM.');
     process.exit(1);
