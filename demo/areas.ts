@@ -149,7 +149,7 @@ function timesRoute(api: Routes, state: State): void {
         deliveryProductId: deliveryProduct_Id,
         deliveryMinimumCost,
         haveAvailableDeliverySlots: slots(state, areas[all.indexOf(chosen)]).length > 0,
-        areas: all.length > 1 ? all : undefined,
+        areas: all.length > 1 && (query.isMobileExpress || !area) ? all : undefined,
       };
       return answer;
     },

@@ -83,6 +83,20 @@ test('an area without delivery takes an e-mail address, or another try', async (
   await expect(dialog).toHaveCount(0);
 });
 
+test('half a name is enough: the shopper is asked which one, or taken to the only one', async ({ page }) => {
+  const dialog = await changeArea(page);
+  const check = dialog.getByRole('button', { name: 'Check' });
+  await page.locator('#area').fill('kir');
+  await check.click();
+  await expect(dialog).toContainText('Did you mean?');
+  await page.getByRole('option', { name: 'Kiryat Motzkin' }).click();
+  await expect(dialog).toContainText('Green Basket Haifa');
+  await dialog.getByRole('button', { name: 'Back' }).click();
+  await page.locator('#area').fill('ramat h');
+  await check.click();
+  await expect(dialog).toContainText('Green Basket Tel Aviv');
+});
+
 test('a choice that the back end doesn’t hear of changes nothing and says so', async ({ page, demo }) => {
   demo.fail('/frontend/1', 500);
   const dialog = await changeArea(page);
@@ -104,7 +118,12 @@ test.describe('by address', () => {
     const dialog = await changeArea(page);
     const field = page.locator('#area');
     await field.fill('zzz');
-    await dialog.getByRole('button', { name: 'Check' }).click();
+    const check = dialog.getByRole('button', { name: 'Check' });
+    demo.fail('/retailers/1/areas', 0);
+    await check.click();
+    await expect(dialog.getByRole('alert').last()).toContainText('Please enable Internet connection and retry');
+    demo.fail('/retailers/1/areas', 200);
+    await check.click();
     await expect(dialog).toContainText('Please type a valid address');
     await field.fill('Herzl 7');
     await expect(dialog).not.toContainText('Please type a valid address');

@@ -69,7 +69,7 @@ export const branches: Branch[] = [
         isDefault: true,
       }),
       delivery(102, 'Ramat Gan', 'רמת גן, Givatayim, גבעתיים, Bnei Brak, בני ברק, 5252007', 24.9),
-      delivery(103, 'Herzliya', 'הרצליה, Ramat HaSharon, רמת השרון, Ra’anana, רעננה, 4673300', 29.9, {
+      delivery(103, 'Herzliya', "הרצליה, Ramat HaSharon, רמת השרון, Ra'anana, רעננה, 4673300", 29.9, {
         deliveryMinimumCost: 120,
       }),
       delivery(104, 'Tel Aviv Express', 'Tel Aviv, תל אביב, 6433222', 34.9, express),

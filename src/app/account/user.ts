@@ -147,13 +147,17 @@ export class User {
     void globalThis.nativeShell?.facebook?.logout();
     if (!this.getUserLoginData()) return;
     const url = 'retailers/:rid/sessions/session';
-    const answer = await this.api.request<{ success?: boolean }>({ method: 'DELETE', url }).catch(() => undefined);
-    if (!answer) return;
+    let answer: { success?: boolean } | null;
+    try {
+      answer = await this.api.request({ method: 'DELETE', url });
+    } catch {
+      return;
+    }
     this.reading = this.separateReading = undefined;
     this.fillSettings({});
     this.setUserLoginData();
     for (const key of ['deliveryArea', 'ageRestriction']) localStorage.removeItem(key);
-    if (answer.success) this.state.go('app.home');
+    if (answer?.success) this.state.go('app.home');
     delete (this.config as { checkoutData?: unknown }).checkoutData;
     this.events.emit('logout');
   }

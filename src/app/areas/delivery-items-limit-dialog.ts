@@ -19,7 +19,7 @@ export class DeliveryItemsLimitDialog {
   private async otherMethods(): Promise<DeliveryType[]> {
     const typed = localStorage.getItem('zentaroTypedAreaText');
     if (!typed) return [];
-    const mode = await this.areas.getChooseAreaMode();
+    const mode = await this.areas.getChooseAreaMode(true);
     const areas =
       mode === CHOOSE_AREA_MODE.CHOOSE_RETAILER
         ? await this.areas.getAreas()

@@ -4,11 +4,12 @@ import { Config } from '../../frame/config/config';
 import { QvDialog } from '../../frame/dialogs/qv-dialog/qv-dialog';
 import { TranslatePipe, translate } from '../../frame/filters/translate';
 import { QvIcon } from '../../frame/icons/icon';
+import { AreaActions } from '../choose-area/area-actions';
 import { AreaList } from '../choose-area/area-list';
 import { AreaNotFound } from '../choose-area/area-not-found';
 import { AreaNotes } from '../choose-area/area-notes';
 import { AreaSearch } from '../choose-area/area-search';
-import { ChooseAreaCtrl, ChooseAreaLocals } from '../choose-area/choose-area-ctrl';
+import { CHOOSE_AREA_STATES, ChooseAreaCtrl, ChooseAreaLocals } from '../choose-area/choose-area-ctrl';
 import { SingleArea } from '../choose-area/single-area';
 import { CHOOSE_AREA_MODE } from '../enums';
 import { DeliveryButtons } from './delivery-buttons';
@@ -27,6 +28,7 @@ type Tab = 'pickup' | 'delivery';
 @Component({
   selector: 'qv-choose-area-advanced',
   imports: [
+    AreaActions,
     AreaList,
     AreaNotFound,
     AreaNotes,
@@ -51,6 +53,7 @@ export class ChooseAreaAdvanced implements OnInit {
   protected readonly ctrl = inject(ChooseAreaCtrl);
   protected readonly settings = this.config.advancedAreaAvailabilitySettings[this.config.language.id]!;
   private readonly scenario = this.config.isChosenArea ? 'returning' : 'firstTime';
+  protected readonly states = CHOOSE_AREA_STATES;
   protected readonly tabs = ['pickup', 'delivery'] as const;
   protected currentTab: Tab = 'delivery';
   protected isProposing = false;

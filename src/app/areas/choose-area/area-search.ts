@@ -16,7 +16,7 @@ import { ChooseAreaCtrl } from './choose-area-ctrl';
       <input
         id="area"
         name="area"
-        required
+        aria-required="true"
         enterkeyhint="search"
         aria-describedby="area-problem"
         [attr.aria-label]="placeholder()"
@@ -27,6 +27,9 @@ import { ChooseAreaCtrl } from './choose-area-ctrl';
         (focus)="ctrl.isTyping = true"
         [qvAutocomplete]="list"
       />
+      @if (ctrl.addressChoices) {
+        <p class="hint">{{ 'Did you mean?' | translate }}</p>
+      }
       <qv-autocomplete
         #list
         mobile

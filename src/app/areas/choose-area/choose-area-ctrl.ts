@@ -68,7 +68,7 @@ export class ChooseAreaCtrl {
   area = '';
   userEmail = '';
   wrongAddressError = false;
-  /** Of several addresses that match; the shopper means one. */
+  /** Of several places that match; the shopper means one. */
   addressChoices?: string[];
   isSearching = false;
   /** A field of this view has been used: the keyboard of a phone covers half the screen. */
@@ -126,6 +126,7 @@ export class ChooseAreaCtrl {
     const text = linkText || this.area.trim();
     const search = ++this.searches;
     this.addressChoices = undefined;
+    this.problem = '';
     this.wrongAddressError = !text;
     this.isSearching = !!text;
     if (!text) return;
@@ -145,10 +146,7 @@ export class ChooseAreaCtrl {
       else if (linkText) {
         this.area = linkText;
         this.wrongAddressError = true;
-      } else {
-        this.result = 'noStore';
-        this.changeVisibleState(AREA_NOT_FOUND);
-      }
+      } else await this.guess(text);
     } catch (error) {
       if (search === this.searches) this.explain(error as RequestError);
     }
@@ -157,15 +155,18 @@ export class ChooseAreaCtrl {
 
   readonly autoCompleteAreas = async (): Promise<string[]> => {
     if (this.addressChoices) return this.addressChoices;
-    const text = this.area;
-    if (!text.trim()) return [];
+    const text = this.area.trim();
+    if (!text) return [];
     const { names, places } = await this.areas.autoCompleteDeliveryAreasWithFullData(this.chooseAreaMode!, text);
-    if (text === this.area) this.places = places ?? [];
+    if (text === this.area.trim()) this.places = places ?? [];
     return names;
   };
 
+  /** The shopper types something else. */
   resetErrors(): void {
     this.wrongAddressError = false;
+    this.addressChoices = undefined;
+    this.problem = '';
   }
 
   showTypeAreaState(): void {
@@ -177,6 +178,7 @@ export class ChooseAreaCtrl {
     this.changeVisibleState(CHOOSE_AREA);
     this.isPickupButton = true;
     this.isOnlyPickupAreas = false;
+    this.searchedText = '';
     this.show(this.pickupAreas);
   }
 
@@ -318,14 +320,37 @@ export class ChooseAreaCtrl {
     return String(this.timeTypes[areaId]) === String(DELIVERY_TIMES_TYPES.DELIVERY_WITHIN_DAYS);
   }
 
+  /** A name that the shopper didn't type to its end is no place without delivery. */
+  private async guess(text: string): Promise<void> {
+    const { TYPE_AREA: BY_NAME } = CHOOSE_AREA_MODE;
+    const isName = this.chooseAreaMode === BY_NAME;
+    const names = isName ? (await this.areas.autoCompleteDeliveryAreasWithFullData(BY_NAME, text)).names : [];
+    if (names.length > 1) return this.offer(names);
+    if (names.length) {
+      this.area = names[0];
+      return this.searchTypedArea(true);
+    }
+    this.result = 'noStore';
+    this.changeVisibleState(AREA_NOT_FOUND);
+  }
+
+  private offer(choices: string[]): void {
+    this.area = '';
+    this.addressChoices = choices;
+    document.getElementById('area')?.focus();
+  }
+
   private explain(error: RequestError): void {
     if (error instanceof Error) console.error(error);
     const { statusCode, data } = error;
     if (statusCode === 400) this.wrongAddressError = true;
-    if (statusCode !== 300) return;
-    const { addresses = [] } = data as { addresses?: { formatted_address: string }[] };
-    this.area = '';
-    this.addressChoices = addresses.map(address => address.formatted_address);
-    document.getElementById('area')?.focus();
+    else if (statusCode === 300) {
+      const { addresses = [] } = data as { addresses?: { formatted_address: string }[] };
+      this.offer(addresses.map(address => address.formatted_address));
+    } else {
+      this.problem = statusCode
+        ? failureText({}, statusCode)
+        : translate('Please enable Internet connection and retry');
+    }
   }
 }

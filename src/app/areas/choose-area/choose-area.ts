@@ -3,6 +3,7 @@ import { QvDialog } from '../../frame/dialogs/qv-dialog/qv-dialog';
 import { TranslatePipe, translate } from '../../frame/filters/translate';
 import { QvIcon } from '../../frame/icons/icon';
 import { CHOOSE_AREA_MODE } from '../enums';
+import { AreaActions } from './area-actions';
 import { AreaList } from './area-list';
 import { AreaNotFound } from './area-not-found';
 import { AreaSearch } from './area-search';
@@ -12,7 +13,7 @@ import { SingleArea } from './single-area';
 /** Asks where the order is to go, and lists what serves that place. */
 @Component({
   selector: 'qv-choose-area',
-  imports: [AreaList, AreaNotFound, AreaSearch, QvDialog, QvIcon, SingleArea, TranslatePipe],
+  imports: [AreaActions, AreaList, AreaNotFound, AreaSearch, QvDialog, QvIcon, SingleArea, TranslatePipe],
   providers: [ChooseAreaCtrl],
   templateUrl: './choose-area.html',
   styleUrl: './choose-area.scss',

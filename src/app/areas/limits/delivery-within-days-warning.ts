@@ -38,7 +38,8 @@ export class DeliveryWithinDaysWarning {
   constructor() {
     void inject(QvProductTags)
       .getDeliveryWithinDaysTag()
-      .then(tag => (this.deliveryWithinDaysTag = tag));
+      .then(tag => (this.deliveryWithinDaysTag = tag))
+      .catch(() => undefined);
   }
 
   protected get explanation(): string {

@@ -41,6 +41,7 @@ let hasToldNoDeliveriesToday = false;
   imports: [DatePipe, NgTemplateOutlet, QvIcon, TranslatePipe],
   templateUrl: './next-delivery.html',
   styleUrl: './next-delivery.scss',
+  host: { '[hidden]': 'isEmpty' },
 })
 export class NextDeliveryWidget implements DoCheck {
   private readonly areas = inject(QvDeliveryAreasService);
@@ -56,7 +57,8 @@ export class NextDeliveryWidget implements DoCheck {
   protected readonly dateFormat = this.root.isUs ? 'MM/dd' : 'dd/MM';
   protected readonly timeFormat = this.root.isUs ? 'hh:mm a' : 'HH:mm';
 
-  protected readonly nextDelivery: NextDelivery = {};
+  protected nextDelivery: NextDelivery = {};
+  private loads = 0;
   protected showMoreDetails = false;
   protected selectedDeliveryType?: string;
   protected shownAreas: (AreaSlots & { id: string })[] = [];
@@ -80,6 +82,12 @@ export class NextDeliveryWidget implements DoCheck {
 
   ngDoCheck(): void {
     this.isExpressMode = Number(localStorage.getItem('zentaroModeToggle')) === DELIVERY_MODE_TOGGLE.EXPRESS_DELIVERY;
+  }
+
+  /** Until the slots are known, a screen keeps room for them. */
+  protected get isEmpty(): boolean {
+    const { fetchingUserArea, noAvailableDeliverySlots } = this.root;
+    return !fetchingUserArea && !this.isShown && !this.shouldShowDisclaimer() && !noAvailableDeliverySlots;
   }
 
   protected get next(): TimeSlot | undefined {
@@ -133,7 +141,9 @@ export class NextDeliveryWidget implements DoCheck {
   }
 
   private async load(): Promise<void> {
-    const { config, nextDelivery } = this;
+    const { config } = this;
+    const load = ++this.loads;
+    const nextDelivery: NextDelivery = {};
     this.root.fetchingUserArea = true;
     try {
       await config.waitForInit();
@@ -145,11 +155,14 @@ export class NextDeliveryWidget implements DoCheck {
       const area = config.branch && config.getBranchArea();
       const found =
         config.branch && (await this.times.getNextDeliveryTimes(nextDelivery, area, this.cart.serverCartId));
-      if (found) this.take(found);
+      if (found && load === this.loads) this.take(found);
     } catch (error) {
       console.error(error);
       nextDelivery.times = [];
     }
+    // Another area may have been chosen meanwhile.
+    if (load !== this.loads) return;
+    this.nextDelivery = nextDelivery;
     this.root.fetchingUserArea = false;
     this.events.emit('user.fetchArea.finish');
     this.events.emit('nextDelivery.toggle');

@@ -1,0 +1,42 @@
+import { Component, inject, input } from '@angular/core';
+import { TranslatePipe } from '../../frame/filters/translate';
+import type { IndexedArea } from '../types';
+import { CHOOSE_AREA_STATES, ChooseAreaCtrl } from './choose-area-ctrl';
+
+/** The foot of both looks of the dialog, always in sight: what went wrong last, and the button that leads on. */
+@Component({
+  selector: 'qv-area-actions',
+  imports: [TranslatePipe],
+  template: `
+    @if (ctrl.problem) {
+      <p class="notice error" role="alert">{{ ctrl.problem }}</p>
+    }
+    @if (ctrl.visibleState === typing) {
+      <button
+        type="submit"
+        form="area-search"
+        class="button"
+        [disabled]="!ctrl.area"
+        [attr.aria-busy]="ctrl.isSearching"
+      >
+        {{ 'Check' | translate }}
+      </button>
+    } @else if (single(); as area) {
+      <button type="button" class="button" [attr.aria-busy]="ctrl.chosen === area" (click)="ctrl.chooseArea(area)">
+        {{ 'Continue Shopping' | translate }}
+      </button>
+    }
+  `,
+  styles: `
+    :host {
+      display: grid;
+      gap: var(--s3);
+    }
+  `,
+})
+export class AreaActions {
+  protected readonly ctrl = inject(ChooseAreaCtrl);
+  protected readonly typing = CHOOSE_AREA_STATES.TYPE_AREA;
+  /** The only area to choose. */
+  readonly single = input<IndexedArea>();
+}
