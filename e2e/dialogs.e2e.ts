@@ -4,6 +4,17 @@ import { expect, follow, test } from './shop.ts';
 const dialog = (page: Page) => page.getByRole('dialog');
 const query = (page: Page) => new URL(page.url()).search;
 
+/** A request of the start fails when the answered function is called, and an alert says so. */
+async function holdFailure(page: Page): Promise<() => void> {
+  let fail!: () => void;
+  const failing = new Promise<void>(resolve => (fail = resolve));
+  await page.route(/\/limitations/, async route => {
+    await failing;
+    await route.fulfill({ status: 500 });
+  });
+  return fail;
+}
+
 test('a dialog named by the first address closes into the shop, not out of it', async ({ page }) => {
   await page.goto('/?externalCart=12');
   await expect(dialog(page)).toContainText('12');
@@ -62,11 +73,12 @@ test('moving on to another screen closes the dialog', async ({ page }) => {
   expect(page.url()).toMatch(/\/cart$/);
 });
 
-test('"back" closes what lies above a dialog first', async ({ page, demo }) => {
-  demo.fail('/limitations', 500);
-  demo.delay('/limitations', 6000);
+test('"back" closes what lies above a dialog first', async ({ page }) => {
+  const fail = await holdFailure(page);
   await page.goto('/specials');
   await follow(page, '/specials?externalCart=12');
+  await expect(dialog(page)).toBeVisible();
+  fail();
   await expect(page.getByRole('alertdialog')).toBeVisible();
   await page.goBack();
   await expect(page.getByRole('alertdialog')).toHaveCount(0);
@@ -76,11 +88,12 @@ test('"back" closes what lies above a dialog first', async ({ page, demo }) => {
   await expect(dialog(page)).toHaveCount(0);
 });
 
-test('"back" under an alert closes the alert and keeps the screen', async ({ page, demo }) => {
-  demo.fail('/limitations', 500);
-  demo.delay('/limitations', 6000);
+test('"back" under an alert closes the alert and keeps the screen', async ({ page }) => {
+  const fail = await holdFailure(page);
   await page.goto('/');
   await follow(page, '/specials');
+  await expect(page).toHaveTitle(/^Specials/);
+  fail();
   await expect(page.getByRole('alertdialog')).toBeVisible();
   await page.goBack();
   await expect(page.getByRole('alertdialog')).toHaveCount(0);
@@ -91,11 +104,30 @@ test('"back" under an alert closes the alert and keeps the screen', async ({ pag
   await expect(page).toHaveURL(/\/specials$/);
 });
 
+test('a phone’s "back" closes a dialog on the page that opened the shop', async ({ page }) => {
+  // The phone asks the latest watcher to close.
+  await page.addInitScript(() => {
+    const Watcher = (window as unknown as { CloseWatcher: new () => EventTarget }).CloseWatcher;
+    const latest = class extends Watcher {
+      constructor() {
+        super();
+        Object.assign(window, { latest: this });
+      }
+    };
+    Object.assign(window, { CloseWatcher: latest });
+  });
+  await page.goto('/?externalCart=12');
+  await expect(dialog(page)).toBeVisible();
+  await page.evaluate(() => (window as unknown as { latest: { requestClose(): void } }).latest.requestClose());
+  await expect(dialog(page)).toHaveCount(0);
+  await expect.poll(() => query(page)).toBe('');
+});
+
 test('the keyboard stays inside a dialog and comes back to where it was', async ({ page }) => {
   await page.goto('/specials');
   await follow(page, '/specials?externalCart=12');
   await expect(page.getByRole('dialog').getByLabel('Close')).toBeFocused();
-  await expect(dialog(page)).toHaveAccessibleName('externalCart');
+  await expect(dialog(page)).toHaveAccessibleName('Cart');
   await page.keyboard.press('Tab');
   await expect(page.getByRole('dialog').getByLabel('Close')).toBeFocused();
   await page.keyboard.press('Escape');

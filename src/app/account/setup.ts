@@ -8,8 +8,8 @@ export const setup: (Provider | EnvironmentProviders)[] = [
   urlDialog({
     queryParams: ['loginOrRegister'],
     dataQueryParams: URL_DIALOG_DATA_QUERY_PARAMS.LOGIN,
-    show: unbuiltDialog,
+    show: unbuiltDialog('Login'),
   }),
-  urlDialog({ queryParams: ['emailVerification'], dataQueryParams: ['code'], show: unbuiltDialog }),
-  urlDialog({ queryParams: ['invitedUser'], dataQueryParams: ['code'], show: unbuiltDialog }),
+  urlDialog({ queryParams: ['emailVerification'], dataQueryParams: ['code'], show: unbuiltDialog('Verify account') }),
+  urlDialog({ queryParams: ['invitedUser'], dataQueryParams: ['code'], show: unbuiltDialog('Register') }),
 ];

@@ -15,7 +15,7 @@ import type { CartLocals } from './types';
 export const setup: (Provider | EnvironmentProviders)[] = [
   fill(GET_LOCALS, getLocals),
   provideAppInitializer(() => void inject(CartReactions)),
-  urlDialog({ queryParams: ['externalCart'], dataQueryParams: ['externalName'], show: unbuiltDialog }),
+  urlDialog({ queryParams: ['externalCart'], dataQueryParams: ['externalName'], show: unbuiltDialog('Cart') }),
 ];
 
 async function getLocals(): Promise<CartLocals> {

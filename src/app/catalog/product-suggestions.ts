@@ -22,6 +22,16 @@ import { ProductList } from './product-list/product-list';
       <button type="button" class="button second" actions (click)="design.hide()">{{ 'Back' | translate }}</button>
     </qv-dialog>
   `,
+  styles: `
+    p,
+    h3 {
+      margin-block-end: var(--s2);
+    }
+
+    product-list + h3 {
+      margin-block-start: var(--s4);
+    }
+  `,
 })
 export class ProductSuggestions implements OnInit {
   protected readonly design = inject(MDesign);

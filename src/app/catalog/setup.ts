@@ -33,7 +33,7 @@ export const setup: (Provider | EnvironmentProviders)[] = [
         dontPreventRouteChange: true,
       }),
   }),
-  urlDialog({ queryParams: ['recipe'], dataQueryParams: ['showProductsOnly'], show: unbuiltDialog }),
+  urlDialog({ queryParams: ['recipe'], dataQueryParams: ['showProductsOnly'], show: unbuiltDialog('Recipe') }),
   urlDialog({
     queryParams: ['special'],
     dataQueryParams: ['showFrom'],

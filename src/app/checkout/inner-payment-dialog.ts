@@ -38,12 +38,14 @@ import { TranslatePipe } from '../frame/filters/translate';
 })
 export class InnerPaymentDialog {
   protected readonly design = inject(MDesign);
+  private readonly own = this.design.activeDialog;
   protected inProgress = false;
   /** Asks for a voucher's balance by its number. */
   readonly getGiftCardBalance = input.required<(cardNum: string) => Promise<unknown>>();
 
   protected async getCardDetails(cardNum: string): Promise<void> {
     this.inProgress = true;
-    this.design.hide(await this.getGiftCardBalance()(cardNum).catch(error => ({ error })));
+    const balance = await this.getGiftCardBalance()(cardNum).catch(error => ({ error }));
+    this.design.hide(balance, this.own);
   }
 }

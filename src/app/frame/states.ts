@@ -34,6 +34,7 @@ export const states: Ng2StateDeclaration[] = [
     name: 'app.retailer',
     url: '/retailer',
     data: { stateAccess: ALLOW, bodyClass: 'about', metaTags: { title: 'Retailer Details' } },
+    redirectTo: 'app.retailer.information',
   }),
   screen({
     name: 'app.retailer.information',

@@ -44,6 +44,7 @@ import { TranslatePipe } from '../frame/filters/translate';
 })
 export class EditOrderDialog {
   protected readonly design = inject(MDesign);
+  private readonly own = this.design.activeDialog;
   protected inProgress = false;
   readonly hasLines = input(false);
   /** Takes the order out of the shop's hands. */
@@ -52,8 +53,8 @@ export class EditOrderDialog {
   protected async start(): Promise<void> {
     this.inProgress = true;
     await this.edit()().then(
-      order => this.design.hide(order),
-      error => this.design.cancel(error),
+      order => this.design.hide(order, this.own),
+      error => this.design.cancel(error, this.own),
     );
   }
 }

@@ -15,6 +15,6 @@ export const setup: (Provider | EnvironmentProviders)[] = [
   urlDialog({
     queryParams: ['updateOrderV2'],
     dataQueryParams: ['step', 'orderId', 'isCancelOnClose'],
-    show: unbuiltDialog,
+    show: unbuiltDialog('Edit order'),
   }),
 ];

@@ -17,6 +17,6 @@ export class SeniorCitizenVerificationDialog {
     if (!isLoggedIn || !this.config.retailer?.isSeniorCitizenActive) return;
     const userData = await this.user.getUserSettings();
     const load = () => import('./senior-citizen-verification').then(m => m.SeniorCitizenVerification);
-    await this.design.dialog({ load, inputs: { userData }, escapeToClose: false });
+    await this.design.dialog({ load, inputs: { userData }, escapeToClose: false }).catch(() => undefined);
   }
 }

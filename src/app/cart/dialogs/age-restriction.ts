@@ -63,11 +63,12 @@ import { TranslatePipe } from '../../frame/filters/translate';
 })
 export class AgeRestrictionDialog {
   protected readonly design = inject(MDesign);
+  private readonly own = this.design.activeDialog;
   protected cantPurchase = false;
   readonly ageLimit = input.required<number>();
 
   protected cantPurchaseTrue(): void {
     this.cantPurchase = true;
-    setTimeout(() => this.design.cancel(), 3000);
+    setTimeout(() => this.design.cancel(undefined, this.own), 3000);
   }
 }

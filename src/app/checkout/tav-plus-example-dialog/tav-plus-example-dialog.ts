@@ -8,6 +8,7 @@ import { QvDialog } from '../../frame/dialogs/qv-dialog/qv-dialog';
   selector: 'qv-tav-plus-example-dialog',
   imports: [QvDialog],
   template: '<qv-dialog><img [src]="picture" alt="Tav Plus" /></qv-dialog>',
+  styles: 'img { margin: auto; }',
 })
 export class TavPlusExampleDialog {
   private readonly culture = inject(Config).language.culture;

@@ -72,6 +72,17 @@ it('stacks on a dialog that allows it, and lets the others wait for the whole st
   await told('shown', 'shown', 'closed', 'above undefined', 'below undefined', 'shown');
 });
 
+it('leaves the next dialog open when a late answer closes one that has closed already', async () => {
+  open('first');
+  const first = design.activeDialog;
+  open('second');
+  await shown(1);
+  design.cancel('no');
+  await told('shown', 'first failed no', 'shown');
+  design.hide('late', first);
+  expect(design.activeDialog).not.toBeNull();
+});
+
 it('closes a dialog whose code is still on its way', async () => {
   let arrive!: () => void;
   open('late', { load: () => new Promise(resolve => (arrive = () => resolve(Plain))) });

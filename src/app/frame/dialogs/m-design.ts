@@ -31,6 +31,8 @@ interface Entry {
   settle?: () => void;
 }
 
+export type OpenDialog = Readonly<Pick<Entry, 'options' | 'settle'>>;
+
 /** Why a dialog that minds a change of screen was cancelled. */
 export class LocationChange extends Error {
   override message = 'Canceled due to location change';
@@ -55,7 +57,7 @@ export class MDesign {
   }
 
   /** The dialog on top. */
-  get activeDialog(): Readonly<Pick<Entry, 'options' | 'settle'>> | null {
+  get activeDialog(): OpenDialog | null {
     return this.top ?? null;
   }
 
@@ -85,14 +87,14 @@ export class MDesign {
     );
   }
 
-  /** Closes the dialog on top, whose caller gets the value. */
-  hide(value?: unknown): void {
-    this.close(this.top, entry => entry.resolve(value));
+  /** Closes the dialog, the one on top unless said otherwise; its caller gets the value. */
+  hide(value?: unknown, dialog = this.activeDialog): void {
+    this.close(dialog, entry => entry.resolve(value));
   }
 
-  /** Closes the dialog on top without an answer. */
-  cancel(reason?: unknown): void {
-    this.close(this.top, entry => entry.reject(reason));
+  /** Closes the dialog without an answer. */
+  cancel(reason?: unknown, dialog = this.activeDialog): void {
+    this.close(dialog, entry => entry.reject(reason));
   }
 
   /** Lets the next change of address through although a dialog is open. */
@@ -129,7 +131,7 @@ export class MDesign {
       this.latest = ready.catch(() => undefined);
       const [{ openDialog }, component] = await ready;
       if (!entry.settle) {
-        entry.shown = openDialog(this.injector, component, options, entry.opener, () => this.cancel());
+        entry.shown = openDialog(this.injector, component, options, entry.opener, () => this.cancel(undefined, entry));
         await entry.shown.closed;
       }
       entry.settle?.();
@@ -141,7 +143,8 @@ export class MDesign {
     else setTimeout(() => this.waiting.length && void this.open(this.waiting.shift()!));
   }
 
-  private close(entry: Entry | undefined, settle: (entry: Entry) => void): void {
+  private close(dialog: OpenDialog | null, settle: (entry: Entry) => void): void {
+    const entry = dialog as Entry | null;
     if (!entry || entry.settle) return;
     entry.settle = () => settle(entry);
     entry.shown?.close();

@@ -33,19 +33,31 @@ export function openDialog(
   });
   for (const [name, value] of Object.entries(options.inputs ?? {})) ref.componentRef!.setInput(name, value);
   if (options.clickOutsideToClose ?? true) ref.backdropClick.subscribe(cancel);
+  const { CloseWatcher } = window as { CloseWatcher?: new () => CloseRequests };
+  let requests: CloseRequests | undefined;
   if (options.escapeToClose ?? true) {
     ref.keydownEvents.subscribe(event => {
-      if (event.key === 'Escape' && !event.defaultPrevented) cancel();
+      if (event.key !== 'Escape' || event.defaultPrevented) return;
+      event.preventDefault();
+      cancel();
     });
+    requests = CloseWatcher && new CloseWatcher();
+    requests?.addEventListener('close', cancel);
   }
   return {
     closed: new Promise(resolve => ref.closed.subscribe(() => resolve())),
     close: () => {
+      requests?.destroy();
       ref.addPanelClass('dialog-leaving');
       ref.overlayRef.detachBackdrop();
       setTimeout(() => ref.close(), LEAVING_MS);
     },
   };
+}
+
+/** A phone's "back" where the browser reports it: without that it would leave a shop that has just been opened. */
+interface CloseRequests extends EventTarget {
+  destroy(): void;
 }
 
 /** As long as the animation in container.scss. */

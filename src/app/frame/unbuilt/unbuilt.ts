@@ -15,5 +15,7 @@ export const openUnbuilt = (design: MDesign, name: string, value = ''): Promise<
   });
 
 /** Stands in for the `show` of a dialog by address that isn't built yet. */
-export const unbuiltDialog: UrlDialog<string>['show'] = ({ paramName, value }) =>
-  openUnbuilt(inject(MDesign), paramName, value);
+export const unbuiltDialog =
+  (name: string): UrlDialog<string>['show'] =>
+  ({ value }) =>
+    openUnbuilt(inject(MDesign), name, value);

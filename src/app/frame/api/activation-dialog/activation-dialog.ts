@@ -17,6 +17,7 @@ export class ActivationDialog {
   private readonly root = inject(Root);
   private readonly user = inject(User);
   protected readonly design = inject(MDesign);
+  private readonly own = this.design.activeDialog;
   readonly lines = input.required<string[]>();
   protected sending = false;
 
@@ -24,10 +25,10 @@ export class ActivationDialog {
     this.sending = true;
     try {
       await this.user.resendActivationLink(this.root.emailForReActivation ?? '');
-      this.design.hide();
     } catch {
-      return this.design.hide();
+      return this.design.hide(undefined, this.own);
     }
+    this.design.hide(undefined, this.own);
     const minutes = this.config.retailer?.settings.userEmailVerificationExpirationMinutes ?? '';
     void this.design.alert(
       translate(

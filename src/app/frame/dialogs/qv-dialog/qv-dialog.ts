@@ -1,5 +1,5 @@
 import { CdkDialogContainer, DialogRef } from '@angular/cdk/dialog';
-import { Component, inject, input } from '@angular/core';
+import { Component, OnDestroy, inject, input } from '@angular/core';
 import { TranslatePipe } from '../../filters/translate';
 import { QvIcon } from '../../icons/icon';
 import { MDesign } from '../m-design';
@@ -21,7 +21,7 @@ let count = 0;
   templateUrl: './qv-dialog.html',
   styleUrl: './qv-dialog.scss',
 })
-export class QvDialog {
+export class QvDialog implements OnDestroy {
   private readonly design = inject(MDesign);
   readonly heading = input<string>();
   /** What the close button does; without a button when null. */
@@ -29,10 +29,16 @@ export class QvDialog {
   /** Leads to what the dialog showed before, where there is such. */
   readonly back = input<(() => void) | null>(null);
   protected readonly id = `dialog-${++count}`;
+  /** An alert is named by its whole text, as is a dialog without a heading. */
+  protected readonly isNamedByText = inject(DialogRef).config.role === 'alertdialog';
+  private readonly container = inject(DialogRef).containerInstance as CdkDialogContainer;
+  private readonly names = `${this.id} ${this.id}-text`;
 
   constructor() {
-    const { config, containerInstance } = inject(DialogRef);
-    const text = config.role === 'alertdialog' ? ` ${this.id}-text` : '';
-    (containerInstance as CdkDialogContainer)._addAriaLabelledBy(this.id + text);
+    this.container._addAriaLabelledBy(this.names);
+  }
+
+  ngOnDestroy(): void {
+    this.container._removeAriaLabelledBy(this.names);
   }
 }
