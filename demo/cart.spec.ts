@@ -65,20 +65,19 @@ test('the app and the back end find the same price for any cart', async () => {
       const { id, branch, isWeighable, weight } = products[random(products.length)];
       const byWeight = isWeighable && (!weight || random(2));
       const isCase = !!branch.case && !random(3);
-      return line(id, byWeight ? (1 + random(30)) / 10 : 1 + random(9), { isCase, soldBy: byWeight ? 'Weight' : null });
+      return line(id, byWeight ? (1 + random(60)) / 20 : 1 + random(9), { isCase, soldBy: byWeight ? 'Weight' : null });
     });
     const { cart } = await ask('POST', carts, { lines });
     const there = cartTotal(state, state.carts.get(cart!.id)!);
-    assert.ok(
-      Math.abs(totalHere(cart!) - there) < 0.005,
-      `${totalHere(cart!)} here, ${there} there: ${JSON.stringify(lines)}`,
-    );
+    const { finalPriceWithTax: charged, finalPriceForView: shown } = totalHere(cart!);
+    const isSame = [charged, shown].every(here => Math.abs(here - there) < 0.005);
+    assert.ok(isSame, `${charged} charged, ${shown} shown, ${there} there: ${JSON.stringify(lines)}`);
   }
   await server.close();
 });
 
 /** What the app makes of the server's answer. */
-function totalHere({ lines }: ServerCart): number {
+function totalHere({ lines }: ServerCart) {
   const locals = { isRegularPriceWithTax: true, includeTaxInPrice: true } as CartLocals;
   const own = lines.map((from: ServerLine) => {
     const product = from.product as Product;
@@ -88,5 +87,5 @@ function totalHere({ lines }: ServerCart): number {
     return own as CartLine;
   });
   const noPass = { multiPassDiscount: 0, multiPassObligo: 0, multiPassNoDiscountDepartments: [] };
-  return calculateTotals(own, locals, noPass).finalPriceWithTax;
+  return calculateTotals(own, locals, noPass);
 }

@@ -18,7 +18,7 @@ import { priceLine } from './price';
 import type { Product, SoldBy } from './product';
 import { deletionLine } from './server-line';
 import { areTagTypesChanged, calculateTotals, emptyTotals } from './totals';
-import type { CartLine, CartLocals, CartTotals, DeletionLine, NewLine, SaveOptions } from './types';
+import type { CartLine, CartLocals, CartTotals, NewLine, RequestLines, SaveOptions } from './types';
 
 /** What the cart must know of the retailer, the shopper and the screen; asked for afresh each time. */
 export const GET_LOCALS = hook<() => Promise<CartLocals>>('getLocals of Cart');
@@ -41,8 +41,8 @@ export abstract class CartLines {
 
   /** Keys of the lines to send. */
   protected readonly changed = new Set<string>();
-  /** Lines to delete on the server, by key. */
-  protected deletions: Record<string, DeletionLine> = {};
+  /** What to send of lines that aren't here, by key: deletions, and changes from before a reload. */
+  protected absent: RequestLines = {};
   private nextSort = 0;
   private settled: Promise<unknown> = Promise.resolve();
   /** The settings as they were last. */
@@ -233,7 +233,7 @@ export abstract class CartLines {
     let line = this.lines[key];
     if (!line) {
       line = this.lines[key] = this.enter(incoming, quantity, locals);
-      delete this.deletions[key];
+      delete this.absent[key];
     } else if (line.quantity) {
       line.quantity = cleanQuantity(line.quantity + quantity);
       if (line.productPropertyValue) line.productPropertyValue = incoming.productPropertyValue;
@@ -316,7 +316,7 @@ export abstract class CartLines {
     for (const line of hard) {
       const key = keyByLine(line);
       line.removed = false;
-      this.deletions[key] = deletionLine(line);
+      this.absent[key] = deletionLine(line);
       delete this.lines[key];
     }
     for (const line of soft) {

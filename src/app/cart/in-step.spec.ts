@@ -1,3 +1,4 @@
+import { TestBed } from '@angular/core/testing';
 import { CartRequest, createCart, product } from '../../testing/cart';
 import { lineKey } from './line';
 import type { ServerCartAnswer, ServerLine } from './types';
@@ -78,7 +79,7 @@ it.each(seeds)('both sides end with the same cart, seed %i', async seed => {
     return answered;
   };
 
-  const { cart } = createCart({ answer });
+  let { cart } = createCart({ answer });
   const change = (quantity: (now: number) => number) => {
     const line = pick(Object.values(cart.lines));
     if (!line) return;
@@ -105,6 +106,13 @@ it.each(seeds)('both sides end with the same cart, seed %i', async seed => {
 
   const here = () => lines(cart.getLines().map(line => [line.id, line]));
   const wanted = here();
+  if (random() < 0.5) {
+    // The app is closed, whatever it was doing, and started again.
+    dispatchEvent(new Event('pagehide'));
+    vi.clearAllTimers();
+    TestBed.resetTestingModule();
+    ({ cart } = createCart({ answer }));
+  }
   isCalm = true;
   for (let i = 0; i < 3; i++) {
     void cart.save();

@@ -36,7 +36,9 @@ export const isActiveProductLine = (line: CartLine): boolean => !line.removed &&
 
 /** Its price isn't the same on the day that the cart is priced for; `onlyCheaper`: it is lower then. */
 export function isIrrelevantSale(line: CartLine, onlyCheaper?: boolean): boolean {
-  const { finalPriceForView: now, finalPriceForViewPotential: then, type } = line;
+  // Only today's price has a markup, and knows what isn't taxed.
+  const { priced, finalPriceWithoutTaxPotential: then, type } = line;
+  const now = priced.finalPriceWithoutTax;
   if (type !== CART_LINE_TYPES.PRODUCT && type !== CART_LINE_TYPES.DELIVERY) return false;
   return onlyCheaper ? then < now : then !== now;
 }

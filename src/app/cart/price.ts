@@ -28,7 +28,7 @@ const FIELDS = {
 };
 
 /** Shown prices include tax. */
-export const isShownWithTax = ({ includeTaxInPrice, isRegularPriceWithTax }: TaxLocals): boolean =>
+const isShownWithTax = ({ includeTaxInPrice, isRegularPriceWithTax }: TaxLocals): boolean =>
   typeof includeTaxInPrice === 'boolean' ? includeTaxInPrice : !!isRegularPriceWithTax;
 
 /** Writes all prices of a line, from its product, quantity and gifts. */
@@ -55,12 +55,17 @@ function basePrice({ product, quantity, isCase, isPseudo, isCouponPriceZero, sol
   return unit * (byUnit ? product.weight! : 1) * quantity;
 }
 
+/** What is tied to each unit of the product, such as a deposit. It is part of the price and never taxed. */
+export function untaxedPart({ product, isCase, quantity }: CartLine): number {
+  const { linkedProductPrice = 0, case: box } = product.branch ?? {};
+  return linkedProductPrice * ((isCase && box?.items) || 1) * quantity;
+}
+
 function spread(line: CartLine, name: Amount, amount = 0, potential = 0, locals: TaxLocals): void {
-  const { markupPercentage = 0, taxAmount = 0, linkedProductPrice = 0 } = line.product.branch ?? {};
+  const { markupPercentage = 0, taxAmount = 0 } = line.product.branch ?? {};
   const tax = 1 + taxAmount;
   const markup = amount * markupPercentage;
-  // Tied to each unit and never taxed.
-  const untaxed = name === 'totalPrice' ? linkedProductPrice * line.quantity : 0;
+  const untaxed = name === 'totalPrice' ? untaxedPart(line) : 0;
   const inclusive = locals.isRegularPriceWithTax;
   const withTax = inclusive ? amount + markup : (amount - untaxed + markup) * tax + untaxed;
   const withoutTax = inclusive ? amount / tax : amount;

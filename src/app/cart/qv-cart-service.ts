@@ -8,19 +8,18 @@ import { CART_LINE_TYPES } from './enums';
 import { lineKey } from './line';
 import { priceLine } from './price';
 import { deletionLine, serverKey, serverLine, serverQuantity, serverSoldBy, toNewLine } from './server-line';
-import { initCart } from './stored-cart';
+import { initCart, keepUnsentLines, unsentLines } from './stored-cart';
 import { trafficParams } from './traffic-params';
 import type {
   CartLine,
   CartLocals,
   CartMetaData,
-  DeletionLine,
   LineError,
+  RequestLines,
   SaveOptions,
   SendOptions,
   ServerCart,
   ServerCartAnswer,
-  ServerCartLine,
   ServerCartRequest,
   ServerLine,
   SpecialReminders,
@@ -29,12 +28,12 @@ import type {
 
 /** What one request carried. */
 interface Sent {
-  lines: (ServerCartLine | DeletionLine)[];
+  lines: [key: string, line: RequestLines[string]][];
   /** Of changed lines that are in the cart. */
   keys: Set<string>;
-  deletions: Record<string, DeletionLine>;
-  /** The keys of `lines`. */
-  order: string[];
+  absent: RequestLines;
+  /** The cart was given up meanwhile: a late answer doesn't bring it back. */
+  isForgotten?: boolean;
 }
 
 type Timer = ReturnType<typeof setTimeout>;
@@ -76,17 +75,22 @@ export abstract class QvCartService extends CartLines {
   private toPrice?: CartLine[];
   private saved?: Later<ServerCartAnswer>;
   private sendTimer?: Timer;
-  private inFlight = false;
+  /** The request on its way. */
+  private underway?: Sent;
   private queued?: { result: Later<ServerCartAnswer>; options: SendOptions };
   private retry?: { count: number; timer?: Timer };
-  /** Grows when the cart is forgotten, so that a late answer doesn't bring it back. */
-  private era = 0;
 
   constructor() {
     super();
     initCart(this);
+    const unsent = unsentLines(this.serverCartId);
+    // The shopper may have a cart that this device doesn't know yet.
+    if (!this.serverCartId && Object.keys(unsent).length) void this.send();
+    this.absent = unsent;
     void this.send();
     this.listen();
+    addEventListener('pagehide', () => this.keepUnsent());
+    document.addEventListener('visibilitychange', () => document.hidden && this.keepUnsent());
   }
 
   override save(options: SaveOptions = {}): Promise<ServerCartAnswer> {
@@ -137,7 +141,7 @@ export abstract class QvCartService extends CartLines {
 
   /** Goes over to another server cart, which deletes this one after taking over its lines if `merge` says so. */
   async replaceCart(cartId: number, merge?: boolean): Promise<ServerCartAnswer> {
-    while (this.inFlight && cartId !== this.serverCartId) await new Promise(resolve => setTimeout(resolve, 100));
+    while (this.underway && cartId !== this.serverCartId) await new Promise(resolve => setTimeout(resolve, 100));
     if (cartId === this.serverCartId) return {};
     const cartToDelete = this.serverCartId;
     void this.clear(true);
@@ -154,13 +158,22 @@ export abstract class QvCartService extends CartLines {
   }
 
   private forget(): void {
-    this.era++;
+    if (this.underway) this.underway.isForgotten = true;
     this.serverCartId = this.timeTravel = undefined;
-    this.deletions = {};
+    this.absent = {};
     this.changed.clear();
     clearTimeout(this.retry?.timer);
     this.takeServerData({});
+    this.keepUnsent();
     this.setEditOrder(null);
+  }
+
+  /** Notes what the server hasn't confirmed, for a start after which nothing else knows of it. */
+  private keepUnsent(): void {
+    const { underway, absent, serverCartId } = this;
+    const sent = underway && !underway.isForgotten ? underway.lines : [];
+    const lines = { ...Object.fromEntries(sent), ...absent, ...Object.fromEntries(this.changedLines()) };
+    keepUnsentLines(lines, serverCartId);
   }
 
   /** The date at which the server prices the cart; nothing ends it. */
@@ -180,12 +193,11 @@ export abstract class QvCartService extends CartLines {
 
   private send(options: SendOptions = {}): Promise<ServerCartAnswer> {
     const result = this.queued?.result ?? later<ServerCartAnswer>();
-    if (this.inFlight) {
+    if (this.underway) {
       this.queued = { result, options };
       return result.promise;
     }
     this.queued = undefined;
-    this.inFlight = true;
     this.sendingSucceeded = false;
     void this.calculate();
     result.resolve(this.exchange(options));
@@ -193,35 +205,34 @@ export abstract class QvCartService extends CartLines {
   }
 
   private async exchange(options: SendOptions): Promise<ServerCartAnswer> {
-    const { era } = this;
-    const sent = this.takeChanges();
+    const sent = (this.underway = this.takeChanges());
     try {
       const locals = await this.locals();
       const answer = await this.request(sent, options, locals);
-      if (era === this.era) this.accept(answer, sent, options, locals);
+      if (!sent.isForgotten) this.accept(answer, sent, options, locals);
       this.finish(answer, sent);
       return answer;
     } catch (error) {
       if (error instanceof Error) console.error(error);
-      this.inFlight = false;
-      if (era === this.era) this.recover(error as RequestError, sent, options);
+      this.underway = undefined;
+      if (!sent.isForgotten) this.recover(error as RequestError, sent, options);
       else if (this.queued) void this.send(this.queued.options);
       throw error;
     }
   }
 
   private takeChanges(): Sent {
-    // In the order of the lines, which decides what a limit of the server hits.
-    const changed = Object.keys(this.lines).filter(key => this.changed.has(key));
-    const { deletions } = this;
+    const changed = this.changedLines();
+    const { absent } = this;
     this.changed.clear();
-    this.deletions = {};
-    return {
-      lines: [...changed.map(key => serverLine(this.lines[key])), ...Object.values(deletions)],
-      order: [...changed, ...Object.keys(deletions)],
-      keys: new Set(changed),
-      deletions,
-    };
+    this.absent = {};
+    return { lines: [...changed, ...Object.entries(absent)], keys: new Set(changed.map(([key]) => key)), absent };
+  }
+
+  /** In the order of the lines, which decides what a limit of the server hits. */
+  private changedLines(): Sent['lines'] {
+    const changed = Object.entries(this.lines).filter(([key]) => this.changed.has(key));
+    return changed.map(([key, line]) => [key, serverLine(line)]);
   }
 
   private request({ lines }: Sent, options: SendOptions, locals: CartLocals): Promise<ServerCartAnswer> {
@@ -248,7 +259,7 @@ export abstract class QvCartService extends CartLines {
     }
     const area = this.chosenArea();
     const data: ServerCartRequest = {
-      lines,
+      lines: lines.map(([, line]) => line),
       ...decisive,
       originatedId,
       trafficParams,
@@ -296,7 +307,8 @@ export abstract class QvCartService extends CartLines {
   private finish(answer: ServerCartAnswer, sent: Sent): void {
     clearTimeout(this.retry?.timer);
     this.retry = undefined;
-    this.inFlight = false;
+    this.underway = undefined;
+    this.keepUnsent();
     if (this.queued) {
       void this.send(this.queued.options);
       return;
@@ -323,7 +335,7 @@ export abstract class QvCartService extends CartLines {
       const key = serverKey(from);
       let line = this.lines[key];
       if (!line) {
-        if (this.deletions[key]) continue;
+        if (this.absent[key]) continue;
         line = this.put(toNewLine(from, locals.languageId), locals);
         added.push(line);
         unconfirmed.add(key);
@@ -358,9 +370,9 @@ export abstract class QvCartService extends CartLines {
       delete this.lines[old];
       if (this.changed.delete(old)) this.changed.add(key);
     }
-    if (this.deletions[old]) {
-      delete this.deletions[old];
-      this.deletions[key] = deletionLine({ type: 3, ...from, product: { id: from.retailerProductId! } } as CartLine);
+    if (this.absent[old]) {
+      delete this.absent[old];
+      this.absent[key] = deletionLine({ type: 3, ...from, product: { id: from.retailerProductId! } } as CartLine);
     }
   }
 
@@ -413,8 +425,8 @@ export abstract class QvCartService extends CartLines {
   /** Puts back what wasn't taken, but for lines that the server refuses, and tries again where that may help. */
   private recover(error: RequestError | Aborted, sent: Sent, options: SendOptions): void {
     const refused = 'aborted' in error ? new Set<string>() : this.tellErrors(error, sent);
-    for (const [key, deletion] of Object.entries(sent.deletions)) {
-      if (!refused.has(key) && !this.lines[key]) this.deletions[key] = deletion;
+    for (const [key, line] of Object.entries(sent.absent)) {
+      if (!refused.has(key) && !this.lines[key]) this.absent[key] = line;
     }
     for (const key of sent.keys) {
       if (!refused.has(key) && this.lines[key]) this.changed.add(key);
@@ -433,22 +445,22 @@ export abstract class QvCartService extends CartLines {
         void this.send(options);
       };
       this.retry.timer = setTimeout(again, this.retryDelay(lostCart ? LOST_CART_AFTER : NO_ANSWER_AFTER));
-    } else if (refused.size && (this.changed.size || Object.keys(this.deletions).length)) {
+    } else if (refused.size && (this.changed.size || Object.keys(this.absent).length)) {
       // The rest of a request that was refused for some of its lines.
       void this.send(options);
     }
   }
 
   /** Tells of lines that the server refused; answers their keys. They are sent again once they change. */
-  private tellErrors({ response }: RequestError, { lines, order }: Sent): Set<string> {
+  private tellErrors({ response }: RequestError, { lines }: Sent): Set<string> {
     const refused = new Set<string>();
     const errors: LineError[] = [];
     for (const error of Object.values(response?.errors ?? {}) as LineError[]) {
       const [, index] = /^lines\[(\d+)\]/.exec(error?.param) ?? [];
       if (!index) continue;
-      const key = order[Number(index)];
+      const [key, requestLine] = lines[Number(index)] ?? [];
       if (key) refused.add(key);
-      errors.push({ ...error, line: this.lines[key], requestLine: lines[Number(index)] });
+      errors.push({ ...error, line: this.lines[key!], requestLine });
     }
     if (errors.length) {
       this.sendingSucceeded = true;

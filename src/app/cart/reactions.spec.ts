@@ -54,8 +54,7 @@ describe('a product for grown-ups', () => {
 
 it('the cart’s id stays on the device until the shopper logs out', async () => {
   const { events } = start({ locals: { userId: 1 }, answer: async () => ({ cart: { id: 7, lines: [] } }) });
-  await settled();
-  expect(localStorage.getItem('serverCartId')).toBe('7');
+  await vi.waitFor(() => expect(localStorage.getItem('serverCartId')).toBe('7'));
   events.emit('logout');
   expect(localStorage.getItem('serverCartId')).toBeNull();
 });

@@ -1,6 +1,7 @@
+import { tryParseJson } from '../frame/json';
 import type { QvCartService } from './qv-cart-service';
 import type { Product } from './product';
-import type { CartLine } from './types';
+import type { CartLine, RequestLines } from './types';
 
 /** Brings back the server cart's id, and the lines that an older version of the app kept on the device. */
 export function initCart(cart: QvCartService): void {
@@ -28,4 +29,17 @@ function oldLines(text: string | null) {
   } catch {
     return [];
   }
+}
+
+const UNSENT = 'unsentCartLines';
+
+/** What an earlier start of the app left to be sent to that cart, or to a new one. */
+export function unsentLines(cartId?: number): RequestLines {
+  const kept = tryParseJson<{ cartId?: number; lines?: RequestLines }>(localStorage.getItem(UNSENT), {});
+  return (kept.cartId === cartId && kept.lines) || {};
+}
+
+export function keepUnsentLines(lines: RequestLines, cartId?: number): void {
+  if (Object.keys(lines).length) localStorage.setItem(UNSENT, JSON.stringify({ cartId, lines }));
+  else localStorage.removeItem(UNSENT);
 }

@@ -5,7 +5,7 @@ import type { ProductBranch } from './product';
 import { calculateTotals } from './totals';
 import type { CartLine, CartLocals, CartTotals, NewLine } from './types';
 
-const { DELIVERY, COUPON, SERVICE_FEE } = CART_LINE_TYPES;
+const { DELIVERY, COUPON, REGISTER_LOYALTY, SERVICE_FEE } = CART_LINE_TYPES;
 const noPass = { multiPassDiscount: 0, multiPassObligo: 0, multiPassNoDiscountDepartments: [] };
 
 function total(lines: [ProductBranch, Partial<NewLine>?][], locals: Partial<CartLocals> = {}, multiPass = {}) {
@@ -59,6 +59,37 @@ describe('the totals of a cart', () => {
       [[[{ taxAmount: 0.5, linkedProductPrice: 1 }, { quantity: 2 }]]],
       { finalPriceWithTax: 29, tax: 9 },
     ],
+    [
+      'an untaxed deposit beside a markup',
+      [[[{ taxAmount: 0.5, linkedProductPrice: 1, markupPercentage: 0.1 }, { quantity: 2 }]]],
+      { finalPriceWithTax: 32, tax: 10 },
+    ],
+    [
+      'the untaxed deposits of a case',
+      [
+        [[{ taxAmount: 0.5, linkedProductPrice: 1, case: { price: 50, items: 6 } }, { isCase: true }]],
+        { includeTaxInPrice: true },
+      ],
+      { finalPriceWithTax: 72, finalPriceForView: 72, tax: 22 },
+    ],
+    [
+      'an untaxed deposit in a price with tax that is shown without',
+      [[[{ taxAmount: 0.25, linkedProductPrice: 2 }]], { isRegularPriceWithTax: true, includeTaxInPrice: false }],
+      { finalPriceWithTax: 10, tax: 1.6 },
+    ],
+    [
+      'an untaxed deposit, and tax on a gift that doesn’t lower it',
+      [
+        [
+          [
+            { taxAmount: 0.1, linkedProductPrice: 1 },
+            { totalGifts: 2, gifts: [gift({ isTaxable: false })] },
+          ],
+        ],
+      ],
+      { finalPriceWithTax: 8.9, tax: 0.9 },
+    ],
+    ['no tax on what isn’t charged', [[[{}, { type: REGISTER_LOYALTY }]]], { finalPriceWithTax: 0, tax: 0 }],
     [
       'without promotions',
       [

@@ -3,7 +3,7 @@ import { isProductTagRelationActive } from '../catalog/product-tag';
 import { roundCurrency } from '../frame/filters/currency';
 import { CART_LINE_TYPES, CartLineType, PROMOTION_ID } from './enums';
 import { isActiveProductLine, keyByLine } from './line';
-import { AMOUNT_FORMS, isShownWithTax } from './price';
+import { AMOUNT_FORMS, untaxedPart } from './price';
 import type { Amounts, CartLine, CartLocals, CartTotals, TagTypes, Totals } from './types';
 
 /** What the server grants to holders of a multi-pass. */
@@ -82,7 +82,9 @@ export function calculateTotals(lines: CartLine[], locals: CartLocals, multiPass
     line.totalPriceMarkup = roundCurrency(line.priced.totalPriceMarkup);
     line.finalPriceWithTaxForEbtEligibility = charged;
     line.finalPriceWithTax = IN_TOTAL.includes(line.type) ? charged : 0;
-    record.tax += roundCurrency(charged - line.finalPriceWithoutTax - line.totalPriceMarkup) || 0;
+    if (CHARGED.includes(line.type)) {
+      record.tax += roundCurrency(charged - line.finalPriceWithoutTax - line.totalPriceMarkup) || 0;
+    }
     record.markup += line.totalPriceMarkup;
 
     const department = line.product.department?.id;
@@ -96,7 +98,8 @@ export function calculateTotals(lines: CartLine[], locals: CartLocals, multiPass
   }
 
   const discount = multiPassPercentage(total, base.shown, multiPass);
-  total.finalPriceWithTax = finalTotal(lines, locals) - (base.withTax * discount) / 100;
+  total.finalPriceWithTax =
+    lines.reduce((sum, line) => sum + (line.finalPriceWithTax || 0), 0) - (base.withTax * discount) / 100;
   total.crossProductTagTypes = crossTagTypes(lines);
   total.calculating = false;
   return total;
@@ -131,31 +134,16 @@ function addClubGifts(line: CartLine, record: Totals): void {
   for (const form of AMOUNT_FORMS) gifts[`clubGifts${form}`] += line[`totalClubsGifts${form}`];
 }
 
-/** Writes the price without tax, which leaves untaxed what is tied to the product, and answers what is charged. */
-function chargeLine(line: CartLine, locals: CartLocals): number {
-  const { taxAmount = 0, linkedProductPrice = 0 } = line.product.branch ?? {};
-  const untaxed = linkedProductPrice * line.quantity;
-  line.finalPriceWithoutTax = line.priced.finalPriceWithoutTax;
-  if (linkedProductPrice && locals.isRegularPriceWithTax) {
-    line.finalPriceWithoutTax = (line.finalPriceForView - untaxed) / (1 + taxAmount) + untaxed;
-  }
-  const price = CHARGED.includes(line.type) ? (taxedAgain(line, locals) ?? line.priced.finalPriceWithTax) : 0;
+/** Writes the price without tax and answers what is charged. */
+function chargeLine(line: CartLine, { isRegularPriceWithTax }: CartLocals): number {
+  const { taxAmount = 0 } = line.product.branch ?? {};
+  const { finalPriceWithTax, finalPriceWithoutTax } = line.priced;
+  // Pricing took tax out of the whole price; what was never taxed keeps its share.
+  const share = isRegularPriceWithTax ? untaxedPart(line) * (taxAmount / (1 + taxAmount)) : 0;
+  line.finalPriceWithoutTax = finalPriceWithoutTax + share;
+  if (!CHARGED.includes(line.type)) return 0;
   const untaxedGifts = line.gifts.filter(gift => gift.isTaxable === false);
-  return roundCurrency(untaxedGifts.reduce((sum, { discount }) => sum + discount * taxAmount, price));
-}
-
-/** With prices shown without tax: the price with tax of a line with something untaxed tied to its product. */
-function taxedAgain(line: CartLine, locals: CartLocals): number | undefined {
-  const { taxAmount = 0, linkedProductPrice, case: box } = line.product.branch ?? {};
-  if (isShownWithTax(locals) || !linkedProductPrice) return undefined;
-  const untaxed = linkedProductPrice * ((line.isCase && box?.items) || 1) * line.quantity;
-  return (line.finalPriceWithoutTax - untaxed) * (1 + taxAmount) + untaxed;
-}
-
-function finalTotal(lines: CartLine[], locals: CartLocals): number {
-  return lines
-    .filter(line => IN_TOTAL.includes(line.type))
-    .reduce((sum, line) => sum + (roundCurrency(taxedAgain(line, locals) ?? line.finalPriceWithTax) || 0), 0);
+  return roundCurrency(untaxedGifts.reduce((sum, { discount }) => sum + discount * taxAmount, finalPriceWithTax));
 }
 
 /** Takes the multi-pass discount off the shown total and answers its percentage. */

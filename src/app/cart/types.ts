@@ -204,8 +204,11 @@ export type DeletionLine =
   | { delete: true; text: string; isPseudo: true }
   | { delete: true; retailerProductId: number | string; isCase: boolean; type: CartLineType };
 
+/** By line key. */
+export type RequestLines = Record<string, ServerCartLine | DeletionLine>;
+
 export interface ServerCartRequest {
-  lines: (ServerCartLine | DeletionLine)[];
+  lines: RequestLines[string][];
   deleteCart?: number;
   merge?: boolean;
   paymentMethodId?: number;
