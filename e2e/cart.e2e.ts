@@ -1,23 +1,26 @@
 import type { Page } from '@playwright/test';
 import type { Demo } from '../demo/server.ts';
-import { expect, test } from './shop.ts';
+import { cart, chooseArea, expect, test } from './shop.ts';
 
 /** Puts products into the cart as an older version of the app left them on the device. */
 async function leave(page: Page, { state }: Demo, products: Record<number, number>): Promise<void> {
-  const cart = Object.entries(products).map(([id, quantity]) => {
+  const lines = Object.entries(products).map(([id, quantity]) => {
     return { ...state.products.find(product => product.id === Number(id)), quantity };
   });
   await page.addInitScript(text => {
     if (sessionStorage['left']) return;
     sessionStorage['left'] = 'yes';
     localStorage['myCart'] = text;
-  }, JSON.stringify(cart));
+  }, JSON.stringify(lines));
 }
 
 const quantities = ({ state }: Demo) =>
   [...state.carts.values()].flatMap(cart =>
     [...cart.lines.values()].map(line => [line.retailerProductId, line.quantity]),
   );
+
+const tile = (page: Page, name: string) => page.locator('qv-product-tile', { hasText: name });
+const add = (page: Page, name: string) => tile(page, name).locator('.actions button').click();
 
 test('what was put into the cart without a connection is there when it comes back, also after a reload', async ({
   page,
@@ -79,13 +82,40 @@ test('a shopper who has another cart chooses', async ({ page, demo }) => {
   ]);
 });
 
-test('a tile’s "+" fills the cart, which is there after a reload', async ({ page, demo }) => {
+test('a tile’s "+" fills the cart, which is there after a reload, however soon', async ({ page, demo }) => {
   await page.goto('/categories/110/products');
-  const tile = page.locator('qv-product-tile', { hasText: 'Blueberries' });
-  await tile.locator('.actions button').click();
-  await tile.getByRole('button', { name: 'Increase the amount' }).click();
-  const { id } = demo.state.products.find(({ names }) => names[2].short === 'Blueberries')!;
-  await expect.poll(() => quantities(demo)).toContainEqual([id, 2]);
+  await add(page, 'Blueberries');
+  await tile(page, 'Blueberries').getByRole('button', { name: 'Increase the amount' }).click();
   await page.reload();
-  await expect(tile.locator('.actions')).toContainText('2');
+  await expect(tile(page, 'Blueberries').locator('.actions')).toContainText('2');
+  await expect.poll(() => cart(demo)).toEqual(['Blueberries 2 units']);
+});
+
+test('a shopper’s two devices share one cart, which takes in what was chosen before the login', async ({
+  page: phone,
+  browser,
+  demo,
+}) => {
+  const data = { username: 'maya@greenbasket.example', password: 'basket123' };
+  const session = await phone.request.post(`${demo.url}/retailers/1/sessions?appId=3`, { data });
+  const { userId: uid, token } = await session.json();
+  const login = JSON.stringify({ uid, token, email: data.username });
+  await phone.addInitScript(text => (localStorage['userLoginData'] = text), login);
+  await phone.goto('/categories/240/products');
+  await add(phone, 'Free-range eggs');
+  await expect.poll(() => cart(demo)).toEqual(['Free-range eggs, large, dozen 1 units']);
+
+  const tablet = await browser.newPage({ baseURL: demo.url });
+  await chooseArea(tablet, 101);
+  await tablet.goto('/categories/240/products');
+  await add(tablet, 'Organic eggs');
+  await tablet.evaluate(text => (localStorage['userLoginData'] = text), login);
+  await tablet.reload();
+  await tablet.getByRole('button', { name: 'Merge carts' }).click();
+  await expect(tile(tablet, 'Free-range eggs').locator('.actions')).toContainText('1');
+  await expect.poll(() => cart(demo)).toEqual(['Organic eggs, six 1 units', 'Free-range eggs, large, dozen 1 units']);
+
+  await phone.reload();
+  await expect(tile(phone, 'Organic eggs').locator('.actions')).toContainText('1');
+  await tablet.close();
 });

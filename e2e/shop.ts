@@ -21,15 +21,19 @@ export const test = base.extend<DemoOptions & { demo: Demo; area: number | null 
   baseURL: ({ demo }, use) => use(demo.url),
   page: async ({ page, area }, use) => {
     const errors = watch(page);
-    await page.addInitScript(id => {
-      if (!id || parent !== window || localStorage['zentaroBranchId'] || sessionStorage['area']) return;
-      Object.assign(localStorage, { zentaroBranchId: 1, zentaroBranchAreaId: id, zentaroIsAreaChosen: true });
-      sessionStorage['area'] = true;
-    }, area);
+    await chooseArea(page, area);
     await use(page);
     expect(errors).toEqual([]);
   },
 });
+
+/** The shopper chose it on an earlier visit with this device. */
+export const chooseArea = (page: Page, area: number | null) =>
+  page.addInitScript(id => {
+    if (!id || parent !== window || localStorage['zentaroBranchId'] || sessionStorage['area']) return;
+    Object.assign(localStorage, { zentaroBranchId: 1, zentaroBranchAreaId: id, zentaroIsAreaChosen: true });
+    sessionStorage['area'] = true;
+  }, area);
 
 function watch(page: Page): string[] {
   const errors: string[] = [];
