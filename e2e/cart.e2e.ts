@@ -98,8 +98,8 @@ test('a shopper’s two devices share one cart, which takes in what was chosen b
 }) => {
   const data = { username: 'maya@greenbasket.example', password: 'basket123' };
   const session = await phone.request.post(`${demo.url}/retailers/1/sessions?appId=3`, { data });
-  const { userId: uid, token } = await session.json();
-  const login = JSON.stringify({ uid, token, email: data.username });
+  const { userId: uid, ...rest } = await session.json();
+  const login = JSON.stringify({ uid, ...rest });
   await phone.addInitScript(text => (localStorage['userLoginData'] = text), login);
   await phone.goto('/categories/240/products');
   await add(phone, 'Free-range eggs');

@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 import type { Demo } from '../demo/server.ts';
-import { expect, test } from './shop.ts';
+import { cart, expect, test } from './shop.ts';
 
 /** The sample shopper with an open order, which the cart edits. */
 async function editOrder(page: Page, { state }: Demo, stored: Record<string, string>) {
@@ -30,10 +30,8 @@ test('an edit that needs another branch goes on there, with the order’s produc
   const branch = { zentaroBranchId: '2', zentaroBranchAreaId: '201' };
   const order = await editOrder(page, demo, { ...branch, zentaroAddEditOrderLines: '1' });
   await page.getByRole('button', { name: 'OK' }).click();
-  await expect(page).toHaveURL(/\/cart/, { timeout: 15_000 });
-  await expect
-    .poll(() => inCart(demo), { timeout: 15_000 })
-    .toEqual(order.lines!.map(({ product }) => product!.id).sort());
+  await expect(page).toHaveURL(/\/cart/);
+  await expect.poll(() => inCart(demo)).toEqual(order.lines!.map(({ product }) => product!.id).sort());
   expect(
     await page.evaluate(() => [localStorage['zentaroBranchId'], localStorage['zentaroAddEditOrderLines']]),
   ).toEqual(['1', undefined]);
@@ -46,4 +44,30 @@ test('an order that the shop has begun to pack is let go', async ({ page, demo }
   await page.getByRole('button', { name: 'OK' }).click();
   await expect(page.getByRole('alertdialog')).toContainText('Your order can no longer be changed');
   expect(demo.state.carts.get(1)!.editOrderId).toBeUndefined();
+});
+
+test('an open order goes back into the cart, is changed there across a reload, and given up', async ({
+  page,
+  demo,
+}) => {
+  const { state } = demo;
+  const order = state.orders.findLast(({ userId, statusId }) => userId === 501 && statusId === 1)!;
+  state.sessions.set('token', 501);
+  await page.addInitScript(() => localStorage.setItem('userLoginData', '{"uid":501,"token":"token","email":""}'));
+  await page.goto('/');
+  await page.getByRole('button', { name: 'Edit Your Order' }).click();
+  await page.getByRole('dialog').getByRole('button', { name: 'Edit Order' }).click();
+  const milk = page.locator('cart-line', { hasText: 'Fresh milk 3%' });
+  await milk.getByRole('button', { name: 'Increase the amount' }).click();
+  await page.reload();
+  await page.getByRole('alertdialog').getByRole('button', { name: 'OK' }).click();
+  await expect(page.getByRole('main')).toContainText(`Order ${order.id}`);
+  await expect.poll(() => cart(demo)).toContain('Fresh milk 3% 3 units');
+  expect(cart(demo)).toHaveLength(order.itemsCount!);
+
+  await page.getByRole('button', { name: 'Cancel Update' }).click();
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Cancel Update' }).click();
+  await expect.poll(() => cart(demo)).toEqual([]);
+  expect([...state.carts.values()].map(({ editOrderId }) => editOrderId)).toEqual([undefined]);
+  expect(order.statusId).toBe(1);
 });
