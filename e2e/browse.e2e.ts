@@ -96,7 +96,7 @@ test('filters and the order go into the request and the address, and survive a r
   await panel.getByRole('button', { name: /Price.*descending/ }).click();
   await expect.poll(() => asked.at(-1)!['sort']).toEqual([{ 'branch.regularPrice': 'desc' }]);
   expect(asked.at(-1)).not.toHaveProperty('categorySort');
-  await panel.getByRole('button', { name: 'Done' }).click();
+  await panel.getByRole('button', { name: 'Show results' }).click();
 
   await expect(tiles(page)).toHaveCount(4);
   const sorted = await names(page);
@@ -107,6 +107,25 @@ test('filters and the order go into the request and the address, and survive a r
   await page.getByRole('button', { name: 'Remove Berries & cherries' }).click();
   await expect(tiles(page)).not.toHaveCount(4);
   expect(new URL(page.url()).searchParams.has('filters')).toBe(false);
+});
+
+test('a list narrowed from far down begins at its beginning, and says how much it holds', async ({ page }) => {
+  await page.goto('/categories/100/products');
+  await expect(tiles(page).first()).toBeVisible();
+  await page.locator('#main').evaluate(main => (main.scrollTop = 1500));
+  await openFilters(page);
+  const panel = page.getByRole('dialog');
+  await panel.getByRole('button', { name: /^Gluten-free \(\d+\)/ }).click();
+  const button = panel.getByRole('button', { name: 'Gluten-free' });
+  const [count] = /\(\d+\)/.exec(await button.innerText())!;
+  await panel.getByRole('button', { name: `Show results ${count}` }).click();
+  await expect(page.locator('product-list')).toBeInViewport();
+  const gap = () =>
+    page.evaluate(() => {
+      const [tools, list] = ['.tools', 'product-list'].map(each => document.querySelector(each)!);
+      return Math.round(list.getBoundingClientRect().top - tools.getBoundingClientRect().bottom);
+    });
+  await expect.poll(gap).toBe(0);
 });
 
 test('"back" closes the filters, then leaves the list', async ({ page }) => {
@@ -211,9 +230,10 @@ test.describe('the search field', () => {
   test('shows only the answer to what was typed last', async ({ page, demo }) => {
     await page.goto('/categories');
     await page.locator('#search input').click();
-    await expect(panel(page)).toBeVisible();
+    await expect(panel(page)).toHaveAttribute('aria-busy', 'false');
     demo.delay('/autocomplete', 1200);
     await page.locator('#search input').fill('milk');
+    await expect(panel(page)).toHaveAttribute('aria-busy', 'true');
     await page.waitForTimeout(500);
     demo.delay('/autocomplete', 0);
     await page.locator('#search input').fill('bread');
@@ -234,7 +254,7 @@ test('the whole shop is filtered by what the shopper eats, and open lists follow
   await dialog.getByRole('button', { name: 'Filter entire store' }).click();
   await expect(dialog).toContainText('The entire store is now filtered by');
   await dialog.getByRole('button', { name: 'Continue shopping' }).click();
-  await page.getByRole('button', { name: 'Done' }).click();
+  await page.getByRole('button', { name: 'Show results' }).click();
   await expect(page.locator('.tools')).toContainText('Organic');
   const clause = { should: { term: { productTags: 1, globalProductTags: 1 } } };
   expect(asked.at(-1)).toMatchObject({ filters: { must: { filters: [clause] } } });

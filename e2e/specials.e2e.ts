@@ -19,7 +19,7 @@ test('a filter chosen while a page is on its way begins a new list', async ({ pa
       from: '0',
       filters: { must: { exists: ['loyaltyClubsIds'], term: { loyaltyClubsIds: [1] } } },
     });
-  await panel.getByRole('button', { name: 'Done' }).click();
+  await panel.getByRole('button', { name: 'Show results' }).click();
   await expect(tiles(page)).toHaveCount(2);
   demo.delay('/specials', 0);
 

@@ -1,9 +1,10 @@
-import { DestroyRef, Directive, inject } from '@angular/core';
+import { DestroyRef, Directive, inject, viewChild } from '@angular/core';
 import { RawParams, StateService, Transition } from '@uirouter/angular';
 import { FiltersManager, Sorter } from './filters-manager';
 import type { ListPages } from './list-pages';
 import type { SortBoost } from './search-params';
 import type { SideFilter } from './side-filter';
+import { ToolBar } from './tool-bar/tool-bar';
 
 /** What the screens share that show a list under a tool bar: the list, the filters and the address in step. */
 @Directive()
@@ -13,6 +14,7 @@ export abstract class FilteredList {
   protected readonly state = inject(StateService);
 
   protected abstract readonly pages: ListPages;
+  private readonly toolBar = viewChild.required(ToolBar);
   protected filters: SideFilter[] = [];
   protected orderProductsBy: Sorter = this.state.params['sort'] ?? {};
 
@@ -34,11 +36,16 @@ export abstract class FilteredList {
     const { filters, sort } = this.state.params;
     this.orderProductsBy = sort ?? {};
     await this.manager.setFiltersFromUrl(this.filters, filters);
-    await this.pages.reset();
+    await this.reload();
   }
 
   protected resetProducts(): Promise<void> {
     void this.manager.setFiltersToUrl(this.filters, this.orderProductsBy, this.otherFilters);
+    return this.reload();
+  }
+
+  private reload(): Promise<void> {
+    this.toolBar().scrollToList();
     return this.pages.reset();
   }
 

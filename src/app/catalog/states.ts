@@ -102,7 +102,12 @@ export const states: Ng2StateDeclaration[] = [
     data: { stateAccess: ALLOW, bodyClass: 'link' },
     load: unbuilt,
   }),
-  screen({ name: 'app.toolbar', url: '/toolbar', data: { stateAccess: ALLOW, bodyClass: 'toolbar' }, load: unbuilt }),
+  screen({
+    name: 'app.toolbar',
+    url: '/toolbar',
+    data: { stateAccess: ALLOW, bodyClass: 'toolbar' },
+    load: () => import('./toolbar/toolbar').then(m => m.ToolbarCtrl),
+  }),
   screen({
     name: 'app.retailer.sitemap',
     url: '/sitemap',

@@ -29,23 +29,7 @@ import { PageTitle } from '../../frame/widgets/page-title';
       </a>
     </nav>
   `,
-  styles: `
-    :host {
-      display: block;
-      max-width: 640px;
-      margin: auto;
-      padding-inline: var(--s3);
-    }
-
-    a {
-      min-height: 64px;
-      font-weight: var(--strong);
-    }
-
-    qv-icon {
-      color: var(--theme-ink);
-    }
-  `,
+  styleUrl: './recent-purchases.scss',
 })
 export class RecentPurchasesCtrl {
   protected readonly config = inject(Config);

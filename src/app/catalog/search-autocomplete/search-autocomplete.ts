@@ -3,6 +3,7 @@ import {
   DestroyRef,
   DoCheck,
   ElementRef,
+  NgZone,
   OnChanges,
   OnInit,
   SimpleChanges,
@@ -80,6 +81,7 @@ export class QvSearchAutocomplete implements OnChanges, OnInit, DoCheck {
   private readonly service = inject(Products);
   private readonly state = inject(StateService);
   private readonly user = inject(User);
+  private readonly zone = inject(NgZone);
 
   /** The text in the search field. */
   readonly query = input.required<string>();
@@ -88,6 +90,8 @@ export class QvSearchAutocomplete implements OnChanges, OnInit, DoCheck {
   readonly threshold = input(300);
 
   protected answer?: Answer;
+  /** The text of the last request that is done, with or without an answer. */
+  private settled?: string;
   /** The answer is one to a text long enough to search for. */
   protected isSearchResult = false;
   protected products: Product[] = [];
@@ -117,7 +121,10 @@ export class QvSearchAutocomplete implements OnChanges, OnInit, DoCheck {
     });
     field.addEventListener('focus', () => this.focus(), ended);
     // Later, when the panel has got the focus if it was meant to.
-    field.addEventListener('blur', () => setTimeout(() => (this.isFieldFocused = false)), ended);
+    field.addEventListener('blur', () => setTimeout(() => this.blur()), ended);
+    // Who moves on to the suggestions wants to see them, not the phone's keyboard.
+    const scrolled = () => document.activeElement === field && this.panel.querySelector<HTMLElement>('.panel')!.focus();
+    this.zone.runOutsideAngular(() => this.panel.addEventListener('touchmove', scrolled, { passive: true }));
     if (document.activeElement === field) this.focus();
     const refresh = () => void this.cart.getProducts(this.products);
     this.events.on('cart.lines.add', refresh, this.destroyed);
@@ -126,7 +133,7 @@ export class QvSearchAutocomplete implements OnChanges, OnInit, DoCheck {
   }
 
   ngOnChanges({ query }: SimpleChanges): void {
-    if (query && !query.firstChange) this.requestSoon();
+    if (query && !query.firstChange && this.isFieldFocused) this.requestSoon();
   }
 
   ngDoCheck(): void {
@@ -135,7 +142,12 @@ export class QvSearchAutocomplete implements OnChanges, OnInit, DoCheck {
   }
 
   protected get shown(): boolean {
-    return !!this.answer && (this.isFieldFocused || this.isPanelFocused) && !this.isChosen;
+    return (!!this.answer || this.isWaiting) && (this.isFieldFocused || this.isPanelFocused) && !this.isChosen;
+  }
+
+  /** What shows belongs to another text. */
+  protected get isWaiting(): boolean {
+    return this.settled !== this.query();
   }
 
   protected get rules(): Rule[] {
@@ -188,10 +200,15 @@ export class QvSearchAutocomplete implements OnChanges, OnInit, DoCheck {
     this.requestSoon();
   }
 
+  private blur(): void {
+    this.isFieldFocused = false;
+    if (!this.isPanelFocused) clearTimeout(this.timer);
+  }
+
   private requestSoon(): void {
     clearTimeout(this.timer);
     this.isChosen = false;
-    this.timer = setTimeout(() => void this.request().catch(() => undefined), this.threshold());
+    this.timer = setTimeout(() => void this.request(), this.threshold());
   }
 
   private async request(): Promise<void> {
@@ -207,9 +224,12 @@ export class QvSearchAutocomplete implements OnChanges, OnInit, DoCheck {
       filters: searchFilters(this.config.retailer?.settings),
     });
     const url = '/v2/retailers/:rid/branches/:bid/products/autocomplete';
-    const answer = await this.api.request<Answer>({ url, params }, { ownLoading: true });
+    const answer = await this.api.request<Answer>({ url, params }, { ownLoading: true }).catch(() => undefined);
     // The shopper has typed on.
     if (asked !== this.asked) return;
+    this.settled = query;
+    // The shopper has been told of a failure.
+    if (!answer) return;
     this.answer = answer;
     this.isSearchResult = this.query().length >= SHORTEST;
     const { products, items = [] } = answer.suggestions?.suggestProducts ?? {};

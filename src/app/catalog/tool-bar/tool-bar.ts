@@ -1,4 +1,4 @@
-import { Component, DestroyRef, inject, input, model, output } from '@angular/core';
+import { Component, DestroyRef, ElementRef, inject, input, model, output, viewChild } from '@angular/core';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { FILTERS } from '../../frame/filters/filters';
 import { QvIcon } from '../../frame/icons/icon';
@@ -41,8 +41,11 @@ export class ToolBar {
   /** A search within the list, which the panel offers to a screen that asks for it; it starts with this text. */
   readonly searchText = input<string>();
   readonly searchProducts = output<string>();
+  /** How much the list holds as it is narrowed now, once that is known. */
+  readonly total = input<number>();
 
   protected readonly missing = IMAGES_PATHS.MISSING_ICON;
+  private readonly head = viewChild.required<ElementRef<Element>>('head');
   private timer?: ReturnType<typeof setTimeout>;
 
   constructor() {
@@ -88,6 +91,14 @@ export class ToolBar {
   /** Whether the whole shop is filtered by it. */
   isPinned({ isPermanent }: SideFilter, { value }: FilterItem): boolean {
     return !!isPermanent && this.permanent.hasProductTagFilter(value);
+  }
+
+  /** Brings the list's beginning into sight again, right below the tools. */
+  scrollToList(): void {
+    const main = document.getElementById('main');
+    if (!main) return;
+    const past = main.getBoundingClientRect().top - this.head().nativeElement.getBoundingClientRect().bottom;
+    if (past > 0) main.scrollTop -= past;
   }
 
   protected open(): void {
