@@ -212,6 +212,17 @@ test.describe('a new visitor', () => {
     await expect.poll(() => stored(page, 'zentaroBranchAreaId')).toBeNull();
   });
 
+  test('may look the area up before that', async ({ page }) => {
+    await page.goto('/');
+    await page.getByRole('button', { name: 'Choose your delivery area' }).click();
+    const dialog = page.locator('qv-dialog-container');
+    await dialog.getByRole('combobox').fill('hai');
+    await page.getByRole('option', { name: 'Haifa' }).click();
+    await dialog.getByRole('button', { name: 'Choose' }).click();
+    await goOn(page);
+    expect(await stored(page, 'zentaroBranchAreaId')).toBe('201');
+  });
+
   test.describe('of a shop that wants to know at once', () => {
     test.use({ settings: { chooseAreaOnEnterSite: true } });
 

@@ -2,12 +2,15 @@ import { Component, inject } from '@angular/core';
 import { FormsModule } from '@angular/forms';
 import { User } from '../../account/user';
 import type { Area } from '../../frame/config/types';
+import { MDesign } from '../../frame/dialogs/m-design';
 import { QvDialog } from '../../frame/dialogs/qv-dialog/qv-dialog';
 import { TranslatePipe } from '../../frame/filters/translate';
 import { QvAutocomplete } from '../../frame/widgets/autocomplete/autocomplete';
 import { QvAutocompleteInput } from '../../frame/widgets/autocomplete/autocomplete-input';
+import { ChooseAreaDialog } from '../choose-area-dialog';
+import { DELIVERY_TYPES } from '../enums';
 
-/** Tells whether the retailer serves an area, and changes nothing. */
+/** Tells whether the retailer serves an area. Changes nothing itself, but leads to where the area can be chosen. */
 @Component({
   selector: 'qv-delivery-area-alert',
   imports: [FormsModule, QvAutocomplete, QvAutocompleteInput, QvDialog, TranslatePipe],
@@ -24,6 +27,7 @@ import { QvAutocompleteInput } from '../../frame/widgets/autocomplete/autocomple
         <qv-autocomplete
           #list
           qvShowOnFocus
+          mobile
           [threshold]="0"
           [(qvModel)]="searchText"
           [(qvOptionModel)]="selectedArea"
@@ -37,6 +41,9 @@ import { QvAutocompleteInput } from '../../frame/widgets/autocomplete/autocomple
           {{ 'We serve your area' | translate }}: {{ selectedArea.name }}
         }
       </p>
+      @if (selectedArea) {
+        <button type="button" class="button" actions (click)="choose(selectedArea)">{{ 'Choose' | translate }}</button>
+      }
     </qv-dialog>
   `,
   styles: `
@@ -53,6 +60,8 @@ import { QvAutocompleteInput } from '../../frame/widgets/autocomplete/autocomple
   `,
 })
 export class DeliveryAreaAlert {
+  private readonly chooseArea = inject(ChooseAreaDialog);
+  private readonly design = inject(MDesign);
   private areas: Area[] = [];
   searchText = '';
   protected selectedArea: Area | null = null;
@@ -68,6 +77,12 @@ export class DeliveryAreaAlert {
     const text = this.searchText.toLowerCase();
     return this.areas.filter(({ name = '' }) => name.toLowerCase().startsWith(text));
   };
+
+  protected choose({ name, deliveryTypeId }: Area): void {
+    this.design.hide();
+    const isPickup = deliveryTypeId === DELIVERY_TYPES.PICKUP;
+    this.chooseArea.show(true, false, isPickup ? null : name, isPickup)?.catch(() => undefined);
+  }
 
   protected readonly nameOf = ({ name = '' }: Area) => name;
   protected readonly idOf = ({ id }: Area) => id;

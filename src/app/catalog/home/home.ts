@@ -1,6 +1,7 @@
 import { Component, DestroyRef, DoCheck, NgZone, inject, viewChild, viewChildren } from '@angular/core';
 import { StateService } from '@uirouter/angular';
 import { User } from '../../account/user';
+import { DeliveryArea } from '../../areas/delivery-area/delivery-area';
 import { NextDeliveryWidget } from '../../areas/next-delivery/next-delivery';
 import { Api } from '../../frame/api/api';
 import { Config } from '../../frame/config/config';
@@ -36,6 +37,7 @@ const EM = 20.25;
 @Component({
   selector: 'qv-home',
   imports: [
+    DeliveryArea,
     DeliveryMode,
     FILTERS,
     HomeBannerCarousel,

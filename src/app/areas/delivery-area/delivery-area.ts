@@ -1,0 +1,75 @@
+import { Component, inject } from '@angular/core';
+import { Config } from '../../frame/config/config';
+import { MDesign } from '../../frame/dialogs/m-design';
+import { TranslatePipe } from '../../frame/filters/translate';
+import { QvIcon } from '../../frame/icons/icon';
+import { CHOOSE_AREA_EVENT } from '../enums';
+
+/** Asked for once a run. */
+let isClosed = false;
+
+/** Offers a visitor who is asked for the area only with the first product to look it up before. */
+@Component({
+  selector: 'delivery-area',
+  imports: [QvIcon, TranslatePipe],
+  template: `
+    @if (isShown) {
+      <button type="button" class="offer" (click)="openAreasDialog()">
+        <qv-icon name="qv-icons-location" />
+        {{ 'Choose your delivery area' | translate }}
+      </button>
+      <button type="button" class="icon-button" [attr.aria-label]="'Close' | translate" (click)="closeToast()">
+        <qv-icon name="qv-icons-close" />
+      </button>
+    }
+  `,
+  styles: `
+    :host {
+      position: fixed;
+      z-index: 5;
+      inset-block-end: calc(var(--footer) + var(--s2));
+      inset-inline: var(--s3);
+      display: flex;
+      max-width: 480px;
+      margin-inline: auto;
+      border-radius: var(--radius);
+      background: var(--text);
+      color: #fff;
+      box-shadow: var(--shadow-3);
+    }
+
+    .offer {
+      display: flex;
+      flex: 1;
+      gap: var(--s3);
+      align-items: center;
+      min-height: 48px;
+      padding-inline: var(--s4);
+      text-align: start;
+    }
+
+    .icon-button {
+      align-self: center;
+      color: inherit;
+    }
+  `,
+})
+export class DeliveryArea {
+  private readonly config = inject(Config);
+  private readonly design = inject(MDesign);
+
+  protected get isShown(): boolean {
+    const { chooseAreaEvent, branchAreaId } = this.config;
+    return !isClosed && chooseAreaEvent === CHOOSE_AREA_EVENT.CART_ACTIVITY && !branchAreaId;
+  }
+
+  protected closeToast(): void {
+    isClosed = true;
+  }
+
+  protected openAreasDialog(): void {
+    this.closeToast();
+    const load = () => import('../delivery-area-alert/delivery-area-alert').then(m => m.DeliveryAreaAlert);
+    this.design.dialog({ load }).catch(() => undefined);
+  }
+}
