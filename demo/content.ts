@@ -1,5 +1,6 @@
+import { readFileSync } from 'node:fs';
 import { material } from '../scripts/material.mjs';
-import { type Routes, record, text } from './forms.ts';
+import { type Routes, maybe, record, text } from './forms.ts';
 
 const GREY = '#8a948f';
 const BLUE = '#1a66c2';
@@ -53,6 +54,18 @@ export function contentRoutes(server: Routes): void {
       return drawn ? reply.type('image/svg+xml').send(drawn) : reply.callNotFound();
     });
   }
+}
+
+/** The outside scripts that the app loads, and the worker that would receive push messages while the shop is closed. */
+export function scriptRoutes(server: Routes): void {
+  const scripts = { '/nagishli/nagishli.js': 'accessibility.js', '/push.js': 'push.js' };
+  for (const [path, file] of Object.entries(scripts)) {
+    const script = readFileSync(new URL(file, import.meta.url));
+    server.get(path, { config: { page: true }, schema: { querystring: record({ v: maybe(text) }) } }, (_, reply) =>
+      reply.type('text/javascript').send(script),
+    );
+  }
+  server.get('/push-worker.js', { config: { page: true } }, (_, reply) => reply.type('text/javascript').send(''));
 }
 
 const player = { showinfo: text, autoplay: text, rel: text };

@@ -16,7 +16,7 @@ import { listRoutes } from './lists.ts';
 import { loyaltyRoutes } from './loyalty.ts';
 import { orderRoutes } from './orders.ts';
 import { pictureRoutes } from './pictures.ts';
-import { contentRoutes, videoRoutes } from './content.ts';
+import { contentRoutes, scriptRoutes, videoRoutes } from './content.ts';
 import { retailerRoutes } from './retailer.ts';
 import { specialRoutes } from './specials.ts';
 import { type State, createState } from './state.ts';
@@ -50,6 +50,7 @@ export interface Demo {
 const subsystems = [
   contentRoutes,
   videoRoutes,
+  scriptRoutes,
   retailerRoutes,
   areaRoutes,
   catalogRoutes,

@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 import type { Demo } from '../demo/server.ts';
-import { expect, test } from './shop.ts';
+import { cart, expect, test } from './shop.ts';
 
 /** Comes back to the shop in Tel Aviv and asks for another area. */
 async function changeArea(page: Page) {
@@ -202,14 +202,24 @@ test.describe('in the retailer’s own design', () => {
 test.describe('a new visitor', () => {
   test.use({ area: null });
 
-  test('is asked for the area with the first product, and may leave it', async ({ page }) => {
+  test('is asked for the area with the first product, and again until there is one', async ({ page, demo }) => {
     await page.goto('/categories/100/products');
-    await page.getByRole('button', { name: /^Add/ }).first().click();
     const dialog = page.locator('qv-dialog-container');
+    const add = page.getByRole('button', { name: /^Add/ }).first();
+    await add.click();
     await expect(dialog.getByRole('heading')).toHaveText('Where shall we bring it?');
     await dialog.getByRole('button', { name: 'Close' }).click();
     await expect(dialog).toHaveCount(0);
     await expect.poll(() => stored(page, 'zentaroBranchAreaId')).toBeNull();
+    await expect.poll(() => cart(demo)).toEqual([]);
+
+    await add.click();
+    await page.locator('#area').fill('Tel Aviv');
+    await dialog.getByRole('button', { name: 'Check' }).click();
+    await dialog.getByRole('button', { name: 'Continue Shopping' }).click();
+    await expect(dialog).toHaveCount(0);
+    await expect.poll(() => cart(demo)).toHaveLength(1);
+    await expect(page.locator('#my-cart')).toContainText('1');
   });
 
   test('may look the area up before that', async ({ page }) => {

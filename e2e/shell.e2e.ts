@@ -21,6 +21,8 @@ test.describe('with plain suggestions', () => {
     await field(page).fill('bread');
     await field(page).press('Enter');
     await expect(page).toHaveURL(/\/search\/bread$/);
+    await page.goBack();
+    await expect(field(page)).toHaveValue('milk');
 
     // An empty search leads back to where the shopper was before the last other screen.
     await field(page).fill('');
@@ -28,6 +30,17 @@ test.describe('with plain suggestions', () => {
     await expect(page).toHaveURL(/\/categories$/);
     await expect(field(page)).toHaveValue('');
   });
+});
+
+test('the suggestions cover the screen until the arrow leads out', async ({ page }) => {
+  await page.goto('/');
+  await field(page).tap();
+  const suggestions = page.locator('qv-search-autocomplete').getByRole('button', { name: 'Add', exact: true });
+  await expect(suggestions.first()).toBeVisible();
+  await page.getByRole('button', { name: 'Back' }).tap();
+  await expect(suggestions).toHaveCount(0);
+  await expect(page.getByRole('button', { name: 'Side menu' })).toBeVisible();
+  await expect(page).toHaveURL(/\/$/);
 });
 
 test('the bottom bar knows the screen, and the arrow leads back', async ({ page }) => {

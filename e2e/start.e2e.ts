@@ -1,41 +1,9 @@
 import type { Page } from '@playwright/test';
+import { inShell } from './phone.ts';
 import { expect, follow, test } from './shop.ts';
 
 const notice = (page: Page) => page.getByRole('alertdialog');
 const stored = (page: Page, key: string) => page.evaluate(name => localStorage.getItem(name), key);
-
-/** The phone app around the page: tests read in `calls` what it was asked for. */
-async function inShell(page: Page, platform: 'android' | 'ios' = 'android'): Promise<() => Promise<string[]>> {
-  await page.addInitScript(name => {
-    const calls: string[] = [];
-    const call = (what: string) => () => void calls.push(what);
-    const nativeShell = {
-      platform: name,
-      osVersion: '17.1',
-      exitApp: call('exit'),
-      appVersion: { getVersionNumber: async () => '1.0.0', getUpdateInfo: async () => ({ updateAvailability: 2 }) },
-      splashScreen: { hide: call('splash') },
-      permissions: { getStatus: async () => (calls.includes('push') ? 'granted' : 'not_requested') },
-      trackingTransparency: {
-        getState: async () => ({ isLimited: true, isDetermined: calls.includes('tracking') }),
-        request: async () => !!calls.push('tracking'),
-      },
-      push: {
-        init: () => {
-          calls.push('push');
-          const on = (event: string, listener: (data: object) => void) => {
-            if (event === 'registration') listener({ registrationId: 'token-1' });
-            else Object.assign(window, { receive: listener });
-          };
-          return { on };
-        },
-      },
-    };
-    Object.assign(window, { nativeShell, calls });
-    addEventListener('load', () => document.dispatchEvent(new Event('deviceready')));
-  }, platform);
-  return () => page.evaluate(() => (globalThis as unknown as { calls: string[] }).calls);
-}
 
 /** As the shell does when a link of the app's own scheme was tapped. */
 const openLink = (page: Page, link: string) =>
@@ -117,15 +85,16 @@ test.describe('that is only a landing page', () => {
 });
 
 test.describe('for registered shoppers', () => {
-  test.use({ retailer: { status: 1 } });
+  test.use({ retailer: { status: 1 }, settings: { onOpenSiteAlertText: 'News for shoppers' } });
 
-  test('guests are asked to log in, at the start and at every screen', async ({ page }) => {
+  test('guests are asked to log in, at the start and at every screen, and told nothing', async ({ page }) => {
     await page.goto('/');
     await expect(page).toHaveURL(/loginOrRegister=1/);
     await page.getByRole('dialog').getByLabel('Close').click();
     await expect(page).not.toHaveURL(/loginOrRegister/);
     await follow(page, '/specials');
     await expect(page).toHaveURL(/loginDialogRetState=app.specials/);
+    await expect(notice(page)).toHaveCount(0);
   });
 
   test('a link that resets the password isn’t stopped', async ({ page }) => {
@@ -191,7 +160,7 @@ test.describe('in the phone app', () => {
     await page.goto('/');
     expect((await token).postDataJSON()).toEqual({ serviceId: 3, service: 'APN', appToken: 'token-1' });
     await expect.poll(calls, { timeout: 10_000 }).toContain('tracking');
-    expect((await calls()).filter(each => each !== 'splash')).toEqual(['push', 'tracking']);
+    expect((await calls()).filter(each => each === 'push' || each === 'tracking')).toEqual(['push', 'tracking']);
     const receive = (data: object) =>
       page.evaluate(additionalData => {
         (globalThis as unknown as { receive(message: object): void }).receive({ additionalData });
@@ -219,12 +188,18 @@ test.describe('in the phone app', () => {
     await expect(page).toHaveURL(/\/categories$/);
   });
 
-  test('"back" closes an alert, then goes back, then leaves the app', async ({ page, demo }) => {
+  test('"back" closes an alert, then goes back, then leaves the app', async ({ page }) => {
     const calls = await inShell(page);
-    demo.fail('/limitations', 500);
-    demo.delay('/limitations', 6000);
+    let fail!: () => void;
+    const isTime = new Promise<void>(resolve => (fail = resolve));
+    await page.route(/limitations/, async route => {
+      await isTime;
+      await route.fulfill({ status: 500, json: {} });
+    });
     await page.goto('/');
     await follow(page, '/specials');
+    await expect(page).toHaveURL(/\/specials$/);
+    fail();
     await expect(notice(page)).toBeVisible();
     await pressBack(page);
     await expect(notice(page)).toHaveCount(0);

@@ -15,13 +15,18 @@ export class OrganizationCheck {
   private readonly design = inject(MDesign);
   private readonly root = inject(Root);
   private readonly user = inject(User);
+  private running?: Promise<void>;
 
   constructor() {
     inject(Events).on('login', () => void this.check().catch(() => undefined));
   }
 
-  /** Settles when the shopper has read what there is to say. */
-  async check(): Promise<void> {
+  /** Settles when the shopper has read what there is to say, which is said once to all who ask meanwhile. */
+  check(): Promise<void> {
+    return (this.running ??= this.tell().finally(() => (this.running = undefined)));
+  }
+
+  private async tell(): Promise<void> {
     if (!this.user.getUserLoginData()) return;
     const settings = await this.user.getUserSettings();
     // Of a shopper whose record couldn't be read nothing is known.

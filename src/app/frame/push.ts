@@ -61,6 +61,9 @@ export async function connectPush(injector: Injector): Promise<void> {
 
 async function connectBrowser(onMessage: (data: PushMessage) => void): Promise<string | undefined> {
   const { apiKey, senderId, scripts, serviceWorker } = qv.push!;
+  // The shop itself comes first.
+  if (document.readyState !== 'complete') await new Promise(loaded => window.addEventListener('load', loaded));
+  await new Promise(resolve => setTimeout(resolve, 1000));
   for (const script of scripts) await loadScript(script);
   const registration = await navigator.serviceWorker.register(serviceWorker);
   return globalThis.pushMessaging?.connect({ apiKey, senderId, serviceWorker: registration, onMessage });

@@ -30,33 +30,33 @@ export class NagishLi {
   async init(): Promise<void> {
     await this.config.waitForInit();
     if (!this.config.retailer?.isAccessibilityOn) return;
-    const { culture } = this.config.language;
-    globalThis.nl_lang = culture === 'he' ? 'he' : 'en';
+    globalThis.nl_lang = this.config.language.culture === 'he' ? 'he' : 'en';
+    globalThis.nl_pos = this.position;
     globalThis.nl_dir = `${CONTENT_HOST}/nagishli/nl-files/`;
-    this.setPosition();
-    this.events.on('config.language.set', () => {
-      this.setPosition();
-      void this.place();
-    });
     if (!globalThis.$NagishLi) await loadScript(`${CONTENT_HOST}/nagishli/nagishli.js?v=2`);
+    this.events.on('config.language.set', () => this.place());
     void this.place();
     for (let tries = 1; tries < MOST_TRIES && !element('NagishLiMenus'); tries++) await again();
     const menu = element('NagishLiMenus');
     if (menu) this.adapt(menu);
   }
 
-  private setPosition(): void {
-    globalThis.nl_pos = `b${this.config.language.direction[0]}`;
+  /** The lower corner on the side where lines begin. */
+  private get position(): string {
+    return `b${this.config.language.direction[0]}`;
   }
 
   private async place(): Promise<void> {
     while (!globalThis.moveNagishLi) await again();
-    globalThis.moveNagishLi(globalThis.nl_pos.toUpperCase());
+    globalThis.nl_pos = this.position;
+    globalThis.moveNagishLi(this.position.toUpperCase());
   }
 
   /** Gives screen readers what the script leaves out, and the menu a way to close the bar. */
   private adapt(menu: HTMLElement): void {
     menu.tabIndex = 0;
+    // The shop's bottom bar stays free.
+    element('NagishLiBar')?.style.setProperty('margin-bottom', 'var(--footer)');
     const entries = [...menu.querySelectorAll<HTMLElement>('.dropdown')];
     const isOpen = (entry: HTMLElement) => String(!!entry.querySelector('.dropdown-menu.show'));
     entries.forEach((entry, index) => {

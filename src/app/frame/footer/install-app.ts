@@ -36,7 +36,7 @@ const CLOSED_KEY = 'installAppShown';
     aside {
       display: flex;
       align-items: center;
-      padding-inline: 0 var(--s4);
+      padding-inline: max(0px, 50% - 600px) max(var(--s4), 50% - 600px);
       border-block-start: 1px solid var(--line);
       background: var(--surface);
     }
@@ -63,6 +63,7 @@ const CLOSED_KEY = 'installAppShown';
 
     small {
       color: var(--text-soft);
+      font-size: var(--size-xs);
     }
 
     .get {

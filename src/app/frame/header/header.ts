@@ -58,7 +58,9 @@ export class AppHeader {
     const events = inject(Events);
     const transitions = inject(TransitionService);
     transitions.onStart({}, transition => this.leave(transition));
-    transitions.onSuccess({ to: 'app.search' }, t => void (this.searchQuery ||= t.params()['query'] ?? ''));
+    transitions.onSuccess({ to: 'app.search' }, t => {
+      if (!t.dynamic()) this.searchQuery = t.params()['query'] ?? '';
+    });
 
     const zone = inject(NgZone);
     afterNextRender(() => {
@@ -129,7 +131,7 @@ export class AppHeader {
   /** Any screen but the search forgets the search, and is where an empty one leads back to. */
   private leave(transition: Transition): void {
     const { bodyClass } = transition.to().data ?? {};
-    if (!bodyClass || bodyClass === 'search') return;
+    if (transition.dynamic() || !bodyClass || bodyClass === 'search') return;
     const { name } = transition.from();
     this.left = name ? { name, params: transition.params('from') } : undefined;
     setTimeout(() => (this.searchQuery = ''), 100);

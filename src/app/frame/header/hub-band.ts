@@ -1,17 +1,17 @@
 import { Component, inject } from '@angular/core';
 import { StateService } from '@uirouter/angular';
-import { Config } from '../config/config';
 import { TranslatePipe } from '../filters/translate';
 import { hubAddress } from '../hub/hub-service';
 import { QvIcon } from '../icons/icon';
+import { hubRetailer } from '../mobile-data';
 
 /** Above the header of a shop that belongs to a hub: the way back to it. */
 @Component({
   selector: 'hub-band',
   imports: [QvIcon, TranslatePipe],
   template: `
-    @if (config.hubRetailer; as hub) {
-      <div class="band" [style.background]="hub.siteColor">
+    @if (hub) {
+      <div class="band" [style.background]="colour">
         @if (state.is('app.home')) {
           <a class="icon-button" [href]="hubAddress(hub.domainName)" [attr.aria-label]="'Back' | translate">
             <qv-icon name="qv-icons-arrow-left" />
@@ -40,6 +40,8 @@ import { QvIcon } from '../icons/icon';
 })
 export class HubBand {
   protected readonly hubAddress = hubAddress;
-  protected readonly config = inject(Config);
+  protected readonly hub = hubRetailer();
+  /** Six digits may come without their "#". */
+  protected readonly colour = this.hub?.siteColor?.replace(/^(?=[\da-f]{6}$)/i, '#');
   protected readonly state = inject(StateService);
 }

@@ -25,7 +25,8 @@ export async function followHub(): Promise<void> {
   if (window.parent === window) {
     await config.waitForInit();
     const { id, name } = config.retailer ?? {};
-    const [path, query] = [location.pathname, location.search].map(encodeURIComponent);
+    const { pathname, search } = new URL(withoutTokens());
+    const [path, query] = [pathname, search].map(encodeURIComponent);
     location.assign(`https://${domainName}/${id}/${encodeURIComponent(name ?? '')};path=${path}${query}`);
     return;
   }

@@ -8,6 +8,9 @@ import { MDesign } from '../dialogs/m-design';
 import { Events } from '../events';
 import { Root } from '../root';
 
+/** Some screens keep the question waiting; what else the shopper is asked at the start then goes first. */
+const PATIENCE_MS = 10_000;
+
 /** Asks for the delivery area when the retailer wants to know it: at the start, or with the first product. */
 @Injectable({ providedIn: 'root' })
 export class AreaPrompts {
@@ -18,17 +21,23 @@ export class AreaPrompts {
   private readonly injector = inject(Injector);
   private readonly root = inject(Root);
 
-  start(): void {
+  /** Settles when the question, if there is one, shows. */
+  async start(): Promise<void> {
     const { branch, branchAreaId, chooseAreaEvent, multiRetailers } = this.config;
     const isWantedNow = chooseAreaEvent === CHOOSE_AREA_EVENT.ENTER_SITE;
     if (!multiRetailers.is && !branchAreaId && chooseAreaEvent === CHOOSE_AREA_EVENT.CART_ACTIVITY) {
       this.askWithFirstProduct();
     }
-    if (!branch || multiRetailers.is || (!branchAreaId && isWantedNow)) {
-      const isLeftOut = isWantedNow && this.isLeftOut(location.pathname);
-      void this.ask(false, isLeftOut ? this.takeDefaultArea() : undefined);
-    }
-    if (!isWantedNow) return;
+    const isAsked = !branch || multiRetailers.is || (!branchAreaId && isWantedNow);
+    const isLeftOut = isWantedNow && this.isLeftOut(location.pathname);
+    const closed = isAsked && this.ask(false, isLeftOut ? this.takeDefaultArea() : undefined);
+    if (isWantedNow) this.askOnScreens();
+    if (!closed) return;
+    const late = new Promise(resolve => setTimeout(resolve, PATIENCE_MS));
+    await Promise.race([closed, this.events.next('mDesign.shown'), late]);
+  }
+
+  private askOnScreens(): void {
     this.injector.get(TransitionService).onStart({}, transition => {
       const path = transition.router.stateService.href(transition.to(), transition.params()) ?? '/';
       const isChosen = this.config.branch && this.config.branchAreaId;

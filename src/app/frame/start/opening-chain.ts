@@ -1,10 +1,11 @@
-import { Injectable, Injector, inject } from '@angular/core';
+import { ErrorHandler, Injectable, Injector, inject } from '@angular/core';
 import { OrganizationCheck } from '../../account/organization-check';
 import { TrackingTransparency } from '../../analytics/tracking-transparency';
 import { Config } from '../config/config';
 import { Events } from '../events';
 import { fetchLater } from '../later';
 import { Root } from '../root';
+import { NativeShellService } from '../shell/native-shell-service';
 import { AreaPrompts } from './area-prompts';
 import { ForceUpdate } from './force-update';
 import { SiteStatus } from './site-status';
@@ -34,15 +35,20 @@ export class OpeningChain {
     const site = this.injector.get(SiteStatus);
     await config.waitForInit();
     if (!config.retailer) return;
-    if (!site.isClosed) void this.askForArea();
+    const area = site.isClosed || this.askForArea();
+    // In the phone app nobody waits for its check. The dialogs wait for one another.
+    if (!this.injector.get(NativeShellService).shell) await area;
     await this.injector.get(TrackingTransparency).requestTrackingPermission();
     if (!(await site.enforce())) return;
     await this.injector.get(OrganizationCheck).check();
   }
 
-  /** Beside the rest: the dialogs wait for one another by themselves. */
   private async askForArea(): Promise<void> {
-    const mustUpdate = await this.injector.get(ForceUpdate).check();
-    if (!mustUpdate) this.injector.get(AreaPrompts).start();
+    try {
+      const mustUpdate = await this.injector.get(ForceUpdate).check();
+      if (!mustUpdate) await this.injector.get(AreaPrompts).start();
+    } catch (error) {
+      this.injector.get(ErrorHandler).handleError(error);
+    }
   }
 }

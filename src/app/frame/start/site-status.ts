@@ -7,6 +7,7 @@ import { queryOf } from '../config/start-address';
 import { MDesign } from '../dialogs/m-design';
 import { Openers } from '../dialogs/openers';
 import { RETAILER_STATUSES } from '../enums';
+import { Events } from '../events';
 import { PAGE_ACCESS } from '../routing/page-access';
 import { StateData } from '../routing/screen';
 import { NativeShellService } from '../shell/native-shell-service';
@@ -24,6 +25,7 @@ const BRINGS_A_SHOPPER = ['invitedUser', 'emailVerification', 'userConfirmationT
 export class SiteStatus {
   private readonly config = inject(Config);
   private readonly design = inject(MDesign);
+  private readonly events = inject(Events);
   private readonly location = inject(Location);
   private readonly openers = inject(Openers);
   private readonly router = inject(UIRouter);
@@ -54,9 +56,11 @@ export class SiteStatus {
       this.closeToGuests();
       if (this.mayAskLogin()) {
         const { externalLoginSettings } = this.config.retailer!;
+        // This one doesn't wait by itself.
+        if (this.design.activeDialog && !this.design.isCurrentUrlADialog) await this.events.next('mDesign.closed');
         await this.openers.goToLoginDialog();
-        // Nobody tells when the external login is done.
-        if (externalLoginSettings?.isActive) return false;
+        // Nobody tells when the external login is done. A shopper who declined has had enough dialogs.
+        if (externalLoginSettings?.isActive || !this.user.getUserLoginData()) return false;
         if (status === ORGANIZATION_ONLY) return true;
       }
     }

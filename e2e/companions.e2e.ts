@@ -1,0 +1,113 @@
+import type { Page } from '@playwright/test';
+import { createRetailer } from '../demo/data/retailer.ts';
+import { inShell } from './phone.ts';
+import { expect, test } from './shop.ts';
+
+/** Settings of the start page beside the retailer's own. */
+const setPage = (page: Page, settings: object) =>
+  page.addInitScript(value => Object.assign(window, { qv: value }), settings);
+
+test.describe('with the accessibility bar', () => {
+  test.use({ retailer: { isAccessibilityOn: true } });
+
+  test('it stands where lines begin, above the bottom bar, and can be closed', async ({ page }) => {
+    await page.goto('/');
+    const strip = page.getByRole('button', { name: 'Accessibility component' });
+    const left = async () => (await page.locator('#NagishLiBar').boundingBox())!.x;
+    await expect(strip).toHaveAttribute('aria-expanded', 'false');
+    expect(await left()).toBe(0);
+    const [bar, footer] = [await strip.boundingBox(), await page.locator('#footer').boundingBox()];
+    expect(bar!.y + bar!.height).toBeLessThanOrEqual(footer!.y);
+
+    await page.getByRole('button', { name: 'Side menu' }).tap();
+    await page.getByText('Change Language').tap();
+    await page.getByLabel('עברית').tap();
+    await expect.poll(left).toBeGreaterThan(100);
+
+    await strip.click();
+    await expect(strip).toHaveAttribute('aria-expanded', 'true');
+    const entries = page.getByRole('menuitem');
+    await entries.first().click();
+    await expect(entries.first()).toHaveAttribute('aria-expanded', 'true');
+    await entries.last().click();
+    await expect(entries.first()).toHaveAttribute('aria-expanded', 'false');
+    await page.locator('.close_nagish').click();
+    await expect(strip).toBeHidden();
+  });
+});
+
+test('a browser that allows messages gets them', async ({ page }) => {
+  const push = { scripts: ['/push.js'], apiKey: 'key', senderId: '123', serviceWorker: '/push-worker.js' };
+  await setPage(page, { push });
+  const token = page.waitForRequest(/apptokens/);
+  await page.goto('/');
+  expect((await token).postDataJSON()).toEqual({ serviceId: 3, service: 'FCM', appToken: 'key 123 /' });
+  await page.evaluate(() => {
+    (globalThis as unknown as { sendPush(data: object): void }).sendPush({ additionalData: { specialId: 5 } });
+  });
+  await expect(page).toHaveURL(/\/specials\/5$/);
+});
+
+test.describe('in the phone app', () => {
+  const debuggingProviders = { 1: { 3: { isActive: true, extraData: '123' } } };
+  const settings = { appleAppId: '77', androidBundleId: 'x.shop.app' };
+  test.use({ mobileData: { appId: 'x.Shop.App', appsFlyerId: 'key' }, retailer: { debuggingProviders }, settings });
+
+  test('the shopper’s way here, the rating and the recorder start once the phone is ready', async ({ page }) => {
+    await setPage(page, { screenRecorder: '/recorder/' });
+    await page.route('**/recorder/123.js?sv=6', route =>
+      route.fulfill({ contentType: 'text/javascript', body: 'calls.push("recorder")' }),
+    );
+    const calls = await inShell(page, 'ios');
+    await page.goto('/');
+    await expect.poll(calls).toContain('recorder');
+    await expect.poll(calls).toContain('splash');
+    expect(await calls()).toContain('attribution {"devKey":"key","appId":"77","waitForATTUserAuthorization":10}');
+    expect(await calls()).toContain('rating {"ios":"77","android":"market://details?id=x.shop.app"}');
+  });
+});
+
+test.describe('whose page brings its configuration', () => {
+  test.use({ mobileData: { retailer: createRetailer({ isUserMigrationEnabled: 'true' }) } });
+
+  test('guests are offered to take over their former account', async ({ page }) => {
+    await page.goto('/');
+    await expect(page.getByRole('dialog', { name: 'Account migration' })).toBeVisible();
+  });
+});
+
+test.describe('of a hub', () => {
+  const hubRetailer = { id: 7, domainName: 'hub.example' };
+  test.use({ mobileData: { hubRetailer } });
+
+  test('a page opened from there shows inside the hub, which gets no login', async ({ page, demo }) => {
+    demo.state.sessions.set('secret', 501);
+    await page.route('https://hub.example/**', route => route.fulfill({ contentType: 'text/html', body: 'The hub' }));
+    await page.goto('/specials?hubId=7&userId=501&token=secret');
+    await expect(page).toHaveURL('https://hub.example/1/Green%20Basket;path=%2Fspecials%3FuserId%3D501%26hubId%3D7');
+  });
+
+  test('the hub hears where the shopper is', async ({ page, demo }) => {
+    await page.route(`${demo.url}/hub`, route =>
+      route.fulfill({
+        contentType: 'text/html',
+        body: '<iframe src="/?hubId=7" style="width:390px;height:700px"></iframe><script>said=[];onmessage=({data})=>said.push(data)</script>',
+      }),
+    );
+    await page.goto('/hub');
+    const shop = page.frameLocator('iframe');
+    await shop.locator('#footer').getByText('Specials').tap();
+    const said = () => page.evaluate(() => (globalThis as unknown as { said: { name: string }[] }).said);
+    await expect.poll(said).toContainEqual({ name: 'retailerStateChange', isHome: false });
+    await expect.poll(said).toContainEqual({
+      name: 'retailerTitleChange',
+      newValue: 'Specials | Green Basket',
+      oldValue: 'Green Basket',
+    });
+    expect(await said()).toContainEqual({
+      name: 'retailerPathChange',
+      fromUrl: `${demo.url}/?hubId=7`,
+      toUrl: expect.stringContaining('/specials'),
+    });
+  });
+});

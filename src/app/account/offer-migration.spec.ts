@@ -1,0 +1,41 @@
+import { TestBed } from '@angular/core/testing';
+import { Config } from '../frame/config/config';
+import type { RetailerSettings } from '../frame/config/types';
+import { Openers } from '../frame/dialogs/openers';
+import { offerMigration } from './offer-migration';
+import { User } from './user';
+
+const MINUTE = 60_000;
+
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => {
+  vi.useRealTimers();
+  localStorage.clear();
+  delete qv.mobileData.retailer;
+});
+
+it.each([
+  { to: 'a guest', offered: true },
+  { to: 'a guest who put it off a minute ago', record: { initialTime: -MINUTE }, offered: false },
+  { to: 'a guest who put it off six minutes ago', record: { initialTime: -6 * MINUTE }, offered: true },
+  { to: 'a guest who declined', record: { hide: true, initialTime: -6 * MINUTE }, offered: false },
+  { to: 'a shopper', login: {}, offered: false },
+  { to: 'a guest of a shop that had no other before', isActive: 'false', offered: false },
+])('a former account is offered to $to: $offered', async ({ record, login, isActive = 'true', offered }) => {
+  qv.mobileData.retailer = { settings: { isUserMigrationEnabled: isActive } } as RetailerSettings;
+  if (record) {
+    const initialTime = record.initialTime && Date.now() + record.initialTime;
+    localStorage.setItem('migration', JSON.stringify({ ...record, initialTime }));
+  }
+  const goToUserMigrationDialog = vi.fn().mockResolvedValue(undefined);
+  TestBed.configureTestingModule({
+    providers: [
+      { provide: Config, useValue: { waitForInit: async () => true } },
+      { provide: Openers, useValue: { goToUserMigrationDialog } },
+      { provide: User, useValue: { getUserLoginData: () => login } },
+    ],
+  });
+  await TestBed.runInInjectionContext(offerMigration);
+  await vi.advanceTimersByTimeAsync(500);
+  expect(goToUserMigrationDialog).toHaveBeenCalledTimes(+offered);
+});
