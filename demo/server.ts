@@ -16,6 +16,7 @@ import { listRoutes } from './lists.ts';
 import { loyaltyRoutes } from './loyalty.ts';
 import { orderRoutes } from './orders.ts';
 import { pictureRoutes } from './pictures.ts';
+import { replacementRoutes } from './replacements.ts';
 import { contentRoutes, scriptRoutes, videoRoutes } from './content.ts';
 import { retailerRoutes } from './retailer.ts';
 import { specialRoutes } from './specials.ts';
@@ -56,6 +57,7 @@ const subsystems = [
   catalogRoutes,
   specialRoutes,
   listRoutes,
+  replacementRoutes,
   loyaltyRoutes,
   accountRoutes,
   cartRoutes,

@@ -61,3 +61,50 @@ test('what is taken out can be put back, until the whole cart is emptied', async
   await page.reload();
   await expect(page.getByRole('heading', { name: 'Your time is precious' })).toBeVisible();
 });
+
+test('the checkout waits until the cart can be had and is worth enough', async ({ page, demo }) => {
+  demo.state.products.find(({ names }) => names[2].short === 'Fresh milk 3%')!.branch.isOutOfStock = true;
+  await page.goto('/cart');
+  await expect(line(page, 'Fresh milk 3%')).toContainText('Out of stock');
+  await total(page).click();
+  await page.getByRole('dialog').filter({ hasText: 'Fresh milk 3%' }).getByRole('button', { name: 'Confirm' }).click();
+  const minimum = page.getByRole('alertdialog');
+  // Of 60, there are 33.25
+  await expect(minimum).toContainText('26.75');
+  await minimum.getByRole('button', { name: 'OK' }).click();
+  await expect(line(page, 'Fresh milk 3%')).toHaveCount(0);
+
+  const more = line(page, 'Basmati rice').getByRole('button', { name: 'Increase the amount' });
+  await more.click();
+  await more.click();
+  await expect(total(page)).toContainText('63.05');
+  await total(page).click();
+  await expect(page).toHaveURL(/\/cart\/checkout/);
+});
+
+test('an edited order keeps what is sold on its day, and ends when the store has begun with it', async ({
+  page,
+  demo,
+}) => {
+  const { state } = demo;
+  const bread = state.products.find(({ names }) => names[2].short === 'Sourdough with rye')!;
+  const order = state.orders.findLast(({ userId }) => userId === 501)!;
+  const day = order.shippingTimeTo!.split('T')[0];
+  const notThen = { sellDaysType: 2, sellDaysUnavailableDateRange: { start: day, end: day } } as const;
+  bread.productTagsData.push({ id: 99, typeId: 9, isActive: true, ...notThen });
+
+  await page.goto('/');
+  await page.getByRole('button', { name: 'Edit Your Order' }).click();
+  await page.getByRole('dialog').getByRole('button', { name: 'Edit Order' }).click();
+  await expect(line(page, 'Sourdough with rye')).toBeVisible();
+  order.statusId = 6;
+  order.isCustomerEditBlocked = true;
+  await page.getByRole('button', { name: /^Update Order/ }).click();
+  const dialog = page.getByRole('dialog');
+  await expect(dialog).toContainText('Sourdough with rye');
+  await dialog.getByRole('button', { name: 'OK, continue' }).click();
+  await expect(dialog).toContainText('We have started collecting your original order.');
+  await expect(line(page, 'Sourdough with rye')).toContainText('Removed');
+  await dialog.getByRole('button', { name: 'Cancel update' }).click();
+  await expect.poll(() => [cart(demo), [...state.carts.values()].at(-1)?.editOrderId]).toEqual([[], undefined]);
+});

@@ -1,4 +1,4 @@
-import { Component, inject, input } from '@angular/core';
+import { Component, booleanAttribute, inject, input } from '@angular/core';
 import { PRODUCT_DISPLAY } from '../../catalog/enums';
 import { PermanentFilters } from '../../catalog/permanent-filters';
 import { QvPrice } from '../../catalog/price/price';
@@ -38,7 +38,7 @@ import { QvUnitWeight } from '../unit-weight/unit-weight';
   ],
   templateUrl: './cart-line.html',
   styleUrl: './cart-line.scss',
-  host: { '[id]': "'cart_line_' + line().id", '[class.removed]': 'line().removed' },
+  host: { '[id]': "'cart_line_' + line().id", '[class.removed]': 'line().removed', '[class.out]': 'isOut' },
 })
 export class QvCartLine {
   private readonly cart = inject(Cart);
@@ -49,6 +49,8 @@ export class QvCartLine {
   readonly line = input.required<CartLine>();
   /** Its place among the shown lines. */
   readonly index = input<number>();
+  /** Nothing leads from it anywhere, and its quantity stays. */
+  readonly isReadOnly = input(false, { transform: booleanAttribute });
 
   protected get isFee(): boolean {
     const { type } = this.line();
@@ -104,7 +106,7 @@ export class QvCartLine {
 
   protected goToProduct(): void {
     const { product, isPseudo } = this.line();
-    if (isPseudo || this.isClub || this.isOut) return;
+    if (isPseudo || this.isClub || this.isOut || this.isReadOnly()) return;
     const context = { index: this.index(), source: 'Cart' };
     void this.openers.goToProductDialog(product, null, null, false, context).catch(() => undefined);
   }

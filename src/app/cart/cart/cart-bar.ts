@@ -11,6 +11,7 @@ import { Orders } from '../../orders/orders';
 import { Cart } from '../cart';
 import { CartChecks } from '../cart-checks';
 import { isEmptyObjectWithDelivery } from '../line';
+import { CartCheckout } from './cart-checkout';
 import { CartPoints, Points } from './points';
 
 /** What the cart costs, saves and earns, and the way to the checkout. It stays at the lower edge of the screen. */
@@ -24,11 +25,11 @@ export class CartBar {
   private readonly checks = inject(CartChecks);
   private readonly points = inject(CartPoints);
   protected readonly cart = inject(Cart);
+  protected readonly checkout = inject(CartCheckout);
   protected readonly config = inject(Config);
   protected readonly orders = inject(Orders);
   protected readonly root = inject(Root);
   protected readonly user = inject(User);
-  readonly checkout = output<Event>();
   readonly goToClub = output();
 
   protected earned?: Points;

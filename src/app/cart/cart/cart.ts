@@ -1,4 +1,4 @@
-import { Component, DestroyRef, afterNextRender, inject } from '@angular/core';
+import { Component, DestroyRef, inject } from '@angular/core';
 import { StateService, TransitionService, UIRouterGlobals, UISref, UIView } from '@uirouter/angular';
 import { User } from '../../account/user';
 import { DataLayer } from '../../analytics/data-layer';
@@ -15,8 +15,6 @@ import { QvIcon } from '../../frame/icons/icon';
 import { Root } from '../../frame/root';
 import { NearScreen } from '../../frame/widgets/near-screen';
 import { RowActionsSwipe } from '../../frame/widgets/row-actions-swipe/row-actions-swipe';
-import { isOrderInStatuses } from '../../orders/edit-policy';
-import { ORDER_STATUS_STAGES } from '../../orders/enums';
 import { Orders } from '../../orders/orders';
 import type { Order, OrderStatusRecord } from '../../orders/types';
 import { markStock } from '../../catalog/stock';
@@ -26,6 +24,7 @@ import { CouponCartLine } from '../coupon-cart-line/coupon-cart-line';
 import { CART_LINE_TYPES } from '../enums';
 import type { CartLine } from '../types';
 import { CartBar } from './cart-bar';
+import { CartCheckout } from './cart-checkout';
 import { CartReminders } from './cart-reminders';
 import { CartSuggestions } from './cart-suggestions';
 import { OrderInEdit } from './order-in-edit';
@@ -73,6 +72,7 @@ const { PRODUCT, COUPON, DELIVERY, REGISTER_LOYALTY } = CART_LINE_TYPES;
   styleUrl: './cart.scss',
 })
 export class CartCtrl {
+  protected readonly checkout = inject(CartCheckout);
   private readonly dataLayer = inject(DataLayer);
   private readonly design = inject(MDesign);
   private readonly destroyed = inject(DestroyRef);
@@ -86,8 +86,6 @@ export class CartCtrl {
   protected readonly state = inject(StateService);
   protected readonly types = CART_LINE_TYPES;
 
-  /** Lines that can't be ordered as they are; the checkout asks about them. */
-  outOfStockLines: CartLine[] = [];
   protected sections: Section[] = [];
   protected couponCode = '';
 
@@ -108,7 +106,7 @@ export class CartCtrl {
     events.on('cart.lines.quantityChanged', ({ lines }) => this.dropFaded(lines), destroyed);
     events.on('cart.hideCartPage', () => (this.isHideCartPage = true), destroyed);
     events.on('update-order-v2-summary', update => this.showUpdated(update), destroyed);
-    events.on('editOrder.polling', order => void this.tellStatus(order), destroyed);
+    events.on('editOrder.polling', order => void this.checkout.tellStatus(order).catch(() => undefined), destroyed);
     const left = inject(TransitionService).onStart({}, transition => {
       if (transition.to().data?.bodyClass !== 'checkout') this.showCheckoutView = this.isHideCartPage = false;
     });
@@ -122,7 +120,6 @@ export class CartCtrl {
     void this.config.waitForInit().then(() => this.refresh());
     if (this.user.getUserLoginData()) this.user.getUserSettings().catch(() => undefined);
     void this.cart.save();
-    afterNextRender(() => this.scrollToEnd());
   }
 
   protected get isInCheckout(): boolean {
@@ -136,6 +133,7 @@ export class CartCtrl {
 
   /** It had nothing in it when the shopper came, so there is something to begin with. */
   protected isNew = false;
+  private hasScrolled = false;
 
   protected get hasReminders(): boolean {
     return !!Object.keys(this.cart.specialReminders.inCart ?? {}).length;
@@ -165,7 +163,6 @@ export class CartCtrl {
   protected refresh(): void {
     const lines = Object.values(this.cart.lines).filter(line => !line.deliveryProduct);
     markStock(lines);
-    this.outOfStockLines = lines.filter(line => line.isProductOutOfStock || line.isCouponActive === false);
     const shown = lines.filter(line => this.shouldShowCartline(line)).sort((a, b) => a.sort - b.sort);
     const regular = shown.filter(({ isCase }) => !isCase);
     const cases = shown.filter(({ isCase }) => isCase);
@@ -175,6 +172,7 @@ export class CartCtrl {
         : [section(regular, '')]),
       section(cases, translate('Pack items')),
     ].filter(({ groups }) => groups.length);
+    if (this.sections.length && !this.isNew) this.scrollToEnd();
   }
 
   protected shouldShowCartline({ type, quantity, isAutoAddToCart }: CartLine): boolean {
@@ -213,10 +211,6 @@ export class CartCtrl {
     void this.design.alert({ markup, buttonText: 'CLOSE' });
   }
 
-  protected checkoutV2(): void {
-    void this.state.go(this.ordersService.orderInEdit ? 'app.cart.order-update' : 'app.cart.checkout');
-  }
-
   /** Gives up the edit: the order stays as it was. */
   async editOrderCancel(): Promise<void> {
     if (!this.ordersService.orderInEdit) return;
@@ -231,25 +225,12 @@ export class CartCtrl {
       await this.ordersService.cancelEdit();
       void this.cart.clear();
       await new Promise(resolve => setTimeout(resolve, 2000));
-      this.state.go('app.home');
-    } finally {
-      this.root.cancelOrder = false;
+      // Who has gone elsewhere meanwhile stays there.
+      if (this.state.is('app.cart')) this.state.go('app.home');
+    } catch {
+      // The order stays in edit.
     }
-  }
-
-  /** The store has begun with the order, which can't be edited any more then. */
-  private async tellStatus(order: OrderStatusRecord): Promise<void> {
-    const { RECEIVED, IN_PROCESS, CANCELLED } = ORDER_STATUS_STAGES;
-    if (isOrderInStatuses(order, RECEIVED) || !this.ordersService.orderInEdit) return;
-    const [title, content] =
-      isOrderInStatuses(order, IN_PROCESS) || order.isCustomerEditBlocked
-        ? ['We have started collecting your original order.', 'Your order cannot be changed at this time']
-        : isOrderInStatuses(order, CANCELLED)
-          ? ['This is a canceled order.', 'Your order can no longer be changed']
-          : ['We have finished collecting your original order.', ''];
-    const isRead = await this.design.confirm({ title, content, ok: 'Cancel Update', cancel: '' });
-    await this.ordersService.cancelEdit();
-    if (isRead) void this.cart.clear();
+    this.root.cancelOrder = false;
   }
 
   private showUpdated({ order, showSummary }: { order?: Order; showSummary?: boolean }): void {
@@ -267,10 +248,15 @@ export class CartCtrl {
     this.dataLayer.push(EVENTS.CHECKOUT, { products, data: { step: 1, option: 'cart summary' } });
   }
 
-  /** What was added last is at the end. */
+  /** What was added last is at the end, where the lines are first seen. */
   private scrollToEnd(): void {
     const main = document.getElementById('main');
-    if (main && !main.scrollTop) setTimeout(() => (main.scrollTop = main.scrollHeight));
+    if (!main || this.hasScrolled) return;
+    this.hasScrolled = true;
+    const scroll = () => (main.scrollTop = main.scrollHeight);
+    setTimeout(scroll);
+    // The rows there are drawn by now, and have their own height.
+    setTimeout(scroll, 100);
   }
 }
 

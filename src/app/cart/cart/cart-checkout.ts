@@ -1,0 +1,170 @@
+import { Injectable, inject } from '@angular/core';
+import { StateService } from '@uirouter/angular';
+import { User } from '../../account/user';
+import { DELIVERY_MODE_TOGGLE } from '../../areas/enums';
+import { productLimit } from '../../areas/product-limit';
+import { isSellOnDate, markStock } from '../../catalog/stock';
+import { Config } from '../../frame/config/config';
+import { MDesign } from '../../frame/dialogs/m-design';
+import { Openers } from '../../frame/dialogs/openers';
+import { Events } from '../../frame/events';
+import { checkIsPremiumEditOrderToggled, isOrderEditable, isOrderInStatuses } from '../../orders/edit-policy';
+import { ORDER_STATUS_STAGES } from '../../orders/enums';
+import { Orders } from '../../orders/orders';
+import type { Order, OrderStatusRecord } from '../../orders/types';
+import { Cart } from '../cart';
+import { CartChecks } from '../cart-checks';
+import { deliveryMode } from '../heavy-limits';
+
+declare module '../../frame/events' {
+  interface AppEvents {
+    /** The shopper goes to the checkout. */
+    firstCheckout: void;
+  }
+}
+
+const { RECEIVED, IN_PROCESS, CANCELLED } = ORDER_STATUS_STAGES;
+
+/** The way from the cart to the checkout: what isn't right with the cart is told and settled first. */
+@Injectable({ providedIn: 'root' })
+export class CartCheckout {
+  private readonly cart = inject(Cart);
+  private readonly checks = inject(CartChecks);
+  private readonly config = inject(Config);
+  private readonly design = inject(MDesign);
+  private readonly events = inject(Events);
+  private readonly openers = inject(Openers);
+  private readonly orders = inject(Orders);
+  private readonly state = inject(StateService);
+  private readonly user = inject(User);
+
+  /** Another press does nothing meanwhile. */
+  isUnderWay = false;
+
+  async start(): Promise<void> {
+    const { cart } = this;
+    if (this.isUnderWay || !cart.serverCartId || !cart.total.lines) return;
+    this.isUnderWay = true;
+    try {
+      if (await this.mayStart()) await this.goOn();
+    } catch {
+      // Whatever stopped it has told the shopper.
+    } finally {
+      this.isUnderWay = false;
+    }
+  }
+
+  private async mayStart(): Promise<boolean> {
+    if (!(await this.fitsExpress())) return false;
+    const { orderInEdit } = this.orders;
+    return orderInEdit ? this.holdsAtDelivery(orderInEdit) : this.isKnown();
+  }
+
+  /** Express delivery takes only so many products; the shopper may take another delivery. */
+  private async fitsExpress(): Promise<boolean> {
+    const { isActive, itemLimitExceededWarning } = productLimit();
+    const most = (isActive && itemLimitExceededWarning?.maxProduct) || Infinity;
+    const isExpress =
+      this.cart.isActiveMobileExpress &&
+      deliveryMode() === DELIVERY_MODE_TOGGLE.EXPRESS_DELIVERY &&
+      localStorage.getItem('zentaroAreaSupportedExpressDelivery') === 'true';
+    if (!isExpress || this.cart.totalLinesWithoutCoupon() <= most) return true;
+    const load = () => import('../../areas/limits/limit-exceed-pop-up').then(m => m.LimitExceedWarning);
+    const inputs = { isShowSwitchToScheduledDelivery: true };
+    const answer = await this.design.dialog<unknown, { isSwitchToDelivery?: boolean } | undefined>({
+      load,
+      inputs,
+      clickOutsideToClose: false,
+    });
+    return !!answer?.isSwitchToDelivery;
+  }
+
+  /** Where an order in edit may also get another slot, the dialog for that shows what its slot doesn't allow. */
+  private async holdsAtDelivery(order: Order): Promise<boolean> {
+    if (!checkIsPremiumEditOrderToggled()) return true;
+    const { id, timePlaced, deliveryTimeTypeId: typeId, shippingTimeFrom: newFrom, shippingTimeTo: newTo } = order;
+    const sales = await this.cart.checkIrrelevantSales({ typeId, newFrom, newTo, daysRange: null }, { id, timePlaced });
+    if (!sales) return true;
+    this.cart.setIrreSalesData(sales);
+    await this.orders.openEditOrderDialog('IRRE_SALES', false, id);
+    return false;
+  }
+
+  private async isKnown(): Promise<boolean> {
+    if (!this.user.getUserLoginData()) {
+      await this.openers.goToLoginDialog(null, null, 'app.cart', '{}');
+      return false;
+    }
+    const { isExternalLoyaltyClubRegistrationEnabled, externalLoyaltyClubRegistrationUrl = '' } =
+      this.config.retailer!.settings;
+    const { settings } = this.user;
+    if (isExternalLoyaltyClubRegistrationEnabled !== 'true' || settings.foreignId) return true;
+    await this.openers.goToLoyaltyIFrameDialog(externalLoyaltyClubRegistrationUrl, settings);
+    return false;
+  }
+
+  private async goOn(): Promise<void> {
+    const { cart, orders } = this;
+    if (cart.checkHeavyLimitBeforeAddLines([]) || (await cart.checkUserCreditLimited())) return;
+    await this.dropUnavailable();
+    this.events.emit('firstCheckout');
+    await this.checkMinimum();
+    if (!orders.orderInEdit) return void this.state.go('app.cart.checkout');
+
+    const order = await orders.getOrderDetails(orders.orderInEdit.id, { fireAndForgot: true });
+    await this.dropUnsold(order);
+    if (isOrderEditable(order)) this.state.go('app.cart.order-update');
+    else await this.tellStatus(order);
+  }
+
+  /** Rejects when the shopper would rather go back to the cart. */
+  private async dropUnavailable(): Promise<void> {
+    const all = Object.values(this.cart.lines).filter(line => !line.deliveryProduct);
+    markStock(all);
+    const lines = all.filter(line => line.isProductOutOfStock || line.isCouponActive === false);
+    if (!lines.length) return;
+    const load = () => import('../dialogs/out-of-stock-dialog').then(m => m.OutOfStockDialog);
+    await this.design.dialog({ load, inputs: { lines }, focusOnOpen: false, clickOutsideToClose: false });
+    for (const line of lines) this.cart.removeLine(line, true);
+  }
+
+  private async checkMinimum(): Promise<void> {
+    const { config } = this;
+    const { personalMinOrderLimit } = await this.user.getUserSettings();
+    const { deliveryMinimumCost } = config.getBranchArea() ?? {};
+    const { notIncludeSpecials, settings } = config.retailer!;
+    const minimum = personalMinOrderLimit ?? (Number(deliveryMinimumCost) || Number(settings.minimumOrderPrice));
+    const areaName = deliveryMinimumCost ? config.branchAreaName : undefined;
+    await this.checks.validateMinimumCost(minimum, notIncludeSpecials, areaName);
+  }
+
+  /** What isn't sold on the day of the order's delivery leaves the cart; rejects when the shopper minds. */
+  private async dropUnsold({ shippingTimeTo }: Order): Promise<void> {
+    if (!shippingTimeTo) return;
+    const day = new Date(shippingTimeTo.split('T')[0]);
+    const lines = this.cart.getLines().filter(line => !isSellOnDate(line, day, day.getUTCDay()));
+    if (!lines.length) return;
+    const load = () => import('../dialogs/sell-date-dialog').then(m => m.SellDateDialog);
+    await this.design.dialog({ load, inputs: { lines }, clickOutsideToClose: false });
+    await this.cart.removeLines(lines, false, true);
+  }
+
+  /** The store has begun with the order, which can't be edited any more then. */
+  async tellStatus(order: OrderStatusRecord): Promise<void> {
+    if (isOrderInStatuses(order, RECEIVED) || !this.orders.orderInEdit) return;
+    const [heading, text] =
+      isOrderInStatuses(order, IN_PROCESS) || order.isCustomerEditBlocked
+        ? ['We have started collecting your original order.', 'Your order cannot be changed at this time']
+        : isOrderInStatuses(order, CANCELLED)
+          ? ['This is a canceled order.', 'Your order can no longer be changed']
+          : ['We have finished collecting your original order.', ''];
+    const load = () => import('../dialogs/order-status-dialog').then(m => m.OrderStatusDialog);
+    const options = { focusOnOpen: false, clickOutsideToClose: false };
+    const isCancelled = await this.design.dialog({ load, inputs: { heading, text }, ...options }).then(
+      () => true,
+      () => false,
+    );
+    await this.orders.cancelEdit();
+    if (isCancelled) void this.cart.clear();
+  }
+}
