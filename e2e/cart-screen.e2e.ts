@@ -82,29 +82,30 @@ test('the checkout waits until the cart can be had and is worth enough', async (
   await expect(page).toHaveURL(/\/cart\/checkout/);
 });
 
-test('an edited order keeps what is sold on its day, and ends when the store has begun with it', async ({
+test('an edited order goes on without what isn’t sold on its day, unless the store has begun with it', async ({
   page,
   demo,
 }) => {
   const { state } = demo;
-  const bread = state.products.find(({ names }) => names[2].short === 'Sourdough with rye')!;
   const order = state.orders.findLast(({ userId }) => userId === 501)!;
+  const [shared] = state.carts.values();
+  shared.editOrderId = order.id;
   const day = order.shippingTimeTo!.split('T')[0];
   const notThen = { sellDaysType: 2, sellDaysUnavailableDateRange: { start: day, end: day } } as const;
-  bread.productTagsData.push({ id: 99, typeId: 9, isActive: true, ...notThen });
+  const rice = state.products.find(({ names }) => names[2].short === 'Basmati rice')!;
+  rice.productTagsData!.push({ id: 99, typeId: 9, isActive: true, ...notThen });
 
-  await page.goto('/');
-  await page.getByRole('button', { name: 'Edit Your Order' }).click();
-  await page.getByRole('dialog').getByRole('button', { name: 'Edit Order' }).click();
-  await expect(line(page, 'Sourdough with rye')).toBeVisible();
+  await page.goto('/cart');
+  await page.getByRole('alertdialog').getByRole('button', { name: 'OK' }).click();
+  await expect(page.getByText(`Order ${order.id}`)).toBeVisible();
   order.statusId = 6;
   order.isCustomerEditBlocked = true;
   await page.getByRole('button', { name: /^Update Order/ }).click();
   const dialog = page.getByRole('dialog');
-  await expect(dialog).toContainText('Sourdough with rye');
+  await expect(dialog).toContainText('Basmati rice');
   await dialog.getByRole('button', { name: 'OK, continue' }).click();
   await expect(dialog).toContainText('We have started collecting your original order.');
-  await expect(line(page, 'Sourdough with rye')).toContainText('Removed');
+  await expect(line(page, 'Basmati rice')).toContainText('Removed');
   await dialog.getByRole('button', { name: 'Cancel update' }).click();
-  await expect.poll(() => [cart(demo), [...state.carts.values()].at(-1)?.editOrderId]).toEqual([[], undefined]);
+  await expect.poll(() => [cart(demo), shared.editOrderId]).toEqual([[], undefined]);
 });
