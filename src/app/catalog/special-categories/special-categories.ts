@@ -4,12 +4,13 @@ import { FILTERS } from '../../frame/filters/filters';
 import { QvIcon } from '../../frame/icons/icon';
 import { IMAGES_PATHS } from '../../frame/images';
 import { Offers, SpecialCategory } from '../offers';
+import { LoadFailed } from '../../frame/widgets/load-failed';
 import { ToolBar } from '../tool-bar/tool-bar';
 
 /** The kinds of specials that there are. */
 @Component({
   selector: 'qv-special-categories',
-  imports: [FILTERS, QvIcon, ToolBar],
+  imports: [FILTERS, LoadFailed, QvIcon, ToolBar],
   templateUrl: './special-categories.html',
   styleUrl: './special-categories.scss',
 })

@@ -13,7 +13,7 @@ import { PageTitle } from '../../widgets/page-title';
     <page-title />
     @if (content === undefined) {
       <div class="skeleton" aria-hidden="true"></div>
-    } @else {
+    } @else if (content) {
       <div class="markup card" dir="auto" [innerHTML]="content | trustHtml"></div>
     }
   `,
@@ -28,8 +28,9 @@ export class BindHtml implements OnInit {
 
   async ngOnInit(): Promise<void> {
     const { title, setting } = this.page();
+    // The header above has been checked by now.
+    queueMicrotask(() => (this.root.title = title));
     const { settings } = await this.retailer.getRetailerSettings();
-    this.root.title = title;
     this.content = (settings[setting] as string | undefined) ?? '';
   }
 }

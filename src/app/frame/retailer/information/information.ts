@@ -6,13 +6,14 @@ import type { Branch } from '../../config/types';
 import { TranslatePipe } from '../../filters/translate';
 import { QvIcon } from '../../icons/icon';
 import { Root } from '../../root';
+import { LoadFailed } from '../../widgets/load-failed';
 import { PageTitle } from '../../widgets/page-title';
 import { branchAddress } from './branch-address';
 
 /** The retailer's shops, the nearest first. */
 @Component({
   selector: 'qv-information',
-  imports: [AnchorUISref, PageTitle, QvIcon, TranslatePipe, UISref],
+  imports: [AnchorUISref, LoadFailed, PageTitle, QvIcon, TranslatePipe, UISref],
   templateUrl: './information.html',
   styleUrl: './information.scss',
 })
