@@ -6,7 +6,10 @@ import { Config } from '../frame/config/config';
 import { queryOf } from '../frame/config/start-address';
 import { MDesign } from '../frame/dialogs/m-design';
 import { Root } from '../frame/root';
+import type { ChooseArea } from './choose-area/choose-area';
+import type { ChooseAreaAdvanced } from './choose-area-advanced/choose-area-advanced';
 import type { ChooseAreaLocals } from './choose-area/choose-area-ctrl';
+import { loadChooseArea } from './choose-area-look';
 import { QvDeliveryAreasService } from './delivery-areas';
 import { DeliveryWithinDaysWarningDialog } from './delivery-within-days-warning-dialog';
 import type { IndexedArea } from './types';
@@ -80,18 +83,14 @@ export class ChooseAreaDialog {
   }
 
   private ask(locals: ChooseAreaLocals): Promise<void> {
-    const options = {
+    return this.design.dialog<ChooseArea | ChooseAreaAdvanced, void>({
+      load: () => loadChooseArea(this.config.advancedAreaAvailabilityEnabled),
       inputs: { locals },
       clickOutsideToClose: locals.allowClosing,
       escapeToClose: false,
       focusOnOpen: false,
       multiple: false,
-    };
-    if (this.config.advancedAreaAvailabilityEnabled) {
-      const load = () => import('./choose-area-advanced/choose-area-advanced').then(m => m.ChooseAreaAdvanced);
-      return this.design.dialog({ load, ...options });
-    }
-    return this.design.dialog({ load: () => import('./choose-area/choose-area').then(m => m.ChooseArea), ...options });
+    });
   }
 
   private async take({ id, name, branch, retailer, path }: GivenArea): Promise<void> {

@@ -1,6 +1,7 @@
 import { Injectable, Injector, inject } from '@angular/core';
 import { TransitionService } from '@uirouter/angular';
 import type { GivenArea } from '../../areas/choose-area-dialog';
+import { loadChooseArea } from '../../areas/choose-area-look';
 import { CHOOSE_AREA_EVENT, DELIVERY_TYPES } from '../../areas/enums';
 import { Cart } from '../../cart/cart';
 import { Config } from '../config/config';
@@ -52,6 +53,8 @@ export class AreaPrompts {
 
   /** Answers whether the dialog opened; it may have a reason not to. Settles when it has closed. */
   private async ask(allowClosing: boolean, area?: GivenArea): Promise<boolean> {
+    // Fetched side by side: on a slow network a new visitor waits for both.
+    loadChooseArea(this.config.advancedAreaAvailabilityEnabled).catch(() => undefined);
     const { ChooseAreaDialog } = await import('../../areas/choose-area-dialog');
     const closed = this.injector.get(ChooseAreaDialog).show(allowClosing, false, null, false, area);
     await closed?.catch(() => undefined);
