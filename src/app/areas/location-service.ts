@@ -20,6 +20,7 @@ export class LocationService {
           this.zone.run(() =>
             code === PERMISSION_DENIED ? resolve(undefined) : reject(new Error('gg_map_alert_error')),
           ),
+        { timeout: 15_000 },
       );
     });
   }
