@@ -99,7 +99,9 @@ export function cartRoutes(api: Routes, state: State): void {
     for (const line of body.lines) put(state, cart, line);
     if (body.deleteCart) absorb(state, cart, body.deleteCart, body.merge);
     cart.pricedFor = body.timeTravel && new Date(body.timeTravel.date);
-    return answer(state, cart, loyalty);
+    // An order in edit keeps what it had; what comes in is checked, unless the app wants it as it is.
+    const withInactive = body.skipActiveProductsValidation || (!!cart.editOrderId && !body.lines.length);
+    return answer(state, cart, loyalty, withInactive);
   };
 
   api.post(
@@ -179,8 +181,9 @@ function absorb(state: State, cart: Cart, id: number, merge?: boolean): void {
   for (const [key, line] of merge ? other.lines : []) if (!cart.lines.has(key)) cart.lines.set(key, line);
 }
 
-function answer(state: State, cart: Cart, loyalty?: number[]): ServerCartAnswer {
-  const gone = [...cart.lines].filter(([, line]) => productOf(state, line)?.branch.isActive === false);
+function answer(state: State, cart: Cart, loyalty?: number[], withInactive?: boolean): ServerCartAnswer {
+  const isGone = (line: Change) => !withInactive && productOf(state, line)?.branch.isActive === false;
+  const gone = [...cart.lines].filter(([, line]) => isGone(line));
   for (const [key] of gone) cart.lines.delete(key);
   const inactiveLines = gone.map(([, line]) => {
     const product = productOf(state, line);

@@ -2,6 +2,8 @@ import type { Page } from '@playwright/test';
 import type { Demo } from '../demo/server.ts';
 import { cart, expect, test } from './shop.ts';
 
+test.use({ settings: { enablePersonalReplacement: false } });
+
 /** The sample shopper with an open order, which the cart edits. */
 async function editOrder(page: Page, { state }: Demo, stored: Record<string, string>) {
   const order = state.orders.findLast(({ userId, statusId }) => userId === 501 && statusId === 1)!;
@@ -55,8 +57,11 @@ test('an open order goes back into the cart, is changed there across a reload, a
   state.sessions.set('token', 501);
   await page.addInitScript(() => localStorage.setItem('userLoginData', '{"uid":501,"token":"token","email":""}'));
   await page.goto('/');
+  order.lines!.find(({ name }) => name?.startsWith('Sourdough'))!.product!.branch!.isActive = false;
   await page.getByRole('button', { name: 'Edit Your Order' }).click();
   await page.getByRole('dialog').getByRole('button', { name: 'Edit Order' }).click();
+  await expect(page.locator('cart-line', { hasText: 'Sourdough' })).toBeVisible();
+  await expect.poll(() => cart(demo)).toHaveLength(order.itemsCount!);
   const milk = page.locator('cart-line', { hasText: 'Fresh milk 3%' });
   await milk.getByRole('button', { name: 'Increase the amount' }).click();
   await page.reload();

@@ -91,11 +91,11 @@ it('the server’s word holds but for lines that were sent or changed since', as
   expect(cart.sendingSucceeded).toBe(true);
 });
 
-it('without an answer it tries again, less and less often, until one comes', async () => {
+it.each([0, 503])('without an answer (%i) it tries again, less and less often, until one comes', async status => {
   const times: number[] = [];
   const offline = () => {
     times.push(Date.now());
-    return failure(0);
+    return failure(status);
   };
   started(Array(8).fill(offline));
   await pass(600_000);

@@ -8,7 +8,7 @@ import { CART_LINE_TYPES } from './enums';
 import { lineKey } from './line';
 import { priceLine } from './price';
 import { deletionLine, serverKey, serverLine, serverQuantity, serverSoldBy, toNewLine } from './server-line';
-import { initCart, keepUnsentLines, unsentLines } from './stored-cart';
+import { initCart, keepUnsent, readUnsent } from './stored-cart';
 import { trafficParams } from './traffic-params';
 import type {
   CartLine,
@@ -42,6 +42,8 @@ const SEND_AFTER = 500;
 const LOST_CART_AFTER = 500;
 const NO_ANSWER_AFTER = 2500;
 const SHOW_CHANGED_FOR = 3000;
+/** None at all, or a gateway that says that it got none. */
+const NO_ANSWER = [-1, 0, 502, 503, 504];
 
 const GIFT_AMOUNTS = [
   'totalGifts',
@@ -83,11 +85,11 @@ export abstract class QvCartService extends CartLines {
   constructor() {
     super();
     initCart(this);
-    const unsent = unsentLines(this.serverCartId);
+    const { lines, isEdit } = readUnsent(this.serverCartId);
     // The shopper may have a cart that this device doesn't know yet.
-    if (!this.serverCartId && Object.keys(unsent).length) void this.send();
-    this.absent = unsent;
-    void this.send();
+    if (!this.serverCartId && Object.keys(lines).length) void this.send();
+    this.absent = lines;
+    void this.send({ skipActiveProductsValidation: isEdit });
     this.listen();
     addEventListener('pagehide', () => this.keepUnsent());
     document.addEventListener('visibilitychange', () => document.hidden && this.keepUnsent());
@@ -170,10 +172,10 @@ export abstract class QvCartService extends CartLines {
 
   /** Notes what the server hasn't confirmed, for a start after which nothing else knows of it. */
   private keepUnsent(): void {
-    const { underway, absent, serverCartId } = this;
+    const { underway, absent, serverCartId: cartId, editOrderId } = this;
     const sent = underway && !underway.isForgotten ? underway.lines : [];
     const lines = { ...Object.fromEntries(sent), ...absent, ...Object.fromEntries(this.changedLines()) };
-    keepUnsentLines(lines, serverCartId);
+    keepUnsent({ cartId, lines, isEdit: !!editOrderId });
   }
 
   /** The date at which the server prices the cart; nothing ends it. */
@@ -437,7 +439,7 @@ export abstract class QvCartService extends CartLines {
 
     const { statusCode = 0, response } = error;
     const lostCart = statusCode === 403 || (statusCode === 404 && response?.error === 'Cart not found');
-    if (lostCart || statusCode <= 0) {
+    if (lostCart || NO_ANSWER.includes(statusCode)) {
       this.retry.count++;
       const cartId = this.serverCartId;
       const again = () => {

@@ -33,13 +33,22 @@ function oldLines(text: string | null) {
 
 const UNSENT = 'unsentCartLines';
 
-/** What an earlier start of the app left to be sent to that cart, or to a new one. */
-export function unsentLines(cartId?: number): RequestLines {
-  const kept = tryParseJson<{ cartId?: number; lines?: RequestLines }>(localStorage.getItem(UNSENT), {});
-  return (kept.cartId === cartId && kept.lines) || {};
+/** What is to be sent to a server's cart, or to a new one. */
+interface Unsent {
+  cartId?: number;
+  lines: RequestLines;
+  /** The cart edits an order. */
+  isEdit?: boolean;
 }
 
-export function keepUnsentLines(lines: RequestLines, cartId?: number): void {
-  if (Object.keys(lines).length) localStorage.setItem(UNSENT, JSON.stringify({ cartId, lines }));
+/** What an earlier start of the app left to be sent to that cart. */
+export function readUnsent(cartId?: number): Unsent {
+  const none: Unsent = { lines: {} };
+  const kept = tryParseJson(localStorage.getItem(UNSENT), none);
+  return kept.cartId === cartId && kept.lines ? kept : none;
+}
+
+export function keepUnsent(unsent: Unsent): void {
+  if (Object.keys(unsent.lines).length) localStorage.setItem(UNSENT, JSON.stringify(unsent));
   else localStorage.removeItem(UNSENT);
 }

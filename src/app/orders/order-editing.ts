@@ -101,9 +101,10 @@ export class OrderEditing {
     const added = this.activeLines.getActiveLines(sources, { allTypes: true, withRegisterLoyalty: true });
     if (!this.cart.checkHeavyLimitBeforeAddLines(added)) {
       if (this.config.retailer?.settings.includeDeliveryFeeInCart === 'true') this.cart.addDeliveryFeeLineIfNeeded();
-      await this.cart.addLines(added, SOURCES.ORDERS, !!this.orders.orderInEdit);
+      await this.cart.addLines(added, SOURCES.ORDERS, true);
     }
-    void this.cart.init();
+    // What was ordered stays, though it may not be sold any more.
+    void this.cart.init({ source: SOURCES.ORDERS, skipActiveProductsValidation: true });
   }
 
   /** A free text has no product of its own: it gets one, under the category that the shopper gave it. */
