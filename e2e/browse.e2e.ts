@@ -68,6 +68,20 @@ test('a list comes page by page, each product once, and is there again after "ba
   expect(asked).toHaveLength(from.length);
 });
 
+test('"back" from another search leads to the same place among the results', async ({ page }) => {
+  const main = page.locator('#main');
+  const search = page.locator('#search input');
+  await page.goto('/search/milk');
+  await expect(tiles(page).first()).toBeVisible();
+  const top = await main.evaluate(main => (main.scrollTop = 900));
+  await search.fill('bread');
+  await search.press('Enter');
+  await expect(page.getByRole('heading', { name: 'Result for “bread”' })).toBeVisible();
+  await page.goBack();
+  await expect(page.getByRole('button', { name: 'Filters' })).toBeVisible();
+  await expect(main).toHaveJSProperty('scrollTop', top);
+});
+
 test('filters and the order go into the request and the address, and survive a reload', async ({ page, demo }) => {
   const fromRetailer = { sortType: 2, topPriority: '[{"id":1,"name":"Green Basket"}]' };
   demo.state.tree[0].categorySort = [fromRetailer];

@@ -69,7 +69,7 @@ export class SearchCtrl extends FilteredList implements OnInit {
 
   protected get heading(): string {
     const title = this.query || this.state.params['title'] || '';
-    return translate('Result for “{title}”').replace('{title}', () => title);
+    return title ? translate('Result for “{title}”').replace('{title}', () => title) : translate('All Results');
   }
 
   /** The search within the list: too short a text ends it. */

@@ -16,6 +16,7 @@ export interface SorterItem {
 }
 
 const REPORT_MS = 100;
+const NONE: readonly SideFilter[] = [];
 
 /**
  * The head of a list's screen: its title, a picture, and what narrows and sorts the list.
@@ -33,7 +34,8 @@ export class ToolBar {
   private readonly permanent = inject(PermanentFilters);
 
   readonly backgroundImage = input<string>();
-  readonly filters = input<readonly SideFilter[]>([]);
+  /** A screen that gives any list, even an empty one, has room for the tools from the first paint on. */
+  readonly filters = input(NONE);
   /** Changes made within 100 ms of each other are one. */
   readonly filtersChange = output();
   readonly sorterItems = input<readonly SorterItem[]>([]);
@@ -44,6 +46,7 @@ export class ToolBar {
   /** How much the list holds as it is narrowed now, once that is known. */
   readonly total = input<number>();
 
+  protected readonly none = NONE;
   protected readonly missing = IMAGES_PATHS.MISSING_ICON;
   private readonly head = viewChild.required<ElementRef<Element>>('head');
   private timer?: ReturnType<typeof setTimeout>;
@@ -54,6 +57,11 @@ export class ToolBar {
 
   get selectedFiltersLength(): number {
     return this.filters().reduce((sum, { selected }) => sum + selected.length, 0);
+  }
+
+  /** The chosen one. */
+  protected get sorter(): SorterItem | undefined {
+    return this.sorterItems().find(({ name }) => name === this.sortBy().name);
   }
 
   /** The selected values, as far as their names are known. */
