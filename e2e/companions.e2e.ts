@@ -77,7 +77,7 @@ test.describe('whose page brings its configuration', () => {
 });
 
 test.describe('of a hub', () => {
-  const hubRetailer = { id: 7, domainName: 'hub.example' };
+  const hubRetailer = { id: 7, domainName: 'hub.example', siteColor: '1A3D7C', webSiteTitle: 'The hub' };
   test.use({ mobileData: { hubRetailer } });
 
   test('a page opened from there shows inside the hub, which gets no login', async ({ page, demo }) => {
@@ -85,6 +85,21 @@ test.describe('of a hub', () => {
     await page.route('https://hub.example/**', route => route.fulfill({ contentType: 'text/html', body: 'The hub' }));
     await page.goto('/specials?hubId=7&userId=501&token=secret');
     await expect(page).toHaveURL('https://hub.example/1/Green%20Basket;path=%2Fspecials%3FuserId%3D501%26hubId%3D7');
+  });
+
+  test('a band above the header leads back there', async ({ page }) => {
+    await page.route('/', async route => {
+      const answer = await route.fetch();
+      await route.fulfill({
+        response: answer,
+        body: (await answer.text()).replace('<html', '<html class="hub-child"'),
+      });
+    });
+    await page.goto('/');
+    const band = page.locator('hub-band');
+    await expect(band.getByRole('img', { name: 'The hub' })).toBeAttached();
+    await expect(band.getByRole('link', { name: 'Back' })).toHaveAttribute('href', 'http://hub.example/?clear=1');
+    await expect(band.locator('.band')).toHaveCSS('background-color', 'rgb(26, 61, 124)');
   });
 
   test('the hub hears where the shopper is', async ({ page, demo }) => {

@@ -13,5 +13,8 @@ execFileSync('npx', ['ng', 'build'], { stdio: 'inherit', shell: process.platform
 rmSync(target, { recursive: true, force: true });
 cpSync('dist/shop', target, { recursive: true });
 const page = readFileSync('dist/shop/index.html', 'utf8');
-writeFileSync(`${target}/index.html`, fillStartPage(page, { ...retailer, build: buildInformation(version) }));
+// With it, a page that stays open for long looks for a newer release; a phone's store sees to that itself.
+const release = retailer.mobileData.appId ? {} : { version };
+const data = { ...release, ...retailer, build: buildInformation(version) };
+writeFileSync(`${target}/index.html`, fillStartPage(page, data));
 console.log(`The shop of ${retailer.title} is in ${target}`);

@@ -30,9 +30,9 @@ export class BackButton {
   follow(): void {
     document.addEventListener('backbutton', event => {
       event.preventDefault();
-      this.events.emit('historyBack');
+      const isSearching = this.tell();
       // Listeners may still want the press for their screen.
-      setTimeout(() => this.leave());
+      setTimeout(() => this.leave(isSearching));
     });
     if (this.shell) return;
     this.injector.get(TransitionService).onStart(
@@ -48,16 +48,23 @@ export class BackButton {
 
   /** The header's arrow: a step back, or home from the page that opened the shop. */
   press(): void {
-    this.events.emit('historyBack');
+    const isSearching = this.tell();
     setTimeout(() => {
-      if (this.isTaken()) return;
+      if (isSearching || this.isTaken()) return;
       if (this.address.entry.position) this.address.back();
       else this.state.go(STATE_NAMES.HOME);
     });
   }
 
+  /** Answers whether the search's suggestions were open, which close then. */
+  private tell(): boolean {
+    const { isSearchAutocompleteShown } = this.root;
+    this.events.emit('historyBack');
+    return isSearchAutocompleteShown;
+  }
+
   /** The phone's button closes the dialog on top, else goes back, and leaves the app from its first screen. */
-  private leave(): void {
+  private leave(isSearching: boolean): void {
     const design = this.injector.get(MDesign);
     const dialog = design.activeDialog;
     // One that the address names closes with the step back.
@@ -66,7 +73,7 @@ export class BackButton {
     if (isInFront && (escapeToClose || clickOutsideToClose)) return design.cancel();
     const isHome = this.state.is(STATE_NAMES.HOME) && !design.isCurrentUrlADialog;
     if (isHome || !this.address.entry.position) setTimeout(() => this.shell?.exitApp(), 1000);
-    else if (!isInFront && !this.isTaken()) this.address.back();
+    else if (!isInFront && !isSearching && !this.isTaken()) this.address.back();
   }
 
   /** The side menu, the search's suggestions or a screen may take the press for themselves. */

@@ -1,0 +1,55 @@
+import { TestBed } from '@angular/core/testing';
+import { StateService } from '@uirouter/angular';
+import { MDesign } from '../dialogs/m-design';
+import { QvDialogUrlManager } from '../dialogs/url-dialogs';
+import { Events } from '../events';
+import { Navigation } from '../header/navigation';
+import { Root } from '../root';
+import { NativeShellService } from '../shell/native-shell-service';
+import { Address } from './address';
+import { BackButton } from './back-button';
+
+let press: EventListener;
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  vi.spyOn(document, 'addEventListener').mockImplementation((_, listener) => void (press = listener as EventListener));
+});
+afterEach(() => {
+  vi.useRealTimers();
+  vi.restoreAllMocks();
+});
+
+it.each([
+  { when: 'on any screen', does: 'back' },
+  { when: 'under the suggestions of the search', root: { isSearchAutocompleteShown: true }, does: 'nothing' },
+  { when: 'under the side menu', sideNavIsOpen: true, does: 'nothing' },
+  { when: 'on a screen that takes it', root: { onBackButtonBefore: () => false }, does: 'nothing' },
+  { when: 'on a screen that wants it', root: { preventHistoryBack: () => undefined }, does: 'nothing' },
+  { when: 'on a screen that doesn’t want it now', root: { preventHistoryBack: () => false }, does: 'back' },
+  { when: 'on the home screen', isHome: true, sideNavIsOpen: true, does: 'exit' },
+  { when: 'on the first screen', position: 0, does: 'exit' },
+])(
+  'the phone’s button $when: $does',
+  async ({ root = {}, sideNavIsOpen = false, isHome = false, position = 1, does }) => {
+    const done: string[] = [];
+    const provide = (token: unknown, useValue: object) => ({ provide: token, useValue });
+    TestBed.configureTestingModule({
+      providers: [
+        provide(Address, { entry: { position }, back: () => done.push('back') }),
+        provide(MDesign, { activeDialog: null, isCurrentUrlADialog: false }),
+        provide(NativeShellService, { shell: { exitApp: () => done.push('exit') } }),
+        provide(Navigation, { sideNavIsOpen }),
+        provide(QvDialogUrlManager, {}),
+        provide(StateService, { is: () => isHome }),
+      ],
+    });
+    const shown = Object.assign(TestBed.inject(Root), root);
+    // As the suggestions do.
+    TestBed.inject(Events).on('historyBack', () => (shown.isSearchAutocompleteShown = false));
+    TestBed.inject(BackButton).follow();
+    press(new Event('backbutton'));
+    await vi.advanceTimersByTimeAsync(1000);
+    expect(done).toEqual(does === 'nothing' ? [] : [does]);
+  },
+);
