@@ -8,6 +8,8 @@ import { Config } from '../../frame/config/config';
 import { Openers } from '../../frame/dialogs/openers';
 import { FILTERS } from '../../frame/filters/filters';
 import { QvIcon } from '../../frame/icons/icon';
+import { IMAGES_PATHS } from '../../frame/images';
+import { ErrSrc } from '../../frame/widgets/err-src';
 import { CATEGORIES_TYPES, CategoriesType } from '../enums';
 import type { ListContext } from '../list-context';
 import { PermanentFilters } from '../permanent-filters';
@@ -27,6 +29,7 @@ import { isEnableSuggestion, isShowOutOfStock } from '../stock';
 @Component({
   selector: 'qv-product-tile',
   imports: [
+    ErrSrc,
     FILTERS,
     ProductMainTagPipe,
     QvIcon,
@@ -71,6 +74,7 @@ export class QvProductTile implements OnInit {
   readonly special = input<Special>();
   readonly isFromRecommendationPopup = input(false);
 
+  protected readonly missing = IMAGES_PATHS.MISSING_ICON;
   protected readonly isEitherWay = isSoldEitherWay;
   protected readonly hasClubSpecial = productHasClubSpecial;
   protected readonly specialName = specialName;

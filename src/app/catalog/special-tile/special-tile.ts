@@ -3,6 +3,8 @@ import { StateService } from '@uirouter/angular';
 import { Config } from '../../frame/config/config';
 import { FILTERS } from '../../frame/filters/filters';
 import { QvIcon } from '../../frame/icons/icon';
+import { IMAGES_PATHS } from '../../frame/images';
+import { ErrSrc } from '../../frame/widgets/err-src';
 import { QvPromotion } from '../promotion/promotion';
 import { QvSaleIcon } from '../sale-icon/sale-icon';
 import type { Special } from '../special';
@@ -15,7 +17,7 @@ const SCREEN = 'app.specials.special';
 /** A special of several products in a list, as high as a product's tile. */
 @Component({
   selector: 'qv-special-tile',
-  imports: [FILTERS, QvIcon, QvPromotion, QvSaleIcon, SpecialTerms],
+  imports: [ErrSrc, FILTERS, QvIcon, QvPromotion, QvSaleIcon, SpecialTerms],
   templateUrl: './special-tile.html',
   styleUrl: '../product-tile/product-tile.scss',
   // Without a price there is room for a larger picture.
@@ -29,6 +31,7 @@ export class QvSpecialTile {
   /** A tap leads to a screen of its products instead of a dialog. */
   readonly opensScreen = input(false);
   protected readonly name = specialName;
+  protected readonly missing = IMAGES_PATHS.MISSING_ICON;
 
   protected open(event: Event): void {
     event.preventDefault();
