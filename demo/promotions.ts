@@ -89,7 +89,7 @@ export function giftsOf(
 
 /** How far the cart is towards each special that it has products of. */
 export function reminders(offers: Offer[], lines: Wanted[]): Record<number, SpecialReminder> {
-  const reminder = ({ special, reward, products }: Offer): [number, SpecialReminder][] => {
+  const reminder = ({ special, reward, products, gifts }: Offer): [number, SpecialReminder][] => {
     const taking = lines.filter(line => !line.isCase && products.includes(line.product));
     if (!taking.length || reward.buy === 1) return [];
     const bought = taking.reduce((sum, line) => sum + (reward.amount ? fullPrice(line) : line.quantity), 0);
@@ -101,7 +101,8 @@ export function reminders(offers: Offer[], lines: Wanted[]): Record<number, Spec
         special.id,
         {
           awarded: bought >= reward.buy,
-          isUsedRemainder: false,
+          showProductsFrom: reward.gift.product && bought >= reward.buy ? 'gifts' : undefined,
+          isUsedRemainder: lines.some(line => gifts.includes(line.product)),
           isBuyAndGetType: !!reward.gift.product,
           purchaseType: reward.amount ? 2 : 1,
           remaining,

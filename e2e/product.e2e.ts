@@ -78,3 +78,13 @@ test('a link to a product that is gone leads to the shop', async ({ page }) => {
   await expect(page).toHaveURL(/\/$/);
   await expect(page.getByRole('dialog')).toHaveCount(0);
 });
+
+test('nothing in answer for a product is said to be so', async ({ page }) => {
+  await page.route(/products\/1001\?/, route => route.fulfill({ json: null }));
+  await page.goto('/specials?product=1001');
+  const told = page.getByRole('alertdialog');
+  await expect(told).toContainText('Product not found');
+  await told.getByRole('button').click();
+  await expect(page).toHaveURL(/\/$/);
+  await expect(page.getByRole('dialog')).toHaveCount(0);
+});

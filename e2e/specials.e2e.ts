@@ -43,6 +43,46 @@ test('one product goes into the cart from its tile; several open in a dialog', a
   await expect(page).toHaveURL(/\/specials\?.*special=\d+/);
 });
 
+test('of several kinds to buy one is open at a time, the next one when it is full', async ({ page, demo }) => {
+  const { special, products } = demo.state.specials.find(({ special }) => /Italian/.test(special.description!))!;
+  const bucket = (total: number, names: RegExp, type = 1) => ({
+    type,
+    total,
+    esProducts: products.filter(product => names.test(product.names[2].short)),
+  });
+  special.hasMultipleBuckets = true;
+  special.levels![0].purchases = [bucket(2, /Penne|Fusilli/), bucket(1, /Pesto/), bucket(50, /Penne/, 2)];
+  await page.goto(`/specials?special=${special.id}`);
+  const dialog = page.getByRole('dialog');
+  const open = dialog.locator('button[aria-expanded=true]');
+  const tile = (name: string) => dialog.locator('qv-product-tile').filter({ hasText: name });
+  await expect(open).toHaveText('Buy 2 products');
+  await expect(dialog.getByRole('button', { name: 'Done' })).toBeDisabled();
+  await tile('Penne').getByRole('button', { name: 'Add' }).click();
+  await expect(dialog).toContainText('1 more to get the offer');
+  await tile('Penne').getByRole('button', { name: 'Increase the amount' }).click();
+  await expect(open).toHaveText('Buy 1 product');
+  await tile('Pesto').getByRole('button', { name: 'Add' }).click();
+  await expect(open).toContainText('Buy for ₪50');
+  // The same product, which the cart holds already.
+  await expect(tile('Penne').getByRole('button', { name: '2 Edit' })).toBeVisible();
+  await dialog.getByRole('button', { name: 'Done' }).click();
+  await expect(page).toHaveURL(/\/specials$/);
+});
+
+test('enough nappies bring the gift', async ({ page, demo }) => {
+  const { special } = demo.state.specials.find(({ special }) => /Nappies/.test(special.description!))!;
+  await page.goto(`/specials?special=${special.id}`);
+  const dialog = page.getByRole('dialog');
+  const nappies = dialog.locator('qv-product-tile').filter({ hasText: 'Nappies, size 5' });
+  await nappies.getByRole('button', { name: 'Add' }).click();
+  await nappies.getByRole('button', { name: 'Increase the amount' }).click();
+  await dialog.getByRole('button', { name: 'Buy' }).click();
+  await dialog.locator('qv-product-tile').filter({ hasText: 'Teddy' }).getByRole('button', { name: 'Add' }).click();
+  await dialog.getByRole('button', { name: 'Get' }).click();
+  await expect(dialog).toHaveCount(0);
+});
+
 test.describe('in the older design', () => {
   test.use({ settings: { isNewPromotionDesignEnabled: 'false' } });
 

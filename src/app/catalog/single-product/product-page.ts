@@ -118,7 +118,7 @@ export class ProductPage implements OnInit {
   ngOnInit(): void {
     const product = this.product();
     const { branch, productTagsData = [] } = product;
-    const link = () => void this.cart.getProduct(product);
+    const link = () => void this.cart.getProducts([product, ...(this.similar?.products ?? [])]);
     link();
     this.events.on('cart.lines.add', link, this.destroyed);
     this.events.on('cart.lines.remove', link, this.destroyed);
@@ -265,6 +265,7 @@ export class ProductPage implements OnInit {
     const isFeeInCart = this.config.retailer?.settings.includeDeliveryFeeInCart === 'true';
     if (isFeeInCart && !Object.keys(this.cart.lines).length) this.cart.addDeliveryFeeLineIfNeeded();
     await this.cart.addLine(line, product.soldBy, { source: 'ProductPage' });
+    void this.cart.removeOOS(product);
     setTimeout(() => this.element.querySelector<HTMLElement>(':scope > .actions .action-increase')?.focus());
   }
 

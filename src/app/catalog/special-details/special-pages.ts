@@ -46,6 +46,8 @@ export class SpecialPages {
     this.currentPurchase = currentPurchase;
     this.count('Dialog', 'Open', name);
     events.on('cart.lines.add', () => this.count('Button', 'Click', `Add Items from ${name}`), destroyed);
+    events.on('cart.lines.add', () => this.link(), destroyed);
+    events.on('cart.lines.remove', () => this.link(), destroyed);
     events.on('cart.update.complete', () => this.special && onChange(false), destroyed);
     void this.more();
   }
@@ -59,14 +61,13 @@ export class SpecialPages {
       const params = { from: this.products.length, size: PAGE_SIZE, showProductsFrom };
       const { special, products, gifts } = await this.offers.getOffer(id, params, { ownLoading: true });
       const page = giftsAsProducts && gifts && !products.total ? gifts : products;
-      this.special = special;
+      // Its buckets show their products already.
+      this.special ??= special;
       this.total = page.total;
-      this.cart.getProducts(page.products);
       setProductIndexPosition(page.products);
       this.products = [...this.products, ...page.products];
-      if (gifts && page !== gifts) this.gifts = this.cart.getProducts(gifts.products);
-      const buckets = special.levels?.flatMap(({ purchases = [] }) => purchases) ?? [];
-      for (const { esProducts } of buckets) if (esProducts) this.cart.getProducts(esProducts);
+      if (gifts && page !== gifts) this.gifts = gifts.products;
+      this.link();
       this.options.onChange(true);
       const { description: name, frontendImageUrl: image } = special;
       this.dataLayer.push(EVENTS.VIEW_PROMOTION, { promotion: { id, name, image }, data: { type: undefined } });
@@ -75,6 +76,12 @@ export class SpecialPages {
       // The shopper has been told; the next scroll asks again.
     }
     this.loading = false;
+  }
+
+  /** A product may stand in several buckets, and what is shown of it must agree. */
+  private link(): void {
+    const buckets = this.special?.levels?.flatMap(({ purchases = [] }) => purchases) ?? [];
+    this.cart.getProducts([...this.products, ...this.gifts, ...buckets.flatMap(({ esProducts = [] }) => esProducts)]);
   }
 
   togglePurchase(index: number): void {

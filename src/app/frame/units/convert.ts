@@ -36,7 +36,12 @@ export function convert(value: number, unit: Unit | string, options: ConvertOpti
   if (!from) return { value, accuracy: 100, names: { [settings.language.culture]: [String(unit)] } };
   const wanted = options.to ? unitOf(options.to) : fitting(value, from, options);
   const to = wanted?.type === from.type ? wanted : from;
-  return { value: to === from ? value : (value * base(from)) / base(to), accuracy: 100, names: to.names };
+  // Pieces have many words, and one for several: "12 units" stay what the product calls them.
+  const names =
+    to.universal && typeof unit === 'string'
+      ? { ...to.names, [QV_UNITS.LANGUAGE_BY_NAME[unit.toLowerCase()]]: [unit] }
+      : to.names;
+  return { value: to === from ? value : (value * base(from)) / base(to), accuracy: 100, names };
 }
 
 const unitOf = (unit: Unit | string) => (typeof unit === 'string' ? QV_UNITS.BY_NAME[unit.toLowerCase()] : unit);

@@ -33,7 +33,8 @@ export function normalizePrice(
   const shown = normalizer === target.normalizer ? undefined : convert(normalizer, target, { convertInGroup: true });
   const names = { ...(shown?.names ?? target.names) };
   const [first] = Object.values(names)[0] ?? [];
-  if (QV_UNITS.BY_NAME[first?.toLowerCase() ?? ''] === unit) {
+  // The product's own word, but for pieces: theirs may be for several.
+  if (!unit.universal && QV_UNITS.BY_NAME[first?.toLowerCase() ?? ''] === unit) {
     const culture = QV_UNITS.LANGUAGE_BY_NAME[unitName.toLowerCase()];
     names[culture] = [unitName, ...(names[culture] ?? []).filter(each => each !== unitName)];
   }

@@ -47,6 +47,7 @@ it.each<[Parameters<typeof qvUnits>, string]>([
   [[1, 'lb'], '453.59 g'],
   [[0.25, 'kg', { to: 'g', language: 'ru' }], '250 г'],
   [[3, 'boxes'], '3 boxes'],
+  [[12, 'units'], '12 units'],
 ])('shows the amount %j as "%s"', (amount, text) => expect(qvUnits(...amount)).toBe(text));
 
 it('keeps a unit that can’t be turned into the wanted one', () => {
@@ -58,7 +59,7 @@ it.each<[string, Parameters<typeof qvUnitsPrice>, string, Language?, Partial<Ret
   ['per kilogram', [10, 500, 'g'], '$20.00 per kg', EnLanguage, { displayedPriceMeasureUnit: '1000' }],
   ['with the word that the product uses', [10, 1, 'gram'], '$1000.00 per 100 gram'],
   ['per kilogram in Hebrew', [10, 500, 'גרם'], '$20.00 לק"ג', HeLanguage, { displayedPriceMeasureUnit: '1000' }],
-  ['per item of a pack', [6, 12, 'units', 'en', '1'], '$0.50 per units'],
+  ['per item of a pack', [6, 12, 'units', 'en', '1'], '$0.50 per unit'],
   ['per item in French', [6, 12, 'unité', 'fr'], "$0.50 l'unité", FrLanguage],
   ['per 10 items in French', [6, 12, 'unité', 'fr', '10'], "$5.00 10 l'unité", FrLanguage],
   ['not for a single item', [6, 1, 'unit'], ''],
