@@ -220,6 +220,18 @@ test.describe('the search field', () => {
     await expect(tiles(page).first()).toBeVisible();
   });
 
+  test('gives its suggestions up for "back", which then leaves the screen', async ({ page }) => {
+    await page.goto('/categories');
+    await page.getByRole('button', { name: 'Bakery' }).click();
+    await page.locator('#search input').click();
+    await expect(panel(page)).toContainText('Popular now');
+    await page.goBack();
+    await expect(panel(page)).toBeHidden();
+    await expect(page).toHaveURL(/level1=300/);
+    await page.goBack();
+    await expect(page).toHaveURL(/categories$/);
+  });
+
   test('searches within a brand, and keeps the typed text', async ({ page }) => {
     const asked = requests(page, /branches.\d+.products$/);
     await page.goto('/categories');

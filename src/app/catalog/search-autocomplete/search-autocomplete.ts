@@ -10,7 +10,7 @@ import {
   inject,
   input,
 } from '@angular/core';
-import { StateService } from '@uirouter/angular';
+import { StateService, Transition, TransitionService } from '@uirouter/angular';
 import { User } from '../../account/user';
 import { Cart } from '../../cart/cart';
 import type { Named, Product } from '../../cart/product';
@@ -80,6 +80,7 @@ export class QvSearchAutocomplete implements OnChanges, OnInit, DoCheck {
   private readonly root = inject(Root);
   private readonly service = inject(Products);
   private readonly state = inject(StateService);
+  private readonly transitions = inject(TransitionService);
   private readonly user = inject(User);
   private readonly zone = inject(NgZone);
 
@@ -130,6 +131,11 @@ export class QvSearchAutocomplete implements OnChanges, OnInit, DoCheck {
     this.events.on('cart.lines.add', refresh, this.destroyed);
     this.events.on('cart.lines.remove', refresh, this.destroyed);
     this.events.on('historyBack', () => this.hide(), this.destroyed);
+    // The browser's "back" only closes the panel; this comes before the step is refused for that.
+    const stepped = (transition: Transition) => {
+      if (this.shown && transition.originalTransition().options().source === 'url') this.hide();
+    };
+    this.destroyed.onDestroy(this.transitions.onStart({}, stepped, { priority: 30 }) as () => void);
   }
 
   ngOnChanges({ query }: SimpleChanges): void {
@@ -227,6 +233,8 @@ export class QvSearchAutocomplete implements OnChanges, OnInit, DoCheck {
     const answer = await this.api.request<Answer>({ url, params }, { ownLoading: true }).catch(() => undefined);
     // The shopper has typed on.
     if (asked !== this.asked) return;
+    const panel = this.panel.querySelector('.panel')!;
+    if (query !== this.settled) panel.scrollTop = 0;
     this.settled = query;
     // The shopper has been told of a failure.
     if (!answer) return;
