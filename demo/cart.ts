@@ -209,10 +209,10 @@ function wanted(state: State, line: Change): Wanted | undefined {
 }
 
 /** What the coupons in the cart give comes before what everybody gets. */
-const offersFor = ({ specials, coupons }: State, lines: Wanted[]) => [
-  ...coupons.filter(({ coupon }) => lines.some(({ product }) => product === coupon)),
-  ...specials,
-];
+const offersFor = (state: State, lines: Wanted[]) => [...couponsIn(state, lines), ...state.specials];
+
+const couponsIn = ({ coupons }: State, lines: Wanted[]) =>
+  coupons.filter(({ coupon }) => lines.some(({ product }) => product === coupon));
 
 /** The cart with its promotions, as the app gets it. */
 export function priceCart(state: State, cart: Cart, loyalty: number[] = []) {
@@ -225,7 +225,7 @@ export function priceCart(state: State, cart: Cart, loyalty: number[] = []) {
   return {
     id: cart.id,
     lines: lines.map(({ line, want }) => ({ ...shown(line, want), ...(want && giftsOf(want, now, then, loyalty)) })),
-    specialReminders: { inCart: onProducts, onProducts, onCoupons: {} },
+    specialReminders: { inCart: onProducts, onProducts, onCoupons: reminders(couponsIn(state, priced), priced) },
     multiPassDiscount: 0,
     multiPassObligo: 0,
     multiPassNoDiscountDepartments: [],

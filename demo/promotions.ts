@@ -87,14 +87,14 @@ export function giftsOf(
   };
 }
 
-/** How far the cart is towards each special that it has products of. */
+/** How far the cart is towards each special that it has products of, and towards its coupons. */
 export function reminders(offers: Offer[], lines: Wanted[]): Record<number, SpecialReminder> {
-  const reminder = ({ special, reward, products, gifts }: Offer): [number, SpecialReminder][] => {
+  const reminder = ({ special, reward, products, gifts, coupon }: Offer): [number, SpecialReminder][] => {
     const taking = lines.filter(line => !line.isCase && products.includes(line.product));
-    if (!taking.length || reward.buy === 1) return [];
+    if (!coupon && (!taking.length || reward.buy === 1)) return [];
     const bought = taking.reduce((sum, line) => sum + (reward.amount ? fullPrice(line) : line.quantity), 0);
     const missing = reward.buy - (bought % reward.buy);
-    const remaining = missing === reward.buy ? 0 : cents(missing);
+    const remaining = bought && missing === reward.buy ? 0 : cents(missing);
     const { description, names = {} } = special;
     return [
       [

@@ -45,6 +45,28 @@ test('the cart is the same after a reload, and on another device', async ({ page
   }
 });
 
+test('quick taps show quantity, price and total that belong together', async ({ page }) => {
+  await page.goto('/cart');
+  const rice = line(page, 'Basmati rice');
+  await expect(rice).toContainText('29.80');
+  const shown = await rice.evaluate(async row => {
+    const frame = () => new Promise(requestAnimationFrame);
+    const steps = [];
+    for (let taps = 0; taps < 5; taps++) {
+      row.querySelector<HTMLElement>('.action-increase')!.click();
+      await frame();
+      await frame();
+      const texts = [row.querySelector('.total'), document.querySelector('qv-cart-bar .sum')];
+      const [price, total] = texts.map(each => each!.textContent!.trim().slice(1));
+      steps.push([row.querySelector('input')!.value, price, total]);
+    }
+    return steps;
+  });
+  expect(shown).toEqual(
+    [3, 4, 5, 6, 7].map(count => [`${count}`, (14.9 * count).toFixed(2), (14.9 * count + 82.45).toFixed(2)]),
+  );
+});
+
 test('what is taken out can be put back, until the whole cart is emptied', async ({ page, demo }) => {
   await page.goto('/cart');
   const milk = line(page, 'Fresh milk 3%');

@@ -22,6 +22,7 @@ Object.assign(globalThis, {
 // Unit tests have no screen on which anything could move.
 Object.assign(globalThis, { matchMedia: () => ({ matches: true }) });
 Element.prototype.animate = () => ({ finished: Promise.resolve() }) as never;
+Element.prototype.getAnimations = () => [];
 
 // Test files share their modules: none may see what another has set.
 useSettings({ language: EnLanguage, retailerCulture: 'en' });

@@ -23,7 +23,9 @@ const LONGEST = 100;
           [value]="text"
           (input)="text = area.value"
         ></textarea>
-        <small class="hint">{{ text.length }} / {{ longest }}</small>
+        <small class="hint">
+          <bdi dir="ltr">{{ text.length }} / {{ longest }}</bdi>
+        </small>
       </label>
       <button type="button" class="button" actions (click)="save()">{{ 'Save' | translate }}</button>
       <button type="button" class="button second" actions (click)="design.cancel()">{{ 'Cancel' | translate }}</button>

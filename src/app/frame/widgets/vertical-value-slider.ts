@@ -100,21 +100,14 @@ export class QvVerticalValueSlider implements OnChanges, AfterViewInit {
 
   private readonly box = viewChild.required<ElementRef<HTMLElement>>('box');
   private readonly old = viewChild.required<ElementRef<HTMLElement>>('old');
-  /** Changes not yet shown, the one that rolls now first. */
-  private waiting: { value: number; before: number }[] = [];
   private readonly injector = inject(Injector);
   private readonly zone = inject(NgZone);
 
   ngOnChanges({ qvModel }: SimpleChanges<QvVerticalValueSlider>): void {
     if (!qvModel || qvModel.firstChange) return;
     const value = this.qvModel ?? 0;
-    if (this.typing) {
-      this.waiting = [];
-      if (Number(this.typing.value) !== value) this.write(value);
-      return;
-    }
-    this.waiting.push({ value, before: qvModel.previousValue ?? 0 });
-    if (this.waiting.length === 1) this.zone.runOutsideAngular(() => this.roll());
+    if (!this.typing) this.zone.runOutsideAngular(() => this.roll(value, qvModel.previousValue ?? 0));
+    else if (Number(this.typing.value) !== value) this.write(value);
   }
 
   ngAfterViewInit(): void {
@@ -149,19 +142,16 @@ export class QvVerticalValueSlider implements OnChanges, AfterViewInit {
     else box.textContent = text;
   }
 
-  /** The old number rolls out while the new one rolls in; the more wait, the faster. */
-  private roll(): void {
-    const [{ value, before }] = this.waiting;
-    const duration = matchMedia('(prefers-reduced-motion: reduce)').matches ? 0 : 200 / this.waiting.length;
-    const side = value > before ? 100 : -100;
-    const old = this.old().nativeElement;
+  /** The old number rolls out while the new one rolls in. A change meanwhile shows at once: nobody reads an old number. */
+  private roll(value: number, before: number): void {
+    const [box, old] = [this.box().nativeElement, this.old().nativeElement];
+    const rolling = [box, old].flatMap(each => each.getAnimations());
+    for (const animation of rolling) animation.finish();
     this.write(value);
+    if (rolling.length || matchMedia('(prefers-reduced-motion: reduce)').matches) return;
+    const side = value > before ? 100 : -100;
     old.dataset['value'] = String(before);
-    this.box().nativeElement.animate({ translate: [`0 ${side}%`, '0 0'] }, duration);
-    old.animate({ visibility: ['visible', 'visible'], translate: ['0 0', `0 ${-side}%`] }, duration);
-    setTimeout(() => {
-      this.waiting.shift();
-      if (this.waiting.length) this.roll();
-    }, duration);
+    box.animate({ translate: [`0 ${side}%`, '0 0'] }, 200);
+    old.animate({ visibility: ['visible', 'visible'], translate: ['0 0', `0 ${-side}%`] }, 200);
   }
 }
