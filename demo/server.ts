@@ -2,7 +2,8 @@ import { readFileSync } from 'node:fs';
 import { setTimeout as wait } from 'node:timers/promises';
 import { fileURLToPath } from 'node:url';
 import type { TypeBoxTypeProvider } from '@fastify/type-provider-typebox';
-import files from '@fastify/static';
+import compress from '@fastify/compress';
+import files, { type FastifyStaticOptions } from '@fastify/static';
 import fastify, { type FastifyInstance } from 'fastify';
 import { buildInformation, fillStartPage } from '../scripts/start-page.mjs';
 import build from '../retailers/demo.json' with { type: 'json' };
@@ -98,7 +99,8 @@ export async function createDemo(options: DemoOptions = {}) {
     },
   }).withTypeProvider<TypeBoxTypeProvider>();
 
-  await server.register(files, { root: shop, index: false, wildcard: false });
+  await server.register(compress);
+  await server.register(files, { root: shop, index: false, wildcard: false, setHeaders: keepBuilt });
   await server.register(async api => {
     takeRequests(api, report);
     api.addHook('preHandler', async (request, reply) => {
@@ -113,10 +115,11 @@ export async function createDemo(options: DemoOptions = {}) {
     });
     for (const routes of subsystems) routes(api, state);
   });
+  server.get('/*', (request, reply) => {
+    if (!request.headers.accept?.includes('text/html')) return reply.callNotFound();
+    return reply.type('text/html').send(startPage(request.headers.host!, options.mobileData));
+  });
   server.setNotFoundHandler((request, reply) => {
-    if (request.method === 'GET' && request.headers.accept?.includes('text/html')) {
-      return reply.type('text/html').send(startPage(request.headers.host!, options.mobileData));
-    }
     report(`unknown: ${request.method} ${request.url}`);
     return reply.code(404).send({ error: 'Not found' });
   });
@@ -129,6 +132,11 @@ export async function createDemo(options: DemoOptions = {}) {
     delay: (path: string, ms: number) => void delays.set(path, ms),
   };
 }
+
+/** A built file whose name holds its hash never changes. */
+const keepBuilt: NonNullable<FastifyStaticOptions['setHeaders']> = (reply, path) => {
+  if (/-[\w-]{8}\.(js|css|woff2)$/.test(path)) reply.setHeader('cache-control', 'public, max-age=31536000, immutable');
+};
 
 /** What holds for every request of the app: its form, its mark, and that a refusal says why. */
 function takeRequests(api: Routes, report: (problem: string) => void): void {

@@ -1,9 +1,9 @@
 // How quick the shop is in Chromium on a slowed processor: npm run bench
-import { execFileSync } from 'node:child_process';
 import { gzipSync } from 'node:zlib';
 import { type Browser, chromium } from '@playwright/test';
 import { buildSync } from 'esbuild';
 import { startDemo } from '../demo/server.ts';
+import { bundle } from './bundle.mjs';
 import { benchCart } from './bench-cart.ts';
 import { findChromium } from './chromium.mjs';
 import { median, say, slowPage } from './slow-page.ts';
@@ -70,7 +70,7 @@ async function reprice(browser: Browser, count: number): Promise<void> {
   say(`${count} lines priced again`, `${median(runs).toFixed(1)} ms`);
 }
 
-execFileSync('npx', ['ng', 'build'], { stdio: 'pipe', shell: process.platform === 'win32' });
+bundle();
 const demo = await startDemo();
 const browser = await chromium.launch({ executablePath: findChromium() });
 

@@ -1,7 +1,7 @@
 // Builds the shop for one retailer: npm run build [-- retailers/other.json]
-import { execFileSync } from 'node:child_process';
 import { cpSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { basename } from 'node:path';
+import { bundle } from './bundle.mjs';
 import { buildInformation, fillStartPage } from './start-page.mjs';
 
 const file = process.argv[2] ?? 'retailers/demo.json';
@@ -9,7 +9,7 @@ const retailer = JSON.parse(readFileSync(file, 'utf8'));
 const { version } = JSON.parse(readFileSync('package.json', 'utf8'));
 const target = `dist/${basename(file, '.json')}`;
 
-execFileSync('npx', ['ng', 'build'], { stdio: 'inherit', shell: process.platform === 'win32' });
+bundle();
 rmSync(target, { recursive: true, force: true });
 cpSync('dist/shop', target, { recursive: true });
 const page = readFileSync('dist/shop/index.html', 'utf8');

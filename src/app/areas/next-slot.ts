@@ -68,7 +68,7 @@ function areasToWalk(answer: AreaTimes, chosenId?: number): AreaOfTimes[] {
 }
 
 const startOf = ({ fromDisplay, from = '' }: TimeSlot) => fromDisplay ?? from;
-const byStart = (a: TimeSlot, b: TimeSlot) => startOf(a).localeCompare(startOf(b));
+const byStart = (a: TimeSlot, b: TimeSlot) => Number(startOf(a) > startOf(b)) - Number(startOf(a) < startOf(b));
 
 const isBefore = (slot: TimeSlot, other?: TimeSlot) => !other?.newFrom || !slot.newFrom || slot.newFrom < other.newFrom;
 

@@ -72,6 +72,8 @@ export interface StartPage {
   /** The script that records what shoppers do in the phone app; the site's id is added to it. */
   screenRecorder?: string;
   frontendData?: { hubRetailer?: HubRetailer };
+  /** Answers that the page asked for before the app ran, by address and login. */
+  early?: Record<string, Promise<Response | undefined>>;
 }
 
 declare global {

@@ -42,7 +42,9 @@ export class Http {
 
   private async fetch({ url, method = 'GET', params = {}, data, headers, cache }: HttpOptions) {
     const address = withParams(url, params);
-    let response = cache ? this.cached.get(address)?.clone() : undefined;
+    let response = cache
+      ? this.cached.get(address)?.clone()
+      : await takeEarly(address + (headers?.['Authorization'] ?? ''));
     if (!response) {
       const asIs = data === undefined || typeof data === 'string' || data instanceof FormData || data instanceof Blob;
       response = await fetch(address, {
@@ -55,6 +57,13 @@ export class Http {
     const { status, statusText } = response;
     return { status, statusText, headers: response.headers, text: await response.text() };
   }
+}
+
+/** The answer to what the start page has asked for already. It answers once. */
+function takeEarly(key: string): Promise<Response | undefined> | undefined {
+  const answer = qv.early?.[key];
+  delete qv.early?.[key];
+  return answer;
 }
 
 function withParams(url: string, params: Record<string, unknown>): string {

@@ -40,7 +40,7 @@ export class Places {
   }
 
   private leave(transition: Transition): void {
-    if (transition.dynamic()) return;
+    if (transition.dynamic() || !transition.from().name) return;
     const { settledPosition, entry } = this.address;
     const kept = new Map([...this.keepers].map(([key, get]) => [key, get()]));
     this.places.set(settledPosition, { top: main()?.scrollTop ?? 0, kept });
