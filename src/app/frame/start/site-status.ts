@@ -1,6 +1,6 @@
 import { Location } from '@angular/common';
 import { Injectable, inject } from '@angular/core';
-import { UIRouter } from '@uirouter/angular';
+import { StateRule, UIRouter } from '@uirouter/angular';
 import { User } from '../../account/user';
 import { Config } from '../config/config';
 import { queryOf } from '../config/start-address';
@@ -73,9 +73,11 @@ export class SiteStatus {
     return this.config.retailer?.status ?? IN_MAINTENANCE;
   }
 
+  /** By the address, since the code of that screen may still be on its way. */
   private get isPasswordReset(): boolean {
-    const { transition, current } = this.router.globals;
-    return (transition?.to() ?? current).name === 'app.forgottenPassword';
+    const { urlService } = this.router;
+    const { rule } = urlService.match(urlService.parts());
+    return (rule as Partial<StateRule>).state?.name === 'app.forgottenPassword';
   }
 
   private mayAskLogin(): boolean {
