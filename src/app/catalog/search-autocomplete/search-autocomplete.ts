@@ -9,6 +9,7 @@ import {
   SimpleChanges,
   inject,
   input,
+  viewChild,
 } from '@angular/core';
 import { StateService, Transition, TransitionService } from '@uirouter/angular';
 import { User } from '../../account/user';
@@ -76,7 +77,8 @@ export class QvSearchAutocomplete implements OnChanges, OnInit, DoCheck {
   private readonly destroyed = inject(DestroyRef);
   private readonly events = inject(Events);
   private readonly filters = inject(FiltersManager);
-  private readonly panel = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+  private readonly host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+  private readonly panel = viewChild.required<ElementRef<HTMLElement>>('panel');
   private readonly root = inject(Root);
   private readonly service = inject(Products);
   private readonly state = inject(StateService);
@@ -124,8 +126,8 @@ export class QvSearchAutocomplete implements OnChanges, OnInit, DoCheck {
     // Later, when the panel has got the focus if it was meant to.
     field.addEventListener('blur', () => setTimeout(() => this.blur()), ended);
     // Who moves on to the suggestions wants to see them, not the phone's keyboard.
-    const scrolled = () => document.activeElement === field && this.panel.querySelector<HTMLElement>('.panel')!.focus();
-    this.zone.runOutsideAngular(() => this.panel.addEventListener('touchmove', scrolled, { passive: true }));
+    const scrolled = () => document.activeElement === field && this.panel().nativeElement.focus();
+    this.zone.runOutsideAngular(() => this.host.addEventListener('touchmove', scrolled, { passive: true }));
     if (document.activeElement === field) this.focus();
     const refresh = () => void this.cart.getProducts(this.products);
     this.events.on('cart.lines.add', refresh, this.destroyed);
@@ -193,7 +195,7 @@ export class QvSearchAutocomplete implements OnChanges, OnInit, DoCheck {
 
   /** The panel stays while the shopper is busy in it. */
   protected moved(event: Event): void {
-    this.isPanelFocused = event.composedPath().includes(this.panel);
+    this.isPanelFocused = event.composedPath().includes(this.host);
   }
 
   private open(params: { query: string; filter?: string; filters?: object; title?: string }): void {
@@ -233,8 +235,7 @@ export class QvSearchAutocomplete implements OnChanges, OnInit, DoCheck {
     const answer = await this.api.request<Answer>({ url, params }, { ownLoading: true }).catch(() => undefined);
     // The shopper has typed on.
     if (asked !== this.asked) return;
-    const panel = this.panel.querySelector('.panel')!;
-    if (query !== this.settled) panel.scrollTop = 0;
+    if (query !== this.settled) this.panel().nativeElement.scrollTop = 0;
     this.settled = query;
     // The shopper has been told of a failure.
     if (!answer) return;
