@@ -88,3 +88,17 @@ test('nothing in answer for a product is said to be so', async ({ page }) => {
   await expect(page).toHaveURL(/\/$/);
   await expect(page.getByRole('dialog')).toHaveCount(0);
 });
+
+test('what stands on a package can be read', async ({ page, demo }) => {
+  await page.goto(address(demo, 'Chocolate milk'));
+  await page.getByRole('button', { name: 'Show all images' }).click();
+  const frame = page.locator('qv-product-images .frame');
+  const hidden = () =>
+    frame.evaluate(({ scrollWidth, clientWidth, scrollLeft }) => [scrollWidth - clientWidth, scrollLeft]);
+  await page.getByRole('button', { name: 'Zoom in' }).click();
+  await expect.poll(async () => (await hidden())[0]).toBeGreaterThan(500);
+  const [width, left] = await hidden();
+  expect(Math.abs(left - width / 2)).toBeLessThan(2);
+  await page.getByRole('button', { name: 'Zoom out' }).click();
+  await expect.poll(hidden).toEqual([0, 0]);
+});
