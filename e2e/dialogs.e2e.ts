@@ -55,6 +55,17 @@ test('a dialog closed by a tap outside leaves the address, and the same link ope
   }
 });
 
+test('the second of two quick taps doesn’t close what the first opened', async ({ page }) => {
+  await page.goto('/specials?externalCart=12');
+  await page.getByRole('dialog').getByLabel('Close').click();
+  await follow(page, '/specials?externalCart=13');
+  await page.keyboard.press('Escape');
+  await expect(dialog(page)).toHaveCount(0);
+  await page.getByText('here', { exact: true }).dblclick();
+  await expect(dialog(page)).toContainText('13');
+  await expect(page.locator('.dialog-leaving')).toHaveCount(0);
+});
+
 test('an address that names a dialog wrongly loses it, and doesn’t catch the shopper', async ({ page }) => {
   await page.goto('/');
   await follow(page, '/specials?product=none');

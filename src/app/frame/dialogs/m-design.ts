@@ -1,5 +1,6 @@
-import { Injectable, Injector, inject } from '@angular/core';
+import { ErrorHandler, Injectable, Injector, inject } from '@angular/core';
 import { StateService, Transition, TransitionService, UrlService } from '@uirouter/angular';
+import { Loading } from '../api/loading';
 import { Events } from '../events';
 import { later } from '../later';
 import type { Shown } from './open-dialog';
@@ -43,6 +44,7 @@ export class LocationChange extends Error {
 export class MDesign {
   private readonly events = inject(Events);
   private readonly injector = inject(Injector);
+  private readonly loading = inject(Loading);
   private readonly state = inject(StateService);
   private readonly url = inject(UrlService);
   private readonly stack: Entry[] = [];
@@ -129,14 +131,16 @@ export class MDesign {
       // What is asked for later is shown above, whichever code arrives first.
       const ready = Promise.all([import('./open-dialog'), options.load(), this.latest]);
       this.latest = ready.catch(() => undefined);
-      const [{ openDialog }, component] = await ready;
+      const [{ openDialog }, component] = await ready.finally(this.loading.raise(null));
       if (!entry.settle) {
         entry.shown = openDialog(this.injector, component, options, entry.opener, () => this.cancel(undefined, entry));
         await entry.shown.closed;
       }
       entry.settle?.();
     } catch (error) {
-      entry.reject(error);
+      // Whoever asked may not mind; the shopper, who sees nothing, does.
+      this.injector.get(ErrorHandler).handleError(error);
+      entry.reject(undefined);
     }
     this.stack.splice(this.stack.indexOf(entry), 1);
     if (this.stack.length || !this.waiting.length) this.events.emit('mDesign.closed');

@@ -32,7 +32,10 @@ export function openDialog(
     disableClose: true,
   });
   for (const [name, value] of Object.entries(options.inputs ?? {})) ref.componentRef!.setInput(name, value);
-  if (options.clickOutsideToClose ?? true) ref.backdropClick.subscribe(cancel);
+  if (options.clickOutsideToClose ?? true) {
+    // The second of two quick taps on what opened the dialog lands here.
+    ref.backdropClick.subscribe(({ detail }) => detail > 1 || cancel());
+  }
   const { CloseWatcher } = window as { CloseWatcher?: new () => CloseRequests };
   let requests: CloseRequests | undefined;
   if (options.escapeToClose ?? true) {

@@ -1,5 +1,6 @@
 import { ErrorHandler, Injector } from '@angular/core';
-import { RawParams, RejectType, UIRouter, UrlParts } from '@uirouter/angular';
+import { RawParams, RejectType, Transition, UIRouter, UrlParts } from '@uirouter/angular';
+import { Loading } from '../api/loading';
 import { STATE_NAMES } from '../enums';
 import type { Errors } from '../start/errors';
 import { Address } from './address';
@@ -52,6 +53,14 @@ export function configureRouter(router: UIRouter, injector: Injector): void {
     rules.when(languagePrefix + from, (match: RawParams, url) => target.format(match) + query(url!));
   }
   rules.otherwise((_match, url) => inLanguage('/' + query(url!)));
+
+  // A screen's code may still have to come; at the start the page's placeholder shows.
+  const showLoading = (transition: Transition) => {
+    if (!transition.from().name) return;
+    const done = injector.get(Loading).raise(null);
+    transition.promise.then(done, done);
+  };
+  router.transitionService.onBefore({}, showLoading, { priority: 100 });
 
   const address = injector.get(Address);
   router.transitionService.onSuccess({}, () => address.settle());
