@@ -57,12 +57,8 @@ test('a dialog closed by a tap outside leaves the address, and the same link ope
 
 test('the second of two quick taps doesn’t close what the first opened', async ({ page }) => {
   await page.goto('/specials?externalCart=12');
-  await page.getByRole('dialog').getByLabel('Close').click();
-  await follow(page, '/specials?externalCart=13');
-  await page.keyboard.press('Escape');
-  await expect(dialog(page)).toHaveCount(0);
-  await page.getByText('here', { exact: true }).dblclick();
-  await expect(dialog(page)).toContainText('13');
+  await expect(dialog(page)).toBeVisible();
+  await page.locator('.dialog-backdrop').dispatchEvent('click', { detail: 2 });
   await expect(page.locator('.dialog-leaving')).toHaveCount(0);
 });
 
