@@ -1,0 +1,70 @@
+import { TestBed } from '@angular/core/testing';
+import { createCart, product } from '../../../testing/cart';
+import { Openers } from '../../frame/dialogs/openers';
+import { Orders } from '../../orders/orders';
+import { CartCheckout } from './cart-checkout';
+
+const TO_CHECKOUT = 'app.cart.checkout';
+
+/** Presses the button with lines worth 10 each. */
+async function press({ lines = 1, settings = {}, user = {}, area = {}, isGuest = false }) {
+  const goToLoginDialog = vi.fn(async () => undefined);
+  const made = createCart({
+    config: {
+      retailer: { settings: { minimumOrderPrice: '0', ...settings } },
+      getBranchArea: () => ({ id: 1, deliveryTypeId: 1, ...area }),
+    },
+    providers: [
+      { provide: Openers, useValue: { goToLoginDialog } },
+      { provide: Orders, useValue: { orderInEdit: null } },
+    ],
+  });
+  Object.assign(made.user, {
+    settings: {},
+    getUserLoginData: () => (isGuest ? undefined : { uid: 1 }),
+    getUserSettings: async () => user,
+  });
+  const branch = { isVisible: true, isActive: true };
+  const family = { id: 1, categoriesPaths: [[{ id: 1 }]] };
+  await made.cart.addLines(
+    Array.from({ length: lines }, (_, at) => ({ product: product(at + 1, branch, { family }) })),
+  );
+  made.cart.serverCartId = 7;
+  await TestBed.inject(CartCheckout).start();
+  return { asked: made.dialog.mock.calls.length, went: made.state.go.mock.calls[0]?.[0], goToLoginDialog };
+}
+
+describe('the checkout button', () => {
+  afterEach(() => localStorage.clear());
+
+  it.each<[string, Parameters<typeof press>[0], string | undefined]>([
+    ['leads to the checkout', {}, TO_CHECKOUT],
+    ['stops below the shop’s minimum', { settings: { minimumOrderPrice: '11' } }, undefined],
+    ['stops below the area’s minimum', { area: { deliveryMinimumCost: 11 } }, undefined],
+    [
+      'heeds the shopper’s own minimum, even none',
+      { area: { deliveryMinimumCost: 11 }, user: { personalMinOrderLimit: 0 } },
+      TO_CHECKOUT,
+    ],
+  ])('%s', async (_name, setup, expected) => {
+    const { went, asked } = await press(setup);
+    expect([went, asked]).toEqual([expected, expected ? 0 : 1]);
+  });
+
+  it('asks a guest to log in first', async () => {
+    const { went, goToLoginDialog } = await press({ isGuest: true });
+    expect([went, goToLoginDialog.mock.calls.length]).toEqual([undefined, 1]);
+  });
+
+  it.each([
+    [2, TO_CHECKOUT],
+    [3, undefined],
+  ])('with express delivery of 2 products at most, %s lead to %s', async (lines, expected) => {
+    Object.assign(localStorage, { zentaroModeToggle: '2', zentaroAreaSupportedExpressDelivery: 'true' });
+    const settings = {
+      mobileExpressDelivery: '{"isActive":true}',
+      productLimitInCart: '{"isActive":true,"itemLimitExceededWarning":{"maxProduct":2}}',
+    };
+    expect((await press({ lines, settings })).went).toBe(expected);
+  });
+});
