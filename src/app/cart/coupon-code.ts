@@ -35,7 +35,9 @@ export class CouponCode {
       await this.openers.goToLoginDialog(null, null, null, JSON.stringify(this.globals.params));
     }
     const url = '/v2/retailers/:rid/branches/:bid/users/:uid/coupons/connectCouponToUser';
-    const coupons = await this.api.request<Product[]>({ method: 'PATCH', url, data: { uniqueCode } });
+    const request = { method: 'PATCH', url, data: { uniqueCode } };
+    // Whoever asked says that there is no such coupon.
+    const coupons = await this.api.request<Product[]>(request, { hideError: true });
     return Array.isArray(coupons) ? coupons[0] : undefined;
   }
 

@@ -3,26 +3,21 @@ import { Api } from '../frame/api/api';
 import type { Aborted, RequestError } from '../frame/api/types';
 import type { Area } from '../frame/config/types';
 import { Root } from '../frame/root';
-import { CartLines, clearGifts } from './cart-lines';
-import { CART_LINE_TYPES } from './enums';
-import { lineKey } from './line';
+import { clearGifts } from './cart-lines';
+import { MergedLines } from './merged-lines';
 import { priceLine } from './price';
-import { deletionLine, serverKey, serverLine, serverQuantity, serverSoldBy, toNewLine } from './server-line';
+import { serverKey, serverLine } from './server-line';
 import { initCart, keepUnsent, readUnsent } from './stored-cart';
 import { trafficParams } from './traffic-params';
 import type {
   CartLine,
   CartLocals,
-  CartMetaData,
   LineError,
   RequestLines,
   SaveOptions,
   SendOptions,
-  ServerCart,
   ServerCartAnswer,
   ServerCartRequest,
-  ServerLine,
-  SpecialReminders,
   TimeTravel,
 } from './types';
 
@@ -41,36 +36,18 @@ type Timer = ReturnType<typeof setTimeout>;
 const SEND_AFTER = 500;
 const LOST_CART_AFTER = 500;
 const NO_ANSWER_AFTER = 2500;
-const SHOW_CHANGED_FOR = 3000;
 /** None at all, or a gateway that says that it got none. */
 const NO_ANSWER = [-1, 0, 502, 503, 504];
 
-const GIFT_AMOUNTS = [
-  'totalGifts',
-  'totalClubsGifts',
-  'totalGiftsPotential',
-  'totalClubsGiftsPotential',
-  'totalSimulateClubsGifts',
-  'totalSimulateClubsGiftsPotential',
-] as const;
-
 /** The cart engine: the lines, kept in step with the server's cart. One request at a time; changes made meanwhile wait. */
-export abstract class QvCartService extends CartLines {
+export abstract class QvCartService extends MergedLines {
   private readonly api = inject(Api);
   protected readonly root = inject(Root);
 
-  /** The order that the cart edits. */
-  editOrderId: number | null = null;
-  specialReminders: SpecialReminders = {};
-  /** Products whose line was just confirmed. */
-  readonly changedProducts: Record<number | string, Timer> = {};
   /** False from the start of a send until all is answered. */
   sendingSucceeded = false;
   /** When the server prices the cart for. */
   timeTravel?: TimeTravel;
-  cartMetaData?: CartMetaData;
-  tipsWasRemoved?: boolean;
-  loyaltyPointsInfo?: unknown;
 
   private isLoyaltyDisabled = false;
   private trafficParams = trafficParams(document.referrer, location);
@@ -285,7 +262,8 @@ export abstract class QvCartService extends CartLines {
     const { cart, otherCart, inactiveLines = [] } = answer;
     if (cart) {
       this.loyaltyPointsInfo = answer.loyaltyPointsInfo;
-      this.merge(cart, sent, locals, options.cartLinesAddAlreadyFired);
+      this.trafficParams = undefined;
+      this.merge(cart, sent.keys, locals, options.cartLinesAddAlreadyFired);
     } else if (!this.serverCartId) {
       this.drop(this.unconfirmed(sent.keys));
     }
@@ -318,110 +296,6 @@ export abstract class QvCartService extends CartLines {
     this.sendingSucceeded = true;
     this.events.emit('cart.update.complete', Object.fromEntries([...sent.keys].map(key => [key, true])));
     if (answer.loyaltyPointsInfo) this.events.emit('cart.update.loyaltyPoints', answer.loyaltyPointsInfo);
-  }
-
-  /** The server's word holds for every line that is unconfirmed. */
-  private merge(cart: ServerCart, { keys }: Sent, locals: CartLocals, isSecondTime?: boolean): void {
-    this.serverCartId = cart.id;
-    // At once: the next request may fail, and then the app start anew.
-    localStorage.setItem('serverCartId', String(cart.id));
-    this.takeServerData(cart);
-    this.trafficParams = undefined;
-    this.setEditOrder(cart.editOrderId);
-    for (const key of keys) if (this.lines[key]) this.showChanged(this.lines[key]);
-
-    const unconfirmed = this.unconfirmed(keys);
-    const added: CartLine[] = [];
-    for (const from of cart.lines) {
-      this.followMassCoupon(from, keys);
-      const key = serverKey(from);
-      let line = this.lines[key];
-      if (!line) {
-        if (this.absent[key]) continue;
-        line = this.put(toNewLine(from, locals.languageId), locals);
-        added.push(line);
-        unconfirmed.add(key);
-      }
-      this.takeLine(line, from, unconfirmed.delete(key), locals);
-    }
-    this.drop(unconfirmed);
-    if (added.length) this.events.emit('cart.lines.add', { lines: added, isSecondTime: !!isSecondTime });
-  }
-
-  /** Keys of the lines that were neither sent nor changed since. */
-  private unconfirmed(sent: Set<string>): Set<string> {
-    return new Set(Object.keys(this.lines).filter(key => !sent.has(key) && !this.changed.has(key)));
-  }
-
-  /** Takes out lines that the server doesn't have. */
-  private drop(keys: Set<string>): void {
-    const lines = [...keys].map(key => this.lines[key]);
-    for (const key of keys) delete this.lines[key];
-    if (lines.length) this.events.emit('cart.lines.remove', { lines });
-  }
-
-  /** A coupon issued from a mass coupon comes back under an id of its own. */
-  private followMassCoupon(from: ServerLine, keys: Set<string>): void {
-    const old = lineKey(from.massCouponId, from.isCase);
-    if (!from.isForAllUsers || !from.massCouponId || !keys.has(old)) return;
-    const key = serverKey(from);
-    const { [old]: line } = this.lines;
-    keys.add(key);
-    if (line && key !== old) {
-      this.lines[key] ??= line;
-      delete this.lines[old];
-      if (this.changed.delete(old)) this.changed.add(key);
-    }
-    if (this.absent[old]) {
-      delete this.absent[old];
-      this.absent[key] = deletionLine({ type: 3, ...from, product: { id: from.retailerProductId! } } as CartLine);
-    }
-  }
-
-  private takeLine(line: CartLine, from: ServerLine, serverWins: boolean, locals: CartLocals): void {
-    const { product } = line;
-    const isChanged = this.changed.has(serverKey(from));
-    if (!from.isPseudo) Object.assign(product, from.product, { id: from.retailerProductId });
-    if (serverWins) {
-      const quantity = serverQuantity(from, product);
-      Object.assign(line, { comments: from.comments, metaData: from.metaData, quantity, oldQuantity: quantity });
-      line.removed &&= !quantity;
-    }
-    if (!line.removed && line.quantity <= 0) this.remove(line);
-    line.type = from.type ?? line.type;
-    line.sellDates = from.sellDates;
-    line.isProductOutOfStock = from.isProductOutOfStock;
-    line.isCouponActive = from.isCouponActive;
-    line.isHideFromCart = !!from.isHideFromCart;
-    if (line.type === CART_LINE_TYPES.COUPON) line.isAutoAddToCart = !!from.isAutoAddToCart;
-    // What the shopper changed since is sent next; the answer's gifts are for what was.
-    if (isChanged || line.removed) return;
-    line.productPropertyValue = from.productPropertyValue ?? null;
-    line.soldBy = serverSoldBy(from, product);
-    if (from.isPseudo) return;
-    line.gifts = from.gifts ?? [];
-    for (const amount of GIFT_AMOUNTS) line[amount] = from[amount] ?? 0;
-    priceLine(line, locals);
-  }
-
-  private takeServerData(cart: Partial<ServerCart>): void {
-    this.specialReminders = cart.specialReminders ?? {};
-    this.multiPassDiscount = cart.multiPassDiscount ?? 0;
-    this.multiPassObligo = cart.multiPassObligo ?? 0;
-    this.multiPassNoDiscountDepartments = cart.multiPassNoDiscountDepartments ?? [];
-    this.cartMetaData = cart.cartMetaData;
-    this.tipsWasRemoved = cart.tipsWasRemoved;
-  }
-
-  private setEditOrder(id?: number | null): void {
-    if (!id === !this.editOrderId) return;
-    this.editOrderId = id || null;
-    this.events.emit('cart.editOrderId.change', this.editOrderId);
-  }
-
-  private showChanged({ product: { id } }: CartLine): void {
-    clearTimeout(this.changedProducts[id]);
-    this.changedProducts[id] = setTimeout(() => delete this.changedProducts[id], SHOW_CHANGED_FOR);
   }
 
   /** Puts back what wasn't taken, but for lines that the server refuses, and tries again where that may help. */
