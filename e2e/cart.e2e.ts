@@ -109,6 +109,7 @@ test('a shopper’s two devices share one cart, which takes in what was chosen b
   await chooseArea(tablet, 101);
   await tablet.goto('/categories/240/products');
   await add(tablet, 'Organic eggs');
+  await tablet.waitForFunction(() => localStorage['serverCartId']);
   await tablet.evaluate(text => (localStorage['userLoginData'] = text), login);
   await tablet.reload();
   await tablet.getByRole('button', { name: 'Merge carts' }).click();

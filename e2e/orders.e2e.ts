@@ -2,8 +2,6 @@ import type { Page } from '@playwright/test';
 import type { Demo } from '../demo/server.ts';
 import { cart, expect, test } from './shop.ts';
 
-test.use({ settings: { enablePersonalReplacement: false } });
-
 /** The sample shopper with an open order, which the cart edits. */
 async function editOrder(page: Page, { state }: Demo, stored: Record<string, string>) {
   const order = state.orders.findLast(({ userId, statusId }) => userId === 501 && statusId === 1)!;
