@@ -137,7 +137,7 @@ export function catalogRoutes(api: Routes, state: State): void {
     return found ?? reply.code(404).send({ error: 'Product tag not found' });
   });
   api.get('/v2/retailers/:rid/landing-page-banner/:id', { schema: { params: ids('rid', 'id') } }, ({ params }) =>
-    params.id === 20 ? [{ imageUrl: `${PICTURES}/scenes/barbecue.svg`, href: '', isMobile: 1, isActive: true }] : [],
+    params.id === 20 ? [{ imageUrl: `${PICTURES}/scenes/barbecue.jpg`, href: '', isMobile: 1, isActive: true }] : [],
   );
   api.get(
     '/v2/retailers/:rid/permanent-view-filters/groups',

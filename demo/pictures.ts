@@ -1,3 +1,5 @@
+import { readFileSync } from 'node:fs';
+import { basename } from 'node:path';
 import {
   type Drawing,
   drawAppIcon,
@@ -12,17 +14,6 @@ import { FRAMES } from './data/products.ts';
 import { type Routes, int, record, text } from './forms.ts';
 import type { State } from './state.ts';
 
-const scenes: Record<string, Parameters<typeof drawScene>> = {
-  market: ['#dcefe2', ['tomato', 'lemon', 'broccoli', 'eggplant', 'red-apple']],
-  breakfast: ['#fdeccb', ['croissant', 'glass-of-milk', 'strawberry', 'hot-beverage', 'egg']],
-  dinner: ['#f7dcd3', ['spaghetti', 'tomato', 'cheese-wedge', 'wine-glass', 'herb']],
-  fresh: ['#0a7a4b', ['strawberry', 'tangerine', 'broccoli', 'tomato'], 'Just picked', 'נקטף הבוקר'],
-  specials: ['#c2410c', ['shopping-bags', 'chocolate-bar', 'cup-with-straw', 'popcorn'], 'This week', 'מבצעי השבוע'],
-  barbecue: ['#7f1d1d', ['meat-on-bone', 'hamburger', 'hot-dog', 'bell-pepper'], 'Barbecue −15%', 'הכול למנגל'],
-  'no-waste': ['#4d7c0f', ['carrot', 'potato', 'banana', 'bread'], 'Too good to waste', 'חבל לזרוק'],
-  coffee: ['#5b3a29', ['hot-beverage', 'cookie', 'croissant'], 'Coffee time', 'זמן קפה'],
-};
-
 const opened = { config: { page: true } };
 const named = { ...opened, schema: { params: record({ name: text }) } };
 const bare = (file: string) => file.replace(/\.\w+$/, '');
@@ -31,7 +22,8 @@ const bare = (file: string) => file.replace(/\.\w+$/, '');
 export function pictureRoutes(api: Routes, { drawings, specials, coupons, recipes }: State): void {
   api.addHook('onSend', async (request, reply) => {
     if (request.url.startsWith('/pictures/') && reply.statusCode === 200) {
-      reply.header('content-type', 'image/svg+xml').header('cache-control', 'max-age=86400');
+      reply.header('cache-control', 'max-age=86400');
+      if (!request.url.endsWith('.jpg')) reply.type('image/svg+xml');
     }
   });
   const drawingsOf = (products: { id: number }[]) => products.slice(0, 3).map(({ id }): Drawing => drawings.get(id)!);
@@ -59,7 +51,9 @@ export function pictureRoutes(api: Routes, { drawings, specials, coupons, recipe
     drawScene('#f3efe6', recipes.find(({ id }) => id === Number(bare(params.name)))!.drawings),
   );
   api.get('/pictures/icons/:name', named, ({ params }) => drawIcon(bare(params.name)));
-  api.get('/pictures/scenes/:name', named, ({ params }) => drawScene(...scenes[bare(params.name)]));
+  api.get('/pictures/scenes/:name', named, ({ params }, reply) =>
+    reply.type('image/jpeg').send(readFileSync(new URL(`data/scenes/${basename(params.name)}`, import.meta.url))),
+  );
   api.get('/pictures/logo.svg', opened, () => drawLogo());
   api.get('/pictures/icon.svg', opened, () => drawAppIcon());
 }

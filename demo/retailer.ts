@@ -125,7 +125,7 @@ const block = (type: number, value: string) => ({ type, value, backgroundColor: 
 /** Blocks of text (1), pictures (2) and markup (3). */
 const webPages: Record<number, ReturnType<typeof block>[]> = {
   1: [
-    block(2, `${PICTURES}/scenes/fresh.svg`),
+    block(2, `${PICTURES}/scenes/fresh.jpg`),
     block(1, '<h2>How we deliver</h2><p>We pack in the morning, cool what must stay cool, and ring once.</p>'),
     block(3, '<ul><li>Order until midnight for the next day</li><li>Express within the hour in Tel Aviv</li></ul>'),
   ],

@@ -35,7 +35,7 @@ function block(id: number, typeId: number, english: string, hebrew: string, more
 
 function item(href: string, english: string, hebrew: string, picture: string) {
   const titles = texts(english, hebrew);
-  const imageResourceUrl = `${PICTURES}/${picture}.svg`;
+  const imageResourceUrl = `${PICTURES}/${picture}`;
   const names = (title: string) => ({
     name: title,
     title: '',
@@ -54,22 +54,22 @@ export const homeComponents: HomeComponent[] = [
   block(2, 2, 'Fresh from the field', 'טרי מהשדה', where({ 'family.categoriesPaths.id': 100, productTags: 6 })),
   block(3, 5, 'Shop by department', 'לפי מחלקה', {
     items: [
-      item('/categories/200/products', 'Dairy & eggs', 'חלב וביצים', 'icons/glass-of-milk'),
-      item('/categories/300/products', 'Bakery', 'מאפייה', 'icons/croissant'),
-      item('/categories/400/products', 'Meat & fish', 'בשר ודגים', 'icons/cut-of-meat'),
-      item('/categories/700/products', 'Drinks', 'משקאות', 'icons/cup-with-straw'),
+      item('/categories/200/products', 'Dairy & eggs', 'חלב וביצים', 'icons/glass-of-milk.svg'),
+      item('/categories/300/products', 'Bakery', 'מאפייה', 'icons/croissant.svg'),
+      item('/categories/400/products', 'Meat & fish', 'בשר ודגים', 'icons/cut-of-meat.svg'),
+      item('/categories/700/products', 'Drinks', 'משקאות', 'icons/cup-with-straw.svg'),
     ],
   }),
   block(4, 4, '', '', {
-    items: [item('/product-tags/20/products', 'Barbecue season', 'עונת המנגל', 'scenes/barbecue')],
+    items: [item('/product-tags/20/products', 'Barbecue season', 'עונת המנגל', 'scenes/barbecue.jpg')],
   }),
   block(5, 2, 'Breakfast', 'ארוחת בוקר', where({ 'family.id': [541, 231, 321, 721] })),
   block(6, 3, 'Something sweet', 'משהו מתוק', where({ 'family.categoriesPaths.id': 610 })),
   block(7, 6, 'Cook tonight', 'מבשלים הערב', {
-    items: [301, 302, 303, 304].map(id => item(`/recipes/${id}`, 'See the recipe', 'למתכון', `recipes/${id}`)),
+    items: [301, 302, 303, 304].map(id => item(`/recipes/${id}`, 'See the recipe', 'למתכון', `recipes/${id}.svg`)),
   }),
   block(8, 4, '', '', {
-    items: [item('/categories/100/products', 'Too good to waste', 'חבל לזרוק', 'scenes/no-waste')],
+    items: [item('/categories/100/products', 'Too good to waste', 'חבל לזרוק', 'scenes/no-waste.jpg')],
   }),
   block(9, 2, 'For the house', 'לבית', where({ 'department.id': 900 })),
 ];

@@ -41,7 +41,7 @@ export const driver: LoyaltyDriver = {
       customerSavingLabel: 'As a member you get ${0.02} back',
       customerCouldSaveLabel: 'Members get ${0.02} back',
     },
-    banners: { loyaltyClubPicture: `${PICTURES}/scenes/fresh.svg` },
+    banners: { loyaltyClubPicture: `${PICTURES}/scenes/fresh.jpg` },
     bannersMap: {},
     loyaltyClubs: {
       [CLUB]: {

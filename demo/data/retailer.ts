@@ -207,7 +207,7 @@ const sample = {
 
   homePageImages: ['market', 'breakfast', 'dinner'].map(name => ({
     serviceId: 3,
-    url: `${PICTURES}/scenes/${name}.svg`,
+    url: `${PICTURES}/scenes/${name}.jpg`,
   })),
   homePageVideos: [],
   homePageMessages: [
@@ -226,12 +226,12 @@ const sample = {
   ],
   banners: [
     {
-      url: `${PICTURES}/scenes/fresh.svg`,
+      url: `${PICTURES}/scenes/fresh.jpg`,
       href: '/categories/100/products',
       alt: 'Fruit and vegetables of the season',
     },
-    { url: `${PICTURES}/scenes/specials.svg`, href: '/specials', alt: 'This week’s specials' },
-    { url: `${PICTURES}/scenes/barbecue.svg`, href: '/product-tags/20/products', alt: 'Everything for the barbecue' },
+    { url: `${PICTURES}/scenes/specials.jpg`, href: '/specials', alt: 'This week’s specials' },
+    { url: `${PICTURES}/scenes/barbecue.jpg`, href: '/product-tags/20/products', alt: 'Everything for the barbecue' },
   ].map((banner, sort) => ({ ...banner, sort, isActive: true })),
   toolbar: [
     {

@@ -1,0 +1,34 @@
+/**
+ * Draws the sample retailer's large pictures into demo/data/scenes: npx tsx scripts/scenes.ts
+ * They are photographs in a real shop, so phones shouldn't have to draw them.
+ */
+import { readFileSync } from 'node:fs';
+import { chromium } from '@playwright/test';
+import { drawScene } from '../demo/data/pictures.ts';
+import { findChromium } from './chromium.mjs';
+
+const SCENES: Record<string, Parameters<typeof drawScene>> = {
+  market: ['#dcefe2', ['tomato', 'lemon', 'broccoli', 'eggplant', 'red-apple']],
+  breakfast: ['#fdeccb', ['croissant', 'glass-of-milk', 'strawberry', 'hot-beverage', 'egg']],
+  dinner: ['#f7dcd3', ['spaghetti', 'tomato', 'cheese-wedge', 'wine-glass', 'herb']],
+  fresh: ['#0a7a4b', ['strawberry', 'tangerine', 'broccoli', 'tomato'], 'Just picked', 'נקטף הבוקר'],
+  specials: ['#c2410c', ['shopping-bags', 'chocolate-bar', 'cup-with-straw', 'popcorn'], 'This week', 'מבצעי השבוע'],
+  barbecue: ['#7f1d1d', ['meat-on-bone', 'hamburger', 'hot-dog', 'bell-pepper'], 'Barbecue −15%', 'הכול למנגל'],
+  'no-waste': ['#4d7c0f', ['carrot', 'potato', 'banana', 'bread'], 'Too good to waste', 'חבל לזרוק'],
+  coffee: ['#5b3a29', ['hot-beverage', 'cookie', 'croissant'], 'Coffee time', 'זמן קפה'],
+};
+
+const fonts = ['latin', 'hebrew'].map(script => {
+  const file = readFileSync(`node_modules/@fontsource/open-sans/files/open-sans-${script}-800-normal.woff2`, 'base64');
+  return `@font-face { font-family: ${script}; src: url(data:font/woff2;base64,${file}) }`;
+});
+const style = `<style>body { margin: 0 } svg { display: block } text { font-family: latin, hebrew } ${fonts.join(' ')}</style>`;
+
+const browser = await chromium.launch({ executablePath: findChromium() });
+const page = await browser.newPage({ viewport: { width: 800, height: 400 } });
+for (const [name, scene] of Object.entries(SCENES)) {
+  await page.setContent(style + drawScene(...scene));
+  await page.evaluate(() => document.fonts.ready);
+  await page.screenshot({ path: `demo/data/scenes/${name}.jpg`, quality: 78 });
+}
+await browser.close();
