@@ -47,6 +47,8 @@ export interface HubRetailer {
 /** The hub to which the shop belongs, if any. */
 export const hubRetailer = (): HubRetailer | undefined => qv.frontendData?.hubRetailer ?? qv.mobileData.hubRetailer;
 
+export type EarlyAnswer = Pick<Response, 'status' | 'statusText' | 'headers'> & { text: string };
+
 /** The start page's global `qv`. */
 export interface StartPage {
   mobileData: MobileData;
@@ -73,7 +75,7 @@ export interface StartPage {
   screenRecorder?: string;
   frontendData?: { hubRetailer?: HubRetailer };
   /** Answers that the page asked for before the app ran, by address and login. */
-  early?: Record<string, Promise<Response | undefined>>;
+  early?: Record<string, Promise<EarlyAnswer | undefined>>;
 }
 
 declare global {

@@ -215,7 +215,7 @@ const main = () => document.getElementById('main');
 function followTop(until: DestroyRef): void {
   const [header, element] = [document.getElementById('header'), main()];
   const follow = () => header?.classList.toggle('has-no-scroll', (element?.scrollTop ?? 0) <= 0);
-  follow();
+  header?.classList.add('has-no-scroll');
   element?.addEventListener('scroll', follow, { passive: true });
   until.onDestroy(() => {
     element?.removeEventListener('scroll', follow);

@@ -1,4 +1,5 @@
 import { Injectable } from '@angular/core';
+import type { EarlyAnswer } from '../mobile-data';
 
 export interface HttpOptions {
   url: string;
@@ -42,9 +43,9 @@ export class Http {
 
   private async fetch({ url, method = 'GET', params = {}, data, headers, cache }: HttpOptions) {
     const address = withParams(url, params);
-    let response = cache
-      ? this.cached.get(address)?.clone()
-      : await takeEarly(address + (headers?.['Authorization'] ?? ''));
+    const early = await takeEarly(address + (headers?.['Authorization'] ?? ''));
+    if (early) return early;
+    let response = cache ? this.cached.get(address)?.clone() : undefined;
     if (!response) {
       const asIs = data === undefined || typeof data === 'string' || data instanceof FormData || data instanceof Blob;
       response = await fetch(address, {
@@ -60,7 +61,7 @@ export class Http {
 }
 
 /** The answer to what the start page has asked for already. It answers once. */
-function takeEarly(key: string): Promise<Response | undefined> | undefined {
+function takeEarly(key: string): Promise<EarlyAnswer | undefined> | undefined {
   const answer = qv.early?.[key];
   delete qv.early?.[key];
   return answer;

@@ -24,7 +24,7 @@ export class Places {
     const transitions = inject(TransitionService);
     transitions.onStart({}, transition => this.leave(transition));
     transitions.onSuccess({}, transition => {
-      if (!transition.dynamic()) this.scroll(this.current?.top ?? 0);
+      if (!transition.dynamic() && transition.from().name) this.scroll(this.current?.top ?? 0);
     });
   }
 
