@@ -23,7 +23,7 @@ export function pictureRoutes(api: Routes, { drawings, specials, coupons, recipe
   api.addHook('onSend', async (request, reply) => {
     if (request.url.startsWith('/pictures/') && reply.statusCode === 200) {
       reply.header('cache-control', 'max-age=86400');
-      if (!request.url.endsWith('.jpg')) reply.type('image/svg+xml');
+      if (reply.getHeader('content-type') !== 'image/jpeg') reply.type('image/svg+xml');
     }
   });
   const drawingsOf = (products: { id: number }[]) => products.slice(0, 3).map(({ id }): Drawing => drawings.get(id)!);

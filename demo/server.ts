@@ -3,7 +3,7 @@ import { setTimeout as wait } from 'node:timers/promises';
 import { fileURLToPath } from 'node:url';
 import type { TypeBoxTypeProvider } from '@fastify/type-provider-typebox';
 import compress from '@fastify/compress';
-import files, { type FastifyStaticOptions } from '@fastify/static';
+import files from '@fastify/static';
 import fastify, { type FastifyInstance } from 'fastify';
 import { buildInformation, fillStartPage } from '../scripts/start-page.mjs';
 import build from '../retailers/demo.json' with { type: 'json' };
@@ -100,7 +100,7 @@ export async function createDemo(options: DemoOptions = {}) {
   }).withTypeProvider<TypeBoxTypeProvider>();
 
   await server.register(compress);
-  await server.register(files, { root: shop, index: false, wildcard: false, setHeaders: keepBuilt });
+  await server.register(files, { root: shop, serve: false });
   await server.register(async api => {
     takeRequests(api, report);
     api.addHook('preHandler', async (request, reply) => {
@@ -115,9 +115,13 @@ export async function createDemo(options: DemoOptions = {}) {
     });
     for (const routes of subsystems) routes(api, state);
   });
-  server.get('/*', (request, reply) => {
-    if (!request.headers.accept?.includes('text/html')) return reply.callNotFound();
-    return reply.type('text/html').send(startPage(request.headers.host!, options.mobileData));
+  server.get<{ Params: { '*': string } }>('/*', (request, reply) => {
+    if (request.headers.accept?.includes('text/html')) {
+      return reply.type('text/html').send(startPage(request.headers.host!, options.mobileData));
+    }
+    const file = request.params['*'];
+    // A file whose name holds its hash never changes.
+    return reply.sendFile(file, /-[\w-]{8}\.(js|css|woff2)$/.test(file) ? { maxAge: '1y', immutable: true } : {});
   });
   server.setNotFoundHandler((request, reply) => {
     report(`unknown: ${request.method} ${request.url}`);
@@ -132,11 +136,6 @@ export async function createDemo(options: DemoOptions = {}) {
     delay: (path: string, ms: number) => void delays.set(path, ms),
   };
 }
-
-/** A built file whose name holds its hash never changes. */
-const keepBuilt: NonNullable<FastifyStaticOptions['setHeaders']> = (reply, path) => {
-  if (/-[\w-]{8}\.(js|css|woff2)$/.test(path)) reply.setHeader('cache-control', 'public, max-age=31536000, immutable');
-};
 
 /** What holds for every request of the app: its form, its mark, and that a refusal says why. */
 function takeRequests(api: Routes, report: (problem: string) => void): void {

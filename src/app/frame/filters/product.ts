@@ -50,7 +50,7 @@ export function productWeight(
   if (!product || quantity === 0) return product ? '0' : '';
   const byWeight = soldBy === 'Weight';
   const pack = isCase ? product.branch?.case?.items : 0;
-  let amount = quantity == null ? (product.weight ?? 0) : byWeight ? quantity : quantity * (product.weight ?? 1);
+  let amount = quantity == null ? (product.weight ?? 0) : byWeight ? quantity : quantity * (product.weight || 1);
   if (pack) amount = product.isWeighable ? pack : amount * pack;
   const items = (product.numberOfItems ?? 0) > 1 ? `${product.numberOfItems}×` : '';
   const convertInGroup = !!product.isWeighable && (byWeight || !product.weight);
