@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 import { inShell } from './phone.ts';
-import { expect, follow, test } from './shop.ts';
+import { expect, follow, requests, test } from './shop.ts';
 
 const notice = (page: Page) => page.getByRole('alertdialog');
 const stored = (page: Page, key: string) => page.evaluate(name => localStorage.getItem(name), key);
@@ -17,6 +17,20 @@ test('a visitor sees the retailer, and is asked nothing', async ({ page }) => {
   await expect.poll(() => stored(page, 'approvedCookies')).toContain('"_usedStrategy":"allowAll"');
   await expect(page.getByRole('dialog')).toHaveCount(0);
 });
+
+for (const login of ['', '{"uid":501,"token":"token","email":""}']) {
+  test(`what the start page asks for, the app doesn’t ask for again, ${login ? 'logged in' : 'as a guest'}`, async ({
+    page,
+    demo,
+  }) => {
+    demo.state.sessions.set('token', 501);
+    if (login) await page.addInitScript(text => (localStorage['userLoginData'] = text), login);
+    const [configuration, components] = [requests(page, /\/configuration$/), requests(page, /\/home-page-components$/)];
+    await page.goto('/');
+    await expect(page.locator('home-block').first()).toBeVisible();
+    expect([configuration.length, components.filter(({ from }) => from === '0').length]).toEqual([1, 1]);
+  });
+}
 
 test('the address chooses the language', async ({ page }) => {
   await page.goto('/?lang=he');
