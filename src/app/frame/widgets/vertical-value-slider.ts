@@ -79,6 +79,11 @@ import {
       }
     }
 
+    /* In the stepper that is in use, the number that will roll has its layer already: a tap shows sooner. */
+    :host-context(qv-line-quantity:focus-within) :is(input, i) {
+      will-change: translate;
+    }
+
     input::-webkit-inner-spin-button {
       display: none;
     }
