@@ -3,6 +3,7 @@ import { URL_DIALOG_DATA_QUERY_PARAMS } from '../frame/dialogs/params';
 /** What an address may carry about a person; it is nobody's marketing data. */
 const PERSONAL: readonly string[] = [
   'token',
+  'memberToken',
   'id',
   'userId',
   'loyaltyClubCardId',
