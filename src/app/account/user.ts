@@ -6,6 +6,7 @@ import { SEARCH_SORT_BOOST_TYPES } from '../catalog/enums';
 import { Api } from '../frame/api/api';
 import type { ApiOptions, RequestError } from '../frame/api/types';
 import { Config } from '../frame/config/config';
+import { withParams } from '../frame/config/start-address';
 import type { Area, RetailerSettings } from '../frame/config/types';
 import { MDesign } from '../frame/dialogs/m-design';
 import { Events } from '../frame/events';
@@ -399,11 +400,8 @@ export class User {
 
   /** The address that logged somebody in also says the card, and is read again after a reload. */
   private setCardInAddress(card?: string | number): void {
-    const [path, query] = this.location.path().split('?');
-    const params = new URLSearchParams(query);
-    if (card) params.set('loyaltyClubCardId', String(card));
-    else params.delete('loyaltyClubCardId');
-    this.location.replaceState(path, String(params));
+    const loyaltyClubCardId = card ? String(card) : null;
+    this.location.replaceState(withParams(this.location.path(), { loyaltyClubCardId }));
   }
 
   private reload(login: Partial<UserLoginData>): void {

@@ -7,7 +7,7 @@ import { MDesign } from '../frame/dialogs/m-design';
 import { Events } from '../frame/events';
 import { translate } from '../frame/filters/translate';
 import { Root } from '../frame/root';
-import { isOrderEditable, isOrderInStatuses, onDeviceClock } from './edit-policy';
+import { isOrderEditable, isOrderInStatuses, isOrderOpen } from './edit-policy';
 import { ORDER_STATUS_STAGES } from './enums';
 import { Orders } from './orders';
 import type { Order, OrderStatusRecord } from './types';
@@ -26,7 +26,7 @@ declare module '../frame/events' {
 const POLL_EVERY = 240_000;
 const DAY = 86_400_000;
 const NO_LONGER = 'Your order can no longer be changed';
-const { IN_PROCESS, READY, FINISH, CANCELLED } = ORDER_STATUS_STAGES;
+const { IN_PROCESS, READY } = ORDER_STATUS_STAGES;
 
 /**
  * The shopper's last order, for a screen that shows it and offers to edit it. Each host has its own: it names this
@@ -121,12 +121,7 @@ export class EditOrder {
   private show(order?: Order): void {
     clearTimeout(this.timer);
     this.order = order;
-    const isOpen =
-      order &&
-      !isOrderInStatuses(order, FINISH) &&
-      !isOrderInStatuses(order, CANCELLED) &&
-      !(onDeviceClock(order.shippingTimeTo ?? '') < Date.now());
-    if (!isOpen || this.isDestroyed) return;
+    if (!order || !isOrderOpen(order) || this.isDestroyed) return;
     this.timer = setTimeout(async () => {
       const status = await this.ordersService.getOrderStatus(order.id).catch(() => undefined);
       // Another may be shown by now.

@@ -27,6 +27,13 @@ export function isOrderInStatuses(order: Order | null | undefined, stage: object
   return furthest in stage;
 }
 
+/** It is still to come. */
+export const isOrderOpen = (order: Order): boolean =>
+  !isOrderInStatuses(order, FINISH) && !isOrderInStatuses(order, CANCELLED) && !isOver(order);
+
+/** Its slot has ended. */
+const isOver = ({ shippingTimeTo }: Order): boolean => onDeviceClock(shippingTimeTo ?? '') < Date.now();
+
 /** Whether the retailer still lets the shopper change the order. */
 export function isOrderEditable(order?: Order | null): boolean {
   const policy = settings.retailer?.settings;
@@ -36,15 +43,14 @@ export function isOrderEditable(order?: Order | null): boolean {
 }
 
 function isEditableByStatus(order: Order): boolean {
-  const { statusId, branchDeliveryTypeId, shippingTimeTo } = order;
+  const { statusId, branchDeliveryTypeId } = order;
   const isBeingPacked =
     settings.retailer!.settings!.allowUpdateOrder === 'true' &&
     isOrderInStatuses(order, IN_PROCESS) &&
     statusId !== ORDER_STATUSES.REGISTERED &&
     statusId !== ORDER_STATUSES.COLLECTED;
-  const isOver = onDeviceClock(shippingTimeTo ?? '') < Date.now();
   const isPickAndGo = branchDeliveryTypeId === DELIVERY_TYPES.PICK_AND_GO;
-  return (isOrderInStatuses(order, RECEIVED) || isBeingPacked) && !isPickAndGo && !isOver;
+  return (isOrderInStatuses(order, RECEIVED) || isBeingPacked) && !isPickAndGo && !isOver(order);
 }
 
 function isEditableByTime(order: Order): boolean {

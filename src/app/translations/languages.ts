@@ -11,7 +11,7 @@ export interface Language {
   /** In its own script, for the picker. */
   readonly name: string;
   readonly direction: 'rtl' | 'ltr';
-  /** From lower-case English text or identifier to the text to show; empty until `loadTables` has fetched it. */
+  /** From lower-case English text or identifier to the text to show; empty until `loadTexts` has fetched it. */
   translations: Table;
   /** Texts that differ for shops of a retailer in that country. */
   countriesTranslations?: Record<string, Table>;

@@ -11,6 +11,7 @@ import type { MapAddress } from '../types';
 
 declare module '../../frame/events' {
   interface AppEvents {
+    /** A map covers the cart. */
     'cart.hideCartPage': void;
     /** The phone's map lies over the page between these two. */
     'nativeMap.opening': void;

@@ -2,6 +2,7 @@ import { DatePipe, NgTemplateOutlet } from '@angular/common';
 import { Component, DestroyRef, DoCheck, ElementRef, inject } from '@angular/core';
 import { User } from '../../account/user';
 import { Cart } from '../../cart/cart';
+import { deliveryMode } from '../../cart/heavy-limits';
 import { Config } from '../../frame/config/config';
 import type { ByLanguage } from '../../frame/config/settings';
 import { MDesign } from '../../frame/dialogs/m-design';
@@ -81,7 +82,7 @@ export class NextDeliveryWidget implements DoCheck {
   }
 
   ngDoCheck(): void {
-    this.isExpressMode = Number(localStorage.getItem('zentaroModeToggle')) === DELIVERY_MODE_TOGGLE.EXPRESS_DELIVERY;
+    this.isExpressMode = deliveryMode() === DELIVERY_MODE_TOGGLE.EXPRESS_DELIVERY;
   }
 
   /** Until the slots are known, a screen keeps room for them. */

@@ -1,11 +1,11 @@
 import { Component, booleanAttribute, inject, input } from '@angular/core';
-import { PRODUCT_DISPLAY } from '../../catalog/enums';
 import { PermanentFilters } from '../../catalog/permanent-filters';
 import { QvPrice } from '../../catalog/price/price';
 import { ProductMainTagPipe } from '../../catalog/product-tags';
 import { QvPromotion } from '../../catalog/promotion/promotion';
 import { filterProductSpecials } from '../../catalog/running-specials';
 import { QvSaleIcon } from '../../catalog/sale-icon/sale-icon';
+import { isSoldEitherWay } from '../../catalog/sale-unit';
 import { specialEnd, specialName } from '../../catalog/special-texts';
 import { isEnableSuggestion, isShowOutOfStock } from '../../catalog/stock';
 import { Config } from '../../frame/config/config';
@@ -46,6 +46,7 @@ export class QvCartLine {
   protected readonly config = inject(Config);
   protected readonly permanentFilters = inject(PermanentFilters);
   protected readonly images = IMAGES_PATHS;
+  protected readonly isEitherWay = isSoldEitherWay;
   readonly line = input.required<CartLine>();
   /** Its place among the shown lines. */
   readonly index = input<number>();
@@ -76,12 +77,6 @@ export class QvCartLine {
   protected get hasSpecials(): boolean {
     const { product, isProductOutOfStock } = this.line();
     return !isProductOutOfStock && !!product.branch?.specials?.length && !!filterProductSpecials(product.branch).length;
-  }
-
-  protected get isEitherWay(): boolean {
-    const { product } = this.line();
-    const isBoth = product.productDisplayModeId === PRODUCT_DISPLAY.WEIGHT_AND_UNIT.id;
-    return !!this.config.retailer?.enableSwitchUnitWeight && isBoth && isUnitsWeighable(product);
   }
 
   /** What the pieces will weigh, about. */

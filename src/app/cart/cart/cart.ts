@@ -16,7 +16,7 @@ import { Root } from '../../frame/root';
 import { NearScreen } from '../../frame/widgets/near-screen';
 import { RowActionsSwipe } from '../../frame/widgets/row-actions-swipe/row-actions-swipe';
 import { Orders } from '../../orders/orders';
-import type { Order, OrderStatusRecord } from '../../orders/types';
+import type { Order } from '../../orders/types';
 import { markStock } from '../../catalog/stock';
 import { Cart } from '../cart';
 import { QvCartLine } from '../cart-line/cart-line';
@@ -35,8 +35,6 @@ declare module '../../frame/events' {
   interface AppEvents {
     /** An order was updated; `showSummary` also shows what it comes to. */
     'update-order-v2-summary': { showSummary?: boolean; order?: Order };
-    /** What the order in edit is at, asked every few minutes. */
-    'editOrder.polling': OrderStatusRecord;
   }
 }
 

@@ -7,16 +7,13 @@ import { Events } from '../../frame/events';
 import { FILTERS } from '../../frame/filters/filters';
 import { QvIcon } from '../../frame/icons/icon';
 import { Root } from '../../frame/root';
-import { isOrderInStatuses, onDeviceClock } from '../../orders/edit-policy';
-import { ORDER_STATUS_STAGES } from '../../orders/enums';
+import { isOrderOpen } from '../../orders/edit-policy';
 import { Orders } from '../../orders/orders';
-import type { Order } from '../../orders/types';
 import { OpenOrder } from './open-order';
 
 type Message = NonNullable<RetailerSettings['homePageMessages']>[number];
 
 const FLIP_EVERY = 6000;
-const { FINISH, CANCELLED } = ORDER_STATUS_STAGES;
 
 /** What the home screen says first: the shopper's open order and the retailer's message, in turn. */
 @Component({
@@ -90,7 +87,7 @@ export class HomePageBubble {
     this.messages = (await this.retailer.getRetailerSettings()).homePageMessages ?? [];
     this.show(this.hasOrder);
     const order = this.user.getUserLoginData() && (await this.orders.getLastOrder());
-    const isOpen = !!order && isOpenOrder(order) && !!this.user.getUserLoginData();
+    const isOpen = !!order && isOrderOpen(order) && !!this.user.getUserLoginData();
     if (this.isDestroyed) return;
     if (isOpen) this.orders.lastOrder = order;
     this.show(isOpen);
@@ -113,9 +110,4 @@ export class HomePageBubble {
     clearTimeout(this.timer);
     if (this.hasOrder && this.message) this.timer = setTimeout(() => this.flip(), FLIP_EVERY);
   }
-}
-
-function isOpenOrder(order: Order): boolean {
-  if (isOrderInStatuses(order, FINISH) || isOrderInStatuses(order, CANCELLED)) return false;
-  return !(onDeviceClock(order.shippingTimeTo ?? '') < Date.now());
 }

@@ -2,6 +2,7 @@ import { Component, DoCheck, inject } from '@angular/core';
 import { ChooseAreaDialog } from '../../areas/choose-area-dialog';
 import { DELIVERY_MODE_TOGGLE, DeliveryModeToggle } from '../../areas/enums';
 import { Cart } from '../../cart/cart';
+import { deliveryMode } from '../../cart/heavy-limits';
 import { Config } from '../../frame/config/config';
 import type { ByLanguage } from '../../frame/config/settings';
 import type { Area } from '../../frame/config/types';
@@ -13,7 +14,6 @@ import { PRODUCT_TAG_ID } from '../enums';
 import { PermanentFilters } from '../permanent-filters';
 
 const { SCHEDULED_DELIVERY_PICKUP: SCHEDULED, EXPRESS_DELIVERY: EXPRESS } = DELIVERY_MODE_TOGGLE;
-const MODE = 'zentaroModeToggle';
 
 interface ModeSetting {
   deliveryModeToggle?: DeliveryModeToggle;
@@ -81,17 +81,17 @@ export class DeliveryMode implements DoCheck {
   protected readonly message = this.read<{ isActive?: boolean; message?: ByLanguage }>(
     'deliveryExpressMessageUnderToggle',
   );
-  protected mode = storedMode() ?? SCHEDULED;
+  protected mode = deliveryMode() ?? SCHEDULED;
   protected isSupported = isSupported();
   /** The mode when last looked at; nothing is stored while the address names the branch. */
-  private stored = storedMode();
+  private stored = deliveryMode();
   private scheduledArea = this.config.branch?.foundScheduledDeliveryOrPickupArea;
   private expressArea = this.config.branch?.foundExpressDeliveryArea;
 
   constructor() {
     const isWanted =
       this.filters.hasProductTagFilter(PRODUCT_TAG_ID.EXPRESS_DELIVERY) ||
-      (storedMode() ?? this.setting.deliveryModeToggle) === EXPRESS;
+      (deliveryMode() ?? this.setting.deliveryModeToggle) === EXPRESS;
     if (!this.isSupported) return;
     if (isWanted) this.filterProductExpress(EXPRESS);
     else this.mode = SCHEDULED;
@@ -99,8 +99,8 @@ export class DeliveryMode implements DoCheck {
 
   /** Follows what other screens store, and the areas that they find. */
   ngDoCheck(): void {
-    if (storedMode() !== this.stored) {
-      this.stored = storedMode();
+    if (deliveryMode() !== this.stored) {
+      this.stored = deliveryMode();
       this.mode = this.stored ?? SCHEDULED;
       if (this.mode === SCHEDULED) this.filterProductExpress(SCHEDULED);
     }
@@ -124,8 +124,8 @@ export class DeliveryMode implements DoCheck {
   private filterProductExpress(mode: DeliveryModeToggle): void {
     const tags = mode === EXPRESS && this.isSupported ? [PRODUCT_TAG_ID.EXPRESS_DELIVERY] : [];
     this.filters.addProductTagsFilters(tags, true).catch(() => undefined);
-    this.config.setLocalStorageItem(MODE, mode);
-    this.stored = storedMode();
+    this.config.setLocalStorageItem('zentaroModeToggle', mode);
+    this.stored = deliveryMode();
     this.mode = mode;
   }
 
@@ -165,7 +165,6 @@ export class DeliveryMode implements DoCheck {
   }
 }
 
-const storedMode = () => (Number(localStorage.getItem(MODE)) || undefined) as DeliveryModeToggle | undefined;
 const isAreaChosen = () => localStorage.getItem('zentaroIsAreaChosen') === 'true';
 /** Until an area says otherwise. */
 const isSupported = () => localStorage.getItem('zentaroAreaSupportedExpressDelivery') !== 'false';

@@ -13,8 +13,6 @@ declare module '../events' {
   interface AppEvents {
     /** The shopper is home already and wants its top. */
     'footer.home.click': void;
-    /** A map covers the cart. */
-    'cart.hideCartPage': void;
   }
 }
 

@@ -21,6 +21,7 @@ import { DataLayer } from '../../../analytics/data-layer';
 import { EVENTS } from '../../../analytics/enums';
 import { DELIVERY_MODE_TOGGLE } from '../../../areas/enums';
 import type { SlotDay } from '../../../areas/types';
+import { deliveryMode } from '../../../cart/heavy-limits';
 import type { Product } from '../../../cart/product';
 import { settings } from '../../filters/settings';
 import { TranslatePipe, translate } from '../../filters/translate';
@@ -259,7 +260,7 @@ export class QvVerticalSliderPicker<T, D extends DropdownOption = DropdownOption
     this.express = this.injector.get(ExpressDelivery).find(this.list as readonly SlotDay[]);
     if (!this.express) return;
     this.expressOptionChange.emit({ isShown: true });
-    const isWanted = Number(localStorage.getItem('zentaroModeToggle')) === DELIVERY_MODE_TOGGLE.EXPRESS_DELIVERY;
+    const isWanted = deliveryMode() === DELIVERY_MODE_TOGGLE.EXPRESS_DELIVERY;
     if (isWanted) return this.selectOption(-1);
     // The day may have had nothing else.
     if (!this.ownOptions(this.list[this.currentIndex!]).length) this.qvModel = undefined;
