@@ -161,9 +161,17 @@ interface Search {
   sort?: Order[];
 }
 
-/** The same order every time, that mixes shelves as a shop's bestsellers do. */
-const byPopularity = (products: Product[]) =>
-  [...products].sort((a, b) => ((a.id * 7919) % 997) - ((b.id * 7919) % 997) || a.id - b.id);
+/** What stands first on its shelf sells best: the first of every shelf, then the second of every shelf. */
+function byPopularity(products: Product[]): Product[] {
+  let place = 0;
+  return products
+    .map((product, at) => {
+      place = product.family.id === products[at - 1]?.family.id ? place + 1 : 0;
+      return { product, place };
+    })
+    .sort((a, b) => a.place - b.place)
+    .map(({ product }) => product);
+}
 
 const specialsWith = ({ specials }: State, tag: number) =>
   specials.filter(({ special }) => special.productTags.includes(tag)).length;

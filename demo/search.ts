@@ -103,10 +103,12 @@ const plain = (text: string) =>
     .normalize('NFKD')
     .replace(/[\u0300-\u036f'’"״׳]/g, '');
 
+/** The words of a text, English ones in the singular. */
 const split = (text: string) =>
   plain(text)
     .split(/[^\p{L}\p{N}%.]+/u)
-    .filter(Boolean);
+    .filter(Boolean)
+    .map(word => word.replace(/(?<=o)es?$|(?<=[a-z]{2}[^s])s$/, ''));
 
 /** Where a typed word may be found, and what it is worth there. */
 const places: [worth: number, ...paths: string[]][] = [
@@ -125,16 +127,20 @@ function wordsOf(product: Product) {
   return words;
 }
 
-/** How well a product fits a typed text: 0 not at all, more for whole words and for its name. */
+/** How well a product fits a typed text: 0 not at all, more for whole words and for a name that begins with it. */
 export function fit(product: Product, query: string): number {
   const words = known.get(product) ?? wordsOf(product);
-  const scores = split(query).map(typed =>
+  const typed = split(query);
+  const scores = typed.map(one =>
     words.reduce((score, [worth, all]) => {
-      if (all.includes(typed)) return score + worth + 1;
-      return all.some(word => word.startsWith(typed)) ? score + worth : score;
+      if (all.includes(one)) return score + worth + 1;
+      return all.some(word => word.startsWith(one)) ? score + worth : score;
     }, 0),
   );
-  return scores.every(Boolean) ? scores.reduce((sum, score) => sum + score, 1) : 0;
+  if (!scores.every(Boolean)) return 0;
+  const name = [1, 2].map(language => split(product.names[language].short)).find(([first]) => first === typed[0]);
+  const bonus = name ? (name.length === typed.length ? 3 : 1) : 0;
+  return scores.reduce((sum, score) => sum + score, 1 + bonus);
 }
 
 export type Order = Record<string, string>;

@@ -24,6 +24,9 @@ const FIRST = {
   'qv-icons-arrow-down': 'keyboard-arrow-down',
   'qv-icons-back-button': 'arrow-back',
   'qv-icons-close': 'close',
+  'qv-icons-horizontal-three-dots': 'more-horiz',
+  'qv-icons-trash': 'delete',
+  'qv-icons-filters': 'tune',
 };
 
 const REST = {
@@ -63,10 +66,8 @@ const REST = {
   'qv-icons-error-alert-v2': 'warning',
   'qv-icons-exit': 'logout',
   'qv-icons-express-delivery-motorcycle': 'moped',
-  'qv-icons-filters': 'tune',
   'qv-icons-gift': 'redeem',
   'qv-icons-heavy-limitation-tag': 'weight',
-  'qv-icons-horizontal-three-dots': 'more-horiz',
   'qv-icons-info': 'info',
   'qv-icons-location': 'location-on',
   'qv-icons-mailbox': 'mail',
@@ -97,7 +98,6 @@ const REST = {
   'qv-icons-sticky-pin': 'keep-fill',
   'qv-icons-store-credit': 'savings',
   'qv-icons-tav-plus': 'confirmation-number',
-  'qv-icons-trash': 'delete',
   'qv-icons-user-verified': 'verified-user',
   'qv-icons-v': 'check',
   'qv-icons-wallet': 'account-balance-wallet',
