@@ -8,6 +8,7 @@ import { DataLayer } from '../../../analytics/data-layer';
 import { EVENTS } from '../../../analytics/enums';
 import { ChooseAreaDialog } from '../../../areas/choose-area-dialog';
 import { Api } from '../../api/api';
+import type { RequestError } from '../../api/types';
 import { Config } from '../../config/config';
 import { MDesign } from '../../dialogs/m-design';
 import { Events } from '../../events';
@@ -121,7 +122,7 @@ export class ContactUsCtrl {
       this.events.emit('contactUs', { email, fullName });
       this.dataLayer.push(EVENTS.CONTACT_US);
     } catch (error) {
-      this.dataLayer.push(EVENTS.ERROR_CONTACT_US, { data: { error } });
+      this.dataLayer.push(EVENTS.ERROR_CONTACT_US, { data: { error: (error as RequestError).response } });
     }
     this.inProgress = false;
     if (!this.isSent || this.isUseContactPage) return;
