@@ -3,15 +3,10 @@ import { ApplicationConfig, inject, provideAppInitializer, provideZoneChangeDete
 import { UIRouter, provideUIRouter } from '@uirouter/angular';
 import * as account from './account/setup';
 import { states as accountStates } from './account/states';
-import * as analytics from './analytics/setup';
-import { states as analyticsStates } from './analytics/states';
-import * as areas from './areas/setup';
-import { states as areasStates } from './areas/states';
 import * as cart from './cart/setup';
 import { states as cartStates } from './cart/states';
 import * as catalog from './catalog/setup';
 import { states as catalogStates } from './catalog/states';
-import * as checkout from './checkout/setup';
 import { states as checkoutStates } from './checkout/states';
 import * as frame from './frame/setup';
 import { Address } from './frame/routing/address';
@@ -30,20 +25,18 @@ export const appConfig: ApplicationConfig = {
       useHash,
       states: [
         frameStates,
-        areasStates,
         cartStates,
         catalogStates,
         accountStates,
         checkoutStates,
         ordersStates,
         loyaltyStates,
-        analyticsStates,
       ].flat(),
       config: configureRouter,
     }),
     { provide: PlatformLocation, useExisting: Address },
     { provide: APP_BASE_HREF, useValue: useHash ? '' : '/' },
-    [frame, areas, cart, catalog, account, checkout, orders, loyalty, analytics].map(each => each.setup),
+    [frame, cart, catalog, account, orders, loyalty].map(each => each.setup),
     provideAppInitializer(() => {
       const { urlService } = inject(UIRouter);
       urlService.listen();

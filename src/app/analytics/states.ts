@@ -1,3 +1,0 @@
-import { Ng2StateDeclaration } from '@uirouter/angular';
-
-export const states: Ng2StateDeclaration[] = [];
