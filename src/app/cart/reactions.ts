@@ -7,6 +7,7 @@ import { EVENTS } from '../analytics/enums';
 import { DeliveryItemsLimitDialog } from '../areas/delivery-items-limit-dialog';
 import { DeliveryWithinDaysWarningDialog } from '../areas/delivery-within-days-warning-dialog';
 import { DELIVERY_MODE_TOGGLE } from '../areas/enums';
+import { fitExpress } from '../areas/fit-express';
 import { PRODUCT_TAG_ID, PRODUCT_TAG_TYPES } from '../catalog/enums';
 import { PermanentFilters } from '../catalog/permanent-filters';
 import { Config } from '../frame/config/config';
@@ -145,22 +146,14 @@ export class CartReactions {
 
   /** The chosen cart may hold what express delivery doesn't take. */
   private async checkExpress(): Promise<void> {
-    const invalidLines = this.cart.getNonExpressDeliveryLines();
-    const overQuantityLines = this.cart.getOverQuantityLines(EXPRESS_DELIVERY);
     const isExpress = this.cart.isActiveMobileExpress && deliveryMode() === EXPRESS_DELIVERY;
     const isSupported = localStorage.getItem('zentaroAreaSupportedExpressDelivery') === 'true';
-    if (!isExpress || !isSupported || !(invalidLines.length || overQuantityLines.length)) return;
-
-    const load = () => import('../areas/limits/invalid-cart-items-removal-popup').then(m => m.InvalidCartItemsRemoval);
-    const inputs = { invalidLines, overQuantityLines };
-    const options = { multiple: true, clickOutsideToClose: false, escapeToClose: false };
-    const answer = await this.design
-      .dialog<unknown, { isConfirmed?: boolean }>({ load, inputs, ...options })
-      .catch(() => undefined);
+    const isConfirmed = isExpress && isSupported ? await fitExpress(this.cart, this.design) : undefined;
+    if (isConfirmed === undefined) return;
 
     const { branch } = this.config;
-    const area = answer?.isConfirmed ? branch?.foundExpressDeliveryArea : branch?.foundScheduledDeliveryOrPickupArea;
-    if (answer?.isConfirmed) {
+    const area = isConfirmed ? branch?.foundExpressDeliveryArea : branch?.foundScheduledDeliveryOrPickupArea;
+    if (isConfirmed) {
       void this.filters.addProductTagsFilters([PRODUCT_TAG_ID.EXPRESS_DELIVERY], true);
       if (localStorage.getItem('zentaroIsAreaChosen') === 'true') setMode(EXPRESS_DELIVERY);
     } else {

@@ -12,14 +12,8 @@ import { MDesign } from '../../frame/dialogs/m-design';
 import { translate } from '../../frame/filters/translate';
 import { Navigation } from '../../frame/header/navigation';
 import { QvDeliveryAreasService } from '../delivery-areas';
-import {
-  CHOOSE_AREA_MODE,
-  ChooseAreaMode,
-  DELIVERY_MODE_TOGGLE,
-  DELIVERY_TIMES_TYPES,
-  DELIVERY_TYPES,
-  DeliveryTimesType,
-} from '../enums';
+import { CHOOSE_AREA_MODE, ChooseAreaMode, DELIVERY_TIMES_TYPES, DELIVERY_TYPES, DeliveryTimesType } from '../enums';
+import { fitExpress } from '../fit-express';
 import type { Prediction } from '../maps/maps-util';
 import type { AddressComponent, IndexedArea } from '../types';
 import { AreaChoice } from './area-choice';
@@ -249,7 +243,9 @@ export class ChooseAreaCtrl {
     // Nothing leaves the cart for an area that can't be had.
     this.problem = this.choice.isPossible(area) ? '' : translate(REFUSED);
     if (this.problem || this.chosen) return;
-    const target = (await this.doesCartFit(area)) ? area : this.scheduledArea(area);
+    const isExpress = area.deliveryTypeId === DELIVERY_TYPES.EXPRESS_DELIVERY;
+    const isRefused = isExpress && (await fitExpress(this.cart, this.design)) === false;
+    const target = isRefused ? this.scheduledArea(area) : area;
     if (!target || (await this.chooseArea(target)) !== 'closed') return;
     this.navigation.sideNavIsOpen = false;
     if (!this.state.is('app.home')) void this.state.go('app.home');
@@ -272,21 +268,6 @@ export class ChooseAreaCtrl {
   get retryText(): string {
     if (this.chooseAreaMode === CHOOSE_AREA_MODE.TYPE_GOOGLE_ADDRESS) return translate('Try a different address');
     return translate(this.isZipCodeArea ? 'Try a different zip code' : 'Try a different city');
-  }
-
-  private async doesCartFit(area: IndexedArea): Promise<boolean> {
-    const invalidLines = this.cart.getNonExpressDeliveryLines();
-    const overQuantityLines = this.cart.getOverQuantityLines(DELIVERY_MODE_TOGGLE.EXPRESS_DELIVERY);
-    const isExpress = area.deliveryTypeId === DELIVERY_TYPES.EXPRESS_DELIVERY;
-    if (!isExpress || !(invalidLines.length || overQuantityLines.length)) return true;
-    const answer = this.design.dialog<unknown, { isConfirmed?: boolean }>({
-      load: () => import('../limits/invalid-cart-items-removal-popup').then(m => m.InvalidCartItemsRemoval),
-      inputs: { invalidLines, overQuantityLines },
-      clickOutsideToClose: false,
-      escapeToClose: false,
-      multiple: true,
-    });
-    return !!(await answer.catch(() => undefined))?.isConfirmed;
   }
 
   private showResults(found: IndexedArea[], addressComponents?: AddressComponent[]): void {

@@ -1,6 +1,7 @@
 import { Component, DoCheck, inject } from '@angular/core';
 import { ChooseAreaDialog } from '../../areas/choose-area-dialog';
 import { DELIVERY_MODE_TOGGLE, DeliveryModeToggle } from '../../areas/enums';
+import { fitExpress } from '../../areas/fit-express';
 import { Cart } from '../../cart/cart';
 import { deliveryMode } from '../../cart/heavy-limits';
 import { Config } from '../../frame/config/config';
@@ -114,7 +115,7 @@ export class DeliveryMode implements DoCheck {
   protected async choose(mode: DeliveryModeToggle): Promise<void> {
     if (!isAreaChosen()) return void this.chooseArea.show(false, true)?.catch(() => undefined);
     if (mode === this.mode) return;
-    const taken = mode === EXPRESS && !(await this.doesCartFit()) ? SCHEDULED : mode;
+    const taken = mode === EXPRESS && (await fitExpress(this.cart, this.mDesign)) === false ? SCHEDULED : mode;
     this.filterProductExpress(taken);
     const { foundExpressDeliveryArea, foundScheduledDeliveryOrPickupArea } = this.config.branch ?? {};
     this.setArea(taken === EXPRESS ? foundExpressDeliveryArea : foundScheduledDeliveryOrPickupArea);
@@ -127,21 +128,6 @@ export class DeliveryMode implements DoCheck {
     this.config.setLocalStorageItem('zentaroModeToggle', mode);
     this.stored = deliveryMode();
     this.mode = mode;
-  }
-
-  /** What express delivery doesn't bring is taken out, if the shopper agrees. */
-  private async doesCartFit(): Promise<boolean> {
-    const invalidLines = this.cart.getNonExpressDeliveryLines();
-    const overQuantityLines = this.cart.getOverQuantityLines(EXPRESS);
-    if (!invalidLines.length && !overQuantityLines.length) return true;
-    const answer = this.mDesign.dialog<unknown, { isConfirmed?: boolean }>({
-      load: () => import('../../areas/limits/invalid-cart-items-removal-popup').then(m => m.InvalidCartItemsRemoval),
-      inputs: { invalidLines, overQuantityLines, isShowLimitWarningMessage: false },
-      clickOutsideToClose: false,
-      escapeToClose: false,
-      multiple: true,
-    });
-    return !!(await answer.catch(() => undefined))?.isConfirmed;
   }
 
   private followAreas(): void {

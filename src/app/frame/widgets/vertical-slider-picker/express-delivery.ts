@@ -1,6 +1,7 @@
 import { Injectable, inject } from '@angular/core';
 import { isCurrent } from '../../../areas/current-slot';
 import { DELIVERY_MODE_TOGGLE, DELIVERY_TIMES_TYPES } from '../../../areas/enums';
+import { fitExpress } from '../../../areas/fit-express';
 import { productLimit } from '../../../areas/product-limit';
 import type { SlotDay, TimeSlot } from '../../../areas/types';
 import { Cart } from '../../../cart/cart';
@@ -74,19 +75,8 @@ export class ExpressDelivery {
   }
 
   private async doesCartFit(): Promise<boolean> {
-    const invalidLines = this.cart.getNonExpressDeliveryLines();
-    const overQuantityLines = this.cart.getOverQuantityLines(DELIVERY_MODE_TOGGLE.EXPRESS_DELIVERY);
-    if (invalidLines.length || overQuantityLines.length) {
-      const answer = this.mDesign.dialog<unknown, { isConfirmed?: boolean }>({
-        load: () =>
-          import('../../../areas/limits/invalid-cart-items-removal-popup').then(m => m.InvalidCartItemsRemoval),
-        inputs: { invalidLines, overQuantityLines, isShowLimitWarningMessage: true },
-        clickOutsideToClose: false,
-        escapeToClose: false,
-        multiple: true,
-      });
-      return !!(await answer.catch(() => undefined))?.isConfirmed;
-    }
+    const isConfirmed = await fitExpress(this.cart, this.mDesign, true);
+    if (isConfirmed !== undefined) return isConfirmed;
     const { isActive, itemLimitExceededWarning } = productLimit();
     const most = (isActive && itemLimitExceededWarning?.maxProduct) || Infinity;
     if (this.cart.total.lines <= most) return true;
