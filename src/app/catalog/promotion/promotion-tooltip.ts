@@ -16,11 +16,11 @@ import { SpecialText } from './special-text';
     @if (specials().length > 1) {
       <div class="pages">
         <button type="button" class="icon-button" [attr.aria-label]="'previous promotion' | translate" (click)="go(-1)">
-          <qv-icon name="qv-icons-arrow-left" class="directed" />
+          <qv-icon name="qv-icons-arrow-left" />
         </button>
         {{ current + 1 }} / {{ specials().length }}
         <button type="button" class="icon-button" [attr.aria-label]="'next promotion' | translate" (click)="go(1)">
-          <qv-icon name="qv-icons-arrow-left" class="directed back" />
+          <qv-icon name="qv-icons-arrow-left" class="next" />
         </button>
       </div>
     }

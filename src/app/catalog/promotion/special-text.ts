@@ -48,6 +48,7 @@ import {
       color: var(--sale);
       font-size: var(--size-l);
       line-height: 1.25;
+      unicode-bidi: plaintext;
     }
 
     p {

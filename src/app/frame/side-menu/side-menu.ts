@@ -11,6 +11,7 @@ import { Config } from '../config/config';
 import type { RetailerSettings } from '../config/types';
 import { Events } from '../events';
 import { CurrencyPipe } from '../filters/currency';
+import { NamePipe } from '../filters/name';
 import { TranslatePipe, translate } from '../filters/translate';
 import { Navigation } from '../header/navigation';
 import { QvIcon } from '../icons/icon';
@@ -40,7 +41,7 @@ interface Entry {
 /** Slides over the screen with all that the shopper may want beside shopping. */
 @Component({
   selector: 'side-menu',
-  imports: [AnchorUISref, CurrencyPipe, QvIcon, TranslatePipe, UISref],
+  imports: [NamePipe, AnchorUISref, CurrencyPipe, QvIcon, TranslatePipe, UISref],
   templateUrl: './side-menu.html',
   styleUrl: './side-menu.scss',
   host: { '(window:popstate)': 'close()' },

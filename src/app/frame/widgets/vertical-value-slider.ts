@@ -14,10 +14,12 @@ import {
   output,
   viewChild,
 } from '@angular/core';
+import { TranslatePipe } from '../filters/translate';
 
 /** A number that rolls when it changes: a counter (`qvTagName="span"`), or a box in which a quantity can be typed. */
 @Component({
   selector: 'qv-vertical-value-slider',
+  imports: [TranslatePipe],
   template: `
     @if (qvTagName() === 'input') {
       <input
@@ -25,7 +27,7 @@ import {
         type="number"
         step="any"
         inputmode="decimal"
-        [attr.aria-label]="qvLang() === 'he' ? 'כמות' : 'quantity'"
+        [attr.aria-label]="'quantity' | translate"
         [disabled]="qvDisabled()"
         (beforeinput)="refuse($event)"
         (input)="typed($event)"
@@ -93,8 +95,6 @@ export class QvVerticalValueSlider implements OnChanges, AfterViewInit {
   @Input({ required: true }) qvModel?: number | null;
   readonly qvModelChange = output<number>();
   readonly qvTagName = input<'input' | 'span'>('input');
-  /** The culture that names the box to screen readers. */
-  readonly qvLang = input<string>();
   readonly qvDisabled = input(false, { transform: booleanAttribute });
   /** What each typed character must match. */
   readonly qvIncludeRegex = input<string | RegExp>();
