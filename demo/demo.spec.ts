@@ -30,6 +30,9 @@ describe('the stand-in back end', () => {
     for (const [query, first] of [
       ['cotage', undefined],
       ['cottage', 'Cottage cheese 5%'],
+      ['milk', 'Fresh milk 3%'],
+      ['tomatoes', 'Tomatoes'],
+      ['apple', 'Pink Lady apples'],
       ['olive oil', 'Extra virgin olive oil, cold pressed'],
       ["קוטג'", 'Cottage cheese 5%'],
       [demo.state.products[0].barcode, 'Pink Lady apples'],

@@ -27,6 +27,7 @@ const FIRST = {
   'qv-icons-horizontal-three-dots': 'more-horiz',
   'qv-icons-trash': 'delete',
   'qv-icons-filters': 'tune',
+  'qv-icons-location': 'location-on',
 };
 
 const REST = {
@@ -69,7 +70,6 @@ const REST = {
   'qv-icons-gift': 'redeem',
   'qv-icons-heavy-limitation-tag': 'weight',
   'qv-icons-info': 'info',
-  'qv-icons-location': 'location-on',
   'qv-icons-mailbox': 'mail',
   'qv-icons-mailbox-white': 'mail',
   'qv-icons-membership-phone': 'call',
