@@ -75,7 +75,8 @@ export class User {
         loyaltyClubCardId,
       } as UserLoginData;
     }
-    return tryParseJson<UserLoginData | undefined>(localStorage.getItem(LOGIN_KEY), undefined);
+    const kept = tryParseJson<UserLoginData | undefined>(localStorage.getItem(LOGIN_KEY), undefined);
+    return kept?.token ? kept : undefined;
   }
 
   /** Nothing as `data` clears the login. `isLogin` marks a new login, of which every listener hears. */

@@ -35,3 +35,9 @@ it('rejects with status 0 when no answer comes', async () => {
   vi.spyOn(globalThis, 'fetch').mockRejectedValue(new TypeError('Failed to fetch'));
   await expect(TestBed.inject(Http).send({ url: '/' })).rejects.toMatchObject({ status: 0, data: null });
 });
+
+it('takes the login page of a network for no answer', async () => {
+  vi.spyOn(console, 'error').mockReturnValue();
+  answering('<!DOCTYPE html><title>Free Wi-Fi</title>');
+  await expect(TestBed.inject(Http).send({ url: '/' })).rejects.toMatchObject({ status: 0, data: null });
+});

@@ -24,6 +24,9 @@ export interface HttpAnswer<T = unknown> {
   config: HttpOptions;
 }
 
+/** A network that asks for a login, as in trains and cafés, answers every request with its own page. */
+const IS_PAGE = /^\s*<(!doctype|html)/i;
+
 /** Sends requests as they are. What goes to the back end goes through `Api`. */
 @Injectable({ providedIn: 'root' })
 export class Http {
@@ -34,6 +37,7 @@ export class Http {
     let answer: HttpAnswer = { data: null, status: 0, statusText: '', headers: new Headers(), config };
     try {
       const { status, statusText, headers, text } = await this.fetch(config);
+      if (status < 300 && IS_PAGE.test(text)) throw new Error(`A page came instead of an answer: ${config.url}`);
       answer = { data: parsed(text), status, statusText, headers, config };
     } catch (error) {
       console.error(error);

@@ -35,8 +35,8 @@ export function configureRouter(router: UIRouter, injector: Injector): void {
   router.stateService.defaultErrorHandler(() => undefined);
   config.type('json', {
     encode: (value: unknown) => (value == null ? value : JSON.stringify(value)) as string,
-    decode: value => parsed(value),
-    is: (value: unknown) => typeof value === 'object',
+    decode: parsedRecord,
+    is: (value: unknown) => value === undefined || typeof value === 'object',
     equals: (a: unknown, b: unknown) => JSON.stringify(a) === JSON.stringify(b),
     pattern: /.*/,
   });
@@ -79,10 +79,11 @@ export function configureRouter(router: UIRouter, injector: Injector): void {
   });
 }
 
-function parsed(value: unknown): unknown {
-  if (typeof value !== 'string') return value;
+/** A record or a list of records; anything else that an address may hold counts as nothing. */
+function parsedRecord(text: string): unknown {
   try {
-    return JSON.parse(value);
+    const value: unknown = JSON.parse(text);
+    return [value].flat().every(each => each && typeof each === 'object') ? value : undefined;
   } catch {
     return undefined;
   }

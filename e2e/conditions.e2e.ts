@@ -1,0 +1,47 @@
+import { cart, expect, test } from './shop.ts';
+
+const BLOCKED = `for (const name of ['localStorage', 'sessionStorage'])
+  Object.defineProperty(window, name, { configurable: true, get() { throw new DOMException('no', 'SecurityError'); } });`;
+const FULL = `Storage.prototype.setItem = () => { throw new DOMException('full', 'QuotaExceededError'); };`;
+
+test.describe('on a device', () => {
+  test.use({ area: null });
+
+  for (const [name, script] of Object.entries({
+    'that blocks its storage': BLOCKED,
+    'whose storage is full': FULL,
+    'that holds a broken login': `localStorage.setItem('userLoginData', '{"uid"');`,
+    'that holds half a login': `localStorage.setItem('userLoginData', '{"uid":501}');`,
+  })) {
+    test(`${name} the shop opens`, async ({ page }) => {
+      await page.addInitScript(script);
+      await page.goto('/categories/100/products');
+      await expect(page.locator('qv-product-tile').first()).toBeVisible();
+    });
+  }
+});
+
+test('a product added behind the login page of a network stays, and reaches the server afterwards', async ({
+  page,
+  demo,
+}) => {
+  await page.goto('/categories/100/products');
+  const tile = page.locator('qv-product-tile').first();
+  await expect(tile).toBeVisible();
+  demo.fail('/carts', 203, '<!doctype html><title>Free Wi-Fi</title>');
+  const refused = page.waitForResponse(answer => answer.status() === 203);
+  await tile.locator('.actions button').click();
+  await refused;
+  demo.fail('/carts', 200);
+  await expect.poll(() => cart(demo)).toHaveLength(1);
+  await page.goto('/cart');
+  await expect(page.locator('cart-line')).toHaveCount(1);
+});
+
+for (const query of ['sort=5', 'sort=["a",null]', 'filters=[1]', 'filters=a&filters=b']) {
+  test(`a list opens in spite of "${query}" in its address`, async ({ page }) => {
+    await page.goto(`/categories/100/products?${query}`);
+    await expect(page.getByRole('heading', { name: 'Fruit & Vegetables' })).toBeVisible();
+    await expect(page.locator('qv-product-tile').first()).toBeVisible();
+  });
+}
