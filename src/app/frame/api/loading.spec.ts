@@ -2,7 +2,11 @@ import { Location } from '@angular/common';
 import { TestBed } from '@angular/core/testing';
 import { Loading } from './loading';
 
-beforeEach(() => void vi.useFakeTimers());
+beforeEach(() => {
+  vi.useFakeTimers();
+  // Test files share their page: another may have left its indicator there.
+  document.body.replaceChildren();
+});
 afterEach(() => void vi.useRealTimers());
 
 it('shows an element while it loads, and the page its own indicator', () => {
