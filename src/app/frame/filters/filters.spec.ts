@@ -249,6 +249,8 @@ it('shows another language and currency at the next refresh, and markup without 
   use({ currencySymbol: '€' }, HeLanguage);
   refresh();
   expect(element.querySelector('i')?.textContent).toBe('סל, חלב, 5,00€');
+  // The sanitiser is fetched when it is first needed, which takes a busy machine a while.
+  await import('dompurify');
   await vi.waitFor(() => {
     refresh();
     expect(element.querySelector('b')?.innerHTML).toBe(
