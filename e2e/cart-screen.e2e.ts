@@ -100,8 +100,11 @@ test('the checkout waits until the cart can be had and is worth enough', async (
   await more.click();
   await more.click();
   await expect(total(page)).toContainText('63.05');
-  await total(page).click();
-  await expect(page).toHaveURL(/\/cart\/checkout/);
+  // While the change travels, the button takes no press.
+  await expect(async () => {
+    await total(page).click();
+    await expect(page).toHaveURL(/\/cart\/checkout/, { timeout: 2000 });
+  }).toPass();
 });
 
 test('an edited order goes on without what isn’t sold on its day, unless the store has begun with it', async ({
