@@ -91,6 +91,18 @@ test('a tile’s "+" fills the cart, which is there after a reload, however soon
   await expect.poll(() => cart(demo)).toEqual(['Blueberries 2 units']);
 });
 
+test('two tabs of a visitor fill one cart', async ({ page, context, demo }) => {
+  const other = await context.newPage();
+  for (const tab of [page, other]) await tab.goto('/search/milk');
+  await add(page, 'Fresh milk 3%');
+  const joined = other.waitForResponse(/carts\/9001/);
+  await expect.poll(() => cart(demo)).toEqual(['Fresh milk 3% 1 units']);
+  await joined;
+  await add(other, 'Goat’s milk');
+  await expect.poll(() => cart(demo)).toEqual(['Fresh milk 3% 1 units', 'Goat’s milk 1 units']);
+  expect(demo.state.carts.size).toBe(1);
+});
+
 test('a shopper’s two devices share one cart, which takes in what was chosen before the login', async ({
   page: phone,
   browser,

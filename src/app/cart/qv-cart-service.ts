@@ -70,6 +70,7 @@ export abstract class QvCartService extends MergedLines {
     this.listen();
     addEventListener('pagehide', () => this.keepUnsent());
     document.addEventListener('visibilitychange', () => document.hidden && this.keepUnsent());
+    addEventListener('storage', event => this.joinTab(event));
   }
 
   override save(options: SaveOptions = {}): Promise<ServerCartAnswer> {
@@ -145,6 +146,13 @@ export abstract class QvCartService extends MergedLines {
     this.takeServerData({});
     this.keepUnsent();
     this.setEditOrder(null);
+  }
+
+  /** Another tab has begun a cart: a second one would take its place at the next start. */
+  private joinTab({ key, newValue }: StorageEvent): void {
+    if (key !== 'serverCartId' || this.serverCartId || !Number(newValue)) return;
+    this.serverCartId = Number(newValue);
+    void this.send();
   }
 
   /** Notes what the server hasn't confirmed, for a start after which nothing else knows of it. */

@@ -41,14 +41,21 @@ interface Unsent {
   isEdit?: boolean;
 }
 
+/** What is kept comes from this page, or was taken over by it. Another tab may have lines of its own to keep. */
+let isOwn = false;
+
 /** What an earlier start of the app left to be sent to that cart. */
 export function readUnsent(cartId?: number): Unsent {
   const none: Unsent = { lines: {} };
-  const kept = tryParseJson(localStorage.getItem(UNSENT), none);
+  const text = localStorage.getItem(UNSENT);
+  isOwn = !!text;
+  const kept = tryParseJson(text, none);
   return kept.cartId === cartId && kept.lines ? kept : none;
 }
 
 export function keepUnsent(unsent: Unsent): void {
-  if (Object.keys(unsent.lines).length) localStorage.setItem(UNSENT, JSON.stringify(unsent));
-  else localStorage.removeItem(UNSENT);
+  const hasLines = Object.keys(unsent.lines).length > 0;
+  if (hasLines) localStorage.setItem(UNSENT, JSON.stringify(unsent));
+  else if (isOwn) localStorage.removeItem(UNSENT);
+  isOwn = hasLines;
 }
