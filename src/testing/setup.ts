@@ -26,3 +26,9 @@ Element.prototype.getAnimations = () => [];
 
 // Test files share their modules: none may see what another has set.
 useSettings({ language: EnLanguage, retailerCulture: 'en' });
+
+// Nor what an earlier test left on the device.
+beforeEach(() => {
+  localStorage.clear();
+  sessionStorage.clear();
+});
