@@ -1,6 +1,3 @@
-import { useSettings } from '../app/frame/filters/settings';
-import { EnLanguage } from '../app/translations/languages';
-
 /** What the start page gives the app, for unit tests. */
 Object.assign(globalThis, {
   qv: {
@@ -23,12 +20,3 @@ Object.assign(globalThis, {
 Object.assign(globalThis, { matchMedia: () => ({ matches: true }) });
 Element.prototype.animate = () => ({ finished: Promise.resolve() }) as never;
 Element.prototype.getAnimations = () => [];
-
-// Test files share their modules: none may see what another has set.
-useSettings({ language: EnLanguage, retailerCulture: 'en' });
-
-// Nor what an earlier test left on the device.
-beforeEach(() => {
-  localStorage.clear();
-  sessionStorage.clear();
-});

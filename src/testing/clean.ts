@@ -1,0 +1,11 @@
+import { useSettings } from '../app/frame/filters/settings';
+import { EnLanguage } from '../app/translations/languages';
+
+// Test files share their modules: none may see what another has set.
+useSettings({ language: EnLanguage, retailerCulture: 'en' });
+
+// Nor what an earlier test left on the device.
+beforeEach(() => {
+  localStorage.clear();
+  sessionStorage.clear();
+});
