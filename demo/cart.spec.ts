@@ -2,7 +2,7 @@ import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { CART_LINE_TYPES } from '../src/app/cart/enums.ts';
 import { priceLine } from '../src/app/cart/price.ts';
-import type { Product } from '../src/app/cart/product.ts';
+import type { Product } from '../src/app/product/product.ts';
 import { serverQuantity, serverSoldBy } from '../src/app/cart/server-line.ts';
 import { calculateTotals } from '../src/app/cart/totals.ts';
 import type { CartLine, CartLocals, ServerCart, ServerCartAnswer, ServerLine } from '../src/app/cart/types.ts';

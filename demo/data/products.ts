@@ -1,5 +1,5 @@
 import { readFileSync } from 'node:fs';
-import type { Named, Product as AppProduct, ProductImage } from '../../src/app/cart/product.ts';
+import type { Named, Product as AppProduct, ProductImage } from '../../src/app/product/product.ts';
 import { brands } from './brands.ts';
 import { DELIVERY_PRODUCTS } from './branches.ts';
 import { MEMBERSHIP_PRODUCTS } from './loyalty.ts';

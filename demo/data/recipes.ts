@@ -1,4 +1,4 @@
-import type { PerLanguage } from '../../src/app/cart/product.ts';
+import type { PerLanguage } from '../../src/app/product/product.ts';
 import { PICTURES } from './pictures.ts';
 import { type Product, productNamed } from './products.ts';
 

@@ -1,4 +1,4 @@
-import type { Special as AppSpecial } from '../../src/app/catalog/special.ts';
+import type { Special as AppSpecial } from '../../src/app/product/special.ts';
 import { PICTURES } from './pictures.ts';
 import { type Catalog, type Product, hiddenProduct, productNamed } from './products.ts';
 import { texts } from './texts.ts';

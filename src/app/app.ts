@@ -1,13 +1,13 @@
 import { Component, DoCheck, inject } from '@angular/core';
 import { UIView } from '@uirouter/angular';
 import { Retailer } from './frame/config/retailer';
-import { AppFooter } from './frame/footer/footer';
-import { InstallApp } from './frame/footer/install-app';
-import { AppHeader } from './frame/header/header';
-import { Navigation } from './frame/header/navigation';
+import { AppFooter } from './bars/footer/footer';
+import { InstallApp } from './bars/footer/install-app';
+import { AppHeader } from './bars/header/header';
+import { Navigation } from './frame/navigation';
 import { Root } from './frame/root';
-import { SideMenu } from './frame/side-menu/side-menu';
-import { Unreachable } from './frame/start/unreachable';
+import { SideMenu } from './bars/side-menu/side-menu';
+import { Unreachable } from './start/unreachable';
 import { MainContent } from './frame/widgets/main-content';
 
 /** The frame around every screen. */

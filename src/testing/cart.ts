@@ -5,7 +5,7 @@ import type { UserSettings } from '../app/account/types';
 import { User } from '../app/account/user';
 import { Cart } from '../app/cart/cart';
 import { GET_LOCALS } from '../app/cart/cart-lines';
-import type { Product, ProductBranch } from '../app/cart/product';
+import type { Product, ProductBranch } from '../app/product/product';
 import type { CartLocals, ServerCartAnswer, ServerCartRequest } from '../app/cart/types';
 import { Api } from '../app/frame/api/api';
 import { Config } from '../app/frame/config/config';

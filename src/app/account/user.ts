@@ -2,7 +2,7 @@ import { Location } from '@angular/common';
 import { Injectable, inject } from '@angular/core';
 import { StateService } from '@uirouter/angular';
 import { DELIVERY_TYPES } from '../areas/enums';
-import { SEARCH_SORT_BOOST_TYPES } from '../catalog/enums';
+import { SEARCH_SORT_BOOST_TYPES } from '../product/enums';
 import { Api } from '../frame/api/api';
 import type { ApiOptions, RequestError } from '../frame/api/types';
 import { Config } from '../frame/config/config';

@@ -2,7 +2,7 @@ import { Injectable, Injector, inject } from '@angular/core';
 import type { Address } from '../account/types';
 import { CART_LINE_TYPES } from '../cart/enums';
 import { Cart } from '../cart/cart';
-import { PRODUCT_TAG_TYPES } from '../catalog/enums';
+import { PRODUCT_TAG_TYPES } from '../product/enums';
 import { Api } from '../frame/api/api';
 import type { ApiOptions } from '../frame/api/types';
 import { Config } from '../frame/config/config';

@@ -1,6 +1,6 @@
 import { Injectable, Injector, inject } from '@angular/core';
 import { Cart } from '../cart/cart';
-import { PRODUCT_TAG_TYPES } from '../catalog/enums';
+import { PRODUCT_TAG_TYPES } from '../product/enums';
 import { Config } from '../frame/config/config';
 import { MDesign } from '../frame/dialogs/m-design';
 import { QvDeliveryAreasService } from './delivery-areas';

@@ -1,4 +1,4 @@
-import type { PerLanguage } from '../cart/product';
+import type { PerLanguage } from '../product/product';
 import { settings } from '../frame/filters/settings';
 import { translate } from '../frame/filters/translate';
 import { tryParseJson } from '../frame/json';

@@ -1,12 +1,12 @@
 import { Injectable, inject } from '@angular/core';
-import { doNotRemoveTemporarilyMissingItems, isSellable } from '../catalog/stock';
+import { doNotRemoveTemporarilyMissingItems, isSellable } from '../product/stock';
 import { MDesign } from '../frame/dialogs/m-design';
-import { productName } from '../frame/filters/product';
+import { productName } from '../product/filters';
 import { translate } from '../frame/filters/translate';
 import { Orders } from '../orders/orders';
 import { CART_LINE_TYPES, CartLineType } from './enums';
 import { isUnitsWeighable } from './line';
-import type { Product } from './product';
+import type { Product } from '../product/product';
 import type { CartLine, NewLine } from './types';
 
 /** A line of an order or a list that is to go into the cart. */

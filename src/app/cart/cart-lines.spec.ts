@@ -1,6 +1,6 @@
 import { createCart, product } from '../../testing/cart';
 import { CART_LINE_TYPES } from './enums';
-import type { Product } from './product';
+import type { Product } from '../product/product';
 
 const weighed = (more: Partial<Product> = {}) => product(1, {}, { isWeighable: true, unitResolution: 0.25, ...more });
 

@@ -15,7 +15,7 @@ import {
   quantityInterval,
 } from './line';
 import { priceLine } from './price';
-import type { Product, SoldBy } from './product';
+import type { Product, SoldBy } from '../product/product';
 import { deletionLine } from './server-line';
 import { areTagTypesChanged, calculateTotals, emptyTotals } from './totals';
 import type { CartLine, CartLocals, CartTotals, NewLine, RequestLines, SaveOptions } from './types';

@@ -2,7 +2,7 @@ import { TestBed } from '@angular/core/testing';
 import { createCart, product } from '../../testing/cart';
 import { Root } from '../frame/root';
 import { CART_LINE_TYPES } from './enums';
-import type { Product } from './product';
+import type { Product } from '../product/product';
 
 const settled = () => new Promise(resolve => setTimeout(resolve));
 

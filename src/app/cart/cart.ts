@@ -2,9 +2,9 @@ import { Injectable, Injector, inject } from '@angular/core';
 import { StateService } from '@uirouter/angular';
 import { User } from '../account/user';
 import { DELIVERY_MODE_TOGGLE, DELIVERY_TYPES, DeliveryModeToggle } from '../areas/enums';
-import { PRODUCT_TAG_ID } from '../catalog/enums';
-import { extractHomeCarouselName } from '../catalog/home-carousel-name';
-import { Stocked, isEligibleForReplacementSuggestions, isEnableSuggestion } from '../catalog/stock';
+import { PRODUCT_TAG_ID } from '../product/enums';
+import { extractHomeCarouselName } from '../catalog/home/home-carousel-name';
+import { Stocked, isEligibleForReplacementSuggestions, isEnableSuggestion } from '../product/stock';
 import { MDesign } from '../frame/dialogs/m-design';
 import { tryParseJson } from '../frame/json';
 import type { HeavyPackageLimit } from '../frame/config/types';
@@ -16,7 +16,7 @@ import { AddOptions } from './events';
 import { LimitResult, Planned, checkLimits, linesOverLimit, plannedKey } from './heavy-limits';
 import type { DeliveryTime, IrrelevantSalesResult } from './irrelevant-sales';
 import { cleanQuantity, isActiveProductLine, keyByLine, quantityInterval } from './line';
-import type { Product } from './product';
+import type { Product } from '../product/product';
 import { QvCartService } from './qv-cart-service';
 import type { CartLine, NewLine } from './types';
 
@@ -251,7 +251,7 @@ export class Cart extends QvCartService {
   showSuggestionsDialog(product: Product, event?: Event, skip?: boolean): Promise<unknown> | undefined {
     if (skip || !isEnableSuggestion(product)) return undefined;
     event?.stopPropagation();
-    const load = () => import('../catalog/product-suggestions').then(m => m.ProductSuggestions);
+    const load = () => import('../catalog/single-product/product-suggestions').then(m => m.ProductSuggestions);
     return this.mDesign.dialog({ load, inputs: { product }, multiple: true }).catch(() => undefined);
   }
 

@@ -1,5 +1,5 @@
 import { CART_LINE_TYPES } from './enums';
-import type { PerLanguage, Product } from './product';
+import type { PerLanguage, Product } from '../product/product';
 
 /** A line of the cart, of a shopping list or of the usual list. */
 export interface Grouped {

@@ -4,7 +4,7 @@ import { User } from '../account/user';
 import { Api } from '../frame/api/api';
 import { Openers } from '../frame/dialogs/openers';
 import { QvDialogUrlManager } from '../frame/dialogs/url-dialogs';
-import type { Product } from './product';
+import type { Product } from '../product/product';
 
 /** Made for one shopper: something, a dash, and eight signs. */
 export function isPersonalCode(code: string): boolean {

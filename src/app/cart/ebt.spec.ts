@@ -1,7 +1,7 @@
 import { product } from '../../testing/cart';
 import type { Order } from '../orders/types';
 import { ebtEligible, remainingPayment } from './ebt';
-import type { Product } from './product';
+import type { Product } from '../product/product';
 import { emptyTotals } from './totals';
 import type { CartLine } from './types';
 

@@ -1,8 +1,8 @@
-import { PRODUCT_TAG_TYPES } from '../catalog/enums';
-import { isProductTagRelationActive } from '../catalog/product-tag';
+import { PRODUCT_TAG_TYPES } from '../product/enums';
+import { isProductTagRelationActive } from '../product/product-tag';
 import { roundCurrency } from '../frame/filters/currency';
 import type { EbtPayment, Order, OrderLine } from '../orders/types';
-import type { Product } from './product';
+import type { Product } from '../product/product';
 import type { CartLine, CartTotals } from './types';
 
 type Sums = Record<'WithTax' | 'WithoutTax', number>;

@@ -1,4 +1,4 @@
-import type { Product } from './product';
+import type { Product } from '../product/product';
 
 /** Lets the picture of a product's tile fly to the cart button, where the page shows both, once it shows the new cart. */
 export const flyToCart = (product: Product): void => void requestAnimationFrame(() => setTimeout(() => fly(product)));

@@ -2,7 +2,7 @@ import { DELIVERY_MODE_TOGGLE, DeliveryModeToggle } from '../areas/enums';
 import type { Config } from '../frame/config/config';
 import type { HeavyPackageLimit } from '../frame/config/types';
 import { isUnitsWeighable, lineKey } from './line';
-import type { Product } from './product';
+import type { Product } from '../product/product';
 import type { CartLine, NewLine } from './types';
 
 /** The lines as they would be, by line key. */

@@ -1,5 +1,5 @@
 import { CART_LINE_TYPES } from './enums';
-import type { Product, SoldBy } from './product';
+import type { Product, SoldBy } from '../product/product';
 import type { CartLine, NewLine } from './types';
 
 /** A line, or as much of it as these questions need. */

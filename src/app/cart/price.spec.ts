@@ -1,6 +1,6 @@
 import { product } from '../../testing/cart';
 import { priceLine } from './price';
-import type { Product, ProductBranch } from './product';
+import type { Product, ProductBranch } from '../product/product';
 import type { CartLine, CartLocals, NewLine } from './types';
 
 const line = (branch: ProductBranch, more: Partial<Product> = {}, rest: Partial<NewLine> = {}) =>

@@ -1,6 +1,6 @@
 import { CART_LINE_TYPES } from './enums';
 import { isUnitsWeighable, lineKey } from './line';
-import type { Product, SoldBy } from './product';
+import type { Product, SoldBy } from '../product/product';
 import type { CartLine, DeletionLine, NewLine, ServerCartLine, ServerLine } from './types';
 
 /** A changed line as the server wants it. */

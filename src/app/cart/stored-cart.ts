@@ -1,6 +1,6 @@
 import { tryParseJson } from '../frame/json';
 import type { QvCartService } from './qv-cart-service';
-import type { Product } from './product';
+import type { Product } from '../product/product';
 import type { CartLine, RequestLines } from './types';
 
 /** Brings back the server cart's id, and the lines that an older version of the app kept on the device. */

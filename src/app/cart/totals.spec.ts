@@ -1,7 +1,7 @@
 import { product } from '../../testing/cart';
 import { CART_LINE_TYPES } from './enums';
 import { priceLine } from './price';
-import type { ProductBranch } from './product';
+import type { ProductBranch } from '../product/product';
 import { calculateTotals } from './totals';
 import type { CartLine, CartLocals, CartTotals, NewLine } from './types';
 

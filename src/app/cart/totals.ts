@@ -1,5 +1,5 @@
-import { PRODUCT_TAG_TYPES } from '../catalog/enums';
-import { isProductTagRelationActive } from '../catalog/product-tag';
+import { PRODUCT_TAG_TYPES } from '../product/enums';
+import { isProductTagRelationActive } from '../product/product-tag';
 import { roundCurrency } from '../frame/filters/currency';
 import { CART_LINE_TYPES, CartLineType, PROMOTION_ID } from './enums';
 import { isActiveProductLine, keyByLine } from './line';

@@ -1,6 +1,6 @@
 import type { ApiOptions } from '../frame/api/types';
 import type { CartLineType } from './enums';
-import type { PerLanguage, Product, ProductPropertyValue, SoldBy } from './product';
+import type { PerLanguage, Product, ProductPropertyValue, SoldBy } from '../product/product';
 
 /** The forms in which every amount is kept. "ForView" is what the shopper is shown; "Potential" knows no markup. */
 export type AmountForm =

@@ -1,11 +1,11 @@
 import { EnvironmentProviders, Provider, inject, provideAppInitializer } from '@angular/core';
-import type { Product } from '../cart/product';
+import type { Product } from '../product/product';
 import { Config } from '../frame/config/config';
 import { MDesign } from '../frame/dialogs/m-design';
 import { UrlParam, urlDialog } from '../frame/dialogs/url-dialogs';
 import { unbuiltDialog } from '../frame/unbuilt/unbuilt';
-import { productByAddress } from './product-by-address';
-import { Tree } from './tree';
+import { productByAddress } from './single-product/product-by-address';
+import { Tree } from './categories/tree';
 
 const isNumber = ({ paramValue }: UrlParam) => paramValue !== '' && Number.isFinite(Number(paramValue));
 
@@ -40,7 +40,7 @@ export const setup: (Provider | EnvironmentProviders)[] = [
     canShow: isNumber,
     show: ({ value, params: { showFrom } }) =>
       inject(MDesign).dialog({
-        load: () => import('./special-details/special-details').then(m => m.SpecialDetailsCtrl),
+        load: () => import('./specials/special-details/special-details').then(m => m.SpecialDetailsCtrl),
         inputs: { specialId: Number(value), showProductsFrom: showFrom },
         multiple: true,
         escapeToClose: false,

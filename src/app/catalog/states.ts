@@ -5,9 +5,9 @@ import { PAGE_ACCESS } from '../frame/routing/page-access';
 import { screen } from '../frame/routing/screen';
 import { unbuilt } from '../frame/unbuilt/unbuilt';
 import { HomeCtrl } from './home/home';
-import type { Category } from './category';
-import { resolveProductTag, resolveProductTagBanner } from './product-tag-page';
-import { Tree } from './tree';
+import type { Category } from './categories/category';
+import { resolveProductTag, resolveProductTagBanner } from './product-tag-products/product-tag-page';
+import { Tree } from './categories/tree';
 
 const { ALLOW, LOGGED_IN } = PAGE_ACCESS;
 
@@ -60,7 +60,7 @@ export const states: Ng2StateDeclaration[] = [
     },
     resolve: { categoryPath: resolveCategory },
     failsTo: 'app.home',
-    load: () => import('./category-products/category-products').then(m => m.ProductsCtrl),
+    load: () => import('./categories/category-products/category-products').then(m => m.ProductsCtrl),
   }),
   screen({
     name: 'app.productTagProducts',
@@ -88,13 +88,13 @@ export const states: Ng2StateDeclaration[] = [
     name: 'app.specials.special',
     url: '/:ssid',
     data: { stateAccess: ALLOW, bodyClass: 'single-sale', metaTags: { title: 'Special products' } },
-    load: () => import('./special-products').then(m => m.SpecialProductsCtrl),
+    load: () => import('./specials/special-products').then(m => m.SpecialProductsCtrl),
   }),
   screen({
     name: 'app.specialCategories',
     url: '/special/categories',
     data: { stateAccess: ALLOW, bodyClass: 'sales-categories', metaTags: { title: 'Specials categories' } },
-    load: () => import('./special-categories/special-categories').then(m => m.SpecialCategoriesCtrl),
+    load: () => import('./specials/special-categories/special-categories').then(m => m.SpecialCategoriesCtrl),
   }),
   screen({
     name: 'app.links',
@@ -106,7 +106,7 @@ export const states: Ng2StateDeclaration[] = [
     name: 'app.toolbar',
     url: '/toolbar',
     data: { stateAccess: ALLOW, bodyClass: 'toolbar' },
-    load: () => import('./toolbar/toolbar').then(m => m.ToolbarCtrl),
+    load: () => import('./links/toolbar').then(m => m.ToolbarCtrl),
   }),
   screen({
     name: 'app.retailer.sitemap',

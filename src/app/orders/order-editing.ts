@@ -3,7 +3,7 @@ import { StateService } from '@uirouter/angular';
 import { ActiveLines, SourceLine } from '../cart/active-lines';
 import { Cart } from '../cart/cart';
 import { SOURCES } from '../cart/enums';
-import { Tree } from '../catalog/tree';
+import { Tree } from '../catalog/categories/tree';
 import { Api } from '../frame/api/api';
 import { Config } from '../frame/config/config';
 import { MDesign } from '../frame/dialogs/m-design';

@@ -1,6 +1,6 @@
 import type { BranchAreaType, DeliveryTimesType, DeliveryType } from '../areas/enums';
 import type { CartLineType } from '../cart/enums';
-import type { Product, ProductPropertyValue } from '../cart/product';
+import type { Product, ProductPropertyValue } from '../product/product';
 import type { LineStatus, OrderDeliveryProviderStatus, OrderStatus } from './enums';
 
 /** A placed order. Its slot's times are the retailer's wall clock written as UTC, so format them in UTC. */

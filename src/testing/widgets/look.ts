@@ -1,7 +1,7 @@
 import { Component } from '@angular/core';
-import { NoResultsMessage } from '../../app/catalog/no-results-message';
-import type { HomePageComponent } from '../../app/catalog/home-component';
-import { QvMobileCarousel } from '../../app/catalog/mobile-carousel/mobile-carousel';
+import { NoResultsMessage } from '../../app/catalog/lists/no-results-message';
+import type { HomePageComponent } from '../../app/catalog/home/home-component';
+import { QvMobileCarousel } from '../../app/catalog/home/mobile-carousel/mobile-carousel';
 import { QvBarcode } from '../../app/frame/widgets/barcode';
 import { ErrSrc } from '../../app/frame/widgets/err-src';
 import { QvFileInput } from '../../app/frame/widgets/file-input';

@@ -2,7 +2,7 @@ import { provideZoneChangeDetection } from '@angular/core';
 import { bootstrapApplication } from '@angular/platform-browser';
 import '../../app/frame/icons/symbols';
 import { Config } from '../../app/frame/config/config';
-import { ExpressDelivery } from '../../app/frame/widgets/vertical-slider-picker/express-delivery';
+import { ExpressDelivery } from '../../app/areas/express-delivery';
 import { Widgets } from './widgets';
 
 document.documentElement.dir = new URLSearchParams(location.search).get('dir') ?? 'ltr';

@@ -1,8 +1,8 @@
 import { Component, inject } from '@angular/core';
 import { Cart } from '../../cart/cart';
-import { PRODUCT_TAG_TYPES } from '../../catalog/enums';
-import type { ProductTag } from '../../catalog/product-tag';
-import { QvProductTags } from '../../catalog/product-tags';
+import { PRODUCT_TAG_TYPES } from '../../product/enums';
+import type { ProductTag } from '../../product/product-tag';
+import { QvProductTags } from '../../product/product-tags';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { QvDialog } from '../../frame/dialogs/qv-dialog/qv-dialog';
 import { name } from '../../frame/filters/name';

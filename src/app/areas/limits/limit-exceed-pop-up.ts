@@ -1,7 +1,7 @@
 import { Component, inject, input } from '@angular/core';
 import { StateService } from '@uirouter/angular';
 import { Cart } from '../../cart/cart';
-import { PermanentFilters } from '../../catalog/permanent-filters';
+import { PermanentFilters } from '../../catalog/filters/permanent-filters';
 import { Config } from '../../frame/config/config';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { QvDialog } from '../../frame/dialogs/qv-dialog/qv-dialog';

@@ -1,7 +1,7 @@
 import { Component, DestroyRef, inject, output } from '@angular/core';
 import { User } from '../../account/user';
 import { DELIVERY_TYPES } from '../../areas/enums';
-import { getCashbackLabel } from '../../catalog/running-specials';
+import { getCashbackLabel } from '../../product/running-specials';
 import { Config } from '../../frame/config/config';
 import { Events } from '../../frame/events';
 import { FILTERS } from '../../frame/filters/filters';

@@ -3,7 +3,7 @@ import { StateService } from '@uirouter/angular';
 import { User } from '../../account/user';
 import { DELIVERY_MODE_TOGGLE } from '../../areas/enums';
 import { productLimit } from '../../areas/product-limit';
-import { isSellOnDate, markStock } from '../../catalog/stock';
+import { isSellOnDate, markStock } from '../../product/stock';
 import { Config } from '../../frame/config/config';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { Openers } from '../../frame/dialogs/openers';

@@ -1,7 +1,7 @@
 import { Component, inject } from '@angular/core';
 import { DataLayer } from '../../analytics/data-layer';
 import { EVENTS } from '../../analytics/enums';
-import { SpecialDetailsDialog } from '../../catalog/special-details-dialog';
+import { SpecialDetailsDialog } from '../../catalog/specials/special-details-dialog';
 import { FILTERS } from '../../frame/filters/filters';
 import { QvIcon } from '../../frame/icons/icon';
 import { Cart } from '../cart';

@@ -1,8 +1,8 @@
 import { Component, inject } from '@angular/core';
-import { PagedProducts } from '../../catalog/paged-products';
-import { ProductPages } from '../../catalog/product-pages';
-import { Products } from '../../catalog/products';
-import { ProductPage, searchFilters } from '../../catalog/search-params';
+import { PagedProducts } from '../../catalog/lists/paged-products';
+import { ProductPages } from '../../catalog/lists/product-pages';
+import { Products } from '../../catalog/lists/products';
+import { ProductPage, searchFilters } from '../../catalog/lists/search-params';
 import { Api } from '../../frame/api/api';
 import { Config } from '../../frame/config/config';
 import { TranslatePipe } from '../../frame/filters/translate';

@@ -17,7 +17,7 @@ import { NearScreen } from '../../frame/widgets/near-screen';
 import { RowActionsSwipe } from '../../frame/widgets/row-actions-swipe/row-actions-swipe';
 import { Orders } from '../../orders/orders';
 import type { Order } from '../../orders/types';
-import { markStock } from '../../catalog/stock';
+import { markStock } from '../../product/stock';
 import { Cart } from '../cart';
 import { QvCartLine } from '../cart-line/cart-line';
 import { CouponCartLine } from '../coupon-cart-line/coupon-cart-line';

@@ -1,10 +1,10 @@
 import { Component, inject, input } from '@angular/core';
-import { CouponDetailsDialog } from '../../catalog/coupon-details-dialog';
-import { COUPON_MEANINGLESS_REMAINING_VALUES } from '../../catalog/enums';
-import { PermanentFilters } from '../../catalog/permanent-filters';
-import { ProductMainTagPipe } from '../../catalog/product-tags';
-import { filterProductSpecials } from '../../catalog/running-specials';
-import { specialAudience } from '../../catalog/special-texts';
+import { CouponDetailsDialog } from '../../catalog/specials/coupon-details-dialog';
+import { COUPON_MEANINGLESS_REMAINING_VALUES } from '../../product/enums';
+import { PermanentFilters } from '../../catalog/filters/permanent-filters';
+import { ProductMainTagPipe } from '../../product/product-tags';
+import { filterProductSpecials } from '../../product/running-specials';
+import { specialAudience } from '../../product/special-texts';
 import { Config } from '../../frame/config/config';
 import { currency } from '../../frame/filters/currency';
 import { FILTERS } from '../../frame/filters/filters';

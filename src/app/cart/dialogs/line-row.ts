@@ -3,7 +3,7 @@ import { ImagePipe } from '../../frame/filters/image';
 import { NamePipe } from '../../frame/filters/name';
 import { IMAGES_PATHS } from '../../frame/images';
 import { ErrSrc } from '../../frame/widgets/err-src';
-import type { Product } from '../product';
+import type { Product } from '../../product/product';
 
 /** A product as a row of a dialog: picture and name, and below whatever the dialog puts inside. */
 @Component({

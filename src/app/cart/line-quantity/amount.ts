@@ -1,8 +1,8 @@
-import { getProductUnit } from '../../catalog/sale-unit';
+import { getProductUnit } from '../../product/sale-unit';
 import { settings } from '../../frame/filters/settings';
 import { roundNumber } from '../../frame/round-number';
-import { convert, getGroup } from '../../frame/units/convert';
-import type { Unit } from '../../frame/units/table';
+import { convert, getGroup } from '../../product/units/convert';
+import type { Unit } from '../../product/units/table';
 import { cleanQuantity, quantityInterval } from '../line';
 import type { NewLine } from '../types';
 

@@ -2,7 +2,7 @@ import { ComponentFixture, TestBed } from '@angular/core/testing';
 import { CartSetup, createCart, product } from '../../../testing/cart';
 import { useSettings } from '../../frame/filters/settings';
 import { EnLanguage } from '../../translations/languages';
-import type { Product } from '../product';
+import type { Product } from '../../product/product';
 import type { NewLine } from '../types';
 import { shownAmount } from './amount';
 import { QvLineQuantity, Step } from './line-quantity';

@@ -1,5 +1,5 @@
 import { Component, DestroyRef, booleanAttribute, inject, input, output } from '@angular/core';
-import { isEnableSuggestion, isProductOutOfStock, isShowOutOfStock } from '../../catalog/stock';
+import { isEnableSuggestion, isProductOutOfStock, isShowOutOfStock } from '../../product/stock';
 import { Config } from '../../frame/config/config';
 import { AppEvents, Events } from '../../frame/events';
 import { TranslatePipe } from '../../frame/filters/translate';

@@ -4,7 +4,7 @@ import { Events } from '../../frame/events';
 import { name } from '../../frame/filters/name';
 import { translate } from '../../frame/filters/translate';
 import { Cart } from '../cart';
-import type { Product, SoldBy } from '../product';
+import type { Product, SoldBy } from '../../product/product';
 import type { CartLine } from '../types';
 
 declare module '../../frame/events' {

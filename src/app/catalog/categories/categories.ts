@@ -10,8 +10,8 @@ import { Root } from '../../frame/root';
 import { ErrSrc } from '../../frame/widgets/err-src';
 import { QvFocusManagement } from '../../frame/widgets/focus-management';
 import { LoadFailed } from '../../frame/widgets/load-failed';
-import type { Category } from '../category';
-import { Tree } from '../tree';
+import type { Category } from './category';
+import { Tree } from './tree';
 
 declare module '../../frame/events' {
   interface AppEvents {

@@ -11,8 +11,8 @@ import { MDesign } from '../../frame/dialogs/m-design';
 import { TranslatePipe } from '../../frame/filters/translate';
 import { TrustHtmlPipe } from '../../frame/filters/trust-html';
 import { tryParseJson } from '../../frame/json';
-import { PRODUCT_TAG_ID } from '../enums';
-import { PermanentFilters } from '../permanent-filters';
+import { PRODUCT_TAG_ID } from '../../product/enums';
+import { PermanentFilters } from '../filters/permanent-filters';
 
 const { SCHEDULED_DELIVERY_PICKUP: SCHEDULED, EXPRESS_DELIVERY: EXPRESS } = DELIVERY_MODE_TOGGLE;
 

@@ -2,7 +2,7 @@ import { NgTemplateOutlet } from '@angular/common';
 import { Component, DestroyRef, DoCheck, OnInit, inject, input, viewChild } from '@angular/core';
 import { User } from '../../account/user';
 import { Cart } from '../../cart/cart';
-import type { Product } from '../../cart/product';
+import type { Product } from '../../product/product';
 import { Config } from '../../frame/config/config';
 import { Events } from '../../frame/events';
 import { FILTERS } from '../../frame/filters/filters';
@@ -11,24 +11,24 @@ import { Links, isInternalUrl } from '../../frame/routing/links';
 import { NativeShellService } from '../../frame/shell/native-shell-service';
 import { QvItemsGrid } from '../../frame/widgets/items-grid';
 import { NearScreen } from '../../frame/widgets/near-screen';
-import { ComponentProducts } from '../component-products';
-import { CATEGORIES_TYPES, QV_HOME_PAGE_COMPONENT_TYPES } from '../enums';
-import { setProductIndexPosition } from '../index-position';
+import { ComponentProducts } from './component-products';
+import { CATEGORIES_TYPES, QV_HOME_PAGE_COMPONENT_TYPES } from '../../product/enums';
+import { setProductIndexPosition } from '../lists/index-position';
 import {
   HomePageComponent,
   HomePageItem,
   isCarouselComponent,
   isSingleItemComponent,
   isTitleAsItem,
-} from '../home-component';
-import { Offers } from '../offers';
-import { PermanentFilters } from '../permanent-filters';
-import { QvProductTile } from '../product-tile/product-tile';
-import { Products, ProductsEditContext } from '../products';
-import { QvHomePageComponents } from '../qv-home-page-components';
-import { SearchParams, searchFilters } from '../search-params';
-import type { Special } from '../special';
-import { QvSpecialTile } from '../special-tile/special-tile';
+} from './home-component';
+import { Offers } from '../specials/offers';
+import { PermanentFilters } from '../filters/permanent-filters';
+import { QvProductTile } from '../lists/product-tile/product-tile';
+import { Products, ProductsEditContext } from '../lists/products';
+import { QvHomePageComponents } from './qv-home-page-components';
+import { SearchParams, searchFilters } from '../lists/search-params';
+import type { Special } from '../../product/special';
+import { QvSpecialTile } from '../specials/special-tile/special-tile';
 
 const { LARGE_PRODUCTS_CAROUSEL, LINKS_CAROUSEL, SPECIALS_CAROUSEL } = QV_HOME_PAGE_COMPONENT_TYPES;
 const PAGE = 10;

@@ -1,7 +1,7 @@
 import { TestBed } from '@angular/core/testing';
 import { Api } from '../../frame/api/api';
-import { generateHtml } from '../html-components-renderer';
-import { QvHomePageComponents } from '../qv-home-page-components';
+import { generateHtml } from './html-components-renderer';
+import { QvHomePageComponents } from './qv-home-page-components';
 import { currentBanners } from './banners';
 
 describe('banners', () => {

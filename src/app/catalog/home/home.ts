@@ -17,14 +17,14 @@ import { Root } from '../../frame/root';
 import { NearScreen } from '../../frame/widgets/near-screen';
 import { QvVerticalSliderPicker } from '../../frame/widgets/vertical-slider-picker/vertical-slider-picker';
 import { Loyalty } from '../../loyalty/loyalty';
-import { ADVERTISEMENT_GROUP_TYPE, BANNER_HEIGHT } from '../enums';
-import { HomeBannerCarousel } from '../home-banner-carousel/home-banner-carousel';
-import { HomePageComponent, isMobileCarousel } from '../home-component';
-import { HomePageBubble } from '../home-page-bubble/home-page-bubble';
-import { QvMobileCarousel } from '../mobile-carousel/mobile-carousel';
-import { PermanentFilters } from '../permanent-filters';
-import { PermanentViewFiltersDialog } from '../permanent-view-filters-dialog';
-import { QvHomePageComponents } from '../qv-home-page-components';
+import { ADVERTISEMENT_GROUP_TYPE, BANNER_HEIGHT } from '../../product/enums';
+import { HomeBannerCarousel } from './home-banner-carousel/home-banner-carousel';
+import { HomePageComponent, isMobileCarousel } from './home-component';
+import { HomePageBubble } from './home-page-bubble/home-page-bubble';
+import { QvMobileCarousel } from './mobile-carousel/mobile-carousel';
+import { PermanentFilters } from '../filters/permanent-filters';
+import { PermanentViewFiltersDialog } from '../filters/permanent-view-filters-dialog';
+import { QvHomePageComponents } from './qv-home-page-components';
 import { currentBanners } from './banners';
 import { DeliveryMode } from './delivery-mode';
 import { HomeBlock } from './home-block';
@@ -137,7 +137,7 @@ export class HomeCtrl implements DoCheck {
 
   protected async openPromotion(): Promise<void> {
     if (!this.user.getUserLoginData()) return void this.openers.goToLoginDialog().catch(() => undefined);
-    const load = () => import('../single-promotion/single-promotion').then(m => m.SinglePromotion);
+    const load = () => import('../specials/single-promotion/single-promotion').then(m => m.SinglePromotion);
     await this.mDesign.dialog({ load, inputs: { promotion: this.retailer!.promotion! } }).catch(() => undefined);
   }
 

@@ -1,6 +1,6 @@
 import type { RetailerSettings } from '../../frame/config/types';
-import { HOME_PAGE_CAROUSEL_DISPLAY_TYPES, QV_HOME_PAGE_COMPONENT_TYPES } from '../enums';
-import type { HomePageComponent } from '../home-component';
+import { HOME_PAGE_CAROUSEL_DISPLAY_TYPES, QV_HOME_PAGE_COMPONENT_TYPES } from '../../product/enums';
+import type { HomePageComponent } from './home-component';
 
 const TITLES = {
   1: 'מבצעים מובילים',

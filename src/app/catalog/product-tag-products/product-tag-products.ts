@@ -4,24 +4,24 @@ import { Config } from '../../frame/config/config';
 import { FILTERS } from '../../frame/filters/filters';
 import { IMAGES_PATHS } from '../../frame/images';
 import { ErrSrc } from '../../frame/widgets/err-src';
-import { countAdConversions } from '../ad-conversions';
-import { PAGE_SIZE } from '../list-pages';
-import { OfferPages } from '../offer-pages';
-import { PagedProducts } from '../paged-products';
-import { ProductPages } from '../product-pages';
-import type { ProductTag } from '../product-tag';
-import type { LandingPageBanner } from '../product-tag-page';
-import { Products } from '../products';
-import type { ProductPage, SpecialPage } from '../search-params';
-import { SpecialList } from '../special-list/special-list';
-import { ToolBar } from '../tool-bar/tool-bar';
+import { countAdConversions } from '../lists/ad-conversions';
+import { PAGE_SIZE } from '../lists/list-pages';
+import { OfferPages } from '../lists/offer-pages';
+import { PagedProducts } from '../lists/paged-products';
+import { ProductPages } from '../lists/product-pages';
+import type { ProductTag } from '../../product/product-tag';
+import type { LandingPageBanner } from './product-tag-page';
+import { Products } from '../lists/products';
+import type { ProductPage, SpecialPage } from '../lists/search-params';
+import { SpecialList } from '../specials/special-list/special-list';
+import { ToolBar } from '../filters/tool-bar/tool-bar';
 
 /** The page of a product tag: its banner, its specials and its products. */
 @Component({
   selector: 'qv-product-tag-products',
   imports: [ErrSrc, FILTERS, PagedProducts, SpecialList, ToolBar],
   templateUrl: './product-tag-products.html',
-  styleUrls: ['../category-products/category-products.scss', './product-tag-products.scss'],
+  styleUrls: ['../categories/category-products/category-products.scss', './product-tag-products.scss'],
 })
 export class ProductTagProductsCtrl implements OnInit {
   private readonly api = inject(Api);

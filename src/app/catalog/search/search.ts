@@ -2,7 +2,7 @@ import { Component, OnInit, inject } from '@angular/core';
 import { User } from '../../account/user';
 import { DataLayer } from '../../analytics/data-layer';
 import { EVENTS } from '../../analytics/enums';
-import type { Product } from '../../cart/product';
+import type { Product } from '../../product/product';
 import { Api } from '../../frame/api/api';
 import { Config } from '../../frame/config/config';
 import { MDesign } from '../../frame/dialogs/m-design';
@@ -12,13 +12,13 @@ import { name } from '../../frame/filters/name';
 import { translate } from '../../frame/filters/translate';
 import { IMAGES_PATHS } from '../../frame/images';
 import { openUnbuilt } from '../../frame/unbuilt/unbuilt';
-import { FilteredList } from '../filtered-list';
-import { PagedProducts } from '../paged-products';
-import { PAGE_SIZE } from '../list-pages';
-import { ProductPages } from '../product-pages';
-import { FilterOptions, ProductPage, SearchParams, SortBoost, searchFilters } from '../search-params';
-import type { SideFilter } from '../side-filter';
-import { ToolBar } from '../tool-bar/tool-bar';
+import { FilteredList } from '../lists/filtered-list';
+import { PagedProducts } from '../lists/paged-products';
+import { PAGE_SIZE } from '../lists/list-pages';
+import { ProductPages } from '../lists/product-pages';
+import { FilterOptions, ProductPage, SearchParams, SortBoost, searchFilters } from '../lists/search-params';
+import type { SideFilter } from '../filters/side-filter';
+import { ToolBar } from '../filters/tool-bar/tool-bar';
 
 declare module '../../frame/events' {
   interface AppEvents {
@@ -38,7 +38,7 @@ const SHORTEST = 3;
   selector: 'qv-search',
   imports: [FILTERS, PagedProducts, ToolBar],
   templateUrl: './search.html',
-  styleUrl: '../category-products/category-products.scss',
+  styleUrl: '../categories/category-products/category-products.scss',
   host: { '(click)': 'removeKeyboardFocus()' },
 })
 export class SearchCtrl extends FilteredList implements OnInit {

@@ -1,4 +1,4 @@
-import type { NutritionFact, Product } from '../../cart/product';
+import type { NutritionFact, Product } from '../../product/product';
 
 /** What an adult should have in a day, in the unit in which products state it. */
 const DAILY: Record<string, number> = {

@@ -1,4 +1,4 @@
-import type { Product, ProductImage } from '../../cart/product';
+import type { Product, ProductImage } from '../../product/product';
 import { productImages } from '../../frame/filters/image';
 
 const place = ({ sort, isDefault }: ProductImage) => (sort == null ? 0 : sort + 1) || (isDefault ? 0 : 100);

@@ -1,6 +1,6 @@
-import type { Product } from '../../cart/product';
+import type { Product } from '../../product/product';
 import { currency } from '../../frame/filters/currency';
-import { regularPrice } from '../../frame/filters/product';
+import { regularPrice } from '../../product/filters';
 import { translate } from '../../frame/filters/translate';
 
 /** What the shopper pays for at once. */

@@ -1,12 +1,12 @@
 import { Injectable, inject } from '@angular/core';
 import { User } from '../../account/user';
 import { Cart } from '../../cart/cart';
-import type { Product } from '../../cart/product';
+import type { Product } from '../../product/product';
 import { Api } from '../../frame/api/api';
 import { Config } from '../../frame/config/config';
-import { Offers } from '../offers';
-import { ProductPage, SearchFilters, stockFilters } from '../search-params';
-import { specialTag } from '../special-texts';
+import { Offers } from '../specials/offers';
+import { ProductPage, SearchFilters, stockFilters } from '../lists/search-params';
+import { specialTag } from '../../product/special-texts';
 
 /** The carousel shows the other products of the product's special. */
 const OF_SPECIAL = 2;

@@ -1,4 +1,4 @@
-import type { Product, ProductImage } from '../../cart/product';
+import type { Product, ProductImage } from '../../product/product';
 import { nutritionFacts } from './nutrition';
 import { sortedPictures } from './pictures';
 import { pricingMethods } from './pricing';

@@ -1,5 +1,5 @@
 import { Component, DestroyRef, ElementRef, OnInit, inject, input } from '@angular/core';
-import type { Product } from '../../cart/product';
+import type { Product } from '../../product/product';
 import { Events } from '../../frame/events';
 import { PageMeta } from '../../frame/routing/page-meta';
 import { ProductPage } from './product-page';

@@ -1,6 +1,6 @@
 import { translate } from '../../frame/filters/translate';
 import type { LoyaltyDriver } from '../../loyalty/types';
-import type { SideFilter } from '../side-filter';
+import type { SideFilter } from '../filters/side-filter';
 
 const FOR_ALL = 0;
 const CLUBS = 'loyaltyClubsIds';

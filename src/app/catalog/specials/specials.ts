@@ -4,14 +4,14 @@ import { EVENTS } from '../../analytics/enums';
 import { Config } from '../../frame/config/config';
 import { FILTERS } from '../../frame/filters/filters';
 import { IMAGES_PATHS } from '../../frame/images';
-import { FilteredList } from '../filtered-list';
-import { PAGE_SIZE } from '../list-pages';
-import { OfferPages } from '../offer-pages';
-import { Offers } from '../offers';
-import { PagesEnd } from '../pages-end/pages-end';
-import type { SearchParams, SpecialPage } from '../search-params';
-import { SpecialList } from '../special-list/special-list';
-import { ToolBar } from '../tool-bar/tool-bar';
+import { FilteredList } from '../lists/filtered-list';
+import { PAGE_SIZE } from '../lists/list-pages';
+import { OfferPages } from '../lists/offer-pages';
+import { Offers } from './offers';
+import { PagesEnd } from '../lists/pages-end/pages-end';
+import type { SearchParams, SpecialPage } from '../lists/search-params';
+import { SpecialList } from './special-list/special-list';
+import { ToolBar } from '../filters/tool-bar/tool-bar';
 import { specialTypeFilter } from './special-type-filter';
 
 /** The specials that run now: all of them, or those of one kind. */
@@ -19,7 +19,7 @@ import { specialTypeFilter } from './special-type-filter';
   selector: 'qv-specials',
   imports: [FILTERS, PagesEnd, SpecialList, ToolBar],
   templateUrl: './specials.html',
-  styleUrl: '../category-products/category-products.scss',
+  styleUrl: '../categories/category-products/category-products.scss',
 })
 export class SpecialsCtrl extends FilteredList implements OnInit {
   private readonly config = inject(Config);

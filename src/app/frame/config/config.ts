@@ -5,7 +5,7 @@ import { QvDeliveryAreasService } from '../../areas/delivery-areas';
 import { CHOOSE_AREA_MODE, ChooseAreaEvent, DELIVERY_TYPES } from '../../areas/enums';
 import { LanguageId } from '../../translations/enums';
 import { EnLanguage, Language, languages, loadTexts } from '../../translations/languages';
-import type { ContactUsPageDesign } from '../retailer/contact-us/design';
+import type { ContactUsPageDesign } from './contact-us-design';
 import { Api } from '../api/api';
 import { MOBILE_SERVICE_ID } from '../enums';
 import { Events } from '../events';

@@ -1,6 +1,6 @@
 import type { LanguageId } from '../../translations/enums';
 import type { Root } from '../root';
-import { QV_UNITS } from '../units/table';
+import { QV_UNITS } from '../../product/units/table';
 import type { RetailerSettings } from './types';
 
 /** Gives the screens what they show of the retailer. */

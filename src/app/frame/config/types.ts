@@ -1,8 +1,8 @@
 import { PolicyEnforcementMode } from '../../account/enums';
 import { DeliveryAreaMethod, DeliveryAreaMethodsPrecision, DeliveryType } from '../../areas/enums';
-import type { HomePageCarouselDisplayType } from '../../catalog/enums';
+import type { HomePageCarouselDisplayType } from '../../product/enums';
 import type { LoyaltyClubConfig, LoyaltyDriver } from '../../loyalty/types';
-import type { ContactUsPageDesign } from '../retailer/contact-us/design';
+import type { ContactUsPageDesign } from './contact-us-design';
 import { LanguageId } from '../../translations/enums';
 import { RetailerStatus } from '../enums';
 import { ByLanguage, Settings } from './settings';

@@ -3,9 +3,9 @@ import { ExternalRegistrationIFrameDialog } from '../../account/external-registr
 import type { UserSettings } from '../../account/types';
 import { User } from '../../account/user';
 import { UserMigrationDialog } from '../../account/user-migration-dialog';
-import type { Product } from '../../cart/product';
-import { extractHomeCarouselName } from '../../catalog/home-carousel-name';
-import type { ListContext } from '../../catalog/list-context';
+import type { Product } from '../../product/product';
+import { extractHomeCarouselName } from '../../catalog/home/home-carousel-name';
+import type { ListContext } from '../../product/list-context';
 import type { PaymentError } from '../../checkout/payment-error-dialog/payment-error-dialog';
 import { LoyaltyIFrameDialog } from '../../loyalty/loyalty-iframe-dialog';
 import { Api } from '../api/api';

@@ -10,7 +10,14 @@ import { image, productImages, translateImage } from './image';
 import { innerUrl } from './inner-url';
 import { interpolate } from './interpolate';
 import { name, title } from './name';
-import { cartLineQuantity, productName, productWeight, regularPrice, salePrice, unitNames } from './product';
+import {
+  cartLineQuantity,
+  productName,
+  productWeight,
+  regularPrice,
+  salePrice,
+  unitNames,
+} from '../../product/filters';
 import { useSettings } from './settings';
 import { translate } from './translate';
 import { creditCardName, retailerNameReplacement } from './words';

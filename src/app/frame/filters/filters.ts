@@ -1,5 +1,5 @@
-import { QvUnitsPipe } from '../units/amount';
-import { QvDynamicUnitsPricePipe, QvUnitsPricePipe } from '../units/unit-price';
+import { QvUnitsPipe } from '../../product/units/amount';
+import { QvDynamicUnitsPricePipe, QvUnitsPricePipe } from '../../product/units/unit-price';
 import { CurrencyPipe, RoundCurrencyPipe } from './currency';
 import { ImagePipe, ProductImagePipe, ProductImagesPipe, TranslateImagePipe } from './image';
 import { InnerUrlPipe } from './inner-url';
@@ -12,7 +12,7 @@ import {
   RegularPricePipe,
   SalePricePipe,
   UnitNamesPipe,
-} from './product';
+} from '../../product/filters';
 import { TranslatePipe } from './translate';
 import { TrustHtmlPipe } from './trust-html';
 import { CreditCardNamePipe, RetailerNameReplacementPipe } from './words';

@@ -1,5 +1,5 @@
 import { Pipe, PipeTransform } from '@angular/core';
-import type { Product, ProductImage } from '../../cart/product';
+import type { Product, ProductImage } from '../../product/product';
 import { IMAGE_STORAGE } from '../content-host';
 import { IMAGES_PATHS } from '../images';
 import { interpolate } from './interpolate';

@@ -3,7 +3,7 @@ import { StateService } from '@uirouter/angular';
 import { MDesign } from '../dialogs/m-design';
 import { QvDialogUrlManager } from '../dialogs/url-dialogs';
 import { Events } from '../events';
-import { Navigation } from '../header/navigation';
+import { Navigation } from '../navigation';
 import { Root } from '../root';
 import { NativeShellService } from '../shell/native-shell-service';
 import { Address } from './address';

@@ -4,7 +4,7 @@ import { MDesign } from '../dialogs/m-design';
 import { QvDialogUrlManager } from '../dialogs/url-dialogs';
 import { STATE_NAMES } from '../enums';
 import { Events } from '../events';
-import { Navigation } from '../header/navigation';
+import { Navigation } from '../navigation';
 import { Root } from '../root';
 import { NativeShellService } from '../shell/native-shell-service';
 import { Address } from './address';

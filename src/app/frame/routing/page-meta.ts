@@ -1,7 +1,7 @@
 import { Injectable, Injector, inject, runInInjectionContext } from '@angular/core';
 import { Meta } from '@angular/platform-browser';
 import { Transition, UIRouter } from '@uirouter/angular';
-import type { Product } from '../../cart/product';
+import type { Product } from '../../product/product';
 import { languages } from '../../translations/languages';
 import { Config } from '../config/config';
 import type { RetailerSettings } from '../config/types';

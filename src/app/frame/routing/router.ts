@@ -2,7 +2,7 @@ import { ErrorHandler, Injector } from '@angular/core';
 import { RawParams, RejectType, Transition, UIRouter, UrlParts } from '@uirouter/angular';
 import { Loading } from '../api/loading';
 import { STATE_NAMES } from '../enums';
-import type { Errors } from '../start/errors';
+import type { Errors } from '../../start/errors';
 import { Address } from './address';
 import { inLanguage, languagePrefix } from './language-path';
 

@@ -1,5 +1,5 @@
 import { Component, computed, inject, input } from '@angular/core';
-import type { Product } from '../../../cart/product';
+import type { Product } from '../../../product/product';
 import { FILTERS } from '../../../frame/filters/filters';
 import { Root } from '../../../frame/root';
 import { nutritionFacts } from '../nutrition';

@@ -1,5 +1,5 @@
 import { formatDate } from '@angular/common';
-import type { Measure, Product } from '../../../cart/product';
+import type { Measure, Product } from '../../../product/product';
 import { getDateFormat } from '../../../frame/filters/dates';
 import { name } from '../../../frame/filters/name';
 import { tryParseJson } from '../../../frame/json';

@@ -22,11 +22,11 @@ import { EVENTS } from '../../../analytics/enums';
 import { DELIVERY_MODE_TOGGLE } from '../../../areas/enums';
 import type { SlotDay } from '../../../areas/types';
 import { deliveryMode } from '../../../cart/heavy-limits';
-import type { Product } from '../../../cart/product';
+import type { Product } from '../../../product/product';
 import { settings } from '../../filters/settings';
 import { TranslatePipe, translate } from '../../filters/translate';
 import { QvIcon } from '../../icons/icon';
-import type { ExpressOption } from './express-delivery';
+import type { ExpressOption } from '../../../areas/express-delivery';
 import { Measures, Touch, glide, nearest, restOf, within } from './strip';
 
 /** One of an option's own options, such as a time of a day. */
@@ -156,7 +156,11 @@ export class QvVerticalSliderPicker<T, D extends DropdownOption = DropdownOption
 
   async selectOption(index: number): Promise<void> {
     if (!this.picks || !this.optionAt(index)) return;
-    if (index < 0 && !(await this.injector.get((await import('./express-delivery')).ExpressDelivery).choose())) return;
+    if (
+      index < 0 &&
+      !(await this.injector.get((await import('../../../areas/express-delivery')).ExpressDelivery).choose())
+    )
+      return;
     this.select(index);
     this.place(index);
   }
@@ -256,7 +260,7 @@ export class QvVerticalSliderPicker<T, D extends DropdownOption = DropdownOption
 
   private async lookForExpress(): Promise<void> {
     if (!this.days() || localStorage.getItem('zentaroAreaSupportedExpressDelivery') !== 'true') return;
-    const { ExpressDelivery } = await import('./express-delivery');
+    const { ExpressDelivery } = await import('../../../areas/express-delivery');
     this.express = this.injector.get(ExpressDelivery).find(this.list as readonly SlotDay[]);
     if (!this.express) return;
     this.expressOptionChange.emit({ isShown: true });

@@ -1,0 +1,87 @@
+import { TestBed } from '@angular/core/testing';
+import type { SlotDay, TimeSlot } from './types';
+import { Cart } from '../cart/cart';
+import { PermanentFilters } from '../catalog/filters/permanent-filters';
+import { EnLanguage } from '../translations/languages';
+import { Config } from '../frame/config/config';
+import { MDesign } from '../frame/dialogs/m-design';
+import { useSettings } from '../frame/filters/settings';
+import { ExpressDelivery, openExpress } from './express-delivery';
+
+const slot = { id: 5, type: 5, newFrom: '2026-03-02T10:00:00.000Z', newTo: '2026-03-02T12:00:00.000Z' } as TimeSlot;
+const today = (times: TimeSlot[], more = {}) => ({ date: '', day: 1, isToday: true, times, ...more }) as SlotDay;
+
+describe('express delivery before the days', () => {
+  const now = new Date(2026, 2, 2, 11).getTime();
+  it.each([
+    { name: 'is open now', day: today([slot]), found: slot },
+    { name: 'was open before', day: today([slot]), at: now + 3_600_001, found: undefined },
+    { name: 'is full', day: today([{ ...slot, isFull: true }]), found: undefined },
+    { name: 'is another kind of slot', day: today([{ ...slot, type: 1 }]), found: undefined },
+    { name: 'is tomorrow', day: today([slot], { isToday: false }), found: undefined },
+  ])('is offered only where it can be had: it $name', ({ day, at = now, found }) => {
+    expect(openExpress([day], at)?.slot).toBe(found);
+    expect(day.times).toHaveLength(1);
+  });
+
+  it.each([
+    { name: 'fits', wrong: 0, lines: 3, asked: 0, chosen: true },
+    {
+      name: "doesn't fit, and may be changed",
+      wrong: 1,
+      lines: 3,
+      answer: { isConfirmed: true },
+      asked: 1,
+      chosen: true,
+    },
+    {
+      name: "doesn't fit, and is to stay",
+      wrong: 1,
+      lines: 3,
+      answer: { isConfirmed: false },
+      asked: 1,
+      chosen: false,
+    },
+    { name: 'is too big', wrong: 0, lines: 30, answer: undefined, asked: 1, chosen: false },
+    {
+      name: 'is too big, and will be changed',
+      wrong: 0,
+      lines: 30,
+      answer: { isChangeExpressDelivery: true },
+      asked: 1,
+      chosen: true,
+    },
+  ])('becomes the way to deliver when the cart $name: $chosen', async ({ wrong, lines, answer, asked, chosen }) => {
+    localStorage.setItem('zentaroModeToggle', '1');
+    const setBranchArea = vi.fn();
+    const dialog = vi.fn(() => Promise.resolve(answer));
+    const settings = { productLimitInCart: '{"isActive":true,"itemLimitExceededWarning":{"maxProduct":20}}' };
+    useSettings({ language: EnLanguage, retailerCulture: 'en', retailer: { settings } });
+    TestBed.configureTestingModule({
+      providers: [
+        {
+          provide: Cart,
+          useValue: {
+            getNonExpressDeliveryLines: () => Array(wrong),
+            getOverQuantityLines: () => [],
+            total: { lines },
+          },
+        },
+        {
+          provide: Config,
+          useValue: {
+            retailer: { settings },
+            branch: { foundExpressDeliveryArea: { id: 9, name: 'Fast' } },
+            setBranchArea,
+          },
+        },
+        { provide: MDesign, useValue: { dialog } },
+        { provide: PermanentFilters, useValue: { addProductTagsFilters: vi.fn() } },
+      ],
+    });
+    expect(await TestBed.inject(ExpressDelivery).choose()).toBe(chosen);
+    expect(dialog).toHaveBeenCalledTimes(asked);
+    expect(localStorage.getItem('zentaroModeToggle')).toBe(chosen ? '2' : '1');
+    expect(setBranchArea.mock.calls).toEqual(chosen ? [[9, 'Fast', true]] : []);
+  });
+});

@@ -1,0 +1,87 @@
+import { Injectable, inject } from '@angular/core';
+import { isCurrent } from './current-slot';
+import { DELIVERY_MODE_TOGGLE, DELIVERY_TIMES_TYPES } from './enums';
+import { fitExpress } from './fit-express';
+import { productLimit } from './product-limit';
+import type { SlotDay, TimeSlot } from './types';
+import { Cart } from '../cart/cart';
+import { PRODUCT_TAG_ID } from '../product/enums';
+import { PermanentFilters } from '../catalog/filters/permanent-filters';
+import { Config } from '../frame/config/config';
+import type { ByLanguage } from '../frame/config/settings';
+import { MDesign } from '../frame/dialogs/m-design';
+import { translate } from '../frame/filters/translate';
+import { tryParseJson } from '../frame/json';
+
+interface ExpressSetting {
+  isActive?: boolean;
+  expressDelivery?: { icon?: string; text?: ByLanguage };
+}
+
+type Day = SlotDay & { disabled?: boolean };
+type Slot = TimeSlot & { disabled?: boolean };
+
+/** What stands before the days: today with its express slot alone. */
+export interface ExpressOption {
+  option: Day;
+  slot: Slot;
+  icon?: string;
+  text: string;
+}
+
+/** Today's express slot if it is open now. */
+export function openExpress(days: readonly Day[], now = Date.now()): { day: Day; slot: Slot } | undefined {
+  const day = days.findLast(each => each.isToday && !each.disabled);
+  const slot = day?.times.findLast(
+    (slot: Slot) =>
+      !slot.isFull &&
+      !slot.disabled &&
+      (slot.typeId ?? slot.type) === DELIVERY_TIMES_TYPES.EXPRESS_DELIVERY &&
+      isCurrent(slot, now),
+  );
+  return slot && { day: day!, slot };
+}
+
+/** Express delivery as a choice before the delivery days. */
+@Injectable({ providedIn: 'root' })
+export class ExpressDelivery {
+  private readonly cart = inject(Cart);
+  private readonly config = inject(Config);
+  private readonly filters = inject(PermanentFilters);
+  private readonly mDesign = inject(MDesign);
+
+  /** The days stay as they are: they are shared with whoever else shows them. */
+  find(days: readonly Day[]): ExpressOption | undefined {
+    const setting = tryParseJson<ExpressSetting>(this.config.retailer?.settings.mobileExpressDelivery, {});
+    const open = setting.isActive ? openExpress(days) : undefined;
+    if (!open) return undefined;
+    const { icon, text } = setting.expressDelivery ?? {};
+    return {
+      option: { ...open.day, times: [open.slot] },
+      slot: open.slot,
+      icon,
+      text: text?.[this.config.language.id] || translate('delivery_mode_2'),
+    };
+  }
+
+  /** Makes express delivery the shopper's way, unless the cart doesn't fit and is to stay as it is. */
+  async choose(): Promise<boolean> {
+    if (!(await this.doesCartFit())) return false;
+    const area = this.config.branch?.foundExpressDeliveryArea;
+    localStorage.setItem('zentaroModeToggle', String(DELIVERY_MODE_TOGGLE.EXPRESS_DELIVERY));
+    if (area) this.config.setBranchArea(area.id, area.name, true);
+    void this.filters.addProductTagsFilters([PRODUCT_TAG_ID.EXPRESS_DELIVERY], true);
+    return true;
+  }
+
+  private async doesCartFit(): Promise<boolean> {
+    const isConfirmed = await fitExpress(this.cart, this.mDesign, true);
+    if (isConfirmed !== undefined) return isConfirmed;
+    const { isActive, itemLimitExceededWarning } = productLimit();
+    const most = (isActive && itemLimitExceededWarning?.maxProduct) || Infinity;
+    if (this.cart.total.lines <= most) return true;
+    const load = () => import('./limits/limit-exceed-pop-up').then(m => m.LimitExceedWarning);
+    const answer = this.mDesign.dialog<unknown, { isChangeExpressDelivery?: boolean }>({ load });
+    return !!(await answer.catch(() => undefined))?.isChangeExpressDelivery;
+  }
+}

@@ -1,0 +1,66 @@
+import { Component, inject } from '@angular/core';
+import { DELIVERY_MODE_TOGGLE } from '../enums';
+import { productLimit } from '../product-limit';
+import { Cart } from '../../cart/cart';
+import { deliveryMode } from '../../cart/heavy-limits';
+import { Config } from '../../frame/config/config';
+import { TranslatePipe } from '../../frame/filters/translate';
+import { QvIcon } from '../../frame/icons/icon';
+
+const CLOSED_KEY = 'zentaroDeviceShowPopUpWarning';
+
+/** Says that the cart holds more than an express delivery takes, until the shopper closes it for good. */
+@Component({
+  selector: 'item-limit-warning',
+  imports: [QvIcon, TranslatePipe],
+  template: `
+    @if (shouldShowItemLimitWarning()) {
+      <div class="notice warning" role="status">
+        <qv-icon name="qv-icons-error-alert-v2" />
+        <p>
+          {{
+            limit.itemLimitExceededWarning?.cartMessage?.[config.language.id] || 'limit_exceed_message_default'
+              | translate
+          }}
+        </p>
+        <button type="button" class="icon-button" [attr.aria-label]="'Close' | translate" (click)="close()">
+          <qv-icon name="qv-icons-close" />
+        </button>
+      </div>
+    }
+  `,
+  styles: `
+    .notice {
+      padding-block: 0;
+      border-radius: 0;
+    }
+
+    p {
+      flex: 1;
+      padding-block: var(--s2);
+    }
+  `,
+})
+export class ItemLimitWarning {
+  private readonly cart = inject(Cart);
+  protected readonly config = inject(Config);
+  protected readonly limit = productLimit();
+  private isWarningClosed = localStorage.getItem(CLOSED_KEY) === 'true';
+
+  protected shouldShowItemLimitWarning(): boolean {
+    const { maxProduct } = this.limit.itemLimitExceededWarning ?? {};
+    return (
+      this.cart.isActiveMobileExpress &&
+      !!this.limit.isActive &&
+      !!maxProduct &&
+      this.cart.totalLinesWithoutCoupon() > maxProduct &&
+      !this.isWarningClosed &&
+      deliveryMode() === DELIVERY_MODE_TOGGLE.EXPRESS_DELIVERY
+    );
+  }
+
+  protected close(): void {
+    this.isWarningClosed = true;
+    this.config.setLocalStorageItem(CLOSED_KEY, true);
+  }
+}

@@ -1,0 +1,37 @@
+import { Injectable, inject } from '@angular/core';
+import type { Product } from '../../product/product';
+import { BarcodeScaner } from '../../catalog/barcode-scaner/barcode-scaner';
+import { Api } from '../../frame/api/api';
+import { MDesign } from '../../frame/dialogs/m-design';
+import { Openers } from '../../frame/dialogs/openers';
+import { setLiveAlert } from '../../frame/live-alert';
+
+/** Opens the product whose barcode the shopper scans. */
+@Injectable({ providedIn: 'root' })
+export class BarcodeSearch {
+  private readonly api = inject(Api);
+  private readonly mDesign = inject(MDesign);
+  private readonly openers = inject(Openers);
+  private readonly scanner = inject(BarcodeScaner);
+
+  async scanBarcode(): Promise<void> {
+    setLiveAlert('Camera opened', undefined, true);
+    // Lets a screen reader say so first.
+    await new Promise(resolve => setTimeout(resolve, 650));
+    const barcode = await this.scanner.scan();
+    if (!barcode) return;
+    const filters = {
+      must: {
+        exists: ['family.id', 'family.categoriesPaths.id', 'branch.regularPrice'],
+        term: { 'branch.isActive': true, 'branch.isVisible': true },
+      },
+      mustNot: { term: { 'branch.regularPrice': 0 } },
+    };
+    const { products } = await this.api.request<{ products?: Product[] }>({
+      url: '/v2/retailers/:rid/branches/:bid/products',
+      params: { size: 1, from: 0, minScore: 0, barcode, filters },
+    });
+    if (products?.length) await this.openers.goToProductDialog(products[0]);
+    else await this.mDesign.alert("Sorry. We couldn't find this product");
+  }
+}

@@ -1,0 +1,115 @@
+import { Component, DestroyRef, inject } from '@angular/core';
+import { StateService, TransitionService } from '@uirouter/angular';
+import { Retailer } from '../../frame/config/retailer';
+import type { RetailerSettings } from '../../frame/config/types';
+import { CONTENT_HOST } from '../../frame/content-host';
+import { image } from '../../frame/filters/image';
+import { TranslatePipe } from '../../frame/filters/translate';
+import { QvIcon } from '../../frame/icons/icon';
+import { Root } from '../../frame/root';
+
+const CLOSED_KEY = 'installAppShown';
+
+/** On the web shop's home screen, the way to the retailer's phone app; once closed it never comes back. */
+@Component({
+  selector: 'install-app',
+  imports: [QvIcon, TranslatePipe],
+  template: `
+    @if (data; as app) {
+      <aside>
+        <button type="button" class="icon-button" [attr.aria-label]="'Close' | translate" (click)="closeMsg()">
+          <qv-icon name="qv-icons-close-small" />
+        </button>
+        <a target="_blank" [href]="app.downloadUrl">
+          <img alt="" width="44" height="44" [src]="app.logo" />
+          <span>
+            <b>{{ app.name }}</b>
+            <small>{{ 'Online Grocery Service' | translate }}</small>
+            <small>{{ 'DOWNLOAD' | translate }}</small>
+          </span>
+          <b class="get" [innerHTML]="'GET<br>THE APP' | translate"></b>
+        </a>
+      </aside>
+    }
+  `,
+  styles: `
+    aside {
+      display: flex;
+      align-items: center;
+      padding-inline: max(0px, 50% - 600px) max(var(--s4), 50% - 600px);
+      border-block-start: 1px solid var(--line);
+      background: var(--surface);
+    }
+
+    a {
+      display: flex;
+      flex: 1;
+      gap: var(--s3);
+      align-items: center;
+      min-height: 64px;
+      color: inherit;
+      text-decoration: none;
+    }
+
+    img {
+      border-radius: var(--radius);
+    }
+
+    span {
+      display: grid;
+      flex: 1;
+      line-height: 1.3;
+    }
+
+    small {
+      color: var(--text-soft);
+      font-size: var(--size-xs);
+    }
+
+    .get {
+      color: var(--theme-ink);
+      font-size: var(--size-s);
+      line-height: 1.25;
+      text-align: center;
+    }
+  `,
+})
+export class InstallApp {
+  private readonly root = inject(Root);
+  /** Nothing while the banner is hidden. */
+  protected data?: { logo: string; name?: string; downloadUrl: string };
+
+  constructor() {
+    if (globalThis.nativeShell || localStorage.getItem(CLOSED_KEY) !== null) return;
+    // The first screen may be yet to open.
+    const { name } = inject(StateService).current;
+    let hasLeft = !!name && name !== 'app.home';
+    const leave = () => {
+      hasLeft = true;
+      this.data = undefined;
+    };
+    const isOther = (state?: { name?: string }) => state?.name !== 'app.home';
+    inject(DestroyRef).onDestroy(inject(TransitionService).onSuccess({ to: isOther }, leave) as () => void);
+    void inject(Retailer)
+      .getRetailerSettings()
+      .then(retailer => hasLeft || this.offer(retailer));
+  }
+
+  protected closeMsg(): void {
+    this.data = undefined;
+    localStorage.setItem(CLOSED_KEY, 'true');
+  }
+
+  private offer({ appIcon, settings }: RetailerSettings): void {
+    const { appName: name, appleAppId, androidBundleId, hideInstallAppBanner } = settings;
+    const isIos = this.root.bodyClass.osType === 'ios';
+    if (hideInstallAppBanner === 'true' || !(isIos ? appleAppId : androidBundleId)) return;
+    this.data = {
+      name,
+      logo: appIcon ? image(appIcon) : `${CONTENT_HOST}/global/favicon.ico`,
+      downloadUrl: isIos
+        ? `https://apps.apple.com/us/app/apple-store/id${appleAppId}?mt=8`
+        : `https://play.google.com/store/apps/details?id=${androidBundleId}`,
+    };
+  }
+}

@@ -1,0 +1,139 @@
+import { NgTemplateOutlet } from '@angular/common';
+import { Component, ElementRef, Injector, NgZone, afterNextRender, inject, viewChild } from '@angular/core';
+import { AnchorUISref, RawParams, StateService, Transition, TransitionService, UISref } from '@uirouter/angular';
+import { User } from '../../account/user';
+import { QvSearchAutocomplete } from '../../catalog/search/search-autocomplete/search-autocomplete';
+import type { AutocompleteChoice } from '../../frame/widgets/autocomplete/autocomplete';
+import { Config } from '../../frame/config/config';
+import { Events } from '../../frame/events';
+import { name } from '../../frame/filters/name';
+import { TranslatePipe, translate } from '../../frame/filters/translate';
+import { QvIcon } from '../../frame/icons/icon';
+import { tryParseJson } from '../../frame/json';
+import { Root } from '../../frame/root';
+import { BackButton } from '../../frame/routing/back-button';
+import { QvVerticalValueSlider } from '../../frame/widgets/vertical-value-slider';
+import { HubBand } from './hub-band';
+import { ItemLimitWarning } from '../../areas/limits/item-limit-warning';
+import { Navigation, Shortcut } from '../../frame/navigation';
+import { SearchFilter, SearchSuggestions } from './search-suggestions';
+
+/** The bar at the top of every screen. */
+@Component({
+  selector: 'app-header',
+  imports: [
+    AnchorUISref,
+    HubBand,
+    ItemLimitWarning,
+    NgTemplateOutlet,
+    QvIcon,
+    QvSearchAutocomplete,
+    QvVerticalValueSlider,
+    SearchSuggestions,
+    TranslatePipe,
+    UISref,
+  ],
+  templateUrl: './header.html',
+  styleUrl: './header.scss',
+  host: { '[class.header-new-navbar]': 'isEnableNewNavBar' },
+})
+export class AppHeader {
+  protected readonly back = inject(BackButton);
+  protected readonly config = inject(Config);
+  protected readonly navigation = inject(Navigation);
+  protected readonly root = inject(Root);
+  protected readonly state = inject(StateService);
+  protected readonly user = inject(User);
+  protected readonly isHubChild = document.documentElement.classList.contains('hub-child');
+
+  protected searchQuery = '';
+  protected inputInFocus = false;
+  private isAtTop = true;
+  private readonly field = viewChild<ElementRef<HTMLInputElement>>('field');
+  /** Where an empty search leads back to. */
+  private left?: { name: string; params: RawParams };
+
+  constructor() {
+    const injector = inject(Injector);
+    const events = inject(Events);
+    const transitions = inject(TransitionService);
+    transitions.onStart({}, transition => this.leave(transition));
+    transitions.onSuccess({ to: 'app.search' }, t => {
+      if (!t.dynamic()) this.searchQuery = t.params()['query'] ?? '';
+    });
+
+    const zone = inject(NgZone);
+    afterNextRender(() => {
+      const main = document.getElementById('main')!;
+      const scrolled = () => {
+        const isAtTop = !main.scrollTop;
+        if (this.isEnableNewNavBar && isAtTop !== this.isAtTop) zone.run(() => (this.isAtTop = isAtTop));
+      };
+      main.addEventListener('scroll', scrolled, { passive: true });
+    });
+
+    this.user.getUserSettings().catch(() => undefined);
+    events.on('cart.lines.add.click', async () => {
+      if (!this.root.noAvailableDeliverySlots) return;
+      const { Openers } = await import('../../frame/dialogs/openers');
+      void injector.get(Openers).showDeliveryNoAvailableSlotsPopup();
+    });
+    void this.config.waitForInit().then(async () => {
+      if (!this.config.retailer?.settings.enablePersonalizedCoupons) return;
+      const { CouponCount } = await import('../../loyalty/coupon-count');
+      injector.get(CouponCount);
+    });
+  }
+
+  protected get isEnableNewNavBar(): boolean {
+    return !!this.navigation.mobileNavbarConfig.isEnable?.appHeader;
+  }
+
+  protected get isHome(): boolean {
+    return this.state.is('app.home') ?? false;
+  }
+
+  protected get cartName(): string {
+    return translate('Cart');
+  }
+
+  protected get placeholder(): string {
+    const { retailer, language } = this.config;
+    const { shopTitle, searchText } = retailer?.settings ?? {};
+    const shop = name(tryParseJson<object | string | undefined>(shopTitle, shopTitle)) || retailer?.title || '';
+    const own = tryParseJson<Record<number, string>>(searchText, {})[language.id];
+    return own ? own.replace(translate('searchtext_storename_placeholder'), shop) : `${translate('Search')} ${shop}`;
+  }
+
+  /** The retailer's picture: the lighter one on top of the home screen. */
+  protected pictureOf({ iconSvg }: Shortcut): string | undefined {
+    const { selected, unselected } = iconSvg ?? {};
+    const { culture } = this.config.language;
+    return (this.isHome && this.isAtTop ? unselected : selected)?.[culture];
+  }
+
+  protected shortcut(key: string): Shortcut {
+    return this.navigation.mobileNavbarConfig.shortcuts?.[key] ?? { shortcutTo: key };
+  }
+
+  protected searchByQuery(choice?: AutocompleteChoice<string, SearchFilter>): void {
+    if (choice?.option.value) this.searchQuery = choice.option.value;
+    const { searchQuery: query, left } = this;
+    const filter = choice?.filter;
+    if (query.trim()) {
+      const params = { query, filters: null, sort: null, filter: typeof filter === 'object' ? filter.id : filter };
+      this.state.go('app.search', params);
+    } else if (left && this.state.is('app.search')) this.state.go(left.name, left.params);
+    // Later, when the list of suggestions is done with the choice. Closes the keyboard.
+    setTimeout(() => this.field()?.nativeElement.blur(), 100);
+  }
+
+  /** Any screen but the search forgets the search, and is where an empty one leads back to. */
+  private leave(transition: Transition): void {
+    const { bodyClass } = transition.to().data ?? {};
+    if (transition.dynamic() || !bodyClass || bodyClass === 'search') return;
+    const { name } = transition.from();
+    this.left = name ? { name, params: transition.params('from') } : undefined;
+    setTimeout(() => (this.searchQuery = ''), 100);
+  }
+}

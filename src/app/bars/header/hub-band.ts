@@ -1,0 +1,47 @@
+import { Component, inject } from '@angular/core';
+import { StateService } from '@uirouter/angular';
+import { TranslatePipe } from '../../frame/filters/translate';
+import { hubAddress } from '../../start/hub/hub-service';
+import { QvIcon } from '../../frame/icons/icon';
+import { hubRetailer } from '../../frame/mobile-data';
+
+/** Above the header of a shop that belongs to a hub: the way back to it. */
+@Component({
+  selector: 'hub-band',
+  imports: [QvIcon, TranslatePipe],
+  template: `
+    @if (hub) {
+      <div class="band" [style.background]="colour">
+        @if (state.is('app.home')) {
+          <a class="icon-button" [href]="hubAddress(hub.domainName)" [attr.aria-label]="'Back' | translate">
+            <qv-icon name="qv-icons-arrow-left" />
+          </a>
+        }
+        <img [src]="hub.hubBanner" [alt]="hub.webSiteTitle" />
+      </div>
+    }
+  `,
+  styles: `
+    .band {
+      display: flex;
+      align-items: center;
+      min-height: 44px;
+    }
+
+    a {
+      color: inherit;
+    }
+
+    img {
+      height: 32px;
+      margin: auto;
+    }
+  `,
+})
+export class HubBand {
+  protected readonly hubAddress = hubAddress;
+  protected readonly hub = hubRetailer();
+  /** Six digits may come without their "#". */
+  protected readonly colour = this.hub?.siteColor?.replace(/^(?=[\da-f]{6}$)/i, '#');
+  protected readonly state = inject(StateService);
+}

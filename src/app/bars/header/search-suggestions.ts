@@ -1,0 +1,65 @@
+import { Component, OnInit, inject, input, model, output, viewChild } from '@angular/core';
+import type { Category } from '../../catalog/categories/category';
+import { Api } from '../../frame/api/api';
+import { name } from '../../frame/filters/name';
+import { translate } from '../../frame/filters/translate';
+import { retailerNameReplacement } from '../../frame/filters/words';
+import { Root } from '../../frame/root';
+import { AutocompleteChoice, QvAutocomplete } from '../../frame/widgets/autocomplete/autocomplete';
+
+/** Where a search looks. */
+export type SearchFilter = 'all' | 'specials' | Category;
+
+/** What the header's search field suggests: products' names, and places to search for the typed text. */
+@Component({
+  selector: 'search-suggestions',
+  imports: [QvAutocomplete],
+  template: `
+    <qv-autocomplete
+      mobile
+      hideIfEmpty
+      [(qvModel)]="query"
+      [qvGetOptions]="getAutoCompleteOptions"
+      [qvFilters]="filters"
+      [qvFiltersTemplate]="scope"
+      (qvChoose)="choose.emit($event)"
+    />
+    <ng-template #scope let-row>
+      <span>
+        <b>{{ row.value }}</b>
+        {{ placeOf(row.filter) }}
+      </span>
+    </ng-template>
+  `,
+})
+export class SearchSuggestions implements OnInit {
+  private readonly api = inject(Api);
+  private readonly root = inject(Root);
+  private readonly list = viewChild.required<QvAutocomplete<string, SearchFilter>>(QvAutocomplete);
+
+  readonly field = input.required<HTMLInputElement>();
+  readonly query = model.required<string>();
+  readonly choose = output<AutocompleteChoice<string, SearchFilter> | undefined>();
+
+  ngOnInit(): void {
+    this.list().join(this.field());
+  }
+
+  protected get filters(): SearchFilter[] {
+    const { currentCategory } = this.root;
+    return ['all', ...(currentCategory ? [currentCategory] : []), 'specials'];
+  }
+
+  protected placeOf(filter: SearchFilter): string {
+    if (filter === 'all') return translate('in All Departments');
+    if (filter === 'specials') return retailerNameReplacement(translate('in Specials'));
+    return translate('in {name} Dep.').replace('{name}', name(filter.names));
+  }
+
+  protected readonly getAutoCompleteOptions = async (): Promise<string[]> => {
+    const query = this.query();
+    if (!query) return [];
+    const url = '/v2/retailers/:rid/branches/:bid/products/suggest';
+    return (await this.api.request<{ options: string[] }>({ url, params: { size: 6, query } })).options;
+  };
+}

@@ -1,0 +1,17 @@
+import type { UserSettings } from '../../account/types';
+import type { RetailerSettings } from '../../frame/config/types';
+
+/** The shopper's membership whose points are worth money, and its club's greeting. */
+export function cashbackClub({ loyaltyClubs = [] }: UserSettings, retailer: RetailerSettings | undefined) {
+  const { loyaltyClubDriver: driver, loyaltyClubDrivers = [] } = retailer ?? {};
+  const membership = loyaltyClubs.find(
+    ({ loyaltyClubDriverId, loyaltyClubId }) =>
+      loyaltyClubDriverId === driver?.loyaltyClubDriverId &&
+      driver?.loyaltyClubIds?.includes(loyaltyClubId) &&
+      driver.clientConfig?.loyaltyClubs?.[loyaltyClubId]?.pointsToCashback === true,
+  );
+  if (!membership) return undefined;
+  const own = loyaltyClubDrivers.find(each => each.loyaltyClubDriverId === membership.loyaltyClubDriverId);
+  const club = own?.clientConfig?.loyaltyClubs?.[membership.loyaltyClubId];
+  return { membership, menu: club?.loyaltyPages?.menu };
+}

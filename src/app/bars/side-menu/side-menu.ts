@@ -1,0 +1,255 @@
+import { AfterViewChecked, Component, ElementRef, Injector, inject, viewChild } from '@angular/core';
+import { AnchorUISref, StateService, UISref } from '@uirouter/angular';
+import { ORGANIZATION_TYPES } from '../../account/enums';
+import { User } from '../../account/user';
+import { CHOOSE_AREA_EVENT, DELIVERY_TYPES } from '../../areas/enums';
+import { Loyalty } from '../../loyalty/loyalty';
+import type { LoyaltyMenu } from '../../loyalty/types';
+import type { Language } from '../../translations/languages';
+import { Api } from '../../frame/api/api';
+import { Config } from '../../frame/config/config';
+import type { RetailerSettings } from '../../frame/config/types';
+import { Events } from '../../frame/events';
+import { CurrencyPipe } from '../../frame/filters/currency';
+import { NamePipe } from '../../frame/filters/name';
+import { TranslatePipe, translate } from '../../frame/filters/translate';
+import { Navigation } from '../../frame/navigation';
+import { QvIcon } from '../../frame/icons/icon';
+import { Root } from '../../frame/root';
+import { cashbackClub } from './loyalty-banner';
+import { menuLinks } from '../../retailer/links';
+
+declare module '../../frame/events' {
+  interface AppEvents {
+    /** The shopper joined or left a loyalty club. */
+    loyaltyLogin: void;
+    loyaltyLoginActionsFinished: void;
+  }
+}
+
+interface Entry {
+  label: string;
+  icon: string;
+  state?: string;
+  params?: Record<string, unknown>;
+  /** What it does instead of leading to a screen. */
+  action?: () => unknown;
+  count?: number;
+  spoken?: string;
+}
+
+/** Slides over the screen with all that the shopper may want beside shopping. */
+@Component({
+  selector: 'side-menu',
+  imports: [NamePipe, AnchorUISref, CurrencyPipe, QvIcon, TranslatePipe, UISref],
+  templateUrl: './side-menu.html',
+  styleUrl: './side-menu.scss',
+  host: { '(window:popstate)': 'close()' },
+})
+export class SideMenu implements AfterViewChecked {
+  private readonly api = inject(Api);
+  protected readonly config = inject(Config);
+  private readonly events = inject(Events);
+  private readonly injector = inject(Injector);
+  private readonly loyalty = inject(Loyalty);
+  protected readonly navigation = inject(Navigation);
+  protected readonly root = inject(Root);
+  private readonly state = inject(StateService);
+  protected readonly user = inject(User);
+  private readonly dialog = viewChild.required<ElementRef<HTMLDialogElement>>('dialog');
+
+  protected showsLanguages = false;
+  protected clientConfigMenu?: LoyaltyMenu;
+  protected userPoints?: number;
+  protected readonly links = menuLinks(this.config.retailer, this.state);
+  private retailerData?: RetailerSettings;
+
+  constructor() {
+    void this.readShopper();
+    void this.readRetailer();
+    this.events.on('login', () => this.readShopper());
+    this.events.on('loyaltyLogin', async () => {
+      await Promise.all([this.readShopper(true), this.readRetailer(true)]);
+      this.events.emit('loyaltyLoginActionsFinished');
+    });
+  }
+
+  ngAfterViewChecked(): void {
+    const dialog = this.dialog().nativeElement;
+    const { sideNavIsOpen } = this.navigation;
+    if (sideNavIsOpen === dialog.open) return;
+    if (!sideNavIsOpen) return dialog.close();
+    dialog.showModal();
+    // What is left of the shopper's credit may have changed.
+    if (this.root.isCreditCustomer) void this.readShopper(true);
+  }
+
+  protected close(): void {
+    this.navigation.sideNavIsOpen = false;
+    this.showsLanguages = false;
+  }
+
+  /** The panel fills its side of the dialog: a tap on the dialog itself is one beside the panel. */
+  protected closeBeside(event: Event): void {
+    if (event.target === this.dialog().nativeElement) this.close();
+  }
+
+  protected get isLoggedIn(): boolean {
+    return !!this.user.getUserLoginData();
+  }
+
+  protected get name(): string {
+    const { firstName = '', lastName = '' } = this.user.settings;
+    return `${firstName} ${lastName}`.trim();
+  }
+
+  /** In groups, with a line between them. */
+  protected get entries(): Entry[][] {
+    const { retailer, branchAreaName, chooseAreaEvent } = this.config;
+    const settings = retailer?.settings;
+    const { isLoggedIn, retailerData } = this;
+    const isObligo = this.user.settings.organization?.organizationType === ORGANIZATION_TYPES.OBLIGO;
+    const all: (Entry | false | undefined)[][] = [
+      [
+        !!retailer?.loyaltyClubDrivers?.length &&
+          !isObligo && { label: translate('Loyalty Club'), icon: 'ms-loyalty', ...this.loyaltyPage },
+        isLoggedIn &&
+          settings?.discountClubActive === 'true' &&
+          !isObligo && { label: translate('Employee Discount'), icon: 'ms-badge', state: 'app.specialDiscount' },
+        isLoggedIn &&
+          !!settings?.enablePersonalizedCoupons && {
+            label: translate('My Coupons'),
+            icon: 'qv-icons-coupon-indication',
+            state: 'app.myCoupons',
+            count: this.navigation.numberOfCoupons,
+          },
+        isLoggedIn &&
+          !!retailerData?.isSmartListDisplayEnabled && {
+            label: translate('Products I usually purchase'),
+            icon: 'ms-history',
+            state: 'app.smartList',
+          },
+        isLoggedIn && { label: translate('My Shopping Lists'), icon: 'ms-list-alt', state: 'app.myShoppingLists' },
+        isLoggedIn && {
+          label: translate('Previous Orders'),
+          icon: 'qv-icons-order-status-received',
+          state: 'app.ordersHistory',
+        },
+      ],
+      [
+        !!branchAreaName &&
+          chooseAreaEvent !== CHOOSE_AREA_EVENT.NONE && {
+            label: this.areaLabel,
+            spoken: translate('Change Area'),
+            icon: this.isPickup ? 'qv-icons-pickup' : 'qv-icons-delivery-small',
+            action: this.chooseArea,
+          },
+        {
+          label: translate((retailerData?.branches?.length ?? 0) > 1 ? 'menu_stores_info' : 'menu_store_info'),
+          icon: 'qv-icons-retailer-details',
+          state: 'app.retailer.information',
+        },
+      ],
+      [
+        { label: translate('Change Language'), icon: 'qv-change-language', action: () => (this.showsLanguages = true) },
+        this.links.showMoreLinks && { label: translate('More Links'), icon: 'ms-link', state: 'app.toolbar' },
+        settings?.isHiddenCrmActive !== 'true' && {
+          label: translate('Contact Us'),
+          icon: 'qv-icons-membership-phone',
+          state: 'app.retailer.contactUs',
+        },
+        {
+          label: translate('Accessibility Statement'),
+          icon: 'ms-accessibility-new',
+          state: 'app.accessibilityStatement',
+        },
+        isLoggedIn && { label: translate('Logout'), icon: 'qv-icons-exit', action: this.logout },
+        { label: translate('Sitemap'), icon: 'qv-icons-sitemap', state: 'app.retailer.sitemap' },
+      ],
+    ];
+    return all.map(group => group.filter(entry => !!entry)).filter(group => group.length);
+  }
+
+  protected readonly login = async (): Promise<void> => {
+    this.close();
+    const { Openers } = await import('../../frame/dialogs/openers');
+    await this.injector.get(Openers).goToLoginDialog();
+  };
+
+  protected async verify(): Promise<void> {
+    this.close();
+    const { UserVerificationDialog } = await import('../../account/user-verification-dialog');
+    await this.injector
+      .get(UserVerificationDialog)
+      .show()
+      .catch(() => undefined);
+  }
+
+  protected setLanguage(language: Language): void {
+    void this.config.setLanguage(language, true);
+    this.close();
+  }
+
+  /** The club's texts with what they leave open. */
+  protected filled(text: string | undefined): string {
+    const { firstName = '' } = this.user.settings;
+    const values: Record<string, string> = {
+      'full name': this.name,
+      'first name': firstName,
+      'points amount': String(this.userPoints ?? 0),
+    };
+    return (text ?? '').replace(/\{([a-z ]+)\}/g, (all, name: string) => values[name] ?? all);
+  }
+
+  protected get loyaltyPage(): { state: string; params?: Record<string, unknown> } {
+    const drivers = this.config.retailer?.loyaltyClubDrivers ?? [];
+    if (this.loyalty.isLoyaltyPremiumPackageEnabled()) {
+      return { state: 'app.premiumLoyaltyClub', params: { loyaltyClubDriverId: drivers[0]?.loyaltyClubDriverId } };
+    }
+    const isExtended = drivers.length === 1 && drivers[0].clientConfig?.extendedLoyaltyClub;
+    return { state: isExtended ? 'app.extendedLoyaltyClub' : 'app.loyaltyClub' };
+  }
+
+  private get isPickup(): boolean {
+    return this.config.getBranchArea()?.deliveryTypeId === DELIVERY_TYPES.PICKUP;
+  }
+
+  private get areaLabel(): string {
+    const { retailer, branch, branchAreaId } = this.config;
+    if (retailer?.settings.isHiddenBranchName === 'true') {
+      return translate(this.isPickup ? 'Change store' : 'Change delivery area');
+    }
+    const names =
+      branchAreaId && (retailer?.branches.length ?? 0) > 1 ? `${translate('Branch')}: ${branch?.name} - ` : '';
+    return names + translate(`delivery_type_${this.config.getBranchArea()?.deliveryTypeId}`);
+  }
+
+  private readonly chooseArea = async () => {
+    this.close();
+    const { ChooseAreaDialog } = await import('../../areas/choose-area-dialog');
+    await this.injector
+      .get(ChooseAreaDialog)
+      .show(true)
+      ?.catch(() => undefined);
+  };
+
+  private readonly logout = async () => {
+    this.close();
+    await this.user.logout();
+    this.state.go('app.home');
+  };
+
+  private async readRetailer(force = false): Promise<void> {
+    this.retailerData = await this.user.getRetailerData(force).catch(() => this.retailerData);
+  }
+
+  private async readShopper(force = false): Promise<void> {
+    const settings = await this.user.getUserSettings(force).catch(() => undefined);
+    const club = settings && cashbackClub(settings, this.config.retailer);
+    this.clientConfigMenu = club?.menu;
+    if (!club) return;
+    const url = `/v2/retailers/:rid/users/:uid/loyalty-clubs/${club.membership.id}/_points`;
+    const answer = await this.api.request<{ points?: number }>({ url }).catch(() => undefined);
+    this.userPoints = Math.round(answer?.points ?? 0);
+  }
+}

@@ -1,0 +1,32 @@
+import type { PerLanguage } from '../../product/product';
+import type { CategoriesType } from '../../product/enums';
+
+/** A category of the tree. */
+export interface Category {
+  id: number;
+  names: PerLanguage<string>;
+  type?: CategoriesType;
+  level?: number;
+  subCategories?: Category[];
+  iconImage?: string;
+  iconSelectedImage?: string;
+  mobileImage?: string;
+  imageUrl?: string;
+  categoryDescription?: string;
+  description?: string;
+  keywords?: string;
+  categorySort?: { sortType: number; topPriority: string }[];
+  branches?: Record<string, { isVisible?: boolean }>;
+  organizations?: { id: number; isVisible?: boolean }[];
+}
+
+export interface CategoryTree {
+  categories: Category[];
+}
+
+declare module '../../frame/config/config' {
+  interface ConfigRecords {
+    /** Absent until it has been fetched. */
+    tree?: CategoryTree;
+  }
+}

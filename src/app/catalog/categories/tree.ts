@@ -1,0 +1,75 @@
+import { Injectable, inject } from '@angular/core';
+import { User } from '../../account/user';
+import type { Product } from '../../product/product';
+import { Api } from '../../frame/api/api';
+import { Config } from '../../frame/config/config';
+import type { Category, CategoryTree } from './category';
+import { CATEGORIES_TYPES, CategoriesType } from '../../product/enums';
+
+/** The category tree, as far as the shopper's branch and organisation show it. */
+@Injectable({ providedIn: 'root' })
+export class Tree {
+  private readonly api = inject(Api);
+  private readonly config = inject(Config);
+  private readonly user = inject(User);
+  private tree?: Promise<CategoryTree>;
+
+  /** One tree that everybody shares and nobody changes. `force` hides anew what may no longer be seen. */
+  getTree(force = false): Promise<CategoryTree> {
+    if (!this.tree || force) {
+      const tree = (this.tree = this.load());
+      tree.catch(() => this.tree === tree && (this.tree = undefined));
+    }
+    return this.tree;
+  }
+
+  /** The category, its parent and its grandparent, as far as there are any; nothing for an unknown one. */
+  async getCategory(id: number | string): Promise<Category[] | undefined> {
+    return pathTo(Number(id), (await this.getTree()).categories);
+  }
+
+  async getCategoryActualTypeByCategoryId(id: number | string): Promise<CategoriesType> {
+    return actualType((await this.getCategory(id)) ?? []);
+  }
+
+  /** Of the shelf on which the product lies. */
+  async getCategoryActualTypeByProductData({ family }: Pick<Product, 'family'>): Promise<CategoriesType> {
+    const shelf = family?.categories?.[2];
+    return shelf ? this.getCategoryActualTypeByCategoryId(shelf.id) : CATEGORIES_TYPES.REGULAR;
+  }
+
+  private async load(): Promise<CategoryTree> {
+    const url = 'v2/retailers/:rid/tree';
+    const [tree] = await Promise.all([
+      this.config.tree ?? this.api.request<CategoryTree>({ url }, { fireAndForgot: true }),
+      this.config.waitForBranchId(),
+    ]);
+    const organization = this.user.getUserLoginData()?.branchKeyOrganization;
+    tree.categories = visible(tree.categories, this.config.branch!.id, organization);
+    return (this.config.tree = tree);
+  }
+}
+
+/** The first type on the way up from a category that isn't its parent's. */
+export const actualType = (path: Category[]): CategoriesType =>
+  path.map(({ type }) => type).find(type => type && type !== CATEGORIES_TYPES.INHERIT) ?? CATEGORIES_TYPES.REGULAR;
+
+function pathTo(id: number, categories: Category[] = []): Category[] | undefined {
+  for (const category of categories) {
+    if (category.id === id) return [category];
+    const path = pathTo(id, category.subCategories);
+    if (path) return [...path, category];
+  }
+  return undefined;
+}
+
+function visible(categories: Category[], branch: number, organization?: number): Category[] {
+  const key = organization ? `${branch}_${organization}` : branch;
+  const isHidden = ({ organizations }: Category) =>
+    !!organization && organizations?.some(({ id, isVisible }) => id === organization && isVisible === false);
+  const shown = categories.filter(category => category.branches?.[key]?.isVisible && !isHidden(category));
+  for (const category of shown) {
+    if (category.subCategories) category.subCategories = visible(category.subCategories, branch, organization);
+  }
+  return shown;
+}

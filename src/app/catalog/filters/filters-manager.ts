@@ -1,0 +1,229 @@
+import { DestroyRef, Injectable, inject } from '@angular/core';
+import { StateService, Transition } from '@uirouter/angular';
+import { User } from '../../account/user';
+import { Config } from '../../frame/config/config';
+import { name } from '../../frame/filters/name';
+import { translate } from '../../frame/filters/translate';
+import { PRODUCT_TAG_ID, SEARCH_SORT_BOOST_TYPES } from '../../product/enums';
+import { PermanentFilters } from './permanent-filters';
+import { QvProductTags } from '../../product/product-tags';
+import type { FilterOptions, SearchParams, SortBoost, TagClause } from '../lists/search-params';
+import type { FilterItem, SideFilter } from './side-filter';
+import { isTagLocked, isTagOffered } from './tag-rules';
+
+/** The field by which a list is sorted, and the direction. */
+export interface Sorter {
+  name?: string;
+  isDesc?: boolean;
+}
+
+export type UrlFilters = Record<string, unknown> | null | undefined;
+
+type Options = Promise<FilterOptions>;
+
+/** What lists can be narrowed by, on its way between the shopper, the address and the requests. */
+@Injectable({ providedIn: 'root' })
+export class FiltersManager {
+  private readonly config = inject(Config);
+  private readonly permanent = inject(PermanentFilters);
+  private readonly state = inject(StateService);
+  private readonly tags = inject(QvProductTags);
+  private readonly user = inject(User);
+
+  getFamiliesFilter(options: Options): SideFilter {
+    const items = ({ families = [] }: FilterOptions) =>
+      families.map(({ id, names, count }) => ({ value: id, names, field: 'name', count }));
+    return this.create('family', 'Type', 'family.id', options, items);
+  }
+
+  getBrandsFilter(options: Options, field = 'brand.id'): SideFilter {
+    return this.create('brand', 'Brand', field, options, ({ brands }) => named(brands));
+  }
+
+  getCategoriesFilter(options: Options, field = 'family.categoriesPaths.id'): SideFilter {
+    return this.create('category', 'Category', field, options, this.getCategoriesFilterPlain);
+  }
+
+  getSupervisionsFilter(options: Options, field = 'supervisions.id'): SideFilter {
+    return this.create('supervisions', 'Supervisions', field, options, ({ supervisions }) => named(supervisions));
+  }
+
+  getTypesFilter(options: Options, field = 'types.id'): SideFilter {
+    return this.create('types', 'Types', field, options, this.getTypesFilterPlain);
+  }
+
+  readonly getCategoriesFilterPlain = ({ categories }: FilterOptions): FilterItem[] => named(categories);
+
+  readonly getTypesFilterPlain = ({ tags = [] }: FilterOptions): FilterItem[] =>
+    tags.map(({ id, name, count }) => ({
+      value: id,
+      count,
+      get names() {
+        return translate(name);
+      },
+    }));
+
+  /** The group of product tags. It follows the tags by which the whole shop is filtered until `until` is destroyed. */
+  getProductTagsFilter(
+    options: Options,
+    until: DestroyRef,
+    { isSpecials = false, withCounts = false } = {},
+  ): SideFilter {
+    const { config } = this;
+    const filter: SideFilter = {
+      name: 'productTag',
+      title: () => {
+        const { retailer, language } = config;
+        return retailer?.permanentViewFiltersTexts?.[language.id]?.sideFiltersTitle || translate('Diet type');
+      },
+      items: [],
+      selected: [],
+      notInclusive: true,
+      isLocked: isTagLocked,
+      get isPermanent() {
+        return !!config.retailer?.isPermanentViewFiltersActive;
+      },
+      parse: params => addTagClauses(params, filter.selected, isSpecials),
+    };
+    const item = async ({ id, count }: { id: number; count?: number }): Promise<FilterItem> => {
+      const names = (await this.tags.getLocalProductTag(id))?.languages;
+      return { value: id, names, field: 'displayName', icons: names, ...(withCounts && { count }) };
+    };
+    /** What the whole shop is filtered by holds here too, also where no product has it. */
+    const withPermanent = async (items: FilterItem[]) => {
+      const ids = filter.isPermanent ? this.permanent.productTags : [];
+      const missing = ids.filter(id => !items.some(({ value }) => value === id));
+      return [...items, ...(await Promise.all(missing.map(id => item({ id, count: 0 }))))];
+    };
+    void this.load(filter, options, async ({ productTags = [] }) => {
+      await config.waitForInit();
+      const offered = productTags.filter(({ id }) => isTagOffered(id, config.retailer, this.user));
+      const items = await Promise.all(offered.map(item));
+      return withPermanent(items.filter(({ names }) => name(names, 'displayName')));
+    });
+    const follow = async () => {
+      const { productTags } = this.permanent;
+      const isSame =
+        productTags.length === filter.selected.length && productTags.every(id => filter.selected.includes(id));
+      if (!filter.isPermanent || isSame) return;
+      filter.selected = [...productTags];
+      filter.items = await withPermanent(filter.items);
+      await filter.changed?.();
+    };
+    this.permanent.subscribe(follow, until);
+    return filter;
+  }
+
+  /** Narrows a request to the tags by which the whole shop is filtered. */
+  async parsePermanentProductTags<T extends SearchParams>(params: T, isSpecials = false): Promise<T> {
+    await this.config.waitForInit();
+    if (this.config.retailer?.isPermanentViewFiltersActive) {
+      addTagClauses(params, this.permanent.productTags, isSpecials);
+    }
+    return params;
+  }
+
+  /** Puts first the products of the selected tags. */
+  getProductTagsSortBoost({ selected }: SideFilter): SortBoost | undefined {
+    if (!selected.length) return undefined;
+    const topPriority = JSON.stringify(selected.map(id => ({ id })));
+    return { sortType: SEARCH_SORT_BOOST_TYPES.PRODUCT_TAGS, topPriority };
+  }
+
+  /** Selects what the address says, and what the whole shop is filtered by. */
+  async setFiltersFromUrl(filters: readonly SideFilter[], url: UrlFilters): Promise<void> {
+    await this.config.waitForInit();
+    for (const filter of filters) {
+      const valueOf = (text: unknown) => filter.items.find(({ word }) => word && word === text)?.value ?? Number(text);
+      const values = [url?.[filter.name] ?? []].flat().map(valueOf).filter(Number.isInteger);
+      const stored = filter.isPermanent ? this.permanent.productTags : [];
+      filter.selected = [...new Set([...values, ...stored])];
+    }
+  }
+
+  /** Writes the selection and the order into the address, in place of those before. */
+  async setFiltersToUrl(
+    filters: readonly SideFilter[],
+    sorter?: Sorter,
+    others: Record<string, unknown> = {},
+  ): Promise<void> {
+    const selection = Object.fromEntries(
+      filters.map(({ name, selected, items }) => {
+        const values = selected.map(id => items.find(({ value }) => value === id)?.word ?? id);
+        return [name, values.length ? values : null];
+      }),
+    );
+    const all = Object.entries({ ...this.state.params['filters'], ...others, ...selection }).filter(
+      ([, value]) => value,
+    );
+    const params = {
+      filters: all.length ? Object.fromEntries(all) : null,
+      ...(sorter && { sort: sorter.name ? sorter : null }),
+    };
+    await this.state.go('.', params, { location: 'replace', custom: OWN });
+  }
+
+  /** Whether a change of address only says what the screen shows already. */
+  isOwnChange(transition: Transition): boolean {
+    return transition.options().custom === OWN;
+  }
+
+  private create(
+    name: string,
+    title: string,
+    field: string,
+    options: Options,
+    items: (options: FilterOptions) => FilterItem[],
+  ): SideFilter {
+    const filter: SideFilter = {
+      name,
+      title: () => translate(title),
+      items: [],
+      selected: [],
+      parse: params => {
+        if (!filter.selected.length) return;
+        const must = ((params.filters ??= {}).must ??= {});
+        (must.term ??= {})[field] = [...filter.selected];
+      },
+    };
+    void this.load(filter, options, items);
+    return filter;
+  }
+
+  /** A selected value that the list doesn't have would leave it empty for no reason that shows: it is dropped. */
+  private async load(
+    filter: SideFilter,
+    options: Options,
+    items: (options: FilterOptions) => FilterItem[] | Promise<FilterItem[]>,
+  ): Promise<void> {
+    try {
+      filter.items = await items(await options);
+    } catch {
+      return;
+    }
+    const isForAll = (id: number) => !!filter.isPermanent && this.permanent.hasProductTagFilter(id);
+    const known = filter.selected.filter(id => isForAll(id) || filter.items.some(({ value }) => value === id));
+    if (known.length === filter.selected.length) return;
+    filter.selected = known;
+    await filter.changed?.();
+  }
+}
+
+const OWN = { isOwn: true };
+
+const named = (all: FilterOptions['brands'] = []): FilterItem[] =>
+  all.map(({ id, names, count }) => ({ value: id, names, count }));
+
+/** Products carry a tag themselves or from the global catalogue, and may be kept out of the shop's filters. */
+function addTagClauses(params: SearchParams, ids: readonly number[], isSpecials: boolean): void {
+  if (!ids.length) return;
+  const must = ((params.filters ??= {}).must ??= {});
+  params.isExpressDeliveryMode = ids.includes(PRODUCT_TAG_ID.EXPRESS_DELIVERY);
+  const clause = (id: number): TagClause => {
+    const own = isSpecials ? { 'branch.productsData.productTags.id': id } : { productTags: id, globalProductTags: id };
+    const excluded = isSpecials ? 'branch.productsData.viewFilterProductTags' : 'viewFilterProductTags';
+    const isExpress = id === PRODUCT_TAG_ID.EXPRESS_DELIVERY;
+    return { should: { term: own, ...(!isExpress && { filters: [{ mustNot: { term: { [excluded]: id } } }] }) } };
+  };
+  must.filters = [...(must.filters ?? []), ...ids.map(clause)];
+}

@@ -1,0 +1,88 @@
+import { DestroyRef, Injectable } from '@angular/core';
+import { tryParseJson } from '../../frame/json';
+
+/** Told the ids of the tags that changed; changes that follow wait until it has settled. */
+export type PermanentFiltersListener = (changed: number[]) => unknown;
+
+const KEY = 'zentaro-permanentFilters';
+/** The kind of filter under which the device keeps them; there is no other. */
+const PRODUCT_TAGS = 1;
+const QUIET_MS = 100;
+
+/** The product tags by which the shopper filters the whole shop. They stay on the device. */
+@Injectable({ providedIn: 'root' })
+export class PermanentFilters {
+  /** In the order in which they were added. One list for good, that only this service changes. */
+  readonly productTags: readonly number[] = stored();
+  private readonly listeners = new Set<PermanentFiltersListener>();
+  private readonly changed = new Set<number>();
+  private told?: Promise<unknown[]>;
+  private telling: Promise<unknown> = Promise.resolve();
+  private timer?: ReturnType<typeof setTimeout>;
+  private tell = () => undefined as void;
+
+  hasProductTagFilter(id: number): boolean {
+    return this.productTags.includes(id);
+  }
+
+  addProductTagFilter(id: number): Promise<unknown[]> {
+    return this.addProductTagsFilters([id]);
+  }
+
+  removeProductTagFilter(id: number): Promise<unknown[]> {
+    return this.removeProductTagsFilters([id]);
+  }
+
+  addProductTagsFilters(ids: readonly number[], replaceOthers = false): Promise<unknown[]> {
+    const kept = this.productTags.filter(id => !replaceOthers || ids.includes(id));
+    return this.set([...new Set([...kept, ...ids])]);
+  }
+
+  removeProductTagsFilters(ids: readonly number[]): Promise<unknown[]> {
+    return this.set(this.productTags.filter(id => !ids.includes(id)));
+  }
+
+  clearProductTagsFilters(): Promise<unknown[]> {
+    return this.set([]);
+  }
+
+  /** Listens until the answered function is called or `until` is destroyed. */
+  subscribe(listener: PermanentFiltersListener, until?: DestroyRef): () => void {
+    this.listeners.add(listener);
+    const off = () => void this.listeners.delete(listener);
+    until?.onDestroy(off);
+    return off;
+  }
+
+  /** Changes of the same 100 ms are one. Answers what the listeners answer, or the first failure among them. */
+  private set(ids: number[]): Promise<unknown[]> {
+    // At once, and even unchanged: the app may be about to reload, or have emptied the storage.
+    localStorage.setItem(KEY, JSON.stringify({ [PRODUCT_TAGS]: ids }));
+    const before = [...this.productTags];
+    const changed = [...ids.filter(id => !before.includes(id)), ...before.filter(id => !ids.includes(id))];
+    if (!changed.length) return Promise.resolve([]);
+    (this.productTags as number[]).splice(0, before.length, ...ids);
+    for (const id of changed) this.changed.add(id);
+    if (!this.told) {
+      const before = this.telling;
+      const quiet = new Promise<void>(resolve => (this.tell = resolve));
+      this.told = quiet.then(() => before).then(() => this.flush());
+      this.telling = this.told.catch(() => undefined);
+    }
+    clearTimeout(this.timer);
+    this.timer = setTimeout(this.tell, QUIET_MS);
+    return this.told;
+  }
+
+  private flush(): Promise<unknown[]> {
+    const changed = [...this.changed];
+    this.changed.clear();
+    this.told = undefined;
+    return Promise.all([...this.listeners].map(async listener => listener(changed)));
+  }
+}
+
+function stored(): number[] {
+  const ids = tryParseJson<Record<number, unknown>>(localStorage.getItem(KEY), {})[PRODUCT_TAGS];
+  return Array.isArray(ids) ? ids.filter(Number.isInteger) : [];
+}

@@ -1,0 +1,101 @@
+import { Component, OnInit, inject, input } from '@angular/core';
+import { User } from '../../../account/user';
+import { Config } from '../../../frame/config/config';
+import { MDesign } from '../../../frame/dialogs/m-design';
+import { QvDialog } from '../../../frame/dialogs/qv-dialog/qv-dialog';
+import { FILTERS } from '../../../frame/filters/filters';
+import { QvIcon } from '../../../frame/icons/icon';
+import { QvVerticalSliderPicker } from '../../../frame/widgets/vertical-slider-picker/vertical-slider-picker';
+import { PermanentFilters } from '../permanent-filters';
+import type { FilterGroup, PagedGroups } from '../permanent-filters-groups';
+import type { ProductTag } from '../../../product/product-tag';
+import { ProductTagPipe, QvProductTags } from '../../../product/product-tags';
+import { isTagLocked, isTagOffered } from '../tag-rules';
+
+const GROUPS_AT_ONCE = 3;
+const SAVING_MS = 1000;
+
+/** The tags by which the whole shop can be filtered, group by group; then those by which it is. */
+@Component({
+  selector: 'qv-permanent-view-filters',
+  imports: [FILTERS, ProductTagPipe, QvDialog, QvIcon, QvVerticalSliderPicker],
+  templateUrl: './permanent-view-filters.html',
+  styleUrl: './permanent-view-filters.scss',
+})
+export class PermanentViewFiltersCtrl implements OnInit {
+  private readonly config = inject(Config);
+  private readonly filters = inject(PermanentFilters);
+  private readonly mDesign = inject(MDesign);
+  private readonly tags = inject(QvProductTags);
+  private readonly user = inject(User);
+
+  readonly source = input.required<PagedGroups>();
+  protected readonly groups: FilterGroup[] = [];
+  /** The shopper's ticks, which change nothing until they are saved. */
+  protected readonly selectedProductTags = new Set(this.filters.productTags);
+  protected saving = false;
+  protected saved = false;
+  protected readMoreLegal = false;
+  private total = Infinity;
+  private isLoading = false;
+
+  ngOnInit(): void {
+    void this.loadGroups();
+  }
+
+  protected get texts() {
+    const { retailer, language } = this.config;
+    return retailer?.permanentViewFiltersTexts?.[language.id];
+  }
+
+  /** What the shop is filtered by, the most important first. */
+  protected get filteredBy(): ProductTag[] {
+    return this.filters.productTags
+      .flatMap(id => this.tags.productTag(id) ?? [])
+      .sort((a, b) => (a.priority ?? 0) - (b.priority ?? 0));
+  }
+
+  protected async loadGroups(): Promise<void> {
+    if (this.isLoading || this.groups.length >= this.total) return;
+    this.isLoading = true;
+    try {
+      const { total, groups } = await this.source().get(this.groups.length, GROUPS_AT_ONCE);
+      this.total = total;
+      this.groups.push(...groups.map(group => ({ ...group, productTags: this.offered(group) })));
+    } catch {
+      // The shopper has been told, and asks again by moving on.
+    }
+    this.isLoading = false;
+  }
+
+  protected toggle(id: number): void {
+    if (!this.selectedProductTags.delete(id)) this.selectedProductTags.add(id);
+  }
+
+  protected async save(): Promise<void> {
+    const ids = [...this.selectedProductTags];
+    this.saving = true;
+    try {
+      const pause = new Promise(resolve => setTimeout(resolve, SAVING_MS));
+      await Promise.all([this.filters.addProductTagsFilters(ids, true), pause]);
+      this.saved = true;
+      if (!ids.length) this.close();
+    } catch (error) {
+      console.error(error);
+    }
+    this.saving = false;
+  }
+
+  protected clearAll(): void {
+    for (const id of this.selectedProductTags) if (!isTagLocked(id)) this.selectedProductTags.delete(id);
+    void this.save();
+  }
+
+  protected readonly close = (): void => this.mDesign.hide();
+
+  private offered({ productTags }: FilterGroup): FilterGroup['productTags'] {
+    return productTags
+      .filter(({ productTagId }) => isTagOffered(productTagId, this.config.retailer, this.user))
+      .map(({ productTagId }) => ({ productTagId, isDisabled: isTagLocked(productTagId) }));
+  }
+}

@@ -1,0 +1,20 @@
+import { DELIVERY_MODE_TOGGLE } from '../../areas/enums';
+import type { User } from '../../account/user';
+import { deliveryMode } from '../../cart/heavy-limits';
+import type { RetailerSettings } from '../../frame/config/types';
+import { tryParseJson } from '../../frame/json';
+import { PRODUCT_TAG_ID } from '../../product/enums';
+
+const { EXPRESS_DELIVERY, EBT_ELIGIBLE, EBT_CASH_ELIGIBLE } = PRODUCT_TAG_ID;
+
+/** While the shopper wants express delivery, its tag can't be switched off. */
+export const isTagLocked = (id: number): boolean =>
+  id === EXPRESS_DELIVERY && deliveryMode() === DELIVERY_MODE_TOGGLE.EXPRESS_DELIVERY;
+
+/** The retailer may offer the tags of EBT cards to some shoppers only, and then never that of EBT cash. */
+export function isTagOffered(id: number, retailer: RetailerSettings | undefined, user: User): boolean {
+  const allowed = tryParseJson<number[]>(retailer?.settings.eBTAllowedUsers, []);
+  if (!allowed.length) return true;
+  const shopper = user.settings.id ?? user.getUserLoginData()?.uid;
+  return id !== EBT_CASH_ELIGIBLE && (id !== EBT_ELIGIBLE || allowed.some(each => Number(each) === shopper));
+}

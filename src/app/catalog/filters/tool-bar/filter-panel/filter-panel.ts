@@ -1,0 +1,61 @@
+import { Component, inject, input } from '@angular/core';
+import { FormsModule } from '@angular/forms';
+import { Config } from '../../../../frame/config/config';
+import { MDesign } from '../../../../frame/dialogs/m-design';
+import { QvDialog } from '../../../../frame/dialogs/qv-dialog/qv-dialog';
+import { FILTERS } from '../../../../frame/filters/filters';
+import { name } from '../../../../frame/filters/name';
+import { QvIcon } from '../../../../frame/icons/icon';
+import { PermanentViewFiltersDialog } from '../../permanent-view-filters-dialog';
+import type { FilterItem, SideFilter } from '../../side-filter';
+import type { ToolBar } from '../tool-bar';
+
+/** How many values of a group show at first. */
+const FEW = 3;
+
+/** What a list can be sorted and narrowed by. Every tap has its effect at once. */
+@Component({
+  selector: 'qv-filter-panel',
+  imports: [FILTERS, FormsModule, QvDialog, QvIcon],
+  templateUrl: './filter-panel.html',
+  styleUrl: './filter-panel.scss',
+})
+export class FilterPanel {
+  private readonly config = inject(Config);
+  protected readonly mDesign = inject(MDesign);
+  protected readonly permanentDialog = inject(PermanentViewFiltersDialog);
+  readonly toolBar = input.required<ToolBar>();
+  protected readonly few = FEW;
+  private readonly showAll = new Map<SideFilter, boolean>();
+  protected searchText?: string;
+
+  protected get groups(): SideFilter[] {
+    return this.toolBar()
+      .filters()
+      .filter(({ items, notInclusive }) => items.length > (notInclusive ? 0 : 1));
+  }
+
+  /** The search within the list needs a list that is narrowed already. */
+  protected get canSearch(): boolean {
+    const { searchText, selectedFiltersLength } = this.toolBar();
+    return (
+      !!this.config.retailer?.searchAutocompleteIsActive && searchText() !== undefined && selectedFiltersLength > 0
+    );
+  }
+
+  /** A group opens in full when something in it is selected. */
+  protected isOpen(filter: SideFilter): boolean {
+    if (!this.showAll.has(filter)) this.showAll.set(filter, filter.selected.length > 0);
+    return this.showAll.get(filter)!;
+  }
+
+  protected toggle(filter: SideFilter): void {
+    this.showAll.set(filter, !this.isOpen(filter));
+  }
+
+  protected shown(filter: SideFilter): FilterItem[] {
+    const title = (item: FilterItem) => name(item.names, item.field);
+    const ordered = [...filter.items].sort((a, b) => title(a).localeCompare(title(b)));
+    return this.isOpen(filter) ? ordered : ordered.slice(0, FEW);
+  }
+}

@@ -1,0 +1,57 @@
+import type { Product } from '../../product/product';
+import type { Api } from '../../frame/api/api';
+import { tryParseJson } from '../../frame/json';
+import type { HomePageComponent } from './home-component';
+import { merged } from '../specials/offers';
+import type { ProductPage, SearchFilters } from '../lists/search-params';
+
+/** Some of the chosen products may be gone: so many more are asked for at once. */
+const SPARE = 2;
+
+/** The products of a home component: those that its own search finds, else those that the retailer chose one by one. */
+export class ComponentProducts {
+  private readonly search: { filters?: SearchFilters; query?: string } | null;
+  private pending: number[] = [];
+  private loaded: Product[] = [];
+  private last: Promise<unknown> = Promise.resolve();
+
+  constructor(
+    private readonly api: Api,
+    private readonly component: HomePageComponent,
+  ) {
+    this.search = tryParseJson(component.productsFilters, null);
+    this.reset();
+  }
+
+  /** The given filters win over the component's. */
+  get(from: number, size: number, filters: SearchFilters): Promise<ProductPage> {
+    if (this.search?.filters) {
+      const { query } = this.search;
+      return this.request({ from, size, filters: merged(this.search.filters, filters), ...(query && { query }) });
+    }
+    const page = this.last.then(() => this.getChosen(from, size, filters));
+    this.last = page.catch(() => undefined);
+    return page;
+  }
+
+  reset(): void {
+    this.pending = [...(this.component.productIds ?? [])];
+    this.loaded = [];
+  }
+
+  private async getChosen(from: number, size: number, filters: SearchFilters): Promise<ProductPage> {
+    while (this.loaded.length < from + size && this.pending.length) {
+      const ids = this.pending.slice(0, size + SPARE);
+      const byId = merged(filters, { must: { term: { id: ids } } });
+      const { products } = await this.request({ from: 0, size: ids.length, filters: byId });
+      this.loaded.push(...ids.flatMap(id => products.find(product => product.id === id) ?? []));
+      this.pending.splice(0, ids.length);
+    }
+    const total = this.loaded.length + this.pending.length;
+    return { products: this.loaded.slice(from, from + size), total };
+  }
+
+  private request(params: Record<string, unknown>): Promise<ProductPage> {
+    return this.api.request({ url: '/v2/retailers/:rid/branches/:bid/products', params }, { fireAndForgot: true });
+  }
+}

@@ -1,0 +1,113 @@
+import { Component, DestroyRef, inject } from '@angular/core';
+import { User } from '../../../account/user';
+import { Config } from '../../../frame/config/config';
+import { Retailer } from '../../../frame/config/retailer';
+import type { RetailerSettings } from '../../../frame/config/types';
+import { Events } from '../../../frame/events';
+import { FILTERS } from '../../../frame/filters/filters';
+import { QvIcon } from '../../../frame/icons/icon';
+import { Root } from '../../../frame/root';
+import { isOrderOpen } from '../../../orders/edit-policy';
+import { Orders } from '../../../orders/orders';
+import { OpenOrder } from './open-order';
+
+type Message = NonNullable<RetailerSettings['homePageMessages']>[number];
+
+const FLIP_EVERY = 6000;
+
+/** What the home screen says first: the shopper's open order and the retailer's message, in turn. */
+@Component({
+  selector: 'home-page-bubble',
+  imports: [FILTERS, OpenOrder, QvIcon],
+  templateUrl: './home-page-bubble.html',
+  styleUrl: './home-page-bubble.scss',
+})
+export class HomePageBubble {
+  private readonly config = inject(Config);
+  private readonly orders = inject(Orders);
+  private readonly retailer = inject(Retailer);
+  private readonly root = inject(Root);
+  private readonly user = inject(User);
+
+  protected showBubble = false;
+  protected hasOrder = false;
+  protected hpMessages: Record<number, Message> = {};
+  /** 0 the order, 1 the message. */
+  protected currentNum = 0;
+  private messages: Message[] = [];
+  private timer?: ReturnType<typeof setTimeout>;
+  private isDestroyed = false;
+  private startX = 0;
+
+  constructor() {
+    const [destroyed, events] = [inject(DestroyRef), inject(Events)];
+    const refresh = () => void this.refresh().catch(() => undefined);
+    events.on('login', refresh, destroyed);
+    events.on(
+      'logout',
+      () => {
+        this.hasOrder = false;
+        refresh();
+      },
+      destroyed,
+    );
+    destroyed.onDestroy(() => {
+      this.isDestroyed = true;
+      clearTimeout(this.timer);
+    });
+    refresh();
+  }
+
+  protected get message(): Message | undefined {
+    return this.hpMessages[this.config.language.id];
+  }
+
+  /** With two pages, forward and back are the same step. */
+  protected flip(): void {
+    this.currentNum = 1 - this.currentNum;
+    this.restart();
+  }
+
+  protected close(): void {
+    this.root.homePageBubbleClosed = true;
+    this.showBubble = false;
+  }
+
+  protected grab(event: TouchEvent): void {
+    this.startX = event.changedTouches[0].clientX;
+  }
+
+  protected release(event: TouchEvent): void {
+    const isSwipe = Math.abs(event.changedTouches[0].clientX - this.startX) > 40;
+    if (isSwipe && this.hasOrder && this.message) this.flip();
+  }
+
+  private async refresh(): Promise<void> {
+    // The message needn't wait for the order.
+    this.messages = (await this.retailer.getRetailerSettings()).homePageMessages ?? [];
+    this.show(this.hasOrder);
+    const order = this.user.getUserLoginData() && (await this.orders.getLastOrder());
+    const isOpen = !!order && isOrderOpen(order) && !!this.user.getUserLoginData();
+    if (this.isDestroyed) return;
+    if (isOpen) this.orders.lastOrder = order;
+    this.show(isOpen);
+  }
+
+  private show(hasOrder: boolean): void {
+    const { messages } = this;
+    if (!hasOrder && (!messages.length || this.root.homePageBubbleClosed)) {
+      this.hasOrder = false;
+      this.showBubble = false;
+      return;
+    }
+    this.showBubble = true;
+    this.hasOrder = hasOrder;
+    this.hpMessages = Object.fromEntries(messages.map(message => [message.languageId, message]));
+    this.restart();
+  }
+
+  private restart(): void {
+    clearTimeout(this.timer);
+    if (this.hasOrder && this.message) this.timer = setTimeout(() => this.flip(), FLIP_EVERY);
+  }
+}

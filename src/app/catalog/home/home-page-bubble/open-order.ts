@@ -1,0 +1,73 @@
+import { DatePipe } from '@angular/common';
+import { Component, inject } from '@angular/core';
+import { QvDeliveryTimesService } from '../../../areas/delivery-times';
+import { BRANCH_AREA_TYPES, DELIVERY_TIMES_TYPES, DELIVERY_TYPES } from '../../../areas/enums';
+import { Cart } from '../../../cart/cart';
+import { Config } from '../../../frame/config/config';
+import { TranslatePipe } from '../../../frame/filters/translate';
+import { QvIcon } from '../../../frame/icons/icon';
+import { Root } from '../../../frame/root';
+import { EditOrder } from '../../../orders/edit-order';
+import { checkIsPremiumEditOrderToggled, isOrderEditable, isOrderInStatuses } from '../../../orders/edit-policy';
+import { ORDER_STATUS_STAGES } from '../../../orders/enums';
+
+const DAY = 86_400_000;
+const { EXPRESS_DELIVERY, PICK_AND_GO, DELIVERY } = DELIVERY_TYPES;
+
+/** The shopper's open order on the home screen: when it comes, what it is at, and the way to change it. */
+@Component({
+  selector: 'open-order',
+  imports: [DatePipe, QvIcon, TranslatePipe],
+  templateUrl: './open-order.html',
+  styleUrl: './open-order.scss',
+  providers: [EditOrder],
+})
+export class OpenOrder {
+  private readonly cart = inject(Cart);
+  private readonly config = inject(Config);
+  private readonly times = inject(QvDeliveryTimesService);
+  protected readonly widget = inject(EditOrder);
+  private readonly isUs = inject(Root).isUs;
+  protected readonly dateFormat = this.isUs ? 'MM/dd/yyyy' : 'dd.MM.yy';
+  protected readonly timeFormat = this.isUs ? 'hh:mma' : 'HH:mm';
+  protected readonly isEditable = isOrderEditable;
+
+  protected get isPickup(): boolean {
+    return this.widget.order?.branchAreaTypeId === BRANCH_AREA_TYPES.PICKUP;
+  }
+
+  protected get isWithinDays(): boolean {
+    return this.widget.order?.deliveryTimeTypeId === DELIVERY_TIMES_TYPES.DELIVERY_WITHIN_DAYS;
+  }
+
+  /** The law leaves the end open: only the start is promised. */
+  protected get isTwoHourLaw(): boolean {
+    return !!this.config.retailer?.twoHourLaw && this.widget.order?.branchDeliveryTypeId === DELIVERY;
+  }
+
+  /** "Today", "Tomorrow" or the name of the day, by the shop's calendar. */
+  protected get day(): string {
+    const { shippingTimeFrom = '', shippingTimeTo = '' } = this.widget.order!;
+    const dayOf = (date: Date) => Math.floor(date.getTime() / DAY);
+    const ahead = dayOf(new Date(shippingTimeTo)) - dayOf(this.times.now());
+    return ['Today', 'Tomorrow'][ahead] ?? `day${new Date(shippingTimeFrom).getUTCDay()}`;
+  }
+
+  protected get steps(): { name: string; icon: string; done: boolean }[] {
+    const { order } = this.widget;
+    const { RECEIVED, READY } = ORDER_STATUS_STAGES;
+    const icon = (name: string) => `qv-icons-order-status-${name}`;
+    return [
+      { name: 'Received', icon: icon('received'), done: true },
+      { name: 'In Process', icon: icon('in-process'), done: !isOrderInStatuses(order, RECEIVED) },
+      { name: 'Ready', icon: icon('ready'), done: isOrderInStatuses(order, READY) },
+    ];
+  }
+
+  /** Where express delivery is offered, both ways to edit show for every other order. */
+  protected canEdit(isPremium: boolean): boolean {
+    const type = this.widget.order?.branchDeliveryTypeId;
+    if (this.cart.isActiveMobileExpress) return type !== EXPRESS_DELIVERY;
+    return checkIsPremiumEditOrderToggled() === isPremium && type !== PICK_AND_GO;
+  }
+}

@@ -1,0 +1,31 @@
+import { Component, input } from '@angular/core';
+import { innerUrl } from '../../../frame/filters/inner-url';
+import { name } from '../../../frame/filters/name';
+import type { HomePageComponent } from '../home-component';
+
+/** More than these don't fit beside each other and scroll. */
+const MIN_SHORT_CUTS_DISPLAY = 4;
+
+/** The home screen's rows of shortcuts: those above the banners, or the others. */
+@Component({
+  selector: 'qv-mobile-carousel',
+  templateUrl: './mobile-carousel.html',
+  styleUrl: './mobile-carousel.scss',
+})
+export class QvMobileCarousel {
+  readonly qvModel = input<{ data: HomePageComponent }[]>();
+  readonly qvShowTop = input(false);
+  protected readonly most = MIN_SHORT_CUTS_DISPLAY;
+  protected readonly name = name;
+  protected readonly innerUrl = innerUrl;
+  private shown: HomePageComponent[] = [];
+
+  /** While the list is being fetched anew, the rows stay. */
+  protected get carousels(): HomePageComponent[] {
+    const components = this.qvModel();
+    if (components?.length) {
+      this.shown = components.map(each => each.data).filter(each => !!each.isPlaceOnTop === this.qvShowTop());
+    }
+    return this.shown;
+  }
+}

@@ -1,0 +1,71 @@
+import { Injectable, inject } from '@angular/core';
+import { Api } from '../../frame/api/api';
+import type { ApiOptions } from '../../frame/api/types';
+import { ComponentProducts } from './component-products';
+import type { HomePageComponent } from './home-component';
+
+const PAGE = 4;
+
+/** Goes through the home components page by page. */
+export interface HomeComponentsCursor {
+  /** Empty once there are no more. A page that fails is the next one again. */
+  next(): Promise<HomePageComponent[]>;
+  readonly ended: boolean;
+}
+
+/** What the retailer has put on the home screen. What was fetched stays for good. */
+@Injectable({ providedIn: 'root' })
+export class QvHomePageComponents {
+  private readonly api = inject(Api);
+  /** By their place on the back end, so that a page that failed leaves a gap. */
+  private readonly fetched: (HomePageComponent | undefined)[] = [];
+  private total?: number;
+
+  /** Up to four, from that place on. One that the back end sends twice counts only where it came first. */
+  async getHomePageComponents(from = 0, apiOptions: ApiOptions = { ownLoading: true }): Promise<HomePageComponent[]> {
+    const end = Math.min(from + PAGE, this.total ?? Infinity);
+    for (let at = from; at < end; at++) {
+      if (this.fetched[at]) continue;
+      await this.fetch(from, apiOptions);
+      break;
+    }
+    const isFirst = (component: HomePageComponent | undefined, at: number): component is HomePageComponent =>
+      !!component && this.fetched.findIndex(each => each?.id === component.id) === from + at;
+    return this.fetched.slice(from, from + PAGE).filter(isFirst);
+  }
+
+  scroll(): HomeComponentsCursor {
+    const isEnd = (from: number) => from >= (this.total ?? Infinity);
+    let offset = 0;
+    let last: Promise<unknown> = Promise.resolve();
+    const next = async () => {
+      if (isEnd(offset)) return [];
+      const page = await this.getHomePageComponents(offset);
+      offset += PAGE;
+      return page;
+    };
+    return {
+      next: () => {
+        const page = last.then(next);
+        last = page.catch(() => undefined);
+        return page;
+      },
+      get ended() {
+        return isEnd(offset);
+      },
+    };
+  }
+
+  componentProductsGetter(component: HomePageComponent): ComponentProducts {
+    return new ComponentProducts(this.api, component);
+  }
+
+  private async fetch(from: number, apiOptions: ApiOptions): Promise<void> {
+    const { total, components } = await this.api.request<{ total: number; components: HomePageComponent[] }>(
+      { url: '/v2/retailers/:rid/home-page-components', params: { isActive: true, isFull: true, from, size: PAGE } },
+      apiOptions,
+    );
+    this.total = total;
+    components.forEach((component, at) => (this.fetched[from + at] = component));
+  }
+}

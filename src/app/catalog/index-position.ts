@@ -1,6 +1,0 @@
-import type { Product } from '../cart/product';
-
-/** Tells products their places in a list, counted from 1. */
-export function setProductIndexPosition(products: readonly Product[]): void {
-  products.forEach((product, index) => (product.indexPosition = index + 1));
-}

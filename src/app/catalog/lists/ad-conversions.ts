@@ -1,0 +1,45 @@
+import { DestroyRef, inject } from '@angular/core';
+import { StateService } from '@uirouter/angular';
+import { Promotions } from '../../analytics/promotions';
+import { Events } from '../../frame/events';
+import { tryParseJson } from '../../frame/json';
+import { Root } from '../../frame/root';
+import { ADVERTISEMENT_CONVERSION_TYPE } from '../../product/enums';
+
+const { ADD_TO_CART, CHARGE } = ADVERTISEMENT_CONVERSION_TYPE;
+
+/**
+ * For a screen that an advertisement may lead to: counts what the shopper then puts into the cart. The address says
+ * under `events` what to call, an advertisement's id or an address for each kind of success.
+ */
+export function countAdConversions(): void {
+  const [destroyed, events, promotions, root, state] = [
+    inject(DestroyRef),
+    inject(Events),
+    inject(Promotions),
+    inject(Root),
+    inject(StateService),
+  ];
+  const text: string | undefined = state.params['events'];
+  if (!text) return;
+  const conversions = tryParseJson<Record<number, unknown>>(text, {});
+  const [added, charged] = [conversions[ADD_TO_CART], conversions[CHARGE]].map(known);
+
+  events.on(
+    'cart.lines.add',
+    ({ lines }) => {
+      if (added) promotions.firePromotionEvent(added);
+      if (charged && lines.length) lines[0].adConversionUrl = charged;
+    },
+    destroyed,
+  );
+  let isHere = true;
+  destroyed.onDestroy(() => (isHere = false));
+  const clean = () => isHere && state.go('.', { events: null }, { location: 'replace' });
+  if (root.intiDialogClosed) setTimeout(clean);
+  else events.on('initDialog.closed', clean, destroyed);
+}
+
+/** The back end will call it, so it must be nothing but an advertisement's id or a web address. */
+const known = (conversion: unknown): string | undefined =>
+  /^(\d+|https?:\/\/\S+)$/i.test(String(conversion)) ? String(conversion) : undefined;

@@ -1,0 +1,61 @@
+import { Injectable, inject } from '@angular/core';
+import { DataLayer } from '../../analytics/data-layer';
+import { EVENTS } from '../../analytics/enums';
+import type { Product } from '../../product/product';
+import { Config } from '../../frame/config/config';
+import { Bumper, ListEntry, isBumper } from '../../product/bumper';
+
+const KINDS = [
+  { key: 'recipe', flag: 'isRecipe', list: 'recipes' },
+  { key: 'video', flag: 'isVideo', list: 'videos' },
+  { key: 'banner', flag: 'isBanner', list: 'promotionBanners' },
+] as const;
+type Kind = (typeof KINDS)[number];
+
+/** How many entries lie between two bumpers at least. */
+const APART = 5;
+
+const anyOf = <T>(entries: readonly T[]): T => entries[Math.floor(Math.random() * entries.length)];
+
+/** Strews recipes, videos and banners into lists of products. */
+@Injectable({ providedIn: 'root' })
+export class Bumpers {
+  private readonly config = inject(Config);
+  private readonly dataLayer = inject(DataLayer);
+
+  /** Puts bumpers into the next page of a list, each right after its product. */
+  handleProductsBumpers(shown: readonly ListEntry[], page: ListEntry[]): void {
+    const candidates = page.flatMap(product => {
+      const choices = isBumper(product) ? [] : KINDS.flatMap(kind => this.choices(product, kind));
+      // By chance, where a product has several kinds; each item has its say.
+      const kind = choices.reduce((chosen, { kind }) => (Math.random() < 0.5 ? chosen : kind), choices[0]?.kind);
+      const items = choices.filter(each => each.kind === kind).map(({ item }) => item);
+      return kind ? { product, kind, items } : [];
+    });
+    for (let left = candidates.length; left; left--) {
+      const { product, kind, items } = anyOf(candidates);
+      const drawn = anyOf(items);
+      const isFree = ({ id }: Bumper) =>
+        ![...shown, ...page].some(each => isBumper(each) && each[kind.flag] && each.id === id);
+      const bumper = isFree(drawn) ? drawn : items.findLast(isFree);
+      if (bumper) this.place(bumper, kind, page.indexOf(product) + 1, shown, page);
+    }
+  }
+
+  /** What a product has of that kind, from this retailer and for readers of the current language. */
+  private choices(product: Product, kind: Kind): { kind: Kind; item: Bumper }[] {
+    const { hubRetailer, language, retailerId: own } = this.config;
+    return (product[kind.list] ?? [])
+      .filter(({ languageId }) => languageId === language.id || (!languageId && kind.key === 'banner'))
+      .filter(({ retailerId }) => !retailerId || retailerId === own || retailerId === hubRetailer?.id)
+      .map(item => ({ kind, item }));
+  }
+
+  private place(bumper: Bumper, kind: Kind, index: number, shown: readonly ListEntry[], page: ListEntry[]): void {
+    const at = index + shown.length;
+    const near = [...shown, ...page].slice(Math.max(at - APART, 0), at + APART);
+    if (near.some(isBumper)) return;
+    page.splice(index, 0, Object.assign(bumper, { [kind.flag]: true, isBumper: true }));
+    this.dataLayer.push(EVENTS.VIEW_PROMOTION, { promotion: bumper, data: { type: kind.key } });
+  }
+}

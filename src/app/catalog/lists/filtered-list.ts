@@ -1,0 +1,64 @@
+import { DestroyRef, Directive, inject, viewChild } from '@angular/core';
+import { RawParams, StateService, Transition } from '@uirouter/angular';
+import { FiltersManager, Sorter } from '../filters/filters-manager';
+import type { ListPages } from './list-pages';
+import type { SortBoost } from './search-params';
+import type { SideFilter } from '../filters/side-filter';
+import { ToolBar } from '../filters/tool-bar/tool-bar';
+
+/** What the screens share that show a list under a tool bar: the list, the filters and the address in step. */
+@Directive()
+export abstract class FilteredList {
+  protected readonly destroyed = inject(DestroyRef);
+  protected readonly manager = inject(FiltersManager);
+  protected readonly state = inject(StateService);
+
+  protected abstract readonly pages: ListPages;
+  private readonly toolBar = viewChild.required(ToolBar);
+  protected filters: SideFilter[] = [];
+  protected orderProductsBy: Sorter = this.state.params['sort'] ?? {};
+
+  /** What else the address keeps among the filters. */
+  protected readonly otherFilters: Record<string, unknown> = {};
+
+  /** Loads the list as the address wants it. */
+  protected async show(filters: SideFilter[]): Promise<void> {
+    this.filters = filters;
+    this.destroyed.onDestroy(() => filters.forEach(filter => (filter.changed = undefined)));
+    await this.manager.setFiltersFromUrl(filters, this.state.params['filters']);
+    for (const filter of filters) filter.changed = () => this.resetProducts();
+    await this.pages.start();
+  }
+
+  /** "Back" and links may change only the filters or the order. */
+  async uiOnParamsChanged(changed: RawParams, transition: Transition): Promise<void> {
+    if (this.manager.isOwnChange(transition) || !('filters' in changed || 'sort' in changed)) return;
+    const { filters, sort } = this.state.params;
+    this.orderProductsBy = sort ?? {};
+    await this.manager.setFiltersFromUrl(this.filters, filters);
+    await this.reload();
+  }
+
+  protected resetProducts(): Promise<void> {
+    void this.manager.setFiltersToUrl(this.filters, this.orderProductsBy, this.otherFilters);
+    return this.reload();
+  }
+
+  private reload(): Promise<void> {
+    this.toolBar().scrollToList();
+    return this.pages.reset();
+  }
+
+  /** The tags whose products come first, and whose icons the tiles show. */
+  protected get boostProductTags(): readonly number[] | undefined {
+    return this.tags?.selected;
+  }
+
+  protected get tagBoost(): SortBoost | undefined {
+    return this.tags && this.manager.getProductTagsSortBoost(this.tags);
+  }
+
+  private get tags(): SideFilter | undefined {
+    return this.filters.find(({ name }) => name === 'productTag');
+  }
+}

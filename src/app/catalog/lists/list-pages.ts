@@ -1,0 +1,128 @@
+import { DestroyRef, inject } from '@angular/core';
+import { Cart } from '../../cart/cart';
+import type { Product } from '../../product/product';
+import type { CartLine } from '../../cart/types';
+import { Events } from '../../frame/events';
+import { Places } from '../../frame/routing/places';
+import { SingleOperationQueue } from '../../frame/single-operation-queue';
+import { PermanentFilters } from '../filters/permanent-filters';
+
+/** What is worth keeping while the shopper is elsewhere. */
+interface Kept<Item> {
+  items: Item[];
+  received: number;
+  total?: number;
+  ended: boolean;
+  filteredBy: string;
+}
+
+export const PAGE_SIZE = 20;
+
+/**
+ * What a screen lists, which grows page by page. The screen makes it where it may call `inject()`, and says how a page
+ * is got. Coming back to the screen, the shopper finds the same list.
+ */
+export abstract class ListPages<Item = unknown, Page extends { total: number } = { total: number }> {
+  /** One list until the next `reset`. */
+  items: Item[] = [];
+  /** As the last answer said. */
+  total?: number;
+  /** Also until the screen starts it. */
+  loading = true;
+  /** The last page couldn't be got. */
+  failed = false;
+
+  protected readonly cart = inject(Cart);
+  /** How many the back end has sent. */
+  protected received = 0;
+  private readonly permanent = inject(PermanentFilters);
+  private readonly queue = new SingleOperationQueue<void>();
+  private ended = false;
+  /** Grows with every reset: what was asked for before it doesn't belong to the list any more. */
+  private era = 0;
+
+  /** A list ends with an empty page, or with the number that the answers name. */
+  constructor(
+    private readonly getPage: (from: number) => Promise<Page>,
+    private readonly endsAtTotal = false,
+  ) {
+    const [destroyed, events, places] = [inject(DestroyRef), inject(Events), inject(Places)];
+    const refresh = ({ lines }: { lines: CartLine[] }) => {
+      const ids = new Set(lines.map(({ product }) => product.id));
+      this.cart.getProducts(this.catalogProducts.filter(({ id }) => ids.has(id)));
+    };
+    events.on('cart.lines.add', refresh, destroyed);
+    events.on('cart.lines.remove', refresh, destroyed);
+    events.on('vertical-scroll-end', () => void this.more(), destroyed);
+    destroyed.onDestroy(() => this.era++);
+    places.keep(this.constructor, (): Kept<Item> | undefined => this.keep(), destroyed);
+    this.restore(places.kept(this.constructor) as Kept<Item> | undefined);
+  }
+
+  /** The products among the items. */
+  abstract get catalogProducts(): Product[];
+
+  /** Lists a page, and says how many it has. */
+  protected abstract add(page: Page): number;
+
+  /** The filtered list has nothing in it. */
+  get isEmpty(): boolean {
+    return this.total === 0 && !this.loading;
+  }
+
+  /** The first page, unless the shopper came back to a list that is here already. */
+  start(): Promise<void> | undefined {
+    return this.items.length ? undefined : this.reset();
+  }
+
+  /** The next page, if there is one and none is on its way. */
+  async more(): Promise<void> {
+    if (!this.loading && !this.ended) await this.load();
+  }
+
+  /** Begins anew, with what the shopper wants now. */
+  reset(): Promise<void> {
+    this.era++;
+    this.items = [];
+    this.received = 0;
+    this.total = undefined;
+    this.ended = false;
+    this.loading = true;
+    return this.queue.do(() => this.load());
+  }
+
+  private async load(): Promise<void> {
+    const { era } = this;
+    this.loading = true;
+    this.failed = false;
+    try {
+      const page = await this.getPage(this.received);
+      if (era === this.era) {
+        this.total = page.total;
+        const length = this.add(page);
+        this.received += length;
+        this.ended = !length || (this.endsAtTotal && this.received >= page.total);
+      }
+    } catch {
+      // The shopper has been told.
+      if (era === this.era) this.failed = true;
+    }
+    if (era === this.era) this.loading = false;
+  }
+
+  private keep(): Kept<Item> | undefined {
+    const { items, received, total, ended } = this;
+    return items.length ? { items, received, total, ended, filteredBy: this.filteredBy } : undefined;
+  }
+
+  private restore(kept: Kept<Item> | undefined): void {
+    if (kept?.filteredBy !== this.filteredBy) return;
+    const { items, received, total, ended } = kept;
+    Object.assign(this, { items, received, total, ended, loading: false });
+    this.cart.getProducts(this.catalogProducts);
+  }
+
+  private get filteredBy(): string {
+    return String(this.permanent.productTags);
+  }
+}

@@ -1,0 +1,24 @@
+import type { Product } from '../../product/product';
+import { setProductIndexPosition } from './index-position';
+import { ListPages } from './list-pages';
+import type { SpecialPage } from './search-params';
+import type { Special } from '../../product/special';
+
+/** The specials of a screen. */
+export class OfferPages extends ListPages<Special, SpecialPage> {
+  constructor(getPage: (from: number) => Promise<SpecialPage>) {
+    super(getPage, true);
+  }
+
+  get catalogProducts(): Product[] {
+    return this.items.flatMap(({ item }) => item ?? []);
+  }
+
+  protected add({ specials }: SpecialPage): number {
+    const products = specials.flatMap(({ item }) => item ?? []);
+    this.cart.getProducts(products);
+    setProductIndexPosition(products);
+    this.items.push(...specials);
+    return specials.length;
+  }
+}

@@ -1,0 +1,93 @@
+import { NgTemplateOutlet } from '@angular/common';
+import { Component, DoCheck, computed, inject, input } from '@angular/core';
+import { Cart } from '../../../cart/cart';
+import type { Product } from '../../../product/product';
+import { FILTERS } from '../../../frame/filters/filters';
+import { NearScreen } from '../../../frame/widgets/near-screen';
+import { QvVerticalSliderPicker } from '../../../frame/widgets/vertical-slider-picker/vertical-slider-picker';
+import { ListEntry, isBumper, isProduct } from '../../../product/bumper';
+import { BumperTile } from '../bumper-tile/bumper-tile';
+import { CATEGORIES_TYPES, CategoriesType } from '../../../product/enums';
+import { QvProductTile } from '../product-tile/product-tile';
+import { Products } from '../products';
+
+/** Products drawn under one heading, or all of them. */
+interface Section {
+  family?: Product['family'];
+  entries: ListEntry[];
+  /** Where each group of six begins that is drawn together. */
+  starts: number[];
+}
+
+const TOGETHER = 6;
+
+/** Products as tiles: side by side, in one row, or by family. However many there are, only those near the screen exist. */
+@Component({
+  selector: 'product-list',
+  imports: [BumperTile, FILTERS, NearScreen, NgTemplateOutlet, QvProductTile, QvVerticalSliderPicker],
+  templateUrl: './product-list.html',
+  styleUrl: './product-list.scss',
+  host: { '[class.menu]': 'byFamily()', '[class.large]': 'categoryType() === large' },
+})
+export class ProductList implements DoCheck {
+  private readonly cart = inject(Cart);
+  private readonly service = inject(Products);
+
+  readonly products = input.required<ListEntry[]>();
+  /** Shows placeholders until there are products. */
+  readonly isLoading = input(false);
+  /** Under the headings of their families, without pictures. */
+  readonly byFamily = input(false);
+  readonly limitTo = input<number>();
+  readonly mode = input<'landscape'>();
+  readonly categoryType = input<CategoriesType>();
+  /** Of these tags the tiles rather show the icon. */
+  readonly boostProductTags = input<readonly number[]>();
+  readonly isSpecialsDialog = input(false);
+  /** The products are out of stock, and each has replacements. */
+  readonly isFromRecommendationPopup = input(false);
+  /** What analytics calls the list. */
+  readonly source = input<string>();
+
+  protected readonly large = CATEGORIES_TYPES.LARGE_ITEMS;
+  protected readonly together = TOGETHER;
+  protected readonly isBumper = isBumper;
+  protected readonly productsContext = computed(() => {
+    const products = this.products() as Product[];
+    if (this.isFromRecommendationPopup()) this.showWhatIsInCart(products);
+    return this.service.productsEditContext(products);
+  });
+  protected sections: Section[] = [];
+  private seen?: { list: ListEntry[]; length: number };
+
+  /** Screens add to the list that they gave. */
+  ngDoCheck(): void {
+    const list = this.products();
+    if (this.seen?.list === list && this.seen.length === list.length) return;
+    this.seen = { list, length: list.length };
+    const entries = list.slice(0, this.limitTo());
+    this.sections = this.byFamily() ? families(entries.filter(isProduct)) : [section(entries)];
+  }
+
+  private showWhatIsInCart(products: Product[]): void {
+    const lines = this.cart.getLines();
+    for (const suggestion of products.flatMap(({ _suggestions = [] }) => _suggestions)) {
+      Object.assign(suggestion, lines.find(({ product }) => product.id === suggestion.id)?.product);
+    }
+  }
+}
+
+function section(entries: ListEntry[], family?: Product['family']): Section {
+  const starts = Array.from({ length: Math.ceil(entries.length / TOGETHER) }, (_, group) => group * TOGETHER);
+  return { family, entries, starts };
+}
+
+/** In the order in which the families first come. */
+function families(products: Product[]): Section[] {
+  const byId = new Map<number | undefined, Product[]>();
+  for (const product of products) {
+    const id = product.family?.id;
+    byId.set(id, [...(byId.get(id) ?? []), product]);
+  }
+  return [...byId.values()].map(all => section(all, all[0].family));
+}

@@ -1,0 +1,151 @@
+import { Component, OnInit, inject, input } from '@angular/core';
+import { Cart } from '../../../cart/cart';
+import { QvLineQuantity } from '../../../cart/line-quantity/line-quantity';
+import type { Product } from '../../../product/product';
+import type { CartLine } from '../../../cart/types';
+import { QvUnitWeight } from '../../../cart/unit-weight/unit-weight';
+import { Config } from '../../../frame/config/config';
+import { Openers } from '../../../frame/dialogs/openers';
+import { FILTERS } from '../../../frame/filters/filters';
+import { QvIcon } from '../../../frame/icons/icon';
+import { IMAGES_PATHS } from '../../../frame/images';
+import { ErrSrc } from '../../../frame/widgets/err-src';
+import { CATEGORIES_TYPES, CategoriesType } from '../../../product/enums';
+import type { ListContext } from '../../../product/list-context';
+import { PermanentFilters } from '../../filters/permanent-filters';
+import { QvPrice } from '../../../product/price/price';
+import { ProductMainTagPipe } from '../../../product/product-tags';
+import type { ProductsEditContext } from '../products';
+import { QvPromotion } from '../../specials/promotion/promotion';
+import { productHasClubSpecial } from '../../../product/running-specials';
+import { estimatedWeight, isSoldEitherWay } from '../../../product/sale-unit';
+import { QvSaleIcon } from '../../specials/sale-icon/sale-icon';
+import type { Special } from '../../../product/special';
+import { SpecialTerms } from '../../specials/special-terms';
+import { specialName } from '../../../product/special-texts';
+import { isEnableSuggestion, isShowOutOfStock } from '../../../product/stock';
+
+/** A product in a list. It is as high as `--tile-height` and has no state of its own. */
+@Component({
+  selector: 'qv-product-tile',
+  imports: [
+    ErrSrc,
+    FILTERS,
+    ProductMainTagPipe,
+    QvIcon,
+    QvLineQuantity,
+    QvPrice,
+    QvPromotion,
+    QvSaleIcon,
+    QvUnitWeight,
+    SpecialTerms,
+  ],
+  templateUrl: './product-tile.html',
+  styleUrl: './product-tile.scss',
+  host: {
+    itemscope: '',
+    itemtype: 'https://schema.org/Product',
+    '[class.large]': 'isLarge',
+    '[class.grouped]': 'isGrouped()',
+  },
+})
+export class QvProductTile implements OnInit {
+  private readonly cart = inject(Cart);
+  private readonly openers = inject(Openers);
+  private readonly permanentFilters = inject(PermanentFilters);
+  protected readonly config = inject(Config);
+
+  readonly product = input.required<Product>();
+  /** What the tiles of the list do together. */
+  readonly productsContext = input.required<ProductsEditContext>();
+  /** What analytics calls the list, and the tile's place in it. */
+  readonly source = input<string>();
+  readonly itemPosition = input<number>();
+  /** Of the home screen's component that holds the list. */
+  readonly componentPosition = input<number>();
+  readonly componentType = input<number>();
+  readonly categoryType = input<CategoriesType>();
+  /** Of these tags the tile rather shows the icon. */
+  readonly boostProductTags = input<readonly number[]>();
+  /** In a menu's groups, tiles have no picture. */
+  readonly isGrouped = input(false);
+  readonly isSpecialsDialog = input(false);
+  /** The special whose only product this is: the tile shows its picture and name. */
+  readonly special = input<Special>();
+  readonly isFromRecommendationPopup = input(false);
+
+  protected readonly missing = IMAGES_PATHS.MISSING_ICON;
+  protected readonly isEitherWay = isSoldEitherWay;
+  protected readonly hasClubSpecial = productHasClubSpecial;
+  protected readonly specialName = specialName;
+
+  ngOnInit(): void {
+    const product = this.product();
+    product.editState = false;
+    if (this.special()?.isCase) product.isCaseMode = true;
+    // What costs the same by the case is sold by the case only.
+    this.isTwoModes = this.productsContext().isTwoModes(product);
+  }
+
+  /** Sold by the unit and by the case. */
+  protected isTwoModes = false;
+
+  protected get isLarge(): boolean {
+    return this.categoryType() === CATEGORIES_TYPES.LARGE_ITEMS;
+  }
+
+  protected get line(): CartLine | undefined {
+    const line = this.productsContext().getLine(this.product());
+    return line?.removed ? undefined : line;
+  }
+
+  protected get isOut(): boolean {
+    return isShowOutOfStock(this.product());
+  }
+
+  protected get hasReplacement(): boolean {
+    return !!isEnableSuggestion(this.product());
+  }
+
+  /** Out of stock, and there is something else to take. */
+  protected get isBlocked(): boolean {
+    const { branch, _suggestions } = this.product();
+    return !!branch?.isOutOfStock && !!_suggestions;
+  }
+
+  protected get isNewDesign(): boolean {
+    return this.config.retailer?.settings.isNewPromotionDesignEnabled === 'true';
+  }
+
+  protected get preferredTags(): readonly number[] {
+    return this.boostProductTags() ?? this.permanentFilters.productTags;
+  }
+
+  protected get isWithoutDeposit(): boolean {
+    return !!this.config.retailer?.settings.showPriceWithoutBottleDeposit;
+  }
+
+  protected get estimate(): string {
+    return estimatedWeight(this.product(), this.line?.quantity);
+  }
+
+  protected get context(): ListContext {
+    const [source, index] = [this.source(), this.itemPosition()];
+    return { source, index, componentPosition: this.componentPosition(), componentType: this.componentType() };
+  }
+
+  protected open(event?: Event): void {
+    event?.preventDefault();
+    void this.openers.goToProductDialog(this.product(), null, null, false, this.context).catch(() => undefined);
+  }
+
+  protected add(): void {
+    const product = this.product();
+    this.productsContext().addProduct(product, this.context);
+    void this.cart.removeOOS(product);
+  }
+
+  protected showSuggestions(event: Event): void {
+    void this.cart.showSuggestionsDialog(this.product(), event, this.isFromRecommendationPopup());
+  }
+}

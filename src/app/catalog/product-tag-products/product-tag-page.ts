@@ -1,0 +1,26 @@
+import { inject } from '@angular/core';
+import { RawParams } from '@uirouter/angular';
+import { Api } from '../../frame/api/api';
+import { ProductTag } from '../../product/product-tag';
+
+/** A picture at the top of a product tag's page. */
+export interface LandingPageBanner {
+  isMobile: number;
+  isActive: boolean | number;
+  imageUrl: string;
+  href?: string;
+}
+
+export async function resolveProductTag({ productTagId }: RawParams): Promise<ProductTag> {
+  const id = Number(productTagId);
+  const tag = id && (await inject(Api).request<ProductTag | null>({ url: `/v2/retailers/:rid/product-tags/${id}` }));
+  if (!tag) throw new Error('Page not found');
+  return tag;
+}
+
+/** The last active picture made for phones, if any. */
+export async function resolveProductTagBanner({ productTagId }: RawParams): Promise<LandingPageBanner | undefined> {
+  const url = `/v2/retailers/:rid/landing-page-banner/${Number(productTagId)}`;
+  const banners = await inject(Api).request<LandingPageBanner[]>({ url });
+  return banners.findLast(({ isMobile, isActive }) => isMobile === 1 && isActive);
+}

@@ -1,0 +1,252 @@
+import {
+  Component,
+  DestroyRef,
+  DoCheck,
+  ElementRef,
+  NgZone,
+  OnChanges,
+  OnInit,
+  SimpleChanges,
+  inject,
+  input,
+  viewChild,
+} from '@angular/core';
+import { StateService, Transition, TransitionService } from '@uirouter/angular';
+import { User } from '../../../account/user';
+import { Cart } from '../../../cart/cart';
+import type { Named, Product } from '../../../product/product';
+import { Api } from '../../../frame/api/api';
+import { Config } from '../../../frame/config/config';
+import type { ByLanguage } from '../../../frame/config/settings';
+import { Events } from '../../../frame/events';
+import { FILTERS } from '../../../frame/filters/filters';
+import { name } from '../../../frame/filters/name';
+import { QvIcon } from '../../../frame/icons/icon';
+import { setLiveAlert } from '../../../frame/live-alert';
+import { Root } from '../../../frame/root';
+import { QvFocusManagement } from '../../../frame/widgets/focus-management';
+import { FiltersManager } from '../../filters/filters-manager';
+import { QvProductTile } from '../../lists/product-tile/product-tile';
+import { Products, ProductsEditContext } from '../../lists/products';
+import { searchFilters } from '../../lists/search-params';
+
+/** A category or brand that fits the typed text, or its bare name. */
+type Shortcut = Named | string;
+
+interface Rule {
+  url: string;
+  /** The link's text. */
+  desc: ByLanguage;
+  sort?: number;
+  rule?: { sort?: number };
+}
+
+interface Answer {
+  title?: ByLanguage;
+  isBrandSuggestionsActive?: boolean;
+  brandSuggestionsTitle?: ByLanguage;
+  suggestions?: {
+    rules?: Rule[];
+    suggestProducts?: { products?: Product[]; items?: (Product | { product: Product })[] };
+    suggestFilters?: { categories?: Shortcut[]; brands?: Shortcut[] };
+  };
+}
+
+/** A shorter text says little about categories and brands. */
+const SHORTEST = 3;
+const PRODUCTS = 10;
+
+/**
+ * What the header's search field suggests while the shopper types: products that can be put into the cart on the spot,
+ * and places to search for the text.
+ */
+@Component({
+  selector: 'qv-search-autocomplete',
+  imports: [FILTERS, QvFocusManagement, QvIcon, QvProductTile],
+  templateUrl: './search-autocomplete.html',
+  styleUrl: './search-autocomplete.scss',
+  host: {
+    '(document:focusin)': 'moved($event)',
+    '(document:click)': 'moved($event)',
+  },
+})
+export class QvSearchAutocomplete implements OnChanges, OnInit, DoCheck {
+  private readonly api = inject(Api);
+  private readonly cart = inject(Cart);
+  private readonly config = inject(Config);
+  private readonly destroyed = inject(DestroyRef);
+  private readonly events = inject(Events);
+  private readonly filters = inject(FiltersManager);
+  private readonly host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+  private readonly panel = viewChild.required<ElementRef<HTMLElement>>('panel');
+  private readonly root = inject(Root);
+  private readonly service = inject(Products);
+  private readonly state = inject(StateService);
+  private readonly transitions = inject(TransitionService);
+  private readonly user = inject(User);
+  private readonly zone = inject(NgZone);
+
+  /** The text in the search field. */
+  readonly query = input.required<string>();
+  readonly field = input.required<HTMLInputElement>();
+  /** The pause in milliseconds between a change and the request. */
+  readonly threshold = input(300);
+
+  protected answer?: Answer;
+  /** The text of the last request that is done, with or without an answer. */
+  private settled?: string;
+  /** The answer is one to a text long enough to search for. */
+  protected isSearchResult = false;
+  protected products: Product[] = [];
+  protected productsContext?: ProductsEditContext;
+  private isFieldFocused = false;
+  private isPanelFocused = false;
+  /** The shopper chose something and hasn't come back to the field since. */
+  private isChosen = false;
+  private asked = 0;
+  private timer?: ReturnType<typeof setTimeout>;
+
+  ngOnInit(): void {
+    const field = this.field();
+    const attributes = {
+      role: 'combobox',
+      'aria-autocomplete': 'list',
+      'aria-haspopup': 'listbox',
+      'aria-owns': 'qv_search_autocomplete',
+    };
+    for (const [name, value] of Object.entries(attributes)) field.setAttribute(name, value);
+    const ended = new AbortController();
+    this.destroyed.onDestroy(() => {
+      ended.abort();
+      clearTimeout(this.timer);
+      this.asked = NaN;
+      this.root.isSearchAutocompleteShown = false;
+    });
+    field.addEventListener('focus', () => this.focus(), ended);
+    // Later, when the panel has got the focus if it was meant to.
+    field.addEventListener('blur', () => setTimeout(() => this.blur()), ended);
+    // Who moves on to the suggestions wants to see them, not the phone's keyboard.
+    const scrolled = () => document.activeElement === field && this.panel().nativeElement.focus();
+    this.zone.runOutsideAngular(() => this.host.addEventListener('touchmove', scrolled, { passive: true }));
+    if (document.activeElement === field) this.focus();
+    const refresh = () => void this.cart.getProducts(this.products);
+    this.events.on('cart.lines.add', refresh, this.destroyed);
+    this.events.on('cart.lines.remove', refresh, this.destroyed);
+    this.events.on('historyBack', () => this.hide(), this.destroyed);
+    // The browser's "back" only closes the panel; this comes before the step is refused for that.
+    const stepped = (transition: Transition) => {
+      if (this.shown && transition.originalTransition().options().source === 'url') this.hide();
+    };
+    this.destroyed.onDestroy(this.transitions.onStart({}, stepped, { priority: 30 }) as () => void);
+  }
+
+  ngOnChanges({ query }: SimpleChanges): void {
+    if (query && !query.firstChange && this.isFieldFocused) this.requestSoon();
+  }
+
+  ngDoCheck(): void {
+    this.field().setAttribute('aria-expanded', String(this.shown));
+    this.root.isSearchAutocompleteShown = this.shown;
+  }
+
+  protected get shown(): boolean {
+    return (!!this.answer || this.isWaiting) && (this.isFieldFocused || this.isPanelFocused) && !this.isChosen;
+  }
+
+  /** What shows belongs to another text. */
+  protected get isWaiting(): boolean {
+    return this.settled !== this.query();
+  }
+
+  protected get rules(): Rule[] {
+    const sort = ({ sort, rule }: Rule) => sort ?? rule?.sort ?? 0;
+    return [...(this.answer?.suggestions?.rules ?? [])].sort((a, b) => sort(a) - sort(b));
+  }
+
+  protected get categories(): Shortcut[] {
+    return (this.isSearchResult && this.answer?.suggestions?.suggestFilters?.categories) || [];
+  }
+
+  protected get brands(): Shortcut[] {
+    const { isBrandSuggestionsActive, suggestions } = this.answer ?? {};
+    return (this.isSearchResult && isBrandSuggestionsActive && suggestions?.suggestFilters?.brands) || [];
+  }
+
+  protected titleOf = (shortcut: Shortcut): string => (typeof shortcut === 'string' ? shortcut : name(shortcut.names));
+
+  /** Searches for the text, everywhere or among specials. */
+  protected search(filter?: 'specials'): void {
+    this.open({ query: this.query(), filter });
+  }
+
+  /** Searches for the text in a category or among a brand's products. */
+  protected searchByFilters(type: 'category' | 'brand', shortcut: Shortcut): void {
+    const [query, title] = [this.query(), this.titleOf(shortcut)];
+    const ids = typeof shortcut === 'string' ? undefined : [shortcut.id];
+    if (!ids) this.open({ query: type === 'brand' ? title : query });
+    else if (type === 'brand') this.open({ query: '', title, filters: { brand: ids, queryInBrand: query } });
+    else this.open({ query, title, filters: { category: ids } });
+  }
+
+  protected hide(): void {
+    this.isChosen = true;
+    this.field().blur();
+  }
+
+  /** The panel stays while the shopper is busy in it. */
+  protected moved(event: Event): void {
+    this.isPanelFocused = event.composedPath().includes(this.host);
+  }
+
+  private open(params: { query: string; filter?: string; filters?: object; title?: string }): void {
+    this.hide();
+    void this.state.go('app.search', { filter: null, filters: null, title: null, sort: null, ...params });
+  }
+
+  private focus(): void {
+    this.isFieldFocused = true;
+    this.requestSoon();
+  }
+
+  private blur(): void {
+    this.isFieldFocused = false;
+    if (!this.isPanelFocused) clearTimeout(this.timer);
+  }
+
+  private requestSoon(): void {
+    clearTimeout(this.timer);
+    this.isChosen = false;
+    this.timer = setTimeout(() => void this.request(), this.threshold());
+  }
+
+  private async request(): Promise<void> {
+    const asked = ++this.asked;
+    const query = this.query();
+    const params = await this.filters.parsePermanentProductTags({
+      from: 0,
+      size: PRODUCTS,
+      query,
+      languageId: this.config.language.id,
+      isSearch: true,
+      userId: this.user.getUserLoginData()?.uid,
+      filters: searchFilters(this.config.retailer?.settings),
+    });
+    const url = '/v2/retailers/:rid/branches/:bid/products/autocomplete';
+    const answer = await this.api.request<Answer>({ url, params }, { ownLoading: true }).catch(() => undefined);
+    // The shopper has typed on.
+    if (asked !== this.asked) return;
+    if (query !== this.settled) this.panel().nativeElement.scrollTop = 0;
+    this.settled = query;
+    // The shopper has been told of a failure.
+    if (!answer) return;
+    this.answer = answer;
+    this.isSearchResult = this.query().length >= SHORTEST;
+    const { products, items = [] } = answer.suggestions?.suggestProducts ?? {};
+    this.products = this.cart.getProducts(products ?? items);
+    const context = { searchTerm: query, resultsCount: this.products.length };
+    for (const product of this.products) product.itemsData = context;
+    this.productsContext = this.service.productsEditContext(this.products);
+    void this.user.injectSuggestionsForProducts(this.products as (Product & { id: number })[]);
+    setLiveAlert('Found X results for your search', this.products.length);
+  }
+}

@@ -1,0 +1,34 @@
+import { inject } from '@angular/core';
+import { StateService } from '@uirouter/angular';
+import type { Product } from '../../product/product';
+import { Api } from '../../frame/api/api';
+import { MDesign } from '../../frame/dialogs/m-design';
+import type { UrlParam } from '../../frame/dialogs/url-dialogs';
+import type { ProductPage } from '../lists/search-params';
+
+const PRODUCTS = '/v2/retailers/:rid/branches/:bid/products';
+
+type Named = UrlParam & { savedParamData: unknown };
+
+/** The product that the address names. Where the back end has nothing to show for it, the shopper is told. */
+export async function productByAddress(named: Named): Promise<Product> {
+  const [api, design, state] = [inject(Api), inject(MDesign), inject(StateService)];
+  const product = await find(api, named);
+  if (product) return product;
+  void design.alert('Product not found').then(() => state.go('app.home'));
+  throw new Error('Product not found');
+}
+
+/** By the retailer's id or the catalogue's. The one tapped needn't be fetched. */
+async function find(api: Api, { paramName, paramValue, savedParamData }: Named): Promise<Product | undefined> {
+  const id = Number(paramValue);
+  const saved = savedParamData as Product | undefined;
+  if (paramName === 'product') {
+    return saved?.id === id ? saved : api.request({ url: `${PRODUCTS}/${id}` }, { fireAndForgot: true });
+  }
+  if (saved?.productId === id) return saved;
+  const params = { catalogProductId: id };
+  const { total, products } = await api.request<ProductPage>({ url: PRODUCTS, params }, { fireAndForgot: true });
+  if (total !== 1) throw new Error('Product not found');
+  return products[0];
+}

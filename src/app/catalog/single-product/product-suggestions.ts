@@ -1,0 +1,47 @@
+import { Component, OnInit, inject, input } from '@angular/core';
+import type { Product } from '../../product/product';
+import { MDesign } from '../../frame/dialogs/m-design';
+import { QvDialog } from '../../frame/dialogs/qv-dialog/qv-dialog';
+import { TranslatePipe } from '../../frame/filters/translate';
+import { ProductList } from '../lists/product-list/product-list';
+
+/** What the shopper may take in place of a product that is out of stock. */
+@Component({
+  selector: 'qv-product-suggestions',
+  imports: [ProductList, QvDialog, TranslatePipe],
+  template: `
+    <qv-dialog [heading]="'suggestions_dialog_header_1' | translate">
+      <p>
+        {{ 'suggestions_dialog_header_2' | translate }}
+        <b>{{ 'suggestions_dialog_header_3' | translate }}</b>
+      </p>
+      <product-list [products]="products" [isFromRecommendationPopup]="true" source="Replacements Pop Up" />
+      <h3>{{ 'suggestions_dialog_header_4' | translate }}</h3>
+      <product-list [products]="product()._suggestions ?? []" source="Replacements Pop Up" />
+      <button type="button" class="button" actions (click)="design.hide(true)">{{ 'Confirm' | translate }}</button>
+      <button type="button" class="button second" actions (click)="design.hide()">{{ 'Back' | translate }}</button>
+    </qv-dialog>
+  `,
+  styles: `
+    p,
+    h3 {
+      margin-block-end: var(--s2);
+    }
+
+    product-list + h3 {
+      margin-block-start: var(--s4);
+    }
+  `,
+})
+export class ProductSuggestions implements OnInit {
+  protected readonly design = inject(MDesign);
+  protected products: Product[] = [];
+  readonly product = input.required<Product>();
+
+  ngOnInit(): void {
+    const product = this.product();
+    this.products = [product];
+    product.showOutOfStock = true;
+    for (const suggestion of product._suggestions ?? []) suggestion.oosProduct = product;
+  }
+}

@@ -1,0 +1,91 @@
+import { Injectable, inject } from '@angular/core';
+import { Api } from '../../frame/api/api';
+import type { ApiOptions } from '../../frame/api/types';
+import { Config } from '../../frame/config/config';
+import { FiltersManager } from '../filters/filters-manager';
+import type { FilterOptions, ProductPage, SearchParams, SpecialPage } from '../lists/search-params';
+import type { Special } from '../../product/special';
+
+export interface SpecialCategory {
+  id: number;
+  name: string;
+  totalSpecials?: number;
+}
+
+/** A special with a page of its products. */
+export interface SpecialAnswer {
+  special: Special;
+  products: ProductPage;
+  gifts?: ProductPage;
+}
+
+const SPECIALS = '/v2/retailers/:rid/branches/:bid/specials';
+const HELD_MS = 60_000;
+
+/** Asks for the specials that run now. */
+@Injectable({ providedIn: 'root' })
+export class Offers {
+  private readonly api = inject(Api);
+  private readonly config = inject(Config);
+  private readonly filters = inject(FiltersManager);
+  private categories: SpecialCategory[] = [];
+  private first?: Promise<Special[]>;
+
+  /** The caller's values win over those that every query has. */
+  getOffers(params: SearchParams = {}, apiOptions?: ApiOptions): Promise<SpecialPage> {
+    const base = { filters: this.running(), sort: [{ priority: 'desc' }, { sort: 'asc' }, { id: 'desc' }] };
+    return this.api.request({ url: SPECIALS, params: merged(base, params) }, apiOptions);
+  }
+
+  getOffer(id: number, params: Record<string, unknown> = {}, apiOptions?: ApiOptions): Promise<SpecialAnswer> {
+    return this.api.request({ url: `${SPECIALS}/${id}`, params }, apiOptions);
+  }
+
+  /** What the specials can be narrowed by. */
+  getFilters(params: SearchParams = {}): Promise<FilterOptions> {
+    const base = { filters: this.running(), sort: [{ priority: 'desc' }, { id: 'desc' }] };
+    return this.api.request({ url: `${SPECIALS}/filters`, params: merged(base, params) }, { fireAndForgot: true });
+  }
+
+  /** `useCache` takes those that were fetched before. */
+  async getSpecialCategories(useCache = false): Promise<SpecialCategory[]> {
+    if (useCache && this.categories.length) return this.categories;
+    const url = '/v2/retailers/:rid/specials/categories';
+    const answer = await this.api.request<{ specialCategories?: SpecialCategory[] }>({ url });
+    return (this.categories = answer.specialCategories ?? []);
+  }
+
+  /** The first special alone, held for a minute. */
+  getFirstSpecials(): Promise<Special[]> {
+    if (!this.first) {
+      const drop = () => void (this.first = undefined);
+      this.first = this.getOffers({ from: 0, size: 1 }).then(({ specials = [] }) => specials);
+      this.first.then(() => setTimeout(drop, HELD_MS), drop);
+    }
+    return this.first;
+  }
+
+  /** Narrows the query to the tags by which the whole shop is filtered. */
+  prepareSearchParams<T extends SearchParams>(params: T): Promise<T> {
+    return this.filters.parsePermanentProductTags(params, true);
+  }
+
+  private running() {
+    const now = new Date();
+    const term = { displayOnWeb: true, ...(!this.config.showCouponsSpecials && { isCoupon: false }) };
+    return { must: { lessThan: { startDate: now }, greaterThan: { endDate: now }, term } };
+  }
+}
+
+/** Puts one record over another, lists and nested records entry by entry. */
+export function merged(base: object, over: object): Record<string, unknown> {
+  const isRecord = (value: unknown): value is object =>
+    !!value && (Array.isArray(value) || Object.getPrototypeOf(value) === Object.prototype);
+  const result = (Array.isArray(base) ? [...base] : { ...base }) as Record<string, unknown>;
+  for (const [key, value] of Object.entries(over)) {
+    if (value === undefined) continue;
+    const below = result[key];
+    result[key] = isRecord(value) && isRecord(below) ? merged(below, value) : value;
+  }
+  return result;
+}

@@ -1,0 +1,102 @@
+import { Component, ElementRef, OnInit, booleanAttribute, computed, inject, input } from '@angular/core';
+import { Cart } from '../../../cart/cart';
+import type { Product } from '../../../product/product';
+import type { SpecialReminder } from '../../../cart/types';
+import { Config } from '../../../frame/config/config';
+import { TranslatePipe } from '../../../frame/filters/translate';
+import { Root } from '../../../frame/root';
+import { filterProductSpecials } from '../../../product/running-specials';
+import { chooseSpecial } from '../sale-icon/kind';
+import type { Special } from '../../../product/special';
+import { SpecialDetailsDialog } from '../special-details-dialog';
+import { specialAudience, specialTag } from '../../../product/special-texts';
+import { PromotionTooltip } from './promotion-tooltip';
+import { SpecialText } from './special-text';
+
+/**
+ * The badge of a special, or of a product's best one: what it gives and for whom. A tap explains the specials of the
+ * product one by one; the product's own page lists them all (`isProduct`).
+ */
+@Component({
+  selector: 'qv-promotion',
+  imports: [PromotionTooltip, SpecialText, TranslatePipe],
+  templateUrl: './promotion.html',
+  styleUrl: './promotion.scss',
+  host: { '[id]': 'promotionId()', class: 'promotion-wrapper' },
+})
+export class QvPromotion implements OnInit {
+  private readonly cart = inject(Cart);
+  private readonly config = inject(Config);
+  private readonly details = inject(SpecialDetailsDialog);
+  private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+  protected readonly root = inject(Root);
+
+  readonly product = input<Product>();
+  readonly special = input<Special>();
+  /** Chosen by the host among a product's. */
+  readonly productSpecial = input<Special>();
+  /** Takes those of the product's case. */
+  readonly isCase = input(false, { transform: booleanAttribute });
+  /** On the product's own page. */
+  readonly isProduct = input(false, { transform: booleanAttribute });
+  /** On a special's tile, which itself leads to the special. */
+  readonly isSpecial = input(false, { transform: booleanAttribute });
+  /** In the carousels of the home screen. */
+  readonly isHomeProduct = input(false, { transform: booleanAttribute });
+  readonly isHomeSpecial = input(false, { transform: booleanAttribute });
+  /** Nothing reminds of what the cart lacks for the special. */
+  readonly withoutActions = input(false, { transform: booleanAttribute });
+  readonly qvTabindex = input(0);
+
+  protected readonly promotionId = computed(() => `promotion_tooltip_${(this.product() ?? this.special())?.id}`);
+  protected readonly specials = computed(() => {
+    const [product, special] = [this.product(), this.special()];
+    if (product) return filterProductSpecials(this.isCase() ? product.branch?.case : product.branch);
+    return special ? [special] : [];
+  });
+  protected specialToShow?: Special;
+  protected readonly audience = specialAudience;
+  protected readonly tag = specialTag;
+
+  ngOnInit(): void {
+    const ofProduct = this.product() && chooseSpecial(this.specials(), this.config.showCouponsSpecials);
+    this.specialToShow = ofProduct ?? this.productSpecial() ?? this.special();
+  }
+
+  protected get isHome(): boolean {
+    return this.isHomeProduct() || this.isHomeSpecial();
+  }
+
+  /** Something more in the cart would bring the special. */
+  protected get reminder(): SpecialReminder | undefined {
+    const { onProducts } = this.cart.specialReminders;
+    return this.withoutActions() || !this.specialToShow ? undefined : onProducts?.[this.specialToShow.id];
+  }
+
+  protected get isChanged(): boolean {
+    const id = this.product()?.id;
+    return id !== undefined && id in this.cart.changedProducts;
+  }
+
+  protected showSpecialDetails(event: Event): void {
+    hold(event);
+    this.details.show(this.specialToShow!.id, this.reminder?.showProductsFrom).catch(() => undefined);
+  }
+
+  protected toggleTooltip(event: Event): void {
+    hold(event);
+    this.root.promotionTooltip = this.promotionId();
+  }
+
+  protected closeTooltip(): void {
+    if (this.root.promotionTooltip !== this.promotionId()) return;
+    this.root.promotionTooltip = null;
+    setTimeout(() => this.element.querySelector<HTMLElement>('.text')?.focus({ preventScroll: true }));
+  }
+}
+
+/** The tile around the badge doesn't hear of the tap. */
+function hold(event: Event): void {
+  event.preventDefault();
+  event.stopPropagation();
+}

@@ -1,0 +1,83 @@
+import { Component, inject, input } from '@angular/core';
+import { Config } from '../../../frame/config/config';
+import { TranslatePipe } from '../../../frame/filters/translate';
+import type { Special } from '../../../product/special';
+import {
+  specialAudience,
+  specialEnd,
+  specialLegalTexts,
+  specialLimit,
+  specialName,
+  specialTag,
+} from '../../../product/special-texts';
+
+/** All that is to be said of a special: for whom it is, what it gives, until when and how often. */
+@Component({
+  selector: 'qv-special-text',
+  imports: [TranslatePipe],
+  template: `
+    @let special = this.special();
+    @if (audience(special); as audience) {
+      <small class="audience">{{ audience }}</small>
+    }
+    <b>{{ tag(special) }}</b>
+    @if (isNameShown()) {
+      <p>{{ name(special) }}</p>
+    }
+    <small>
+      @if (config.retailer?.showSpecialsValidity || isEndShown()) {
+        {{ 'special_exp_new' | translate }} {{ end(special) }}
+        @if (limit(special)) {
+          |
+        }
+      }
+      {{ limit(special) }}
+    </small>
+    @for (text of legalTexts(special); track text) {
+      <small>{{ text }}</small>
+    }
+  `,
+  styles: `
+    :host {
+      display: grid;
+      gap: 2px;
+      justify-items: start;
+    }
+
+    b {
+      color: var(--sale);
+      font-size: var(--size-l);
+      line-height: 1.25;
+      unicode-bidi: plaintext;
+    }
+
+    p {
+      font-size: var(--size-s);
+    }
+
+    small {
+      color: var(--text-soft);
+      font-size: var(--size-xs);
+    }
+
+    .audience {
+      padding-inline: var(--s2);
+      border-radius: var(--round);
+      background: var(--text);
+      color: #fff;
+    }
+  `,
+})
+export class SpecialText {
+  protected readonly config = inject(Config);
+  readonly special = input.required<Special>();
+  /** Says until when it holds, also where the retailer doesn't ask for it. */
+  readonly isEndShown = input(false);
+  readonly isNameShown = input(true);
+  protected readonly audience = specialAudience;
+  protected readonly tag = specialTag;
+  protected readonly name = specialName;
+  protected readonly end = specialEnd;
+  protected readonly limit = specialLimit;
+  protected readonly legalTexts = specialLegalTexts;
+}

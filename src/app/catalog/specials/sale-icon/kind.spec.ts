@@ -1,0 +1,38 @@
+import { PROMOTION_TYPES } from '../../../product/enums';
+import type { Special } from '../../../product/special';
+import { chooseSpecial, saleIconKind } from './kind';
+
+const { BUY_X_GET_Y_IN_PROMOTION, BUY_X_IN_Y_PROMOTION, DISCOUNT_TOTAL_PROMOTION } = PROMOTION_TYPES;
+const special = (id: number, type: number, more: Partial<Special> = {}): Special => ({
+  id,
+  firstLevel: { type },
+  ...more,
+});
+const kilo = { id: 1, isWeighable: true, weight: 0.2, unitOfMeasure: { names: { 2: 'Kg' } } };
+
+it.each<[string, Special[], boolean, number | undefined]>([
+  ['a club special before a general one', [special(1, 6), special(2, 8, { loyaltyClubsIds: [3] })], false, 2],
+  ['the lowest type', [special(1, 4), special(2, 2), special(3, 2)], false, 2],
+  ['no coupon', [special(1, 1, { isCoupon: true })], false, undefined],
+  ['a coupon where they are shown', [special(1, 1, { isCoupon: true })], true, 1],
+])('chooses %s', (_title, specials, withCoupons, id) => {
+  expect(chooseSpecial(specials, withCoupons)?.id).toBe(id);
+});
+
+it.each<[object, object | undefined, string, string?]>([
+  [{ type: BUY_X_IN_Y_PROMOTION, firstPurchaseTotal: 3 }, undefined, 'buy-x-sale', '3'],
+  [{ type: BUY_X_IN_Y_PROMOTION, firstPurchaseTotal: 3 }, kilo, 'buy-x-sale', '3Kg'],
+  [{ type: BUY_X_IN_Y_PROMOTION, firstPurchaseTotal: 1 }, kilo, 'fixed-sale'],
+  [
+    { type: BUY_X_GET_Y_IN_PROMOTION, firstPurchaseTotal: 2, firstGift: { total: 0 } },
+    undefined,
+    'over-amount-sale',
+    '2',
+  ],
+  [{ type: BUY_X_GET_Y_IN_PROMOTION, firstGift: { total: 5 } }, undefined, 'fixed-sale'],
+  [{ type: DISCOUNT_TOTAL_PROMOTION }, undefined, 'discount-sale'],
+  [{}, undefined, 'fixed-sale'],
+])('%o of %o shows as %s %s', (firstLevel, product, kind, purchaseTotal) => {
+  const icon = saleIconKind({ id: 1, firstLevel }, false, product as never);
+  expect([icon.class, icon.purchaseTotal]).toEqual([kind, purchaseTotal]);
+});

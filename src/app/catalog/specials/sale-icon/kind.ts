@@ -1,0 +1,61 @@
+import type { Product } from '../../../product/product';
+import { name } from '../../../frame/filters/name';
+import { PROMOTION_TYPES } from '../../../product/enums';
+import type { Special } from '../../../product/special';
+
+export interface SaleIconKind {
+  class: string;
+  /** The symbol's id; "%translate%" gives way to a language's suffix. */
+  image: string;
+  /** How many to buy. */
+  purchaseTotal?: string;
+}
+
+/** The special that a product's badge stands for: one for club members first, else the one of the lowest type. */
+export function chooseSpecial(specials: readonly Special[], withCoupons: boolean): Special | undefined {
+  const clubs = ({ loyaltyClubsIds = [] }: Special) => loyaltyClubsIds.length;
+  const type = ({ firstLevel }: Special) => firstLevel?.type ?? Infinity;
+  return specials
+    .filter(({ isCoupon }) => withCoupons || !isCoupon)
+    .reduce<Special | undefined>(
+      (choice, special) =>
+        !choice || clubs(special) > clubs(choice) || (!clubs(choice) && type(special) < type(choice))
+          ? special
+          : choice,
+      undefined,
+    );
+}
+
+/** `isWhole` says that the special has all its levels, and not only the summary that products carry. */
+export function saleIconKind(special: Special, isWhole: boolean, product?: Product): SaleIconKind {
+  const level = isWhole ? special.levels?.[0] : undefined;
+  const type = isWhole ? level?.type : special.firstLevel?.type;
+  const total = isWhole ? level?.purchases?.[0]?.total : special.firstLevel?.firstPurchaseTotal;
+  const gift = isWhole ? level?.gifts?.[0] : special.firstLevel?.firstGift;
+  const purchaseTotal = String(total ?? '');
+
+  const fixed = {
+    class: 'fixed-sale',
+    image: `qv-icons-${special.loyaltyClubsIds?.length ? 'club' : 'sale'}%translate%`,
+  };
+  const getOne = { class: 'over-amount-sale', image: 'qv-icons-gift-sale', purchaseTotal };
+  switch (type) {
+    case PROMOTION_TYPES.BUY_X_GET_Y_IN_PROMOTION:
+      return gift?.total === 0 ? getOne : fixed;
+    case PROMOTION_TYPES.BUY_X_GET_Y_DISCOUNT_PROMOTION:
+      return gift?.quantity === 1 && gift.total === 1 ? getOne : fixed;
+    case PROMOTION_TYPES.BUY_X_IN_Y_PROMOTION: {
+      if (!total || total <= 1) return fixed;
+      const isWeighed = product?.isWeighable && product.weight && product.unitOfMeasure;
+      const unit = isWeighed ? name(product.unitOfMeasure!.names) : '';
+      return { class: 'buy-x-sale', image: 'qv-icons-background-sale', purchaseTotal: purchaseTotal + unit };
+    }
+    case PROMOTION_TYPES.TOTAL_GET_Y_IN_PROMOTION:
+      return { class: 'over-amount-sale', image: 'qv-icons-gift-sale' };
+    case PROMOTION_TYPES.DISCOUNT_TOTAL_PROMOTION:
+    case PROMOTION_TYPES.BUY_X_GET_DISCOUNT_PROMOTION:
+      return { class: 'discount-sale', image: 'qv-icons-discount-sale' };
+    default:
+      return fixed;
+  }
+}

@@ -1,0 +1,58 @@
+import { Component, OnInit, inject, input } from '@angular/core';
+import { User } from '../../../account/user';
+import { Api } from '../../../frame/api/api';
+import { Config } from '../../../frame/config/config';
+import type { Promotion } from '../../../frame/config/types';
+import { MDesign } from '../../../frame/dialogs/m-design';
+import { QvDialog } from '../../../frame/dialogs/qv-dialog/qv-dialog';
+import { TranslatePipe } from '../../../frame/filters/translate';
+import { QvIcon } from '../../../frame/icons/icon';
+import { DisableEnter } from '../../../frame/widgets/disable-enter';
+
+/** The retailer's promotion. One that wants new shoppers lets this one invite a friend, by mail or with a code. */
+@Component({
+  selector: 'qv-single-promotion',
+  imports: [DisableEnter, QvDialog, QvIcon, TranslatePipe],
+  templateUrl: './single-promotion.html',
+  styleUrl: './single-promotion.scss',
+})
+export class SinglePromotion implements OnInit {
+  private readonly api = inject(Api);
+  private readonly config = inject(Config);
+  private readonly user = inject(User);
+  protected readonly design = inject(MDesign);
+  readonly promotion = input.required<Promotion>();
+
+  protected email = '';
+  protected promoCode = '';
+  protected sending = false;
+  protected sentSuccessfully = false;
+
+  ngOnInit(): void {
+    const { id, isReference } = this.promotion();
+    if (!isReference) return;
+    this.user.getUserSettings().then(
+      user => (this.promoCode = `${id}-${user.id}`),
+      () => undefined,
+    );
+  }
+
+  protected copy(): void {
+    void navigator.clipboard.writeText(this.promoCode).catch(() => undefined);
+  }
+
+  /** Without an address the back end says what is wrong. */
+  protected async sendEmail(): Promise<void> {
+    if (this.sending || this.sentSuccessfully) return;
+    this.sending = true;
+    const url = `/v2/retailers/:rid/users/:uid/promotions/${this.promotion().id}`;
+    const data = { to: this.email || undefined, baseUrl: `https://${this.config.retailer?.domain}/` };
+    try {
+      await this.api.request({ method: 'POST', url, data });
+      this.sentSuccessfully = true;
+    } catch {
+      // The shopper has been told, and may try again.
+    }
+    this.sending = false;
+  }
+}

@@ -1,0 +1,85 @@
+import { Component, Injector, OnInit, inject, input, runInInjectionContext } from '@angular/core';
+import { Cart } from '../../../cart/cart';
+import type { SpecialReminder } from '../../../cart/types';
+import { QvDialog } from '../../../frame/dialogs/qv-dialog/qv-dialog';
+import { QvDialogUrlManager } from '../../../frame/dialogs/url-dialogs';
+import { FILTERS } from '../../../frame/filters/filters';
+import { ProductList } from '../../lists/product-list/product-list';
+import { SpecialText } from '../promotion/special-text';
+import { specialName } from '../../../product/special-texts';
+import { Buckets, progress } from './buckets';
+import { SpecialBuckets } from './special-buckets';
+import { ScrolledToEnd } from './scrolled-to-end';
+import { SpecialPages } from './special-pages';
+
+/** The products with which a special is earned, and what it gives. */
+@Component({
+  selector: 'qv-special-details',
+  imports: [FILTERS, ProductList, QvDialog, ScrolledToEnd, SpecialBuckets, SpecialText],
+  templateUrl: './special-details.html',
+  styleUrl: './special-details.scss',
+})
+export class SpecialDetailsCtrl implements OnInit {
+  private readonly cart = inject(Cart);
+  private readonly injector = inject(Injector);
+  private readonly urlDialogs = inject(QvDialogUrlManager);
+  readonly specialId = input.required<number>();
+  readonly showProductsFrom = input<string>();
+
+  protected pages!: SpecialPages;
+  /** The gifts are listed, and not what is to be bought for them. */
+  protected showGifts = false;
+  private progress: Partial<Buckets> = {};
+  protected readonly name = specialName;
+  protected readonly closeGifts = () => void (this.showGifts = false);
+  protected readonly hide = () => void this.urlDialogs.backClose();
+
+  ngOnInit(): void {
+    const options = {
+      special: this.specialId(),
+      showProductsFrom: this.showProductsFrom(),
+      name: 'Special Details Dialog',
+      currentPurchase: 0,
+      onChange: (isLoaded: boolean) => this.follow(isLoaded),
+    };
+    this.pages = runInInjectionContext(this.injector, () => new SpecialPages(options));
+  }
+
+  private follow(isLoaded: boolean): void {
+    const { special, products } = this.pages;
+    this.progress = special!.hasMultipleBuckets ? this.pages.fill() : progress(this.cart.getLines(), products);
+    if (!isLoaded) return;
+    const { inCart, onProducts } = this.cart.specialReminders;
+    const isWaiting = (reminder?: SpecialReminder) =>
+      reminder?.awarded && !reminder.isUsedRemainder && reminder.isBuyAndGetType;
+    if (inCart && (isWaiting(inCart[special!.id]) || isWaiting(onProducts?.[special!.id]))) this.showGifts = true;
+  }
+
+  protected get hasGifts(): boolean {
+    return !!this.pages.gifts.length;
+  }
+
+  private get reminder(): SpecialReminder | undefined {
+    return this.cart.specialReminders.onProducts?.[this.specialId()];
+  }
+
+  /** Whatever was bought already is enough. */
+  private get isEnough(): boolean {
+    return !!this.progress.isGiftAbsolute && !!this.progress.isTotalPurchaseEnoughForGift;
+  }
+
+  /** The shopper may choose the gifts. */
+  protected get canBuy(): boolean {
+    const { reminder, progress } = this;
+    if (this.isEnough) return true;
+    if (this.showGifts) return false;
+    return progress.quantity ? !reminder || reminder.showProductsFrom === 'gifts' : !!reminder;
+  }
+
+  protected get canFinish(): boolean {
+    const { reminder, progress, showGifts } = this;
+    const isPending = !!reminder && !reminder.awarded;
+    if (this.pages.special?.hasMultipleBuckets && (!progress.quantity || isPending)) return false;
+    return this.isEnough || !(showGifts ? isPending : this.hasGifts);
+  }
+}

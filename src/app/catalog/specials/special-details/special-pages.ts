@@ -1,0 +1,101 @@
+import { DestroyRef, inject } from '@angular/core';
+import { DataLayer } from '../../../analytics/data-layer';
+import { EVENTS } from '../../../analytics/enums';
+import { Cart } from '../../../cart/cart';
+import type { Product } from '../../../product/product';
+import { Events } from '../../../frame/events';
+import { setProductIndexPosition } from '../../lists/index-position';
+import { Offers } from '../offers';
+import type { Special } from '../../../product/special';
+import { Buckets, fillBuckets } from './buckets';
+
+const PAGE_SIZE = 20;
+
+export interface SpecialPagesOptions {
+  special: number;
+  /** Whether what is to be bought or what is given comes first. */
+  showProductsFrom?: string;
+  /** How analytics calls the dialog. */
+  name: string;
+  /** The bucket that is open at first. */
+  currentPurchase: number | null;
+  /** Where there is nothing to buy, what is given takes its place. */
+  giftsAsProducts?: boolean;
+  /** The cart or the list has changed; `isLoaded` when a page has come. */
+  onChange: (isLoaded: boolean) => void;
+}
+
+/** A special's products as a dialog loads them, page by page. Made where `inject()` may be called. */
+export class SpecialPages {
+  special?: Special;
+  products: Product[] = [];
+  /** Unknown until the first answer. */
+  total?: number;
+  gifts: Product[] = [];
+  loading = false;
+  /** The open bucket. */
+  currentPurchase: number | null;
+
+  private readonly cart = inject(Cart);
+  private readonly dataLayer = inject(DataLayer);
+  private readonly offers = inject(Offers);
+
+  constructor(private readonly options: SpecialPagesOptions) {
+    const [events, destroyed] = [inject(Events), inject(DestroyRef)];
+    const { name, currentPurchase, onChange } = options;
+    this.currentPurchase = currentPurchase;
+    this.count('Dialog', 'Open', name);
+    events.on('cart.lines.add', () => this.count('Button', 'Click', `Add Items from ${name}`), destroyed);
+    events.on('cart.lines.add', () => this.link(), destroyed);
+    events.on('cart.lines.remove', () => this.link(), destroyed);
+    events.on('cart.update.complete', () => this.special && onChange(false), destroyed);
+    void this.more();
+  }
+
+  /** The next page, if there is one and none is on its way. */
+  async more(): Promise<void> {
+    if (this.loading || this.products.length === this.total) return;
+    this.loading = true;
+    try {
+      const { special: id, showProductsFrom, giftsAsProducts } = this.options;
+      const params = { from: this.products.length, size: PAGE_SIZE, showProductsFrom };
+      const { special, products, gifts } = await this.offers.getOffer(id, params, { ownLoading: true });
+      const page = giftsAsProducts && gifts && !products.total ? gifts : products;
+      // Its buckets show their products already.
+      this.special ??= special;
+      this.total = page.total;
+      setProductIndexPosition(page.products);
+      this.products = [...this.products, ...page.products];
+      if (gifts && page !== gifts) this.gifts = gifts.products;
+      this.link();
+      this.options.onChange(true);
+      const { description: name, frontendImageUrl: image } = special;
+      this.dataLayer.push(EVENTS.VIEW_PROMOTION, { promotion: { id, name, image }, data: { type: undefined } });
+      this.dataLayer.push(EVENTS.VIEW_ITEM_LIST, { products: page.products });
+    } catch {
+      // The shopper has been told; the next scroll asks again.
+    }
+    this.loading = false;
+  }
+
+  /** A product may stand in several buckets, and what is shown of it must agree. */
+  private link(): void {
+    const buckets = this.special?.levels?.flatMap(({ purchases = [] }) => purchases) ?? [];
+    this.cart.getProducts([...this.products, ...this.gifts, ...buckets.flatMap(({ esProducts = [] }) => esProducts)]);
+  }
+
+  togglePurchase(index: number): void {
+    this.currentPurchase = this.currentPurchase === index ? null : index;
+  }
+
+  /** Finds out how far the cart is with the buckets. */
+  fill(): Buckets {
+    const buckets = fillBuckets(this.special!, this.cart.getLines(), this.currentPurchase);
+    this.currentPurchase = buckets.current;
+    return buckets;
+  }
+
+  private count(category: string, action: string, label: string): void {
+    this.dataLayer.push(EVENTS.SELECT_CONTENT, { data: { category, action, label } });
+  }
+}

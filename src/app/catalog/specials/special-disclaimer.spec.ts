@@ -1,0 +1,14 @@
+import { TestBed } from '@angular/core/testing';
+import { Root } from '../../frame/root';
+import { QvSpecialDisclaimer } from './special-disclaimer';
+
+it('a disclaimer names its dates and limit, and runs nothing', () => {
+  TestBed.inject(Root).disclaimer =
+    '<b>{{startDate}}-{{endDate}}</b>, up to {{purchaseLimit}}{{constructor.name}}<img src="x" onerror="alert()">';
+  const fixture = TestBed.createComponent(QvSpecialDisclaimer);
+  fixture.componentRef.setInput('startDate', '2026-03-04T23:30:00Z');
+  fixture.componentRef.setInput('purchaseLimit', 3);
+  fixture.detectChanges();
+  expect(fixture.nativeElement.textContent).toBe('04/03/2026-, up to 3');
+  expect(fixture.nativeElement.querySelector('img').outerHTML).not.toContain('onerror');
+});

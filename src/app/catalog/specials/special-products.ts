@@ -1,0 +1,50 @@
+import { Component, inject } from '@angular/core';
+import { StateService } from '@uirouter/angular';
+import { Config } from '../../frame/config/config';
+import { IMAGES_PATHS } from '../../frame/images';
+import { PAGE_SIZE } from '../lists/list-pages';
+import { Offers } from './offers';
+import { PagedProducts } from '../lists/paged-products';
+import { ProductPages } from '../lists/product-pages';
+import type { ProductPage } from '../lists/search-params';
+import type { Special } from '../../product/special';
+import { specialTag } from '../../product/special-texts';
+import { ToolBar } from '../filters/tool-bar/tool-bar';
+
+/** The products of one special. */
+@Component({
+  selector: 'qv-special-products',
+  imports: [PagedProducts, ToolBar],
+  styleUrl: '../categories/category-products/category-products.scss',
+  template: `
+    <tool-bar [backgroundImage]="poster">
+      <h1>{{ saleTitle }}</h1>
+    </tool-bar>
+    <paged-products [pages]="pages" source="Special Products" />
+  `,
+})
+export class SpecialProductsCtrl {
+  private readonly config = inject(Config);
+  private readonly offers = inject(Offers);
+  private readonly id = Number(inject(StateService).params['ssid']);
+
+  protected readonly poster = IMAGES_PATHS.SALES_POSTER;
+  protected readonly pages = new ProductPages(from => this.getPage(from), true);
+  private special?: Special;
+
+  constructor() {
+    void this.pages.start();
+  }
+
+  protected get saleTitle(): string {
+    const isNewDesign = this.config.retailer?.settings.isNewPromotionDesignEnabled === 'true';
+    const { special } = this;
+    return (special && ((isNewDesign && specialTag(special)) || special.description)) ?? '';
+  }
+
+  private async getPage(from: number): Promise<ProductPage> {
+    const { special, products } = await this.offers.getOffer(this.id, { from, size: PAGE_SIZE }, { ownLoading: true });
+    this.special = special;
+    return products;
+  }
+}

@@ -1,0 +1,25 @@
+import { Component, inject, input } from '@angular/core';
+import { Config } from '../../frame/config/config';
+import { TranslatePipe } from '../../frame/filters/translate';
+import type { Special } from '../../product/special';
+import { specialEnd, specialLimit } from '../../product/special-texts';
+
+/** How often a special may be had, and until when. */
+@Component({
+  selector: 'special-terms',
+  imports: [TranslatePipe],
+  template: `
+    @let limit = limitOf(special());
+    @let end = config.retailer?.showSpecialsValidity ? endOf(special()) : '';
+    {{ limit }}
+    @if (end) {
+      {{ limit && '|' }} {{ 'special_exp_new' | translate }} {{ end }}
+    }
+  `,
+})
+export class SpecialTerms {
+  protected readonly config = inject(Config);
+  readonly special = input.required<Special>();
+  protected readonly limitOf = specialLimit;
+  protected readonly endOf = specialEnd;
+}

@@ -1,0 +1,51 @@
+import { Component, inject, input } from '@angular/core';
+import { StateService } from '@uirouter/angular';
+import { Config } from '../../../frame/config/config';
+import { FILTERS } from '../../../frame/filters/filters';
+import { QvIcon } from '../../../frame/icons/icon';
+import { IMAGES_PATHS } from '../../../frame/images';
+import { ErrSrc } from '../../../frame/widgets/err-src';
+import { QvPromotion } from '../promotion/promotion';
+import { QvSaleIcon } from '../sale-icon/sale-icon';
+import type { Special } from '../../../product/special';
+import { SpecialDetailsDialog } from '../special-details-dialog';
+import { SpecialTerms } from '../special-terms';
+import { specialName } from '../../../product/special-texts';
+
+const SCREEN = 'app.specials.special';
+
+/** A special of several products in a list, as high as a product's tile. */
+@Component({
+  selector: 'qv-special-tile',
+  imports: [ErrSrc, FILTERS, QvIcon, QvPromotion, QvSaleIcon, SpecialTerms],
+  templateUrl: './special-tile.html',
+  styleUrl: '../../lists/product-tile/product-tile.scss',
+  // Without a price there is room for a larger picture.
+  styles: '.open > img { width: auto; height: 164px; } .actions { inset-block-start: 132px; }',
+})
+export class QvSpecialTile {
+  private readonly details = inject(SpecialDetailsDialog);
+  protected readonly config = inject(Config);
+  private readonly state = inject(StateService);
+  readonly special = input.required<Special>();
+  /** A tap leads to a screen of its products instead of a dialog. */
+  readonly opensScreen = input(false);
+  protected readonly name = specialName;
+  protected readonly missing = IMAGES_PATHS.MISSING_ICON;
+
+  protected open(event: Event): void {
+    event.preventDefault();
+    const { id } = this.special();
+    if (this.opensScreen()) this.state.go(SCREEN, { ssid: id });
+    else this.details.show(id).catch(() => undefined);
+  }
+
+  protected get href(): string {
+    const { id } = this.special();
+    return this.opensScreen() ? this.state.href(SCREEN, { ssid: id })! : `?special=${id}`;
+  }
+
+  protected get isNewDesign(): boolean {
+    return this.config.retailer?.settings.isNewPromotionDesignEnabled === 'true';
+  }
+}

@@ -1,0 +1,64 @@
+import { Injectable, Injector, inject } from '@angular/core';
+import type { Cart } from '../cart/cart';
+import type { Culture } from '../translations/languages';
+import { Config } from './config/config';
+import { tryParseJson } from './json';
+import { LocalStorage } from './local-storage';
+
+type ByCulture = Partial<Record<Culture, string>>;
+
+/** A button that the retailer designed for the header or the bottom bar. */
+export interface Shortcut {
+  shortcutTo: string;
+  isEnabled?: boolean;
+  iconSvg?: { selected?: ByCulture; unselected?: ByCulture };
+  displayName?: ByCulture;
+  /** Stands in for it outside the phone app. */
+  additionalField?: Shortcut;
+}
+
+/** The retailer's own header and bottom bar. */
+export interface NavbarSettings {
+  lastUpdated?: string | number;
+  isEnable?: { appHeader?: boolean; appNavigationHeader?: boolean };
+  isContactUsEnabled?: boolean;
+  shortcuts?: Partial<Record<string, Shortcut>>;
+  /** The bottom bar's buttons in order, `total` at most. */
+  appNavigationHeader?: { shortcutTo: string }[];
+  total?: number;
+  colors?: { selected?: string; unselected?: string };
+}
+
+const MOBILE_NAVBAR_STORAGE_KEY = 'mobileNavbarSettings';
+
+/** What the header, the side menu and the bottom bar share. */
+@Injectable({ providedIn: 'root' })
+export class Navigation {
+  private readonly config = inject(Config);
+  private readonly injector = inject(Injector);
+  private readonly storage = inject(LocalStorage);
+
+  /** As last known, so that the bars look the same from the first moment on. */
+  mobileNavbarConfig = this.storage.getItem<NavbarSettings>(MOBILE_NAVBAR_STORAGE_KEY) ?? {};
+  /** The shopper's personal coupons; absent while not counted. */
+  numberOfCoupons?: number;
+  sideNavIsOpen = false;
+  /** There as soon as its code is. */
+  cart?: Cart;
+
+  constructor() {
+    void this.config.waitForInit().then(async () => {
+      this.refreshNavbar();
+      this.cart = this.injector.get((await import('../cart/cart')).Cart);
+    });
+  }
+
+  private refreshNavbar(): void {
+    const text = this.config.retailer?.mobileNavbarSettings;
+    const fetched = text ? tryParseJson<NavbarSettings | undefined>(text, undefined) : {};
+    const isKnown = this.storage.getItem(MOBILE_NAVBAR_STORAGE_KEY) !== null;
+    if (!fetched || (isKnown && fetched.lastUpdated === this.mobileNavbarConfig.lastUpdated)) return;
+    this.mobileNavbarConfig = fetched;
+    this.storage.setItem(MOBILE_NAVBAR_STORAGE_KEY, JSON.stringify(fetched));
+  }
+}

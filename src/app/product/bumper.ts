@@ -1,0 +1,30 @@
+import type { Product } from './product';
+
+/** A recipe, video or banner that the retailer attached to a product. */
+export interface Bumper {
+  id: number;
+  languageId?: number;
+  retailerId?: number;
+  isBumper?: true;
+  isRecipe?: true;
+  isVideo?: true;
+  isBanner?: true;
+  name?: string;
+  image?: string;
+  author?: string;
+  description?: string;
+  url?: string;
+  pictureUrl?: string;
+  mobilePictureUrl?: string;
+  bannerHtml?: string;
+  events?: unknown;
+  /** The shopper started the video. */
+  isPlaying?: boolean;
+}
+
+/** What stands in a list of products. */
+export type ListEntry = Product | Bumper;
+
+export const isBumper = (entry: ListEntry): entry is Bumper => 'isBumper' in entry;
+
+export const isProduct = (entry: ListEntry): entry is Product => !isBumper(entry);

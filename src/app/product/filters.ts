@@ -1,0 +1,106 @@
+import { Pipe, PipeTransform } from '@angular/core';
+import type { CartLine } from '../cart/types';
+import type { Product, ProductBranch } from './product';
+import { qvUnits } from './units/amount';
+import { Names, name } from '../frame/filters/name';
+import { settings } from '../frame/filters/settings';
+import { translate } from '../frame/filters/translate';
+
+type Displayed = Partial<Product> | null | undefined;
+
+/** Adds or takes off the tax where stored and shown prices differ in it. */
+function withTax(price: number, { taxAmount }: ProductBranch): number {
+  const { isRegularPriceWithTax, includeTaxInPrice } = settings.retailer ?? {};
+  const factor = 1 + (taxAmount ?? 0);
+  if (isRegularPriceWithTax && includeTaxInPrice === false) return price / factor;
+  return !isRegularPriceWithTax && includeTaxInPrice === true ? price * factor : price;
+}
+
+/** A product's price without sales; `withoutLinked` leaves its deposit out. */
+export function regularPrice(product: Displayed, isCase = false, withoutLinked = false): number {
+  const branch = product?.branch;
+  if (!branch) return 0;
+  const pack = isCase ? branch.case : null;
+  const deposit = withoutLinked ? (branch.linkedProductPrice ?? 0) * (pack ? (pack.items ?? 1) : 1) : 0;
+  return withTax(((pack ? pack.price : branch.regularPrice) ?? 0) - deposit, branch);
+}
+
+/** A product's price in a sale, if it has one. */
+export function salePrice(product: Displayed, isCase = false): number | undefined {
+  const branch = product?.branch;
+  const price = isCase ? branch?.caseSalePrice : branch?.salePrice;
+  return branch && price != null ? withTax(price, branch) : undefined;
+}
+
+/** The names of the unit that a product's amount is given in, for `name`; `weighable` is that of weighable ones. */
+export function unitNames(product: Displayed, weighable?: Names): Names {
+  if (!product) return '';
+  if (product.isWeighable) return weighable || settings.defaultWeightUnitNames;
+  return product.unitOfMeasure?.names || product.unitOfMeasure?.defaultName || '';
+}
+
+/** The amount and unit of a product, such as "6×330 ml", or of `quantity` of it. */
+export function productWeight(
+  product: Displayed,
+  isCase = false,
+  separator?: string,
+  quantity?: number | null,
+  soldBy?: string | false | null,
+): string {
+  if (!product || quantity === 0) return product ? '0' : '';
+  const byWeight = soldBy === 'Weight';
+  const pack = isCase ? product.branch?.case?.items : 0;
+  let amount = quantity == null ? (product.weight ?? 0) : byWeight ? quantity : quantity * (product.weight || 1);
+  if (pack) amount = product.isWeighable ? pack : amount * pack;
+  const items = (product.numberOfItems ?? 0) > 1 ? `${product.numberOfItems}×` : '';
+  const convertInGroup = !!product.isWeighable && (byWeight || !product.weight);
+  return items + qvUnits(amount, name(unitNames(product)), { separator, convertInGroup });
+}
+
+/** How much of a product a line holds: a number, or an amount with its unit when it is weighed. */
+export function cartLineQuantity(line: CartLine, quantity?: number, soldBy?: string | false | null): number | string {
+  const { product, isCase } = line;
+  if (line.isProductOutOfStock) return 0;
+  if (line.isPseudo) return line.quantity || 0;
+  const counted = isCase || !product?.isWeighable || (product.weight && (!soldBy || soldBy === 'Unit'));
+  const amount = quantity ?? line.quantity;
+  return counted ? amount : productWeight(product, isCase, undefined, amount, soldBy);
+}
+
+/** A product's name in the current language; a case says so, with its size. */
+export function productName(product: Displayed, isCase = false, field = 'short'): string {
+  const text = name(product?.names, field);
+  if (!isCase) return text;
+  const size = product?.isWeighable ? productWeight(product, true) : product?.branch?.case?.items;
+  return `${text} - ${size ? `${translate('Case of')} ${size}` : translate('Case')}`;
+}
+
+@Pipe({ name: 'regularPrice', pure: false })
+export class RegularPricePipe implements PipeTransform {
+  readonly transform = regularPrice;
+}
+
+@Pipe({ name: 'salePrice', pure: false })
+export class SalePricePipe implements PipeTransform {
+  readonly transform = salePrice;
+}
+
+@Pipe({ name: 'unitNames', pure: false })
+export class UnitNamesPipe implements PipeTransform {
+  readonly transform = unitNames;
+}
+
+@Pipe({ name: 'productWeight', pure: false })
+export class ProductWeightPipe implements PipeTransform {
+  readonly transform = productWeight;
+}
+
+@Pipe({ name: 'productName', pure: false })
+export class ProductNamePipe implements PipeTransform {
+  readonly transform = productName;
+}
+
+@Pipe({ name: 'cartLineQuantity', pure: false })
+export class CartLineQuantityPipe implements PipeTransform {
+  readonly transform = cartLineQuantity;
+}

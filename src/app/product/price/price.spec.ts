@@ -1,0 +1,51 @@
+import { TestBed } from '@angular/core/testing';
+import { product } from '../../../testing/cart';
+import { Config } from '../../frame/config/config';
+import { useSettings } from '../../frame/filters/settings';
+import { EnLanguage } from '../../translations/languages';
+import type { Product } from '../product';
+import { QvPrice } from './price';
+
+const kilos = { isWeighable: true, unitResolution: 0.1 };
+const can = { weight: 330, unitOfMeasure: { names: { 2: 'ml' } } };
+
+it.each<[string, Partial<Product>, object, object, string]>([
+  ['a price', {}, { price: 20 }, {}, '$20.00'],
+  ['a sale, the old price behind', {}, { price: 20, salePrice: 16 }, {}, '$16.00 $20.00'],
+  ['a kilogram', { isWeighable: true }, { price: 20, showMeasure: true }, {}, '$20.00 / kg'],
+  [
+    '100 grams of what goes in small steps',
+    kilos,
+    { price: 20, salePrice: 16, showMeasure: true },
+    {},
+    '$1.60 / 100 g $2.00 / 100 g',
+  ],
+  ['a pack', { branch: { packPrice: 50 } }, { price: 20, packQuantity: 3 }, {}, '3 for $50.00'],
+  [
+    'a pack without its deposits',
+    { branch: { packPrice: 50, linkedProductPrice: 1 } },
+    { price: 19, packQuantity: 3 },
+    { showPriceWithoutBottleDeposit: true },
+    '3 for $57.00',
+  ],
+  ['what 100 ml cost, in the sale', can, { price: 6.6, salePrice: 3.3 }, {}, '$3.30 $6.60 $1.00 per 100 ml'],
+  [
+    'what 100 ml cost of a case',
+    { ...can, isCaseMode: true, branch: { case: { items: 6 } } },
+    { price: 19.8 },
+    {},
+    '$19.80 $1.00 per 100 ml',
+  ],
+])('%s', (_name, own, inputs, settings, expected) => {
+  const retailer = { currencySymbol: '$', shouldNormalizePrice: true, settings };
+  const config = { language: EnLanguage, retailerCulture: 'en', defaultWeightUnitNames: { 2: 'kg' }, retailer };
+  useSettings(config);
+  TestBed.configureTestingModule({ providers: [{ provide: Config, useValue: config }] });
+  const fixture = TestBed.createComponent(QvPrice);
+  const all = { product: { ...product(1), ...own }, showNormalizePrice: true, ...inputs };
+  for (const [name, value] of Object.entries(all)) fixture.componentRef.setInput(name, value);
+  fixture.detectChanges();
+  const element: HTMLElement = fixture.nativeElement;
+  for (const unseen of element.querySelectorAll('.unseen')) unseen.remove();
+  expect(element.textContent!.replace(/\s+/g, ' ').trim()).toBe(expected);
+});

@@ -1,0 +1,78 @@
+import { Component, booleanAttribute, inject, input } from '@angular/core';
+import { ANALYTICS_CURRENCY } from '../../analytics/enums';
+import type { Product } from '../product';
+import { Config } from '../../frame/config/config';
+import { FILTERS } from '../../frame/filters/filters';
+import { name } from '../../frame/filters/name';
+import { unitNames } from '../filters';
+import { QvIcon } from '../../frame/icons/icon';
+import { normalizePrice, qvDynamicUnitsPrice, qvUnitsPrice } from '../units/unit-price';
+import { showBottleDepositDisclaimer } from '../bottle-deposit-disclaimer';
+import { isShowOriginalPriceEnabled } from '../running-specials';
+
+/** What a product costs: its price in a sale, the usual one, and what that makes for 100 grams or a litre. */
+@Component({
+  selector: 'qv-price',
+  imports: [FILTERS, QvIcon],
+  templateUrl: './price.html',
+  styleUrl: './price.scss',
+  host: { itemprop: 'offers', itemscope: '', itemtype: 'https://schema.org/Offer' },
+})
+export class QvPrice {
+  protected readonly config = inject(Config);
+  /** Of one unit, one case or one weight unit. */
+  readonly price = input.required<number>();
+  readonly salePrice = input<number>();
+  readonly product = input<Product>();
+  /** The prices are for one weight unit, and say so. */
+  readonly showMeasure = input(false, { transform: booleanAttribute });
+  /** The regular price says that it is for one unit. */
+  readonly showUnits = input(false, { transform: booleanAttribute });
+  /** The price shown is that of so many. */
+  readonly packQuantity = input<number>();
+  readonly showNormalizePrice = input(false, { transform: booleanAttribute });
+  /** Explains the deposit that the price includes. */
+  readonly showDisclaimerOnCartPages = input(false, { transform: booleanAttribute });
+  protected readonly currencyCode = ANALYTICS_CURRENCY[qv.mobileData.currencySymbol];
+
+  protected readonly explainDeposit = showBottleDepositDisclaimer;
+
+  protected get shown() {
+    const [price, sale, product] = [this.price(), this.salePrice() || 0, this.product()];
+    const weightUnit = name(this.config.defaultWeightUnitNames);
+    // Of what is weighed in small amounts, a whole kilogram's price says little.
+    const isFine = !!product?.isWeighable && (product.unitResolution ?? 1) <= 0.1;
+    const small = isFine ? normalizePrice(price, 1, weightUnit) : undefined;
+    if (!small) return { price, sale, measure: weightUnit };
+    const measure = `${small.normalizer} ${name(small.names)}`;
+    return { price: small.price, sale: (sale * small.price) / price, measure };
+  }
+
+  /** Of the whole pack. The retailer's own price for it includes deposits. */
+  protected pack(price: number): number {
+    const { packPrice, linkedProductPrice } = this.product()?.branch ?? {};
+    const count = this.packQuantity();
+    const isWithoutDeposit =
+      this.config.retailer?.settings.showPriceWithoutBottleDeposit && !this.showDisclaimerOnCartPages();
+    return count && packPrice && !(isWithoutDeposit && linkedProductPrice) ? packPrice : price * (count || 1);
+  }
+
+  /** What 100 grams or a litre cost, at the price shown. */
+  protected get unitPrice(): string {
+    const product = this.product();
+    const { shouldNormalizePrice, settings } = this.config.retailer ?? {};
+    if (settings?.isFlexibleUnitNormalization === 'true' && product?.unitOfNormalization) {
+      return qvDynamicUnitsPrice(product.unitPrice, name(product.unitOfNormalization.names));
+    }
+    if (!product?.weight || !shouldNormalizePrice || !this.showNormalizePrice() || this.showMeasure()) return '';
+    const pieces = (product.numberOfItems || 1) * ((product.isCaseMode && product.branch?.case?.items) || 1);
+    return qvUnitsPrice(
+      isShowOriginalPriceEnabled() ? this.price() : this.salePrice() || this.price(),
+      product.weight * pieces,
+      name(unitNames(product)),
+      undefined,
+      settings?.displayedPriceMeasureNormalizer,
+      settings?.measureMetersForLengthUnit,
+    );
+  }
+}

@@ -1,0 +1,101 @@
+import { Injectable, Pipe, PipeTransform, inject } from '@angular/core';
+import type { Product } from './product';
+import { Api } from '../frame/api/api';
+import type { ApiOptions } from '../frame/api/types';
+import { QvLocalCache } from '../frame/local-cache';
+import { PRODUCT_TAG_TYPES, ProductTagType } from './enums';
+import { ProductTag, isProductTagRelationActive } from './product-tag';
+
+export interface ProductTagsQuery {
+  from?: number;
+  size?: number;
+  id?: number[];
+  productTagTypeId?: ProductTagType;
+  isViewFilter?: boolean;
+  isViewFilterActive?: boolean;
+  isActive?: boolean;
+}
+
+/** The product tags, of which every one that was seen is kept. */
+@Injectable({ providedIn: 'root' })
+export class QvProductTags {
+  private readonly api = inject(Api);
+  private readonly cache = new QvLocalCache<ProductTag>(async id => {
+    const { productTags } = await this.getProductTags({ from: 0, size: id.length, id }, { fireAndForgot: true });
+    return productTags;
+  });
+  private withinDays?: Promise<ProductTag | undefined>;
+  /** By product and preferred tags; nothing while it is being looked for. */
+  private readonly mainTags = new Map<string, ProductTag | undefined>();
+
+  async getProductTags(
+    params: ProductTagsQuery,
+    options?: ApiOptions,
+  ): Promise<{ productTags: ProductTag[]; total: number }> {
+    const url = '/v2/retailers/:rid/product-tags';
+    const answer = await this.api.request<{ productTags: ProductTag[]; total: number }>(
+      { url, params: { ...params } },
+      options,
+    );
+    for (const tag of answer.productTags) this.cache.setLocalData(tag);
+    return answer;
+  }
+
+  /** The tag of products that are delivered within days, if there is one. */
+  getDeliveryWithinDaysTag(): Promise<ProductTag | undefined> {
+    const query = { from: 0, size: 1, productTagTypeId: PRODUCT_TAG_TYPES.DELIVERY_WITHIN_DAYS };
+    return (this.withinDays ??= this.getProductTags(query).then(
+      ({ productTags }) => productTags[0],
+      () => (this.withinDays = undefined),
+    ));
+  }
+
+  getLocalProductTag(id: number): Promise<ProductTag | null> {
+    return this.cache.getLocalData(id);
+  }
+
+  /** For templates: the tag as soon as it is here. */
+  productTag(id: number): ProductTag | undefined {
+    return this.cache.peek(id);
+  }
+
+  /** For tiles: the one tag whose icon the product shows, a preferred one if it has any. */
+  productMainTag(product: Product, preferred: readonly number[] = []): ProductTag | undefined {
+    const key = [product.id, ...preferred].join('-');
+    if (!this.mainTags.has(key)) {
+      this.mainTags.set(key, undefined);
+      void this.findMainTag(product, preferred).then(tag => this.mainTags.set(key, tag));
+    }
+    return this.mainTags.get(key);
+  }
+
+  private async findMainTag({ productTagsData = [] }: Product, preferred: readonly number[]) {
+    const candidates = productTagsData.filter(
+      relation =>
+        isProductTagRelationActive(relation) &&
+        !relation.showIconOnProductPageOnly &&
+        relation.typeId !== PRODUCT_TAG_TYPES.LANDING_PAGE,
+    );
+    const isPreferred = ({ id }: { id: number }) => preferred.includes(id);
+    const inOrder = [...candidates.filter(isPreferred), ...candidates.filter(each => !isPreferred(each))];
+    for (let from = 0; from < inOrder.length; from += 5) {
+      const tags = await Promise.all(inOrder.slice(from, from + 5).map(({ id }) => this.getLocalProductTag(id)));
+      const found = tags.find(tag => Object.values(tag?.languages ?? {}).some(each => each.iconResourceUrl));
+      if (found) return found;
+    }
+    return undefined;
+  }
+}
+
+@Pipe({ name: 'productTag', pure: false })
+export class ProductTagPipe implements PipeTransform {
+  private readonly tags = inject(QvProductTags);
+  readonly transform = (id: number) => this.tags.productTag(id);
+}
+
+@Pipe({ name: 'productMainTag', pure: false })
+export class ProductMainTagPipe implements PipeTransform {
+  private readonly tags = inject(QvProductTags);
+  readonly transform = (product: Product, preferred?: readonly number[]) =>
+    this.tags.productMainTag(product, preferred);
+}

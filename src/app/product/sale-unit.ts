@@ -1,0 +1,45 @@
+import { isUnitsWeighable, isWeightQuantity } from '../cart/line';
+import type { Product, SoldBy } from './product';
+import type { CartLine } from '../cart/types';
+import { name } from '../frame/filters/name';
+import { settings } from '../frame/filters/settings';
+import { translate } from '../frame/filters/translate';
+import { getGroup } from './units/convert';
+import { QV_UNITS, Unit } from './units/table';
+import { PRODUCT_DISPLAY } from './enums';
+
+/** The chosen way of selling, where a product can be sold both by unit and by weight. */
+export const productSoldBy = (product: Product, soldBy?: SoldBy | null): SoldBy | false =>
+  (isUnitsWeighable(product) && soldBy) || false;
+
+/** The unit in which a weighed quantity is shown, such as grams for small steps; none for what is counted. */
+export function getProductUnit(product: Product, soldBy?: SoldBy | null): Unit | undefined {
+  const mode = productSoldBy(product, soldBy);
+  if (mode === 'Unit' || (!mode && !isWeightQuantity(product))) return undefined;
+  const names = Object.values(settings.defaultWeightUnitNames ?? {});
+  const own = names.map(each => QV_UNITS.BY_NAME[each.toLowerCase()]).find(Boolean);
+  if (!product.unitResolution || product.unitResolution > 0.2 || own?.group === 'us') return own;
+  const units = getGroup()?.units.mass?.units ?? [];
+  const large = units.findIndex(({ size }) => size >= 1000);
+  return units[Math.max((large < 0 ? units.length - 1 : large) - 1, 0)];
+}
+
+/** The name of the unit that a line counts. */
+export function getProductUnitWithoutSoldBy({ product, quantity }: Pick<CartLine, 'product' | 'quantity'>): string {
+  const names = product.unitOfMeasure?.names;
+  return names ? name(names) : translate(quantity === 1 ? 'unit' : 'units');
+}
+
+/** Sold by the unit and by weight, as the shopper likes. */
+export const isSoldEitherWay = (product: Product): boolean =>
+  !!settings.retailer?.enableSwitchUnitWeight &&
+  product.productDisplayModeId === PRODUCT_DISPLAY.WEIGHT_AND_UNIT.id &&
+  isUnitsWeighable(product);
+
+/** What so many pieces will weigh, about; nothing for what isn't sold by pieces and weighed. */
+export function estimatedWeight(product: Product, quantity?: number): string {
+  const { soldBy, isCaseMode, weight, branch } = product;
+  if (!isUnitsWeighable(product)) return '';
+  if (soldBy !== 'Unit' && (soldBy || isCaseMode || branch?.salePrice)) return '';
+  return `${(weight! * (quantity || 1)).toFixed(2)} ${name(settings.defaultWeightUnitNames)}`;
+}

@@ -1,0 +1,40 @@
+import type { PerLanguage, Product } from './product';
+
+export interface SpecialPurchase {
+  type?: number;
+  total?: number;
+  quantity?: number;
+  products?: Product[];
+  esProducts?: Product[];
+  /** What is missing, while something is there already. */
+  remainder?: number;
+}
+
+/** A promotion. A product's own specials carry a summary of it. */
+export interface Special {
+  id: number;
+  description?: string;
+  names?: PerLanguage<{
+    name?: string;
+    nameWithoutDeposit?: string;
+    promotionTag?: string;
+    promotionTagWithoutDeposit?: string;
+    limitText?: string;
+  }>;
+  frontendImageUrl?: string;
+  startDate?: string;
+  endDate?: string;
+  priority?: number;
+  sort?: number;
+  isCoupon?: boolean;
+  isCase?: boolean;
+  loyaltyClubsIds?: number[];
+  icons?: Record<number, PerLanguage<{ description?: string }>>;
+  item?: Product;
+  hasOneProduct?: boolean;
+  hasMultipleBuckets?: boolean;
+  showProductsFrom?: string;
+  limit?: number;
+  levels?: { type?: number; purchases?: SpecialPurchase[]; gifts?: SpecialPurchase[] }[];
+  firstLevel?: { type?: number; firstPurchaseTotal?: number; firstGift?: { total?: number; quantity?: number } };
+}

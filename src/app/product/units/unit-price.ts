@@ -1,0 +1,82 @@
+import { Pipe, PipeTransform } from '@angular/core';
+import { currency } from '../../frame/filters/currency';
+import { settings } from '../../frame/filters/settings';
+import { convert, getGroup } from './convert';
+import { QV_UNITS } from './table';
+
+/** What stands before the amount in a unit price. */
+const PER: Record<string, string> = { en: 'per ', he: 'ל-', ru: 'за ', es: 'por ', fr: 'le ', ar: 'لكل ' };
+const per = () => PER[settings.language.culture] ?? PER['en'];
+
+export interface UnitPrice {
+  names: Partial<Record<string, string[]>>;
+  normalizer: number;
+  price: number;
+}
+
+/** What `price` for `amount` of a unit makes for the amount that unit prices are given for; nothing where none applies. */
+export function normalizePrice(
+  price: number,
+  amount: number,
+  unitName: string,
+  quantityNormalizer?: number,
+): UnitPrice | undefined {
+  const unit = QV_UNITS.BY_NAME[unitName.toLowerCase()];
+  const group = unit?.universal ? unit.group : getGroup()?.name;
+  const target = unit && group && QV_UNITS.NORMALIZERS[group][unit.type];
+  if (!target) return undefined;
+  const override = target.type === 'mass' ? settings.retailer?.displayedPriceMeasureUnit : undefined;
+  const normalizer = Number(override) || target.normalizer;
+  const converted = convert(amount, unit, { to: target }).value;
+  if (target.universal && converted <= normalizer) return undefined;
+  const quantity = (target.type === 'unit' && quantityNormalizer) || undefined;
+  const shown = normalizer === target.normalizer ? undefined : convert(normalizer, target, { convertInGroup: true });
+  const names = { ...(shown?.names ?? target.names) };
+  const [first] = Object.values(names)[0] ?? [];
+  // The product's own word, but for pieces: theirs may be for several.
+  if (!unit.universal && QV_UNITS.BY_NAME[first?.toLowerCase() ?? ''] === unit) {
+    const culture = QV_UNITS.LANGUAGE_BY_NAME[unitName.toLowerCase()];
+    names[culture] = [unitName, ...(names[culture] ?? []).filter(each => each !== unitName)];
+  }
+  return {
+    names,
+    normalizer: quantity ?? shown?.value ?? normalizer,
+    price: price / (converted / (quantity ?? normalizer)),
+  };
+}
+
+/** A price as shelves give it, such as "$2.00 per 100 g"; nothing where none applies. */
+export function qvUnitsPrice(
+  price: number | null | undefined,
+  amount: number | null | undefined,
+  unitName: string | null | undefined,
+  culture: string = settings.language.culture,
+  quantityNormalizer?: number | string | null,
+  lengthNormalizer?: string | null,
+): string {
+  const result = price && amount && unitName && normalizePrice(price, amount, unitName, Number(quantityNormalizer));
+  if (!result) return '';
+  const { names } = result;
+  const perOne = result.normalizer === 1;
+  const perMeter = lengthNormalizer === '1' && result.normalizer === 100 && names['en']?.includes('meter');
+  const text = currency(perMeter ? result.price / 100 : result.price);
+  const normalizer = perMeter ? 1 : result.normalizer;
+  const label = (names[culture] ?? names[settings.language.culture] ?? names['en'])?.[0] ?? '';
+  if (culture === 'fr' && label === 'unité') return `${text} ${perOne ? '' : normalizer + ' '}l'${label}`;
+  if (!perOne) return `${text} ${per()}${normalizer} ${label}`;
+  return culture === 'he' ? `${text} ל${label}` : text + ' ' + per() + label;
+}
+
+/** A price for a unit that the back end gives as text. */
+export const qvDynamicUnitsPrice = (price: number | null | undefined, unit: string | null | undefined): string =>
+  price && unit ? `${currency(price)} ${per()}${unit}` : '';
+
+@Pipe({ name: 'qvUnitsPrice', pure: false })
+export class QvUnitsPricePipe implements PipeTransform {
+  readonly transform = qvUnitsPrice;
+}
+
+@Pipe({ name: 'qvDynamicUnitsPrice', pure: false })
+export class QvDynamicUnitsPricePipe implements PipeTransform {
+  readonly transform = qvDynamicUnitsPrice;
+}

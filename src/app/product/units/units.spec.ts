@@ -1,0 +1,80 @@
+import { EnLanguage, FrLanguage, HeLanguage, Language } from '../../translations/languages';
+import type { RetailerSettings } from '../../frame/config/types';
+import { useSettings } from '../../frame/filters/settings';
+import { qvUnits } from './amount';
+import { convert, getGroup } from './convert';
+import { QV_UNITS } from './table';
+import { normalizePrice, qvDynamicUnitsPrice, qvUnitsPrice } from './unit-price';
+
+const use = (unit = 'kg', language: Language = EnLanguage, retailer: Partial<RetailerSettings> = {}) =>
+  useSettings({
+    language,
+    retailerCulture: 'en',
+    retailer: { currencySymbol: '$', ...retailer },
+    defaultWeightUnitNames: { 2: unit },
+  });
+beforeEach(() => use());
+
+it('knows each unit by its names in every language', () => {
+  for (const group of Object.values(QV_UNITS.GROUPS)) {
+    for (const { units } of Object.values(group)) {
+      for (const unit of units) {
+        for (const names of Object.values(unit.names)) {
+          for (const name of names) expect(QV_UNITS.BY_NAME[name.toLowerCase()], name).toBe(unit);
+        }
+      }
+    }
+  }
+});
+
+it.each([
+  ['ק"ג', 'eu'],
+  ['lb', 'us'],
+  ['unheard of', 'eu'],
+])('takes the group of the weight unit %s', (unit, group) => {
+  use(unit);
+  expect(getGroup()?.name).toBe(group);
+});
+
+it.each<[Parameters<typeof qvUnits>, string]>([
+  [[1.5], '1.5'],
+  [[1.256], '1.26'],
+  [[2], '2'],
+  [[0, 'g'], ''],
+  [[1500, 'g'], '1500 g'],
+  [[1500, 'g', { convertInGroup: true, separator: '' }], '1.5kg'],
+  [[0.25, 'kg', { convertInGroup: true }], '250 g'],
+  [[1, 'lb'], '453.59 g'],
+  [[0.25, 'kg', { to: 'g', language: 'ru' }], '250 г'],
+  [[3, 'boxes'], '3 boxes'],
+  [[12, 'units'], '12 units'],
+])('shows the amount %j as "%s"', (amount, text) => expect(qvUnits(...amount)).toBe(text));
+
+it('keeps a unit that can’t be turned into the wanted one', () => {
+  expect(convert(2, 'kg', { to: 'ml' }).value).toBe(2);
+});
+
+it.each<[string, Parameters<typeof qvUnitsPrice>, string, Language?, Partial<RetailerSettings>?]>([
+  ['per 100 g', [10, 500, 'g'], '$2.00 per 100 g'],
+  ['per kilogram', [10, 500, 'g'], '$20.00 per kg', EnLanguage, { displayedPriceMeasureUnit: '1000' }],
+  ['with the word that the product uses', [10, 1, 'gram'], '$1000.00 per 100 gram'],
+  ['per kilogram in Hebrew', [10, 500, 'גרם'], '$20.00 לק"ג', HeLanguage, { displayedPriceMeasureUnit: '1000' }],
+  ['per item of a pack', [6, 12, 'units', 'en', '1'], '$0.50 per unit'],
+  ['per item in French', [6, 12, 'unité', 'fr'], "$0.50 l'unité", FrLanguage],
+  ['per 10 items in French', [6, 12, 'unité', 'fr', '10'], "$5.00 10 l'unité", FrLanguage],
+  ['not for a single item', [6, 1, 'unit'], ''],
+  ['per 100 meters', [6, 30, 'm'], '$20.00 per 100 m'],
+  ['per meter', [6, 30, 'm', 'en', '', '1'], '$0.20 per 1 m'],
+  ['not for unknown units', [6, 30, 'boxes'], ''],
+  ['not for free products', [0, 30, 'g'], ''],
+])('gives unit prices %s', (_, price, text, language, retailer) => {
+  use('kg', language, retailer);
+  expect(qvUnitsPrice(...price)).toBe(text);
+});
+
+it('gives no unit price before the retailer’s units are known', () => {
+  useSettings({ language: EnLanguage, retailerCulture: 'en' });
+  expect(normalizePrice(10, 500, 'g')).toBeUndefined();
+});
+
+it('gives the price for a unit of the back end’s', () => expect(qvDynamicUnitsPrice(2, 'bag')).toBe('$2.00 per bag'));

@@ -1,0 +1,36 @@
+import { Component, OnInit, inject, input } from '@angular/core';
+import type { Settings } from '../../frame/config/settings';
+import { Retailer } from '../../frame/config/retailer';
+import { TrustHtmlPipe } from '../../frame/filters/trust-html';
+import { Root } from '../../frame/root';
+import { PageTitle } from '../../frame/widgets/page-title';
+
+/** A text of the retailer's, such as its terms. */
+@Component({
+  selector: 'qv-bind-html',
+  imports: [PageTitle, TrustHtmlPipe],
+  template: `
+    <page-title />
+    @if (content === undefined) {
+      <div class="skeleton" aria-hidden="true"></div>
+    } @else if (content) {
+      <div class="markup card" dir="auto" [innerHTML]="content | trustHtml"></div>
+    }
+  `,
+  styleUrl: './bind-html.scss',
+})
+export class BindHtml implements OnInit {
+  private readonly retailer = inject(Retailer);
+  private readonly root = inject(Root);
+  /** The title, and the setting that holds the text. */
+  readonly page = input.required<{ title: string; setting: keyof Settings }>();
+  protected content?: string;
+
+  async ngOnInit(): Promise<void> {
+    const { title, setting } = this.page();
+    // The header above has been checked by now.
+    queueMicrotask(() => (this.root.title = title));
+    const { settings } = await this.retailer.getRetailerSettings();
+    this.content = (settings[setting] as string | undefined) ?? '';
+  }
+}

@@ -1,0 +1,37 @@
+import { Component, OnInit, inject, input } from '@angular/core';
+import { BranchDistance } from '../../areas/branch-distance';
+import type { Branch } from '../../frame/config/types';
+import { TranslatePipe } from '../../frame/filters/translate';
+import { TrustHtmlPipe } from '../../frame/filters/trust-html';
+import { QvIcon } from '../../frame/icons/icon';
+import { Root } from '../../frame/root';
+import { PageTitle } from '../../frame/widgets/page-title';
+import { branchAddress } from '../information/branch-address';
+
+/** One shop: how to reach it, and when it is open. */
+@Component({
+  selector: 'qv-branch',
+  imports: [PageTitle, QvIcon, TranslatePipe, TrustHtmlPipe],
+  templateUrl: './branch.html',
+  styleUrl: './branch.scss',
+})
+export class BranchCtrl implements OnInit {
+  private readonly distance = inject(BranchDistance);
+  private readonly root = inject(Root);
+  readonly branch = input<Branch>();
+  protected readonly address = branchAddress;
+
+  ngOnInit(): void {
+    const branch = this.branch();
+    if (!branch) return;
+    // The header has been drawn in this round already.
+    queueMicrotask(() => (this.root.title = branch.name ?? ''));
+    this.distance.calcBranchesDistance([branch]).catch(() => undefined);
+  }
+
+  /** Opens the phone's maps. */
+  protected navigationLink({ lat, lon, location = '' }: Branch): string {
+    const query = encodeURIComponent(lat && lon ? `${lat},${lon}` : location);
+    return this.root.bodyClass.osType === 'ios' ? `maps:?q=${query}` : `geo:0,0?q=${query}`;
+  }
+}

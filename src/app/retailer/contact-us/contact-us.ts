@@ -1,0 +1,140 @@
+import { Component, inject } from '@angular/core';
+import { FormsModule, NgForm } from '@angular/forms';
+import { Captcha } from '../../account/captcha/captcha';
+import { QvCaptcha } from '../../account/captcha/qv-captcha';
+import { PHONE_TYPES } from '../../account/enums';
+import { User } from '../../account/user';
+import { DataLayer } from '../../analytics/data-layer';
+import { EVENTS } from '../../analytics/enums';
+import { ChooseAreaDialog } from '../../areas/choose-area-dialog';
+import { Api } from '../../frame/api/api';
+import type { RequestError } from '../../frame/api/types';
+import { Config } from '../../frame/config/config';
+import { MDesign } from '../../frame/dialogs/m-design';
+import { Events } from '../../frame/events';
+import { FILTERS } from '../../frame/filters/filters';
+import { image } from '../../frame/filters/image';
+import { QvIcon } from '../../frame/icons/icon';
+import { Root } from '../../frame/root';
+import { BackButton } from '../../frame/routing/back-button';
+import { PageTitle } from '../../frame/widgets/page-title';
+import { CONTACT_US_ENUM, Channel, ContactUsPageDesign, Section } from '../../frame/config/contact-us-design';
+
+declare module '../../frame/events' {
+  interface AppEvents {
+    /** The shopper has written to the retailer. */
+    contactUs: { email: string; fullName: string };
+  }
+}
+
+const CAPTCHA_AFTER = 1000;
+
+/** Lets the shopper write to the retailer, on a plain form or on a page that the retailer has designed. */
+@Component({
+  selector: 'qv-contact-us',
+  imports: [Captcha, FILTERS, FormsModule, PageTitle, QvIcon],
+  templateUrl: './contact-us.html',
+  styleUrl: './contact-us.scss',
+})
+export class ContactUsCtrl {
+  private readonly api = inject(Api);
+  private readonly back = inject(BackButton);
+  private readonly captcha = inject(QvCaptcha);
+  private readonly chooseArea = inject(ChooseAreaDialog);
+  private readonly config = inject(Config);
+  private readonly dataLayer = inject(DataLayer);
+  private readonly design = inject(MDesign);
+  private readonly events = inject(Events);
+  private readonly user = inject(User);
+
+  protected readonly ENUM = CONTACT_US_ENUM;
+  protected readonly details: Record<string, string> = { fullName: '', email: '', phone: '', message: '' };
+  protected isSent = false;
+  protected inProgress = false;
+  protected showCaptcha = false;
+  protected captchaIsInvalid = false;
+
+  constructor() {
+    inject(Root).title = 'Contact us';
+    this.dataLayer.push(EVENTS.VIEW_CONTACT_US);
+    void this.fillIn().catch(() => undefined);
+    setTimeout(() => (this.showCaptcha = true), CAPTCHA_AFTER);
+  }
+
+  protected get isUseContactPage(): boolean {
+    return this.config.contactUsPageDesign.isUseContactPage;
+  }
+
+  protected get content(): ContactUsPageDesign {
+    return this.config.contactUsPageDesign.content ?? {};
+  }
+
+  protected get background(): string | null {
+    const picture = this.content.background?.mobile?.image;
+    return picture ? `url("${encodeURI(image(picture))}")` : null;
+  }
+
+  protected get layout(): Section[] {
+    const shown = (this.content.layout ?? []).filter(({ able, type }) => able || type === CONTACT_US_ENUM.MAIN_TEXT);
+    return shown.sort((a, b) => (a.sort ?? 0) - (b.sort ?? 0));
+  }
+
+  protected get texts() {
+    return this.content['main-text']?.[this.config.language.culture];
+  }
+
+  protected get channels(): Channel[] {
+    const { culture } = this.config.language;
+    return (this.content['communications-types'] ?? []).flatMap(channel => {
+      const own = channel[culture];
+      return own?.logo ? own : [];
+    });
+  }
+
+  protected get message() {
+    return this.content['leave-a-message']?.[this.config.language.culture];
+  }
+
+  protected get retailerPhoneNumber(): string | undefined {
+    return this.config.retailer?.contactPhone || this.config.branch?.phone;
+  }
+
+  protected async sendData(form: NgForm): Promise<void> {
+    if (!this.config.branch || !this.config.getBranchArea()) {
+      return void this.chooseArea.show(false)?.catch(() => undefined);
+    }
+    this.captchaIsInvalid = !!form.controls['captcha']?.hasError('required');
+    if (!form.valid || this.inProgress) return;
+    this.inProgress = true;
+    const { email, fullName, phone, message } = this.details;
+    const data = {
+      email,
+      fullName,
+      phone,
+      message,
+      branchId: this.config.branch?.id,
+      recaptchaHash: this.captcha.getLastCaptchaVerifyHash(),
+      userId: this.user.getUserLoginData()?.uid,
+    };
+    try {
+      await this.api.request({ method: 'POST', url: 'retailers/:rid/contactUs', data });
+      this.isSent = true;
+      this.events.emit('contactUs', { email, fullName });
+      this.dataLayer.push(EVENTS.CONTACT_US);
+    } catch (error) {
+      this.dataLayer.push(EVENTS.ERROR_CONTACT_US, { data: { error: (error as RequestError).response } });
+    }
+    this.inProgress = false;
+    if (!this.isSent || this.isUseContactPage) return;
+    await this.design.alert('Your message was sent successfully');
+    this.back.press();
+  }
+
+  private async fillIn(): Promise<void> {
+    const { firstName, lastName = '', email = '', phones = [] } = await this.user.getUserSettings();
+    const phone = phones.find(({ typeVal }) => typeVal === PHONE_TYPES.MOBILE) ?? phones[0];
+    const known = { fullName: [firstName, lastName].filter(Boolean).join(' '), email, phone: phone?.phoneNumber ?? '' };
+    // What the shopper has typed meanwhile stays.
+    for (const [name, value] of Object.entries(known)) this.details[name] ||= value;
+  }
+}

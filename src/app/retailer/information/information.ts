@@ -1,0 +1,50 @@
+import { Component, inject } from '@angular/core';
+import { AnchorUISref, UISref } from '@uirouter/angular';
+import { User } from '../../account/user';
+import { BranchDistance } from '../../areas/branch-distance';
+import type { Branch } from '../../frame/config/types';
+import { TranslatePipe } from '../../frame/filters/translate';
+import { QvIcon } from '../../frame/icons/icon';
+import { Root } from '../../frame/root';
+import { LoadFailed } from '../../frame/widgets/load-failed';
+import { PageTitle } from '../../frame/widgets/page-title';
+import { branchAddress } from './branch-address';
+
+/** The retailer's shops, the nearest first. */
+@Component({
+  selector: 'qv-information',
+  imports: [AnchorUISref, LoadFailed, PageTitle, QvIcon, TranslatePipe, UISref],
+  templateUrl: './information.html',
+  styleUrl: './information.scss',
+})
+export class InformationCtrl {
+  private readonly distance = inject(BranchDistance);
+  private readonly root = inject(Root);
+  private readonly user = inject(User);
+  protected branches?: Branch[];
+  protected failed = false;
+  protected readonly address = branchAddress;
+
+  constructor() {
+    this.root.title = 'Store Info';
+    void this.load();
+  }
+
+  protected async load(): Promise<void> {
+    this.failed = false;
+    try {
+      const { branches } = await this.user.getRetailerData();
+      this.branches = branches;
+      if (branches.length > 1) this.root.title = 'Stores Info';
+      await this.distance.calcBranchesDistance(branches);
+    } catch {
+      this.failed = !this.branches;
+    }
+  }
+
+  /** Those of unknown distance come last. */
+  protected get shown(): Branch[] | undefined {
+    const metres = ({ distanceValue = Number.MAX_VALUE }: Branch) => distanceValue;
+    return this.branches?.filter(({ isDisabled }) => !isDisabled).sort((a, b) => metres(a) - metres(b));
+  }
+}

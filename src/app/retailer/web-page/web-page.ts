@@ -1,0 +1,27 @@
+import { Component, OnInit, input } from '@angular/core';
+import { WebPageComponent, generateHtml } from '../../catalog/home/html-components-renderer';
+import { TrustHtmlPipe } from '../../frame/filters/trust-html';
+
+/** A page that the retailer has composed. */
+@Component({
+  selector: 'qv-web-page',
+  imports: [TrustHtmlPipe],
+  template: '<div class="markup" dir="auto" [innerHTML]="html | trustHtml"></div>',
+  styles: `
+    :host {
+      display: flow-root;
+      max-width: 720px;
+      min-height: 100%;
+      margin: auto;
+      background: var(--surface);
+    }
+  `,
+})
+export class WebPageCtrl implements OnInit {
+  readonly webPage = input.required<{ components: WebPageComponent[] }>();
+  protected html = '';
+
+  ngOnInit(): void {
+    this.html = generateHtml(this.webPage().components);
+  }
+}

@@ -1,0 +1,125 @@
+import { Component } from '@angular/core';
+import { TestBed } from '@angular/core/testing';
+import { StateService, provideUIRouter } from '@uirouter/angular';
+import { ORGANIZATIONS_ROLES, ORGANIZATION_TYPES } from '../account/enums';
+import { User } from '../account/user';
+import { UserVerificationDialog } from '../account/user-verification-dialog';
+import { Cart } from '../cart/cart';
+import { CART_LINE_TYPES } from '../cart/enums';
+import { Config } from '../frame/config/config';
+import { Openers } from '../frame/dialogs/openers';
+import { Events } from '../frame/events';
+import { Root } from '../frame/root';
+import { Access } from './access';
+import { PAGE_ACCESS } from '../frame/routing/page-access';
+
+@Component({ template: '' })
+class Screen {}
+
+const { LOGGED_IN, NOT_LOGGED_IN, USER_VERIFIED, ORGANIZATION_ADMIN, NOT_ORGANIZATION_MEMBER } = PAGE_ACCESS;
+const levels = { LOGGED_IN, NOT_LOGGED_IN, USER_VERIFIED, ORGANIZATION_ADMIN, NOT_ORGANIZATION_MEMBER };
+const club = { isActive: true, clientConfig: { isRegisterToClubObligation: true } };
+const inClub = { loyaltyClubCardId: 5 };
+
+interface Situation {
+  login?: object;
+  isVerified?: boolean;
+  /** Only after it was read. */
+  hasSettings?: boolean;
+  driver?: object;
+  lines?: object;
+  check?: () => Promise<string | void>;
+}
+
+/** An app on its home screen, with one screen of each level; `opened` tells what else the guard led to. */
+function start({ login, isVerified = true, hasSettings = true, driver, lines = {}, check }: Situation) {
+  const opened: string[] = [];
+  const note =
+    (name: string) =>
+    async (...args: unknown[]) =>
+      void opened.push([name, ...args.filter(Boolean)].join(' '));
+  const user = {
+    settings: hasSettings ? { id: 1 } : {},
+    getUserLoginData: () => login,
+    isVerified: () => isVerified,
+    getUserSettings: async () => Object.assign(user.settings, { id: 1 }),
+  };
+  const retailer = { settings: { isUserVerificationActive: 'true' }, loyaltyClubDriver: driver };
+  const states = Object.entries({ home: undefined, loyaltyClub: undefined, ...levels }).map(([name, stateAccess]) => ({
+    name: `app.${name}`,
+    url: `/${name}?list`,
+    component: Screen,
+    data: { stateAccess, ...(name === 'LOGGED_IN' && { validation: check }) },
+  }));
+  TestBed.configureTestingModule({
+    providers: [
+      provideUIRouter({ states: [{ name: 'app', abstract: true }, ...states] }),
+      { provide: User, useValue: user },
+      { provide: Config, useValue: { retailer, waitForInit: async () => true } },
+      { provide: Cart, useValue: { lines } },
+      { provide: Openers, useValue: { goToLoginDialog: note('login') } },
+      { provide: UserVerificationDialog, useValue: { show: note('verification') } },
+    ],
+  });
+  TestBed.inject(Access);
+  TestBed.inject(Root).intiDialogClosed = true;
+  return { opened, state: TestBed.inject(StateService) };
+}
+
+const soon = () => new Promise(resolve => setTimeout(resolve, 300));
+
+it.each<[string, keyof typeof levels, Situation, string, string[]]>([
+  ['a guest', 'LOGGED_IN', {}, 'home', ['login app.LOGGED_IN {"list":"7"}']],
+  ['a shopper', 'LOGGED_IN', { login: {} }, 'LOGGED_IN', []],
+  ['a shopper', 'NOT_LOGGED_IN', { login: {} }, 'home', []],
+  ['an unverified shopper', 'USER_VERIFIED', { login: {}, isVerified: false }, 'home', ['verification']],
+  ['a verified shopper', 'USER_VERIFIED', { login: {} }, 'USER_VERIFIED', []],
+  ['a shopper not read yet', 'USER_VERIFIED', { login: {}, hasSettings: false }, 'USER_VERIFIED', []],
+  ['a shopper outside the club', 'USER_VERIFIED', { login: {}, driver: club }, 'loyaltyClub', []],
+  ['a member', 'USER_VERIFIED', { login: inClub, driver: club }, 'USER_VERIFIED', []],
+  [
+    'a shopper about to join',
+    'USER_VERIFIED',
+    { login: {}, driver: club, lines: { 1: { type: CART_LINE_TYPES.REGISTER_LOYALTY } } },
+    'USER_VERIFIED',
+    [],
+  ],
+  ['a user', 'ORGANIZATION_ADMIN', { login: { organizationRoleId: ORGANIZATIONS_ROLES.USER } }, 'home', []],
+  ['an employee', 'NOT_ORGANIZATION_MEMBER', { login: { organizationTypeId: ORGANIZATION_TYPES.OBLIGO } }, 'home', []],
+])('%s who goes to %s', async (_who, level, situation, screen, expected) => {
+  const { opened, state } = start(situation);
+  await state.go('app.home');
+  await state.go(`app.${level}`, { list: '7' }).catch(() => undefined);
+  await soon();
+  expect([state.current.name, opened]).toEqual([`app.${screen}`, expected]);
+});
+
+it('asks for the login only after the opening dialogs, with the home screen behind them', async () => {
+  const { opened, state } = start({});
+  TestBed.inject(Root).intiDialogClosed = false;
+  await state.go('app.LOGGED_IN');
+  await soon();
+  expect([state.current.name, opened]).toEqual(['app.home', []]);
+  TestBed.inject(Events).emit('initDialog.closed');
+  await soon();
+  expect(opened).toEqual(['login app.LOGGED_IN {}']);
+});
+
+it('leaves a screen whose own check fails, unless the shopper has left it meanwhile', async () => {
+  const answers: (() => void)[] = [];
+  const { state } = start({
+    login: {},
+    check: () => new Promise(resolve => answers.push(() => resolve('app.home'))),
+  });
+  await state.go('app.LOGGED_IN');
+  await soon();
+  answers[0]();
+  await soon();
+  expect(state.current.name).toBe('app.home');
+  await state.go('app.LOGGED_IN');
+  await soon();
+  await state.go('app.loyaltyClub');
+  answers[1]();
+  await soon();
+  expect(state.current.name).toBe('app.loyaltyClub');
+});

@@ -1,0 +1,141 @@
+import { Injectable, Injector, inject, runInInjectionContext } from '@angular/core';
+import { HookResult, RawParams, StateDeclaration, Transition, UIRouter } from '@uirouter/angular';
+import { ORGANIZATIONS_ROLES, ORGANIZATION_TYPES } from '../account/enums';
+import type { UserLoginData } from '../account/types';
+import { User } from '../account/user';
+import { UserVerificationDialog } from '../account/user-verification-dialog';
+import { Cart } from '../cart/cart';
+import { CART_LINE_TYPES } from '../cart/enums';
+import { Loyalty } from '../loyalty/loyalty';
+import { Config } from '../frame/config/config';
+import { Openers } from '../frame/dialogs/openers';
+import { STATE_NAMES } from '../frame/enums';
+import { Events } from '../frame/events';
+import { OpeningChain } from './opening-chain';
+import { PAGE_ACCESS, PageAccess } from '../frame/routing/page-access';
+import { StateData } from '../frame/routing/screen';
+
+const FOR_SHOPPERS: readonly (PageAccess | undefined)[] = [
+  PAGE_ACCESS.LOGGED_IN,
+  PAGE_ACCESS.USER_VERIFIED,
+  PAGE_ACCESS.ORGANIZATION_ADMIN,
+  PAGE_ACCESS.NOT_ORGANIZATION_MEMBER,
+];
+
+const accessOf = (state: StateDeclaration): PageAccess | undefined =>
+  (state.data as StateData | undefined)?.stateAccess;
+
+/** Lets shoppers open only the screens that are for them, and leads them to what a screen asks for first. */
+@Injectable({ providedIn: 'root' })
+export class Access {
+  private readonly cart = inject(Cart);
+  private readonly config = inject(Config);
+  private readonly events = inject(Events);
+  private readonly injector = inject(Injector);
+  private readonly openers = inject(Openers);
+  private readonly opening = inject(OpeningChain);
+  private readonly router = inject(UIRouter);
+  private readonly user = inject(User);
+  private readonly verification = inject(UserVerificationDialog);
+
+  constructor() {
+    this.router.transitionService.onStart({}, transition => this.check(transition), { priority: 10 });
+    this.events.on('logout', () => {
+      const { current, params } = this.router.globals;
+      if (FOR_SHOPPERS.includes(accessOf(current))) void this.askLogin(current, { ...params });
+    });
+  }
+
+  private check(transition: Transition): HookResult {
+    if (transition.dynamic()) return;
+    const [target, params, login] = [transition.to(), transition.params(), this.user.getUserLoginData()];
+    const access = accessOf(target);
+    if (FOR_SHOPPERS.includes(access) ? !login : login && access === PAGE_ACCESS.NOT_LOGGED_IN) {
+      if (!login) void this.askLogin(target, params);
+      return this.refuse(transition);
+    }
+    if (access === PAGE_ACCESS.USER_VERIFIED) {
+      if (!this.knowsShopper() || !this.user.isVerified()) {
+        void this.askVerification(target, params);
+        return this.refuse(transition);
+      }
+      const club = this.obligatoryClub(login!);
+      if (club) {
+        void this.settled().then(() => this.router.stateService.go(club));
+        return this.refuse(transition);
+      }
+    }
+    const isBarred =
+      (access === PAGE_ACCESS.ORGANIZATION_ADMIN && login!.organizationRoleId !== ORGANIZATIONS_ROLES.ADMIN) ||
+      (access === PAGE_ACCESS.NOT_ORGANIZATION_MEMBER && login!.organizationTypeId === ORGANIZATION_TYPES.OBLIGO);
+    if (isBarred) return this.refuse(transition);
+    this.validate(transition);
+  }
+
+  /** The shopper stays on the screen; when there is none yet, home shows. Home itself is never refused. */
+  private refuse(transition: Transition): HookResult {
+    if (transition.to().name === STATE_NAMES.HOME) return;
+    return !transition.from().name && this.router.stateService.target(STATE_NAMES.HOME, transition.params());
+  }
+
+  /** The opening dialogs have had their turn, and the screen its time to show. */
+  private async settled(): Promise<void> {
+    await this.opening.waitForInitDialog();
+    await new Promise(resolve => setTimeout(resolve, 200));
+  }
+
+  private async askLogin(target: StateDeclaration, params: RawParams): Promise<void> {
+    await this.settled();
+    if (this.user.getUserLoginData()) return this.enter(target, params);
+    const { loginDialogRetState: _state, loginDialogRetStateParams: _params, ...rest } = params;
+    const given = Object.entries(rest).filter(([name, value]) => value != null && name !== '#');
+    await this.openers
+      .goToLoginDialog(null, null, target.name, JSON.stringify(Object.fromEntries(given)))
+      .catch(() => undefined);
+  }
+
+  private async askVerification(target: StateDeclaration, params: RawParams): Promise<void> {
+    await this.settled();
+    // What wasn't known at first may be by now.
+    if (this.knowsShopper() && this.user.isVerified()) return this.enter(target, params);
+    if (this.knowsShopper()) await this.verification.show().catch(() => undefined);
+    else {
+      await this.config.waitForInit();
+      if (!this.knowsShopper()) await this.user.getUserSettings().catch(() => undefined);
+      // What can't be read now would be asked for again and again.
+      if (!this.knowsShopper()) return;
+      return this.enter(target, params);
+    }
+    if (this.user.isVerified()) this.enter(target, params);
+  }
+
+  private enter(target: StateDeclaration, params: RawParams): void {
+    void this.router.stateService.go(target.name!, params);
+  }
+
+  private knowsShopper(): boolean {
+    const { retailer } = this.config;
+    return !!retailer && (retailer.settings.isUserVerificationActive !== 'true' || !!this.user.settings.id);
+  }
+
+  /** The page of the club that the retailer wants every shopper in, for one who isn't and isn't about to be. */
+  private obligatoryClub({ loyaltyClubCardId }: UserLoginData): string | undefined {
+    const { isActive, clientConfig } = this.config.retailer?.loyaltyClubDriver ?? {};
+    if (!isActive || !clientConfig?.isRegisterToClubObligation || loyaltyClubCardId) return undefined;
+    if (Object.values(this.cart.lines).some(({ type }) => type === CART_LINE_TYPES.REGISTER_LOYALTY)) return undefined;
+    return this.injector.get(Loyalty).clubPage;
+  }
+
+  /** The screen's own check. The screen opens meanwhile, and gives way if it turns out that it shouldn't have. */
+  private validate(transition: Transition): void {
+    const { validation } = (transition.to().data ?? {}) as StateData;
+    if (!validation) return;
+    setTimeout(async () => {
+      const check = runInInjectionContext(this.injector, () => validation(transition.params()));
+      const instead = await check.catch(() => undefined);
+      const { globals, stateService } = this.router;
+      const isStillWanted = globals.transition === transition || stateService.includes(transition.to().name!);
+      if (instead && isStillWanted) void stateService.go(instead);
+    });
+  }
+}

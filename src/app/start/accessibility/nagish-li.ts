@@ -1,0 +1,103 @@
+import { Injectable, inject } from '@angular/core';
+import { Config } from '../../frame/config/config';
+import { CONTENT_HOST } from '../../frame/content-host';
+import { Events } from '../../frame/events';
+import { translate } from '../../frame/filters/translate';
+import { loadScript } from '../../frame/load-script';
+
+declare global {
+  /** Read by the accessibility bar's script. */
+  var nl_lang: string;
+  var nl_pos: string;
+  var nl_dir: string;
+  /** Set by that script. */
+  var $NagishLi: unknown;
+  var moveNagishLi: ((position: string) => void) | undefined;
+}
+
+const AGAIN_AFTER = 500;
+const MOST_TRIES = 6;
+
+const element = (id: string) => document.getElementById(id);
+const again = () => new Promise(resolve => setTimeout(resolve, AGAIN_AFTER));
+
+/** The bar of an outside script with larger text, more contrast and the like, where the retailer has switched it on. */
+@Injectable({ providedIn: 'root' })
+export class NagishLi {
+  private readonly config = inject(Config);
+  private readonly events = inject(Events);
+
+  async init(): Promise<void> {
+    await this.config.waitForInit();
+    if (!this.config.retailer?.isAccessibilityOn) return;
+    globalThis.nl_lang = this.config.language.culture === 'he' ? 'he' : 'en';
+    globalThis.nl_pos = this.position;
+    globalThis.nl_dir = `${CONTENT_HOST}/nagishli/nl-files/`;
+    if (!globalThis.$NagishLi) await loadScript(`${CONTENT_HOST}/nagishli/nagishli.js?v=2`);
+    this.events.on('config.language.set', () => this.place());
+    void this.place();
+    for (let tries = 1; tries < MOST_TRIES && !element('NagishLiMenus'); tries++) await again();
+    const menu = element('NagishLiMenus');
+    if (menu) this.adapt(menu);
+  }
+
+  /** The lower corner on the side where lines begin. */
+  private get position(): string {
+    return `b${this.config.language.direction[0]}`;
+  }
+
+  private async place(): Promise<void> {
+    while (!globalThis.moveNagishLi) await again();
+    globalThis.nl_pos = this.position;
+    globalThis.moveNagishLi(this.position.toUpperCase());
+  }
+
+  /** Gives screen readers what the script leaves out, and the menu a way to close the bar. */
+  private adapt(menu: HTMLElement): void {
+    menu.tabIndex = 0;
+    // The shop's bottom bar stays free.
+    element('NagishLiBar')?.style.setProperty('margin-bottom', 'var(--footer)');
+    const entries = [...menu.querySelectorAll<HTMLElement>('.dropdown')];
+    const isOpen = (entry: HTMLElement) => String(!!entry.querySelector('.dropdown-menu.show'));
+    entries.forEach((entry, index) => {
+      const title = entry.querySelector('.dropdown-title');
+      if (title) title.id = `nagishLi_${encodeURIComponent(title.innerHTML)}`;
+      if (entry.hasAttribute('alt')) entry.setAttribute('alt', '');
+      set(entry, {
+        'uniq-id': String(index),
+        role: 'menuitem',
+        'aria-haspopup': 'true',
+        'aria-expanded': isOpen(entry),
+        'aria-labelledby': title?.id ?? '',
+      });
+      entry.addEventListener('click', () => {
+        for (const each of entries) each.ariaExpanded = each === entry ? isOpen(entry) : 'false';
+      });
+    });
+
+    const close = Object.assign(document.createElement('li'), { className: 'close_nagish' });
+    const name = () => (close.textContent = translate('nagish_close_component'));
+    name();
+    this.events.on('config.language.set', name);
+    close.addEventListener('click', () => {
+      element('NagishLiLogo')?.click();
+      setTimeout(() => element('NagishLiTag')?.style.setProperty('display', 'none'), AGAIN_AFTER);
+    });
+    menu.append(close);
+
+    const strip = document.querySelector<HTMLElement>('#NagishLiTag #NagishLiBar #NagishLiBarStrip');
+    if (strip) {
+      const label = translate('Accessibility component');
+      set(strip, { role: 'button', 'aria-label': label, 'aria-expanded': String(strip.classList.contains('open')) });
+      strip.addEventListener('click', () => (strip.ariaExpanded = String(strip.ariaExpanded !== 'true')));
+    }
+    for (const [id, text] of Object.entries({ NLZoomIn: 'Increase font size', NLZoomOut: 'Decrease font size' })) {
+      const button = element(id);
+      if (button) set(button, { role: 'button', 'aria-label': translate(text) });
+    }
+  }
+}
+
+function set(target: HTMLElement, attributes: Record<string, string>): void {
+  for (const [name, value] of Object.entries(attributes)) target.setAttribute(name, value);
+}

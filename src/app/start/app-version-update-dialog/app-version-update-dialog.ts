@@ -1,0 +1,52 @@
+import { Component, inject, input } from '@angular/core';
+import { Config } from '../../frame/config/config';
+import type { AppVersionUpdatePopup } from '../../frame/config/retailer';
+import type { Settings } from '../../frame/config/settings';
+import { QvDialog } from '../../frame/dialogs/qv-dialog/qv-dialog';
+import { QvIcon } from '../../frame/icons/icon';
+import { Reload } from '../../frame/reload';
+import { NativeShellService } from '../../frame/shell/native-shell-service';
+import { TEXTS } from './texts';
+
+/** Says that the phone app must be updated, and leads to its store. */
+@Component({
+  selector: 'app-version-update-dialog',
+  imports: [QvDialog, QvIcon],
+  template: `
+    <qv-dialog [heading]="text('title')" [close]="null">
+      <p>{{ text('text') }}</p>
+      <button
+        type="button"
+        class="button"
+        actions
+        [attr.aria-label]="text('allowButtonText') || text('title')"
+        (click)="update()"
+      >
+        <qv-icon name="ms-arrow-downward" />
+        {{ text('allowButtonText') }}
+      </button>
+    </qv-dialog>
+  `,
+})
+export class AppVersionUpdateDialog {
+  private readonly config = inject(Config);
+  private readonly reload = inject(Reload);
+  private readonly shell = inject(NativeShellService).shell;
+  /** The retailer's own; the app's stand in for those that it lacks. */
+  readonly texts = input<AppVersionUpdatePopup>();
+  readonly settings = input<Settings>();
+
+  protected text(name: keyof AppVersionUpdatePopup): string {
+    const { culture } = this.config.language;
+    return this.texts()?.[name]?.[culture] || TEXTS[culture][name] || '';
+  }
+
+  protected update(): void {
+    const { appleAppId, androidBundleId } = this.settings() ?? {};
+    if (this.shell?.permissions) {
+      if (this.shell.platform === 'ios') window.open(`https://apps.apple.com/app/id${appleAppId}`, '_system');
+      else window.open(`https://play.google.com/store/apps/details?id=${androidBundleId}`, '_system');
+    }
+    this.reload.reload();
+  }
+}

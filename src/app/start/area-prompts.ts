@@ -1,0 +1,104 @@
+import { Injectable, Injector, inject } from '@angular/core';
+import { TransitionService } from '@uirouter/angular';
+import type { GivenArea } from '../areas/choose-area-dialog';
+import { loadChooseArea } from '../areas/choose-area-look';
+import { CHOOSE_AREA_EVENT, DELIVERY_TYPES } from '../areas/enums';
+import { Cart } from '../cart/cart';
+import { Config } from '../frame/config/config';
+import { MDesign } from '../frame/dialogs/m-design';
+import { Events } from '../frame/events';
+import { Root } from '../frame/root';
+
+/** Some screens keep the question waiting; what else the shopper is asked at the start then goes first. */
+const PATIENCE_MS = 10_000;
+
+/** Asks for the delivery area when the retailer wants to know it: at the start, or with the first product. */
+@Injectable({ providedIn: 'root' })
+export class AreaPrompts {
+  private readonly cart = inject(Cart);
+  private readonly config = inject(Config);
+  private readonly design = inject(MDesign);
+  private readonly events = inject(Events);
+  private readonly injector = inject(Injector);
+  private readonly root = inject(Root);
+
+  /** Settles when the question, if there is one, shows. */
+  async start(): Promise<void> {
+    const { branch, branchAreaId, chooseAreaEvent, multiRetailers } = this.config;
+    const isWantedNow = chooseAreaEvent === CHOOSE_AREA_EVENT.ENTER_SITE;
+    if (!multiRetailers.is && !branchAreaId && chooseAreaEvent === CHOOSE_AREA_EVENT.CART_ACTIVITY) {
+      this.askWithFirstProduct();
+    }
+    const isAsked = !branch || multiRetailers.is || (!branchAreaId && isWantedNow);
+    const isLeftOut = isWantedNow && this.isLeftOut(location.pathname);
+    const closed = isAsked && this.ask(false, isLeftOut ? this.takeDefaultArea() : undefined);
+    if (isWantedNow) this.askOnScreens();
+    if (!closed) return;
+    const late = new Promise(resolve => setTimeout(resolve, PATIENCE_MS));
+    await Promise.race([closed, this.events.next('mDesign.shown'), late]);
+  }
+
+  private askOnScreens(): void {
+    this.injector.get(TransitionService).onStart({}, transition => {
+      const path = transition.router.stateService.href(transition.to(), transition.params()) ?? '/';
+      const isChosen = this.config.branch && this.config.branchAreaId;
+      if (!transition.dynamic() && !isChosen && !this.isLeftOut(path) && !this.design.activeDialog)
+        void this.ask(false);
+    });
+  }
+
+  private isLeftOut(path: string): boolean {
+    return checkPopupDisabledUrls(path, this.config.retailer?.settings.chooseAreaPopupDisabledUrls);
+  }
+
+  /** Answers whether the dialog opened; it may have a reason not to. Settles when it has closed. */
+  private async ask(allowClosing: boolean, area?: GivenArea): Promise<boolean> {
+    // Fetched side by side: on a slow network a new visitor waits for both.
+    loadChooseArea(this.config.advancedAreaAvailabilityEnabled).catch(() => undefined);
+    const { ChooseAreaDialog } = await import('../areas/choose-area-dialog');
+    const closed = this.injector.get(ChooseAreaDialog).show(allowClosing, false, null, false, area);
+    await closed?.catch(() => undefined);
+    return !!closed;
+  }
+
+  /** A page without the dialog gets the first branch's first area for pickup. */
+  private takeDefaultArea(): GivenArea | undefined {
+    const { retailer } = this.config;
+    const branch = retailer?.branches[0];
+    const area = branch?.areas?.[0];
+    if (!retailer || !area) return undefined;
+    this.config.setBranch(branch);
+    this.config.branchAreaName = area.name;
+    this.config.setLocalStorageItem('zentaroBranchAreaId', area.id);
+    this.root.disablePopupOnCurrentRoute = true;
+    return { ...area, branch, retailer, deliveryTypeId: DELIVERY_TYPES.PICKUP, path: location.pathname };
+  }
+
+  private askWithFirstProduct(): void {
+    const off = this.events.on('cart.lines.add', ({ isSecondTime }) => {
+      if (!isSecondTime) {
+        off();
+        void this.askForProduct();
+      } else if (!this.config.branchAreaId) this.empty();
+    });
+  }
+
+  private async askForProduct(): Promise<void> {
+    if (this.root.fetchingUserArea) await this.events.next('user.fetchArea.finish');
+    // Whoever added the product may be about to choose the area.
+    await new Promise(resolve => setTimeout(resolve));
+    const isChosen = () => !!this.config.branch && !!this.config.branchAreaId;
+    if (isChosen() || this.cart.editOrderId || !(await this.ask(true)) || isChosen()) return;
+    this.empty();
+    this.askWithFirstProduct();
+  }
+
+  /** Without an area there is nothing to buy. */
+  private empty(): void {
+    this.cart.clear().catch(() => undefined);
+  }
+}
+
+/** Whether the retailer's list of addresses without opening dialogs names this one. */
+export const checkPopupDisabledUrls = (url: string, list?: string): boolean =>
+  url !== '/' && !!list?.trim().includes(url.slice(0, -1));

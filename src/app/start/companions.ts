@@ -1,0 +1,28 @@
+import { Injector, runInInjectionContext } from '@angular/core';
+import { offerMigration } from '../account/offer-migration';
+import { NagishLi } from './accessibility/nagish-li';
+import { followHub } from './hub/follow-hub';
+import { followDevice } from './device';
+import { showInvitation } from './invitation';
+import { followKeyboard } from './keyboard';
+import { recordScreens } from './screen-recorder';
+import type { StartLinks } from './start-links';
+import { followVersions } from './versions';
+
+/** Starts what runs beside the shop and what no screen waits for. */
+export function startCompanions(injector: Injector, { isInvitation }: StartLinks): void {
+  const companions = [
+    followDevice,
+    followKeyboard,
+    followVersions,
+    followHub,
+    offerMigration,
+    recordScreens,
+    () => injector.get(NagishLi).init(),
+    ...(isInvitation ? [showInvitation] : []),
+  ];
+  for (const start of companions) {
+    // None of them keeps the others from starting.
+    new Promise(resolve => resolve(runInInjectionContext(injector, start))).catch(console.error);
+  }
+}

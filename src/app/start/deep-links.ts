@@ -1,0 +1,44 @@
+import { Injector, NgZone, inject } from '@angular/core';
+import { Config } from '../frame/config/config';
+import { MDesign } from '../frame/dialogs/m-design';
+import { Root } from '../frame/root';
+import { Links } from '../frame/routing/links';
+import { NativeShellService } from '../frame/shell/native-shell-service';
+import { OpeningChain } from './opening-chain';
+
+declare global {
+  /** The phone app's shell hands over each link of the app's own scheme that was tapped anywhere on the phone. */
+  var handleOpenURL: ((url: string) => void) | undefined;
+}
+
+/** Set by `Reload`. */
+const RELOADED_KEY = 'zentaroDeepLinkReload';
+
+/** Follows links such as "myshop://cart" into the phone app. */
+export function followDeepLinks(): void {
+  const [config, injector, zone] = [inject(Config), inject(Injector), inject(NgZone)];
+  if (!config.appId) return;
+  const prefix = `${config.appId.replaceAll('.', '').toLowerCase()}://`;
+  // After a reload the shell hands over once more the link that opened the app.
+  let isReloaded = localStorage.getItem(RELOADED_KEY) !== null;
+
+  const follow = async (path: string) => {
+    // The opening dialogs keep their screen.
+    if (injector.get(MDesign).activeDialog && !injector.get(Root).intiDialogClosed) {
+      await injector.get(OpeningChain).waitForInitDialog();
+    }
+    const links = injector.get(Links);
+    if (!links.go(path)) links.go('/');
+  };
+  globalThis.handleOpenURL = url => {
+    if (isReloaded || !url.toLowerCase().startsWith(prefix)) return;
+    const path = '/' + url.slice(prefix.length).replace(/^\/+/, '');
+    zone.run(() => setTimeout(() => void follow(path)));
+  };
+  void inject(NativeShellService).ready.then(() =>
+    setTimeout(() => {
+      localStorage.removeItem(RELOADED_KEY);
+      isReloaded = false;
+    }, 100),
+  );
+}

@@ -1,0 +1,30 @@
+import { Component, ErrorHandler, inject } from '@angular/core';
+import { MDesign } from '../../frame/dialogs/m-design';
+import { QvDialog } from '../../frame/dialogs/qv-dialog/qv-dialog';
+import type { Errors } from '../errors';
+
+/** For developers on a phone: what went wrong since the start. */
+@Component({
+  selector: 'qv-dev-errors-list',
+  imports: [QvDialog],
+  template: `
+    <qv-dialog heading="Errors list" [close]="null">
+      @for (error of errors.latest; track error) {
+        <button type="button" class="card" (click)="showError(error, $event)">
+          <b>{{ error.message }}</b>
+          <small>{{ error.stack }}</small>
+        </button>
+      }
+      <button type="button" class="button" actions (click)="design.hide()">Close</button>
+    </qv-dialog>
+  `,
+  styles: '.card { display: block; width: 100%; margin-block-end: var(--s2); padding: var(--s3); }',
+})
+export class DevErrorsList {
+  protected readonly design = inject(MDesign);
+  protected readonly errors = inject(ErrorHandler) as Errors;
+
+  protected showError({ message, stack }: Error, event: Event): void {
+    void this.design.alert({ title: message, content: stack }, event);
+  }
+}

@@ -1,0 +1,63 @@
+import { inject } from '@angular/core';
+import { Retailer } from '../frame/config/retailer';
+import { translate } from '../frame/filters/translate';
+import { hubRetailer } from '../frame/mobile-data';
+import { Reload } from '../frame/reload';
+import type { NativeShell } from '../frame/shell/native-shell';
+import { NativeShellService } from '../frame/shell/native-shell-service';
+import { ForceUpdate } from './force-update';
+
+const SPLASH_MS = 500;
+
+/** Sets the phone app up once the phone is ready. */
+export async function followDevice(): Promise<void> {
+  const [native, reload, retailer, update] = [
+    inject(NativeShellService),
+    inject(Reload),
+    inject(Retailer),
+    inject(ForceUpdate),
+  ];
+  const shell = await native.ready;
+  setTimeout(() => shell.splashScreen?.hide(), SPLASH_MS);
+  shell.textZoom?.usePreferredTextZoom(false);
+  document.addEventListener('offline', () => void waitForConnection(shell, reload));
+  const { inAppBrowser } = shell;
+  if (inAppBrowser) {
+    const open = (url = '', target?: string, features?: string) => inAppBrowser.open(String(url), target, features);
+    window.open = open as unknown as typeof window.open;
+  }
+  void update.check(true);
+
+  const { settings } = await retailer.getRetailerSettings();
+  const { appleAppId: appId, androidBundleId } = settings;
+  const { appsFlyerId: devKey } = qv.mobileData;
+  const ofPlatform = shell.platform === 'ios' && { appId, waitForATTUserAuthorization: 10 };
+  if (devKey) shell.attribution?.start({ devKey, ...ofPlatform }).catch(console.error);
+  if (hubRetailer()?.id) return;
+  shell.appRating?.promptForRating({
+    usesUntilPrompt: 3,
+    promptAgainForEachNewVersion: false,
+    simpleMode: true,
+    reviewType: { ios: 'AppStoreReview', android: 'InAppBrowser' },
+    storeAppURL: { ios: appId, android: `market://details?id=${androidBundleId}` },
+  });
+}
+
+let isWaiting = false;
+
+/** Nothing works without a connection: the app starts afresh when it is back. */
+async function waitForConnection({ network, notification }: NativeShell, reload: Reload): Promise<void> {
+  if (isWaiting) return;
+  isWaiting = true;
+  while (network?.connectionType === 'none') {
+    const [message, title, button] = [
+      'No Internet connection',
+      'Please enable Internet connection and retry',
+      'Retry',
+    ].map(text => translate(text));
+    if (!notification) break;
+    await notification.alert(message, title, button);
+  }
+  isWaiting = false;
+  if (network?.connectionType !== 'none') reload.reload();
+}

@@ -1,0 +1,50 @@
+import { ErrorHandler, Injectable, Injector, inject } from '@angular/core';
+import { RejectType, Rejection, UIRouterGlobals } from '@uirouter/angular';
+import { LocationChange, MDesign } from '../frame/dialogs/m-design';
+import { translate } from '../frame/filters/translate';
+
+const MISSING_CODE = /dynamically imported module|importing a module script/i;
+
+/** Reports what nobody caught, and tells the shopper when a part of the app can't be fetched. */
+@Injectable()
+export class Errors extends ErrorHandler {
+  private readonly injector = inject(Injector);
+
+  /** For developers on a phone, who have no console. */
+  readonly latest: Error[] = [];
+
+  override handleError(error: unknown, wantedUrl = location.href): void {
+    const cause = error instanceof Error && 'rejection' in error ? error.rejection : error;
+    if (cause instanceof Error && MISSING_CODE.test(cause.message)) void this.explain(wantedUrl);
+    if (isDismissal(cause)) return;
+    if (cause instanceof Error) this.latest.splice(0, this.latest.length, cause, ...this.latest.slice(0, 49));
+    super.handleError(error);
+  }
+
+  private async explain(wantedUrl: string): Promise<void> {
+    if (await isOutdated()) return location.assign(wantedUrl);
+    const text = 'No Internet connection';
+    // The dialog's own code may be out of reach as well.
+    await Promise.all([import('../frame/dialogs/open-dialog'), import('../frame/dialogs/alert/alert')]).then(
+      () => this.injector.get(MDesign).alert(text),
+      () => window.alert(translate(text)),
+    );
+    if (!this.injector.get(UIRouterGlobals).current.name) location.reload();
+  }
+}
+
+/** A dialog closed without an answer, or a step that another one overtook: nobody has to wait for those. */
+const isDismissal = (cause: unknown) =>
+  cause === undefined ||
+  cause instanceof LocationChange ||
+  (cause instanceof Rejection && cause.type !== RejectType.ERROR);
+
+/** A new release has replaced the one that runs here, whose parts are gone. */
+async function isOutdated(): Promise<boolean> {
+  const script = document.querySelector<HTMLScriptElement>('script[type=module][src]')?.src.split('/').at(-1);
+  const page = await fetch(location.origin, { cache: 'no-store' }).then(
+    answer => (answer.ok ? answer.text() : ''),
+    () => '',
+  );
+  return !!script && !!page && !page.includes(script);
+}

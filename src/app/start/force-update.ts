@@ -1,0 +1,64 @@
+import { Injectable, inject } from '@angular/core';
+import { Api } from '../frame/api/api';
+import { Config } from '../frame/config/config';
+import { Retailer } from '../frame/config/retailer';
+import { MDesign } from '../frame/dialogs/m-design';
+import { MOBILE_SERVICE_ID } from '../frame/enums';
+import { NativeShellService } from '../frame/shell/native-shell-service';
+
+const PLATFORMS = { android: 1, ios: 2 };
+
+/** Has shoppers update a phone app that is too old for the back end. */
+@Injectable({ providedIn: 'root' })
+export class ForceUpdate {
+  private readonly api = inject(Api);
+  private readonly config = inject(Config);
+  private readonly design = inject(MDesign);
+  private readonly native = inject(NativeShellService);
+  private readonly retailer = inject(Retailer);
+  private shown?: Promise<unknown>;
+
+  /**
+   * Answers whether the phone app must be updated, and says so to the shopper if it must; false in a browser. `inStore`
+   * also tells the back end whether the phone's store has an update.
+   */
+  async check(inStore = false): Promise<boolean> {
+    const { shell } = this.native;
+    if (!shell) return false;
+    const mustUpdate = await this.ask(inStore).catch(() => false);
+    if (mustUpdate) this.shown ??= this.show();
+    return mustUpdate;
+  }
+
+  private async ask(inStore: boolean): Promise<boolean> {
+    const { appVersion, platform } = await this.native.ready;
+    const [currentVersion, update] = await Promise.all([
+      appVersion?.getVersionNumber(),
+      inStore && platform === 'android' ? appVersion?.getUpdateInfo?.() : undefined,
+    ]);
+    const { settings } = await this.retailer.getRetailerSettings();
+    return !!(await this.api.request({
+      url: `/v2/services/${MOBILE_SERVICE_ID}/platforms/${PLATFORMS[platform]}/retailers/:rid/app-version/check-force-update`,
+      params: {
+        currentVersion,
+        appleAppId: settings.appleAppId,
+        qvVersion: qv.version,
+        androidUpdateAvailability: update?.updateAvailability,
+      },
+    }));
+  }
+
+  private async show(): Promise<void> {
+    const answer = await this.retailer.getAppVersionUpdatePopupSettings().catch(() => undefined);
+    await this.design
+      .dialog({
+        load: () => import('./app-version-update-dialog/app-version-update-dialog').then(m => m.AppVersionUpdateDialog),
+        inputs: { texts: answer?.AppVersionUpdatePopup, settings: this.config.retailer?.settings },
+        role: 'alertdialog',
+        focusOnOpen: false,
+        clickOutsideToClose: false,
+        escapeToClose: false,
+      })
+      .catch(() => (this.shown = undefined));
+  }
+}

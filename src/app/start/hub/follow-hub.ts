@@ -1,0 +1,78 @@
+import { inject } from '@angular/core';
+import { StateService, TransitionService } from '@uirouter/angular';
+import { Config } from '../../frame/config/config';
+import { queryOf } from '../../frame/config/start-address';
+import { STATE_NAMES } from '../../frame/enums';
+import { Events } from '../../frame/events';
+import { hubRetailer } from '../../frame/mobile-data';
+import { Root } from '../../frame/root';
+import { HubService } from './hub-service';
+
+const VISITED_KEY = 'isLastVisitRetailer';
+const VISIT_MS = 5000;
+
+/** Keeps the hub to which the shop belongs informed: that the shopper shops here, and of the screen that shows. */
+export async function followHub(): Promise<void> {
+  const hub = hubRetailer();
+  const [config, events, root] = [inject(Config), inject(Events), inject(Root)];
+  const [hubs, state, transitions] = [inject(HubService), inject(StateService), inject(TransitionService)];
+  if (!hub) return;
+  events.on('cart.lines.add', () => embedHubIframe(hub.domainName));
+  if (Number(queryOf(location.search).get('hubId')) !== hub.id) return;
+
+  root.backwardsHubId = true;
+  const { domainName } = await hubs.getData(hub.id);
+  if (window.parent === window) {
+    await config.waitForInit();
+    const { id, name } = config.retailer ?? {};
+    const { pathname, search } = new URL(withoutTokens());
+    const [path, query] = [pathname, search].map(encodeURIComponent);
+    location.assign(`https://${domainName}/${id}/${encodeURIComponent(name ?? '')};path=${path}${query}`);
+    return;
+  }
+  const postToHubParent = (message: { name: string } & Record<string, unknown>) =>
+    window.parent.postMessage(message, location.port ? location.origin : `https://${domainName}`);
+  events.on('metaTags.currentTitle.change', ({ value: newValue, oldValue }) =>
+    postToHubParent({ name: 'retailerTitleChange', newValue, oldValue }),
+  );
+  let fromUrl = withoutTokens();
+  transitions.onSuccess({}, () => {
+    const toUrl = withoutTokens();
+    if (toUrl !== fromUrl) postToHubParent({ name: 'retailerPathChange', toUrl, fromUrl });
+    fromUrl = toUrl;
+    postToHubParent({ name: 'retailerStateChange', isHome: !!state.includes(STATE_NAMES.HOME) });
+  });
+}
+
+/** The address, for others to read: without what would let them log in as the shopper. */
+function withoutTokens(): string {
+  const url = new URL(location.href);
+  for (const name of ['token', 'memberToken', 'resetPasswordCode', 'userConfirmationToken']) {
+    if (url.searchParams.has(name)) url.searchParams.delete(name);
+  }
+  return url.href;
+}
+
+/** Has the hub note, once on each device, that the shopper shops here. */
+export function embedHubIframe(hubDomain: string): void {
+  if (!hubDomain || localStorage.getItem(VISITED_KEY)) return;
+  const { origin, protocol, search } = location;
+  const domain = queryOf(search).get('domain');
+  const host = hubDomain.trim().replace(/^https?:\/\/(www\.)?|^www\./, '');
+  const frame = Object.assign(document.createElement('iframe'), { id: 'child-hub-retailer', hidden: true });
+  const query = new URLSearchParams({
+    ...(domain && { domain: host }),
+    childRetailer: domain ? `${origin}?domain=${domain}` : origin,
+    date: String(Date.now()),
+    blank: 'true',
+    template: 'hub',
+  });
+  const [own = protocol] = hubDomain.trim().match(/^https?:/) ?? [];
+  frame.src = `${domain ? origin : `${own}//www.${host.split('/')[0]}`}?${query}`;
+  frame.onload = () =>
+    setTimeout(() => {
+      localStorage.setItem(VISITED_KEY, 'true');
+      frame.remove();
+    }, VISIT_MS);
+  document.body.append(frame);
+}

@@ -1,0 +1,39 @@
+import { inject } from '@angular/core';
+import { Events } from '../frame/events';
+import { isIos } from '../frame/shell/is-ios';
+import { NativeShellService } from '../frame/shell/native-shell-service';
+
+declare module '../frame/events' {
+  interface AppEvents {
+    /** The phone's keyboard covers the lower part of the page. */
+    'keyboard.open': void;
+    'keyboard.close': void;
+  }
+}
+
+/** Tells when a phone's keyboard opens and closes, and keeps the field in sight. */
+export function followKeyboard(): void {
+  const events = inject(Events);
+  let isShown = false;
+  events.on('keyboard.open', () => {
+    isShown = true;
+    document.body.classList.add('keyboard-shown');
+    setTimeout(() => field()?.scrollIntoView({ block: 'center', behavior: 'smooth' }), 100);
+  });
+  events.on('keyboard.close', () => {
+    isShown = false;
+    document.body.classList.remove('keyboard-shown');
+  });
+  // The shell tells of its keyboard itself, and an iPhone's moves the page.
+  if (inject(NativeShellService).shell || isIos()) return;
+
+  let [screenHeight, height] = [screen.height, innerHeight];
+  window.addEventListener('resize', () => {
+    const isTurned = screen.height !== screenHeight;
+    if (!isTurned && isShown && innerHeight > height) events.emit('keyboard.close');
+    else if (!isTurned && !isShown && innerHeight < height && field()) events.emit('keyboard.open');
+    [screenHeight, height] = [screen.height, innerHeight];
+  });
+}
+
+const field = () => document.activeElement?.closest('input, textarea');

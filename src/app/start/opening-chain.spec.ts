@@ -1,0 +1,56 @@
+import { ErrorHandler } from '@angular/core';
+import { TestBed } from '@angular/core/testing';
+import { OrganizationCheck } from '../account/organization-check';
+import { TrackingTransparency } from '../analytics/tracking-transparency';
+import { Config } from '../frame/config/config';
+import { Events } from '../frame/events';
+import { Root } from '../frame/root';
+import { NativeShellService } from '../frame/shell/native-shell-service';
+import { AreaPrompts } from './area-prompts';
+import { ForceUpdate } from './force-update';
+import { OpeningChain } from './opening-chain';
+import { SiteStatus } from './site-status';
+
+const ALL = ['area', 'consent', 'status', 'organisation'];
+
+it.each([
+  { when: 'all goes well', steps: ALL },
+  { when: 'there is no configuration', retailer: null, steps: [] },
+  { when: 'the area can’t be asked for', failing: 'area', steps: ALL },
+  { when: 'a check of the status fails', failing: 'status', steps: ['area', 'consent', 'status'] },
+  { when: 'the login is declined', goesOn: false, steps: ['area', 'consent', 'status'] },
+  { when: 'the organisation can’t be read', failing: 'organisation', steps: ALL },
+  { when: 'the phone app looks for updates', shell: {}, steps: ['consent', 'area', 'status', 'organisation'] },
+  { when: 'the phone app must be updated', shell: {}, mustUpdate: true, steps: ['consent', 'status', 'organisation'] },
+  { when: 'the shop is closed', isClosed: true, steps: ['consent', 'status', 'organisation'] },
+])('when $when, the opening ends once', async given => {
+  const { retailer = {}, shell, failing, goesOn = true, mustUpdate = false, isClosed = false, steps } = given;
+  const done: string[] = [];
+  const step =
+    <T>(name: string, answer: T) =>
+    async () => {
+      done.push(name);
+      await new Promise(resolve => setTimeout(resolve));
+      if (name === failing) throw undefined;
+      return answer;
+    };
+  const provide = (token: unknown, useValue: object) => ({ provide: token, useValue });
+  TestBed.configureTestingModule({
+    providers: [
+      provide(Config, { retailer, waitForInit: async () => true }),
+      provide(NativeShellService, { shell }),
+      provide(ErrorHandler, { handleError: () => undefined }),
+      provide(ForceUpdate, { check: async () => mustUpdate }),
+      provide(AreaPrompts, { start: step('area', undefined) }),
+      provide(TrackingTransparency, { requestTrackingPermission: step('consent', undefined) }),
+      provide(SiteStatus, { isClosed, enforce: step('status', goesOn) }),
+      provide(OrganizationCheck, { check: step('organisation', undefined) }),
+    ],
+  });
+  const closed = vi.fn();
+  TestBed.inject(Events).on('initDialog.closed', closed);
+  await TestBed.inject(OpeningChain).run();
+  expect(done).toEqual(steps);
+  expect(closed).toHaveBeenCalledTimes(1);
+  expect(TestBed.inject(Root).intiDialogClosed).toBe(true);
+});

@@ -1,0 +1,54 @@
+import { ErrorHandler, Injectable, Injector, inject } from '@angular/core';
+import { OrganizationCheck } from '../account/organization-check';
+import { TrackingTransparency } from '../analytics/tracking-transparency';
+import { Config } from '../frame/config/config';
+import { Events } from '../frame/events';
+import { fetchLater } from '../frame/later';
+import { Root } from '../frame/root';
+import { NativeShellService } from '../frame/shell/native-shell-service';
+import { AreaPrompts } from './area-prompts';
+import { ForceUpdate } from './force-update';
+import { SiteStatus } from './site-status';
+
+/** What the shopper is asked when the app opens, one thing after another. */
+@Injectable({ providedIn: 'root' })
+export class OpeningChain {
+  private readonly events = inject(Events);
+  private readonly injector = inject(Injector);
+  private readonly root = inject(Root);
+
+  /** Settles when nothing more is asked. Never does while the shop is closed. */
+  async waitForInitDialog(): Promise<void> {
+    if (!this.root.intiDialogClosed) await this.events.next('initDialog.closed');
+  }
+
+  async run(): Promise<void> {
+    // Whatever fails on the way, the app gets to know that nothing more is asked.
+    await this.ask().catch(error => error && console.error(error));
+    this.root.intiDialogClosed = true;
+    this.events.emit('initDialog.closed');
+    void fetchLater();
+  }
+
+  private async ask(): Promise<void> {
+    const config = this.injector.get(Config);
+    const site = this.injector.get(SiteStatus);
+    await config.waitForInit();
+    if (!config.retailer) return;
+    const area = site.isClosed || this.askForArea();
+    // In the phone app nobody waits for its check. The dialogs wait for one another.
+    if (!this.injector.get(NativeShellService).shell) await area;
+    await this.injector.get(TrackingTransparency).requestTrackingPermission();
+    if (!(await site.enforce())) return;
+    await this.injector.get(OrganizationCheck).check();
+  }
+
+  private async askForArea(): Promise<void> {
+    try {
+      const mustUpdate = await this.injector.get(ForceUpdate).check();
+      if (!mustUpdate) await this.injector.get(AreaPrompts).start();
+    } catch (error) {
+      this.injector.get(ErrorHandler).handleError(error);
+    }
+  }
+}

@@ -1,0 +1,31 @@
+import { Component, inject, input } from '@angular/core';
+import type { Promotion } from '../../frame/config/types';
+import { MDesign } from '../../frame/dialogs/m-design';
+import { QvDialog } from '../../frame/dialogs/qv-dialog/qv-dialog';
+import { NamePipe } from '../../frame/filters/name';
+import { TranslatePipe } from '../../frame/filters/translate';
+import { QvIcon } from '../../frame/icons/icon';
+
+/** What an invitation brings. */
+@Component({
+  selector: 'promotion-dialog',
+  imports: [NamePipe, QvDialog, QvIcon, TranslatePipe],
+  template: `
+    <qv-dialog [heading]="('Congratulations' | translate) + '!'" [close]="null">
+      <div class="empty">
+        <qv-icon name="qv-icons-promotion" />
+        <p>{{ promotion().invitationPromotionDescription || promotion().name }}</p>
+        @for (names of promotion().names; track $index) {
+          <b>{{ names | name: 'long' }}</b>
+        }
+      </div>
+      <button type="button" class="button" actions (click)="design.hide()">
+        {{ (promotion().names?.length ? 'Continue Shopping' : 'Shop Now') | translate }}
+      </button>
+    </qv-dialog>
+  `,
+})
+export class PromotionDialog {
+  protected readonly design = inject(MDesign);
+  readonly promotion = input.required<Promotion>();
+}

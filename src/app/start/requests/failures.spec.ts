@@ -1,0 +1,90 @@
+import { TestBed } from '@angular/core/testing';
+import { User } from '../../account/user';
+import { Config } from '../../frame/config/config';
+import { MDesign } from '../../frame/dialogs/m-design';
+import { Events } from '../../frame/events';
+import { Reload } from '../../frame/reload';
+import { Root } from '../../frame/root';
+import { Failures } from './failures';
+import type { Failure, RequestError } from '../../frame/api/types';
+
+function setUp() {
+  const alerts: string[] = [];
+  const design = { alert: vi.fn(async (text: string) => void alerts.push(text)), dialog: vi.fn(async () => undefined) };
+  const user = { getUserLoginData: (): object | undefined => undefined, setUserLoginData: vi.fn() };
+  const reload = { clearAllStorage: vi.fn() };
+  const settings = { userEmailVerificationExpirationMinutes: '30' };
+  TestBed.resetTestingModule().configureTestingModule({
+    providers: [
+      { provide: MDesign, useValue: design },
+      { provide: User, useValue: user },
+      { provide: Reload, useValue: reload },
+      { provide: Config, useValue: { language: { id: 2 }, retailer: { settings } } },
+    ],
+  });
+  TestBed.inject(Failures);
+  const events = TestBed.inject(Events);
+  const fail = async (data: Failure | null, more: Partial<RequestError> = {}) => {
+    const failure = { data, status: 400, apiOptions: {}, httpOptions: { url: '/x' }, ...more } as RequestError;
+    events.emit('qvApi.error', failure);
+    events.emit('qvApi.response', failure);
+    await new Promise(resolve => setTimeout(resolve));
+    return alerts.splice(0);
+  };
+  return { fail, design, user, reload };
+}
+
+const code = (text: string) =>
+  `An error occurred (error ${text}). please try again in a few minutes, if the problem recurs contact customer service`;
+
+it.each<[string, Failure | null, string[], Partial<RequestError>?]>([
+  ['an empty body', null, [code('ST282')]],
+  ['a text of the back end', { error: '<b>{{1+1}}</b>' }, ['<b>{{1+1}}</b>']],
+  ['a code', { errorCode: 'AB1', error: 'internal' }, [code('AB1')]],
+  [
+    'a code with a text for the shopper',
+    { errorCode: 'A', error: "Sold $' out", informative: true },
+    [code('A').replace('occurred', () => "occurred - Sold $' out")],
+  ],
+  [
+    'refused fields',
+    { errors: { a: { msg: 'Too short' }, b: [{ property: 'zip', messages: ['x', 'y'] }, 1], c: null } },
+    ['Too short\nzip - x, y\n1\nc - null'],
+  ],
+  [
+    'missing products',
+    { error: 'Gone', missingProducts: [{ names: { 1: { short: 'תה' }, 2: { short: 'Tea' } } }, { title: 'Rye' }] },
+    ['Gone', 'You have some missing products in your cart: Tea, Rye'],
+  ],
+  ['an unknown branch', { error: 'Branch not found' }, []],
+  ['a caller who tells himself', { error: 'x' }, [], { apiOptions: { hideError: true } }],
+  ['a refused one-time code', { error: 'x' }, [], { httpOptions: { url: '/retailers/1/sessions/token' } }],
+])('tells of %s', async (_, data, texts, more) => {
+  expect(await setUp().fail(data, more)).toEqual(texts);
+});
+
+it('lets one failure of a single sign-on pass', async () => {
+  const { fail } = setUp();
+  TestBed.inject(Root).isSSOLoginInProgress = true;
+  expect(await fail({ error: 'x' })).toEqual([]);
+  expect(await fail({ error: 'x' })).toEqual(['x']);
+});
+
+it('offers to send the activation link again', async () => {
+  const { fail, design } = setUp();
+  await fail({ code: 'registrationAccountNotActivated' });
+  const [{ inputs }] = design.dialog.mock.calls[0] as unknown as [{ inputs: { lines: string[] } }];
+  expect(inputs.lines.at(-1)).toBe('the link is valid for 30 minutes');
+});
+
+it.each([
+  { why: 'an expired login', withLogin: true, data: null, cleared: true },
+  { why: 'an inactive token', withLogin: true, data: { error: 'Token not active' }, cleared: true },
+  { why: 'a refused password', withLogin: true, data: { error: 'Wrong password' }, cleared: false },
+  { why: 'a guest', withLogin: false, data: null, cleared: false },
+])('401 for $why: device emptied $cleared', async ({ data, withLogin, cleared }) => {
+  const { fail, reload, user } = setUp();
+  await fail(data, { status: 401, withLogin });
+  expect(reload.clearAllStorage).toHaveBeenCalledTimes(+cleared);
+  expect(user.setUserLoginData).toHaveBeenCalledWith();
+});

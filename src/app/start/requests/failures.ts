@@ -1,0 +1,115 @@
+import { Injectable, Injector, inject } from '@angular/core';
+import { User } from '../../account/user';
+import { Config } from '../../frame/config/config';
+import { MDesign } from '../../frame/dialogs/m-design';
+import { Openers } from '../../frame/dialogs/openers';
+import { Events } from '../../frame/events';
+import { translate } from '../../frame/filters/translate';
+import { Reload } from '../../frame/reload';
+import { Root } from '../../frame/root';
+import type { Failure, Finished, RequestError } from '../../frame/api/types';
+
+const INACTIVE_TOKEN = 'Token not active';
+const UNSAID = ['Missing premise or street number', 'Branch not found'];
+
+/** Tells the shopper of every failed request whose caller doesn't, and ends a login that the back end refuses. */
+@Injectable({ providedIn: 'root' })
+export class Failures {
+  private readonly config = inject(Config);
+  private readonly design = inject(MDesign);
+  private readonly injector = inject(Injector);
+  private readonly root = inject(Root);
+  private readonly user = inject(User);
+  /** The texts on show or waiting for it; a lost connection makes many requests fail alike. */
+  private readonly shown = new Set<string>();
+
+  constructor() {
+    const events = inject(Events);
+    events.on('qvApi.error', failure => this.show(failure));
+    events.on('qvApi.response', finished => this.endRefusedLogin(finished));
+  }
+
+  /** A guest has no login that could have ended, and would lose the cart. */
+  private endRefusedLogin({ status, data, withLogin }: Finished): void {
+    const { error } = (data ?? {}) as Failure;
+    if (status !== 401 || !withLogin || (error && error !== INACTIVE_TOKEN)) return;
+    this.injector.get(Reload).clearAllStorage();
+  }
+
+  private show({ data, status, apiOptions, httpOptions }: RequestError): void {
+    const body: Failure = data && typeof data === 'object' ? data : {};
+    const { code, error, errors } = body;
+    if (apiOptions.hideError || code === 'deliveryTimeNotAvailable') return;
+    const login = this.user.getUserLoginData();
+    if (login?.branchKeyOrganization && !login.organizationBranches?.length) return;
+    if (this.root.isSSOLoginInProgress) {
+      this.root.isSSOLoginInProgress = false;
+      return;
+    }
+    if (errors) return void this.alert(fieldErrors(errors));
+    if (status === 401 || error === INACTIVE_TOKEN) this.user.setUserLoginData();
+    else if (error && UNSAID.includes(error)) return;
+
+    if (body.missingProducts) return void this.alertMissing(body, status);
+    if (code === 'loginAccountNotActivated') return this.offerActivation([translate(error)]);
+    const settings = this.config.retailer?.settings;
+    if (code === 'registrationAccountNotActivated' && settings) {
+      const minutes = settings.userEmailVerificationExpirationMinutes ?? '';
+      return this.offerActivation([
+        translate('Your account requires activation.'),
+        translate('email with activation link have been sent to your email.'),
+        translate('the link is valid for {link_ttl} minutes').replace('{link_ttl}', minutes),
+      ]);
+    }
+    if (error === 'migratedUser' && settings?.isUserMigrationEnabled === 'true') {
+      void this.injector.get(Openers).goToUserMigrationDialog(this.root.emailForReActivation);
+      return;
+    }
+    if (/\/generate-otp-code|\/sessions\/token/.test(httpOptions.url)) return;
+    void this.alert(failureText(body, status));
+  }
+
+  private async alert(text: string): Promise<void> {
+    if (this.shown.has(text)) return;
+    this.shown.add(text);
+    await this.design.alert(text);
+    this.shown.delete(text);
+  }
+
+  private async alertMissing({ error, missingProducts = [] }: Failure, status: number): Promise<void> {
+    await this.alert(translate(error) || unknown(status));
+    const names = missingProducts.map(
+      ({ names, title }) => (names?.[this.config.language.id] ?? Object.values(names ?? {})[0])?.short ?? title,
+    );
+    await this.alert(`${translate('You have some missing products in your cart')}: ${names.join(', ')}`);
+  }
+
+  private offerActivation(lines: string[]): void {
+    const load = () => import('./activation-dialog/activation-dialog').then(m => m.ActivationDialog);
+    this.design.dialog({ load, inputs: { lines } }).catch(() => undefined);
+  }
+}
+
+const unknown = (status: number) => `Unknown error (${status})`;
+
+/** What the shopper reads of a failure that needs nothing of its own. */
+export function failureText({ error, errorCode, informative }: Failure, status: number): string {
+  const code = error || errorCode ? errorCode : 'ST282';
+  if (typeof code !== 'string') return translate(error) || unknown(status);
+  return translate('api_error_message')
+    .replace('{error_code}', () => code)
+    .replace('{error_message}', () => (informative ? ` - ${translate(error)}` : ''));
+}
+
+/** One line for each field that the back end refuses. */
+function fieldErrors(errors: NonNullable<Failure['errors']>): string {
+  const lines = Object.entries(errors).flatMap(([key, entry]: [string, unknown]) => {
+    if (Array.isArray(entry)) {
+      return entry.map(item =>
+        item?.property && item.messages ? `${item.property} - ${item.messages.join(', ')}` : JSON.stringify(item),
+      );
+    }
+    return (entry as { msg?: string } | null)?.msg ?? `${key} - ${JSON.stringify(entry)}`;
+  });
+  return lines.join('\n');
+}

@@ -1,0 +1,74 @@
+import { TestBed } from '@angular/core/testing';
+import { User } from '../../account/user';
+import { Config } from '../../frame/config/config';
+import { Retailer } from '../../frame/config/retailer';
+import { setParameters } from './set-parameters';
+import type { HttpOptions } from '../../frame/api/http';
+
+const login = { getUserLoginData: () => ({ uid: 12 }), getAuthorizationToken: () => 'Bearer abc' };
+const guest = { getUserLoginData: () => undefined };
+
+function setUp({ host = 'https://shop.example/', user = login as object } = {}) {
+  let choose!: (id: number) => void;
+  const config = {
+    retailerId: 1,
+    branch: { id: 5 } as { id: number } | undefined,
+    waitForBranchId: async () =>
+      config.branch?.id ?? new Promise(resolve => (choose = id => resolve((config.branch = { id })))),
+  };
+  const retailer = {
+    getRetailerMainDomain: async () => host,
+    isOwnAddress: (url: string) => url.startsWith('https://shop.example/'),
+  };
+  TestBed.resetTestingModule().configureTestingModule({
+    providers: [
+      { provide: Config, useValue: config },
+      { provide: Retailer, useValue: retailer },
+      { provide: User, useValue: user },
+    ],
+  });
+  const send = async (http: HttpOptions) => {
+    await TestBed.runInInjectionContext(() => setParameters(http));
+    return http;
+  };
+  return { config, send, choose: (id: number) => choose(id) };
+}
+
+it.each([
+  ['v2/retailers/:rid/users/:uid', 'https://shop.example/', 'https://shop.example/v2/retailers/1/users/12'],
+  ['/branches/:bid/x/:bid', 'https://shop.example/', 'https://shop.example/branches/5/x/5'],
+  ['frontend/1', 'https://shop.example', 'https://shop.example/frontend/1'],
+  ['https://other.example/:rid', 'https://shop.example/', 'https://other.example/1'],
+])('sends %s on %s to %s', async (url, host, sent) => {
+  expect((await setUp({ host }).send({ url })).url).toBe(sent);
+});
+
+it('says which build asks, and sends a change as a POST that names its method', async () => {
+  const { send } = setUp({ user: guest });
+  const { method, params, headers } = await send({ url: 'carts/:uid', method: 'patch', params: { a: 1 } });
+  expect({ method, params }).toEqual({ method: 'POST', params: { a: 1, appId: 3 } });
+  expect(headers).toEqual({
+    'X-HTTP-Method-Override': 'PATCH',
+    'x-client-version': '1.0.0',
+    'x-client-commit': '0000000',
+  });
+});
+
+it('gives the login token only to the back end', async () => {
+  const token = async (url: string) => (await setUp().send({ url })).headers?.['Authorization'];
+  expect(await token('carts')).toBe('Bearer abc');
+  expect(await token('https://shop.example/carts')).toBe('Bearer abc');
+  expect(await token('https://shop.example.evil/carts')).toBeUndefined();
+});
+
+it('holds a request for a branch until one is chosen', async () => {
+  const { config, send, choose } = setUp();
+  config.branch = undefined;
+  const sent: string[] = [];
+  const requests = ['/branches/:bid/carts', '/tree'].map(url => send({ url }).then(http => sent.push(http.url)));
+  await requests[1];
+  expect(sent).toEqual(['https://shop.example/tree']);
+  choose(6);
+  await requests[0];
+  expect(sent[1]).toBe('https://shop.example/branches/6/carts');
+});

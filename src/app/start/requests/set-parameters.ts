@@ -1,0 +1,44 @@
+import { inject } from '@angular/core';
+import { User } from '../../account/user';
+import { Config } from '../../frame/config/config';
+import { Retailer } from '../../frame/config/retailer';
+import { MOBILE_SERVICE_ID } from '../../frame/enums';
+import { NativeShellService } from '../../frame/shell/native-shell-service';
+import { overrideMethod } from '../../frame/api/api';
+import type { HttpOptions } from '../../frame/api/http';
+
+/**
+ * Makes a request fit the back end: its host, the ids in its path, who asks and from which build. Waits for what it
+ * needs, so a path with ":bid" waits until a branch is chosen.
+ */
+export async function setParameters(http: HttpOptions): Promise<void> {
+  const config = inject(Config);
+  const retailer = inject(Retailer);
+  const user = inject(User);
+  const shell = inject(NativeShellService);
+
+  overrideMethod(http);
+  const [host] = await Promise.all([
+    /^https?:\/\//.test(http.url) ? '' : retailer.getRetailerMainDomain(),
+    http.url.includes(':bid') && config.waitForBranchId(),
+    config.appId && shell.ready,
+  ]);
+
+  let url = http.url.replace(':rid', String(config.retailerId));
+  if (config.branch) url = url.replaceAll(':bid', String(config.branch.id));
+  const login = user.getUserLoginData();
+  if (login) url = url.replace(':uid', String(login.uid));
+  http.url = host ? join(host, url) : url;
+
+  http.params = { ...http.params, appId: MOBILE_SERVICE_ID };
+  const { release, git_commit } = qv.build;
+  http.headers = {
+    ...http.headers,
+    ...(release && { 'x-client-version': release }),
+    ...(git_commit && { 'x-client-commit': git_commit.slice(0, 7) }),
+  };
+  const token = login && user.getAuthorizationToken();
+  if (token && retailer.isOwnAddress(http.url)) http.headers['Authorization'] = token;
+}
+
+const join = (host: string, path: string) => host.replace(/\/$/, '') + '/' + path.replace(/^\//, '');

@@ -1,0 +1,52 @@
+import { Component, inject, input } from '@angular/core';
+import { MDesign } from '../../frame/dialogs/m-design';
+import { QvDialog } from '../../frame/dialogs/qv-dialog/qv-dialog';
+import { TranslatePipe } from '../../frame/filters/translate';
+import { TrustHtmlPipe } from '../../frame/filters/trust-html';
+import { Root } from '../../frame/root';
+
+/** What the retailer says to everybody who opens the shop: that it is closed, or some news. */
+@Component({
+  selector: 'site-notice',
+  imports: [QvDialog, TranslatePipe, TrustHtmlPipe],
+  template: `
+    <qv-dialog [close]="null">
+      <div [class.page]="!ok()">
+        @if (!ok() && root.retailerLogo; as logo) {
+          <img [src]="logo" alt="" />
+        }
+        @if (html(); as html) {
+          <div [class]="kind()" [innerHTML]="html | trustHtml"></div>
+        } @else {
+          <h2 [class]="kind()">{{ text() | translate }}</h2>
+        }
+      </div>
+      @if (ok()) {
+        <button type="button" class="button" actions (click)="design.hide()">{{ 'OK' | translate }}</button>
+      }
+    </qv-dialog>
+  `,
+  styles: `
+    .page {
+      display: grid;
+      gap: var(--s6);
+      place-content: center;
+      min-height: 70dvh;
+      text-align: center;
+    }
+
+    img {
+      max-inline-size: 200px;
+      margin: auto;
+    }
+  `,
+})
+export class SiteNotice {
+  protected readonly design = inject(MDesign);
+  protected readonly root = inject(Root);
+  readonly kind = input.required<string>();
+  /** Markup of the retailer's. */
+  readonly html = input<string>();
+  readonly text = input<string>();
+  readonly ok = input(false);
+}

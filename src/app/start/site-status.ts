@@ -1,0 +1,139 @@
+import { Location } from '@angular/common';
+import { Injectable, inject } from '@angular/core';
+import { StateRule, UIRouter } from '@uirouter/angular';
+import { User } from '../account/user';
+import { Config } from '../frame/config/config';
+import { queryOf } from '../frame/config/start-address';
+import { MDesign } from '../frame/dialogs/m-design';
+import { Openers } from '../frame/dialogs/openers';
+import { RETAILER_STATUSES } from '../frame/enums';
+import { Events } from '../frame/events';
+import { PAGE_ACCESS } from '../frame/routing/page-access';
+import { StateData } from '../frame/routing/screen';
+import { NativeShellService } from '../frame/shell/native-shell-service';
+
+const { ACTIVE, DISABLED, IN_MAINTENANCE, LP_ONLY, ORGANIZATION_ONLY, REGISTERED_ONLY } = RETAILER_STATUSES;
+
+/** The page to which a shop leads that is no more than that page. */
+const LANDING_PAGE = '/lp/loyalty';
+
+/** Links with these bring shoppers whom the login dialog would only stop. */
+const BRINGS_A_SHOPPER = ['invitedUser', 'emailVerification', 'userConfirmationToken'];
+
+/** Keeps shoppers out of a shop that isn't open to them, and says what the retailer has to say at the start. */
+@Injectable({ providedIn: 'root' })
+export class SiteStatus {
+  private readonly config = inject(Config);
+  private readonly design = inject(MDesign);
+  private readonly events = inject(Events);
+  private readonly location = inject(Location);
+  private readonly openers = inject(Openers);
+  private readonly router = inject(UIRouter);
+  private readonly shell = inject(NativeShellService).shell;
+  private readonly user = inject(User);
+
+  /** Nobody may shop here now. */
+  get isClosed(): boolean {
+    return this.status === IN_MAINTENANCE || this.status === DISABLED;
+  }
+
+  /** Answers whether the opening goes on; never settles while the shop is closed. */
+  async enforce(): Promise<boolean> {
+    const { status } = this;
+    const { closedSiteText } = this.config.retailer!.settings;
+    if (status === IN_MAINTENANCE) {
+      const own = closedSiteText?.trim() && closedSiteText;
+      await this.close('closed-site-container', own, 'The site is undergoing maintenance');
+    }
+    if (status === DISABLED) {
+      const text = 'We are sorry but this service is no longer available';
+      await this.close('disabled-site-container', closedSiteText, text);
+    }
+    if (status === LP_ONLY && location.pathname !== LANDING_PAGE) {
+      location.replace(location.origin + LANDING_PAGE + location.search);
+    }
+    if ((status === REGISTERED_ONLY || status === ORGANIZATION_ONLY) && !this.user.getUserLoginData()) {
+      this.closeToGuests();
+      if (this.mayAskLogin()) {
+        const { externalLoginSettings } = this.config.retailer!;
+        // This one doesn't wait by itself.
+        if (this.design.activeDialog && !this.design.isCurrentUrlADialog) await this.events.next('mDesign.closed');
+        await this.openers.goToLoginDialog();
+        // Nobody tells when the external login is done. A shopper who declined has had enough dialogs.
+        if (externalLoginSettings?.isActive || !this.user.getUserLoginData()) return false;
+        if (status === ORGANIZATION_ONLY) return true;
+      }
+    }
+    if (status === ACTIVE || status === REGISTERED_ONLY || status === ORGANIZATION_ONLY) await this.greet();
+    return true;
+  }
+
+  /** A configuration that doesn't say is that of a shop being worked on. */
+  private get status() {
+    return this.config.retailer?.status ?? IN_MAINTENANCE;
+  }
+
+  /** By the address, since the code of that screen may still be on its way. */
+  private get isPasswordReset(): boolean {
+    const { urlService } = this.router;
+    const { rule } = urlService.match(urlService.parts());
+    return (rule as Partial<StateRule>).state?.name === 'app.forgottenPassword';
+  }
+
+  private mayAskLogin(): boolean {
+    const query = queryOf(this.location.path());
+    return !this.isPasswordReset && !BRINGS_A_SHOPPER.some(name => query.get(name));
+  }
+
+  /** For good: should the notice be closed or its code be out of reach, it comes again. */
+  private async close(kind: string, html: string | undefined, text: string): Promise<never> {
+    for (;;) {
+      await this.show({ kind, html, text }, false).catch(() => undefined);
+      await new Promise(resolve => setTimeout(resolve, 3000));
+    }
+  }
+
+  /** Every screen that was open to all needs a login from now on, until the app is loaded anew. */
+  private closeToGuests(): void {
+    const before = this.router.stateRegistry
+      .get()
+      .map(state => ({ state, access: (state.data as StateData | undefined)?.stateAccess }));
+    // A screen may have its access from the one around it, so each gets its own.
+    for (const { state, access } of before) {
+      const isOpen = !access && !state.name!.includes('app.user-confirmation');
+      const data: StateData = (state.data ??= {});
+      data.stateAccess = isOpen ? PAGE_ACCESS.LOGGED_IN : access;
+    }
+  }
+
+  private async greet(): Promise<void> {
+    const { preventDialogsOnLoad, retailer } = this.config;
+    const { onOpenSiteAlertText = '' } = retailer!.settings;
+    const { body } = new DOMParser().parseFromString(onOpenSiteAlertText, 'text/html');
+    if (!body.textContent?.trim() || preventDialogsOnLoad || this.isPasswordReset) return;
+    if (queryOf(this.location.path()).get('invitedUser')) return;
+    const html = this.shell?.platform === 'android' ? withDocumentViewer(body) : onOpenSiteAlertText;
+    await this.show({ kind: 'on-open-site-alert-container', html, ok: true }, true).catch(() => undefined);
+  }
+
+  private show(inputs: { kind: string; html?: string; text?: string; ok?: boolean }, canClose: boolean) {
+    return this.design.dialog({
+      load: () => import('./site-notice/site-notice').then(m => m.SiteNotice),
+      inputs,
+      role: 'alertdialog',
+      fullscreen: !canClose,
+      clickOutsideToClose: canClose,
+      escapeToClose: canClose,
+    });
+  }
+}
+
+/** Phones with Android show no PDF by themselves. */
+function withDocumentViewer(body: HTMLElement): string {
+  for (const link of body.querySelectorAll<HTMLAnchorElement>('a[href$=".pdf"]')) {
+    if (qv.documentViewer) {
+      link.href = `${qv.documentViewer}/gview?embedded=true&url=${encodeURIComponent(link.href)}`;
+    }
+  }
+  return body.innerHTML;
+}

@@ -1,0 +1,66 @@
+import { Location } from '@angular/common';
+import { Injector, inject } from '@angular/core';
+import { TransitionService } from '@uirouter/angular';
+import { OrganizationCheck } from '../account/organization-check';
+import { languages } from '../translations/languages';
+import { followLanguage } from '../translations/follow-language';
+import { Failures } from './requests/failures';
+import { Config } from '../frame/config/config';
+import { queryOf } from '../frame/config/start-address';
+import { QvDialogUrlManager } from '../frame/dialogs/url-dialogs';
+import { Notifications } from '../frame/notifications';
+import { Root } from '../frame/root';
+import { Access } from './access';
+import { BackButton } from '../frame/routing/back-button';
+import { followChosenLanguage } from '../frame/routing/language-path';
+import { Links } from '../frame/routing/links';
+import { PageMeta } from '../frame/routing/page-meta';
+import { Places } from '../frame/routing/places';
+import { openLinksOutside } from '../frame/shell/links';
+import { isIos } from '../frame/shell/is-ios';
+import { NativeShellService } from '../frame/shell/native-shell-service';
+import { followDeepLinks } from './deep-links';
+import { OpeningChain } from './opening-chain';
+import { readStartLinks } from './start-links';
+import { switchRetailer } from './switch-retailer';
+import { uncover } from './uncover';
+import { followWindowMessages } from './window-messages';
+
+/** Starts the frame's parts in the order in which they need one another. Settles when there are texts to show. */
+export async function start(): Promise<void> {
+  const injector = inject(Injector);
+  // First, because it may shorten the address that opened the app.
+  const config = inject(Config);
+  const culture = queryOf(inject(Location).path()).get('lang');
+  const wanted = languages.find(language => language.culture === culture);
+  followLanguage();
+  followChosenLanguage();
+
+  // What must stand whatever fails later: alerts, guard, titles, links, the back button.
+  inject(Failures);
+  inject(Access);
+  inject(PageMeta);
+  inject(Places);
+  inject(Links).followClicks();
+  inject(QvDialogUrlManager);
+  inject(BackButton).follow();
+  inject(OrganizationCheck);
+  followWindowMessages();
+  followDeepLinks();
+  const { shell } = inject(NativeShellService);
+  if (shell) openLinksOutside();
+  const root = inject(Root);
+  if (shell?.platform === 'ios' || isIos()) root.bodyClass.osType = 'ios';
+  const transitions = inject(TransitionService);
+  transitions.onStart({}, () => void (root.promotionTooltip = null));
+  transitions.onSuccess({}, uncover, { invokeLimit: 1 });
+
+  const afterwards = readStartLinks();
+  // The phone's prompt for messages comes before the one for tracking.
+  void inject(Notifications).register();
+  void switchRetailer().then(() => {
+    void injector.get(OpeningChain).run();
+    void import('./companions').then(({ startCompanions }) => startCompanions(injector, afterwards));
+  });
+  await (wanted ? config.setLanguage(wanted) : config.texts);
+}

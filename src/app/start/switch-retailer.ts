@@ -1,0 +1,31 @@
+import { Location } from '@angular/common';
+import { inject } from '@angular/core';
+import { QvDeliveryAreasService } from '../areas/delivery-areas';
+import { Config } from '../frame/config/config';
+import { queryOf } from '../frame/config/start-address';
+import { Reload } from '../frame/reload';
+
+const SWITCHED_KEY = 'zentaroSwitchedRetailer';
+
+/**
+ * Goes to the retailer that the address names, among those of this build, by loading the app anew. Settles when the
+ * shop stays the one it is, also because the back end refuses the other.
+ */
+export async function switchRetailer(): Promise<void> {
+  const [areas, config, reload] = [inject(QvDeliveryAreasService), inject(Config), inject(Reload)];
+  const id = Number(queryOf(inject(Location).path()).get('retailerId'));
+  const isOther = id !== config.retailerId && qv.mobileData.multiRetailers.retailers?.some(each => each.id === id);
+  // A page that stays with its retailer all the same would be loaded again and again.
+  const isInVain = sessionStorage.getItem(SWITCHED_KEY) === String(id);
+  sessionStorage.removeItem(SWITCHED_KEY);
+  if (!isOther || isInVain) return;
+  try {
+    await areas.setRetailerIdCookie(id);
+  } catch {
+    return;
+  }
+  sessionStorage.setItem(SWITCHED_KEY, String(id));
+  reload.clearLocalStorage();
+  reload.reload();
+  await new Promise(() => undefined);
+}

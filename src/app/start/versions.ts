@@ -1,0 +1,27 @@
+import { inject } from '@angular/core';
+import { Api } from '../frame/api/api';
+import { MOBILE_SERVICE_ID } from '../frame/enums';
+import { Reload } from '../frame/reload';
+
+const SIX_HOURS = 6 * 60 * 60 * 1000;
+
+/** Loads a page anew that has been open for long, once there is a newer release. */
+export function followVersions(): void {
+  const [api, reload] = [inject(Api), inject(Reload)];
+  if (!qv.version) return;
+  const due = Date.now() + SIX_HOURS;
+  let isChecking = false;
+  const checkActiveVersion = async () => {
+    if (isChecking || Date.now() < due) return;
+    isChecking = true;
+    const url = `/v2/services/${MOBILE_SERVICE_ID}/versions/active`;
+    const answer = await api.request<{ version?: string }>({ url }, { fireAndForgot: true }).catch(() => undefined);
+    isChecking = false;
+    if (!answer?.version || answer.version === qv.version) return;
+    qv.version = answer.version;
+    reload.reload();
+  };
+  setInterval(checkActiveVersion, SIX_HOURS);
+  window.addEventListener('focus', checkActiveVersion);
+  document.addEventListener('visibilitychange', () => void (document.hidden || checkActiveVersion()));
+}
