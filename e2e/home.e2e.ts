@@ -125,4 +125,20 @@ test.describe('where express delivery is offered', () => {
     await expect(express).toHaveAttribute('aria-pressed', 'false');
     expect(await filters()).toEqual([]);
   });
+
+  test('a shopper who wanted it sees the whole shop again once no slot is left', async ({ page }) => {
+    await page.addInitScript(() => {
+      const wanted = {
+        zentaroIsAreaChosen: 'true',
+        zentaroModeToggle: '2',
+        'zentaro-permanentFilters': '{"1":[1088]}',
+      };
+      if (!localStorage['zentaroModeToggle']) Object.assign(localStorage, wanted);
+    });
+    await page.goto('/');
+    await expect(page.getByText('Next delivery')).toBeVisible();
+    const stored = () =>
+      page.evaluate(() => [localStorage['zentaroModeToggle'], localStorage['zentaro-permanentFilters']]);
+    expect(await stored()).toEqual(['1', '{"1":[]}']);
+  });
 });

@@ -9,14 +9,14 @@ test.beforeAll(() => {
   execFileSync('npx', ['ng', 'build', '-c', 'widgets'], { stdio: 'pipe', shell: process.platform === 'win32' });
 });
 
-async function open(page: Page, dir: 'ltr' | 'rtl' = 'ltr'): Promise<void> {
+async function open(page: Page, dir: 'ltr' | 'rtl' = 'ltr', more = ''): Promise<void> {
   page.on('pageerror', error => expect(String(error)).toBe(''));
   await page.route('http://widgets/**', route => {
     const pathname = new URL(route.request().url()).pathname.replace('/global/mobile', '');
     return route.fulfill({ path: `dist/widgets${extname(pathname) ? pathname : '/index.html'}` });
   });
   await page.route('http://maps/script.js*', route => route.fulfill({ path: 'demo/maps/script.js' }));
-  await page.goto(`http://widgets/?dir=${dir}`);
+  await page.goto(`http://widgets/?dir=${dir}${more}`);
 }
 
 /** Drags a finger over an element, step by step, and lifts it after a pause. */
@@ -122,8 +122,7 @@ for (const [dir, side] of [
 }
 
 test('an express delivery stands before the days and takes its time from them', async ({ page }) => {
-  await page.addInitScript(() => localStorage.setItem('zentaroAreaSupportedExpressDelivery', 'true'));
-  await open(page, 'rtl');
+  await open(page, 'rtl', '&express');
   const output = page.locator('#days output');
   const strip = page.locator('#days .slider-options');
   await page.getByRole('button', { name: 'Express' }).tap();

@@ -7,8 +7,8 @@ import { Api } from '../frame/api/api';
 import type { ApiOptions } from '../frame/api/types';
 import { Config } from '../frame/config/config';
 import type { Area } from '../frame/config/types';
-import { tryParseJson } from '../frame/json';
 import { QvDeliveryAreasService } from './delivery-areas';
+import { DeliveryMode } from './delivery-mode';
 import { DELIVERY_TIMES_TYPES, DELIVERY_TYPES, DeliveryType } from './enums';
 import { Answers, AreaSlots, NextDelivery, findExpressArea, findNextSlot } from './next-slot';
 import type { AreaOfTimes, AreaTimes, LocalDelivery, TimeSlot, Times } from './types';
@@ -41,6 +41,7 @@ export class QvDeliveryTimesService {
   private readonly api = inject(Api);
   private readonly areas = inject(QvDeliveryAreasService);
   private readonly config = inject(Config);
+  private readonly delivery = inject(DeliveryMode);
   private readonly injector = inject(Injector);
   private readonly answers = new Map<string, Promise<AreaTimes>>();
 
@@ -86,7 +87,10 @@ export class QvDeliveryTimesService {
       ),
     )) as Answers;
     try {
-      this.storeExpressArea(answers);
+      // Without any answer nothing is known of express delivery either.
+      if (answers.some(Boolean)) {
+        this.delivery.found(findExpressArea(answers, Number(localStorage.getItem('zentaroBranchAreaId'))));
+      }
       const { next, moreSlots, currentNextDeliveryTypeId, ...found } = findNextSlot(answers, area);
       Object.assign(holder, { moreSlots, moreSlotsTypes: Object.keys(moreSlots), times: next ? [next] : [] });
       holder.currentNextDeliveryTypeId = currentNextDeliveryTypeId ?? holder.currentNextDeliveryTypeId;
@@ -168,7 +172,6 @@ export class QvDeliveryTimesService {
   /** What is sent, always in this order, so that equal queries make equal texts. */
   private params(type: DeliveryType | DeliveryType[], query: SlotQuery) {
     const { DELIVERY, EXPRESS_DELIVERY, PICKUP } = DELIVERY_TYPES;
-    const { isActive } = tryParseJson<{ isActive?: boolean }>(this.config.retailer?.settings.mobileExpressDelivery, {});
     const isByTag = query.isDeliveryWithinDaysByTag && type !== PICKUP;
     const timeType = this.needsDeliveryWithinDays ? 'deliveryTimeTypeId' : 'notDeliveryTimeTypeId';
     return {
@@ -183,19 +186,8 @@ export class QvDeliveryTimesService {
       externalPlaceId: query.externalPlaceId,
       isGoogleMapDropPinNotDetect: query.isGoogleMapDropPinNotDetect,
       maxDisplayDays: query.maxDisplayDays,
-      ...(isActive && { isMobileExpress: true }),
+      ...(this.delivery.isOffered && { isMobileExpress: true }),
       ...(isByTag && { [timeType]: DELIVERY_TIMES_TYPES.DELIVERY_WITHIN_DAYS }),
     };
-  }
-
-  private storeExpressArea(answers: Answers): void {
-    const stored = Number(localStorage.getItem('zentaroBranchAreaId'));
-    const { scheduled, express, isExpressSupported } = findExpressArea(answers, stored);
-    if (isExpressSupported !== undefined) {
-      localStorage.setItem('zentaroAreaSupportedExpressDelivery', String(isExpressSupported));
-    }
-    if (!this.config.branch) return;
-    this.config.branch.foundScheduledDeliveryOrPickupArea = scheduled;
-    this.config.branch.foundExpressDeliveryArea = express;
   }
 }

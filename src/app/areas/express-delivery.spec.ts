@@ -1,7 +1,6 @@
 import { TestBed } from '@angular/core/testing';
 import type { SlotDay, TimeSlot } from './types';
 import { Cart } from '../cart/cart';
-import { PermanentFilters } from '../catalog/filters/permanent-filters';
 import { EnLanguage } from '../translations/languages';
 import { Config } from '../frame/config/config';
 import { MDesign } from '../frame/dialogs/m-design';
@@ -55,7 +54,10 @@ describe('express delivery before the days', () => {
     localStorage.setItem('zentaroModeToggle', '1');
     const setBranchArea = vi.fn();
     const dialog = vi.fn(() => Promise.resolve(answer));
-    const settings = { productLimitInCart: '{"isActive":true,"itemLimitExceededWarning":{"maxProduct":20}}' };
+    const settings = {
+      mobileExpressDelivery: '{"isActive":true}',
+      productLimitInCart: '{"isActive":true,"itemLimitExceededWarning":{"maxProduct":20}}',
+    };
     useSettings({ language: EnLanguage, retailerCulture: 'en', retailer: { settings } });
     TestBed.configureTestingModule({
       providers: [
@@ -73,10 +75,10 @@ describe('express delivery before the days', () => {
             retailer: { settings },
             branch: { foundExpressDeliveryArea: { id: 9, name: 'Fast' } },
             setBranchArea,
+            setLocalStorageItem: (key: string, value: unknown) => localStorage.setItem(key, String(value)),
           },
         },
         { provide: MDesign, useValue: { dialog } },
-        { provide: PermanentFilters, useValue: { addProductTagsFilters: vi.fn() } },
       ],
     });
     expect(await TestBed.inject(ExpressDelivery).choose()).toBe(chosen);

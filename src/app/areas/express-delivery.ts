@@ -1,33 +1,18 @@
 import { Injectable, inject } from '@angular/core';
 import { isCurrent } from './current-slot';
+import { DeliveryMode } from './delivery-mode';
 import { DELIVERY_MODE_TOGGLE, DELIVERY_TIMES_TYPES } from './enums';
 import { fitExpress } from './fit-express';
 import { productLimit } from './product-limit';
 import type { SlotDay, TimeSlot } from './types';
 import { Cart } from '../cart/cart';
-import { PRODUCT_TAG_ID } from '../product/enums';
-import { PermanentFilters } from '../catalog/filters/permanent-filters';
 import { Config } from '../frame/config/config';
-import type { ByLanguage } from '../frame/config/settings';
 import { MDesign } from '../frame/dialogs/m-design';
 import { translate } from '../frame/filters/translate';
-import { tryParseJson } from '../frame/json';
-
-interface ExpressSetting {
-  isActive?: boolean;
-  expressDelivery?: { icon?: string; text?: ByLanguage };
-}
+import type { LeadOption } from '../frame/widgets/vertical-slider-picker/vertical-slider-picker';
 
 type Day = SlotDay & { disabled?: boolean };
 type Slot = TimeSlot & { disabled?: boolean };
-
-/** What stands before the days: today with its express slot alone. */
-export interface ExpressOption {
-  option: Day;
-  slot: Slot;
-  icon?: string;
-  text: string;
-}
 
 /** Today's express slot if it is open now. */
 export function openExpress(days: readonly Day[], now = Date.now()): { day: Day; slot: Slot } | undefined {
@@ -47,30 +32,30 @@ export function openExpress(days: readonly Day[], now = Date.now()): { day: Day;
 export class ExpressDelivery {
   private readonly cart = inject(Cart);
   private readonly config = inject(Config);
-  private readonly filters = inject(PermanentFilters);
+  private readonly delivery = inject(DeliveryMode);
   private readonly mDesign = inject(MDesign);
 
   /** The days stay as they are: they are shared with whoever else shows them. */
-  find(days: readonly Day[]): ExpressOption | undefined {
-    const setting = tryParseJson<ExpressSetting>(this.config.retailer?.settings.mobileExpressDelivery, {});
-    const open = setting.isActive ? openExpress(days) : undefined;
+  find(days: readonly Day[]): LeadOption<Day, Slot> | undefined {
+    const { isOffered, isSupported, isExpress, setting } = this.delivery;
+    const open = isOffered && isSupported ? openExpress(days) : undefined;
     if (!open) return undefined;
-    const { icon, text } = setting.expressDelivery ?? {};
+    const { icon: picture, text } = setting.expressDelivery ?? {};
     return {
       option: { ...open.day, times: [open.slot] },
-      slot: open.slot,
-      icon,
+      own: open.slot,
+      picture,
+      icon: 'qv-icon-express-delivery',
       text: text?.[this.config.language.id] || translate('delivery_mode_2'),
+      isWanted: isExpress,
+      choose: () => this.choose(),
     };
   }
 
   /** Makes express delivery the shopper's way, unless the cart doesn't fit and is to stay as it is. */
   async choose(): Promise<boolean> {
     if (!(await this.doesCartFit())) return false;
-    const area = this.config.branch?.foundExpressDeliveryArea;
-    localStorage.setItem('zentaroModeToggle', String(DELIVERY_MODE_TOGGLE.EXPRESS_DELIVERY));
-    if (area) this.config.setBranchArea(area.id, area.name, true);
-    void this.filters.addProductTagsFilters([PRODUCT_TAG_ID.EXPRESS_DELIVERY], true);
+    this.delivery.choose(DELIVERY_MODE_TOGGLE.EXPRESS_DELIVERY);
     return true;
   }
 

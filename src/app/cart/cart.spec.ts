@@ -40,9 +40,10 @@ describe('a limit of 6 heavy packages', () => {
   ];
   it.each(cases)('%s', async (_name, added, more, refused) => {
     localStorage.setItem('zentaroModeToggle', '2');
-    const { cart, dialog } = createCart(heavy(more));
+    const { config } = heavy(more);
+    const mobileExpressDelivery = `{"isActive":${'supportScheduled' in more}}`;
+    const { cart, dialog } = createCart({ config: { ...config, retailer: { settings: { mobileExpressDelivery } } } });
     await cart.addLine({ product: product(1), quantity: 6 });
-    cart.isActiveMobileExpress = 'supportScheduled' in more;
     expect(cart.checkHeavyLimitBeforeAddLine({ product: added })).toBe(refused);
     expect(dialog).toHaveBeenCalledTimes(refused ? 1 : 0);
     localStorage.clear();

@@ -1,12 +1,12 @@
 import { Injectable, Injector, inject } from '@angular/core';
 import { StateService } from '@uirouter/angular';
 import { User } from '../account/user';
+import { DeliveryMode } from '../areas/delivery-mode';
 import { DELIVERY_MODE_TOGGLE, DELIVERY_TYPES, DeliveryModeToggle } from '../areas/enums';
 import { PRODUCT_TAG_ID } from '../product/enums';
 import { extractHomeCarouselName } from '../catalog/home/home-carousel-name';
 import { Stocked, isEligibleForReplacementSuggestions, isEnableSuggestion } from '../product/stock';
 import { MDesign } from '../frame/dialogs/m-design';
-import { tryParseJson } from '../frame/json';
 import type { HeavyPackageLimit } from '../frame/config/types';
 import type { Order } from '../orders/types';
 import { CategoryGroups, Grouped, sortByTree, sortCartByCategories, takeOut } from './categories';
@@ -23,24 +23,15 @@ import type { CartLine, NewLine } from './types';
 /** The shopper's cart: the engine, and on top of it the retailer's rules. */
 @Injectable({ providedIn: 'root' })
 export class Cart extends QvCartService {
+  private readonly delivery = inject(DeliveryMode);
   private readonly injector = inject(Injector);
   private readonly mDesign = inject(MDesign);
   private readonly state = inject(StateService);
   private readonly user = inject(User);
 
-  /** The retailer offers express delivery in the app. */
-  isActiveMobileExpress = false;
   /** What the order-update dialog is to show. */
   irreSalesData: IrrelevantSalesResult | null = null;
   private isDeliveryLineComing = false;
-
-  constructor() {
-    super();
-    void this.config.waitForInit().then(() => {
-      const express = tryParseJson(this.config.retailer?.settings.mobileExpressDelivery, { isActive: false });
-      this.isActiveMobileExpress = express.isActive === true;
-    });
-  }
 
   /** Adds a product from its tile, unless that passes a limit of heavy packages, which the shopper is told. */
   addProduct(product: Product, options: AddOptions = {}): void {
@@ -205,14 +196,14 @@ export class Cart extends QvCartService {
   }
 
   checkIsLimitHeavyPackagePassed(planned: Planned, productId?: number, key?: string): LimitResult {
-    return checkLimits(this.config, planned, this.isActiveMobileExpress, productId, key);
+    return checkLimits(this.config, planned, this.delivery.mode, productId, key);
   }
 
   /** Product lines that alone hold more than a delivery mode takes. */
   getOverQuantityLines(mode: DeliveryModeToggle): CartLine[] {
     const isExpressMode = mode === DELIVERY_MODE_TOGGLE.EXPRESS_DELIVERY;
     const lines = this.productLines().filter(line => isExpress(line) === isExpressMode);
-    return linesOverLimit(this.config, lines, mode, this.isActiveMobileExpress);
+    return linesOverLimit(this.config, lines, this.delivery.isOffered ? mode : undefined);
   }
 
   /** What won't hold at a delivery time, if anything. The cart is priced for that time from then on. */

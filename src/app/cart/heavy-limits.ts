@@ -23,19 +23,15 @@ type Tables = Pick<
   | 'arrayOfRetailerProductTagProducts'
 >;
 
-/** Scheduled or express delivery, as the shopper chose. */
-export function deliveryMode(): DeliveryModeToggle | undefined {
-  return (Number(localStorage.getItem('zentaroModeToggle')) || undefined) as DeliveryModeToggle | undefined;
-}
-
 const holds = (ids: readonly (number | string)[] | undefined, id: number | string | undefined): boolean =>
   id !== undefined && !!ids?.some(each => String(each) === String(id));
 
 const isOfTag = (tables: Tables, tag: number, productId?: number | string, id?: number | string): boolean =>
   holds(tables.mapOfProductTagProducts[tag], productId) || holds(tables.mapOfRetailerProductTagProducts[tag], id);
 
-function isInPlay(limit: HeavyPackageLimit, mode: DeliveryModeToggle | undefined, isExpressOn: boolean): boolean {
-  if (!isExpressOn || !mode) return true;
+/** Without a mode all limits hold. */
+function isInPlay(limit: HeavyPackageLimit, mode?: DeliveryModeToggle): boolean {
+  if (!mode) return true;
   return mode === DELIVERY_MODE_TOGGLE.EXPRESS_DELIVERY ? !!limit.supportExpressDelivery : !!limit.supportScheduled;
 }
 
@@ -50,7 +46,7 @@ export const plannedKey = ({ id, product, isCase, isPseudo }: NewLine): string =
 export function checkLimits(
   tables: Tables,
   planned: Planned,
-  isExpressOn: boolean,
+  mode?: DeliveryModeToggle,
   productId?: number,
   key = '',
 ): LimitResult {
@@ -60,9 +56,8 @@ export function checkLimits(
     holds(tables.arrayOfProductTagProducts, productId) || holds(tables.arrayOfRetailerProductTagProducts, id);
   if (productId && !isLimited) return none;
 
-  const mode = deliveryMode();
   for (const limit of tables.retailerHeavyTagLimitations) {
-    if (!isInPlay(limit, mode, isExpressOn)) continue;
+    if (!isInPlay(limit, mode)) continue;
     const counted = Object.entries(planned).filter(([at, { product, isCase }]) => {
       if (product?.branch && !product.branch.isActive) return false;
       if (limit.excludeSingleProducts && product?.branch?.case?.price && !isCase) return false;
@@ -85,16 +80,11 @@ function countOf({ product, soldBy, quantity }: Planned[string]): number {
 }
 
 /** Lines that alone exceed a limit of that mode, each marked with the limit. */
-export function linesOverLimit(
-  tables: Tables,
-  lines: CartLine[],
-  mode: DeliveryModeToggle,
-  isExpressOn: boolean,
-): CartLine[] {
+export function linesOverLimit(tables: Tables, lines: CartLine[], mode?: DeliveryModeToggle): CartLine[] {
   const isOver = (limit: HeavyPackageLimit, { product, quantity }: { product: Product; quantity: number }) =>
     quantity > limit.maxQuantity && isOfTag(tables, limit.productTagId, product.productId, product.id);
   return tables.retailerHeavyTagLimitations
-    .filter(limit => isInPlay(limit, mode, isExpressOn))
+    .filter(limit => isInPlay(limit, mode))
     .flatMap(limit => {
       const over = lines.filter(line => isOver(limit, line));
       for (const line of over) line.overQuantityInfo = limit;

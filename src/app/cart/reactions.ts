@@ -6,10 +6,10 @@ import { DataLayer } from '../analytics/data-layer';
 import { EVENTS } from '../analytics/enums';
 import { DeliveryItemsLimitDialog } from '../areas/delivery-items-limit-dialog';
 import { DeliveryWithinDaysWarningDialog } from '../areas/delivery-within-days-warning-dialog';
+import { DeliveryMode } from '../areas/delivery-mode';
 import { DELIVERY_MODE_TOGGLE } from '../areas/enums';
 import { fitExpress } from '../areas/fit-express';
-import { PRODUCT_TAG_ID, PRODUCT_TAG_TYPES } from '../product/enums';
-import { PermanentFilters } from '../catalog/filters/permanent-filters';
+import { PRODUCT_TAG_TYPES } from '../product/enums';
 import { Config } from '../frame/config/config';
 import { MDesign } from '../frame/dialogs/m-design';
 import { AppEvents, Events } from '../frame/events';
@@ -20,7 +20,6 @@ import { Loyalty } from '../loyalty/loyalty';
 import { Orders } from '../orders/orders';
 import { Cart } from './cart';
 import { flyToCart } from './fly-to-cart';
-import { deliveryMode } from './heavy-limits';
 import type { CartLine, InactiveLine, LineError } from './types';
 
 const { SCHEDULED_DELIVERY_PICKUP, EXPRESS_DELIVERY } = DELIVERY_MODE_TOGGLE;
@@ -31,9 +30,9 @@ export class CartReactions {
   private readonly cart = inject(Cart);
   private readonly config = inject(Config);
   private readonly dataLayer = inject(DataLayer);
+  private readonly delivery = inject(DeliveryMode);
   private readonly design = inject(MDesign);
   private readonly events = inject(Events);
-  private readonly filters = inject(PermanentFilters);
   private readonly itemsLimit = inject(DeliveryItemsLimitDialog);
   private readonly loyalty = inject(Loyalty);
   private readonly orders = inject(Orders);
@@ -146,21 +145,9 @@ export class CartReactions {
 
   /** The chosen cart may hold what express delivery doesn't take. */
   private async checkExpress(): Promise<void> {
-    const isExpress = this.cart.isActiveMobileExpress && deliveryMode() === EXPRESS_DELIVERY;
-    const isSupported = localStorage.getItem('zentaroAreaSupportedExpressDelivery') === 'true';
+    const { isExpress, isSupported } = this.delivery;
     const isConfirmed = isExpress && isSupported ? await fitExpress(this.cart, this.design) : undefined;
-    if (isConfirmed === undefined) return;
-
-    const { branch } = this.config;
-    const area = isConfirmed ? branch?.foundExpressDeliveryArea : branch?.foundScheduledDeliveryOrPickupArea;
-    if (isConfirmed) {
-      void this.filters.addProductTagsFilters([PRODUCT_TAG_ID.EXPRESS_DELIVERY], true);
-      if (localStorage.getItem('zentaroIsAreaChosen') === 'true') setMode(EXPRESS_DELIVERY);
-    } else {
-      setMode(SCHEDULED_DELIVERY_PICKUP);
-      void this.filters.removeProductTagFilter(PRODUCT_TAG_ID.EXPRESS_DELIVERY);
-    }
-    if (area) this.config.setBranchArea(area.id, area.name, true);
+    if (isConfirmed !== undefined) this.delivery.choose(isConfirmed ? EXPRESS_DELIVERY : SCHEDULED_DELIVERY_PICKUP);
   }
 
   private async showItemsLimit(): Promise<void> {
@@ -185,8 +172,6 @@ export class CartReactions {
     }
   }
 }
-
-const setMode = (mode: number) => localStorage.setItem('zentaroModeToggle', String(mode));
 
 function announce(line: CartLine): void {
   const { product } = line;

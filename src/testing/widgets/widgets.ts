@@ -13,7 +13,10 @@ import { PasswordEye } from '../../app/frame/widgets/password-eye';
 import { RowActionsSwipe } from '../../app/frame/widgets/row-actions-swipe/row-actions-swipe';
 import { QvSeparateInputValue } from '../../app/frame/widgets/separate-input-value';
 import { QvTooltip } from '../../app/frame/widgets/tooltip';
-import { QvVerticalSliderPicker } from '../../app/frame/widgets/vertical-slider-picker/vertical-slider-picker';
+import {
+  LeadOption,
+  QvVerticalSliderPicker,
+} from '../../app/frame/widgets/vertical-slider-picker/vertical-slider-picker';
 import { QvVerticalValueSlider } from '../../app/frame/widgets/vertical-value-slider';
 import { QvVirtualRepeat } from '../../app/frame/widgets/virtual-repeat';
 
@@ -22,6 +25,11 @@ import { Look } from './look';
 interface Time {
   hours: string;
   disabled?: boolean;
+}
+
+interface Day {
+  name: string;
+  times: Time[];
 }
 
 /** Every generic widget on one page, for the browser tests. */
@@ -67,8 +75,18 @@ export class Widgets {
       ? [{ hours: '08:00 - 10:00', disabled: true }, { hours: '10:00 - 12:00' }, { hours: '12:00 - 14:00' }]
       : [],
   }));
-  protected day?: { name: string; times: Time[] };
+  protected day?: Day;
   protected time?: Time | null;
+
+  /** Brings the third day's first free time at once. */
+  protected readonly express: LeadOption<Day, Time> = {
+    option: { ...this.days[2], times: [this.days[2].times[1]] },
+    own: this.days[2].times[1],
+    text: 'Express',
+    icon: 'qv-icon-express-delivery',
+    choose: async () => true,
+  };
+  protected withExpress = new URLSearchParams(location.search).has('express');
 
   protected readonly mapOptions = { center: { lat: 32, lng: 35 }, zoom: 12, drawing: { polygons: {} } };
   protected readonly map = { polygons: [] };

@@ -19,6 +19,7 @@ function setUp({ isUsable = true, isExpress = false, cookieFails = false } = {})
   const step = (name: string) => vi.fn(async () => void order.push(name));
   const config = {
     retailerId: 1,
+    retailer: { settings: { mobileExpressDelivery: `{"isActive":${isExpress}}` } },
     branch: { id: 5 } as Config['branch'],
     findUsableBranch: (id: number) => (isUsable ? { id, areas: [{ id: id * 10 }] } : undefined),
     setLocalStorageItem: (key: string, value?: unknown) =>
@@ -32,7 +33,7 @@ function setUp({ isUsable = true, isExpress = false, cookieFails = false } = {})
   TestBed.configureTestingModule({
     providers: [
       { provide: Config, useValue: config },
-      { provide: Cart, useValue: { init: step('cart'), isActiveMobileExpress: isExpress } },
+      { provide: Cart, useValue: { init: step('cart') } },
       { provide: User, useValue: { setUserArea: step('area') } },
       { provide: QvDeliveryAreasService, useValue: { setRetailerIdCookie } },
       { provide: Loading, useValue: { counter: vi.fn() } },

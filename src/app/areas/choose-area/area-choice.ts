@@ -2,14 +2,15 @@ import { Location } from '@angular/common';
 import { Injectable, inject } from '@angular/core';
 import { User } from '../../account/user';
 import { Cart } from '../../cart/cart';
-import { PRODUCT_TAG_ID } from '../../product/enums';
-import { PermanentFilters } from '../../catalog/filters/permanent-filters';
 import { Loading } from '../../frame/api/loading';
 import { Config } from '../../frame/config/config';
 import { Reload } from '../../frame/reload';
 import { QvDeliveryAreasService } from '../delivery-areas';
+import { DeliveryMode } from '../delivery-mode';
 import { DELIVERY_MODE_TOGGLE, DELIVERY_TYPES } from '../enums';
 import type { AddressComponent, IndexedArea } from '../types';
+
+const { EXPRESS_DELIVERY, SCHEDULED_DELIVERY_PICKUP } = DELIVERY_MODE_TOGGLE;
 
 /** How the shopper came to an area. */
 export interface Search {
@@ -25,7 +26,7 @@ export class AreaChoice {
   private readonly areas = inject(QvDeliveryAreasService);
   private readonly cart = inject(Cart);
   private readonly config = inject(Config);
-  private readonly filters = inject(PermanentFilters);
+  private readonly delivery = inject(DeliveryMode);
   private readonly loading = inject(Loading);
   private readonly location = inject(Location);
   private readonly reload = inject(Reload);
@@ -52,14 +53,17 @@ export class AreaChoice {
 
     const { foundScheduledDeliveryOrPickupArea: scheduled, foundExpressDeliveryArea: express } = config.branch ?? {};
     if (area.retailer.id !== config.retailerId) this.reload.clearLocalStorage();
-    if (this.cart.isActiveMobileExpress) this.setMode(area.deliveryTypeId === DELIVERY_TYPES.EXPRESS_DELIVERY);
+    if (this.delivery.isOffered) {
+      const isExpress = area.deliveryTypeId === DELIVERY_TYPES.EXPRESS_DELIVERY;
+      this.delivery.follow(isExpress ? EXPRESS_DELIVERY : SCHEDULED_DELIVERY_PICKUP);
+    }
     config.setLocalStorageItem('zentaroTypedAreaText', text);
     config.setLocalStorageItem(
       'zentaroTypedAreaAddressComponents',
       addressComponents && JSON.stringify(addressComponents),
     );
     config.setLocalStorageItem('zentaroBranchAreaId', area.id);
-    config.setLocalStorageItem('zentaroAreaSupportedExpressDelivery', String(!!(hasExpress || (scheduled && express))));
+    this.delivery.isSupported = !!(hasExpress || (scheduled && express));
 
     const options = { typedArea: text || undefined, newRetailerId: area.retailer.id };
     const isReloading = await config.changeBranch(area.branch.id, area.id, options);
@@ -73,11 +77,5 @@ export class AreaChoice {
       if (area.deliveryTypeId === DELIVERY_TYPES.EXPRESS_DELIVERY) config.branch.foundExpressDeliveryArea = area;
     }
     return isReloading;
-  }
-
-  private setMode(isExpress: boolean): void {
-    const { EXPRESS_DELIVERY, SCHEDULED_DELIVERY_PICKUP } = DELIVERY_MODE_TOGGLE;
-    this.config.setLocalStorageItem('zentaroModeToggle', isExpress ? EXPRESS_DELIVERY : SCHEDULED_DELIVERY_PICKUP);
-    void this.filters.addProductTagsFilters(isExpress ? [PRODUCT_TAG_ID.EXPRESS_DELIVERY] : [], true);
   }
 }

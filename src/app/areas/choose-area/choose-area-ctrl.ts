@@ -12,6 +12,7 @@ import { MDesign } from '../../frame/dialogs/m-design';
 import { translate } from '../../frame/filters/translate';
 import { Navigation } from '../../frame/navigation';
 import { QvDeliveryAreasService } from '../delivery-areas';
+import { DeliveryMode } from '../delivery-mode';
 import { CHOOSE_AREA_MODE, ChooseAreaMode, DELIVERY_TIMES_TYPES, DELIVERY_TYPES, DeliveryTimesType } from '../enums';
 import { fitExpress } from '../fit-express';
 import type { Prediction } from '../maps/maps-util';
@@ -42,6 +43,7 @@ export class ChooseAreaCtrl {
   private readonly cart = inject(Cart);
   private readonly choice = inject(AreaChoice);
   private readonly config = inject(Config);
+  private readonly delivery = inject(DeliveryMode);
   private readonly design = inject(MDesign);
   private readonly location = inject(Location);
   private readonly navigation = inject(Navigation);
@@ -92,7 +94,7 @@ export class ChooseAreaCtrl {
   private searches = 0;
 
   get isActiveMobileExpress(): boolean {
-    return this.cart.isActiveMobileExpress;
+    return this.delivery.isOffered;
   }
 
   async start(locals: ChooseAreaLocals): Promise<void> {

@@ -3,12 +3,11 @@ import { StateService } from '@uirouter/angular';
 import { Cart } from '../../cart/cart';
 import { QvLineRow } from '../../cart/dialogs/line-row';
 import type { CartLine } from '../../cart/types';
-import { deliveryMode } from '../../cart/heavy-limits';
-import { Config } from '../../frame/config/config';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { QvDialog } from '../../frame/dialogs/qv-dialog/qv-dialog';
 import { FILTERS } from '../../frame/filters/filters';
 import { translate } from '../../frame/filters/translate';
+import { DeliveryMode } from '../delivery-mode';
 import { DELIVERY_MODE_TOGGLE } from '../enums';
 import { limitMessage, productLimit } from '../product-limit';
 
@@ -50,7 +49,7 @@ import { limitMessage, productLimit } from '../product-limit';
 })
 export class InvalidCartItemsRemoval {
   private readonly cart = inject(Cart);
-  private readonly config = inject(Config);
+  private readonly delivery = inject(DeliveryMode);
   private readonly design = inject(MDesign);
   private readonly state = inject(StateService);
   private readonly totalCart = this.cart.total.lines;
@@ -61,7 +60,7 @@ export class InvalidCartItemsRemoval {
   protected readonly message = limitMessage(this.totalCart);
   protected readonly overQuantityMessage = translate('over_quantity_message').replace('{delivery_method_name}', () =>
     translate(
-      deliveryMode() === DELIVERY_MODE_TOGGLE.SCHEDULED_DELIVERY_PICKUP ? 'delivery_mode_2' : 'delivery_mode_1',
+      this.delivery.mode === DELIVERY_MODE_TOGGLE.SCHEDULED_DELIVERY_PICKUP ? 'delivery_mode_2' : 'delivery_mode_1',
     ),
   );
 
@@ -95,9 +94,7 @@ export class InvalidCartItemsRemoval {
   }
 
   protected stayWithScheduledDelivery(): void {
-    localStorage.setItem('zentaroModeToggle', String(DELIVERY_MODE_TOGGLE.SCHEDULED_DELIVERY_PICKUP));
-    const area = this.config.branch?.foundScheduledDeliveryOrPickupArea;
-    if (area) this.config.setBranchArea(area.id, area.name);
+    if (this.delivery.isExpress) this.delivery.choose(DELIVERY_MODE_TOGGLE.SCHEDULED_DELIVERY_PICKUP);
     this.design.hide({ isConfirmed: false });
   }
 }

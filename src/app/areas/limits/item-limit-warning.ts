@@ -1,8 +1,7 @@
 import { Component, inject } from '@angular/core';
-import { DELIVERY_MODE_TOGGLE } from '../enums';
+import { DeliveryMode } from '../delivery-mode';
 import { productLimit } from '../product-limit';
 import { Cart } from '../../cart/cart';
-import { deliveryMode } from '../../cart/heavy-limits';
 import { Config } from '../../frame/config/config';
 import { TranslatePipe } from '../../frame/filters/translate';
 import { QvIcon } from '../../frame/icons/icon';
@@ -43,6 +42,7 @@ const CLOSED_KEY = 'zentaroDeviceShowPopUpWarning';
 })
 export class ItemLimitWarning {
   private readonly cart = inject(Cart);
+  private readonly delivery = inject(DeliveryMode);
   protected readonly config = inject(Config);
   protected readonly limit = productLimit();
   private isWarningClosed = localStorage.getItem(CLOSED_KEY) === 'true';
@@ -50,12 +50,11 @@ export class ItemLimitWarning {
   protected shouldShowItemLimitWarning(): boolean {
     const { maxProduct } = this.limit.itemLimitExceededWarning ?? {};
     return (
-      this.cart.isActiveMobileExpress &&
+      this.delivery.isExpress &&
       !!this.limit.isActive &&
       !!maxProduct &&
       this.cart.totalLinesWithoutCoupon() > maxProduct &&
-      !this.isWarningClosed &&
-      deliveryMode() === DELIVERY_MODE_TOGGLE.EXPRESS_DELIVERY
+      !this.isWarningClosed
     );
   }
 

@@ -1,11 +1,11 @@
 import { Component, inject, input } from '@angular/core';
 import { StateService } from '@uirouter/angular';
 import { Cart } from '../../cart/cart';
-import { PermanentFilters } from '../../catalog/filters/permanent-filters';
 import { Config } from '../../frame/config/config';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { QvDialog } from '../../frame/dialogs/qv-dialog/qv-dialog';
 import { QvIcon } from '../../frame/icons/icon';
+import { DeliveryMode } from '../delivery-mode';
 import { DELIVERY_MODE_TOGGLE, DELIVERY_TYPES } from '../enums';
 import { limitMessage, limitText } from '../product-limit';
 
@@ -31,8 +31,8 @@ import { limitMessage, limitText } from '../product-limit';
 })
 export class LimitExceedWarning {
   private readonly config = inject(Config);
+  private readonly delivery = inject(DeliveryMode);
   private readonly design = inject(MDesign);
-  private readonly filters = inject(PermanentFilters);
   private readonly state = inject(StateService);
   protected readonly text = limitText;
   protected readonly message = limitMessage(inject(Cart).total.lines);
@@ -51,7 +51,6 @@ export class LimitExceedWarning {
     const area = branch?.areas?.find(({ deliveryTypeId }) => deliveryTypeId === DELIVERY_TYPES.DELIVERY);
     if (!area) return;
     void this.config.changeBranch(branch!.id, area.id);
-    localStorage.setItem('zentaroModeToggle', String(DELIVERY_MODE_TOGGLE.SCHEDULED_DELIVERY_PICKUP));
-    void this.filters.addProductTagsFilters([], true);
+    this.delivery.follow(DELIVERY_MODE_TOGGLE.SCHEDULED_DELIVERY_PICKUP);
   }
 }

@@ -1,8 +1,7 @@
 import { DatePipe, NgTemplateOutlet } from '@angular/common';
-import { Component, DestroyRef, DoCheck, ElementRef, inject } from '@angular/core';
+import { Component, DestroyRef, ElementRef, inject } from '@angular/core';
 import { User } from '../../account/user';
 import { Cart } from '../../cart/cart';
-import { deliveryMode } from '../../cart/heavy-limits';
 import { Config } from '../../frame/config/config';
 import type { ByLanguage } from '../../frame/config/settings';
 import { MDesign } from '../../frame/dialogs/m-design';
@@ -14,8 +13,9 @@ import { QvIcon } from '../../frame/icons/icon';
 import { tryParseJson } from '../../frame/json';
 import { Root } from '../../frame/root';
 import { QvDeliveryAreasService } from '../delivery-areas';
+import { DeliveryMode } from '../delivery-mode';
 import { NextDeliveryTime, QvDeliveryTimesService } from '../delivery-times';
-import { CHOOSE_AREA_EVENT, DELIVERY_MODE_TOGGLE, DELIVERY_TIMES_TYPES, DELIVERY_TYPES } from '../enums';
+import { CHOOSE_AREA_EVENT, DELIVERY_TIMES_TYPES, DELIVERY_TYPES } from '../enums';
 import type { AreaSlots, NextDelivery } from '../next-slot';
 import type { TimeSlot } from '../types';
 
@@ -44,9 +44,10 @@ let hasToldNoDeliveriesToday = false;
   styleUrl: './next-delivery.scss',
   host: { '[hidden]': 'isEmpty' },
 })
-export class NextDeliveryWidget implements DoCheck {
+export class NextDeliveryWidget {
   private readonly areas = inject(QvDeliveryAreasService);
   private readonly cart = inject(Cart);
+  private readonly delivery = inject(DeliveryMode);
   private readonly events = inject(Events);
   private readonly mDesign = inject(MDesign);
   private readonly openers = inject(Openers);
@@ -65,8 +66,6 @@ export class NextDeliveryWidget implements DoCheck {
   protected shownAreas: (AreaSlots & { id: string })[] = [];
   private disclaimers: ByLanguage = {};
   protected disclaimerColor: { backgroundColor?: string; textColor?: string } = {};
-  private isActiveMobileExpress = false;
-  private isExpressMode = false;
 
   constructor() {
     const destroyed = inject(DestroyRef);
@@ -81,10 +80,6 @@ export class NextDeliveryWidget implements DoCheck {
     void this.load();
   }
 
-  ngDoCheck(): void {
-    this.isExpressMode = deliveryMode() === DELIVERY_MODE_TOGGLE.EXPRESS_DELIVERY;
-  }
-
   /** Until the slots are known, a screen keeps room for them. */
   protected get isEmpty(): boolean {
     const { fetchingUserArea, noAvailableDeliverySlots } = this.root;
@@ -97,7 +92,7 @@ export class NextDeliveryWidget implements DoCheck {
 
   protected get isShown(): boolean {
     const { delivery, pickup } = this.config.retailer ?? {};
-    return !!this.next && !!(delivery || pickup) && !this.isExpress;
+    return !!this.next && !!(delivery || pickup) && !this.delivery.isExpress;
   }
 
   protected get isPickup(): boolean {
@@ -111,7 +106,7 @@ export class NextDeliveryWidget implements DoCheck {
   }
 
   protected shouldShowDisclaimer(): boolean {
-    return !!this.disclaimer && !this.isExpress && !this.showMoreDetails;
+    return !!this.disclaimer && !this.delivery.isExpress && !this.showMoreDetails;
   }
 
   /** The start, and the end where the law doesn't leave it open. */
@@ -136,11 +131,6 @@ export class NextDeliveryWidget implements DoCheck {
     void this.openers.showDeliveryNoAvailableSlotsPopup(true);
   }
 
-  /** Only express delivery counts now, which has a strip of its own. */
-  private get isExpress(): boolean {
-    return this.isActiveMobileExpress && this.isExpressMode;
-  }
-
   private async load(): Promise<void> {
     const { config } = this;
     const load = ++this.loads;
@@ -151,7 +141,6 @@ export class NextDeliveryWidget implements DoCheck {
       const { settings } = config.retailer!;
       this.disclaimers = tryParseJson(settings.deliveryDisclaimerPopUpMessage, {});
       this.disclaimerColor = tryParseJson(settings.deliveryDisclamerPopupColor, {});
-      this.isActiveMobileExpress = tryParseJson(settings.mobileExpressDelivery, { isActive: false }).isActive;
       // Without a branch the request would wait until the shopper has chosen one.
       const area = config.branch && config.getBranchArea();
       const found =

@@ -1,7 +1,7 @@
 import { Injectable, inject } from '@angular/core';
 import { StateService } from '@uirouter/angular';
 import { User } from '../../account/user';
-import { DELIVERY_MODE_TOGGLE } from '../../areas/enums';
+import { DeliveryMode } from '../../areas/delivery-mode';
 import { productLimit } from '../../areas/product-limit';
 import { isSellOnDate, markStock } from '../../product/stock';
 import { Config } from '../../frame/config/config';
@@ -14,7 +14,6 @@ import { Orders } from '../../orders/orders';
 import type { Order, OrderStatusRecord } from '../../orders/types';
 import { Cart } from '../cart';
 import { CartChecks } from '../cart-checks';
-import { deliveryMode } from '../heavy-limits';
 
 declare module '../../frame/events' {
   interface AppEvents {
@@ -31,6 +30,7 @@ export class CartCheckout {
   private readonly cart = inject(Cart);
   private readonly checks = inject(CartChecks);
   private readonly config = inject(Config);
+  private readonly delivery = inject(DeliveryMode);
   private readonly design = inject(MDesign);
   private readonly events = inject(Events);
   private readonly openers = inject(Openers);
@@ -64,10 +64,7 @@ export class CartCheckout {
   private async fitsExpress(): Promise<boolean> {
     const { isActive, itemLimitExceededWarning } = productLimit();
     const most = (isActive && itemLimitExceededWarning?.maxProduct) || Infinity;
-    const isExpress =
-      this.cart.isActiveMobileExpress &&
-      deliveryMode() === DELIVERY_MODE_TOGGLE.EXPRESS_DELIVERY &&
-      localStorage.getItem('zentaroAreaSupportedExpressDelivery') === 'true';
+    const isExpress = this.delivery.isExpress && this.delivery.isSupported;
     if (!isExpress || this.cart.totalLinesWithoutCoupon() <= most) return true;
     const load = () => import('../../areas/limits/limit-exceed-pop-up').then(m => m.LimitExceedWarning);
     const inputs = { isShowSwitchToScheduledDelivery: true };

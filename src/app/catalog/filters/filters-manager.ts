@@ -1,6 +1,7 @@
 import { DestroyRef, Injectable, inject } from '@angular/core';
 import { StateService, Transition } from '@uirouter/angular';
 import { User } from '../../account/user';
+import { DeliveryMode } from '../../areas/delivery-mode';
 import { Config } from '../../frame/config/config';
 import { name } from '../../frame/filters/name';
 import { translate } from '../../frame/filters/translate';
@@ -25,6 +26,7 @@ type Options = Promise<FilterOptions>;
 @Injectable({ providedIn: 'root' })
 export class FiltersManager {
   private readonly config = inject(Config);
+  private readonly delivery = inject(DeliveryMode);
   private readonly permanent = inject(PermanentFilters);
   private readonly state = inject(StateService);
   private readonly tags = inject(QvProductTags);
@@ -79,7 +81,7 @@ export class FiltersManager {
       items: [],
       selected: [],
       notInclusive: true,
-      isLocked: isTagLocked,
+      isLocked: id => isTagLocked(id, this.delivery),
       get isPermanent() {
         return !!config.retailer?.isPermanentViewFiltersActive;
       },

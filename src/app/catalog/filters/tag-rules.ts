@@ -1,6 +1,5 @@
-import { DELIVERY_MODE_TOGGLE } from '../../areas/enums';
+import type { DeliveryMode } from '../../areas/delivery-mode';
 import type { User } from '../../account/user';
-import { deliveryMode } from '../../cart/heavy-limits';
 import type { RetailerSettings } from '../../frame/config/types';
 import { tryParseJson } from '../../frame/json';
 import { PRODUCT_TAG_ID } from '../../product/enums';
@@ -8,8 +7,7 @@ import { PRODUCT_TAG_ID } from '../../product/enums';
 const { EXPRESS_DELIVERY, EBT_ELIGIBLE, EBT_CASH_ELIGIBLE } = PRODUCT_TAG_ID;
 
 /** While the shopper wants express delivery, its tag can't be switched off. */
-export const isTagLocked = (id: number): boolean =>
-  id === EXPRESS_DELIVERY && deliveryMode() === DELIVERY_MODE_TOGGLE.EXPRESS_DELIVERY;
+export const isTagLocked = (id: number, { isExpress }: DeliveryMode): boolean => id === EXPRESS_DELIVERY && isExpress;
 
 /** The retailer may offer the tags of EBT cards to some shoppers only, and then never that of EBT cash. */
 export function isTagOffered(id: number, retailer: RetailerSettings | undefined, user: User): boolean {

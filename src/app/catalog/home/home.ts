@@ -2,6 +2,7 @@ import { Component, DestroyRef, DoCheck, NgZone, inject, viewChild, viewChildren
 import { StateService } from '@uirouter/angular';
 import { User } from '../../account/user';
 import { DeliveryArea } from '../../areas/delivery-area/delivery-area';
+import { DeliveryMode } from '../../areas/delivery-mode';
 import { NextDeliveryWidget } from '../../areas/next-delivery/next-delivery';
 import { Api } from '../../frame/api/api';
 import { Config } from '../../frame/config/config';
@@ -26,7 +27,7 @@ import { PermanentFilters } from '../filters/permanent-filters';
 import { PermanentViewFiltersDialog } from '../filters/permanent-view-filters-dialog';
 import { QvHomePageComponents } from './qv-home-page-components';
 import { currentBanners } from './banners';
-import { DeliveryMode } from './delivery-mode';
+import { DeliveryModeSwitch } from './delivery-mode-switch';
 import { HomeBlock } from './home-block';
 import { suggestions } from './suggestions';
 
@@ -38,7 +39,7 @@ const EM = 20.25;
   selector: 'qv-home',
   imports: [
     DeliveryArea,
-    DeliveryMode,
+    DeliveryModeSwitch,
     FILTERS,
     HomeBannerCarousel,
     HomeBlock,
@@ -54,6 +55,7 @@ const EM = 20.25;
 })
 export class HomeCtrl implements DoCheck {
   private readonly api = inject(Api);
+  private readonly delivery = inject(DeliveryMode);
   private readonly filtersDialog = inject(PermanentViewFiltersDialog);
   private readonly mDesign = inject(MDesign);
   private readonly openers = inject(Openers);
@@ -113,8 +115,7 @@ export class HomeCtrl implements DoCheck {
   }
 
   protected get isExpressActive(): boolean {
-    const setting = this.config.retailer?.settings.mobileExpressDelivery;
-    return this.isConfigured && !!tryParseJson<{ isActive?: boolean } | null>(setting, null)?.isActive;
+    return this.isConfigured && this.delivery.isOffered;
   }
 
   protected get interval(): number {

@@ -151,6 +151,8 @@ export class ProductPage implements OnInit {
     }
     this.similarContext = this.products.productsEditContext(similar.products);
     this.similar = similar;
+    const { products } = similar;
+    if (products.length) this.dataLayer.push(EVENTS.VIEW_ITEM_LIST, { products });
   }
 
   private tell(product: Product): void {

@@ -1,5 +1,6 @@
 import { Component, OnInit, inject, input } from '@angular/core';
 import { User } from '../../../account/user';
+import { DeliveryMode } from '../../../areas/delivery-mode';
 import { Config } from '../../../frame/config/config';
 import { MDesign } from '../../../frame/dialogs/m-design';
 import { QvDialog } from '../../../frame/dialogs/qv-dialog/qv-dialog';
@@ -24,6 +25,7 @@ const SAVING_MS = 1000;
 })
 export class PermanentViewFiltersCtrl implements OnInit {
   private readonly config = inject(Config);
+  private readonly delivery = inject(DeliveryMode);
   private readonly filters = inject(PermanentFilters);
   private readonly mDesign = inject(MDesign);
   private readonly tags = inject(QvProductTags);
@@ -87,7 +89,7 @@ export class PermanentViewFiltersCtrl implements OnInit {
   }
 
   protected clearAll(): void {
-    for (const id of this.selectedProductTags) if (!isTagLocked(id)) this.selectedProductTags.delete(id);
+    for (const id of this.selectedProductTags) if (!isTagLocked(id, this.delivery)) this.selectedProductTags.delete(id);
     void this.save();
   }
 
@@ -96,6 +98,6 @@ export class PermanentViewFiltersCtrl implements OnInit {
   private offered({ productTags }: FilterGroup): FilterGroup['productTags'] {
     return productTags
       .filter(({ productTagId }) => isTagOffered(productTagId, this.config.retailer, this.user))
-      .map(({ productTagId }) => ({ productTagId, isDisabled: isTagLocked(productTagId) }));
+      .map(({ productTagId }) => ({ productTagId, isDisabled: isTagLocked(productTagId, this.delivery) }));
   }
 }

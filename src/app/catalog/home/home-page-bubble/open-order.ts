@@ -1,8 +1,8 @@
 import { DatePipe } from '@angular/common';
 import { Component, inject } from '@angular/core';
+import { DeliveryMode } from '../../../areas/delivery-mode';
 import { QvDeliveryTimesService } from '../../../areas/delivery-times';
 import { BRANCH_AREA_TYPES, DELIVERY_TIMES_TYPES, DELIVERY_TYPES } from '../../../areas/enums';
-import { Cart } from '../../../cart/cart';
 import { Config } from '../../../frame/config/config';
 import { TranslatePipe } from '../../../frame/filters/translate';
 import { QvIcon } from '../../../frame/icons/icon';
@@ -23,8 +23,8 @@ const { EXPRESS_DELIVERY, PICK_AND_GO, DELIVERY } = DELIVERY_TYPES;
   providers: [EditOrder],
 })
 export class OpenOrder {
-  private readonly cart = inject(Cart);
   private readonly config = inject(Config);
+  private readonly delivery = inject(DeliveryMode);
   private readonly times = inject(QvDeliveryTimesService);
   protected readonly widget = inject(EditOrder);
   private readonly isUs = inject(Root).isUs;
@@ -67,7 +67,7 @@ export class OpenOrder {
   /** Where express delivery is offered, both ways to edit show for every other order. */
   protected canEdit(isPremium: boolean): boolean {
     const type = this.widget.order?.branchDeliveryTypeId;
-    if (this.cart.isActiveMobileExpress) return type !== EXPRESS_DELIVERY;
+    if (this.delivery.isOffered) return type !== EXPRESS_DELIVERY;
     return checkIsPremiumEditOrderToggled() === isPremium && type !== PICK_AND_GO;
   }
 }

@@ -1,5 +1,7 @@
 import { NgTemplateOutlet } from '@angular/common';
 import { Component, DoCheck, computed, inject, input } from '@angular/core';
+import { DataLayer } from '../../../analytics/data-layer';
+import { EVENTS } from '../../../analytics/enums';
 import { Cart } from '../../../cart/cart';
 import type { Product } from '../../../product/product';
 import { FILTERS } from '../../../frame/filters/filters';
@@ -31,6 +33,7 @@ const TOGETHER = 6;
 })
 export class ProductList implements DoCheck {
   private readonly cart = inject(Cart);
+  private readonly dataLayer = inject(DataLayer);
   private readonly service = inject(Products);
 
   readonly products = input.required<ListEntry[]>();
@@ -64,9 +67,14 @@ export class ProductList implements DoCheck {
   ngDoCheck(): void {
     const list = this.products();
     if (this.seen?.list === list && this.seen.length === list.length) return;
+    if (this.mode() === 'landscape' && this.seen?.length !== list.length) this.tell(list.filter(isProduct));
     this.seen = { list, length: list.length };
     const entries = list.slice(0, this.limitTo());
     this.sections = this.byFamily() ? families(entries.filter(isProduct)) : [section(entries)];
+  }
+
+  private tell(products: Product[]): void {
+    if (products.length) this.dataLayer.push(EVENTS.VIEW_ITEM_LIST, { products });
   }
 
   private showWhatIsInCart(products: Product[]): void {

@@ -4,7 +4,6 @@ import {
   DestroyRef,
   DoCheck,
   ElementRef,
-  Injector,
   Input,
   NgZone,
   OnChanges,
@@ -17,21 +16,29 @@ import {
   output,
   viewChild,
 } from '@angular/core';
-import { DataLayer } from '../../../analytics/data-layer';
-import { EVENTS } from '../../../analytics/enums';
-import { DELIVERY_MODE_TOGGLE } from '../../../areas/enums';
-import type { SlotDay } from '../../../areas/types';
-import { deliveryMode } from '../../../cart/heavy-limits';
-import type { Product } from '../../../product/product';
 import { settings } from '../../filters/settings';
 import { TranslatePipe, translate } from '../../filters/translate';
 import { QvIcon } from '../../icons/icon';
-import type { ExpressOption } from '../../../areas/express-delivery';
 import { Measures, Touch, glide, nearest, restOf, within } from './strip';
 
 /** One of an option's own options, such as a time of a day. */
 export interface DropdownOption {
   disabled?: boolean;
+}
+
+/** An option that stands before the others by itself, such as an express delivery before the days. */
+export interface LeadOption<T, D extends DropdownOption = DropdownOption> {
+  option: T;
+  /** The one of its own options that the others don't offer again. */
+  own?: D;
+  text: string;
+  icon: string;
+  /** The address of a picture that stands in the icon's place. */
+  picture?: string;
+  /** Chosen as soon as it shows. */
+  isWanted?: boolean;
+  /** Answers whether it may be selected. */
+  choose: () => Promise<boolean>;
 }
 
 /** What an option's template sees. */
@@ -85,8 +92,8 @@ export class QvVerticalSliderPicker<T, D extends DropdownOption = DropdownOption
   readonly qvOnLastOption = output<{ scroll: true }>();
   /** A disabled one of an option's own options was tapped. */
   readonly disabledOption = output<D>();
-  /** An express delivery is offered in front of the days. */
-  readonly expressOptionChange = output<{ isShown: true }>();
+  /** Its index is -1. */
+  readonly leadOption = input<LeadOption<T, D>>();
 
   currentIndex?: number;
   currentDropdownIndex: number | null = null;
@@ -98,12 +105,9 @@ export class QvVerticalSliderPicker<T, D extends DropdownOption = DropdownOption
   activeIndex = 0;
   /** A tap selects. */
   protected picks = false;
-  /** Offered in front of the days; its index is -1. */
-  protected express?: ExpressOption;
 
   private readonly strip = viewChild.required<ElementRef<HTMLElement>>('strip');
   private readonly track = viewChild.required<ElementRef<HTMLElement>>('track');
-  private readonly injector = inject(Injector);
   private readonly zone = inject(NgZone);
   /** -1 from right to left. */
   private side = 1;
@@ -111,6 +115,8 @@ export class QvVerticalSliderPicker<T, D extends DropdownOption = DropdownOption
   private offset = 0;
   private seen?: readonly T[];
   private seenCount = 0;
+  private seenLead?: LeadOption<T, D>;
+  private isLeadNew = false;
   private touches: Touch[] = [];
   private startOffset = 0;
   private timer?: ReturnType<typeof setTimeout>;
@@ -143,24 +149,19 @@ export class QvVerticalSliderPicker<T, D extends DropdownOption = DropdownOption
 
   /** Screens also add to the list that they gave. */
   ngDoCheck(): void {
-    if (this.seen === this.list && this.seenCount === this.list.length) return;
-    if (this.seenCount !== this.list.length) this.report();
-    this.seen = this.list;
-    this.seenCount = this.list.length;
-    this.express = undefined;
-    queueMicrotask(() => {
-      this.refresh();
-      void this.lookForExpress();
-    });
+    const { list } = this;
+    const lead = this.leadOption();
+    if (this.seen === list && this.seenCount === list.length && this.seenLead === lead) return;
+    this.seen = list;
+    this.seenCount = list.length;
+    this.isLeadNew = !!lead;
+    this.seenLead = lead;
+    queueMicrotask(() => this.refresh());
   }
 
   async selectOption(index: number): Promise<void> {
     if (!this.picks || !this.optionAt(index)) return;
-    if (
-      index < 0 &&
-      !(await this.injector.get((await import('../../../areas/express-delivery')).ExpressDelivery).choose())
-    )
-      return;
+    if (index < 0 && !(await this.leadOption()!.choose())) return;
     this.select(index);
     this.place(index);
   }
@@ -183,13 +184,12 @@ export class QvVerticalSliderPicker<T, D extends DropdownOption = DropdownOption
   protected ownOptions(option: T): readonly D[] {
     const name = this.dropdownOptionsName();
     const all = (name && (option[name] as readonly D[] | undefined)) || [];
-    // The express slot isn't offered twice.
-    const { option: own, slot }: { option?: unknown; slot?: DropdownOption } = this.express ?? {};
-    return slot && option !== own ? all.filter(each => each !== slot) : all;
+    const lead = this.leadOption();
+    return lead && option !== lead.option ? all.filter(each => each !== lead.own) : all;
   }
 
   private optionAt(index: number): T | undefined {
-    return index < 0 ? (this.express?.option as T | undefined) : this.list[index];
+    return index < 0 ? this.leadOption()?.option : this.list[index];
   }
 
   protected inTabOrder(index: number): boolean {
@@ -217,7 +217,7 @@ export class QvVerticalSliderPicker<T, D extends DropdownOption = DropdownOption
       count: this.list.length,
       visible: this.visibleOptions(),
       // The style gives days 19 % of the strip and 38 % before them: the current one is in the middle.
-      lead: this.express ? 0.38 * width : this.days() ? -0.025 * width : 0,
+      lead: this.leadOption() ? 0.38 * width : this.days() ? -0.025 * width : 0,
       toLast: this.picks,
       exact: this.scrollToActiveOption(),
     };
@@ -250,24 +250,16 @@ export class QvVerticalSliderPicker<T, D extends DropdownOption = DropdownOption
       }
     }
     this.settle();
+    if (!this.isLeadNew) return;
+    this.isLeadNew = false;
+    this.offerLead();
   }
 
-  /** Products in a strip were seen in a list; banners and days weren't. */
-  private report(): void {
-    const products = this.list.filter(option => (option as Partial<Product>)?.productId);
-    if (products.length) this.injector.get(DataLayer).push(EVENTS.VIEW_ITEM_LIST, { products });
-  }
-
-  private async lookForExpress(): Promise<void> {
-    if (!this.days() || localStorage.getItem('zentaroAreaSupportedExpressDelivery') !== 'true') return;
-    const { ExpressDelivery } = await import('../../../areas/express-delivery');
-    this.express = this.injector.get(ExpressDelivery).find(this.list as readonly SlotDay[]);
-    if (!this.express) return;
-    this.expressOptionChange.emit({ isShown: true });
-    const isWanted = deliveryMode() === DELIVERY_MODE_TOGGLE.EXPRESS_DELIVERY;
-    if (isWanted) return this.selectOption(-1);
-    // The day may have had nothing else.
-    if (!this.ownOptions(this.list[this.currentIndex!]).length) this.qvModel = undefined;
+  private offerLead(): void {
+    if (this.leadOption()?.isWanted) return void this.selectOption(-1);
+    // The selected option may have had nothing else.
+    if (this.ownOptions(this.list[this.currentIndex!]).length) return;
+    this.qvModel = undefined;
     this.refresh();
   }
 

@@ -1,0 +1,55 @@
+import { TestBed } from '@angular/core/testing';
+import { Config } from '../frame/config/config';
+import type { Area } from '../frame/config/types';
+import { DeliveryMode } from './delivery-mode';
+
+const scheduled = { id: 10, name: 'Slow' } as Area;
+const express = { id: 11, name: 'Fast' } as Area;
+
+/** A shopper who has chosen an area. `isLinked`: the address names the branch, and nothing may be stored. */
+function setUp({ mode = '', tags = '', isOffered = true, deliveryModeToggle = 1, isLinked = false }) {
+  localStorage.clear();
+  Object.assign(localStorage, { zentaroIsAreaChosen: 'true', zentaroBranchAreaId: '11' });
+  if (mode) localStorage.setItem('zentaroModeToggle', mode);
+  if (tags) localStorage.setItem('zentaro-permanentFilters', `{"1":[${tags}]}`);
+  const mobileExpressDelivery = JSON.stringify({ isActive: isOffered, deliveryModeToggle });
+  const setBranchArea = vi.fn();
+  const setLocalStorageItem = (key: string, value: unknown) => isLinked || localStorage.setItem(key, String(value));
+  const config = { retailer: { settings: { mobileExpressDelivery } }, branch: {}, setBranchArea, setLocalStorageItem };
+  TestBed.configureTestingModule({ providers: [{ provide: Config, useValue: config }] });
+  const delivery = TestBed.inject(DeliveryMode);
+  const filters = () => JSON.parse(localStorage.getItem('zentaro-permanentFilters') ?? '{"1":[]}')['1'];
+  return { delivery, filters, areas: () => setBranchArea.mock.calls.map(([id]) => id) };
+}
+
+it.each([
+  { name: 'stays express while a slot is open', isExpressSupported: true, mode: 2, tags: [1088], area: 11 },
+  { name: 'stays express while nothing is known', mode: 2, tags: [1088], area: 11 },
+  { name: 'ends with the last slot', isExpressSupported: false, mode: 1, tags: [], area: 10 },
+  { name: 'ends when the retailer ends it', isOffered: false, mode: undefined, tags: [], area: undefined },
+])('express delivery $name', ({ isExpressSupported, isOffered, mode, tags, area }) => {
+  const { delivery, filters, areas } = setUp({ mode: '2', tags: '1088', isOffered });
+  delivery.found({ scheduled, express: isExpressSupported === false ? null : express, isExpressSupported });
+  expect([delivery.mode, filters(), areas().at(-1)]).toEqual([mode, tags, area]);
+});
+
+it.each([
+  { name: 'as the retailer wants', deliveryModeToggle: 2, isExpress: true },
+  { name: 'as the shopper chose', mode: '1', deliveryModeToggle: 2, isExpress: false },
+  { name: 'as the shop is filtered', mode: '1', tags: '1088', isExpress: true },
+  { name: 'with the shopper’s other filters', tags: '5', isExpress: false },
+])('the shop opens $name', ({ isExpress, ...setup }) => {
+  const { delivery, filters } = setUp(setup);
+  const before = filters();
+  delivery.start();
+  expect(delivery.isExpress).toBe(isExpress);
+  expect(filters()).toEqual(isExpress ? [1088] : before);
+});
+
+it('a choice holds where nothing may be stored, until another tab stores one', () => {
+  const { delivery, filters } = setUp({ mode: '1', isLinked: true });
+  delivery.choose(2);
+  expect([delivery.mode, localStorage.getItem('zentaroModeToggle'), filters()]).toEqual([2, '1', [1088]]);
+  localStorage.removeItem('zentaroModeToggle');
+  expect(delivery.mode).toBeUndefined();
+});

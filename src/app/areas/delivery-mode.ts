@@ -1,0 +1,126 @@
+import { Injectable, inject } from '@angular/core';
+import { PermanentFilters } from '../catalog/filters/permanent-filters';
+import { Config } from '../frame/config/config';
+import type { ByLanguage } from '../frame/config/settings';
+import type { Area } from '../frame/config/types';
+import { tryParseJson } from '../frame/json';
+import { PRODUCT_TAG_ID } from '../product/enums';
+import { DELIVERY_MODE_TOGGLE, DeliveryModeToggle } from './enums';
+
+const { SCHEDULED_DELIVERY_PICKUP: SCHEDULED, EXPRESS_DELIVERY: EXPRESS } = DELIVERY_MODE_TOGGLE;
+const MODE_KEY = 'zentaroModeToggle';
+const SUPPORTED_KEY = 'zentaroAreaSupportedExpressDelivery';
+
+/** What the retailer sets for the two ways to deliver. */
+interface ModeSetting {
+  isActive?: boolean;
+  /** The way for those who haven't chosen. */
+  deliveryModeToggle?: DeliveryModeToggle;
+  scheduledDelivery?: { text?: ByLanguage };
+  expressDelivery?: { icon?: string; text?: ByLanguage };
+}
+
+/** The areas between which the mode switches, and whether express delivery can be had now, if that is known. */
+interface Found {
+  scheduled: Area | null;
+  express: Area | null;
+  isExpressSupported?: boolean;
+}
+
+/** Scheduled or express delivery, as the shopper chose. In express mode the whole shop shows what that brings. */
+@Injectable({ providedIn: 'root' })
+export class DeliveryMode {
+  private readonly config = inject(Config);
+  private readonly filters = inject(PermanentFilters);
+  /** What was chosen here counts until another tab stores something else: nothing may be stored for a linked branch. */
+  private chosen?: { mode: DeliveryModeToggle; stored: string | null };
+
+  constructor() {
+    addEventListener('storage', ({ key, newValue }) => {
+      if (key === MODE_KEY && newValue) this.filter();
+    });
+  }
+
+  get setting(): ModeSetting {
+    return tryParseJson<ModeSetting>(this.config.retailer?.settings.mobileExpressDelivery, {});
+  }
+
+  /** The retailer has express delivery. */
+  get isOffered(): boolean {
+    return this.setting.isActive === true;
+  }
+
+  /** It can be had in the shopper's area now. Unknown until the area's slots are. */
+  get isSupported(): boolean | undefined {
+    const stored = localStorage.getItem(SUPPORTED_KEY);
+    return stored === null ? undefined : stored === 'true';
+  }
+
+  set isSupported(isSupported: boolean) {
+    localStorage.setItem(SUPPORTED_KEY, String(isSupported));
+  }
+
+  /** None where there is no choice or nobody has made it. */
+  get mode(): DeliveryModeToggle | undefined {
+    return this.isOffered ? this.kept : undefined;
+  }
+
+  get isExpress(): boolean {
+    return this.mode === EXPRESS;
+  }
+
+  /** Takes the shopper to the area of that mode as well. */
+  choose(mode: DeliveryModeToggle): void {
+    this.follow(mode);
+    this.goTo(this.areaOf(mode));
+  }
+
+  /** The same for a shopper whose area is chosen already. */
+  follow(mode: DeliveryModeToggle): void {
+    this.config.setLocalStorageItem(MODE_KEY, mode);
+    this.chosen = { mode, stored: localStorage.getItem(MODE_KEY) };
+    this.filter();
+  }
+
+  /** The mode in which the shop opens. */
+  start(): void {
+    if (!this.isOffered || this.isSupported === false) return;
+    const isFiltered = this.filters.hasProductTagFilter(PRODUCT_TAG_ID.EXPRESS_DELIVERY);
+    if (isFiltered || (this.mode ?? this.setting.deliveryModeToggle) === EXPRESS) this.follow(EXPRESS);
+  }
+
+  /** Keeps the areas that were found. Who wanted express delivery that can't be had any more gets a scheduled one. */
+  found({ scheduled, express, isExpressSupported }: Found): void {
+    const { branch } = this.config;
+    if (isExpressSupported !== undefined) this.isSupported = isExpressSupported;
+    if (branch)
+      Object.assign(branch, { foundScheduledDeliveryOrPickupArea: scheduled, foundExpressDeliveryArea: express });
+    const isOver = this.kept === EXPRESS && (!this.isOffered || isExpressSupported === false);
+    if (isOver) this.follow(SCHEDULED);
+    if (!branch || !this.isOffered || localStorage.getItem('zentaroIsAreaChosen') !== 'true') return;
+    const area = this.areaOf(this.mode ?? SCHEDULED);
+    const isStored = area?.id === Number(localStorage.getItem('zentaroBranchAreaId'));
+    if (isOver || this.isExpress || isStored) this.goTo(area);
+  }
+
+  private get kept(): DeliveryModeToggle | undefined {
+    const stored = localStorage.getItem(MODE_KEY);
+    if (this.chosen?.stored === stored) return this.chosen.mode;
+    return (Number(stored) || undefined) as DeliveryModeToggle | undefined;
+  }
+
+  /** The mode's products are all that the shop shows: other filters of the whole shop go. */
+  private filter(): void {
+    const tags = this.kept === EXPRESS ? [PRODUCT_TAG_ID.EXPRESS_DELIVERY] : [];
+    this.filters.addProductTagsFilters(tags, true).catch(() => undefined);
+  }
+
+  private areaOf(mode: DeliveryModeToggle): Area | null | undefined {
+    const { foundExpressDeliveryArea, foundScheduledDeliveryOrPickupArea } = this.config.branch ?? {};
+    return mode === EXPRESS ? foundExpressDeliveryArea : foundScheduledDeliveryOrPickupArea;
+  }
+
+  private goTo(area?: Area | null): void {
+    if (area) this.config.setBranchArea(area.id, area.name, true);
+  }
+}

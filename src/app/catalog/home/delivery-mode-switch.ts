@@ -1,0 +1,86 @@
+import { Component, inject } from '@angular/core';
+import { ChooseAreaDialog } from '../../areas/choose-area-dialog';
+import { DeliveryMode } from '../../areas/delivery-mode';
+import { DELIVERY_MODE_TOGGLE, DeliveryModeToggle } from '../../areas/enums';
+import { fitExpress } from '../../areas/fit-express';
+import { Cart } from '../../cart/cart';
+import { Config } from '../../frame/config/config';
+import type { ByLanguage } from '../../frame/config/settings';
+import { MDesign } from '../../frame/dialogs/m-design';
+import { TranslatePipe } from '../../frame/filters/translate';
+import { TrustHtmlPipe } from '../../frame/filters/trust-html';
+import { tryParseJson } from '../../frame/json';
+
+const { SCHEDULED_DELIVERY_PICKUP: SCHEDULED, EXPRESS_DELIVERY: EXPRESS } = DELIVERY_MODE_TOGGLE;
+
+/** The switch between scheduled and express delivery, for which the shop shows other products. */
+@Component({
+  selector: 'delivery-mode-switch',
+  imports: [TranslatePipe, TrustHtmlPipe],
+  template: `
+    @if (delivery.isSupported !== false) {
+      @let language = config.language.id;
+      <div class="segments" role="group">
+        <button
+          type="button"
+          [attr.aria-pressed]="!delivery.isExpress"
+          [innerHTML]="
+            setting.scheduledDelivery?.text?.[language] || ('scheduled_pickup_delivery' | translate) | trustHtml
+          "
+          (click)="choose(scheduled)"
+        ></button>
+        <button type="button" [attr.aria-pressed]="delivery.isExpress" (click)="choose(express)">
+          {{ setting.expressDelivery?.text?.[language] || 'express_delivery_default' | translate }}
+        </button>
+      </div>
+      @if (delivery.isExpress && message.isActive && message.message?.[language]; as text) {
+        <p class="hint">{{ text }}</p>
+      }
+    }
+  `,
+  styles: `
+    .segments {
+      display: flex;
+      margin: var(--s2) var(--s3);
+      padding: var(--s1);
+      border-radius: var(--radius);
+      font-size: var(--size-s);
+
+      > button {
+        min-height: var(--tap);
+        white-space: normal;
+      }
+    }
+
+    .hint {
+      padding: 0 var(--s4) var(--s1);
+    }
+  `,
+})
+export class DeliveryModeSwitch {
+  private readonly cart = inject(Cart);
+  private readonly chooseArea = inject(ChooseAreaDialog);
+  private readonly mDesign = inject(MDesign);
+  protected readonly config = inject(Config);
+  protected readonly delivery = inject(DeliveryMode);
+
+  protected readonly scheduled = SCHEDULED;
+  protected readonly express = EXPRESS;
+  protected readonly setting = this.delivery.setting;
+  protected readonly message = tryParseJson<{ isActive?: boolean; message?: ByLanguage }>(
+    this.config.retailer?.settings.deliveryExpressMessageUnderToggle,
+    {},
+  );
+
+  constructor() {
+    this.delivery.start();
+  }
+
+  protected async choose(mode: DeliveryModeToggle): Promise<void> {
+    const isAreaChosen = localStorage.getItem('zentaroIsAreaChosen') === 'true';
+    if (!isAreaChosen) return void this.chooseArea.show(false, true)?.catch(() => undefined);
+    if (mode === (this.delivery.mode ?? SCHEDULED)) return;
+    const isRefused = mode === EXPRESS && (await fitExpress(this.cart, this.mDesign)) === false;
+    this.delivery.choose(isRefused ? SCHEDULED : mode);
+  }
+}
