@@ -5,6 +5,7 @@ import type { UserSettings } from '../app/account/types';
 import { User } from '../app/account/user';
 import { Cart } from '../app/cart/cart';
 import { GET_LOCALS } from '../app/cart/cart-lines';
+import { Replacements } from '../app/cart/replacements';
 import type { Product, ProductBranch } from '../app/product/product';
 import type { CartLocals, ServerCartAnswer, ServerCartRequest } from '../app/cart/types';
 import { Api } from '../app/frame/api/api';
@@ -41,6 +42,8 @@ export function createCart({ locals, config, answer = async () => ({}), provider
   const user = {
     getUserLoginData: () => undefined,
     getUserSettings: vi.fn(async (): Promise<UserSettings> => Promise.reject('not logged in')),
+  };
+  const replacements = {
     getReplacementSuggestions: vi.fn(async (_ids: number[], _not: number[]): Promise<unknown> => []),
     updateReplacementSuggestions: vi.fn(async (_taken: unknown) => undefined),
   };
@@ -63,6 +66,7 @@ export function createCart({ locals, config, answer = async () => ({}), provider
       { provide: GET_LOCALS, useValue: getLocals },
       { provide: Api, useValue: { request } },
       { provide: MDesign, useValue: { dialog, alert: dialog } },
+      { provide: Replacements, useValue: replacements },
       { provide: User, useValue: user },
       { provide: StateService, useValue: state },
       ...providers,
@@ -76,7 +80,7 @@ export function createCart({ locals, config, answer = async () => ({}), provider
     told.push([name, payload]);
     emit.call(events, name as never, payload as never);
   }) as Events['emit'];
-  return { cart: TestBed.inject(Cart), requests, dialog, events, told, getLocals, user, state };
+  return { cart: TestBed.inject(Cart), requests, dialog, events, told, getLocals, replacements, user, state };
 }
 
 export const product = (id: number, branch: ProductBranch = {}, rest: Partial<Product> = {}): Product => ({

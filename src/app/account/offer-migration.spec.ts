@@ -1,9 +1,9 @@
 import { TestBed } from '@angular/core/testing';
 import { Config } from '../frame/config/config';
 import type { RetailerSettings } from '../frame/config/types';
-import { Openers } from '../frame/dialogs/openers';
 import { offerMigration } from './offer-migration';
 import { User } from './user';
+import { UserMigrationDialog } from './user-migration-dialog';
 
 const MINUTE = 60_000;
 
@@ -31,7 +31,7 @@ it.each([
   TestBed.configureTestingModule({
     providers: [
       { provide: Config, useValue: { waitForInit: async () => true } },
-      { provide: Openers, useValue: { goToUserMigrationDialog } },
+      { provide: UserMigrationDialog, useValue: { goToUserMigrationDialog } },
       { provide: User, useValue: { getUserLoginData: () => login } },
     ],
   });

@@ -1,18 +1,23 @@
 import { inject } from '@angular/core';
 import { Config } from '../frame/config/config';
-import { Openers } from '../frame/dialogs/openers';
 import { LocalStorage } from '../frame/local-storage';
 import { User } from './user';
+import { UserMigrationDialog } from './user-migration-dialog';
 
 const AGAIN_AFTER = 5 * 60 * 1000;
 
 /** Offers guests to take over their account of the retailer's former shop, where its page says so from the start. */
 export async function offerMigration(): Promise<void> {
-  const [config, openers, storage, user] = [inject(Config), inject(Openers), inject(LocalStorage), inject(User)];
+  const [config, migration, storage, user] = [
+    inject(Config),
+    inject(UserMigrationDialog),
+    inject(LocalStorage),
+    inject(User),
+  ];
   const isOffered = qv.mobileData.retailer?.settings.isUserMigrationEnabled === 'true';
   if (!isOffered || user.getUserLoginData()) return;
   const { hide, initialTime } = storage.getItem<{ hide?: boolean; initialTime?: number }>('migration') ?? {};
   if (hide || (initialTime && Date.now() - initialTime < AGAIN_AFTER)) return;
   await config.waitForInit();
-  setTimeout(() => openers.goToUserMigrationDialog().catch(() => undefined), 500);
+  setTimeout(() => migration.goToUserMigrationDialog().catch(() => undefined), 500);
 }

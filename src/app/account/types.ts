@@ -171,9 +171,3 @@ export interface NewTicketComment {
   comment: string;
   attachments?: string[];
 }
-
-/** Products offered in place of one that is out of stock. */
-export interface ReplacementSuggestion<P> {
-  id: number;
-  suggestions: P[];
-}

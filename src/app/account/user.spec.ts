@@ -1,137 +1,23 @@
 import { TestBed } from '@angular/core/testing';
-import { StateService } from '@uirouter/angular';
-import { Api } from '../frame/api/api';
-import { Config } from '../frame/config/config';
-import { MDesign } from '../frame/dialogs/m-design';
+import { createAccount } from '../../testing/account';
 import { Events } from '../frame/events';
-import { Reload } from '../frame/reload';
 import { Root } from '../frame/root';
-import { LOGIN_WITH_OTP_OPTIONS, ORGANIZATION_TYPES, POLICY_ENFORCEMENT_MODES } from './enums';
+import { POLICY_ENFORCEMENT_MODES } from './enums';
 import { User } from './user';
 
-const request = vi.fn();
-const reload = vi.fn();
-const alert = vi.fn();
-const dialog = vi.fn();
-const go = vi.fn();
-let config: { loginAsData: Record<string, unknown>; branch?: { id: number }; [field: string]: unknown };
+let account: ReturnType<typeof createAccount>;
 let user: User;
 
 beforeEach(() => {
-  vi.resetAllMocks();
-  vi.useFakeTimers();
-  localStorage.clear();
-  sessionStorage.clear();
-  alert.mockResolvedValue(undefined);
-  dialog.mockResolvedValue(undefined);
-  config = {
-    loginAsData: {},
-    branch: { id: 1 },
-    retailer: { settings: {} },
-    waitForBranchId: () => Promise.resolve(1),
-    setLocalStorageItem: vi.fn(),
-  };
-  TestBed.configureTestingModule({
-    providers: [
-      { provide: Api, useValue: { request } },
-      { provide: Config, useValue: config },
-      { provide: MDesign, useValue: { alert, dialog } },
-      { provide: Reload, useValue: { reload } },
-      { provide: StateService, useValue: { go } },
-    ],
-  });
+  account = createAccount();
   user = TestBed.inject(User);
 });
 
 afterEach(() => void vi.useRealTimers());
 
-const session = { userId: 5, token: 't5', isPolicyApproved: true };
-
-async function logIn(more = {}): Promise<void> {
-  request.mockResolvedValueOnce({ ...session, ...more });
-  await user.login('dana@shop.example', 'secret');
-}
-
-describe('logging in', () => {
-  it('tells those who listen, who see the new shopper and read the record afresh', async () => {
-    const guest = user.getUserSettings();
-    await expect(guest).rejects.toBe('not logged in');
-    request.mockResolvedValue({ firstName: 'Dana' });
-    let heard: unknown;
-    TestBed.inject(Events).on('login', () => {
-      heard = user.getUserLoginData();
-      void user.getUserSettings();
-    });
-    await logIn();
-    expect(heard).toEqual({ uid: 5, email: 'dana@shop.example', token: 't5' });
-    expect(user.getAuthorizationToken()).toBe('Bearer t5');
-    expect(await user.getUserSettings()).toEqual({ firstName: 'Dana', lastName: '' });
-  });
-
-  it('says what the back end says when it refuses, and keeps nothing', async () => {
-    const refusal = { statusCode: 401, response: { error: 'Wrong password' } };
-    request.mockRejectedValue(refusal);
-    await expect(user.login('dana', 'wrong')).rejects.toBe(refusal);
-    expect(alert).toHaveBeenCalledWith('Wrong password');
-    expect(user.getUserLoginData()).toBeUndefined();
-  });
-
-  it('takes an answer without a token for a refusal', async () => {
-    request.mockResolvedValue({ userId: 5 });
-    await expect(user.loginWithToken(5, 'link')).rejects.toEqual({ userId: 5 });
-    expect(user.getUserLoginData()).toBeUndefined();
-  });
-
-  it.each([
-    ['dana@shop.co.il', LOGIN_WITH_OTP_OPTIONS.EMAIL],
-    ['dana@shop', LOGIN_WITH_OTP_OPTIONS.PHONE_NUMBER],
-    ['050-555-0101', LOGIN_WITH_OTP_OPTIONS.PHONE_NUMBER],
-    ['', LOGIN_WITH_OTP_OPTIONS.PHONE_NUMBER],
-  ])('sends the code for "%s" the right way', (credentials, type) => {
-    expect(user.getTypeOfOTPFromCredentials(credentials)).toBe(type);
-  });
-});
-
-describe('starting afresh', () => {
-  const office = { organizationId: 70, organizationTypeId: ORGANIZATION_TYPES.OBLIGO, organizationRoleId: 1 } as const;
-  const branches = (...ids: number[]) => ({ organizationBranches: ids.map(id => ({ id })) });
-
-  it.each([
-    ['an organisation', {}, office, true],
-    ['an organisation of the simple type', {}, { ...office, organizationTypeId: ORGANIZATION_TYPES.SIMPLE }, false],
-    ['the same branches in another order', { ...office, ...branches(3, 4) }, { ...office, ...branches(4, 3) }, false],
-    ['another branch', { ...office, ...branches(3, 4) }, { ...office, ...branches(3, 5) }, true],
-    ['no branches any more', { ...office, ...branches(3) }, office, true],
-    ['a loyalty card', {}, { loyaltyClubCardId: '77' }, true],
-    ['nothing new', { loyaltyClubCardId: '77' }, { loyaltyClubCardId: '77' }, false],
-  ])('with %s', (_, before, after, reloads) => {
-    user.setUserLoginData({ uid: 5, token: 't5', ...before });
-    vi.clearAllTimers();
-    user.setUserLoginData({ uid: 5, token: 't5', ...after });
-    vi.advanceTimersByTime(50);
-    expect(reload).toHaveBeenCalledTimes(reloads ? 1 : 0);
-  });
-
-  it('not for a card while the login dialog deals with it', () => {
-    user.setIsTriggerMultiLoyalty(true);
-    user.setUserLoginData({ uid: 5, token: 't5', loyaltyClubCardId: '77' });
-    vi.advanceTimersByTime(50);
-    expect(reload).not.toHaveBeenCalled();
-  });
-
-  it('once only when the address keeps naming another organisation', () => {
-    config.loginAsData = { token: 't5', userId: 5, organization: { id: 71, roleId: 1 } };
-    for (let times = 0; times < 3; times++) {
-      user.setUserLoginData({ uid: 5, token: 't5', ...office });
-      vi.advanceTimersByTime(50);
-      vi.clearAllTimers();
-    }
-    expect(reload).toHaveBeenCalledTimes(1);
-  });
-});
-
 describe("the shopper's record", () => {
   it('is read once for all who ask, and changes in place', async () => {
+    const { logIn, request } = account;
     await logIn();
     request.mockResolvedValueOnce({ firstName: 'Dana', points: 3 }).mockResolvedValueOnce({ firstName: 'Dan' });
     const [first, second] = await Promise.all([user.getUserSettings(), user.getUserSettings()]);
@@ -145,6 +31,7 @@ describe("the shopper's record", () => {
     ['the shopper has logged out', () => user.setUserLoginData()],
     ['another shopper has logged in', () => user.setUserLoginData({ uid: 6, token: 't6' })],
   ])('is dropped when it comes after %s', async (_, change) => {
+    const { logIn, request } = account;
     await logIn();
     let answer!: (record: unknown) => void;
     request.mockReturnValueOnce(new Promise(resolve => (answer = resolve)));
@@ -158,6 +45,7 @@ describe("the shopper's record", () => {
   });
 
   it('keeps the last one when it cannot be read', async () => {
+    const { logIn, request } = account;
     await logIn();
     request.mockRejectedValueOnce({ statusCode: 500, response: null });
     expect(await user.getUserSettings()).toEqual({});
@@ -165,6 +53,7 @@ describe("the shopper's record", () => {
   });
 
   it('logs out whom the back end does not take for verified', async () => {
+    const { go, logIn, request } = account;
     await logIn();
     request
       .mockRejectedValueOnce({ response: { code: 'accountNotVerified' } })
@@ -175,6 +64,7 @@ describe("the shopper's record", () => {
   });
 
   it('brings the card of the first club, the credit and a missing area along', async () => {
+    const { config, logIn, request } = account;
     await logIn();
     request.mockResolvedValueOnce({
       loyaltyClubs: [{ loyaltyCardId: '88' }],
@@ -190,6 +80,7 @@ describe("the shopper's record", () => {
   });
 
   it('asks for consent where the retailer insists, in one dialog however often it is read', async () => {
+    const { config, dialog, logIn, request } = account;
     config['retailer'] = { settings: {}, policyEnforcementModeId: POLICY_ENFORCEMENT_MODES.FORCE };
     dialog.mockReturnValue(new Promise(() => undefined));
     await logIn();
@@ -199,10 +90,25 @@ describe("the shopper's record", () => {
     expect(dialog).toHaveBeenCalledTimes(1);
     expect(dialog.mock.calls[0][0]).toMatchObject({ inputs: { userId: 5, allowClosing: false }, escapeToClose: false });
   });
-});
 
-describe('logging out', () => {
-  it('clears all that is known of the shopper, then tells', async () => {
+  it('is read afresh by those who hear of a login, and who see the new shopper', async () => {
+    const { logIn, request } = account;
+    const guest = user.getUserSettings();
+    await expect(guest).rejects.toBe('not logged in');
+    request.mockResolvedValue({ firstName: 'Dana' });
+    let heard: unknown;
+    TestBed.inject(Events).on('login', () => {
+      heard = user.getUserLoginData();
+      void user.getUserSettings();
+    });
+    await logIn();
+    expect(heard).toEqual({ uid: 5, email: 'dana@shop.example', token: 't5' });
+    expect(user.getAuthorizationToken()).toBe('Bearer t5');
+    expect(await user.getUserSettings()).toEqual({ firstName: 'Dana', lastName: '' });
+  });
+
+  it('is gone with all else that is known of the shopper when a logout is told', async () => {
+    const { logIn, request } = account;
     await logIn();
     localStorage.setItem('ageRestriction', 'true');
     request.mockResolvedValueOnce({ firstName: 'Dana' }).mockResolvedValueOnce({ success: true });
@@ -213,39 +119,4 @@ describe('logging out', () => {
     expect(heard).toEqual([undefined, {}]);
     expect(localStorage.length).toBe(0);
   });
-
-  it('changes nothing when the back end cannot end the session', async () => {
-    await logIn();
-    request.mockRejectedValueOnce({ statusCode: 500 });
-    await user.logout();
-    expect(user.getUserLoginData()?.uid).toBe(5);
-  });
-
-  it('asks nothing of the back end for a guest', async () => {
-    await user.logout();
-    expect(request).not.toHaveBeenCalled();
-  });
-});
-
-it.each([
-  ['a delivery area', { deliveryTypeId: 1, branch: { id: 3 } }, { deliveryTypeId: [1, 5], branchId: 3 }],
-  ['a pickup point', { deliveryTypeId: 2 }, { deliveryTypeId: [2], branchId: null }],
-] as const)('tells the back end of %s', async (_, area, sent) => {
-  request.mockResolvedValue({});
-  await user.setUserArea({ id: 10, name: 'Haifa', ...area }, 5);
-  expect(request.mock.calls[0][0].data).toMatchObject({ ...sent, areaId: 10, cartId: null });
-});
-
-it('marks products that are out of stock and have replacements', async () => {
-  await logIn();
-  config['retailer'] = { settings: { enablePersonalReplacement: true } };
-  const products = [{ id: 1, branch: { isOutOfStock: true } }, { id: 2, branch: { isOutOfStock: true } }, { id: 3 }];
-  request.mockResolvedValueOnce([
-    { id: 1, suggestions: [{ id: 9 }] },
-    { id: 2, suggestions: [] },
-  ]);
-  await user.injectSuggestionsForProducts(products);
-  expect(request.mock.calls[1][0].data).toEqual({ productIds: [1, 2], excludeIds: [] });
-  expect(products[0]).toMatchObject({ showReplacementLabel: true, _suggestions: [{ id: 9 }] });
-  expect(products[1]).not.toHaveProperty('showReplacementLabel');
 });

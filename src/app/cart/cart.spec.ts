@@ -101,11 +101,13 @@ describe('a shopper on credit', () => {
 });
 
 it('offers replacements and takes the missing product out once one is in the cart', async () => {
-  const { cart, user } = createCart({ config: { retailer: { settings: { enablePersonalReplacement: true } } } });
+  const { cart, replacements } = createCart({
+    config: { retailer: { settings: { enablePersonalReplacement: true } } },
+  });
   const missing = product(1, { isOutOfStock: true });
   const other = product(2);
   await cart.addLine({ product: missing, quantity: 3 });
-  user.getReplacementSuggestions.mockResolvedValue([{ id: 1, suggestions: [other] }]);
+  replacements.getReplacementSuggestions.mockResolvedValue([{ id: 1, suggestions: [other] }]);
   await cart.setCartLineReplacements(cart.lines);
   expect(missing._suggestions).toEqual([other]);
 
@@ -116,5 +118,7 @@ it('offers replacements and takes the missing product out once one is in the car
   await cart.removeOOS(other);
   expect(cart.lines).not.toHaveProperty('10');
   expect(cart.lines['20'].quantity).toBe(3);
-  expect(user.updateReplacementSuggestions).toHaveBeenCalledWith([{ id: 1, suggestions: [{ id: 2, approved: true }] }]);
+  expect(replacements.updateReplacementSuggestions).toHaveBeenCalledWith([
+    { id: 1, suggestions: [{ id: 2, approved: true }] },
+  ]);
 });

@@ -4,7 +4,7 @@ import { User } from '../account/user';
 import { DeliveryMode } from '../areas/delivery-mode';
 import { DELIVERY_MODE_TOGGLE, DELIVERY_TYPES, DeliveryModeToggle } from '../areas/enums';
 import { PRODUCT_TAG_ID } from '../product/enums';
-import { extractHomeCarouselName } from '../catalog/home/home-carousel-name';
+import { extractHomeCarouselName } from '../product/home-carousel-name';
 import { Stocked, isEligibleForReplacementSuggestions, isEnableSuggestion } from '../product/stock';
 import { MDesign } from '../frame/dialogs/m-design';
 import type { HeavyPackageLimit } from '../frame/config/types';
@@ -18,6 +18,7 @@ import type { DeliveryTime, IrrelevantSalesResult } from './irrelevant-sales';
 import { cleanQuantity, isActiveProductLine, keyByLine, quantityInterval } from './line';
 import type { Product } from '../product/product';
 import { QvCartService } from './qv-cart-service';
+import { Replacements } from './replacements';
 import type { CartLine, NewLine } from './types';
 
 /** The shopper's cart: the engine, and on top of it the retailer's rules. */
@@ -27,6 +28,7 @@ export class Cart extends QvCartService {
   private readonly injector = inject(Injector);
   private readonly mDesign = inject(MDesign);
   private readonly state = inject(StateService);
+  private readonly replacements = inject(Replacements);
   private readonly user = inject(User);
 
   /** What the order-update dialog is to show. */
@@ -226,7 +228,7 @@ export class Cart extends QvCartService {
     if (!missing.length) return;
     const products = new Map(missing.map(({ product }) => [product!.id, product!]));
     const inCart = Object.values(this.lines).map(({ product }) => product.id);
-    const answer = this.user.getReplacementSuggestions<Product>(
+    const answer = this.replacements.getReplacementSuggestions(
       [...products.keys()] as number[],
       inCart.filter(id => typeof id === 'number'),
     );
@@ -264,7 +266,9 @@ export class Cart extends QvCartService {
     await this.locals();
     if (!oosProduct || !this.getLines().some(line => line.product.id === product.id)) return;
     const suggestions = [{ id: product.id as number, approved: true as const }];
-    this.user.updateReplacementSuggestions([{ id: oosProduct.id as number, suggestions }]).catch(() => undefined);
+    this.replacements
+      .updateReplacementSuggestions([{ id: oosProduct.id as number, suggestions }])
+      .catch(() => undefined);
     const line = this.getLines().findLast(each => each.product.id === oosProduct.id) ?? this.getProductLine(oosProduct);
     if (!line) return;
     this.removeLine(line, true);

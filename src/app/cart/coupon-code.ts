@@ -1,8 +1,8 @@
 import { Injectable, inject } from '@angular/core';
 import { UIRouterGlobals } from '@uirouter/angular';
+import { LoginDialog } from '../account/login-dialog';
 import { User } from '../account/user';
 import { Api } from '../frame/api/api';
-import { Openers } from '../frame/dialogs/openers';
 import { QvDialogUrlManager } from '../frame/dialogs/url-dialogs';
 import type { Product } from '../product/product';
 
@@ -17,7 +17,7 @@ export function isPersonalCode(code: string): boolean {
 export class CouponCode {
   private readonly api = inject(Api);
   private readonly globals = inject(UIRouterGlobals);
-  private readonly openers = inject(Openers);
+  private readonly loginDialog = inject(LoginDialog);
   private readonly urlDialogs = inject(QvDialogUrlManager);
   private readonly user = inject(User);
 
@@ -32,7 +32,7 @@ export class CouponCode {
   private async connect(uniqueCode: string): Promise<Product | undefined> {
     if (!this.user.getUserLoginData()?.uid) {
       await this.urlDialogs.backClose();
-      await this.openers.goToLoginDialog(null, null, null, JSON.stringify(this.globals.params));
+      await this.loginDialog.goToLoginDialog(null, null, null, JSON.stringify(this.globals.params));
     }
     const url = '/v2/retailers/:rid/branches/:bid/users/:uid/coupons/connectCouponToUser';
     const request = { method: 'PATCH', url, data: { uniqueCode } };

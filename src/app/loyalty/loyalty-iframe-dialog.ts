@@ -1,5 +1,9 @@
 import { Injectable, inject } from '@angular/core';
+import { Session } from '../account/session';
+import type { UserSettings } from '../account/types';
+import { Config } from '../frame/config/config';
 import { MDesign } from '../frame/dialogs/m-design';
+import { QvDialogUrlManager } from '../frame/dialogs/url-dialogs';
 import { openUnbuilt } from '../frame/unbuilt/unbuilt';
 
 /** What the loyalty club's own page gets to know of the shopper. */
@@ -17,7 +21,27 @@ export interface LoyaltyFrameData {
 /** Shows the loyalty club's own page in a frame. */
 @Injectable({ providedIn: 'root' })
 export class LoyaltyIFrameDialog {
+  private readonly config = inject(Config);
   private readonly design = inject(MDesign);
+  private readonly session = inject(Session);
+  private readonly urlDialogs = inject(QvDialogUrlManager);
+
+  /** The club's own page asks for consent, unless the shopper gave it in a registration just now. */
+  async goToLoyaltyIFrameDialog(url: string, settings: UserSettings): Promise<unknown> {
+    const { firstName, lastName, email, allowSendPromotions = false } = settings;
+    const isUserConsentRequired = (localStorage.getItem('isFirstUserLogin') ?? 'false') === 'false';
+    await this.urlDialogs.backClose();
+    return this.show(url, {
+      retailerId: this.config.retailerId,
+      sessionId: this.session.getUserLoginData()?.token,
+      firstName,
+      lastName,
+      email,
+      termsAgreement: !isUserConsentRequired,
+      promoAgreement: !isUserConsentRequired && allowSendPromotions,
+      isUserConsentRequired,
+    });
+  }
 
   show(url: string, _data: LoyaltyFrameData): Promise<unknown> {
     return openUnbuilt(this.design, 'Loyalty club', url);

@@ -2,16 +2,16 @@ import { Injectable, inject } from '@angular/core';
 import { StateService } from '@uirouter/angular';
 import { User } from '../account/user';
 import { Config } from '../frame/config/config';
-import { Openers } from '../frame/dialogs/openers';
 import { Root } from '../frame/root';
 import { Loyalty } from './loyalty';
+import { LoyaltyIFrameDialog } from './loyalty-iframe-dialog';
 
 /** Brings the shopper's memberships up to date after a login. */
 @Injectable({ providedIn: 'root' })
 export class MembershipSync {
   private readonly config = inject(Config);
   private readonly loyalty = inject(Loyalty);
-  private readonly openers = inject(Openers);
+  private readonly loyaltyFrame = inject(LoyaltyIFrameDialog);
   private readonly root = inject(Root);
   private readonly state = inject(StateService);
   private readonly user = inject(User);
@@ -24,7 +24,7 @@ export class MembershipSync {
     const settings = await this.user.getUserSettings();
     const { isExternalLoyaltyClubRegistrationEnabled, externalLoyaltyClubRegistrationUrl = '' } = retailer.settings;
     if (isExternalLoyaltyClubRegistrationEnabled === 'true' && !settings.foreignId) {
-      await this.openers.goToLoyaltyIFrameDialog(externalLoyaltyClubRegistrationUrl, settings);
+      await this.loyaltyFrame.goToLoyaltyIFrameDialog(externalLoyaltyClubRegistrationUrl, settings);
       return;
     }
     const { isActive, clientConfig } = retailer.loyaltyClubDriver ?? {};

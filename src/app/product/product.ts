@@ -162,6 +162,7 @@ export interface Product {
   itemsData?: ListContext;
   /** Offered in place of this product, which is out of stock. */
   _suggestions?: Product[];
+  showReplacementLabel?: boolean;
   /** The product out of stock that this one would replace. */
   oosProduct?: Product;
   showOutOfStock?: boolean;

@@ -2,12 +2,12 @@ import { Component } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 import { StateService, provideUIRouter } from '@uirouter/angular';
 import { ORGANIZATIONS_ROLES, ORGANIZATION_TYPES } from '../account/enums';
+import { LoginDialog } from '../account/login-dialog';
 import { User } from '../account/user';
 import { UserVerificationDialog } from '../account/user-verification-dialog';
 import { Cart } from '../cart/cart';
 import { CART_LINE_TYPES } from '../cart/enums';
 import { Config } from '../frame/config/config';
-import { Openers } from '../frame/dialogs/openers';
 import { Events } from '../frame/events';
 import { Root } from '../frame/root';
 import { Access } from './access';
@@ -57,7 +57,7 @@ function start({ login, isVerified = true, hasSettings = true, driver, lines = {
       { provide: User, useValue: user },
       { provide: Config, useValue: { retailer, waitForInit: async () => true } },
       { provide: Cart, useValue: { lines } },
-      { provide: Openers, useValue: { goToLoginDialog: note('login') } },
+      { provide: LoginDialog, useValue: { goToLoginDialog: note('login') } },
       { provide: UserVerificationDialog, useValue: { show: note('verification') } },
     ],
   });

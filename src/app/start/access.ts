@@ -1,6 +1,7 @@
 import { Injectable, Injector, inject, runInInjectionContext } from '@angular/core';
 import { HookResult, RawParams, StateDeclaration, Transition, UIRouter } from '@uirouter/angular';
 import { ORGANIZATIONS_ROLES, ORGANIZATION_TYPES } from '../account/enums';
+import { LoginDialog } from '../account/login-dialog';
 import type { UserLoginData } from '../account/types';
 import { User } from '../account/user';
 import { UserVerificationDialog } from '../account/user-verification-dialog';
@@ -8,7 +9,6 @@ import { Cart } from '../cart/cart';
 import { CART_LINE_TYPES } from '../cart/enums';
 import { Loyalty } from '../loyalty/loyalty';
 import { Config } from '../frame/config/config';
-import { Openers } from '../frame/dialogs/openers';
 import { STATE_NAMES } from '../frame/enums';
 import { Events } from '../frame/events';
 import { OpeningChain } from './opening-chain';
@@ -32,7 +32,7 @@ export class Access {
   private readonly config = inject(Config);
   private readonly events = inject(Events);
   private readonly injector = inject(Injector);
-  private readonly openers = inject(Openers);
+  private readonly loginDialog = inject(LoginDialog);
   private readonly opening = inject(OpeningChain);
   private readonly router = inject(UIRouter);
   private readonly user = inject(User);
@@ -89,7 +89,7 @@ export class Access {
     if (this.user.getUserLoginData()) return this.enter(target, params);
     const { loginDialogRetState: _state, loginDialogRetStateParams: _params, ...rest } = params;
     const given = Object.entries(rest).filter(([name, value]) => value != null && name !== '#');
-    await this.openers
+    await this.loginDialog
       .goToLoginDialog(null, null, target.name, JSON.stringify(Object.fromEntries(given)))
       .catch(() => undefined);
   }

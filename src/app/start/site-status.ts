@@ -1,11 +1,11 @@
 import { Location } from '@angular/common';
 import { Injectable, inject } from '@angular/core';
 import { StateRule, UIRouter } from '@uirouter/angular';
+import { LoginDialog } from '../account/login-dialog';
 import { User } from '../account/user';
 import { Config } from '../frame/config/config';
 import { queryOf } from '../frame/config/start-address';
 import { MDesign } from '../frame/dialogs/m-design';
-import { Openers } from '../frame/dialogs/openers';
 import { RETAILER_STATUSES } from '../frame/enums';
 import { Events } from '../frame/events';
 import { PAGE_ACCESS } from '../frame/routing/page-access';
@@ -27,7 +27,7 @@ export class SiteStatus {
   private readonly design = inject(MDesign);
   private readonly events = inject(Events);
   private readonly location = inject(Location);
-  private readonly openers = inject(Openers);
+  private readonly loginDialog = inject(LoginDialog);
   private readonly router = inject(UIRouter);
   private readonly shell = inject(NativeShellService).shell;
   private readonly user = inject(User);
@@ -58,7 +58,7 @@ export class SiteStatus {
         const { externalLoginSettings } = this.config.retailer!;
         // This one doesn't wait by itself.
         if (this.design.activeDialog && !this.design.isCurrentUrlADialog) await this.events.next('mDesign.closed');
-        await this.openers.goToLoginDialog();
+        await this.loginDialog.goToLoginDialog();
         // Nobody tells when the external login is done. A shopper who declined has had enough dialogs.
         if (externalLoginSettings?.isActive || !this.user.getUserLoginData()) return false;
         if (status === ORGANIZATION_ONLY) return true;

@@ -1,10 +1,10 @@
 import { Location } from '@angular/common';
 import { TestBed } from '@angular/core/testing';
-import { User } from '../../account/user';
 import { Cart } from '../../cart/cart';
 import { Loading } from '../../frame/api/loading';
 import { Config } from '../../frame/config/config';
 import { QvDeliveryAreasService } from '../delivery-areas';
+import { ShopperArea } from '../shopper-area';
 import type { IndexedArea } from '../types';
 import { AreaChoice } from './area-choice';
 
@@ -34,7 +34,7 @@ function setUp({ isUsable = true, isExpress = false, cookieFails = false } = {})
     providers: [
       { provide: Config, useValue: config },
       { provide: Cart, useValue: { init: step('cart') } },
-      { provide: User, useValue: { setUserArea: step('area') } },
+      { provide: ShopperArea, useValue: { setUserArea: step('area') } },
       { provide: QvDeliveryAreasService, useValue: { setRetailerIdCookie } },
       { provide: Loading, useValue: { counter: vi.fn() } },
       { provide: Location, useValue: { replaceState: step('home') } },

@@ -1,6 +1,5 @@
 import { Location } from '@angular/common';
 import { Injectable, inject } from '@angular/core';
-import { User } from '../../account/user';
 import { Cart } from '../../cart/cart';
 import { Loading } from '../../frame/api/loading';
 import { Config } from '../../frame/config/config';
@@ -8,6 +7,7 @@ import { Reload } from '../../frame/reload';
 import { QvDeliveryAreasService } from '../delivery-areas';
 import { DeliveryMode } from '../delivery-mode';
 import { DELIVERY_MODE_TOGGLE, DELIVERY_TYPES } from '../enums';
+import { ShopperArea } from '../shopper-area';
 import type { AddressComponent, IndexedArea } from '../types';
 
 const { EXPRESS_DELIVERY, SCHEDULED_DELIVERY_PICKUP } = DELIVERY_MODE_TOGGLE;
@@ -30,7 +30,7 @@ export class AreaChoice {
   private readonly loading = inject(Loading);
   private readonly location = inject(Location);
   private readonly reload = inject(Reload);
-  private readonly user = inject(User);
+  private readonly shopperArea = inject(ShopperArea);
 
   isPossible({ id, branch, retailer }: IndexedArea): boolean {
     return !!this.config.findUsableBranch(branch.id, retailer.id)?.areas?.some(area => area.id === id);
@@ -48,7 +48,7 @@ export class AreaChoice {
     const quietly = { hideError: true };
     await Promise.all([
       this.areas.setRetailerIdCookie(area.retailer.id, quietly),
-      this.user.setUserArea(area, undefined, quietly),
+      this.shopperArea.setUserArea(area, undefined, quietly),
     ]);
 
     const { foundScheduledDeliveryOrPickupArea: scheduled, foundExpressDeliveryArea: express } = config.branch ?? {};

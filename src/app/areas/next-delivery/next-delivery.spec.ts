@@ -3,9 +3,9 @@ import { User } from '../../account/user';
 import { Cart } from '../../cart/cart';
 import { Config } from '../../frame/config/config';
 import { MDesign } from '../../frame/dialogs/m-design';
-import { Openers } from '../../frame/dialogs/openers';
 import { Events } from '../../frame/events';
 import { QvDeliveryAreasService } from '../delivery-areas';
+import { DeliveryNoSlots } from '../delivery-no-slots-popup/delivery-no-slots';
 import { QvDeliveryTimesService } from '../delivery-times';
 import type { NextDelivery } from '../next-slot';
 import { NextDeliveryWidget } from './next-delivery';
@@ -26,7 +26,7 @@ it('shows the slot of the area chosen last, whichever answer comes first', async
       { provide: Config, useValue: config },
       { provide: QvDeliveryTimesService, useValue: { getNextDeliveryTimes } },
       { provide: QvDeliveryAreasService, useValue: { getChooseAreaEvent: async () => 3 } },
-      ...[Cart, MDesign, Openers, User].map(provide => ({ provide, useValue: {} })),
+      ...[Cart, MDesign, DeliveryNoSlots, User].map(provide => ({ provide, useValue: {} })),
     ],
   }).overrideComponent(NextDeliveryWidget, { set: { template: '{{ next?.id }}', imports: [], host: {} } });
 

@@ -5,7 +5,6 @@ import { Cart } from '../../cart/cart';
 import { Config } from '../../frame/config/config';
 import type { ByLanguage } from '../../frame/config/settings';
 import { MDesign } from '../../frame/dialogs/m-design';
-import { Openers } from '../../frame/dialogs/openers';
 import { RETAILER_STATUSES } from '../../frame/enums';
 import { Events } from '../../frame/events';
 import { TranslatePipe } from '../../frame/filters/translate';
@@ -14,6 +13,7 @@ import { tryParseJson } from '../../frame/json';
 import { Root } from '../../frame/root';
 import { QvDeliveryAreasService } from '../delivery-areas';
 import { DeliveryMode } from '../delivery-mode';
+import { DeliveryNoSlots } from '../delivery-no-slots-popup/delivery-no-slots';
 import { NextDeliveryTime, QvDeliveryTimesService } from '../delivery-times';
 import { CHOOSE_AREA_EVENT, DELIVERY_TIMES_TYPES, DELIVERY_TYPES } from '../enums';
 import type { AreaSlots, NextDelivery } from '../next-slot';
@@ -50,7 +50,7 @@ export class NextDeliveryWidget {
   private readonly delivery = inject(DeliveryMode);
   private readonly events = inject(Events);
   private readonly mDesign = inject(MDesign);
-  private readonly openers = inject(Openers);
+  private readonly noSlots = inject(DeliveryNoSlots);
   private readonly times = inject(QvDeliveryTimesService);
   private readonly user = inject(User);
   protected readonly config = inject(Config);
@@ -128,7 +128,7 @@ export class NextDeliveryWidget {
   }
 
   protected deliveryNoAvailableSlotsPopup(): void {
-    void this.openers.showDeliveryNoAvailableSlotsPopup(true);
+    void this.noSlots.showDeliveryNoAvailableSlotsPopup(true);
   }
 
   private async load(): Promise<void> {

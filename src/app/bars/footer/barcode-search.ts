@@ -1,9 +1,9 @@
 import { Injectable, inject } from '@angular/core';
 import type { Product } from '../../product/product';
+import { ProductDialog } from '../../product/product-dialog';
 import { BarcodeScaner } from '../../catalog/barcode-scaner/barcode-scaner';
 import { Api } from '../../frame/api/api';
 import { MDesign } from '../../frame/dialogs/m-design';
-import { Openers } from '../../frame/dialogs/openers';
 import { setLiveAlert } from '../../frame/live-alert';
 
 /** Opens the product whose barcode the shopper scans. */
@@ -11,7 +11,7 @@ import { setLiveAlert } from '../../frame/live-alert';
 export class BarcodeSearch {
   private readonly api = inject(Api);
   private readonly mDesign = inject(MDesign);
-  private readonly openers = inject(Openers);
+  private readonly productDialog = inject(ProductDialog);
   private readonly scanner = inject(BarcodeScaner);
 
   async scanBarcode(): Promise<void> {
@@ -31,7 +31,7 @@ export class BarcodeSearch {
       url: '/v2/retailers/:rid/branches/:bid/products',
       params: { size: 1, from: 0, minScore: 0, barcode, filters },
     });
-    if (products?.length) await this.openers.goToProductDialog(products[0]);
+    if (products?.length) await this.productDialog.goToProductDialog(products[0]);
     else await this.mDesign.alert("Sorry. We couldn't find this product");
   }
 }

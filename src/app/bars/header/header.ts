@@ -75,8 +75,8 @@ export class AppHeader {
     this.user.getUserSettings().catch(() => undefined);
     events.on('cart.lines.add.click', async () => {
       if (!this.root.noAvailableDeliverySlots) return;
-      const { Openers } = await import('../../frame/dialogs/openers');
-      void injector.get(Openers).showDeliveryNoAvailableSlotsPopup();
+      const { DeliveryNoSlots } = await import('../../areas/delivery-no-slots-popup/delivery-no-slots');
+      void injector.get(DeliveryNoSlots).showDeliveryNoAvailableSlotsPopup();
     });
     void this.config.waitForInit().then(async () => {
       if (!this.config.retailer?.settings.enablePersonalizedCoupons) return;

@@ -172,8 +172,8 @@ export class SideMenu implements AfterViewChecked {
 
   protected readonly login = async (): Promise<void> => {
     this.close();
-    const { Openers } = await import('../../frame/dialogs/openers');
-    await this.injector.get(Openers).goToLoginDialog();
+    const { LoginDialog } = await import('../../account/login-dialog');
+    await this.injector.get(LoginDialog).goToLoginDialog();
   };
 
   protected async verify(): Promise<void> {

@@ -1,6 +1,7 @@
 import { Component, booleanAttribute, inject, input } from '@angular/core';
 import { PermanentFilters } from '../../catalog/filters/permanent-filters';
 import { QvPrice } from '../../product/price/price';
+import { ProductDialog } from '../../product/product-dialog';
 import { ProductMainTagPipe } from '../../product/product-tags';
 import { QvPromotion } from '../../catalog/specials/promotion/promotion';
 import { filterProductSpecials } from '../../product/running-specials';
@@ -9,7 +10,6 @@ import { isSoldEitherWay } from '../../product/sale-unit';
 import { specialEnd, specialName } from '../../product/special-texts';
 import { isEnableSuggestion, isShowOutOfStock } from '../../product/stock';
 import { Config } from '../../frame/config/config';
-import { Openers } from '../../frame/dialogs/openers';
 import { FILTERS } from '../../frame/filters/filters';
 import { name } from '../../frame/filters/name';
 import { QvIcon } from '../../frame/icons/icon';
@@ -42,7 +42,7 @@ import { QvUnitWeight } from '../unit-weight/unit-weight';
 })
 export class QvCartLine {
   private readonly cart = inject(Cart);
-  private readonly openers = inject(Openers);
+  private readonly productDialog = inject(ProductDialog);
   protected readonly config = inject(Config);
   protected readonly permanentFilters = inject(PermanentFilters);
   protected readonly images = IMAGES_PATHS;
@@ -103,7 +103,7 @@ export class QvCartLine {
     const { product, isPseudo } = this.line();
     if (isPseudo || this.isClub || this.isOut || this.isReadOnly()) return;
     const context = { index: this.index(), source: 'Cart' };
-    void this.openers.goToProductDialog(product, null, null, false, context).catch(() => undefined);
+    void this.productDialog.goToProductDialog(product, null, null, false, context).catch(() => undefined);
   }
 
   protected showSuggestions(event: Event): void {

@@ -1,6 +1,7 @@
 import { TestBed } from '@angular/core/testing';
 import { createCart, product } from '../../../testing/cart';
-import { Openers } from '../../frame/dialogs/openers';
+import { LoginDialog } from '../../account/login-dialog';
+import { LoyaltyIFrameDialog } from '../../loyalty/loyalty-iframe-dialog';
 import { Orders } from '../../orders/orders';
 import { CartCheckout } from './cart-checkout';
 
@@ -15,7 +16,8 @@ async function press({ lines = 1, settings = {}, user = {}, area = {}, isGuest =
       getBranchArea: () => ({ id: 1, deliveryTypeId: 1, ...area }),
     },
     providers: [
-      { provide: Openers, useValue: { goToLoginDialog } },
+      { provide: LoginDialog, useValue: { goToLoginDialog } },
+      { provide: LoyaltyIFrameDialog, useValue: {} },
       { provide: Orders, useValue: { orderInEdit: null } },
     ],
   });

@@ -1,13 +1,14 @@
 import { Injectable, inject } from '@angular/core';
 import { StateService } from '@uirouter/angular';
+import { LoginDialog } from '../../account/login-dialog';
 import { User } from '../../account/user';
 import { DeliveryMode } from '../../areas/delivery-mode';
 import { productLimit } from '../../areas/product-limit';
 import { isSellOnDate, markStock } from '../../product/stock';
 import { Config } from '../../frame/config/config';
 import { MDesign } from '../../frame/dialogs/m-design';
-import { Openers } from '../../frame/dialogs/openers';
 import { Events } from '../../frame/events';
+import { LoyaltyIFrameDialog } from '../../loyalty/loyalty-iframe-dialog';
 import { checkIsPremiumEditOrderToggled, isOrderEditable, isOrderInStatuses } from '../../orders/edit-policy';
 import { ORDER_STATUS_STAGES } from '../../orders/enums';
 import { Orders } from '../../orders/orders';
@@ -33,7 +34,8 @@ export class CartCheckout {
   private readonly delivery = inject(DeliveryMode);
   private readonly design = inject(MDesign);
   private readonly events = inject(Events);
-  private readonly openers = inject(Openers);
+  private readonly loginDialog = inject(LoginDialog);
+  private readonly loyaltyFrame = inject(LoyaltyIFrameDialog);
   private readonly orders = inject(Orders);
   private readonly state = inject(StateService);
   private readonly user = inject(User);
@@ -89,14 +91,14 @@ export class CartCheckout {
 
   private async isKnown(): Promise<boolean> {
     if (!this.user.getUserLoginData()) {
-      await this.openers.goToLoginDialog(null, null, 'app.cart', '{}');
+      await this.loginDialog.goToLoginDialog(null, null, 'app.cart', '{}');
       return false;
     }
     const { isExternalLoyaltyClubRegistrationEnabled, externalLoyaltyClubRegistrationUrl = '' } =
       this.config.retailer!.settings;
     const { settings } = this.user;
     if (isExternalLoyaltyClubRegistrationEnabled !== 'true' || settings.foreignId) return true;
-    await this.openers.goToLoyaltyIFrameDialog(externalLoyaltyClubRegistrationUrl, settings);
+    await this.loyaltyFrame.goToLoyaltyIFrameDialog(externalLoyaltyClubRegistrationUrl, settings);
     return false;
   }
 

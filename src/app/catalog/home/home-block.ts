@@ -1,7 +1,7 @@
 import { NgTemplateOutlet } from '@angular/common';
 import { Component, DestroyRef, DoCheck, OnInit, inject, input, viewChild } from '@angular/core';
-import { User } from '../../account/user';
 import { Cart } from '../../cart/cart';
+import { Replacements } from '../../cart/replacements';
 import type { Product } from '../../product/product';
 import { Config } from '../../frame/config/config';
 import { Events } from '../../frame/events';
@@ -65,7 +65,7 @@ export class HomeBlock implements OnInit, DoCheck {
   private readonly offers = inject(Offers);
   private readonly permanent = inject(PermanentFilters);
   private readonly service = inject(Products);
-  private readonly user = inject(User);
+  private readonly replacements = inject(Replacements);
   private readonly components = inject(QvHomePageComponents);
   private readonly shell = inject(NativeShellService).shell;
 
@@ -156,7 +156,7 @@ export class HomeBlock implements OnInit, DoCheck {
       const products = items.flatMap(({ product }) => product ?? []);
       this.cart.getProducts(products);
       setProductIndexPosition(products);
-      void this.user.injectSuggestionsForProducts(products as (Product & { id: number })[]);
+      void this.replacements.injectSuggestionsForProducts(products);
       this.products.push(...products);
       this.items.push(...items);
       // An answer without items would be asked for without end.

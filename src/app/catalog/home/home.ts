@@ -1,5 +1,6 @@
 import { Component, DestroyRef, DoCheck, NgZone, inject, viewChild, viewChildren } from '@angular/core';
 import { StateService } from '@uirouter/angular';
+import { LoginDialog } from '../../account/login-dialog';
 import { User } from '../../account/user';
 import { DeliveryArea } from '../../areas/delivery-area/delivery-area';
 import { DeliveryMode } from '../../areas/delivery-mode';
@@ -9,7 +10,6 @@ import { Config } from '../../frame/config/config';
 import { Retailer } from '../../frame/config/retailer';
 import type { Banner, RetailerSettings } from '../../frame/config/types';
 import { MDesign } from '../../frame/dialogs/m-design';
-import { Openers } from '../../frame/dialogs/openers';
 import { Events } from '../../frame/events';
 import { FILTERS } from '../../frame/filters/filters';
 import { QvIcon } from '../../frame/icons/icon';
@@ -58,7 +58,7 @@ export class HomeCtrl implements DoCheck {
   private readonly delivery = inject(DeliveryMode);
   private readonly filtersDialog = inject(PermanentViewFiltersDialog);
   private readonly mDesign = inject(MDesign);
-  private readonly openers = inject(Openers);
+  private readonly loginDialog = inject(LoginDialog);
   private readonly retailers = inject(Retailer);
   private readonly state = inject(StateService);
   private readonly user = inject(User);
@@ -137,7 +137,7 @@ export class HomeCtrl implements DoCheck {
   }
 
   protected async openPromotion(): Promise<void> {
-    if (!this.user.getUserLoginData()) return void this.openers.goToLoginDialog().catch(() => undefined);
+    if (!this.user.getUserLoginData()) return void this.loginDialog.goToLoginDialog().catch(() => undefined);
     const load = () => import('../specials/single-promotion/single-promotion').then(m => m.SinglePromotion);
     await this.mDesign.dialog({ load, inputs: { promotion: this.retailer!.promotion! } }).catch(() => undefined);
   }

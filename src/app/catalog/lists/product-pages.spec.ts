@@ -1,6 +1,6 @@
 import { TestBed } from '@angular/core/testing';
-import { User } from '../../account/user';
 import { Cart } from '../../cart/cart';
+import { Replacements } from '../../cart/replacements';
 import { product } from '../../../testing/cart';
 import { Events } from '../../frame/events';
 import { Places } from '../../frame/routing/places';
@@ -31,7 +31,7 @@ function setUp(kept?: unknown) {
       { provide: Bumpers, useValue: { handleProductsBumpers: () => undefined } },
       { provide: Cart, useValue: { getProducts: (products: unknown[]) => products } },
       { provide: Places, useValue: places },
-      { provide: User, useValue: { injectSuggestionsForProducts: () => undefined } },
+      { provide: Replacements, useValue: { injectSuggestionsForProducts: () => undefined } },
     ],
   });
   const pages = TestBed.runInInjectionContext(

@@ -1,5 +1,5 @@
 import { inject } from '@angular/core';
-import { User } from '../../account/user';
+import { Replacements } from '../../cart/replacements';
 import type { Product } from '../../product/product';
 import { ListEntry, isProduct } from '../../product/bumper';
 import { Bumpers } from './bumpers';
@@ -10,7 +10,7 @@ import type { ProductPage } from './search-params';
 /** The products of a screen, with the bumpers between them. */
 export class ProductPages extends ListPages<ListEntry, ProductPage> {
   private readonly bumpers = inject(Bumpers);
-  private readonly user = inject(User);
+  private readonly replacements = inject(Replacements);
 
   /** Without the bumpers. */
   get catalogProducts(): Product[] {
@@ -23,7 +23,7 @@ export class ProductPages extends ListPages<ListEntry, ProductPage> {
     products.forEach((product, index) => this.link(product, index, products.length));
     this.bumpers.handleProductsBumpers(this.items, page);
     this.items.push(...page);
-    void this.user.injectSuggestionsForProducts(products as (Product & { id: number })[]);
+    void this.replacements.injectSuggestionsForProducts(products);
     return products.length;
   }
 

@@ -1,16 +1,15 @@
 import { Component, DestroyRef, ElementRef, OnInit, inject, input } from '@angular/core';
 import { CdkDialogContainer, DialogRef } from '@angular/cdk/dialog';
-import { User } from '../../account/user';
 import { DataLayer } from '../../analytics/data-layer';
 import { EVENTS } from '../../analytics/enums';
 import { Cart } from '../../cart/cart';
 import { QvLineQuantity } from '../../cart/line-quantity/line-quantity';
+import { Replacements } from '../../cart/replacements';
 import type { Product, ProductImage, ProductPropertyValue } from '../../product/product';
 import type { CartLine } from '../../cart/types';
 import { QvUnitWeight } from '../../cart/unit-weight/unit-weight';
 import { Config } from '../../frame/config/config';
 import { MDesign } from '../../frame/dialogs/m-design';
-import { Openers } from '../../frame/dialogs/openers';
 import { Events } from '../../frame/events';
 import { FILTERS } from '../../frame/filters/filters';
 import { name } from '../../frame/filters/name';
@@ -25,6 +24,7 @@ import { QvVerticalSliderPicker } from '../../frame/widgets/vertical-slider-pick
 import { CATEGORIES_TYPES, IMAGE_TYPES, PRODUCT_TAG_ID, PRODUCT_TAG_TYPES } from '../../product/enums';
 import type { ListContext } from '../../product/list-context';
 import { QvPrice } from '../../product/price/price';
+import { ProductDialog } from '../../product/product-dialog';
 import { ProductTagRelation, isProductTagRelationActive } from '../../product/product-tag';
 import { ProductTagPipe } from '../../product/product-tags';
 import { QvProductTile } from '../lists/product-tile/product-tile';
@@ -79,11 +79,11 @@ export class ProductPage implements OnInit {
   private readonly destroyed = inject(DestroyRef);
   private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
   private readonly events = inject(Events);
-  private readonly openers = inject(Openers);
+  private readonly productDialog = inject(ProductDialog);
   private readonly products = inject(Products);
   private readonly similarProducts = inject(SimilarProductsFinder);
   private readonly tree = inject(Tree);
-  private readonly user = inject(User);
+  private readonly replacements = inject(Replacements);
   protected readonly config = inject(Config);
   protected readonly root = inject(Root);
 
@@ -122,7 +122,7 @@ export class ProductPage implements OnInit {
     link();
     this.events.on('cart.lines.add', link, this.destroyed);
     this.events.on('cart.lines.remove', link, this.destroyed);
-    void this.user.injectSuggestionsForProducts([product as Product & { id: number }]);
+    void this.replacements.injectSuggestionsForProducts([product]);
 
     // A picture that turns needs a viewer of its own.
     this.images = sortedPictures(product).filter(({ typeId }) => typeId !== IMAGE_TYPES.IMAGE360);
@@ -288,10 +288,10 @@ export class ProductPage implements OnInit {
   /** The product that stands before or after this one in the list. */
   protected async goTo(step: 'previous' | 'next'): Promise<void> {
     const found = await this.product().itemsData?.[step]?.(this.place);
-    if (found?.productId) void this.openers.goToProductDialog(found).catch(() => undefined);
+    if (found?.productId) void this.productDialog.goToProductDialog(found).catch(() => undefined);
   }
 
   protected close(): void {
-    void this.openers.goToProductDialog(null, null, null, true);
+    void this.productDialog.goToProductDialog(null, null, null, true);
   }
 }

@@ -1,6 +1,6 @@
 import { Injectable, inject } from '@angular/core';
-import { User } from '../../account/user';
 import { Cart } from '../../cart/cart';
+import { Replacements } from '../../cart/replacements';
 import type { Product } from '../../product/product';
 import { Api } from '../../frame/api/api';
 import { Config } from '../../frame/config/config';
@@ -23,12 +23,12 @@ export class SimilarProductsFinder {
   private readonly cart = inject(Cart);
   private readonly config = inject(Config);
   private readonly offers = inject(Offers);
-  private readonly user = inject(User);
+  private readonly replacements = inject(Replacements);
 
   async find(product: Product): Promise<SimilarProducts> {
     const found = await this.ask(product);
     this.cart.getProducts(found.products);
-    void this.user.injectSuggestionsForProducts(found.products as (Product & { id: number })[]);
+    void this.replacements.injectSuggestionsForProducts(found.products);
     return found;
   }
 

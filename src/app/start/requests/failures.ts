@@ -1,8 +1,8 @@
 import { Injectable, Injector, inject } from '@angular/core';
 import { User } from '../../account/user';
+import { UserMigrationDialog } from '../../account/user-migration-dialog';
 import { Config } from '../../frame/config/config';
 import { MDesign } from '../../frame/dialogs/m-design';
-import { Openers } from '../../frame/dialogs/openers';
 import { Events } from '../../frame/events';
 import { translate } from '../../frame/filters/translate';
 import { Reload } from '../../frame/reload';
@@ -62,7 +62,7 @@ export class Failures {
       ]);
     }
     if (error === 'migratedUser' && settings?.isUserMigrationEnabled === 'true') {
-      void this.injector.get(Openers).goToUserMigrationDialog(this.root.emailForReActivation);
+      void this.injector.get(UserMigrationDialog).goToUserMigrationDialog(this.root.emailForReActivation);
       return;
     }
     if (/\/generate-otp-code|\/sessions\/token/.test(httpOptions.url)) return;

@@ -5,7 +5,6 @@ import type { Product } from '../../../product/product';
 import type { CartLine } from '../../../cart/types';
 import { QvUnitWeight } from '../../../cart/unit-weight/unit-weight';
 import { Config } from '../../../frame/config/config';
-import { Openers } from '../../../frame/dialogs/openers';
 import { FILTERS } from '../../../frame/filters/filters';
 import { QvIcon } from '../../../frame/icons/icon';
 import { IMAGES_PATHS } from '../../../frame/images';
@@ -14,6 +13,7 @@ import { CATEGORIES_TYPES, CategoriesType } from '../../../product/enums';
 import type { ListContext } from '../../../product/list-context';
 import { PermanentFilters } from '../../filters/permanent-filters';
 import { QvPrice } from '../../../product/price/price';
+import { ProductDialog } from '../../../product/product-dialog';
 import { ProductMainTagPipe } from '../../../product/product-tags';
 import type { ProductsEditContext } from '../products';
 import { QvPromotion } from '../../specials/promotion/promotion';
@@ -51,7 +51,7 @@ import { isEnableSuggestion, isShowOutOfStock } from '../../../product/stock';
 })
 export class QvProductTile implements OnInit {
   private readonly cart = inject(Cart);
-  private readonly openers = inject(Openers);
+  private readonly productDialog = inject(ProductDialog);
   private readonly permanentFilters = inject(PermanentFilters);
   protected readonly config = inject(Config);
 
@@ -136,7 +136,7 @@ export class QvProductTile implements OnInit {
 
   protected open(event?: Event): void {
     event?.preventDefault();
-    void this.openers.goToProductDialog(this.product(), null, null, false, this.context).catch(() => undefined);
+    void this.productDialog.goToProductDialog(this.product(), null, null, false, this.context).catch(() => undefined);
   }
 
   protected add(): void {

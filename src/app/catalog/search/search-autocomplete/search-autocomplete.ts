@@ -14,6 +14,7 @@ import {
 import { StateService, Transition, TransitionService } from '@uirouter/angular';
 import { User } from '../../../account/user';
 import { Cart } from '../../../cart/cart';
+import { Replacements } from '../../../cart/replacements';
 import type { Named, Product } from '../../../product/product';
 import { Api } from '../../../frame/api/api';
 import { Config } from '../../../frame/config/config';
@@ -83,6 +84,7 @@ export class QvSearchAutocomplete implements OnChanges, OnInit, DoCheck {
   private readonly service = inject(Products);
   private readonly state = inject(StateService);
   private readonly transitions = inject(TransitionService);
+  private readonly replacements = inject(Replacements);
   private readonly user = inject(User);
   private readonly zone = inject(NgZone);
 
@@ -246,7 +248,7 @@ export class QvSearchAutocomplete implements OnChanges, OnInit, DoCheck {
     const context = { searchTerm: query, resultsCount: this.products.length };
     for (const product of this.products) product.itemsData = context;
     this.productsContext = this.service.productsEditContext(this.products);
-    void this.user.injectSuggestionsForProducts(this.products as (Product & { id: number })[]);
+    void this.replacements.injectSuggestionsForProducts(this.products);
     setLiveAlert('Found X results for your search', this.products.length);
   }
 }

@@ -1,4 +1,4 @@
-import { QV_HOME_PAGE_COMPONENT_TYPES } from '../../product/enums';
+import { QV_HOME_PAGE_COMPONENT_TYPES } from './enums';
 
 const NAMES: Record<number, string> = {
   [QV_HOME_PAGE_COMPONENT_TYPES.LARGE_PRODUCTS_CAROUSEL]: 'large-products',

@@ -1,7 +1,7 @@
 import { Component, inject, input } from '@angular/core';
-import { MDesign } from '../../frame/dialogs/m-design';
-import { QvDialog } from '../../frame/dialogs/qv-dialog/qv-dialog';
-import { TranslatePipe } from '../../frame/filters/translate';
+import { MDesign } from '../../../frame/dialogs/m-design';
+import { QvDialog } from '../../../frame/dialogs/qv-dialog/qv-dialog';
+import { TranslatePipe } from '../../../frame/filters/translate';
 
 export interface PaymentError {
   errorCode?: string | number;

@@ -1,0 +1,50 @@
+import { Injectable, inject } from '@angular/core';
+import { Api } from '../frame/api/api';
+import { Config } from '../frame/config/config';
+import { MDesign } from '../frame/dialogs/m-design';
+import { QvDialogUrlManager } from '../frame/dialogs/url-dialogs';
+import { Root } from '../frame/root';
+import { ExternalRegistrationIFrameDialog } from './external-registration-dialog';
+
+/** Opens the login, the app's own or the retailer's. */
+@Injectable({ providedIn: 'root' })
+export class LoginDialog {
+  private readonly api = inject(Api);
+  private readonly config = inject(Config);
+  private readonly design = inject(MDesign);
+  private readonly registration = inject(ExternalRegistrationIFrameDialog);
+  private readonly root = inject(Root);
+  private readonly urlDialogs = inject(QvDialogUrlManager);
+
+  /** Asks to log in or register. Settles when the dialog has closed, also after a login. */
+  async goToLoginDialog(
+    title?: string | null,
+    subTitle?: string | null,
+    retState?: string | null,
+    retStateParams?: string | null,
+    userConfirmationLogin?: boolean,
+  ): Promise<unknown> {
+    const external = this.config.retailer?.externalLoginSettings;
+    if (external?.isActive) return this.openExternalLogin(external.registrationIframeURL ?? '');
+    return this.urlDialogs.setDialogParams({
+      loginOrRegister: 1,
+      loginDialogTitle: title,
+      loginDialogSubTitle: subTitle,
+      loginDialogRetState: retState,
+      loginDialogRetStateParams: retStateParams,
+      userConfirmationLogin,
+    });
+  }
+
+  private async openExternalLogin(url: string): Promise<void> {
+    this.root.iframeIsReady = false;
+    setTimeout(() => {
+      if (this.root.iframeIsReady) return;
+      this.root.iframeIsReady = true;
+      this.api.request({ url: '/v2/retailers/:rid/global/iframe-failure' }).catch(() => undefined);
+      void this.design.alert('iframe source not loaded');
+    }, 5000);
+    await this.urlDialogs.backClose();
+    this.registration.show(url, { retailerId: this.config.retailerId }).catch(() => undefined);
+  }
+}

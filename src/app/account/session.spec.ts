@@ -1,0 +1,91 @@
+import { createAccount } from '../../testing/account';
+import { LOGIN_WITH_OTP_OPTIONS, ORGANIZATION_TYPES } from './enums';
+
+let account: ReturnType<typeof createAccount>;
+beforeEach(() => void (account = createAccount()));
+afterEach(() => void vi.useRealTimers());
+
+describe('logging in', () => {
+  it('says what the back end says when it refuses, and keeps nothing', async () => {
+    const { alert, request, session } = account;
+    const refusal = { statusCode: 401, response: { error: 'Wrong password' } };
+    request.mockRejectedValue(refusal);
+    await expect(session.login('dana', 'wrong')).rejects.toBe(refusal);
+    expect(alert).toHaveBeenCalledWith('Wrong password');
+    expect(session.getUserLoginData()).toBeUndefined();
+  });
+
+  it('takes an answer without a token for a refusal', async () => {
+    const { request, session } = account;
+    request.mockResolvedValue({ userId: 5 });
+    await expect(session.loginWithToken(5, 'link')).rejects.toEqual({ userId: 5 });
+    expect(session.getUserLoginData()).toBeUndefined();
+  });
+
+  it.each([
+    ['dana@shop.co.il', LOGIN_WITH_OTP_OPTIONS.EMAIL],
+    ['dana@shop', LOGIN_WITH_OTP_OPTIONS.PHONE_NUMBER],
+    ['050-555-0101', LOGIN_WITH_OTP_OPTIONS.PHONE_NUMBER],
+    ['', LOGIN_WITH_OTP_OPTIONS.PHONE_NUMBER],
+  ])('sends the code for "%s" the right way', (credentials, type) => {
+    const { session } = account;
+    expect(session.getTypeOfOTPFromCredentials(credentials)).toBe(type);
+  });
+});
+
+describe('starting afresh', () => {
+  const office = { organizationId: 70, organizationTypeId: ORGANIZATION_TYPES.OBLIGO, organizationRoleId: 1 } as const;
+  const branches = (...ids: number[]) => ({ organizationBranches: ids.map(id => ({ id })) });
+
+  it.each([
+    ['an organisation', {}, office, true],
+    ['an organisation of the simple type', {}, { ...office, organizationTypeId: ORGANIZATION_TYPES.SIMPLE }, false],
+    ['the same branches in another order', { ...office, ...branches(3, 4) }, { ...office, ...branches(4, 3) }, false],
+    ['another branch', { ...office, ...branches(3, 4) }, { ...office, ...branches(3, 5) }, true],
+    ['no branches any more', { ...office, ...branches(3) }, office, true],
+    ['a loyalty card', {}, { loyaltyClubCardId: '77' }, true],
+    ['nothing new', { loyaltyClubCardId: '77' }, { loyaltyClubCardId: '77' }, false],
+  ])('with %s', (_, before, after, reloads) => {
+    const { reload, session } = account;
+    session.setUserLoginData({ uid: 5, token: 't5', ...before });
+    vi.clearAllTimers();
+    session.setUserLoginData({ uid: 5, token: 't5', ...after });
+    vi.advanceTimersByTime(50);
+    expect(reload).toHaveBeenCalledTimes(reloads ? 1 : 0);
+  });
+
+  it('not for a card while the login dialog deals with it', () => {
+    const { reload, session } = account;
+    session.setIsTriggerMultiLoyalty(true);
+    session.setUserLoginData({ uid: 5, token: 't5', loyaltyClubCardId: '77' });
+    vi.advanceTimersByTime(50);
+    expect(reload).not.toHaveBeenCalled();
+  });
+
+  it('once only when the address keeps naming another organisation', () => {
+    const { config, reload, session } = account;
+    config.loginAsData = { token: 't5', userId: 5, organization: { id: 71, roleId: 1 } };
+    for (let times = 0; times < 3; times++) {
+      session.setUserLoginData({ uid: 5, token: 't5', ...office });
+      vi.advanceTimersByTime(50);
+      vi.clearAllTimers();
+    }
+    expect(reload).toHaveBeenCalledTimes(1);
+  });
+});
+
+describe('logging out', () => {
+  it('changes nothing when the back end cannot end the session', async () => {
+    const { logIn, request, session } = account;
+    await logIn();
+    request.mockRejectedValueOnce({ statusCode: 500 });
+    await session.logout();
+    expect(session.getUserLoginData()?.uid).toBe(5);
+  });
+
+  it('asks nothing of the back end for a guest', async () => {
+    const { request, session } = account;
+    await session.logout();
+    expect(request).not.toHaveBeenCalled();
+  });
+});

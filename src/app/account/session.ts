@@ -1,0 +1,184 @@
+import { Location } from '@angular/common';
+import { Injectable, inject } from '@angular/core';
+import { StateService } from '@uirouter/angular';
+import { Api } from '../frame/api/api';
+import type { RequestError } from '../frame/api/types';
+import { Config } from '../frame/config/config';
+import { withParams } from '../frame/config/start-address';
+import { MDesign } from '../frame/dialogs/m-design';
+import { Events } from '../frame/events';
+import { tryParseJson } from '../frame/json';
+import { Notifications } from '../frame/notifications';
+import { Reload } from '../frame/reload';
+import { LOGIN_WITH_OTP_OPTIONS, LoginWithOtpOption, POLICY_ENFORCEMENT_MODES } from './enums';
+import { EMAIL, hasOtherOrganization, toLoginData } from './login-data';
+import { PolicyConsent } from './policy-approval/policy-consent';
+import type { NewLoginData, SessionResponse, UserLoginData } from './types';
+
+declare module '../frame/events' {
+  interface AppEvents {
+    /** What is held of the shopper so far is nobody's any more. Comes before `login` and `logout`. */
+    'session.ended': void;
+    login: void;
+    logout: void;
+  }
+}
+
+/** Who is logged in. */
+@Injectable({ providedIn: 'root' })
+export class Session {
+  private readonly api = inject(Api);
+  private readonly config = inject(Config);
+  private readonly consent = inject(PolicyConsent);
+  private readonly events = inject(Events);
+  private readonly location = inject(Location);
+  private readonly mDesign = inject(MDesign);
+  private readonly notifications = inject(Notifications);
+  private readonly reloader = inject(Reload);
+  private readonly state = inject(StateService);
+  private isTriggerMultiLoyalty = false;
+
+  /** Nothing for a guest. */
+  getUserLoginData(): UserLoginData | undefined {
+    const { token, userId: uid, loyaltyClubCardId, organization } = this.config.loginAsData;
+    if (token) {
+      return {
+        uid,
+        token,
+        branchKeyOrganization: organization?.id,
+        organizationRoleId: organization?.roleId,
+        organizationTypeId: organization?.organizationTypeId,
+        organizationBranches: organization?.branches?.map(({ id }) => id),
+        loyaltyClubCardId,
+      } as UserLoginData;
+    }
+    const kept = tryParseJson<UserLoginData | undefined>(localStorage.getItem(LOGIN_KEY), undefined);
+    return kept?.token ? kept : undefined;
+  }
+
+  /** Nothing as `data` clears the login. `isLogin` marks a new login, of which every listener hears. */
+  setUserLoginData(data?: NewLoginData, isLogin = false): void {
+    if (isLogin && !(data?.uid && data.token)) throw new Error('No token or user id to save');
+    const before: Partial<UserLoginData> = this.getUserLoginData() ?? {};
+    const after = data ? toLoginData(data) : {};
+    if (data) localStorage.setItem(LOGIN_KEY, JSON.stringify(after));
+    else localStorage.removeItem(LOGIN_KEY);
+
+    const hasOtherCard = before.loyaltyClubCardId !== after.loyaltyClubCardId;
+    if (hasOtherCard && this.config.loginAsData.token) this.setCardInAddress(after.loyaltyClubCardId);
+    if (isLogin) {
+      this.events.emit('session.ended');
+      this.events.emit('login');
+    }
+    if (hasOtherOrganization(before, after) || (hasOtherCard && !this.isTriggerMultiLoyalty)) this.reload(after);
+  }
+
+  /** Shows its own failures. */
+  async login(username: string, password: string, recaptchaHash?: string | null): Promise<SessionResponse> {
+    const { token: appToken, service } = this.notifications.data;
+    const data = { username, password, recaptchaHash, ...(appToken && { service, appToken }) };
+    try {
+      const url = 'retailers/:rid/sessions';
+      const answer = await this.api.request<SessionResponse>({ method: 'POST', url, data }, { hideError: true });
+      return this.accept(answer, username);
+    } catch (error) {
+      const { response, statusCode } = error as Partial<RequestError>;
+      void this.mDesign.alert(response?.error ?? `Unknown error (${statusCode ?? 'no session'})`);
+      throw error;
+    }
+  }
+
+  /** For sign-on links, and for one-time codes, which come as `token`. */
+  async loginWithToken(
+    userId: number | undefined,
+    token: string,
+    otpCredentials?: string,
+    otpType?: LoginWithOtpOption,
+    recaptchaHash?: string | null,
+    email?: string,
+  ): Promise<SessionResponse> {
+    const answer = await this.api.request<SessionResponse>({
+      method: 'POST',
+      url: '/retailers/:rid/sessions/token',
+      data: { userId, email, token, otpCredentials, otpType, recaptchaHash },
+    });
+    return this.accept(answer, answer.email);
+  }
+
+  async generateOtpCode(
+    otpCredentials: string,
+    typeOfOtp: LoginWithOtpOption,
+    recaptchaHash?: string | null,
+  ): Promise<void> {
+    await this.api.request({
+      method: 'POST',
+      url: '/retailers/:rid/sessions/generate-otp-code',
+      data: { otpCredentials, typeOfOtp, recaptchaHash },
+    });
+  }
+
+  getTypeOfOTPFromCredentials(credentials: string): LoginWithOtpOption {
+    return EMAIL.test(credentials) ? LOGIN_WITH_OTP_OPTIONS.EMAIL : LOGIN_WITH_OTP_OPTIONS.PHONE_NUMBER;
+  }
+
+  /** Ends the session on the back end, then here. When the back end can't, the shopper stays logged in. */
+  async logout(): Promise<void> {
+    void globalThis.nativeShell?.facebook?.logout();
+    if (!this.getUserLoginData()) return;
+    const url = 'retailers/:rid/sessions/session';
+    let answer: { success?: boolean } | null;
+    try {
+      answer = await this.api.request({ method: 'DELETE', url });
+    } catch {
+      return;
+    }
+    this.events.emit('session.ended');
+    this.setUserLoginData();
+    for (const key of ['deliveryArea', 'ageRestriction']) localStorage.removeItem(key);
+    if (answer?.success) this.state.go('app.home');
+    delete (this.config as { checkoutData?: unknown }).checkoutData;
+    this.events.emit('logout');
+  }
+
+  getAuthorizationToken(): string | undefined {
+    const token = this.getUserLoginData()?.token;
+    return token && 'Bearer ' + token;
+  }
+
+  /** Whether the shopper's organisation, if any, may shop there. */
+  isOrganizationBranch(branchId: number): boolean {
+    return this.getUserLoginData()?.organizationBranches?.includes(branchId) ?? true;
+  }
+
+  /** While set, a changed loyalty card doesn't reload the app. */
+  setIsTriggerMultiLoyalty(flag: boolean): void {
+    this.isTriggerMultiLoyalty = flag;
+  }
+
+  private accept(answer: SessionResponse, email?: string): SessionResponse {
+    if (!answer.token) throw answer;
+    this.setUserLoginData({ ...answer, uid: answer.userId, email }, true);
+    if (!answer.isPolicyApproved) this.consent.ask(answer.userId, POLICY_ENFORCEMENT_MODES.SHOW);
+    return answer;
+  }
+
+  /** The address that logged somebody in also says the card, and is read again after a reload. */
+  private setCardInAddress(card?: string | number): void {
+    const loyaltyClubCardId = card ? String(card) : null;
+    this.location.replaceState(withParams(this.location.path(), { loyaltyClubCardId }));
+  }
+
+  private reload(login: Partial<UserLoginData>): void {
+    if (this.config.loginAsData.token) {
+      // The address keeps telling the old organisation, so the same difference must not reload again.
+      const { token: _token, ...reason } = login;
+      if (sessionStorage.getItem(RELOADED_KEY) === JSON.stringify(reason)) return;
+      sessionStorage.setItem(RELOADED_KEY, JSON.stringify(reason));
+    }
+    setTimeout(() => this.reloader.reload(), 50);
+    setInterval(() => this.reloader.reload(), 3000);
+  }
+}
+
+const LOGIN_KEY = 'userLoginData';
+const RELOADED_KEY = 'userLoginAsReloadedFor';

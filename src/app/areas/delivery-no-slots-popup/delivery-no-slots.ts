@@ -1,0 +1,26 @@
+import { Injectable, inject } from '@angular/core';
+import { Config } from '../../frame/config/config';
+import { MDesign } from '../../frame/dialogs/m-design';
+
+/** Tells shoppers that no delivery slot is free. */
+@Injectable({ providedIn: 'root' })
+export class DeliveryNoSlots {
+  private readonly config = inject(Config);
+  private readonly design = inject(MDesign);
+  private noSlotsShown = false;
+
+  /** Says that no delivery slot is free, once in a run unless forced, where the retailer has a text for that. */
+  async showDeliveryNoAvailableSlotsPopup(force = false): Promise<void> {
+    const { retailer, language } = this.config;
+    const messages = retailer?.shippingNoAvailableSlotsMessages;
+    if (!retailer?.settings.shippingNoAvailableSlotsPopupEnable || !Array.isArray(messages)) return;
+    if (this.noSlotsShown && !force) return;
+    const inLanguage = (id?: number) => messages.findLast(({ languageId }) => languageId === id);
+    const message =
+      inLanguage(language.id) ?? inLanguage(retailer.languageId) ?? messages.findLast(({ languageId }) => languageId);
+    if (!message) return;
+    if (!force) this.noSlotsShown = true;
+    const load = () => import('./delivery-no-slots-popup').then(m => m.DeliveryNoSlotsPopup);
+    await this.design.dialog({ load, inputs: { title: message.title, text: message.text } }).catch(() => undefined);
+  }
+}

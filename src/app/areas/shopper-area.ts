@@ -1,0 +1,49 @@
+import { Injectable, inject } from '@angular/core';
+import { Api } from '../frame/api/api';
+import type { ApiOptions } from '../frame/api/types';
+import { Config } from '../frame/config/config';
+import type { Area } from '../frame/config/types';
+import { DELIVERY_TYPES } from './enums';
+
+type ChosenArea = Area & { branchId?: number; branch?: { id: number } };
+
+/** Keeps the back end told of where the shopper wants the goods. */
+@Injectable({ providedIn: 'root' })
+export class ShopperArea {
+  private readonly api = inject(Api);
+  private readonly config = inject(Config);
+
+  /** Tells the back end the shopper's area; without a user id that of the guest's cart. */
+  setUserArea(area: ChosenArea, userId?: number, options?: ApiOptions): Promise<unknown> {
+    const { id: areaId, name: areaName, deliveryTypeId } = area;
+    const isDelivery = deliveryTypeId === DELIVERY_TYPES.DELIVERY;
+    const deliveryTypeIds = isDelivery ? [deliveryTypeId, DELIVERY_TYPES.EXPRESS_DELIVERY] : [deliveryTypeId];
+    if (!userId) return this.updateDeliveryLineAnonymous(area, deliveryTypeIds, options);
+    return this.api.request({
+      method: 'POST',
+      url: '/v2/retailers/:rid/users/:uid/set-area',
+      data: {
+        userId,
+        areaId,
+        areaName,
+        branchId: area.branchId ?? area.branch?.id ?? null,
+        deliveryTypeId: deliveryTypeIds,
+        cartId: serverCartId() || null,
+        includeDeliveryFeeInCart: this.config.retailer?.settings.includeDeliveryFeeInCart === 'true',
+      },
+    });
+  }
+
+  async updateDeliveryLineAnonymous(
+    { id: areaId }: { id?: number },
+    deliveryTypeIds: number[],
+    options?: ApiOptions,
+  ): Promise<unknown> {
+    const cartId = serverCartId();
+    if (!areaId || !deliveryTypeIds.length || !cartId || !this.config.branch?.id) return true;
+    const url = `/v2/retailers/:rid/branches/:bid/carts/${cartId}/delivery-line`;
+    return this.api.request({ method: 'POST', url, data: { areaId, deliveryTypeIds } }, options);
+  }
+}
+
+const serverCartId = () => Number(localStorage.getItem('serverCartId')) || 0;

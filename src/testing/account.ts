@@ -1,0 +1,38 @@
+import { TestBed } from '@angular/core/testing';
+import { StateService } from '@uirouter/angular';
+import { Session } from '../app/account/session';
+import { Api } from '../app/frame/api/api';
+import { Config } from '../app/frame/config/config';
+import { MDesign } from '../app/frame/dialogs/m-design';
+import { Reload } from '../app/frame/reload';
+
+/** A guest on a new device, with what the account asks of the rest of the app. Stops the clock. */
+export function createAccount() {
+  vi.useFakeTimers();
+  localStorage.clear();
+  sessionStorage.clear();
+  const [request, reload, go] = [vi.fn(), vi.fn(), vi.fn()];
+  const [alert, dialog] = [vi.fn().mockResolvedValue(undefined), vi.fn().mockResolvedValue(undefined)];
+  const config: { loginAsData: Record<string, unknown>; [field: string]: unknown } = {
+    loginAsData: {},
+    branch: { id: 1 },
+    retailer: { settings: {} },
+    waitForBranchId: () => Promise.resolve(1),
+    setLocalStorageItem: vi.fn(),
+  };
+  TestBed.configureTestingModule({
+    providers: [
+      { provide: Api, useValue: { request } },
+      { provide: Config, useValue: config },
+      { provide: MDesign, useValue: { alert, dialog } },
+      { provide: Reload, useValue: { reload } },
+      { provide: StateService, useValue: { go } },
+    ],
+  });
+  const session = TestBed.inject(Session);
+  const logIn = async (): Promise<void> => {
+    request.mockResolvedValueOnce({ userId: 5, token: 't5', isPolicyApproved: true });
+    await session.login('dana@shop.example', 'secret');
+  };
+  return { session, config, request, reload, alert, dialog, go, logIn };
+}
