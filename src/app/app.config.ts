@@ -3,6 +3,7 @@ import { ApplicationConfig, inject, provideAppInitializer, provideZoneChangeDete
 import { UIRouter, provideUIRouter } from '@uirouter/angular';
 import * as account from './account/setup';
 import { states as accountStates } from './account/states';
+import * as areas from './areas/setup';
 import * as cart from './cart/setup';
 import { states as cartStates } from './cart/states';
 import * as catalog from './catalog/setup';
@@ -16,6 +17,7 @@ import * as loyalty from './loyalty/setup';
 import { states as loyaltyStates } from './loyalty/states';
 import * as orders from './orders/setup';
 import { states as ordersStates } from './orders/states';
+import * as product from './product/setup';
 
 export const appConfig: ApplicationConfig = {
   providers: [
@@ -36,7 +38,7 @@ export const appConfig: ApplicationConfig = {
     }),
     { provide: PlatformLocation, useExisting: Address },
     { provide: APP_BASE_HREF, useValue: useHash ? '' : '/' },
-    [frame, cart, catalog, account, orders, loyalty].map(each => each.setup),
+    [areas, frame, product, cart, catalog, account, orders, loyalty].map(each => each.setup),
     provideAppInitializer(() => {
       const { urlService } = inject(UIRouter);
       urlService.listen();

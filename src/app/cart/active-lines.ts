@@ -5,7 +5,7 @@ import { productName } from '../product/filters';
 import { translate } from '../frame/filters/translate';
 import { Orders } from '../orders/orders';
 import { CART_LINE_TYPES, CartLineType } from './enums';
-import { isUnitsWeighable } from './line';
+import { isUnitsWeighable } from '../product/sale-unit';
 import type { Product } from '../product/product';
 import type { CartLine, NewLine } from './types';
 

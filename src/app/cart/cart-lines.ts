@@ -5,15 +5,8 @@ import { roundCurrency } from '../frame/filters/currency';
 import { hook } from '../frame/hook';
 import { CART_LINE_TYPES } from './enums';
 import { AddOptions } from './events';
-import {
-  cleanQuantity,
-  isActiveProductLine,
-  isUnitsWeighable,
-  isWeightQuantity,
-  keyByLine,
-  lineKey,
-  quantityInterval,
-} from './line';
+import { cleanQuantity, isActiveProductLine, keyByLine, lineKey, quantityInterval } from './line';
+import { isUnitsWeighable, isWeightQuantity } from '../product/sale-unit';
 import { priceLine } from './price';
 import type { Product, SoldBy } from '../product/product';
 import { deletionLine } from './server-line';

@@ -1,7 +1,8 @@
 import { DELIVERY_MODE_TOGGLE, DeliveryModeToggle } from '../areas/enums';
 import type { Config } from '../frame/config/config';
 import type { HeavyPackageLimit } from '../frame/config/types';
-import { isUnitsWeighable, lineKey } from './line';
+import { lineKey } from './line';
+import { isUnitsWeighable } from '../product/sale-unit';
 import type { Product } from '../product/product';
 import type { CartLine, NewLine } from './types';
 

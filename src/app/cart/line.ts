@@ -1,5 +1,6 @@
 import { CART_LINE_TYPES } from './enums';
 import type { Product, SoldBy } from '../product/product';
+import { isUnitsWeighable, isWeightQuantity } from '../product/sale-unit';
 import type { CartLine, NewLine } from './types';
 
 /** A line, or as much of it as these questions need. */
@@ -13,14 +14,6 @@ export const lineKey = (id: number | string | undefined, isCase?: boolean, isPse
   (isPseudo && /^~*-?\d*$/.test(String(id)) ? '~' : '') + (id ?? '') + (isCase ? 1 : 0);
 
 export const keyByLine = ({ product, isCase, isPseudo }: LineLike): string => lineKey(product.id, isCase, isPseudo);
-
-/** Sold by unit and by weight. */
-export const isUnitsWeighable = ({ isWeighable, weight }: Pick<Product, 'isWeighable' | 'weight'>): boolean =>
-  !!isWeighable && !!weight;
-
-/** Sold by weight only. */
-export const isWeightQuantity = ({ isWeighable, weight }: Pick<Product, 'isWeighable' | 'weight'>): boolean =>
-  !!isWeighable && !weight;
 
 /** What one tap on "+" adds. */
 export function quantityInterval({ product, isCase }: LineLike, soldBy?: SoldBy | null): number {

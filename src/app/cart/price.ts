@@ -1,4 +1,4 @@
-import { isUnitsWeighable } from './line';
+import { isUnitsWeighable } from '../product/sale-unit';
 import type { AmountForm, CartLine, CartLocals } from './types';
 
 export const AMOUNT_FORMS: readonly AmountForm[] = [

@@ -1,5 +1,6 @@
 import { CART_LINE_TYPES } from './enums';
-import { isUnitsWeighable, lineKey } from './line';
+import { lineKey } from './line';
+import { isUnitsWeighable } from '../product/sale-unit';
 import type { Product, SoldBy } from '../product/product';
 import type { CartLine, DeletionLine, NewLine, ServerCartLine, ServerLine } from './types';
 

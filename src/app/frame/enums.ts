@@ -22,3 +22,12 @@ export const HUB_DOMAIN = {
   MOBILE_DATA: 'mobileData',
   LOCAL_STORAGE_NAME: 'isLastVisitRetailer',
 } as const;
+
+/** Currency symbols and their ISO 4217 codes. */
+export const ANALYTICS_CURRENCY: Readonly<Record<string, string>> = {
+  $: 'USD',
+  '₪': 'ILS',
+  '€': 'EUR',
+  KWD: 'KWD',
+  '£': 'GBP',
+};

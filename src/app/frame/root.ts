@@ -1,7 +1,7 @@
 import { Injectable } from '@angular/core';
 import type { Unit } from '../product/units/table';
 import type { Category } from '../catalog/categories/category';
-import type { UserCoupon } from '../loyalty/coupon-count';
+import type { UserCoupon } from '../loyalty/types';
 
 /** What every screen shares with the frame around it. */
 @Injectable({ providedIn: 'root' })

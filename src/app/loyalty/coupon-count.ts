@@ -1,5 +1,6 @@
 import { Injectable, inject } from '@angular/core';
 import { User } from '../account/user';
+import type { UserCoupon } from './types';
 import { setGlobalCouponRedemptions } from './coupon-redemptions';
 import { Api } from '../frame/api/api';
 import { MDesign } from '../frame/dialogs/m-design';
@@ -12,18 +13,6 @@ declare module '../frame/events' {
     numberOfCouponsRoot: number;
     numberOfCouponsChanged: number;
   }
-}
-
-/** One of the shopper's personal coupons, as the header reads it. */
-export interface UserCoupon {
-  id: number;
-  description?: string;
-  showReminder?: boolean;
-  reminderTitle?: string;
-  reminderDescription?: string;
-  pointrequirement?: number;
-  special?: unknown;
-  remainingredemptions?: number;
 }
 
 /** Keeps count of the shopper's personal coupons, and reminds of one that asks for it. */

@@ -1,4 +1,4 @@
-import type { UserCoupon } from './coupon-count';
+import type { UserCoupon } from './types';
 import type { Root } from '../frame/root';
 
 /** Notes how often each of the shopper's coupons may still be used, for the cart; no coupons leave it as it was. */

@@ -177,3 +177,15 @@ export interface LoyaltyMonth {
   TotalApprovedSum: number;
   Transactions: { ActivityDate: string; SupplierName: string; PointsTotalLoad: number; ApprovedSum: number }[];
 }
+
+/** One of the shopper's personal coupons, as the header reads it. */
+export interface UserCoupon {
+  id: number;
+  description?: string;
+  showReminder?: boolean;
+  reminderTitle?: string;
+  reminderDescription?: string;
+  pointrequirement?: number;
+  special?: unknown;
+  remainingredemptions?: number;
+}

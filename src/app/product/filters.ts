@@ -1,7 +1,9 @@
 import { Pipe, PipeTransform } from '@angular/core';
 import type { CartLine } from '../cart/types';
-import type { Product, ProductBranch } from './product';
-import { qvUnits } from './units/amount';
+import type { Product, ProductBranch, ProductImage } from './product';
+import { QvUnitsPipe, qvUnits } from './units/amount';
+import { QvDynamicUnitsPricePipe, QvUnitsPricePipe } from './units/unit-price';
+import { ImageSize, image } from '../frame/filters/image';
 import { Names, name } from '../frame/filters/name';
 import { settings } from '../frame/filters/settings';
 import { translate } from '../frame/filters/translate';
@@ -75,6 +77,17 @@ export function productName(product: Displayed, isCase = false, field = 'short')
   return `${text} - ${size ? `${translate('Case of')} ${size}` : translate('Case')}`;
 }
 
+const shown = (image: ProductImage | null | undefined, silent: boolean): image is ProductImage =>
+  !!image?.url && (silent || !image.isSilent);
+
+/** The address of a product's main picture; `silent` takes one that lists leave out, too. */
+export const productImage = (product: Displayed, size?: ImageSize, silent = false): string =>
+  image(shown(product?.image, silent) ? product?.image?.url : '', size);
+
+/** A product's pictures, the main one first. */
+export const productImages = (product: Displayed, silent = false): ProductImage[] =>
+  [product?.image, ...(product?.images ?? [])].filter(each => shown(each, silent));
+
 @Pipe({ name: 'regularPrice', pure: false })
 export class RegularPricePipe implements PipeTransform {
   readonly transform = regularPrice;
@@ -104,3 +117,28 @@ export class ProductNamePipe implements PipeTransform {
 export class CartLineQuantityPipe implements PipeTransform {
   readonly transform = cartLineQuantity;
 }
+
+@Pipe({ name: 'productImage' })
+export class ProductImagePipe implements PipeTransform {
+  readonly transform = productImage;
+}
+
+@Pipe({ name: 'productImages' })
+export class ProductImagesPipe implements PipeTransform {
+  readonly transform = productImages;
+}
+
+/** Those that show a product, for a component's `imports` beside the `FILTERS` that show anything. */
+export const PRODUCT_FILTERS = [
+  RegularPricePipe,
+  SalePricePipe,
+  ProductNamePipe,
+  ProductWeightPipe,
+  CartLineQuantityPipe,
+  UnitNamesPipe,
+  ProductImagePipe,
+  ProductImagesPipe,
+  QvUnitsPipe,
+  QvUnitsPricePipe,
+  QvDynamicUnitsPricePipe,
+] as const;

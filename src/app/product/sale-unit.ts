@@ -1,4 +1,3 @@
-import { isUnitsWeighable, isWeightQuantity } from '../cart/line';
 import type { Product, SoldBy } from './product';
 import type { CartLine } from '../cart/types';
 import { name } from '../frame/filters/name';
@@ -7,6 +6,14 @@ import { translate } from '../frame/filters/translate';
 import { getGroup } from './units/convert';
 import { QV_UNITS, Unit } from './units/table';
 import { PRODUCT_DISPLAY } from './enums';
+
+/** Sold by unit and by weight. */
+export const isUnitsWeighable = ({ isWeighable, weight }: Pick<Product, 'isWeighable' | 'weight'>): boolean =>
+  !!isWeighable && !!weight;
+
+/** Sold by weight only. */
+export const isWeightQuantity = ({ isWeighable, weight }: Pick<Product, 'isWeighable' | 'weight'>): boolean =>
+  !!isWeighable && !weight;
 
 /** The chosen way of selling, where a product can be sold both by unit and by weight. */
 export const productSoldBy = (product: Product, soldBy?: SoldBy | null): SoldBy | false =>

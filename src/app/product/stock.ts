@@ -1,4 +1,4 @@
-import { CART_LINE_TYPES } from '../cart/enums';
+import type { CART_LINE_TYPES } from '../cart/enums';
 import type { Product } from './product';
 import type { CartLine } from '../cart/types';
 import { settings } from '../frame/filters/settings';
@@ -20,6 +20,8 @@ export type Stocked = Partial<
   >
 >;
 
+const PRODUCT_LINE: typeof CART_LINE_TYPES.PRODUCT = 1;
+
 /** The tags that say on which days a product is sold. */
 const SELL_DATES = 9;
 
@@ -31,9 +33,7 @@ export function isSellable({ product, isCase }: Stocked): boolean {
 }
 
 const isMissing = (line: Stocked): boolean =>
-  line.type === CART_LINE_TYPES.PRODUCT &&
-  !line.isPseudo &&
-  (!isSellable(line) || !!line.product?.branch?.isOutOfStock);
+  line.type === PRODUCT_LINE && !line.isPseudo && (!isSellable(line) || !!line.product?.branch?.isOutOfStock);
 
 /** The retailer keeps lines in the cart whose products are missing for a while. */
 export const doNotRemoveTemporarilyMissingItems = (): boolean =>

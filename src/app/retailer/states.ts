@@ -3,11 +3,12 @@ import { Ng2StateDeclaration } from '@uirouter/angular';
 import { User } from '../account/user';
 import { Api } from '../frame/api/api';
 import { Retailer } from '../frame/config/retailer';
-import { followLanguagePath, languageInPath, languagePrefix } from '../frame/routing/language-path';
+import { languageInPath, languagePrefix } from '../frame/routing/language-path';
 import type { Settings } from '../frame/config/settings';
 import { PAGE_ACCESS } from '../frame/routing/page-access';
 import { ROOT_PARAMS } from '../frame/routing/root-params';
 import { resolvables, screen } from '../frame/routing/screen';
+import { followLanguagePath } from '../start/follow-language';
 
 const { ALLOW } = PAGE_ACCESS;
 

@@ -3,6 +3,7 @@ import { TestBed } from '@angular/core/testing';
 import { Cart } from '../../cart/cart';
 import { Loading } from '../../frame/api/loading';
 import { Config } from '../../frame/config/config';
+import { BranchChoice } from '../branch-choice';
 import { QvDeliveryAreasService } from '../delivery-areas';
 import { ShopperArea } from '../shopper-area';
 import type { IndexedArea } from '../types';
@@ -21,7 +22,6 @@ function setUp({ isUsable = true, isExpress = false, cookieFails = false } = {})
     retailerId: 1,
     retailer: { settings: { mobileExpressDelivery: `{"isActive":${isExpress}}` } },
     branch: { id: 5 } as Config['branch'],
-    findUsableBranch: (id: number) => (isUsable ? { id, areas: [{ id: id * 10 }] } : undefined),
     setLocalStorageItem: (key: string, value?: unknown) =>
       value ? localStorage.setItem(key, String(value)) : localStorage.removeItem(key),
     changeBranch: vi.fn(async (id: number, _area: number, _options: unknown) => {
@@ -29,10 +29,12 @@ function setUp({ isUsable = true, isExpress = false, cookieFails = false } = {})
       return id !== 5;
     }),
   };
+  const findUsableBranch = (id: number) => (isUsable ? { id, areas: [{ id: id * 10 }] } : undefined);
   const setRetailerIdCookie = cookieFails ? () => Promise.reject(new Error('offline')) : step('cookie');
   TestBed.configureTestingModule({
     providers: [
       { provide: Config, useValue: config },
+      { provide: BranchChoice, useValue: { findUsableBranch } },
       { provide: Cart, useValue: { init: step('cart') } },
       { provide: ShopperArea, useValue: { setUserArea: step('area') } },
       { provide: QvDeliveryAreasService, useValue: { setRetailerIdCookie } },

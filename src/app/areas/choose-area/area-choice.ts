@@ -4,6 +4,7 @@ import { Cart } from '../../cart/cart';
 import { Loading } from '../../frame/api/loading';
 import { Config } from '../../frame/config/config';
 import { Reload } from '../../frame/reload';
+import { BranchChoice } from '../branch-choice';
 import { QvDeliveryAreasService } from '../delivery-areas';
 import { DeliveryMode } from '../delivery-mode';
 import { DELIVERY_MODE_TOGGLE, DELIVERY_TYPES } from '../enums';
@@ -24,6 +25,7 @@ export interface Search {
 @Injectable({ providedIn: 'root' })
 export class AreaChoice {
   private readonly areas = inject(QvDeliveryAreasService);
+  private readonly branches = inject(BranchChoice);
   private readonly cart = inject(Cart);
   private readonly config = inject(Config);
   private readonly delivery = inject(DeliveryMode);
@@ -33,7 +35,7 @@ export class AreaChoice {
   private readonly shopperArea = inject(ShopperArea);
 
   isPossible({ id, branch, retailer }: IndexedArea): boolean {
-    return !!this.config.findUsableBranch(branch.id, retailer.id)?.areas?.some(area => area.id === id);
+    return !!this.branches.findUsableBranch(branch.id, retailer.id)?.areas?.some(area => area.id === id);
   }
 
   /**

@@ -11,13 +11,14 @@ import { specialEnd, specialName } from '../../product/special-texts';
 import { isEnableSuggestion, isShowOutOfStock } from '../../product/stock';
 import { Config } from '../../frame/config/config';
 import { FILTERS } from '../../frame/filters/filters';
+import { PRODUCT_FILTERS } from '../../product/filters';
 import { name } from '../../frame/filters/name';
 import { QvIcon } from '../../frame/icons/icon';
 import { IMAGES_PATHS } from '../../frame/images';
 import { ErrSrc } from '../../frame/widgets/err-src';
 import { Cart } from '../cart';
 import { CART_LINE_TYPES } from '../enums';
-import { isUnitsWeighable } from '../line';
+import { isUnitsWeighable } from '../../product/sale-unit';
 import { QvLineQuantity } from '../line-quantity/line-quantity';
 import type { CartLine, Gift } from '../types';
 import { QvUnitWeight } from '../unit-weight/unit-weight';
@@ -28,6 +29,7 @@ import { QvUnitWeight } from '../unit-weight/unit-weight';
   imports: [
     ErrSrc,
     FILTERS,
+    PRODUCT_FILTERS,
     ProductMainTagPipe,
     QvIcon,
     QvLineQuantity,

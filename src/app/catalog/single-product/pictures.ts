@@ -1,5 +1,5 @@
 import type { Product, ProductImage } from '../../product/product';
-import { productImages } from '../../frame/filters/image';
+import { productImages } from '../../product/filters';
 
 const place = ({ sort, isDefault }: ProductImage) => (sort == null ? 0 : sort + 1) || (isDefault ? 0 : 100);
 

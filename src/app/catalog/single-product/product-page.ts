@@ -13,7 +13,7 @@ import { MDesign } from '../../frame/dialogs/m-design';
 import { Events } from '../../frame/events';
 import { FILTERS } from '../../frame/filters/filters';
 import { name } from '../../frame/filters/name';
-import { salePrice } from '../../product/filters';
+import { PRODUCT_FILTERS, salePrice } from '../../product/filters';
 import { QvIcon } from '../../frame/icons/icon';
 import { IMAGES_PATHS } from '../../frame/images';
 import { tryParseJson } from '../../frame/json';
@@ -55,6 +55,7 @@ declare module '../../frame/events' {
   imports: [
     ErrSrc,
     FILTERS,
+    PRODUCT_FILTERS,
     ProductDetails,
     ProductTagPipe,
     QvIcon,

@@ -3,6 +3,7 @@ import { TestBed } from '@angular/core/testing';
 import { User } from '../../account/user';
 import { QvDeliveryAreasService } from '../../areas/delivery-areas';
 import { DELIVERY_TYPES } from '../../areas/enums';
+import { setup } from '../../areas/setup';
 import { Api } from '../api/api';
 import { AppEvents, Events } from '../events';
 import { Reload } from '../reload';
@@ -51,6 +52,7 @@ async function start(
   const request = async ({ url }: { url: string }) => (url.endsWith('/configuration') ? retailer : {});
   TestBed.resetTestingModule().configureTestingModule({
     providers: [
+      setup,
       { provide: APP_BASE_HREF, useValue: '/' },
       { provide: PlatformLocation, useClass: BrowserPlatformLocation },
       { provide: Api, useValue: { request } },

@@ -1,18 +1,16 @@
 import { Location } from '@angular/common';
 import { Injectable, Injector, inject } from '@angular/core';
-import { User } from '../../account/user';
-import { QvDeliveryAreasService } from '../../areas/delivery-areas';
-import { CHOOSE_AREA_MODE, ChooseAreaEvent, DELIVERY_TYPES } from '../../areas/enums';
-import { LanguageId } from '../../translations/enums';
+import type { ChooseAreaEvent } from '../../areas/enums';
+import type { LanguageId } from '../../translations/enums';
 import { EnLanguage, Language, languages, loadTexts } from '../../translations/languages';
 import type { ContactUsPageDesign } from './contact-us-design';
 import { Api } from '../api/api';
 import { MOBILE_SERVICE_ID } from '../enums';
 import { Events } from '../events';
 import { useSettings } from '../filters/settings';
+import { hook } from '../hook';
 import { tryParseJson } from '../json';
 import type { MobileData } from '../mobile-data';
-import { Reload } from '../reload';
 import { Root } from '../root';
 import { AdvancedAreaSettings, advancedAreaSettings } from './advanced-area';
 import { Retailer } from './retailer';
@@ -43,6 +41,23 @@ export interface LoginAsData {
   organization?: { id?: number; roleId?: number; organizationTypeId?: number; branches?: { id: number }[] };
 }
 
+export interface ChangeBranchOptions {
+  newRetailerId?: number;
+  /** Takes another area when the branch hasn't that one. */
+  forceBranchChange?: boolean;
+  /** What the shopper typed to find the area. */
+  typedArea?: string;
+}
+
+/** Takes the shopper to an area, for `Config`, which knows nothing of areas. */
+export const CHANGE_BRANCH =
+  hook<(branchId?: number, areaId?: number, options?: ChangeBranchOptions) => Promise<boolean>>(
+    'changeBranch of Config',
+  );
+
+/** Sets the branch and area to start with, once the retailer's configuration is there. */
+export const RESTORE_AREA = hook<() => Promise<void>>('restoring the area of Config');
+
 const PageData = class {
   constructor() {
     Object.assign(this, qv.mobileData);
@@ -52,7 +67,6 @@ const PageData = class {
 /** What the app is configured with at any moment. Its fields that come from the back end are there after `waitForInit`. */
 @Injectable({ providedIn: 'root' })
 export class Config extends PageData {
-  private readonly areas = inject(QvDeliveryAreasService);
   private readonly events = inject(Events);
   private readonly injector = inject(Injector);
   private readonly location = inject(Location);
@@ -76,6 +90,9 @@ export class Config extends PageData {
   /** Areas are looked up by zip code. */
   isZipCodeArea = false;
   chooseAreaEvent?: ChooseAreaEvent;
+
+  /** The branch came with the address that opened the app; nothing of branch and area is stored then. */
+  isQueryBranch = false;
 
   loginAsData: LoginAsData = {};
   /** The page is being rendered for a search engine. */
@@ -101,8 +118,6 @@ export class Config extends PageData {
 
   private wantedLanguage?: Language;
   private initiated = false;
-  /** The branch came with the address that opened the app; nothing of branch and area is stored then. */
-  private isQueryBranch = false;
 
   constructor() {
     super();
@@ -203,45 +218,8 @@ export class Config extends PageData {
    * Goes to an area, where need be of another branch or retailer. Answers whether the branch changed, in which case
    * the app is about to reload; false also says that the shopper can't go there.
    */
-  async changeBranch(branchId?: number, areaId?: number, options: ChangeBranchOptions = {}): Promise<boolean> {
-    if (!branchId || !areaId || (branchId === this.branch?.id && areaId === this.branchAreaId)) return false;
-    const { newRetailerId, forceBranchChange, typedArea } = options;
-    const isSameBranch = branchId === this.branch?.id;
-    const branch = this.findUsableBranch(branchId, newRetailerId);
-    if (!branch) return false;
-
-    const areas = branch.areas ?? [];
-    const fallback = () =>
-      isSameBranch
-        ? areas.find(({ id }) => id === this.branchAreaId)
-        : (areas.find(({ names }) => names?.length) ?? areas[0]);
-    const area = areas.find(({ id }) => id === areaId) ?? (forceBranchChange ? fallback() : undefined);
-    if (!area) return false;
-
-    const isTyped = (await this.areas.getChooseAreaMode()) === CHOOSE_AREA_MODE.TYPE_AREA;
-    const hasNames = isTyped && area.deliveryTypeId !== DELIVERY_TYPES.PICKUP && area.names?.length;
-    this.setBranch(branch);
-    this.setBranchArea(area.id, hasNames ? (typedArea ?? area.names![0].name) : area.name);
-    this.setIsChosenArea(true);
-    if (isSameBranch) return false;
-
-    if (!this.otherRetailer(newRetailerId)) localStorage.setItem('preventDialogsOnLoad', 'true');
-    setTimeout(() => {
-      // The branch that the address names would win over the new one.
-      if (this.isQueryBranch) {
-        this.location.replaceState(withParams(this.location.path(), { branchId: String(branchId) }));
-      }
-      this.injector.get(Reload).reload();
-    });
-    return true;
-  }
-
-  /** The branch, of this retailer unless another is named, if the shopper may go there. */
-  findUsableBranch(branchId: number, retailerId?: number): Branch | undefined {
-    const other = this.otherRetailer(retailerId);
-    const branch = (other ?? this.retailer)?.branches.find(({ id }) => id === branchId);
-    const isUsable = branch?.isOnline && !branch.isDisabled;
-    return isUsable && (other || this.injector.get(User).isOrganizationBranch(branchId)) ? branch : undefined;
+  changeBranch(branchId?: number, areaId?: number, options?: ChangeBranchOptions): Promise<boolean> {
+    return this.injector.get(CHANGE_BRANCH)(branchId, areaId, options);
   }
 
   setApprovedCookies(approved: ApprovedCookies | null): void {
@@ -249,14 +227,9 @@ export class Config extends PageData {
     localStorage.setItem('approvedCookies', JSON.stringify(approved));
   }
 
-  private otherRetailer(id?: number): RetailerSettings | undefined {
-    return id === this.retailer?.id ? undefined : this.multiRetailers.retailers?.find(each => each.id === id);
-  }
-
   private applyLanguage(language: Language): void {
     this.language = language;
     localStorage.setItem('zentaroLanguageId', String(language.id));
-    this.areas.setLanguageId(language.id);
     this.events.emit('config.language.set', language);
   }
 
@@ -273,7 +246,7 @@ export class Config extends PageData {
       this.takeRetailer(retailer);
       // A failure has been shown; the limits then stay empty.
       this.loadLimits().catch(() => undefined);
-      await this.restoreArea();
+      await this.injector.get(RESTORE_AREA)();
     } catch (error) {
       console.error(error);
     }
@@ -299,32 +272,7 @@ export class Config extends PageData {
       homePageVideos.find(({ serviceId }) => Number(serviceId) === MOBILE_SERVICE_ID) ?? retailer.homePageActiveVideo;
     this.advancedAreaAvailabilityEnabled = settings.advancedAreaAvailabilityEnabled === 'true';
     if (this.advancedAreaAvailabilityEnabled) this.advancedAreaAvailabilitySettings = advancedAreaSettings(retailer);
-    showRetailer(retailer, this.root, this.retailerLanguage.id);
-    this.areas.setRetailerConfigurations(retailer);
-    this.areas.setMultiRetailers(this.multiRetailers.retailers);
-    this.areas.setOrganizationBranches(this.injector.get(User).getUserLoginData()?.organizationBranches ?? null);
-  }
-
-  private async restoreArea(): Promise<void> {
-    this.setIsChosenArea(localStorage.getItem('zentaroIsAreaChosen') === 'true');
-    const storedArea = Number(localStorage.getItem('zentaroBranchAreaId')) || null;
-    const [isZipCodeArea, chooseAreaEvent, start] = await Promise.all([
-      this.areas.isZipCodeArea(),
-      this.areas.getChooseAreaEvent(),
-      this.areas.initBranchAndArea({
-        branchId: Number(localStorage.getItem('zentaroBranchId')) || 0,
-        branchAreaId: storedArea,
-        branchAreaText: localStorage.getItem('zentaroArea'),
-        queryBranchId: this.loginAsData.branchId,
-        isPrerender: this.isPrerender,
-      }),
-    ]);
-    this.isZipCodeArea = isZipCodeArea;
-    this.chooseAreaEvent = chooseAreaEvent;
-    this.isQueryBranch = start.isQueryBranch;
-    if (!start.branch) return;
-    this.setBranch(start.branch);
-    this.setBranchArea(start.branchAreaId, start.branchAreaText, storedArea === start.branchAreaId);
+    showRetailer(retailer, this.root);
   }
 
   private async loadLimits(): Promise<void> {
@@ -337,14 +285,6 @@ export class Config extends PageData {
     this.arrayOfProductTagProducts = Object.values(this.mapOfProductTagProducts).flat();
     this.arrayOfRetailerProductTagProducts = Object.values(this.mapOfRetailerProductTagProducts).flat();
   }
-}
-
-interface ChangeBranchOptions {
-  newRetailerId?: number;
-  /** Takes another area when the branch hasn't that one. */
-  forceBranchChange?: boolean;
-  /** What the shopper typed to find the area. */
-  typedArea?: string;
 }
 
 interface Limitations {

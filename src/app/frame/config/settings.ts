@@ -1,4 +1,4 @@
-import { LanguageId } from '../../translations/enums';
+import type { LanguageId } from '../../translations/enums';
 
 /** A text for each language. */
 export type ByLanguage<T = string> = Partial<Record<LanguageId, T>>;

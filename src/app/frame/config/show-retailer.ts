@@ -1,10 +1,8 @@
-import type { LanguageId } from '../../translations/enums';
 import type { Root } from '../root';
-import { QV_UNITS } from '../../product/units/table';
 import type { RetailerSettings } from './types';
 
 /** Gives the screens what they show of the retailer. */
-export function showRetailer(retailer: RetailerSettings, root: Root, languageId: LanguageId): void {
+export function showRetailer(retailer: RetailerSettings, root: Root): void {
   const { settings } = retailer;
   root.retailerName = settings.appName || retailer.title || retailer.name;
   root.metaTitle = retailer.metaTitle;
@@ -17,5 +15,4 @@ export function showRetailer(retailer: RetailerSettings, root: Root, languageId:
   root.retailerPhone = retailer.contactPhone;
   root.retailerLogo = retailer.mobileLogoUrl || retailer.logoUrl;
   root.logoAccessibilityText = settings.mobileLogoAccessibilityText;
-  root.defaultWeighableUnit = QV_UNITS.BY_NAME[retailer.defaultWeightUnitNames?.[languageId]?.toLowerCase() ?? ''];
 }

@@ -1,9 +1,9 @@
-import { PolicyEnforcementMode } from '../../account/enums';
-import { DeliveryAreaMethod, DeliveryAreaMethodsPrecision, DeliveryType } from '../../areas/enums';
+import type { PolicyEnforcementMode } from '../../account/enums';
+import type { DeliveryAreaMethod, DeliveryAreaMethodsPrecision, DeliveryType } from '../../areas/enums';
 import type { HomePageCarouselDisplayType } from '../../product/enums';
 import type { LoyaltyClubConfig, LoyaltyDriver } from '../../loyalty/types';
 import type { ContactUsPageDesign } from './contact-us-design';
-import { LanguageId } from '../../translations/enums';
+import type { LanguageId } from '../../translations/enums';
 import { RetailerStatus } from '../enums';
 import { ByLanguage, Settings } from './settings';
 

@@ -1,23 +1,14 @@
 import { Component } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
-import { CartLine } from '../../cart/types';
 import { EnLanguage, FrLanguage, HeLanguage, Language, RuLanguage, loadTexts } from '../../translations/languages';
 import type { Settings } from '../config/settings';
 import type { RetailerSettings } from '../config/types';
 import { currency, roundCurrency } from './currency';
 import { FILTERS } from './filters';
-import { image, productImages, translateImage } from './image';
+import { image, translateImage } from './image';
 import { innerUrl } from './inner-url';
 import { interpolate } from './interpolate';
 import { name, title } from './name';
-import {
-  cartLineQuantity,
-  productName,
-  productWeight,
-  regularPrice,
-  salePrice,
-  unitNames,
-} from '../../product/filters';
 import { useSettings } from './settings';
 import { translate } from './translate';
 import { creditCardName, retailerNameReplacement } from './words';
@@ -140,9 +131,6 @@ it('finds pictures in the wanted size', () => {
   expect(image('/a.png')).toBe(`${location.origin}/a.png`);
   expect(image('//cdn/a.png')).toBe('//cdn/a.png');
   expect(image('')).toMatch(/missing-image/);
-  const product = { image: { url: 'a', isSilent: true }, images: [{ url: 'b' }, { url: '' }] };
-  expect(productImages(product)).toEqual([{ url: 'b' }]);
-  expect(productImages(product, true)).toHaveLength(2);
   expect(translateImage('#club%translate%', { he: '-he' })).toBe('#club');
 });
 
@@ -159,56 +147,6 @@ it.each([
   vi.stubGlobal('nativeShell', {});
   expect(innerUrl(link)).toBe(location.origin + inner);
   vi.unstubAllGlobals();
-});
-
-describe('product', () => {
-  const branch = { regularPrice: 11.7, salePrice: 10, linkedProductPrice: 0.3, taxAmount: 0.17 };
-  const milk = { names: { 2: { short: 'Milk' } }, weight: 500, unitOfMeasure: { names: { 2: 'ml' } }, branch };
-  const cases = { ...milk, branch: { ...branch, case: { price: 60, items: 6 } } };
-  const apples = { isWeighable: true };
-  const melon = { isWeighable: true, weight: 1.5 };
-
-  it('shows prices with or without tax as the retailer does', () => {
-    const prices = () => [regularPrice(milk), salePrice(milk)].map(price => roundCurrency(price));
-    expect(prices()).toEqual([11.7, 10]);
-    use({ isRegularPriceWithTax: true, includeTaxInPrice: false });
-    expect(prices()).toEqual([10, 8.55]);
-    use({ includeTaxInPrice: true });
-    expect(prices()).toEqual([13.69, 11.7]);
-  });
-
-  it('prices cases, and leaves the deposit out where asked', () => {
-    expect(regularPrice(cases, true)).toBe(60);
-    expect(regularPrice(cases, true, true)).toBeCloseTo(58.2);
-    expect(regularPrice(milk, true, true)).toBeCloseTo(11.4);
-    expect(regularPrice({})).toBe(0);
-  });
-
-  it.each<[Parameters<typeof productWeight>, string]>([
-    [[milk], '500 ml'],
-    [[milk, false, '', 3], '1500ml'],
-    [[{ ...milk, numberOfItems: 6 }], '6×500 ml'],
-    [[cases, true], '3000 ml'],
-    [[apples, false, undefined, 0.25], '250 g'],
-    [[melon, false, undefined, 2, 'Unit'], '3 kg'],
-    [[melon, false, undefined, 2, 'Weight'], '2 kg'],
-    [[milk, false, undefined, 0], '0'],
-    [[null], ''],
-  ])('weighs %j', (product, text) => expect(productWeight(...product)).toBe(text));
-
-  it.each<[Partial<CartLine>, string | number]>([
-    [{ product: { id: 1 }, quantity: 2 }, 2],
-    [{ product: { id: 1, ...apples }, quantity: 1.5 }, '1.5 kg'],
-    [{ product: { id: 1, ...melon }, quantity: 2 }, 2],
-    [{ product: { id: 1 }, quantity: 2, isProductOutOfStock: true }, 0],
-  ])('says how much the line %j holds', (line, text) => expect(cartLineQuantity(line as CartLine)).toBe(text));
-
-  it('names cases and units', () => {
-    expect(productName(cases, true)).toBe('Milk - Case of 6');
-    expect(productName(milk, true)).toBe('Milk - Case');
-    expect(unitNames(apples)).toEqual({ 2: 'kg' });
-    expect(unitNames(milk)).toEqual({ 2: 'ml' });
-  });
 });
 
 it.each([

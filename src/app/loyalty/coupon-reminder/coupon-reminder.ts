@@ -4,7 +4,7 @@ import { Cart } from '../../cart/cart';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { QvDialog } from '../../frame/dialogs/qv-dialog/qv-dialog';
 import { TranslatePipe } from '../../frame/filters/translate';
-import type { UserCoupon } from '../coupon-count';
+import type { UserCoupon } from '../types';
 import { QvIcon } from '../../frame/icons/icon';
 
 /** Reminds the shopper of a coupon. */

@@ -1,5 +1,5 @@
 import { Component, booleanAttribute, inject, input } from '@angular/core';
-import { ANALYTICS_CURRENCY } from '../../analytics/enums';
+import { ANALYTICS_CURRENCY } from '../../frame/enums';
 import type { Product } from '../product';
 import { Config } from '../../frame/config/config';
 import { FILTERS } from '../../frame/filters/filters';

@@ -1,4 +1,4 @@
-import { Culture } from '../../translations/languages';
+import type { Culture } from '../../translations/languages';
 
 export type UnitType = 'mass' | 'volume' | 'length' | 'unit';
 export type GroupName = 'us' | 'eu' | 'universal';

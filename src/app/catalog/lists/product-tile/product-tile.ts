@@ -6,6 +6,7 @@ import type { CartLine } from '../../../cart/types';
 import { QvUnitWeight } from '../../../cart/unit-weight/unit-weight';
 import { Config } from '../../../frame/config/config';
 import { FILTERS } from '../../../frame/filters/filters';
+import { PRODUCT_FILTERS } from '../../../product/filters';
 import { QvIcon } from '../../../frame/icons/icon';
 import { IMAGES_PATHS } from '../../../frame/images';
 import { ErrSrc } from '../../../frame/widgets/err-src';
@@ -31,6 +32,7 @@ import { isEnableSuggestion, isShowOutOfStock } from '../../../product/stock';
   imports: [
     ErrSrc,
     FILTERS,
+    PRODUCT_FILTERS,
     ProductMainTagPipe,
     QvIcon,
     QvLineQuantity,

@@ -1,5 +1,5 @@
 import type { CartLine } from '../../../cart/types';
-import { isUnitsWeighable } from '../../../cart/line';
+import { isUnitsWeighable } from '../../../product/sale-unit';
 import type { Product } from '../../../product/product';
 import { roundNumber } from '../../../frame/round-number';
 import type { Special, SpecialPurchase } from '../../../product/special';

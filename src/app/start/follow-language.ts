@@ -1,0 +1,61 @@
+import { Directionality } from '@angular/cdk/bidi';
+import { Injector, inject } from '@angular/core';
+import { RawParams, UIRouter } from '@uirouter/angular';
+import { QvDeliveryAreasService } from '../areas/delivery-areas';
+import { Config } from '../frame/config/config';
+import { Events } from '../frame/events';
+import { hasLanguagePaths, languageInPath } from '../frame/routing/language-path';
+import { Language, languages, loadTexts } from '../translations/languages';
+
+/** Gives the page and its dialogs the shopper's language and direction, now and at every change. */
+export function followLanguage(): void {
+  const injector = inject(Injector);
+  showLanguage(inject(Config).language, injector);
+  inject(Events).on('config.language.set', language => showLanguage(language, injector));
+}
+
+function showLanguage({ culture, direction }: Language, injector: Injector): void {
+  const { documentElement: page, body } = document;
+  page.lang = culture;
+  page.dir = direction;
+  body.classList.remove('rtl', 'ltr');
+  body.classList.add(direction);
+  const directionality = injector.get(Directionality);
+  directionality.valueSignal.set(direction);
+  directionality.change.emit(direction);
+}
+
+/** Shows the shop in the language of its address, before the first screen. Nobody is told of a change. */
+export async function followLanguagePath({ lang }: RawParams): Promise<void> {
+  if (!hasLanguagePaths) return;
+  const config = inject(Config);
+  const areas = inject(QvDeliveryAreasService);
+  const injector = inject(Injector);
+  const culture = lang ?? qv.mobileData.retailer!.culture;
+  const language = languages.find(each => each.culture === culture);
+  if (language && language !== config.language) {
+    await loadTexts(language);
+    config.language = language;
+    showLanguage(language, injector);
+    areas.setLanguageId(language.id);
+  }
+  if (lang) areas.setLanguageCookie(lang).catch(() => undefined);
+}
+
+/** Addresses follow the language that the shopper chooses, or the next start would take the old one. */
+export function followChosenLanguage(): void {
+  if (!hasLanguagePaths) return;
+  const areas = inject(QvDeliveryAreasService);
+  const { globals, stateService } = inject(UIRouter);
+  inject(Events).on('config.language.set', async ({ culture }) => {
+    if (languageInPath) {
+      if (globals.current.name) void stateService.go('.', { lang: culture }, { location: 'replace' });
+      return;
+    }
+    const isKept = await areas.setLanguageCookie(culture).then(
+      () => true,
+      () => false,
+    );
+    if (isKept) location.assign(`/${culture}${location.pathname}${location.search}`);
+  });
+}
