@@ -1,6 +1,52 @@
 import angular from 'angular-eslint';
 import tseslint from 'typescript-eslint';
 
+/** The rooms of src/app, from the lowest floor up. */
+const floors = [
+  ['translations'],
+  ['frame'],
+  ['product'],
+  ['areas', 'account', 'orders', 'cart', 'loyalty', 'analytics'],
+  ['catalog', 'checkout'],
+  ['retailer', 'bars', 'start'],
+];
+
+/** These reach up all the same. */
+const reachingUp = [
+  // The cart draws specials and suggested products as the catalogue does, and opens their dialogs.
+  'src/app/cart/cart-line/cart-line.ts',
+  'src/app/cart/cart/cart-reminders.ts',
+  'src/app/cart/cart/cart-suggestions.ts',
+  'src/app/cart/coupon-cart-line/coupon-cart-line.ts',
+  // A free text of an order gets a product under its category, which the tree knows.
+  'src/app/orders/order-editing.ts',
+  // The map is also a step of the checkout, whose buttons it sets.
+  'src/app/areas/map/map.ts',
+];
+
+/** No room imports from a floor above it; types and what `import()` fetches may come from anywhere. */
+const direction = floors.slice(0, -1).map((rooms, floor) => ({
+  files: rooms.map(room => `src/app/${room}/**/*.ts`),
+  ignores: ['**/*.spec.ts', ...reachingUp],
+  rules: {
+    '@typescript-eslint/no-restricted-imports': [
+      'error',
+      {
+        patterns: [
+          {
+            regex: `^(\\.\\./)+(${floors
+              .slice(floor + 1)
+              .flat()
+              .join('|')})/`,
+            allowTypeImports: true,
+            message: 'It stands on a floor above: move what is needed down, or let the upper room fill a hook.',
+          },
+        ],
+      },
+    ],
+  },
+}));
+
 export default tseslint.config(
   { ignores: ['dist', '.angular', 'node_modules', 'test-results', 'playwright-report', 'public'] },
   {
@@ -19,6 +65,7 @@ export default tseslint.config(
     extends: [...angular.configs.tsRecommended],
     processor: angular.processInlineTemplates,
   },
+  ...direction,
   { files: ['demo/**', 'scripts/**'], rules: { 'no-console': 'off' } },
   {
     files: ['**/*.html'],

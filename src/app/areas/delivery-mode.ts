@@ -1,5 +1,5 @@
 import { Injectable, inject } from '@angular/core';
-import { PermanentFilters } from '../catalog/filters/permanent-filters';
+import { PermanentFilters } from '../product/permanent-filters';
 import { Config } from '../frame/config/config';
 import type { ByLanguage } from '../frame/config/settings';
 import type { Area } from '../frame/config/types';

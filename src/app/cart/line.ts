@@ -1,5 +1,5 @@
 import { CART_LINE_TYPES } from './enums';
-import type { Product, SoldBy } from '../product/product';
+import type { SoldBy } from '../product/product';
 import { isUnitsWeighable, isWeightQuantity } from '../product/sale-unit';
 import type { CartLine, NewLine } from './types';
 

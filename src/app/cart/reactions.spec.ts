@@ -3,7 +3,7 @@ import { createCart, product } from '../../testing/cart';
 import { DataLayer } from '../analytics/data-layer';
 import { DeliveryItemsLimitDialog } from '../areas/delivery-items-limit-dialog';
 import { DeliveryWithinDaysWarningDialog } from '../areas/delivery-within-days-warning-dialog';
-import { PermanentFilters } from '../catalog/filters/permanent-filters';
+import { PermanentFilters } from '../product/permanent-filters';
 import { CartReactions } from './reactions';
 import type { CartLine } from './types';
 

@@ -1,5 +1,5 @@
 import { Component, inject } from '@angular/core';
-import { failureText } from './requests/failures';
+import { failureText } from '../frame/api/failure-text';
 import { Retailer } from '../frame/config/retailer';
 import { translate } from '../frame/filters/translate';
 import { uncover } from './uncover';

@@ -4,7 +4,7 @@ import { StateService } from '@uirouter/angular';
 import { Cart } from '../../cart/cart';
 import type { ProductTag } from '../../product/product-tag';
 import { QvProductTags } from '../../product/product-tags';
-import { failureText } from '../../start/requests/failures';
+import { failureText } from '../../frame/api/failure-text';
 import type { RequestError } from '../../frame/api/types';
 import { Config } from '../../frame/config/config';
 import { queryOf } from '../../frame/config/start-address';

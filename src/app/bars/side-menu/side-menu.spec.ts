@@ -2,7 +2,7 @@ import type { StateService } from '@uirouter/angular';
 import type { LoyaltyDriver } from '../../loyalty/types';
 import type { RetailerSettings } from '../../frame/config/types';
 import { cashbackClub } from './loyalty-banner';
-import { menuLinks } from '../../retailer/links';
+import { menuLinks } from '../../catalog/links/retailer-links';
 
 describe('the side menu', () => {
   it("shows the retailer's links that belong at the top, and tells of others", () => {

@@ -17,7 +17,7 @@ import { Navigation } from '../../frame/navigation';
 import { QvIcon } from '../../frame/icons/icon';
 import { Root } from '../../frame/root';
 import { cashbackClub } from './loyalty-banner';
-import { menuLinks } from '../../retailer/links';
+import { menuLinks } from '../../catalog/links/retailer-links';
 
 declare module '../../frame/events' {
   interface AppEvents {

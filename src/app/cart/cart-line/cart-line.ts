@@ -1,5 +1,5 @@
 import { Component, booleanAttribute, inject, input } from '@angular/core';
-import { PermanentFilters } from '../../catalog/filters/permanent-filters';
+import { PermanentFilters } from '../../product/permanent-filters';
 import { QvPrice } from '../../product/price/price';
 import { ProductDialog } from '../../product/product-dialog';
 import { ProductMainTagPipe } from '../../product/product-tags';

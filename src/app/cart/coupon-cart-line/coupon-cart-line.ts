@@ -1,7 +1,7 @@
 import { Component, inject, input } from '@angular/core';
 import { CouponDetailsDialog } from '../../catalog/specials/coupon-details-dialog';
 import { COUPON_MEANINGLESS_REMAINING_VALUES } from '../../product/enums';
-import { PermanentFilters } from '../../catalog/filters/permanent-filters';
+import { PermanentFilters } from '../../product/permanent-filters';
 import { ProductMainTagPipe } from '../../product/product-tags';
 import { filterProductSpecials } from '../../product/running-specials';
 import { specialAudience } from '../../product/special-texts';

@@ -4,7 +4,7 @@ import { StateService } from '@uirouter/angular';
 import { User } from '../../account/user';
 import { Config } from '../../frame/config/config';
 import { FiltersManager } from './filters-manager';
-import { PermanentFilters } from './permanent-filters';
+import { PermanentFilters } from '../../product/permanent-filters';
 import { QvProductTags } from '../../product/product-tags';
 import type { FilterOptions, SearchParams } from '../lists/search-params';
 

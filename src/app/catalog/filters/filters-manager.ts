@@ -6,7 +6,7 @@ import { Config } from '../../frame/config/config';
 import { name } from '../../frame/filters/name';
 import { translate } from '../../frame/filters/translate';
 import { PRODUCT_TAG_ID, SEARCH_SORT_BOOST_TYPES } from '../../product/enums';
-import { PermanentFilters } from './permanent-filters';
+import { PermanentFilters } from '../../product/permanent-filters';
 import { QvProductTags } from '../../product/product-tags';
 import type { FilterOptions, SearchParams, SortBoost, TagClause } from '../lists/search-params';
 import type { FilterItem, SideFilter } from './side-filter';

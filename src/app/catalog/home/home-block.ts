@@ -22,7 +22,7 @@ import {
   isTitleAsItem,
 } from './home-component';
 import { Offers } from '../specials/offers';
-import { PermanentFilters } from '../filters/permanent-filters';
+import { PermanentFilters } from '../../product/permanent-filters';
 import { QvProductTile } from '../lists/product-tile/product-tile';
 import { Products, ProductsEditContext } from '../lists/products';
 import { QvHomePageComponents } from './qv-home-page-components';

@@ -23,7 +23,7 @@ import { HomeBannerCarousel } from './home-banner-carousel/home-banner-carousel'
 import { HomePageComponent, isMobileCarousel } from './home-component';
 import { HomePageBubble } from './home-page-bubble/home-page-bubble';
 import { QvMobileCarousel } from './mobile-carousel/mobile-carousel';
-import { PermanentFilters } from '../filters/permanent-filters';
+import { PermanentFilters } from '../../product/permanent-filters';
 import { PermanentViewFiltersDialog } from '../filters/permanent-view-filters-dialog';
 import { QvHomePageComponents } from './qv-home-page-components';
 import { currentBanners } from './banners';

@@ -4,7 +4,7 @@ import { Config } from '../../frame/config/config';
 import { TranslatePipe } from '../../frame/filters/translate';
 import { QvIcon } from '../../frame/icons/icon';
 import { Root } from '../../frame/root';
-import { MenuLink, retailerLinks } from '../../retailer/links';
+import { MenuLink, retailerLinks } from './retailer-links';
 import { PageTitle } from '../../frame/widgets/page-title';
 
 const TEXTS = [

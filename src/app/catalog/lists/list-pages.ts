@@ -5,7 +5,7 @@ import type { CartLine } from '../../cart/types';
 import { Events } from '../../frame/events';
 import { Places } from '../../frame/routing/places';
 import { SingleOperationQueue } from '../../frame/single-operation-queue';
-import { PermanentFilters } from '../filters/permanent-filters';
+import { PermanentFilters } from '../../product/permanent-filters';
 
 /** What is worth keeping while the shopper is elsewhere. */
 interface Kept<Item> {

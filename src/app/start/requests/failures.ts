@@ -1,6 +1,7 @@
 import { Injectable, Injector, inject } from '@angular/core';
 import { User } from '../../account/user';
 import { UserMigrationDialog } from '../../account/user-migration-dialog';
+import { failureText, unknownError } from '../../frame/api/failure-text';
 import { Config } from '../../frame/config/config';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { Events } from '../../frame/events';
@@ -77,7 +78,7 @@ export class Failures {
   }
 
   private async alertMissing({ error, missingProducts = [] }: Failure, status: number): Promise<void> {
-    await this.alert(translate(error) || unknown(status));
+    await this.alert(translate(error) || unknownError(status));
     const names = missingProducts.map(
       ({ names, title }) => (names?.[this.config.language.id] ?? Object.values(names ?? {})[0])?.short ?? title,
     );
@@ -88,17 +89,6 @@ export class Failures {
     const load = () => import('./activation-dialog/activation-dialog').then(m => m.ActivationDialog);
     this.design.dialog({ load, inputs: { lines } }).catch(() => undefined);
   }
-}
-
-const unknown = (status: number) => `Unknown error (${status})`;
-
-/** What the shopper reads of a failure that needs nothing of its own. */
-export function failureText({ error, errorCode, informative }: Failure, status: number): string {
-  const code = error || errorCode ? errorCode : 'ST282';
-  if (typeof code !== 'string') return translate(error) || unknown(status);
-  return translate('api_error_message')
-    .replace('{error_code}', () => code)
-    .replace('{error_message}', () => (informative ? ` - ${translate(error)}` : ''));
 }
 
 /** One line for each field that the back end refuses. */

@@ -7,7 +7,7 @@ import { QvDialog } from '../../../frame/dialogs/qv-dialog/qv-dialog';
 import { FILTERS } from '../../../frame/filters/filters';
 import { QvIcon } from '../../../frame/icons/icon';
 import { QvVerticalSliderPicker } from '../../../frame/widgets/vertical-slider-picker/vertical-slider-picker';
-import { PermanentFilters } from '../permanent-filters';
+import { PermanentFilters } from '../../../product/permanent-filters';
 import type { FilterGroup, PagedGroups } from '../permanent-filters-groups';
 import type { ProductTag } from '../../../product/product-tag';
 import { ProductTagPipe, QvProductTags } from '../../../product/product-tags';

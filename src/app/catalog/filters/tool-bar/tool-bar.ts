@@ -5,7 +5,7 @@ import { QvIcon } from '../../../frame/icons/icon';
 import { IMAGES_PATHS } from '../../../frame/images';
 import { ErrSrc } from '../../../frame/widgets/err-src';
 import type { Sorter } from '../filters-manager';
-import { PermanentFilters } from '../permanent-filters';
+import { PermanentFilters } from '../../../product/permanent-filters';
 import type { FilterItem, SideFilter } from '../side-filter';
 import type { FilterPanel } from './filter-panel/filter-panel';
 

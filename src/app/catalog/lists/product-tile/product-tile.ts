@@ -12,7 +12,7 @@ import { IMAGES_PATHS } from '../../../frame/images';
 import { ErrSrc } from '../../../frame/widgets/err-src';
 import { CATEGORIES_TYPES, CategoriesType } from '../../../product/enums';
 import type { ListContext } from '../../../product/list-context';
-import { PermanentFilters } from '../../filters/permanent-filters';
+import { PermanentFilters } from '../../../product/permanent-filters';
 import { QvPrice } from '../../../product/price/price';
 import { ProductDialog } from '../../../product/product-dialog';
 import { ProductMainTagPipe } from '../../../product/product-tags';

@@ -1,5 +1,5 @@
 import { DestroyRef, Injectable } from '@angular/core';
-import { tryParseJson } from '../../frame/json';
+import { tryParseJson } from '../frame/json';
 
 /** Told the ids of the tags that changed; changes that follow wait until it has settled. */
 export type PermanentFiltersListener = (changed: number[]) => unknown;

@@ -1,7 +1,7 @@
 import type { StateService } from '@uirouter/angular';
-import { WEB_PAGE_LOCATIONS } from '../product/enums';
-import type { RetailerSettings } from '../frame/config/types';
-import { isInternalUrl } from '../frame/routing/links';
+import { WEB_PAGE_LOCATIONS } from '../../product/enums';
+import type { RetailerSettings } from '../../frame/config/types';
+import { isInternalUrl } from '../../frame/routing/links';
 
 /** Where a retailer's link belongs. */
 export const LINK_LOCATIONS = { BOTTOM: 0, TOP: 1 } as const;
