@@ -197,7 +197,12 @@ const sample = {
   creditCard3DSModes: [],
   creditCardWindowType: 1,
   creditCardSupportsExternalPaymentFlow: false,
-  checkoutPaymentMethods: [1, 2, 5].map(branchDeliveryTypeId => ({ name: 'CreditCard', branchDeliveryTypeId })),
+  checkoutPaymentMethods: [1, 2, 5].map(branchDeliveryTypeId => ({
+    name: 'CreditCard',
+    paymentMethodId: 2,
+    branchDeliveryTypeId,
+    isPrimary: true,
+  })),
   premiumFeaturesEnabled: [],
   productPageCarouselContent: 1,
   productPageMessages: [

@@ -90,8 +90,8 @@ export const shoppers = (): Shopper[] =>
       phones: [{ typeVal: 3, phoneNumber: '0505550103', countryCode: '972' }],
       addresses: [address('Moriah Ave', '88', 'Haifa', '3461600', 32.7971, 34.9871)],
       creditCards: [
-        { id: 31, lastFourDigits: '4242', isActive: true, isDefault: true, cardType: 'Visa' },
-        { id: 32, lastFourDigits: '1881', isActive: true, isDefault: false, cardType: 'Mastercard' },
+        { id: 31, lastFourDigits: '4242', isActive: true, isDefault: true, cardType: 0 },
+        { id: 32, lastFourDigits: '1881', isActive: true, isDefault: false, cardType: 0 },
       ],
       paypalAccounts: [{ id: 41, email: 'yael@greenbasket.example' }],
     },

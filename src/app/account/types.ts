@@ -81,7 +81,8 @@ export interface CreditCard {
   isDefault?: boolean;
   isLoyalty?: boolean;
   is3DS?: boolean;
-  cardType?: string;
+  /** A value of `CREDIT_CARD_TYPES`. */
+  cardType?: number;
 }
 
 export interface EbtCard {
@@ -93,6 +94,10 @@ export interface EbtCard {
 export interface PaypalAccount {
   id: number;
   email: string;
+  payerId?: string;
+  /** The shopper lets the shop charge it again. */
+  billingAgreement?: string;
+  isDefault?: boolean;
 }
 
 /** A membership. Paths take its own `id`, never the club's. */

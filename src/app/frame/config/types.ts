@@ -1,5 +1,6 @@
 import type { PolicyEnforcementMode } from '../../account/enums';
 import type { DeliveryAreaMethod, DeliveryAreaMethodsPrecision, DeliveryType } from '../../areas/enums';
+import type { CheckoutPaymentMethod } from '../../checkout/payments/types';
 import type { HomePageCarouselDisplayType } from '../../product/enums';
 import type { LoyaltyClubConfig, LoyaltyDriver } from '../../loyalty/types';
 import type { ContactUsPageDesign } from './contact-us-design';
@@ -102,6 +103,8 @@ export interface RetailerSettings {
   shippingNoAvailableSlotsMessages?: { languageId: LanguageId; title?: string; text?: string }[];
   advancedAreaAvailabilitySettings?: (Record<string, unknown> & { languageId: LanguageId; id?: number })[];
 
+  /** The ways to pay, by the order's delivery type. */
+  checkoutPaymentMethods?: CheckoutPaymentMethod[];
   creditCardWindowType?: number;
   creditCardSupportsExternalPaymentFlow?: boolean;
   policyEnforcementModeId?: PolicyEnforcementMode;
