@@ -37,6 +37,8 @@ export class Session {
   private readonly reloader = inject(Reload);
   private readonly state = inject(StateService);
   private isTriggerMultiLoyalty = false;
+  /** The app is about to load anew, since another card or organisation changes much of what it holds. */
+  isReloading = false;
 
   /** Nothing for a guest. */
   getUserLoginData(): UserLoginData | undefined {
@@ -90,7 +92,7 @@ export class Session {
 
   /** For sign-on links, and for one-time codes, which come as `token`. */
   async loginWithToken(
-    userId: number | undefined,
+    userId: number | string | undefined,
     token: string,
     otpCredentials?: string,
     otpType?: LoginWithOtpOption,
@@ -175,6 +177,7 @@ export class Session {
       if (sessionStorage.getItem(RELOADED_KEY) === JSON.stringify(reason)) return;
       sessionStorage.setItem(RELOADED_KEY, JSON.stringify(reason));
     }
+    this.isReloading = true;
     setTimeout(() => this.reloader.reload(), 50);
     setInterval(() => this.reloader.reload(), 3000);
   }

@@ -71,4 +71,6 @@ export class Root {
   iframeIsReady = false;
   /** Where an activation link is to be sent. */
   emailForReActivation?: string;
+  /** Proves that the shopper who registers was invited. */
+  externalUserCode?: string;
 }

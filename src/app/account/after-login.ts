@@ -1,0 +1,97 @@
+import { Location } from '@angular/common';
+import { Injectable, inject } from '@angular/core';
+import { RawParams, StateService } from '@uirouter/angular';
+import { Config } from '../frame/config/config';
+import { MDesign } from '../frame/dialogs/m-design';
+import { URL_DIALOG_DATA_QUERY_PARAMS } from '../frame/dialogs/params';
+import { QvDialogUrlManager } from '../frame/dialogs/url-dialogs';
+import { Events } from '../frame/events';
+import { tryParseJson } from '../frame/json';
+import { Loyalty } from '../loyalty/loyalty';
+import { Session } from './session';
+import type { UserSettings } from './types';
+import { User } from './user';
+import { UserVerificationDialog } from './user-verification-dialog';
+
+/** Where the shopper goes after a login. Without a state it is the screen under the dialog. */
+export interface Destination {
+  state?: string;
+  params?: RawParams;
+}
+
+/** What a login dialog is opened with, by the address. */
+export type LoginParams = Partial<
+  Record<'loginOrRegister' | (typeof URL_DIALOG_DATA_QUERY_PARAMS.LOGIN)[number], string>
+>;
+
+const NO_DIALOG = Object.fromEntries(
+  ['loginOrRegister', ...URL_DIALOG_DATA_QUERY_PARAMS.LOGIN].map(name => [name, null]),
+);
+
+/** Leads shoppers from the login dialog to where they wanted to go. */
+@Injectable({ providedIn: 'root' })
+export class AfterLogin {
+  private readonly config = inject(Config);
+  private readonly design = inject(MDesign);
+  private readonly events = inject(Events);
+  private readonly location = inject(Location);
+  private readonly loyalty = inject(Loyalty);
+  private readonly session = inject(Session);
+  private readonly state = inject(StateService);
+  private readonly urlDialogs = inject(QvDialogUrlManager);
+  private readonly user = inject(User);
+  private readonly verification = inject(UserVerificationDialog);
+
+  /** To be read while the dialog is open: closing it takes all that out of the address. */
+  destination({ loginDialogRetState: state, loginDialogRetStateParams: params }: LoginParams): Destination {
+    // A link may name a screen that isn't there.
+    return { state: this.state.get(state ?? '')?.name, params: tryParseJson<RawParams>(params, {}) };
+  }
+
+  /** Closes the dialog for a shopper who wants no login, and forgets the screen that was to open after it. */
+  backClose(): Promise<void> {
+    if (localStorage.getItem('stateOnHold')) localStorage.setItem('stateOnHold', '');
+    return this.urlDialogs.backClose();
+  }
+
+  /** Closes the dialog and goes there, over what the retailer wants settled first: the phone number, the club. */
+  async settle(destination: Destination): Promise<void> {
+    const onHold = localStorage.getItem('stateOnHold');
+    if (onHold && !destination.state) destination = this.destination({ loginDialogRetState: onHold });
+    await this.close();
+    if (!this.session.isReloading) {
+      const { loyaltyClubCardId } = await this.user.getUserSettings().catch((): UserSettings => ({}));
+      if (!this.user.isVerified()) await this.verification.show().catch(() => undefined);
+      const { isActive, clientConfig } = this.config.retailer?.loyaltyClubDriver ?? {};
+      if (isActive && clientConfig?.isRegisterToClubObligation && !loyaltyClubCardId) {
+        destination = { state: this.loyalty.clubPage, params: { showRegistrationForm: true } };
+      }
+    }
+    await this.goOn(destination);
+  }
+
+  /** Closes the dialog, unless the app is about to start anew. */
+  async close(): Promise<void> {
+    if (this.session.isReloading) return;
+    // What the login brought up, such as the question about another cart, is answered first.
+    while (this.design.activeDialog && !this.urlDialogs.isOnTop) await this.events.next('mDesign.closed');
+    await this.urlDialogs.backClose();
+  }
+
+  /**
+   * Goes there. The login of a club member or an organisation loads the app anew in a moment, which would open the
+   * dialog once more if the address still named it: then only the address changes, and the app starts there.
+   */
+  async goOn({ state = '.', params = {} }: Destination): Promise<void> {
+    if (this.session.isReloading) {
+      const to = state === '.' ? this.state.current.name! : state;
+      return this.location.replaceState(this.state.href(to, { ...params, ...NO_DIALOG }) ?? '/');
+    }
+    // What has to be read first, such as the terms, would hold the screen back.
+    while (this.design.activeDialog && !this.design.activeDialog.options.dontPreventRouteChange) {
+      await this.events.next('mDesign.closed');
+    }
+    // A screen may refuse, and says why itself.
+    await this.state.go(state, params).catch(() => undefined);
+  }
+}

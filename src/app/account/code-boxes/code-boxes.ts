@@ -1,0 +1,134 @@
+import {
+  Component,
+  ElementRef,
+  OnDestroy,
+  afterNextRender,
+  computed,
+  effect,
+  inject,
+  input,
+  model,
+  output,
+} from '@angular/core';
+import { TranslatePipe } from '../../frame/filters/translate';
+
+/** The browser's reading of a code from the phone's messages, where it has that. */
+interface SmsCredentials {
+  get(options: { otp: { transport: string[] }; signal: AbortSignal }): Promise<{ code?: string } | null>;
+}
+
+/**
+ * A one-time code, a box a digit. A code that is pasted or that the phone itself fills in comes as a whole, and
+ * `complete` tells of it.
+ */
+@Component({
+  selector: 'code-boxes',
+  imports: [TranslatePipe],
+  template: `
+    @for (place of places(); track place) {
+      <input
+        type="text"
+        inputmode="numeric"
+        pattern="[0-9]*"
+        enterkeyhint="done"
+        [autocomplete]="place ? 'off' : 'one-time-code'"
+        [attr.aria-label]="('Digit' | translate) + ' ' + (place + 1)"
+        [value]="digits[place] ?? ''"
+        (focus)="box(place)?.select()"
+        (input)="type(place)"
+        (keydown.backspace)="back(place)"
+        (paste)="paste($event)"
+      />
+    }
+  `,
+  styleUrl: './code-boxes.scss',
+  host: { role: 'group', dir: 'ltr' },
+})
+export class CodeBoxes implements OnDestroy {
+  private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+  readonly length = input.required<number>();
+  /** The digits so far; shorter than `length` until every box has one. */
+  readonly code = model('');
+  readonly complete = output<string>();
+
+  protected readonly places = computed(() => Array.from({ length: this.length() }, (_, place) => place));
+  protected digits: (string | undefined)[] = [];
+  private waiting?: AbortController;
+
+  constructor() {
+    effect(() => {
+      if (this.code() !== this.digits.join('')) this.digits = [...this.code()];
+    });
+    afterNextRender(() => {
+      this.box(0)?.focus();
+      this.waitForMessage();
+    });
+  }
+
+  ngOnDestroy(): void {
+    this.waiting?.abort();
+  }
+
+  /** Lets the phone fill in the code from its next message: to be called when another one is sent. */
+  waitForMessage(): void {
+    if (!('OTPCredential' in window)) return;
+    this.waiting?.abort();
+    const { signal } = (this.waiting = new AbortController());
+    (navigator.credentials as unknown as SmsCredentials).get({ otp: { transport: ['sms'] }, signal }).then(
+      answer => answer?.code && this.fill(answer.code),
+      error => signal.aborted || console.error(error),
+    );
+  }
+
+  protected box(place: number): HTMLInputElement | undefined {
+    return this.element.querySelectorAll('input')[place];
+  }
+
+  protected type(place: number): void {
+    const box = this.box(place)!;
+    const typed = box.value.replace(/\D/g, '');
+    // The phone's keyboard puts the whole code into one box.
+    if (typed.length > 2) return this.fill(typed);
+    // A digit typed beside the one that was there takes its place.
+    const before = this.digits[place];
+    const digit = typed.length > 1 && before && typed.endsWith(before) ? typed[0] : (typed.at(-1) ?? '');
+    this.digits[place] = box.value = digit;
+    this.tell();
+    if (digit) this.box(place + 1)?.focus();
+  }
+
+  protected back(place: number): void {
+    if (!this.box(place)!.value) this.box(place - 1)?.focus();
+  }
+
+  protected paste(event: ClipboardEvent): void {
+    event.preventDefault();
+    this.fill(event.clipboardData?.getData('text/plain') ?? '');
+  }
+
+  private fill(text: string): void {
+    const code = text.replace(/\s/g, '');
+    if (code.length !== this.length() || /\D/.test(code)) {
+      console.error('Length mismatch in otp code from sms and otp code inputs');
+      return this.show();
+    }
+    this.digits = [...code];
+    this.show();
+    this.tell();
+    (document.activeElement as HTMLElement | null)?.blur();
+    this.complete.emit(code);
+  }
+
+  /** The boxes hold what the phone put there until they are told otherwise. */
+  private show(): void {
+    this.places().forEach(place => (this.box(place)!.value = this.digits[place] ?? ''));
+  }
+
+  private tell(): void {
+    this.code.set(
+      this.places()
+        .map(place => this.digits[place] ?? '')
+        .join(''),
+    );
+  }
+}

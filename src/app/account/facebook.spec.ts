@@ -1,0 +1,62 @@
+import { TestBed } from '@angular/core/testing';
+import { Api } from '../frame/api/api';
+import { MDesign } from '../frame/dialogs/m-design';
+import { NativeShellService } from '../frame/shell/native-shell-service';
+import { Facebook } from './facebook';
+import { Session } from './session';
+
+const granted = { authResponse: { accessToken: 'granted' } };
+const connected = { ...granted, status: 'connected' };
+
+function create(
+  statuses: object[],
+  session: () => Promise<unknown>,
+  login: () => Promise<unknown> = async () => granted,
+) {
+  const calls = { alert: vi.fn(), setUserLoginData: vi.fn(), request: vi.fn(session) };
+  const api = async () => ({ email: 'dana@greenbasket.example' });
+  const plugin = { login, api, getLoginStatus: async () => statuses.shift() };
+  TestBed.configureTestingModule({
+    providers: [
+      { provide: Api, useValue: calls },
+      { provide: MDesign, useValue: calls },
+      { provide: Session, useValue: calls },
+      { provide: NativeShellService, useValue: { shell: { facebook: plugin } } },
+    ],
+  });
+  return { ...calls, facebook: TestBed.inject(Facebook) };
+}
+
+describe('Facebook', () => {
+  it('asks anew while the plug-in is not connected, and logs in once', async () => {
+    const { facebook, request, setUserLoginData, alert } = create([{ status: 'unknown' }, connected], async () => ({
+      userId: 5,
+      token: 't',
+    }));
+    await facebook.login();
+    expect(request).toHaveBeenCalledTimes(1);
+    expect(setUserLoginData.mock.calls[0]).toMatchObject([
+      { uid: 5, email: 'dana@greenbasket.example', token: 't' },
+      true,
+    ]);
+    expect(alert).not.toHaveBeenCalled();
+  });
+
+  it.each([
+    ['refusal', [connected], { response: { error: 'No such account' } }, 'Facebook Login failed - No such account'],
+    ['outage', [connected], { response: null }, 'Facebook Login failed'],
+    ['plug-in that never connects', [{}, {}, {}, connected], {}, 'Facebook Login failed - Not connected'],
+  ])('tells of a %s', async (_case, statuses, failure, text) => {
+    const { facebook, alert, setUserLoginData } = create(statuses, () => Promise.reject(failure));
+    await expect(facebook.login()).rejects.toBeTruthy();
+    expect(alert.mock.calls).toEqual([[text]]);
+    expect(setUserLoginData).not.toHaveBeenCalled();
+  });
+
+  it('says nothing to who cancels', async () => {
+    const cancel = () => Promise.reject({ errorCode: '4201' });
+    const { facebook, alert } = create([], async () => null, cancel);
+    await expect(facebook.login()).rejects.toBeUndefined();
+    expect(alert).not.toHaveBeenCalled();
+  });
+});

@@ -1,0 +1,71 @@
+import { Injectable, inject } from '@angular/core';
+import { Api } from '../frame/api/api';
+import type { RequestError } from '../frame/api/types';
+import { MDesign } from '../frame/dialogs/m-design';
+import { translate } from '../frame/filters/translate';
+import { NativeShellService } from '../frame/shell/native-shell-service';
+import type { FacebookLogin } from '../frame/shell/native-shell';
+import { Session } from './session';
+import type { SessionResponse } from './types';
+
+/** What the phone's plug-in rejects with, or an error of our own. */
+interface FacebookFailure {
+  errorCode?: number | string;
+  errorMessage?: string;
+  message?: string;
+}
+
+const CANCELLED = 4201;
+const ATTEMPTS = 3;
+
+/** Logs a shopper in with a Facebook account, in the phone app. */
+@Injectable({ providedIn: 'root' })
+export class Facebook {
+  private readonly api = inject(Api);
+  private readonly design = inject(MDesign);
+  private readonly session = inject(Session);
+  private readonly shell = inject(NativeShellService).shell;
+
+  get isAvailable(): boolean {
+    return !!this.shell?.facebook;
+  }
+
+  /** Shows its own failures. Rejects without a reason when the shopper cancelled. */
+  async login(): Promise<void> {
+    try {
+      const { email, accessToken } = await this.connect(this.shell!.facebook!);
+      await this.openSession(accessToken, email);
+    } catch (error) {
+      const { errorCode, errorMessage, message } = error as FacebookFailure;
+      if (Number(errorCode) === CANCELLED) throw undefined;
+      const parts = [translate('Facebook Login failed'), translate(errorMessage || message), errorCode];
+      void this.design.alert(parts.filter(Boolean).join(' - '));
+      throw error;
+    }
+  }
+
+  /** The plug-in may have granted access and yet not be connected; then it asks anew. */
+  private async connect(plugin: FacebookLogin): Promise<{ email?: string; accessToken: string }> {
+    for (let attempt = 0; attempt < ATTEMPTS; attempt++) {
+      const { authResponse } = await plugin.login(['email']);
+      if (!authResponse) throw new Error('No auth response');
+      const { email } = await plugin.api('/me');
+      const status = await plugin.getLoginStatus(true);
+      if (status.status === 'connected' && status.authResponse) return { email, ...status.authResponse };
+    }
+    throw new Error('Not connected');
+  }
+
+  private async openSession(access_token: string, email?: string): Promise<void> {
+    const url = 'retailers/:rid/sessions/facebook';
+    const answer = await this.api
+      .request<SessionResponse>({ method: 'POST', url, data: { access_token } }, { hideError: true })
+      .catch(({ response }: RequestError) => {
+        throw new Error(response?.error);
+      });
+    if (!answer?.token) throw new Error('Unknown facebook login error');
+    const { userId: uid, token, organizationId, organizationTypeId, organizationRoleId, organizationBranches } = answer;
+    const organization = { organizationId, organizationTypeId, organizationRoleId, organizationBranches };
+    this.session.setUserLoginData({ uid, email, token, ...organization }, true);
+  }
+}

@@ -1,0 +1,32 @@
+import { isEmail, isFirstName, isNewPassword, isPhoneForCode, isPhoneNumber } from './field-checks';
+import { masked } from './masked';
+
+const DIGIT = 'Password must contain at least one numeric digit and one character';
+
+describe('what a shopper types about an account', () => {
+  it.each([
+    [isNewPassword(), '', 'Please enter Password'],
+    [isNewPassword(), 'ab1', 'Password must include at least 6 characters'],
+    [isNewPassword(), 'abcdef', DIGIT],
+    [isNewPassword(), '123456', DIGIT],
+    [isNewPassword(), 'abcde1', undefined],
+    [isNewPassword(), 'a1'.repeat(16), 'Password should not be longer than 30 characters'],
+    [isNewPassword(Infinity), 'a1'.repeat(16), undefined],
+    [isFirstName, 'Ana 🍎', 'Please enter First name'],
+    [isFirstName, 'א'.repeat(51), 'First Name should not be longer than 50 characters'],
+    [isFirstName, 'O’Neill', undefined],
+    [isEmail, 'dana@greenbasket', 'Please enter a valid email address'],
+    [isEmail, 'dana@greenbasket.example', undefined],
+    [isPhoneNumber, '+972505550101', undefined],
+    [isPhoneNumber, '050-5550101', 'Enter a valid phone number'],
+    [isPhoneForCode, '050555010', 'Enter a valid phone number'],
+    [isPhoneForCode, '0505550101', undefined],
+  ])('%o', (check, value, problem) => expect(check(value)).toBe(problem));
+
+  it.each([
+    ['0505550101', '050*****01'],
+    ['12345', '12345'],
+    ['1234', '1234'],
+    [undefined, ''],
+  ])('%s is masked as %s', (text, shown) => expect(masked(text)).toBe(shown));
+});

@@ -1,0 +1,63 @@
+import { translate } from '../frame/filters/translate';
+import type { Check } from '../frame/widgets/checked';
+import { EMAIL } from './login-data';
+
+/** The field must be filled in; its label says with what. */
+export const filled =
+  (label: string): Check =>
+  value =>
+    value ? undefined : `${translate('Please enter')} ${translate(label)}`;
+
+/** Answers the first thing that is wrong. */
+export const all =
+  (...checks: Check[]): Check =>
+  value => {
+    for (const check of checks) {
+      const problem = check(value);
+      if (problem) return problem;
+    }
+    return undefined;
+  };
+
+const rule =
+  (fits: (value: string) => boolean, problem: string): Check =>
+  value =>
+    fits(value) ? undefined : translate(problem);
+
+export const isEmail: Check = rule(value => EMAIL.test(value), 'Please enter a valid email address');
+
+/** A password that is being chosen. */
+export const isNewPassword = (longest = 30): Check =>
+  all(
+    filled('Password'),
+    rule(({ length }) => length >= 6, 'Password must include at least 6 characters'),
+    rule(({ length }) => length <= longest, 'Password should not be longer than 30 characters'),
+    rule(
+      value => /\d/.test(value) && /\D/.test(value),
+      'Password must contain at least one numeric digit and one character',
+    ),
+  );
+
+export const isFirstName: Check = all(
+  rule(isPlain, 'Please enter First name'),
+  rule(({ length }) => length <= 50, 'First Name should not be longer than 50 characters'),
+);
+
+export const isLastName: Check = all(
+  rule(isPlain, 'Please enter Last name'),
+  rule(({ length }) => length <= 50, 'Last Name should not be longer than 50 characters'),
+);
+
+/** The number in a shopper's record. */
+export const isPhoneNumber: Check = rule(value => /^\+?\d+$/.test(value), 'Enter valid Phone number');
+
+/** A number to which a code can be sent. */
+export const isPhoneForCode: Check = rule(
+  value => /^\+?\d+$/.test(value) && value.length >= 10 && value.length <= 15,
+  'Enter valid phone number',
+);
+
+/** Neither empty nor with pictures, which the back end can't store. */
+function isPlain(name: string): boolean {
+  return !!name && !/[\ud800-\udfff]/.test(name);
+}

@@ -1,0 +1,94 @@
+import { Injectable, inject } from '@angular/core';
+import { DataLayer } from '../analytics/data-layer';
+import { EVENTS } from '../analytics/enums';
+import { Cart } from '../cart/cart';
+import { Api } from '../frame/api/api';
+import type { RequestError } from '../frame/api/types';
+import { Events } from '../frame/events';
+import { Root } from '../frame/root';
+import { QvCaptcha } from './captcha/qv-captcha';
+import { Session } from './session';
+
+declare module '../frame/events' {
+  interface AppEvents {
+    customerRegistration: {
+      id: number;
+      firstName?: string;
+      lastName?: string;
+      email: string;
+      allowSendPromotions?: boolean;
+    };
+  }
+}
+
+/** What a registration form holds; a retailer may ask for more. */
+export interface NewUser {
+  email: string;
+  password: string;
+  confirmPassword?: string;
+  firstName?: string;
+  lastName?: string;
+  phoneNumber?: string;
+  allowSendPromotions?: boolean;
+  policyApproval?: boolean;
+  [field: string]: unknown;
+}
+
+export interface RegistrationAnswer {
+  userId: number;
+  /** The shopper's cart is this one from now on. */
+  cartId?: number;
+}
+
+/** Opens an account, and logs the new shopper in. */
+@Injectable({ providedIn: 'root' })
+export class Registration {
+  private readonly api = inject(Api);
+  private readonly captcha = inject(QvCaptcha);
+  private readonly cart = inject(Cart);
+  private readonly dataLayer = inject(DataLayer);
+  private readonly events = inject(Events);
+  private readonly root = inject(Root);
+  private readonly session = inject(Session);
+
+  /** Its failures are shown. The cart that the answer may name is the caller's to go over to. */
+  async register(user: NewUser): Promise<RegistrationAnswer> {
+    const { email, password, firstName, lastName, allowSendPromotions } = user;
+    this.tell('Register to site');
+    this.root.emailForReActivation = email;
+    const answer = await this.api.request<RegistrationAnswer>({
+      method: 'POST',
+      url: 'retailers/:rid/users',
+      data: {
+        ...user,
+        invitePromotion: invitePromotion(),
+        externalUserCode: this.root.externalUserCode || undefined,
+        cartId: this.cart.serverCartId,
+        recaptchaHash: this.captcha.getLastCaptchaVerifyHash(),
+      },
+    });
+    this.tell('Register successful');
+    await this.session.login(email, password);
+    this.events.emit('customerRegistration', { id: answer.userId, firstName, lastName, email, allowSendPromotions });
+    localStorage.setItem('isFirstUserLogin', 'true');
+    this.dataLayer.push(EVENTS.SIGN_UP);
+    return answer;
+  }
+
+  /** Records that it failed, and why in the back end's words: what was sent stays out of it. */
+  countFailure(email: string, failure: unknown): void {
+    const { response, statusCode } = (failure ?? {}) as Partial<RequestError>;
+    const error = response?.error ?? response?.code ?? statusCode;
+    this.dataLayer.push(EVENTS.ERROR_SIGN_UP, { data: { email, error } });
+  }
+
+  private tell(label: string): void {
+    this.dataLayer.push(EVENTS.SELECT_CONTENT, { data: { category: 'Button', action: 'Click', label } });
+  }
+}
+
+/** What brought the shopper, where that was another's invitation. */
+function invitePromotion(): { inviteId: number; promotionId: number } | undefined {
+  const [inviteId, promotionId] = ['inviteId', 'promotionId'].map(key => Number(localStorage.getItem(key)));
+  return inviteId && promotionId ? { inviteId, promotionId } : undefined;
+}

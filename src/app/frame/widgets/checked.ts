@@ -1,0 +1,56 @@
+import { Directive, Injector, inject, input } from '@angular/core';
+import { AbstractControl, NG_VALIDATORS, NgControl, NgForm, ValidationErrors, Validator } from '@angular/forms';
+import { translate } from '../filters/translate';
+
+/** Answers what is wrong with a value, in the shopper's words; nothing while it fits. */
+export type Check = (value: string) => string | undefined;
+
+/**
+ * A field with a rule of its own. What is wrong with it stands beside it once the shopper has left the field or sent
+ * the form:
+ *
+ *     <label class="field">
+ *       <span>Email</span>
+ *       <input #email="checked" name="email" [check]="isEmail" [(ngModel)]="user.email" />
+ *       <small [problemOf]="email"></small>
+ *     </label>
+ */
+@Directive({
+  selector: '[check][ngModel]',
+  exportAs: 'checked',
+  providers: [{ provide: NG_VALIDATORS, useExisting: Checked, multi: true }],
+  host: { '[attr.aria-invalid]': 'problem ? true : null' },
+})
+export class Checked implements Validator {
+  readonly check = input.required<Check>();
+  private readonly form = inject(NgForm, { optional: true });
+  private readonly injector = inject(Injector);
+
+  validate({ value }: AbstractControl<string | null | undefined>): ValidationErrors | null {
+    const problem = this.check()(value ?? '');
+    return problem ? { problem } : null;
+  }
+
+  /** What the shopper is told now. */
+  get problem(): string | undefined {
+    const { errors, touched } = this.injector.get(NgControl);
+    if (!errors || !(touched || this.form?.submitted)) return undefined;
+    return errors['problem'] ?? (errors['equal'] && translate('The passwords must match'));
+  }
+}
+
+@Directive({
+  selector: 'small[problemOf]',
+  host: { class: 'problem', '[hidden]': '!problemOf().problem', '[textContent]': 'problemOf().problem' },
+})
+export class ProblemOf {
+  readonly problemOf = input.required<Checked>();
+}
+
+/** Leads the shopper who sent a form to the first thing that is wrong with it. */
+export function focusFirstProblem(form: HTMLElement): void {
+  const wrong = form.querySelector<HTMLElement>('.ng-invalid');
+  // A captcha has no field to focus.
+  if (wrong?.matches('[type=hidden]')) wrong.parentElement?.scrollIntoView({ block: 'center' });
+  else wrong?.focus();
+}
