@@ -59,9 +59,9 @@ export interface Address {
   text1?: string;
   text2?: string;
   street?: string;
-  houseNumber?: string;
-  entry?: string;
-  floor?: string;
+  houseNumber?: string | number | null;
+  entry?: string | null;
+  floor?: string | number | null;
   apartment?: string;
   buildingCode?: string;
   city?: string;
@@ -69,9 +69,11 @@ export interface Address {
   state?: string;
   country?: string;
   countryCode?: string;
-  lat?: number;
-  lng?: number;
-  externalPlaceId?: string;
+  /** Known of an address that the maps service found or that a pin marks. */
+  lat?: number | null;
+  lng?: number | null;
+  /** Of the maps service; a pin has none. */
+  externalPlaceId?: string | null;
 }
 
 export interface CreditCard {

@@ -60,6 +60,11 @@ export class AddressService {
     return this.api.request({ url: '/v2/addresses/cities', params: { term, size: 8 } });
   }
 
+  /** The streets of a city from that list. */
+  getStreets(term: string, cityId: number): Promise<{ streets: { name: string }[] }> {
+    return this.api.request({ url: '/v2/addresses/streets', params: { term, cityId, size: 8 } });
+  }
+
   /** Whether the retailer's own address form is on; asked until it is known. */
   async isEnabledAddressSetting(): Promise<{ isEnabled: boolean }> {
     const url = '/v2/retailers/:rid/address-setting/is-enabled-address-setting';

@@ -15,21 +15,6 @@ export const CHECKOUT_METHODS = {
 } as const;
 export type CheckoutMethod = 'delivery' | 'pickup' | 'pickAndGo';
 
-/** Translation keys of a building's entrances. */
-export const HOUSE_ENTRIES = [
-  'HOUSE_ENTRY_NONE',
-  'HOUSE_ENTRY_A',
-  'HOUSE_ENTRY_B',
-  'HOUSE_ENTRY_C',
-  'HOUSE_ENTRY_D',
-  'HOUSE_ENTRY_E',
-  'HOUSE_ENTRY_F',
-  'HOUSE_ENTRY_G',
-  'HOUSE_ENTRY_H',
-  'HOUSE_ENTRY_I',
-  'HOUSE_ENTRY_J',
-] as const;
-
 export const CREDIT_CARD_MODES = { ONE_TIME: 'ONE_TIME', REMEMBER_CARDS: 'TOKEN' } as const;
 export type CreditCardMode = (typeof CREDIT_CARD_MODES)[keyof typeof CREDIT_CARD_MODES];
 

@@ -99,6 +99,8 @@ export interface RetailerSettings {
   expressDeliveryProductsLimit?: number;
   deliveryAreaMethod?: DeliveryAreaMethod;
   deliveryAreaPrecision?: DeliveryAreaMethodsPrecision;
+  /** Addresses have a floor and an apartment. */
+  enableFloorApartment?: boolean;
   chooseAreaText?: { languageId: LanguageId; title?: string; explanation?: string; placeholder?: string }[];
   shippingNoAvailableSlotsMessages?: { languageId: LanguageId; title?: string; text?: string }[];
   advancedAreaAvailabilitySettings?: (Record<string, unknown> & { languageId: LanguageId; id?: number })[];

@@ -154,7 +154,9 @@ export class QvAutocomplete<T, F = never> implements OnChanges, OnDestroy {
     this.field = field;
     this.validate = validate;
     this.wrapper.classList.add('auto-complete-wrapper');
-    const about = { role: 'combobox', autocomplete: 'off', 'aria-autocomplete': 'list', 'aria-haspopup': 'listbox' };
+    // A field that a browser knows to fill in keeps that.
+    if (!field.autocomplete) field.autocomplete = 'off';
+    const about = { role: 'combobox', 'aria-autocomplete': 'list', 'aria-haspopup': 'listbox' };
     for (const [name, value] of Object.entries(about)) field.setAttribute(name, value);
     field.setAttribute('aria-owns', this.elementId);
     field.setAttribute('aria-expanded', 'false');

@@ -1,0 +1,130 @@
+import { Component, inject } from '@angular/core';
+import { ControlContainer, FormsModule, NgForm } from '@angular/forms';
+import { TranslatePipe, translate } from '../../frame/filters/translate';
+import { QvIcon } from '../../frame/icons/icon';
+import { AutocompleteChoice, QvAutocomplete } from '../../frame/widgets/autocomplete/autocomplete';
+import { QvAutocompleteInput } from '../../frame/widgets/autocomplete/autocomplete-input';
+import type { AddressSuggestion } from '../address-service';
+import { QvAutocompleteAddressAndMap } from '../qv-autocomplete-address-and-map/qv-autocomplete-address-and-map';
+import { AddressForm } from './address-form';
+import type { KnownField } from './address-place';
+import { FIELDS, FieldKey, HOUSE_ENTRIES } from './fields';
+
+interface Option {
+  name: string;
+}
+
+/** Draws the fields of the `AddressForm` around it, inside a form. */
+@Component({
+  selector: 'address-fields',
+  imports: [FormsModule, QvAutocomplete, QvAutocompleteAddressAndMap, QvAutocompleteInput, QvIcon, TranslatePipe],
+  templateUrl: './address-fields.html',
+  styleUrl: './address-fields.scss',
+  viewProviders: [{ provide: ControlContainer, useExisting: NgForm }],
+  host: { '(click)': 'form.checkForAutocompleteAddress($event)' },
+})
+export class AddressFields {
+  protected readonly form = inject(AddressForm);
+  protected readonly FIELDS = FIELDS;
+  protected readonly nameOf = ({ name }: Option) => name;
+  /** Those that the shopper has been in. */
+  private readonly seen = new Set<FieldKey>();
+
+  protected id(key: FieldKey): string {
+    const { isAccount, rules } = this.form;
+    if (key === 'zipCode' && !isAccount && !rules?.isRetailersForm) return 'zipCode_input';
+    return FIELDS[key].ids[isAccount ? 1 : 0];
+  }
+
+  protected text(key: FieldKey): string {
+    return String(this.form.address[FIELDS[key].property] ?? '');
+  }
+
+  protected problem(key: FieldKey): string {
+    return this.form.showErrors || this.seen.has(key) ? this.form.problem(key) : '';
+  }
+
+  /** The entrances to choose from, with the stored one, which may be in another language. */
+  protected get entries(): string[] {
+    const { entry } = this.form.address;
+    const entries = HOUSE_ENTRIES.slice(1).map(translate);
+    return !entry || entries.includes(entry) ? entries : [entry, ...entries];
+  }
+
+  protected get detailsHint(): string {
+    const { enableFloorApartment, isEnabledAddressSettings, isRetailersForm, isUseGMapDeliveryMethod } =
+      this.form.rules!;
+    if (enableFloorApartment || isRetailersForm) return '';
+    const entrance = isUseGMapDeliveryMethod && !isEnabledAddressSettings ? translate('Entrance') + ', ' : '';
+    return entrance + translate('Apartment, Suite, Building, Floor, etc.');
+  }
+
+  /** What proposes values for a field, if anything does. */
+  protected optionsOf(key: FieldKey): (() => Promise<Option[]>) | undefined {
+    const { form } = this;
+    const { isAddressVerificationEnabled, isUseGMapDeliveryMethod, isZipCodeLookup } = form.rules!;
+    if (this.isPinned(key)) return undefined;
+    if (key === 'country') return isZipCodeLookup ? form.getCountries : undefined;
+    if (key === 'street') return isUseGMapDeliveryMethod ? undefined : form.getStreets;
+    if (key === 'city' && !isUseGMapDeliveryMethod) return form.getInternalCities;
+    if (!isAddressVerificationEnabled) return undefined;
+    if (key === 'city') return form.place.getCityAutoCompleteOptions;
+    return key === 'address' ? form.place.getAddressAutoCompleteOptions : undefined;
+  }
+
+  protected get hasMap(): boolean {
+    const { isGoogleMapDropPinAllow, isRetailersForm } = this.form.rules!;
+    return isRetailersForm ? isGoogleMapDropPinAllow : this.form.streetIsRequire;
+  }
+
+  /** A field that a pin has filled in and closed. */
+  protected isEditable(key: FieldKey): boolean {
+    const { isShowEditAddress } = this.form.address;
+    return this.isPinned(key) || (key === 'address' && !this.form.rules!.isRetailersForm && !!isShowEditAddress);
+  }
+
+  protected edit(key: FieldKey): void {
+    const { address, place } = this.form;
+    if (this.isPinned(key)) place.droppinDisableFields[FIELDS[key].property as KnownField] = false;
+    else address.isDisabledAddressField = false;
+    setTimeout(() => document.getElementById(this.id(key))?.focus());
+  }
+
+  protected changed(key: FieldKey): void {
+    const known = key === 'address' ? 'text1' : key;
+    if (known === 'text1' || known === 'city' || known === 'zipCode') this.form.place.onChange(known);
+  }
+
+  protected left(key: FieldKey): void {
+    const { form } = this;
+    this.seen.add(key);
+    if (this.isPinned(key)) return form.place.closePinned();
+    if (key === 'city') void Promise.all([form.place.onCityBlur(), form.findCity()]);
+    if (key === 'address') void form.place.onAddressBlur();
+    if (key === 'zipCode') void form.place.onZipCodeBlur();
+    if (key === 'country') form.place.onCountryBlur();
+    if (key === 'street') void form.findStreet();
+  }
+
+  protected chosen(key: FieldKey, choice?: AutocompleteChoice<Option, unknown>): void {
+    const { place } = this.form;
+    const option = choice?.option as Option | AddressSuggestion | undefined;
+    if (!option) return;
+    if (!('component' in option)) return this.left(key);
+    void (key === 'city' ? place.onCityChosen(option) : place.onAddressChosen(option));
+  }
+
+  protected openMap(): void {
+    const { isAccount, place } = this.form;
+    void place.openGoogleMapDialog(isAccount ? 'app.account' : 'app.cart.checkout.process.address');
+  }
+
+  private isPinned(key: FieldKey): boolean {
+    const { place, rules } = this.form;
+    return !!rules?.isRetailersForm && place.isDropPinAddress && FIELDS[key].property in place.droppinDisableFields;
+  }
+
+  protected onlyDigits(event: Event): void {
+    if (/\D/.test((event as InputEvent).data ?? '')) event.preventDefault();
+  }
+}

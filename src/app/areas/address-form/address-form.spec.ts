@@ -1,0 +1,263 @@
+import { TestBed } from '@angular/core/testing';
+import { StateService } from '@uirouter/angular';
+import { Api } from '../../frame/api/api';
+import { Config } from '../../frame/config/config';
+import { Retailer } from '../../frame/config/retailer';
+import type { RetailerSettings } from '../../frame/config/types';
+import { MDesign } from '../../frame/dialogs/m-design';
+import { EnLanguage } from '../../translations/languages';
+import { DELIVERY_AREA_METHODS, FILTER_ADDRESS_MODE } from '../enums';
+import { AddressForm, hasHouseNumber } from './address-form';
+import { AddressPlace } from './address-place';
+import type { FieldKey } from './fields';
+import type { FormAddress } from './types';
+
+const { GOOGLE_MAPS, ZIP_CODE, CITY } = DELIVERY_AREA_METHODS;
+const VERIFIED = { isAddressVerificationEnabled: 'true' };
+
+interface Setup {
+  retailer?: Partial<RetailerSettings>;
+  settings?: RetailerSettings['settings'];
+  isEnabled?: boolean;
+  mode?: 0 | 1 | 2;
+  address?: FormAddress;
+  stored?: FormAddress;
+  isAccount?: boolean;
+}
+
+const prediction = (text: string, type: string, id = text) => {
+  const [main_text, ...rest] = text.split(', ');
+  const structured_formatting = { main_text, secondary_text: rest.join(', ') };
+  const terms = text.split(', ').map(value => ({ value }));
+  return { description: `${text}, Israel`, place_id: id, types: [type], terms, structured_formatting };
+};
+const HERZL = [prediction('Herzl 5, Haifa', 'route'), prediction('Herzl 5, Eilat', 'route')];
+const CITIES = [prediction('Haifa', 'locality'), prediction('Eilat', 'locality')];
+const component = (long_name: string, type: string) => ({ long_name, short_name: 'IL', types: [type] });
+const GEOCODED = {
+  place_id: 'exact',
+  address_components: [
+    component('5', 'street_number'),
+    component('Herzl', 'route'),
+    component('Haifa', 'locality'),
+    component('Israel', 'country'),
+    component('3312105', 'postal_code'),
+  ],
+  geometry: { location: { lat: 32.8, lng: 35 } },
+};
+
+/** A form as it stands once it has loaded, with the back end's answers in a test's hand. */
+async function open({ retailer, settings, isEnabled, mode = 0, address = {}, stored, isAccount }: Setup = {}) {
+  const field = (label: string, isMandatory = false) => ({ isEnabled: true, isMandatory, label });
+  const answers: Record<string, unknown> = {
+    'is-enabled-address-setting': { isEnabled: !!isEnabled },
+    'address-form-settings': {
+      mode,
+      settings: { city: field('city', true), address: field('address', true), zipCode: field('zip_code') },
+    },
+    cities: {
+      cities: [
+        { id: 1, name: 'Haifa', type: 1 },
+        { id: 2, name: 'Eilat', type: 2 },
+      ],
+    },
+    streets: { streets: [{ name: 'Herzl' }] },
+    'auto-complete': { results: [...HERZL, ...CITIES] },
+    address: { results: [GEOCODED] },
+  };
+  const request = vi.fn(async ({ url }: { url: string }) => answers[url.split('/').at(-1)!]);
+  const design = { alert: vi.fn(), confirm: vi.fn(async () => true), dialog: vi.fn() };
+  const config: RetailerSettings = { id: 1, branches: [], settings: { ...settings }, ...retailer };
+  TestBed.configureTestingModule({
+    providers: [
+      AddressForm,
+      AddressPlace,
+      { provide: Api, useValue: { request } },
+      {
+        provide: Config,
+        useValue: { language: EnLanguage, retailer: config, waitForInit: async () => true },
+      },
+      { provide: Retailer, useValue: { getRetailerSettings: async () => config } },
+      { provide: MDesign, useValue: design },
+      { provide: StateService, useValue: {} },
+    ],
+  });
+  const form = TestBed.inject(AddressForm);
+  await form.load(address, { stored, isAccount });
+  return { form, place: form.place, address, answers, request, design, config };
+}
+
+const lookup = { autocompleteAddressField: true, activeZipProvider: { name: 'Get Address' } };
+
+it.each<[string, Setup, string]>([
+  ['a city', { retailer: { deliveryAreaMethod: CITY } }, 'city street houseNumber entrance comments'],
+  [
+    'a city, with floors and a zip code provider',
+    { retailer: { deliveryAreaMethod: CITY, enableFloorApartment: true }, settings: lookup },
+    'zipLookup city street houseNumber entrance floor apartment comments',
+  ],
+  ['a map', { retailer: { deliveryAreaMethod: GOOGLE_MAPS } }, 'city zipCode address comments'],
+  [
+    'a map and the zip code provider, although the retailer has a form',
+    { retailer: { deliveryAreaMethod: GOOGLE_MAPS }, settings: lookup, isEnabled: true },
+    'zipLookup city address comments',
+  ],
+  ["the retailer's form", { retailer: { deliveryAreaMethod: GOOGLE_MAPS }, isEnabled: true }, 'city address zipCode'],
+  [
+    "the retailer's form, by zip code",
+    { retailer: { deliveryAreaMethod: GOOGLE_MAPS }, isEnabled: true, mode: FILTER_ADDRESS_MODE.ZIP_CODE },
+    'zipCode address city',
+  ],
+  [
+    'an account with a zip code provider',
+    { retailer: { deliveryAreaMethod: GOOGLE_MAPS }, settings: lookup, isAccount: true },
+    'zipLookup country city address comments',
+  ],
+])('an address found by %s has its fields', async (_, setup, fields) => {
+  expect((await open(setup)).form.fields.join(' ')).toBe(fields);
+});
+
+it.each<[string, Setup, FieldKey | undefined]>([
+  ['an empty city', { retailer: { deliveryAreaMethod: CITY } }, 'city'],
+  ['an empty address line before the city', { retailer: { deliveryAreaMethod: GOOGLE_MAPS } }, 'address'],
+  [
+    'no address line where the place is known',
+    { retailer: { deliveryAreaMethod: GOOGLE_MAPS }, address: { city: 'Haifa', lat: 1, lng: 1 } },
+    undefined,
+  ],
+  [
+    'no street where the city is enough',
+    { retailer: { deliveryAreaMethod: ZIP_CODE }, address: { city: 'Haifa' } },
+    undefined,
+  ],
+  [
+    'no street in a city of many zip codes',
+    { retailer: { deliveryAreaMethod: ZIP_CODE }, address: { city: 'Eilat' } },
+    'street',
+  ],
+  [
+    'house number 0',
+    { retailer: { deliveryAreaMethod: ZIP_CODE }, address: { city: 'Eilat', street: 'herzl', houseNumber: 0 } },
+    'houseNumber',
+  ],
+  [
+    'a street that the city lacks',
+    { retailer: { deliveryAreaMethod: ZIP_CODE }, address: { city: 'Eilat', street: 'Jaffa', houseNumber: 1 } },
+    'street',
+  ],
+  [
+    'an empty field that the retailer wants',
+    { retailer: { deliveryAreaMethod: GOOGLE_MAPS }, isEnabled: true, address: { text1: 'Herzl 5' } },
+    'city',
+  ],
+])('%s: the first problem is told', async (_, setup, problem) => {
+  expect(await (await open(setup)).form.findProblem()).toBe(problem);
+});
+
+it('a stored city that the list lost is taken away', async () => {
+  const retailer = { deliveryAreaMethod: CITY };
+  expect((await open({ retailer, address: { city: 'Atlantis' } })).address.city).toBeUndefined();
+});
+
+describe('where the maps service checks addresses', () => {
+  const map = { retailer: { deliveryAreaMethod: GOOGLE_MAPS }, settings: VERIFIED };
+  const home = { city: 'Haifa', text1: 'Herzl 5', zipCode: '331', externalPlaceId: 'home', lat: 1, lng: 2 };
+
+  it('another address loses the place of the stored one, which comes back with its text', async () => {
+    const { place, address } = await open({ ...map, address: { ...home }, stored: home });
+    address.text1 = 'Herzl 7';
+    await place.onAddressBlur();
+    expect(address).toMatchObject({ externalPlaceId: null, lat: null, lng: null });
+    address.text1 = ' HERZL 5';
+    await place.onAddressBlur();
+    expect(address).toMatchObject({ externalPlaceId: 'home', lat: 1, lng: 2 });
+  });
+
+  it('a chosen address brings its city, zip code and place', async () => {
+    const { place, address } = await open({ ...map, address: { text1: 'herzl' } });
+    const [option] = await place.getAddressAutoCompleteOptions();
+    await place.onAddressChosen(option);
+    const whole = { city: 'Haifa', text1: 'Herzl 5', zipCode: '3312105', externalPlaceId: 'exact', lat: 32.8 };
+    expect(address).toMatchObject(whole);
+    expect(await place.getAddressAutoCompleteOptions()).toEqual([]);
+  });
+
+  it('what is typed after a choice outlives the late answer about it', async () => {
+    const { place, address, request } = await open({ ...map, address: { text1: 'herzl' } });
+    const [option] = await place.getAddressAutoCompleteOptions();
+    let answer!: (value: unknown) => void;
+    request.mockReturnValueOnce(new Promise(resolve => (answer = resolve)));
+    const chosen = place.onAddressChosen(option);
+    address.text1 = 'Herzl 51';
+    answer({ results: [GEOCODED] });
+    await chosen;
+    expect(address.text1).toBe('Herzl 51');
+  });
+
+  it('an answer to an older question replaces no newer one', async () => {
+    const { place, address, request } = await open({ ...map, address: { city: 'ha' } });
+    let answer!: (value: unknown) => void;
+    request.mockReturnValueOnce(new Promise(resolve => (answer = resolve)));
+    const older = place.suggest('city');
+    address.city = 'haifa';
+    await place.suggest('city');
+    answer({ results: [] });
+    await older;
+    expect(place.suggested.city).toHaveLength(2);
+  });
+
+  it.each([
+    [{ city: 'ha ifa', text1: 'HERZL 5' }, undefined],
+    [{ city: 'Atlantis', text1: 'Herzl 5' }, 'city'],
+    [{ city: 'Haifa', text1: 'Nowhere 5' }, 'address'],
+    [{ city: 'Atlantis', text1: 'Nowhere 5', externalPlaceId: 'known' }, undefined],
+  ])('%o is checked before it is taken, however fast it was typed', async (address, unknown) => {
+    const { form, design } = await open({ ...map, address });
+    expect(await form.findUnknown()).toBe(unknown);
+    expect(design.alert).toHaveBeenCalledTimes(unknown ? 1 : 0);
+    expect([address.city, address.text1].includes('')).toBe(!!unknown);
+  });
+
+  it("another city empties the rest of the retailer's form; a chosen address keeps the typed city", async () => {
+    const address: FormAddress = { ...home };
+    const { place } = await open({ ...map, isEnabled: true, mode: FILTER_ADDRESS_MODE.CITY, address });
+    address.city = 'Eilat';
+    await place.onCityBlur();
+    expect(address).toMatchObject({ text1: '', zipCode: '', placeId: 'Eilat' });
+    address.text1 = 'herzl';
+    const [option] = await place.getAddressAutoCompleteOptions();
+    expect(option.component.city).toBe('Eilat');
+    await place.onAddressChosen(option);
+    expect(address).toMatchObject({ city: 'Eilat', zipCode: '3312105' });
+  });
+
+  it('a pin without a house number asks for it and the street, until the shopper would rather type', async () => {
+    const settings = { ...VERIFIED, isGoogleMapDropPinValidateHouseNumAndStreet: 'true' };
+    const { form, place, address } = await open({ ...map, settings, isEnabled: true });
+    const where = { lat: 1, lng: 2, placeId: 'pin', city: 'Haifa', text1: 'Herzl', country: 'Israel' };
+    await place.pin({ ...where, hasHouseNumberAndRoute: false });
+    expect(form.fields).toEqual(['city', 'street', 'houseNumber', 'zipCode']);
+    expect(address).toMatchObject({ lat: 1, externalPlaceId: null });
+    expect(await form.findUnknown()).toBeUndefined();
+    place.cancelPinnedAddress();
+    expect(form.fields).toEqual(['city', 'address', 'zipCode']);
+    expect(address).toMatchObject({ text1: '', city: '' });
+  });
+});
+
+it.each([
+  ['Herzl 5', true],
+  ['5,Herzl', true],
+  ['5 ', true],
+  ['Herzl', false],
+  ['Herzl 5b', false],
+  ['5', false],
+])('"%s" has a house number: %s', (text, has) => expect(hasHouseNumber(text)).toBe(has));
+
+it('a missing house number is asked for once', async () => {
+  const retailer = { deliveryAreaMethod: GOOGLE_MAPS, deliveryAreaPrecision: 1 } as const;
+  const { form, design } = await open({ retailer, address: { text1: 'Herzl', city: 'Haifa' } });
+  expect(await form.askForHouseNumber()).toBe(true);
+  expect(await form.askForHouseNumber()).toBeUndefined();
+  expect(design.confirm).toHaveBeenCalledTimes(1);
+});

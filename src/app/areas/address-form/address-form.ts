@@ -1,0 +1,341 @@
+import { Injectable, inject } from '@angular/core';
+import { Config } from '../../frame/config/config';
+import { Retailer } from '../../frame/config/retailer';
+import { MDesign } from '../../frame/dialogs/m-design';
+import { Events } from '../../frame/events';
+import { translate } from '../../frame/filters/translate';
+import { retailerNameReplacement } from '../../frame/filters/words';
+import { tryParseJson } from '../../frame/json';
+import { Root } from '../../frame/root';
+import { AddressService, InternalCity } from '../address-service';
+import { checkAddressFields } from '../address-text';
+import { CITY_TYPES, DELIVERY_AREA_METHODS } from '../enums';
+import type { ChooseAddress } from '../choose-address/choose-address';
+import { AddressPlace, KnownField } from './address-place';
+import { FIELDS, FieldKey, ORDERS } from './fields';
+import { AddressRules, addressRules, formSettingsOf } from './rules';
+import type { FormAddress } from './types';
+
+declare module '../../frame/events' {
+  interface AppEvents {
+    /** An address form has another city, with other streets. */
+    'checkout.city.change': void;
+  }
+}
+
+/** The fields that the maps service checks. */
+const KNOWN: Partial<Record<FieldKey, KnownField>> = { city: 'city', address: 'text1', zipCode: 'zipCode' };
+
+/** The app's own words for a value that the maps service doesn't know, where the map can help. */
+const NOT_FOUND: Record<KnownField, string> = {
+  city: 'Sorry, Your city was not found. Please select an address from auto-complete suggestions or pin your address using the google maps option.',
+  text1:
+    'Sorry, Your address was not found. Please select an address from auto-complete suggestions or pin your address using the google maps option.',
+  zipCode:
+    'Sorry, Your zip code was not found. Please select an address from auto-complete suggestions or pin your address using the Google Maps option.',
+};
+
+/**
+ * One address being edited, in the checkout or in the account: which fields the retailer asks for, in which order, and
+ * what is wrong with them. `AddressFields` draws it.
+ */
+@Injectable()
+export class AddressForm {
+  private readonly config = inject(Config);
+  private readonly design = inject(MDesign);
+  private readonly events = inject(Events);
+  private readonly isUs = inject(Root).isUs;
+  private readonly retailer = inject(Retailer);
+  private readonly service = inject(AddressService);
+  readonly place = inject(AddressPlace);
+
+  /** Absent until it is known what the retailer asks for. */
+  rules?: AddressRules;
+  isAccount = false;
+  /** A street and house number, or an address line, have to be given. */
+  streetIsRequire = false;
+  /** Fields that wait for an address to be chosen by its zip code are open. */
+  hasAddressDetails = false;
+  /** The problems of all fields show, also of those that the shopper hasn't left yet. */
+  showErrors = false;
+  private isCityUnknown = false;
+  private isStreetUnknown = false;
+  private isHouseNumberAsked = false;
+
+  get address(): FormAddress {
+    return this.place.address;
+  }
+
+  /** Begins with that address, which the form writes to. `stored` is the one that the back end keeps. */
+  async load(address: FormAddress, { stored, isAccount = false }: { stored?: FormAddress; isAccount?: boolean } = {}) {
+    const { place } = this;
+    Object.assign(place, { address, storedAddress: stored && { ...stored } });
+    this.isAccount = isAccount;
+    this.showErrors = this.isHouseNumberAsked = false;
+    const [{ isEnabled }, retailer] = await Promise.all([
+      this.service.isEnabledAddressSetting(),
+      this.retailer.getRetailerSettings(),
+    ]);
+    let form = formSettingsOf(retailer);
+    let rules = addressRules(retailer, isEnabled, form);
+    if (rules.isRetailersForm) {
+      // Nobody asks for a country any more where the retailer has a form of its own.
+      delete retailer.settings.enableDefaultCountry;
+      form ??= await this.service.getAddressFormSettings().catch(() => undefined);
+      rules = addressRules(retailer, isEnabled, form);
+    }
+    this.rules = place.rules = rules;
+    this.streetIsRequire = !isAccount && rules.streetIsRequire;
+    this.hasAddressDetails = checkAddressFields(address);
+    place.backup();
+    await Promise.all([this.findCity(true), place.checkZipCode()]);
+  }
+
+  /** The fields that there are, in their order. */
+  get fields(): FieldKey[] {
+    const { rules } = this;
+    if (!rules) return [];
+    const order = !rules.isRetailersForm ? 'fixed' : rules.isAddressFilteringZipCodeMode ? 'zipCodeFirst' : 'cityFirst';
+    return ORDERS[order].filter(key => this.isShown(key, rules));
+  }
+
+  /** A pin without house number or street: these two fields stand for the address line. */
+  get isShowStreetAndHouseNumberFields(): boolean {
+    const { isDropPinAddress, isDropPinAddressNotDetected } = this.place;
+    return !!this.rules?.isGoogleMapDropPinValidateHouseNumAndStreet && isDropPinAddress && isDropPinAddressNotDetected;
+  }
+
+  label(key: FieldKey): string {
+    const own = this.ownField(key)?.label;
+    return own ? translate(`address_form_field_label_${own}`) : retailerNameReplacement(translate(FIELDS[key].label));
+  }
+
+  isRequired(key: FieldKey): boolean {
+    const { rules } = this;
+    const isStreet = key === 'street' || key === 'houseNumber';
+    if (rules?.isRetailersForm) return isStreet || !!this.ownField(key)?.isMandatory;
+    if (isStreet) return this.streetIsRequire;
+    if (this.isAccount) return false;
+    const { lat, lng } = this.address;
+    return (
+      key === 'city' ||
+      (key === 'country' && !!rules?.enableDefaultCountry) ||
+      (key === 'address' && this.streetIsRequire && !(lat && lng))
+    );
+  }
+
+  /** What is wrong with a field, in words; nothing when it is right. */
+  problem(key: FieldKey): string {
+    const value = String(this.address[FIELDS[key].property] ?? '').trim();
+    const known = KNOWN[key];
+    if (known && this.place.formErrorCtrl[known]) return this.notFound(known);
+    const isWrongNumber = FIELDS[key].isNumber && !!value && !/^\d+$/.test(value);
+    if (isWrongNumber || (this.isRequired(key) && (!value || (key === 'houseNumber' && !Number(value))))) {
+      return translate(this.errorKey(key));
+    }
+    if (this.rules?.isUseGMapDeliveryMethod || this.isAccount) return '';
+    if (key === 'city' && this.isCityUnknown) return translate('Please choose a city from the list');
+    if (key === 'street' && this.isStreetUnknown && this.streetIsRequire) {
+      return translate('Please choose a street from the list');
+    }
+    return '';
+  }
+
+  /** The first field that keeps the address from being taken. */
+  async findProblem(): Promise<FieldKey | undefined> {
+    this.place.settle();
+    await this.findCity();
+    await this.findStreet();
+    const { fields } = this;
+    // An address that is chosen first brings its city along.
+    const order = this.rules?.isRetailersForm ? fields : [...new Set<FieldKey>(['address', ...fields])];
+    return order.find(key => fields.includes(key) && this.problem(key));
+  }
+
+  /** Says which value the maps service doesn't know, after emptying it. Answers its field. */
+  async findUnknown(): Promise<FieldKey | undefined> {
+    this.place.settle();
+    const unknown = await this.place.findUnknown();
+    if (!unknown) return undefined;
+    await this.design.alert({ content: this.notFound(unknown), buttonText: 'ok' });
+    return (Object.keys(KNOWN) as FieldKey[]).find(key => KNOWN[key] === unknown);
+  }
+
+  /**
+   * Asks once for a house number that the address line lacks. Answers true when the shopper wants to add it, false when
+   * the question was waved away, nothing when there was no need.
+   */
+  async askForHouseNumber(): Promise<boolean | undefined> {
+    const { text1, lat, lng, externalPlaceId } = this.address;
+    const isDue = this.isAccount ? !externalPlaceId && !(lat && lng) : this.rules?.needsHouseNumber;
+    if (this.isHouseNumberAsked || !isDue || !text1 || hasHouseNumber(text1)) return undefined;
+    this.isHouseNumberAsked = true;
+    return this.design.confirm({
+      title: 'address_warning_enter_house_num',
+      content: 'So we can assign you to the right branch',
+      ok: 'ok',
+      cancel: '',
+    });
+  }
+
+  /** A field that can't be written to now. */
+  isDisabled(key: FieldKey): boolean {
+    const { address, hasAddressDetails, place, rules } = this;
+    if (!rules) return true;
+    if (rules.isRetailersForm) {
+      if (place.isDropPinAddress) return !!place.droppinDisableFields[FIELDS[key].property as KnownField];
+      return key === 'address' && this.isWaitingForFilter;
+    }
+    if (key === 'address' && address.isDisabledAddressField) return true;
+    const isOfLookup = !['zipLookup', 'zipCode', 'comments'].includes(key);
+    if (!rules.isZipCodeLookup || !isOfLookup) return false;
+    const isLocked = rules.isLockedAddress && !['entrance', 'floor', 'apartment'].includes(key);
+    return isLocked || (!hasAddressDetails && !address[FIELDS[key].property]);
+  }
+
+  /** The city or the zip code that narrows the addresses proposed is yet to come. */
+  get isWaitingForFilter(): boolean {
+    const { isAddressVerificationEnabled, isAddressFilteringCityMode, isAddressFilteringZipCodeMode } = this.rules!;
+    const { city, zipCode } = this.address;
+    return (
+      isAddressVerificationEnabled &&
+      ((isAddressFilteringCityMode && !city) || (isAddressFilteringZipCodeMode && !zipCode))
+    );
+  }
+
+  /** Cities of the back end's own list. */
+  readonly getInternalCities = async (): Promise<InternalCity[]> => {
+    const term = this.address.city?.trim();
+    return term ? (await this.service.getInternalCities(term)).cities : [];
+  };
+
+  readonly getStreets = async (): Promise<{ name: string }[]> => {
+    const term = this.address.street?.trim();
+    const city = term && (await this.getInternalCities()).find(({ name }) => name === this.address.city);
+    return city ? (await this.service.getStreets(term, city.id)).streets : [];
+  };
+
+  readonly getCountries = async (): Promise<{ name: string }[]> => {
+    const { getCountryAutocompleteOptions } = await import('../countries');
+    const typed = this.address.country?.trim().toLowerCase();
+    const names = getCountryAutocompleteOptions().filter(name => typed && name.toLowerCase().includes(typed));
+    return names.map(name => ({ name }));
+  };
+
+  /**
+   * Looks the city up in the back end's own list, which also tells whether it needs a street. A stored city that isn't
+   * there any more is taken away at the start.
+   */
+  async findCity(isStart = false): Promise<void> {
+    const { address, rules } = this;
+    const { city } = address;
+    this.isCityUnknown = false;
+    if (!rules || rules.isUseGMapDeliveryMethod || !city?.trim()) return;
+    const cities = await this.getInternalCities().catch(() => undefined);
+    // The shopper may have gone on typing; and a failure says nothing of the city.
+    if (!cities || address.city !== city) return;
+    const known = cities.find(({ name }) => (isStart ? name === city : isSame(name, city)));
+    if (isStart && !known) return void delete address.city;
+    this.isCityUnknown = !known;
+    if (!known) return;
+    address.city = known.name;
+    const isByStreet = this.isAccount || rules.deliveryAreaMethod === DELIVERY_AREA_METHODS.ZIP_CODE;
+    this.streetIsRequire = isByStreet && known.type === CITY_TYPES.MULTIPLE_ZIP_CODES;
+    this.events.emit('checkout.city.change');
+  }
+
+  async findStreet(): Promise<void> {
+    const { address, rules } = this;
+    const { street } = address;
+    this.isStreetUnknown = false;
+    if (!rules || rules.isUseGMapDeliveryMethod || !street?.trim()) return;
+    const streets = await this.getStreets().catch(() => undefined);
+    if (!streets || address.street !== street) return;
+    const known = streets.find(({ name }) => isSame(name, street));
+    if (known) address.street = known.name;
+    this.isStreetUnknown = !known;
+  }
+
+  /** Offers the addresses of the typed zip code. */
+  async openAutocompleteAddress(targetEvent: Event): Promise<void> {
+    const chosen = await this.design
+      .dialog<ChooseAddress, FormAddress | undefined>({
+        load: () => import('../choose-address/choose-address').then(m => m.ChooseAddress),
+        inputs: { zipCode: this.address.zipCode!.trim() },
+        targetEvent,
+      })
+      .catch(() => undefined);
+    if (!chosen) return;
+    Object.assign(this.address, chosen);
+    this.hasAddressDetails = checkAddressFields(this.address);
+    this.place.settle();
+  }
+
+  /** Says why a field that was tapped can't be written to. */
+  checkForAutocompleteAddress({ target }: Event): void {
+    const field = (target as Element).closest('.field');
+    if (!this.rules?.isZipCodeLookup || !field?.querySelector(':disabled')) return;
+    const locked = this.address.city ? 'not_editable_locked error' : 'not_editable_locked_empty error';
+    void this.design.alert(this.rules.isLockedAddress ? locked : 'not editable error');
+  }
+
+  private isShown(key: FieldKey, rules: AddressRules): boolean {
+    const { enableFloorApartment, isUseGMapDeliveryMethod: isMap, isZipCodeLookup } = rules;
+    if (rules.isRetailersForm) {
+      const isSplit = this.isShowStreetAndHouseNumberFields;
+      if (key === 'street' || key === 'houseNumber') return isSplit;
+      return !!this.ownField(key)?.isEnabled && !(key === 'address' && isSplit);
+    }
+    switch (key) {
+      case 'zipLookup':
+        return isZipCodeLookup;
+      case 'country':
+        return this.isAccount ? isZipCodeLookup || this.isUs : isZipCodeLookup && rules.enableDefaultCountry;
+      case 'zipCode':
+        return !isZipCodeLookup && (isMap || this.isAccount);
+      case 'address':
+        return isMap;
+      case 'street':
+      case 'houseNumber':
+        return !isMap;
+      case 'entrance':
+        return enableFloorApartment || !isMap;
+      case 'floor':
+      case 'apartment':
+        return enableFloorApartment;
+      default:
+        return true;
+    }
+  }
+
+  private ownField(key: FieldKey) {
+    return this.rules?.isRetailersForm ? this.rules.addressFormSettings[key] : undefined;
+  }
+
+  private errorKey(key: FieldKey): string {
+    if (!this.rules?.isRetailersForm) return FIELDS[key].error;
+    const labels: Partial<Record<FieldKey, string>> = { street: 'street', houseNumber: 'house_number' };
+    return `address_form_field_error_${labels[key] ?? this.ownField(key)?.label}`;
+  }
+
+  private notFound(field: KnownField): string {
+    const { addressVerificationText, addressVerificationTextDroppinOff } = this.config.retailer?.settings ?? {};
+    const kind = field === 'text1' ? 'address' : field;
+    const isPinAllowed = this.rules?.isGoogleMapDropPinAllow;
+    const own = tryParseJson<Record<string, Record<string, string> | undefined>>(
+      isPinAllowed ? addressVerificationText : addressVerificationTextDroppinOff,
+      {},
+    );
+    const keys = { city: 'city', text1: 'address', zipCode: 'zip_code' };
+    const fallback = isPinAllowed ? NOT_FOUND[field] : `autocomplete_${keys[field]}_not_found_non_droppin`;
+    return translate(own[kind]?.[this.config.language.culture] || fallback);
+  }
+}
+
+/** An address line with a street and a number. */
+export function hasHouseNumber(text: string): boolean {
+  const words = text.replaceAll(',', ' ').replace(/\s+/g, ' ').split(' ');
+  return words.length > 1 && words.some(word => /^\d+$/.test(word));
+}
+
+const isSame = (a: string, b: string) => a.trim().toLowerCase() === b.trim().toLowerCase();

@@ -1,0 +1,290 @@
+import { Injectable, inject } from '@angular/core';
+import { StateService } from '@uirouter/angular';
+import { Config } from '../../frame/config/config';
+import { MDesign } from '../../frame/dialogs/m-design';
+import { toMapAddress } from '../address-parts';
+import { AddressService, AddressSuggestion } from '../address-service';
+import type { MapAddress } from '../types';
+import type { AddressRules } from './rules';
+import type { FormAddress } from './types';
+
+/** What the maps service can know of an address. */
+export type KnownField = 'city' | 'text1' | 'zipCode';
+type LocationField = KnownField | 'country';
+
+const LOCATION: readonly LocationField[] = ['city', 'text1', 'zipCode'];
+const NOWHERE = { externalPlaceId: null, lat: null, lng: null };
+
+/** Where an address is: what the maps service proposes for it, its coordinates and its pin. */
+@Injectable()
+export class AddressPlace {
+  private readonly config = inject(Config);
+  private readonly design = inject(MDesign);
+  private readonly service = inject(AddressService);
+  private readonly state = inject(StateService);
+
+  rules!: AddressRules;
+  address: FormAddress = {};
+  /** The address as it was when a value was last accepted: tells which field has changed. */
+  backupAddress: FormAddress = {};
+  /** The one that the back end keeps: when the typed one comes to be the same, it gets its place. */
+  storedAddress?: FormAddress;
+  /** The latest proposals for each field. */
+  readonly suggested: Record<KnownField, AddressSuggestion[]> = { city: [], text1: [], zipCode: [] };
+  /** Fields with a value that the maps service doesn't know. */
+  readonly formErrorCtrl: Record<KnownField, boolean> = { city: false, text1: false, zipCode: false };
+  /** The fields of a pinned address that are closed. */
+  readonly droppinDisableFields = { city: true, text1: true, zipCode: true, state: true };
+  isDropPinAddress = false;
+  /** The pin found no house number or no street. */
+  isDropPinAddressNotDetected = false;
+  isZipCodeValid = false;
+  /** A chosen address needs no proposals until it is edited. */
+  private isRunAddressAutoComplete = true;
+  private readonly asked: Record<KnownField, number> = { city: 0, text1: 0, zipCode: 0 };
+
+  /** Takes the address as accepted. */
+  backup(): void {
+    this.backupAddress = { ...this.address };
+  }
+
+  /** Proposals for what is typed; an answer to an older question replaces no newer one. */
+  async suggest(field: KnownField): Promise<AddressSuggestion[]> {
+    const text = this.address[field]?.trim();
+    const asked = ++this.asked[field];
+    const found = text ? await this.ask(field, text).catch(() => []) : [];
+    if (asked === this.asked[field]) this.suggested[field] = found;
+    return found;
+  }
+
+  readonly getCityAutoCompleteOptions = () => this.suggest('city');
+
+  readonly getAddressAutoCompleteOptions = async () => (this.isRunAddressAutoComplete ? this.suggest('text1') : []);
+
+  /** Typing clears what was said of the earlier value. */
+  onChange(field: KnownField): void {
+    this.formErrorCtrl[field] = false;
+    if (field === 'text1') this.isRunAddressAutoComplete = true;
+  }
+
+  async onCityBlur(): Promise<void> {
+    const isOther = this.leave('city');
+    if (!this.rules.isAddressVerificationEnabled) return;
+    if (isOther && this.rules.isAddressFilteringCityMode) this.empty('text1', 'zipCode');
+    await this.mark('city');
+    this.address.placeId = this.match('city')?.placeId;
+  }
+
+  async onCityChosen({ component, placeId }: AddressSuggestion): Promise<void> {
+    Object.assign(this.address, component, placeId && { placeId });
+    await this.onCityBlur();
+  }
+
+  async onAddressBlur(): Promise<void> {
+    const { address } = this;
+    this.leave('text1');
+    if (!address.text1?.trim() || !this.rules.isAddressVerificationEnabled) return;
+    if (address.hasHouseNumberAndRoute === false) {
+      address.isDisabledAddressField = true;
+      return;
+    }
+    await this.mark('text1');
+    const only = !address.city?.trim() && this.match('text1');
+    if (only) await this.onAddressChosen(only);
+  }
+
+  /** Takes the address at once, and more of it when the maps service answers and it still stands. */
+  async onAddressChosen({ component }: AddressSuggestion): Promise<void> {
+    const { address, rules } = this;
+    // What narrowed the proposals stays as it was typed.
+    const kept = {
+      ...(rules.isAddressFilteringCityMode && { city: address.city }),
+      ...(rules.isAddressFilteringZipCodeMode && { zipCode: address.zipCode }),
+    };
+    const take = (place: FormAddress) => {
+      Object.assign(address, place, kept, { hasHouseNumberAndRoute: true });
+      this.formErrorCtrl.city = this.formErrorCtrl.text1 = false;
+      this.isDropPinAddress = this.isDropPinAddressNotDetected = false;
+      this.backup();
+    };
+    this.isRunAddressAutoComplete = false;
+    take({ ...NOWHERE, ...component });
+    const query = { googlePlaceId: component.externalPlaceId, languageId: this.config.language.id };
+    const [result] = (await this.service.geocodeByGgMapApi(query)).results;
+    const stands = address.text1 === component.text1 && address.externalPlaceId === component.externalPlaceId;
+    if (!result || !stands) return;
+    const { placeId: externalPlaceId, ...place } = toMapAddress(result);
+    take({ ...place, externalPlaceId });
+  }
+
+  async onZipCodeBlur(): Promise<void> {
+    if (!this.rules.isAddressFilteringZipCodeMode) return;
+    const isOther = this.leave('zipCode');
+    if (isOther && this.rules.isAddressVerificationEnabled) this.empty('text1', 'city');
+    await this.checkZipCode();
+  }
+
+  async checkZipCode(): Promise<void> {
+    const { isAddressFilteringZipCodeMode, isAddressVerificationEnabled } = this.rules;
+    if (!isAddressFilteringZipCodeMode || !isAddressVerificationEnabled || !this.address.zipCode?.trim()) return;
+    await this.suggest('zipCode');
+    await this.mark('zipCode');
+    this.isZipCodeValid = !this.formErrorCtrl.zipCode && this.suggested.zipCode.length > 0;
+  }
+
+  onCountryBlur(): void {
+    this.leave('country');
+  }
+
+  /** What a browser filled in, or a tap on the form's button found open, was never left. */
+  settle(): void {
+    const { isRetailersForm, isAddressFilteringZipCodeMode } = this.rules;
+    // A pin stays where it is, whatever its address is called.
+    if (isRetailersForm && this.isDropPinAddress) return;
+    this.leave('city');
+    this.leave('text1');
+    if (isAddressFilteringZipCodeMode) this.leave('zipCode');
+  }
+
+  /** Whether a value is among the proposals, or needn't be: an address whose place is known is right. */
+  isExistedInSuggestions(field: KnownField): boolean {
+    const { lat, lng, externalPlaceId } = this.address;
+    return !this.valueOf(field) || !!(lat && lng) || !!externalPlaceId || !!this.match(field);
+  }
+
+  /**
+   * The first field, in order of importance, with a value that the maps service doesn't know; empties it. What was typed
+   * last may not have been looked up yet, so this asks again.
+   */
+  async findUnknown(): Promise<KnownField | undefined> {
+    const { isAddressVerificationEnabled, isRetailersForm, addressFormSettings: own } = this.rules;
+    if (!isAddressVerificationEnabled || (isRetailersForm && this.isDropPinAddress)) return undefined;
+    const fields: (KnownField | false | undefined)[] = isRetailersForm
+      ? [
+          own['address']?.isEnabled && 'text1',
+          own['city']?.isEnabled && 'city',
+          this.rules.isAddressFilteringZipCodeMode && 'zipCode',
+        ]
+      : ['city', 'text1'];
+    for (const field of fields) {
+      if (!field) continue;
+      await this.mark(field);
+      if (!this.formErrorCtrl[field]) continue;
+      this.address[field] = '';
+      return field;
+    }
+    return undefined;
+  }
+
+  /** Lets the shopper put a pin on the address; the phone app's map comes back to the screen `from` with it. */
+  async openGoogleMapDialog(from: string): Promise<void> {
+    const { isAddressFilteringZipCodeMode, isAddressFilteringCityMode } = this.rules;
+    const { zipCode, city } = this.address;
+    const defaultLocation =
+      (isAddressFilteringZipCodeMode ? zipCode : isAddressFilteringCityMode ? city : undefined) || undefined;
+    if (globalThis.nativeShell) {
+      return void this.state.go('app.cart.checkout.process.map', { from, defaultLocation });
+    }
+    const pinned = await this.design
+      .dialog({
+        load: () => import('../google-map-dialog/google-map-dialog').then(m => m.GoogleMapDialogCtrl),
+        inputs: { defaultLocation },
+      })
+      .catch(() => undefined);
+    if (pinned) await this.pin(pinned as MapAddress);
+  }
+
+  /** Takes the address under a pin. */
+  async pin({ placeId: _, ...place }: MapAddress): Promise<void> {
+    const isIncomplete = !place.hasHouseNumberAndRoute;
+    Object.assign(this.address, place, {
+      externalPlaceId: null,
+      isShowEditAddress: isIncomplete,
+      isDisabledAddressField: isIncomplete,
+    });
+    this.isDropPinAddress = true;
+    this.isDropPinAddressNotDetected = isIncomplete;
+    this.formErrorCtrl.city = this.formErrorCtrl.text1 = false;
+    this.closePinned();
+    this.backup();
+    await this.checkZipCode();
+  }
+
+  /** The shopper would rather type the address. */
+  cancelPinnedAddress(): void {
+    this.isDropPinAddress = this.isDropPinAddressNotDetected = false;
+    const emptied = { zipCode: '', text1: '', city: '', street: '', houseNumber: '', state: '' };
+    Object.assign(this.address, emptied, { hasHouseNumberAndRoute: true });
+  }
+
+  closePinned(): void {
+    const closed = { city: true, text1: true, zipCode: true, state: true };
+    Object.assign(this.droppinDisableFields, closed);
+  }
+
+  /**
+   * A field of the location was left. Another value means another place, whose coordinates nobody knows; the stored
+   * address has its own. Answers whether the value is another.
+   */
+  private leave(field: LocationField): boolean {
+    const { address, storedAddress: stored } = this;
+    const isOther = !isSame(address[field], this.backupAddress[field]);
+    if (isOther) {
+      if (field === 'text1') this.isDropPinAddress = this.isDropPinAddressNotDetected = false;
+      const typed = { hasHouseNumberAndRoute: true, isShowEditAddress: false, isDisabledAddressField: false };
+      Object.assign(address, NOWHERE, typed);
+      this.backup();
+    }
+    const compared = this.rules.enableDefaultCountry ? [...LOCATION, 'country' as const] : LOCATION;
+    const isPlaced = !!(address.lat && address.lng) || !!address.externalPlaceId;
+    if (stored && !isPlaced && this.rules.isAddressVerificationEnabled) {
+      const { externalPlaceId, lat, lng } = stored;
+      if (compared.every(each => isSame(address[each], stored[each])))
+        Object.assign(address, { externalPlaceId, lat, lng });
+    }
+    return isOther;
+  }
+
+  /** Notes whether the maps service knows the value, unless it changes meanwhile. */
+  private async mark(field: KnownField): Promise<void> {
+    const value = this.valueOf(field);
+    if (!this.isExistedInSuggestions(field)) await this.suggest(field);
+    if (value === this.valueOf(field)) this.formErrorCtrl[field] = !this.isExistedInSuggestions(field);
+  }
+
+  private match(field: KnownField): AddressSuggestion | undefined {
+    const value = squeeze(this.valueOf(field));
+    return this.suggested[field].find(({ mainValue }) => squeeze(mainValue) === value);
+  }
+
+  /** As proposals name it: an address with its city. */
+  private valueOf(field: KnownField): string {
+    const value = this.address[field]?.trim() ?? '';
+    const city = field === 'text1' && this.address.city?.trim();
+    return value && city ? `${value}, ${city}` : value;
+  }
+
+  private ask(field: KnownField, text: string): Promise<AddressSuggestion[]> {
+    const { placeId, city, zipCode } = this.address;
+    if (field === 'city') return this.service.getCitiesFromGoogleMapApi(text).then(({ cities }) => cities);
+    if (field === 'zipCode') return this.service.getZipCodeFromGoogleMapApi(text).then(({ zipCodes }) => zipCodes);
+    return this.service.getAddressAutoCompleteOptions(text, {
+      addressFilteringMode: this.rules.addressFiltering,
+      placeId,
+      city,
+      zipCode,
+      languageId: this.config.language.id,
+    });
+  }
+
+  private empty(...fields: KnownField[]): void {
+    for (const field of fields) this.address[field] = '';
+    this.suggested.text1 = [];
+    this.suggested[fields[1]] = [];
+  }
+}
+
+const isSame = (a?: string | null, b?: string | null) =>
+  (a ?? '').trim().toLowerCase() === (b ?? '').trim().toLowerCase();
+
+const squeeze = (text: string) => text.toLowerCase().replace(/\s/g, '');

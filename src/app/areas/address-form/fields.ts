@@ -1,0 +1,152 @@
+export type FieldKey =
+  | 'zipLookup'
+  | 'country'
+  | 'city'
+  | 'zipCode'
+  | 'address'
+  | 'street'
+  | 'houseNumber'
+  | 'entrance'
+  | 'floor'
+  | 'apartment'
+  | 'buildingCode'
+  | 'state'
+  | 'comments';
+
+type FieldProperty =
+  | 'country'
+  | 'city'
+  | 'zipCode'
+  | 'text1'
+  | 'text2'
+  | 'street'
+  | 'houseNumber'
+  | 'entry'
+  | 'floor'
+  | 'apartment'
+  | 'buildingCode'
+  | 'state';
+
+export interface AddressField {
+  /** What of the address it holds. */
+  property: FieldProperty;
+  /** Its element in the checkout and in the account. */
+  ids: [checkout: string, account: string];
+  label: string;
+  /** Said when it is left empty. */
+  error: string;
+  /** What a browser may fill it with. */
+  autocomplete: string;
+  isNumber?: boolean;
+}
+
+const field = (
+  property: AddressField['property'],
+  ids: AddressField['ids'],
+  label: string,
+  error: string,
+  autocomplete = 'off',
+  isNumber = false,
+): AddressField => ({ property, ids, label, error, autocomplete, isNumber });
+
+/** Every field that an address form may have. A retailer's own form names the texts itself. */
+export const FIELDS: Readonly<Record<FieldKey, AddressField>> = {
+  zipLookup: field(
+    'zipCode',
+    ['autocomplete_address', 'autocomplete-address'],
+    'Please type in your Zip code',
+    'Please enter a zip code',
+    'postal-code',
+  ),
+  country: field(
+    'country',
+    ['country_autocomplete_input', 'country-input'],
+    'Country',
+    'Please enter a country',
+    'country-name',
+  ),
+  city: field('city', ['city_input', 'city-input'], 'City', 'Please enter city', 'address-level2'),
+  zipCode: field('zipCode', ['zip_code_input', 'zip-input'], 'Zip Code', 'Please enter a zip code', 'postal-code'),
+  address: field(
+    'text1',
+    ['address_input', 'addressText-input'],
+    'Address',
+    'Please enter an address',
+    'street-address',
+  ),
+  street: field('street', ['street_input', 'street-input'], 'Street', 'Please enter street', 'address-line1'),
+  houseNumber: field(
+    'houseNumber',
+    ['house_number_input', 'house-number-input'],
+    'House number',
+    'Please enter house number',
+    'off',
+    true,
+  ),
+  entrance: field('entry', ['entry_input', 'entrance-input'], 'Entrance', ''),
+  floor: field('floor', ['floor_input', 'floor-input'], 'Floor', '', 'off', true),
+  apartment: field('apartment', ['apartment_input', 'apartment-input'], 'Apartment', '', 'address-line2'),
+  buildingCode: field('buildingCode', ['buildingCode_input', 'buildingCode-input'], 'Building code', ''),
+  state: field('state', ['state_input', 'state-input'], 'State', '', 'address-level1'),
+  comments: field('text2', ['text_2_input', 'addressText2-input'], 'More Details', ''),
+};
+
+/** The fields in their order on screen; which of them there are depends on the retailer. */
+export const ORDERS = {
+  /** The app's own form. */
+  fixed: [
+    'zipLookup',
+    'country',
+    'city',
+    'zipCode',
+    'address',
+    'street',
+    'houseNumber',
+    'entrance',
+    'floor',
+    'apartment',
+    'comments',
+  ],
+  /** The retailer's form; what the shopper gives first narrows the addresses proposed. */
+  cityFirst: [
+    'city',
+    'address',
+    'street',
+    'houseNumber',
+    'zipCode',
+    'entrance',
+    'floor',
+    'apartment',
+    'buildingCode',
+    'state',
+    'comments',
+  ],
+  zipCodeFirst: [
+    'zipCode',
+    'address',
+    'street',
+    'houseNumber',
+    'floor',
+    'apartment',
+    'city',
+    'state',
+    'comments',
+    'entrance',
+    'buildingCode',
+  ],
+} satisfies Record<string, FieldKey[]>;
+
+/** Translation keys of a building's entrances; the first is none. */
+export const HOUSE_ENTRIES = [
+  'HOUSE_ENTRY_NONE',
+  'HOUSE_ENTRY_A',
+  'HOUSE_ENTRY_B',
+  'HOUSE_ENTRY_C',
+  'HOUSE_ENTRY_D',
+  'HOUSE_ENTRY_E',
+  'HOUSE_ENTRY_F',
+  'HOUSE_ENTRY_G',
+  'HOUSE_ENTRY_H',
+  'HOUSE_ENTRY_I',
+  'HOUSE_ENTRY_J',
+] as const;

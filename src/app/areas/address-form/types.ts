@@ -1,0 +1,13 @@
+import type { Address } from '../../account/types';
+
+/** An address while it is edited, with what only its form needs; `cleanUserAddressObject` takes that away again. */
+export interface FormAddress extends Address {
+  /** Of the city that was chosen from the suggestions. */
+  placeId?: string;
+  /** False once a pin found no house number or no street. */
+  hasHouseNumberAndRoute?: boolean;
+  /** The address line came from such a pin: it can be corrected, after a tap on its "Edit". */
+  isShowEditAddress?: boolean;
+  isDisabledAddressField?: boolean;
+  geoCoordinates?: unknown;
+}
