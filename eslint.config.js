@@ -20,8 +20,6 @@ const reachingUp = [
   'src/app/cart/coupon-cart-line/coupon-cart-line.ts',
   // A free text of an order gets a product under its category, which the tree knows.
   'src/app/orders/order-editing.ts',
-  // The map is also a step of the checkout, whose buttons it sets.
-  'src/app/areas/map/map.ts',
 ];
 
 /** No room imports from a floor above it; types and what `import()` fetches may come from anywhere. */

@@ -1,10 +1,16 @@
 import { inject } from '@angular/core';
+import type { RawParams } from '@uirouter/angular';
 import { Cart } from '../cart/cart';
 import { Events } from '../frame/events';
+import { CHECKOUT_METHODS } from './enums';
 
 /** A validation of screens: only a cart that the back end knows, with something in it, can be paid. */
-export async function mayStartCheckout(): Promise<string | undefined> {
+export async function mayStartCheckout({ method }: RawParams = {}): Promise<string | undefined> {
   const [cart, events] = [inject(Cart), inject(Events)];
-  if (!cart.sendingSucceeded) await events.next('cart.update.complete');
+  // The shop scans what is in that cart.
+  if (method === CHECKOUT_METHODS.VALUES.PICK_AND_GO) return undefined;
+  while (cart.total.calculating || !cart.sendingSucceeded) {
+    await events.next(cart.total.calculating ? 'cart.totalCalculated' : 'cart.update.complete');
+  }
   return cart.serverCartId && cart.total.actualLines ? undefined : 'app.cart';
 }

@@ -1,5 +1,6 @@
-import { Injector, inject } from '@angular/core';
+import { Injector, inject, runInInjectionContext } from '@angular/core';
 import { Ng2StateDeclaration } from '@uirouter/angular';
+import { User } from '../account/user';
 import { PAGE_ACCESS } from '../frame/routing/page-access';
 import { Screen, screen } from '../frame/routing/screen';
 import { unbuilt } from '../frame/unbuilt/unbuilt';
@@ -30,7 +31,7 @@ export const states: Ng2StateDeclaration[] = [
         return injector.get(MembershipExpiry).validateLoyaltyExpirationDate();
       },
     },
-    load: unbuilt,
+    load: () => import('./checkout').then(m => m.CheckoutCtrl),
   }),
   screen({
     name: 'app.cart.checkout.before',
@@ -45,10 +46,27 @@ export const states: Ng2StateDeclaration[] = [
     view: 'checkoutView',
     load: unbuilt,
   }),
-  screen({ name: 'app.cart.checkout.process', url: '/:method', view: 'checkoutView', load: unbuilt }),
+  screen({
+    name: 'app.cart.checkout.process',
+    url: '/{method:delivery|pickup|pickAndGo}',
+    view: 'checkoutView',
+    data: { validation: mayStartCheckout },
+    resolve: {
+      resetUserData: () =>
+        inject(User)
+          .getUserSettings(true)
+          .catch(() => undefined),
+      branchArea: async ({ method }) => {
+        const injector = inject(Injector);
+        const { firstBranchArea } = await import('./process/first-branch-area');
+        return runInInjectionContext(injector, () => firstBranchArea(method));
+      },
+    },
+    load: () => import('./process/process').then(m => m.CheckoutProcessCtrl),
+  }),
   step('times', '/times', 0),
-  step('address', '/address?addressDetails', 1),
-  step('map', '/map?from&defaultLocation', 1.5, () => import('../areas/map/map').then(m => m.CheckoutMapCtrl)),
+  step('address', '/address?addressDetails', 1, () => import('./address/address').then(m => m.CheckoutAddressCtrl)),
+  step('map', '/map?from&defaultLocation', 1.5, () => import('./map/map').then(m => m.CheckoutMapCtrl)),
   step('payment', '/payment', 2),
   step('summary', '/summary', 3),
   screen({

@@ -58,6 +58,9 @@ export class Root {
   logoAccessibilityText?: string;
   defaultWeighableUnit?: Unit;
 
+  /** How the order that is being placed comes: 1 for a delivery, 2 for a pickup. */
+  selectedDeliveryType?: 1 | 2;
+
   /** The shopper is giving up the edit of an order. */
   cancelOrder = false;
 

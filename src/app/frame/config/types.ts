@@ -102,6 +102,21 @@ export interface RetailerSettings {
   /** Addresses have a floor and an apartment. */
   enableFloorApartment?: boolean;
   chooseAreaText?: { languageId: LanguageId; title?: string; explanation?: string; placeholder?: string }[];
+  /** How many days ahead the shopper may choose. */
+  deliveryCustomerDisplayDays?: number | null;
+  /** The shopper may ask for the delivery to come sooner, if possible. */
+  isAsapActive?: boolean;
+  isLeaveByTheDoorEnabled?: boolean;
+  /** The retailer's own rules for mobile phone numbers. */
+  customPhoneValidation?: {
+    isActive?: boolean;
+    countryCodes?: (string | number)[];
+    areaCodes?: (string | number)[];
+    phoneNumberRange?: { min?: number; max?: number };
+  };
+  /** Stands in the cart for what every order costs besides its products. */
+  serviceFeeProduct?: { id: number };
+  shippingTermsAndConditions?: { id?: number; typeId: number; languageId: number; title: string }[];
   shippingNoAvailableSlotsMessages?: { languageId: LanguageId; title?: string; text?: string }[];
   advancedAreaAvailabilitySettings?: (Record<string, unknown> & { languageId: LanguageId; id?: number })[];
 

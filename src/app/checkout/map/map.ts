@@ -1,13 +1,14 @@
 import { Component, OnDestroy, OnInit, inject } from '@angular/core';
 import { StateService } from '@uirouter/angular';
-import { CheckoutSteps } from '../../checkout/steps';
+import { AddressService } from '../../areas/address-service';
+import { toMapAddress } from '../../areas/address-parts';
+import { PinOnMap } from '../../areas/pin-on-map/pin-on-map';
+import type { MapAddress } from '../../areas/types';
 import { Config } from '../../frame/config/config';
 import { Events } from '../../frame/events';
 import { TranslatePipe } from '../../frame/filters/translate';
-import { AddressService } from '../address-service';
-import { toMapAddress } from '../address-parts';
-import { PinOnMap } from '../pin-on-map/pin-on-map';
-import type { MapAddress } from '../types';
+import { CheckoutProcessCtrl } from '../process/process';
+import { STEPS } from '../step-order';
 
 declare module '../../frame/events' {
   interface AppEvents {
@@ -47,7 +48,7 @@ export class CheckoutMapCtrl implements OnInit, OnDestroy {
   private readonly addresses = inject(AddressService);
   private readonly config = inject(Config);
   private readonly events = inject(Events);
-  private readonly steps = inject(CheckoutSteps);
+  private readonly wizard = inject(CheckoutProcessCtrl);
   protected readonly state = inject(StateService);
   protected addressDetails: MapAddress = {
     lat: 0,
@@ -60,8 +61,10 @@ export class CheckoutMapCtrl implements OnInit, OnDestroy {
   };
 
   ngOnInit(): void {
-    this.steps.nextView = () => this.handleCloseDialog();
-    this.steps.previousView = () => this.state.go('app.cart.checkout.process.address');
+    this.wizard.begin({
+      nextView: () => this.handleCloseDialog(),
+      previousView: () => this.wizard.goToState(STEPS.ADDRESS),
+    });
     this.events.emit('cart.hideCartPage');
     this.events.emit('nativeMap.opening');
   }

@@ -1,0 +1,335 @@
+import { Component, DestroyRef, OnInit, inject, input } from '@angular/core';
+import { StateRegistry, StateService, Transition, TransitionService, UIRouterGlobals, UIView } from '@uirouter/angular';
+import { User } from '../../account/user';
+import { DataLayer } from '../../analytics/data-layer';
+import { EVENTS } from '../../analytics/enums';
+import { DELIVERY_TYPES } from '../../areas/enums';
+import { Cart } from '../../cart/cart';
+import { Config } from '../../frame/config/config';
+import { MDesign } from '../../frame/dialogs/m-design';
+import { Events } from '../../frame/events';
+import { FILTERS } from '../../frame/filters/filters';
+import { QvIcon } from '../../frame/icons/icon';
+import { Root } from '../../frame/root';
+import { openUnbuilt } from '../../frame/unbuilt/unbuilt';
+import { Orders } from '../../orders/orders';
+import { CheckoutCtrl } from '../checkout';
+import { CheckoutViewIndicator } from '../checkout-view-indicator';
+import {
+  CHECKOUT_METHODS,
+  CREDIT_CARD_3DS_MODES,
+  CREDIT_CARD_MODES,
+  CheckoutMethod,
+  DEFAULT_AFTER_FIRST_ORDER,
+  ReceiptTypeId,
+  SUBSTITUTE_PREFERENCES,
+  SubstitutePreference,
+} from '../enums';
+import { PAYMENT_METHODS, PaymentMethodName } from '../payments/methods';
+import type { PaymentDetails } from '../payments/types';
+import { CHECKOUT, PROCESS, STEPS, indexOf, orderSteps } from '../step-order';
+import type { AddressDetails, AddressForm, BranchArea, CheckoutData, CheckoutStep, TimesDetails } from '../types';
+import { StepGuard } from './step-guard';
+
+const { CREDIT_CARD, EBT, BIT, I_CREDIT_MASTER_PASS } = PAYMENT_METHODS.NAMES;
+const { DELIVERY, PICK_AND_GO } = CHECKOUT_METHODS.VALUES;
+
+/**
+ * The checkout: its steps one after another, and the button that leads on. A step reaches it as its parent and says what
+ * the buttons do as long as it is on the screen:
+ *
+ *     private readonly wizard = inject(CheckoutProcessCtrl);
+ *
+ *     ngOnInit(): void {
+ *       this.wizard.begin({
+ *         nextView: () => this.wizard.goToState(STEPS.PAYMENT),
+ *         previousView: () => this.wizard.goToState(STEPS.ADDRESS),
+ *         validateView: () => (this.slot ? undefined : { msg: 'Choose a time' }),
+ *         counted: { step: 3, option: 'time slot' },
+ *       });
+ *     }
+ *
+ * The steps' records are `addressDetails`, `timesDetails` and `paymentDetails`. They stay while the app runs, so that
+ * the shopper can leave and come back. A step that misses the record of an earlier one sends the shopper there with
+ * `goToState(..., 500)`.
+ */
+@Component({
+  selector: 'checkout-process',
+  imports: [CheckoutViewIndicator, FILTERS, QvIcon, UIView],
+  templateUrl: './process.html',
+  styleUrl: './process.scss',
+})
+export class CheckoutProcessCtrl implements OnInit {
+  protected readonly cart = inject(Cart);
+  private readonly config = inject(Config);
+  private readonly dataLayer = inject(DataLayer);
+  private readonly design = inject(MDesign);
+  private readonly destroyed = inject(DestroyRef);
+  private readonly events = inject(Events);
+  private readonly globals = inject(UIRouterGlobals);
+  protected readonly orders = inject(Orders);
+  private readonly root = inject(Root);
+  private readonly state = inject(StateService);
+  private readonly states = inject(StateRegistry);
+  readonly user = inject(User);
+  readonly checkout = inject(CheckoutCtrl);
+  protected readonly guard = new StepGuard(this);
+
+  /** The area and slots with which the checkout began. */
+  readonly branchArea = input<BranchArea>();
+  readonly method: CheckoutMethod = this.globals.params['method'];
+  /** Somebody brings the order. */
+  readonly isDelivery = this.method === DELIVERY || this.method === PICK_AND_GO;
+  /** What the shopper has said so far. */
+  readonly data: CheckoutData = (this.config.checkoutData ??= {});
+  /** How the address step finds and checks addresses. */
+  readonly addressForm: AddressForm = {};
+
+  /** Of the step on the screen. */
+  step: CheckoutStep = {};
+  /** The place of that step; nothing before the first. */
+  currentView?: number;
+  /** The last move went back. */
+  isPrevViewAnimation = false;
+  isNativeMapOpening = false;
+  /** The order is being placed. */
+  checkoutInProgress = false;
+  nextButtonDisabled = false;
+  /** The explanation that is open. */
+  shownToolTip?: string;
+
+  /** Cards are kept and chosen here; else their page comes when the order is placed. */
+  isRememberCreditCardsMode = false;
+  isCreditCard3DSActive = false;
+  hasPaypalOption = false;
+  hasICReditMasterPassOption = false;
+  hasLoyaltyCreditCards = false;
+
+  protected readonly steps = STEPS;
+  private isForwarding = false;
+  private isGone = false;
+
+  get addressDetails(): AddressDetails | undefined {
+    return this.data.addressDetails;
+  }
+
+  set addressDetails(details: AddressDetails | undefined) {
+    this.data.addressDetails = details;
+  }
+
+  get timesDetails(): TimesDetails | undefined {
+    return this.data.timesDetails;
+  }
+
+  set timesDetails(details: TimesDetails | undefined) {
+    this.data.timesDetails = details;
+  }
+
+  get paymentDetails(): PaymentDetails | undefined {
+    return this.data.paymentDetails;
+  }
+
+  set paymentDetails(details: PaymentDetails | undefined) {
+    this.data.paymentDetails = details;
+  }
+
+  /** The ways to treat what is missing, the best known first. */
+  readonly substitutions = this.offeredSubstitutions();
+
+  get substitutePreference(): SubstitutePreference | undefined {
+    return this.data.substitutePreference;
+  }
+
+  set substitutePreference(preference: SubstitutePreference | undefined) {
+    this.data.substitutePreference = preference;
+  }
+
+  constructor() {
+    const { data, destroyed, events, root } = this;
+    const transitions = inject(TransitionService);
+    this.checkout.isPickAndGo = this.method === PICK_AND_GO;
+    data.method = this.method;
+    data.receiptOption ??= this.firstReceiptOption();
+    data.substitutePreference ??= this.substitutions[0];
+    orderSteps(this.states, this.isPaymentLast());
+    this.readPaymentSettings();
+
+    events.on('app.cart.checkout.exit', () => (this.config.checkoutData = {}), destroyed);
+    events.on('nativeMap.opening', () => (this.isNativeMapOpening = !(root.header = false)), destroyed);
+    events.on('nativeMap.closing', () => (this.isNativeMapOpening = !(root.header = true)), destroyed);
+    events.on('cart.update.complete', () => this.count(), destroyed);
+    const followed = transitions.onSuccess({}, transition => transition.dynamic() || this.follow(transition));
+    // The button that leads on stands in its place.
+    root.footer = false;
+    destroyed.onDestroy(() => {
+      this.isGone = true;
+      followed();
+      root.footer = true;
+    });
+  }
+
+  ngOnInit(): void {
+    this.currentView = indexOf(this.states, this.globals.current.name);
+    void this.start();
+  }
+
+  /** A step has come on the screen. */
+  begin(step: CheckoutStep): void {
+    this.step = step;
+  }
+
+  /** Goes to a step. With a delay it is a correction, to which "back" doesn't lead. */
+  async goToState(name: string, delay = 0, isExitFocused = false): Promise<void> {
+    if (delay) await wait(delay);
+    if (!this.root.intiDialogClosed) await this.events.next('initDialog.closed');
+    if (this.isGone) return;
+    const location = delay || this.globals.current.name === PROCESS ? 'replace' : true;
+    await this.state.go(name, { method: this.method }, { location }).catch(() => undefined);
+    if (isExitFocused) document.querySelector<HTMLElement>('#checkout_views header .exit')?.focus();
+  }
+
+  /** The button below. */
+  async forward(): Promise<void> {
+    if (this.isBusy) return;
+    this.isForwarding = true;
+    try {
+      await this.goForward();
+    } finally {
+      this.isForwarding = false;
+    }
+  }
+
+  back(): void {
+    if (this.currentView) return void this.step.previousView?.();
+    if (!this.checkout.hasBeforeState) return;
+    if (this.checkout.isPickAndGo) {
+      delete this.config.checkoutData;
+      this.state.go('app.pickAngGo');
+    } else {
+      this.state.go(`${CHECKOUT}.before`);
+    }
+  }
+
+  /** Who buys on credit sees the summary before anything of a payment. */
+  isPaymentLast(): boolean {
+    return this.root.isCreditCustomer;
+  }
+
+  /** The order is placed from this step. */
+  isLastView(): boolean {
+    const name = this.globals.current.name;
+    return name === STEPS.SUMMARY || (this.isPaymentLast() && name === STEPS.PAYMENT);
+  }
+
+  /** The last button pays right away. */
+  isPaymentSubmitButton(): boolean {
+    const name = this.isPaymentLast() ? undefined : this.paymentDetails?.paymentMethod;
+    if (name === I_CREDIT_MASTER_PASS || name === BIT) return true;
+    return !this.isRememberCreditCardsMode && (name === CREDIT_CARD || name === EBT);
+  }
+
+  setToolTip(name = 'default'): void {
+    this.shownToolTip = name;
+  }
+
+  clearToolTip(event?: Event): void {
+    event?.preventDefault();
+    this.shownToolTip = undefined;
+  }
+
+  /** For the circles of the steps: before the first, none is active. */
+  protected get place(): number {
+    return this.currentView ?? -1;
+  }
+
+  protected get isBusy(): boolean {
+    return this.isForwarding || this.guard.isPending || this.checkoutInProgress;
+  }
+
+  /** What the order costs with all that is charged beside the products. */
+  protected get total(): number {
+    const { finalPriceWithTax, serviceFee, deliveryCost } = this.cart.total;
+    return finalPriceWithTax + serviceFee.finalPriceWithTax + deliveryCost.finalPriceWithTax;
+  }
+
+  protected get buttonText(): string {
+    if (this.isNativeMapOpening) return 'Save';
+    if (!this.isLastView()) return 'Next';
+    if (!this.isPaymentSubmitButton()) return 'Place order';
+    const name = this.paymentDetails!.paymentMethod!;
+    return name === CREDIT_CARD || name === EBT ? 'Pay With Credit Card' : `Place order using ${WALLETS[name]}`;
+  }
+
+  private async start(): Promise<void> {
+    await this.showNotice();
+    if (this.isGone || this.currentView !== undefined) return;
+    const { state, paymentDetails } = this.data;
+    const isEbt = state === STEPS.SUMMARY && paymentDetails?.paymentMethod === EBT;
+    await this.goToState(isEbt ? STEPS.PAYMENT : (state ?? STEPS.ADDRESS), 0, true);
+  }
+
+  /** What the retailer tells everybody who is about to order. */
+  private async showNotice(): Promise<void> {
+    const markup = this.config.retailer?.settings.orderFinishedText;
+    if (!markup) return;
+    await wait(100);
+    if (!this.isGone) await this.design.alert({ markup, buttonText: 'OK' });
+  }
+
+  private follow(transition: Transition): void {
+    const { name = '' } = transition.to();
+    if (!name.startsWith(PROCESS)) return;
+    this.currentView = indexOf(this.states, name);
+    this.clearToolTip();
+  }
+
+  private async goForward(): Promise<void> {
+    const { root } = this;
+    // A change of the cart is still on its way.
+    if (!this.cart.sendingSucceeded) await Promise.race([this.events.next('cart.update.complete'), wait(10_000)]);
+    if (!this.cart.sendingSucceeded || this.isGone) return;
+    root.selectedDeliveryType = this.isDelivery ? DELIVERY_TYPES.DELIVERY : DELIVERY_TYPES.PICKUP;
+    if (this.isLastView()) await openUnbuilt(this.design, 'Place order');
+    else await this.step.nextView?.();
+  }
+
+  private count(): void {
+    const { counted } = this.step;
+    if (!counted) return;
+    const products = Object.values(this.cart.lines)
+      .filter(({ product }) => product.productId)
+      .map(({ product, quantity }) => Object.assign(product, { quantity }));
+    this.dataLayer.push(EVENTS.CHECKOUT, { products, data: { ...counted } });
+  }
+
+  private firstReceiptOption(): ReceiptTypeId {
+    const { receiptAfterFirstOrder, receiptDefault } = this.config.retailer!.settings;
+    const isDefault = Number(receiptAfterFirstOrder) === DEFAULT_AFTER_FIRST_ORDER.DEFAULT;
+    return ((!isDefault && this.user.settings.receiptTypeId) || Number(receiptDefault)) as ReceiptTypeId;
+  }
+
+  private offeredSubstitutions(): SubstitutePreference[] {
+    const { ALLOW, CALL_ME, DO_NOT_ALLOW, SEND_SMS, WHATSAPP } = SUBSTITUTE_PREFERENCES;
+    const { availableSubstitutePreferences: available } = this.config.getBranchSettings();
+    return [WHATSAPP, SEND_SMS, CALL_ME, ALLOW, DO_NOT_ALLOW].filter(each => available?.[each]);
+  }
+
+  private readPaymentSettings(): void {
+    const { checkoutPaymentMethods = [] } = this.config.retailer!;
+    const { creditCardMode, creditCard3DSModes = [] } = this.config.getBranchSettings();
+    const offers = (wanted: PaymentMethodName) =>
+      checkoutPaymentMethods.some(
+        ({ name, branchDeliveryTypeId: type }) =>
+          name === wanted && CHECKOUT_METHODS.BY_DELIVERY_TYPE[type] === this.method,
+      );
+    this.hasPaypalOption = offers(PAYMENT_METHODS.NAMES.PAYPAL);
+    this.hasICReditMasterPassOption = offers(I_CREDIT_MASTER_PASS);
+    this.isRememberCreditCardsMode = !offers(CREDIT_CARD) || creditCardMode === CREDIT_CARD_MODES.REMEMBER_CARDS;
+    this.isCreditCard3DSActive =
+      this.isRememberCreditCardsMode && creditCard3DSModes.map(Number).includes(CREDIT_CARD_3DS_MODES.ON_PAYMENT);
+  }
+}
+
+const WALLETS: Partial<Record<PaymentMethodName, string>> = { [I_CREDIT_MASTER_PASS]: 'MasterPass', [BIT]: 'Bit' };
+
+const wait = (ms: number) => new Promise(resolve => setTimeout(resolve, ms));
