@@ -72,7 +72,7 @@ export function areaRoutes(api: Routes, state: State): void {
   );
 
   timesRoute(api, state);
-  addressRoutes(api);
+  addressRoutes(api, state);
 }
 
 function timesRoute(api: Routes, state: State): void {
@@ -156,25 +156,46 @@ function timesRoute(api: Routes, state: State): void {
   );
 }
 
-function addressRoutes(api: Routes): void {
-  api.get(`${V2}/address-setting/is-enabled-address-setting`, { schema: rid }, () => ({ isEnabled: false }));
+function addressRoutes(api: Routes, state: State): void {
+  api.get(`${V2}/address-setting/is-enabled-address-setting`, { schema: rid }, () => ({
+    isEnabled: !!state.retailer['hasAddressSettings'],
+  }));
   api.get(`${V2}/address-setting/address-form-settings`, { schema: rid }, () => {
     const field = (label: string, isMandatory = false) => ({ isEnabled: true, isMandatory, label });
     return {
       settings: {
-        city: field('City', true),
-        address: field('Address', true),
-        zipCode: field('Zip code'),
-        entrance: field('Entrance'),
-        floor: field('Floor'),
-        apartment: field('Apartment'),
-        buildingCode: field('Building code'),
+        city: field('city', true),
+        address: field('address', true),
+        zipCode: field('zip_code'),
+        entrance: field('entrance'),
+        floor: field('floor'),
+        apartment: field('apartment_number'),
+        buildingCode: field('building_code'),
         state: { isEnabled: false },
-        comments: field('Comments'),
+        comments: field('more_details'),
       },
-      mode: 0,
+      mode: state.retailer['addressFiltering'] ?? 0,
     };
   });
+
+  api.post(
+    '/v1/retailers/:rid/phone-number/is-valid',
+    {
+      schema: {
+        ...rid,
+        body: record({
+          phoneNumber: text,
+          phoneId: maybe(orNull(int)),
+          countryCode: maybe(orNull(text)),
+          areaCode: maybe(orNull(text)),
+          customValidated: maybe(flag),
+          customPhoneNumber: maybe(orNull(text)),
+        }),
+      },
+    },
+    // Numbers with nothing but one digit are made up.
+    ({ body }, reply) => reply.send(!/^(\d)\1+$/.test(body.phoneNumber)),
+  );
 
   api.get(
     '/v2/google-maps/address',

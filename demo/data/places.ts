@@ -169,7 +169,7 @@ export function predict(
 export const citiesLike = (term: string) =>
   cities.flatMap(({ names }, index) =>
     Object.values(names).some(name => name.toLowerCase().includes(term.toLowerCase()))
-      ? [{ id: index + 1, name: names[2], type: 1 }]
+      ? [{ id: index + 1, name: names[2], type: 2 }]
       : [],
   );
 export const streetsLike = (cityId: number, term: string) =>

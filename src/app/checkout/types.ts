@@ -1,7 +1,6 @@
-import type { Address, Phone } from '../account/types';
-import type { InternalCity } from '../areas/address-service';
-import type { AddressSuggestion } from '../areas/address-service';
-import type { DeliveryAreaMethod, DeliveryChoice, FilterAddressMode } from '../areas/enums';
+import type { Phone } from '../account/types';
+import type { FormAddress } from '../areas/address-form/types';
+import type { DeliveryChoice } from '../areas/enums';
 import type { AreaTimes, ShippingOption, SlotDay, TimeSlot, Times } from '../areas/types';
 import type { CheckoutMethod, ReceiptTypeId, SubstitutePreference } from './enums';
 import type { PaymentDetails } from './payments/types';
@@ -14,30 +13,18 @@ export interface CheckoutData {
   /** The step last shown: where the checkout goes on. */
   state?: string;
   addressDetails?: AddressDetails;
+  /** The recipient's, as it is being given. */
+  mobilePhone?: MobilePhone;
   timesDetails?: TimesDetails;
   paymentDetails?: PaymentDetails;
 }
 
 /** Who gets the order, and where. The address step fills it. */
-export interface AddressDetails extends Omit<Address, 'id' | 'entry' | 'externalPlaceId' | 'lat' | 'lng'> {
+export interface AddressDetails extends Omit<FormAddress, 'id'> {
   /** The stored address from which it was begun. */
   addressId?: number;
   phone?: string;
   customPhoneNumber?: string;
-  entry?: string | null;
-  /** The maps service's id of the address; null for a pin. */
-  externalPlaceId?: string | null;
-  /** The same of the city alone. */
-  placeId?: string;
-  lat?: number | null;
-  lng?: number | null;
-  geoCoordinates?: { lat: number; lng: number };
-  isSuggestedAddress?: boolean;
-  hasHouseNumberAndRoute?: boolean;
-  /** A pin's address may need correction. */
-  isShowEditAddress?: boolean;
-  /** Locked until the shopper wants to correct it. */
-  isDisabledAddressField?: boolean;
 }
 
 /** An area that delivers to the address, with its slots. */
@@ -63,37 +50,6 @@ export interface TimesDetails {
   comments?: string;
   /** Typed for an area whose deliveries the retailer arranges by hand. */
   shippingCarrierCode?: string;
-}
-
-/** How the address step finds and checks addresses. It stays on the wizard, whose own checks and the order read it. */
-export interface AddressForm {
-  deliveryAreaMethod?: DeliveryAreaMethod;
-  /** Areas are found on the map. */
-  isUseGMapDeliveryMethod?: boolean;
-  /** The address must be one that the maps service knows. */
-  isAddressVerificationEnabled?: boolean;
-  /** The retailer has a form of its own, with `addressFormSettings`. */
-  isEnabledAddressSettings?: boolean;
-  isGMapWithZipCodeProvider?: boolean;
-  isGoogleMapDropPinAllow?: boolean;
-  isGoogleMapDropPinValidateHouseNumAndStreet?: boolean;
-  streetIsRequire?: boolean;
-  enableFloorApartment?: boolean;
-  zipCodeLimitLength?: number;
-  addressFormSettings?: Record<string, { isEnabled?: boolean; isMandatory?: boolean; label?: string }>;
-  enableAddressFiltering?: boolean;
-  addressFiltering?: FilterAddressMode | 0;
-  suggestedCities?: (InternalCity | AddressSuggestion)[];
-  suggestedAddresses?: AddressSuggestion[];
-  suggestedZipCodes?: AddressSuggestion[];
-  /** Fields whose text isn't among the suggestions. */
-  formErrorCtrl?: Partial<Record<'city' | 'text1' | 'zipCode', boolean>>;
-  /** The address is that of a pin. */
-  isDropPinAddress?: boolean;
-  /** No house number or street was found there. */
-  isDropPinAddressNotDetected?: boolean;
-  isZipCodeValid?: boolean;
-  isValidFloor?: boolean;
 }
 
 /** Why a step can't be left forwards: `msg` is told, then the element that `selector` finds gets the focus. */

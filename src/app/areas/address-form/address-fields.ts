@@ -30,12 +30,6 @@ export class AddressFields {
   /** Those that the shopper has been in. */
   private readonly seen = new Set<FieldKey>();
 
-  protected id(key: FieldKey): string {
-    const { isAccount, rules } = this.form;
-    if (key === 'zipCode' && !isAccount && !rules?.isRetailersForm) return 'zipCode_input';
-    return FIELDS[key].ids[isAccount ? 1 : 0];
-  }
-
   protected text(key: FieldKey): string {
     return String(this.form.address[FIELDS[key].property] ?? '');
   }
@@ -87,7 +81,7 @@ export class AddressFields {
     const { address, place } = this.form;
     if (this.isPinned(key)) place.droppinDisableFields[FIELDS[key].property as KnownField] = false;
     else address.isDisabledAddressField = false;
-    setTimeout(() => document.getElementById(this.id(key))?.focus());
+    setTimeout(() => document.getElementById(this.form.id(key))?.focus());
   }
 
   protected changed(key: FieldKey): void {

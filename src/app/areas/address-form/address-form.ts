@@ -58,8 +58,8 @@ export class AddressForm {
   hasAddressDetails = false;
   /** The problems of all fields show, also of those that the shopper hasn't left yet. */
   showErrors = false;
-  private isCityUnknown = false;
-  private isStreetUnknown = false;
+  /** What isn't in the list that it has to be chosen from. */
+  private readonly unlisted = { city: false, street: false, country: false };
   private isHouseNumberAsked = false;
 
   get address(): FormAddress {
@@ -105,6 +105,12 @@ export class AddressForm {
     return !!this.rules?.isGoogleMapDropPinValidateHouseNumAndStreet && isDropPinAddress && isDropPinAddressNotDetected;
   }
 
+  /** The id of the field's element. */
+  id(key: FieldKey): string {
+    if (key === 'zipCode' && !this.isAccount && !this.rules?.isRetailersForm) return 'zipCode_input';
+    return FIELDS[key].ids[this.isAccount ? 1 : 0];
+  }
+
   label(key: FieldKey): string {
     const own = this.ownField(key)?.label;
     return own ? translate(`address_form_field_label_${own}`) : retailerNameReplacement(translate(FIELDS[key].label));
@@ -133,9 +139,10 @@ export class AddressForm {
     if (isWrongNumber || (this.isRequired(key) && (!value || (key === 'houseNumber' && !Number(value))))) {
       return translate(this.errorKey(key));
     }
-    if (this.rules?.isUseGMapDeliveryMethod || this.isAccount) return '';
-    if (key === 'city' && this.isCityUnknown) return translate('Please choose a city from the list');
-    if (key === 'street' && this.isStreetUnknown && this.streetIsRequire) {
+    if (this.isAccount) return '';
+    if (key === 'country' && this.unlisted.country) return translate('Please choose a country from the list');
+    if (key === 'city' && this.unlisted.city) return translate('Please choose a city from the list');
+    if (key === 'street' && this.unlisted.street && this.streetIsRequire) {
       return translate('Please choose a street from the list');
     }
     return '';
@@ -146,6 +153,7 @@ export class AddressForm {
     this.place.settle();
     await this.findCity();
     await this.findStreet();
+    await this.findCountry();
     const { fields } = this;
     // An address that is chosen first brings its city along.
     const order = this.rules?.isRetailersForm ? fields : [...new Set<FieldKey>(['address', ...fields])];
@@ -229,14 +237,14 @@ export class AddressForm {
   async findCity(isStart = false): Promise<void> {
     const { address, rules } = this;
     const { city } = address;
-    this.isCityUnknown = false;
+    this.unlisted.city = false;
     if (!rules || rules.isUseGMapDeliveryMethod || !city?.trim()) return;
     const cities = await this.getInternalCities().catch(() => undefined);
     // The shopper may have gone on typing; and a failure says nothing of the city.
     if (!cities || address.city !== city) return;
     const known = cities.find(({ name }) => (isStart ? name === city : isSame(name, city)));
     if (isStart && !known) return void delete address.city;
-    this.isCityUnknown = !known;
+    this.unlisted.city = !known;
     if (!known) return;
     address.city = known.name;
     const isByStreet = this.isAccount || rules.deliveryAreaMethod === DELIVERY_AREA_METHODS.ZIP_CODE;
@@ -247,13 +255,23 @@ export class AddressForm {
   async findStreet(): Promise<void> {
     const { address, rules } = this;
     const { street } = address;
-    this.isStreetUnknown = false;
+    this.unlisted.street = false;
     if (!rules || rules.isUseGMapDeliveryMethod || !street?.trim()) return;
     const streets = await this.getStreets().catch(() => undefined);
     if (!streets || address.street !== street) return;
     const known = streets.find(({ name }) => isSame(name, street));
     if (known) address.street = known.name;
-    this.isStreetUnknown = !known;
+    this.unlisted.street = !known;
+  }
+
+  async findCountry(): Promise<void> {
+    const { address } = this;
+    const { country } = address;
+    this.unlisted.country = false;
+    if (!country?.trim() || !this.fields.includes('country')) return;
+    const known = (await this.getCountries()).find(({ name }) => isSame(name, country));
+    if (known) address.country = known.name;
+    this.unlisted.country = !known;
   }
 
   /** Offers the addresses of the typed zip code. */

@@ -1,4 +1,5 @@
 import type { Address } from '../../account/types';
+import type { LatLng } from '../types';
 
 /** An address while it is edited, with what only its form needs; `cleanUserAddressObject` takes that away again. */
 export interface FormAddress extends Address {
@@ -9,5 +10,7 @@ export interface FormAddress extends Address {
   /** The address line came from such a pin: it can be corrected, after a tap on its "Edit". */
   isShowEditAddress?: boolean;
   isDisabledAddressField?: boolean;
-  geoCoordinates?: unknown;
+  geoCoordinates?: LatLng;
+  /** One of several that the shopper was asked to choose from. */
+  isSuggestedAddress?: boolean;
 }

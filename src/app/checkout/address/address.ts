@@ -1,59 +1,123 @@
 import { Component, inject } from '@angular/core';
 import { FormsModule } from '@angular/forms';
-import { PHONE_TYPES } from '../../account/enums';
+import { UIRouterGlobals } from '@uirouter/angular';
+import { AddressFields } from '../../areas/address-form/address-fields';
+import type { FieldKey } from '../../areas/address-form/fields';
+import { dropUncheckedPlace } from '../../areas/address-form/rules';
+import { checkAddressFields } from '../../areas/address-text';
+import { QvDeliveryAreasService } from '../../areas/delivery-areas';
+import type { AddressComponent, MapAddress } from '../../areas/types';
+import { Cart } from '../../cart/cart';
+import { Api } from '../../frame/api/api';
+import { Config } from '../../frame/config/config';
 import { TranslatePipe } from '../../frame/filters/translate';
+import { tryParseJson } from '../../frame/json';
+import { LoadFailed } from '../../frame/widgets/load-failed';
+import { OrderPreferences } from '../order-preferences/order-preferences';
 import { CheckoutProcessCtrl } from '../process/process';
 import { STEPS } from '../step-order';
+import type { AddressDetails, ValidationResult } from '../types';
+import { MobileInput } from './mobile-input/mobile-input';
+import { OrderPhone } from './order-phone';
 
-/** Who gets the order, and where. */
+/** The step that asks who gets the order, and where. */
 @Component({
   selector: 'checkout-address',
-  imports: [FormsModule, TranslatePipe],
-  template: `
-    <form id="address_form" novalidate>
-      @for (field of fields; track field.name) {
-        <label class="field">
-          <span>{{ field.label | translate }}</span>
-          <input
-            [id]="field.id"
-            [name]="field.name"
-            [type]="field.name === 'phone' ? 'tel' : 'text'"
-            [attr.autocomplete]="field.autocomplete"
-            [(ngModel)]="details[field.name]"
-          />
-        </label>
-      }
-    </form>
-  `,
-  styles: 'form { display: grid; gap: var(--s4); }',
+  imports: [AddressFields, FormsModule, LoadFailed, MobileInput, OrderPreferences, TranslatePipe],
+  templateUrl: './address.html',
+  styleUrl: './address.scss',
 })
 export class CheckoutAddressCtrl {
-  private readonly wizard = inject(CheckoutProcessCtrl);
-  protected readonly details = (this.wizard.addressDetails ??= this.stored());
-  protected readonly fields = (
-    [
-      { name: 'friendlyName', label: 'Name', id: 'friendly_name', autocomplete: 'name' },
-      { name: 'phone', label: 'Phone', id: 'phone_number', autocomplete: 'tel' },
-      { name: 'city', label: 'City', id: 'city_input', autocomplete: 'address-level2' },
-      { name: 'text1', label: 'Address', id: 'address_input', autocomplete: 'address-line1' },
-    ] as const
-  ).slice(0, this.wizard.isDelivery ? 4 : 2);
+  private readonly api = inject(Api);
+  private readonly areas = inject(QvDeliveryAreasService);
+  protected readonly config = inject(Config);
+  private readonly globals = inject(UIRouterGlobals);
+  protected readonly wizard = inject(CheckoutProcessCtrl);
+  protected readonly form = this.wizard.addressForm;
+  protected readonly details: AddressDetails = (this.wizard.addressDetails ??= {});
+  protected readonly phone = new OrderPhone(
+    this.wizard.user.settings.phones,
+    this.config.retailer!.customPhoneValidation,
+    this.wizard.data,
+  );
+  /** What is asked of the address couldn't be found out. */
+  protected hasFailed = false;
 
   constructor() {
     this.wizard.begin({
       nextView: () => this.wizard.goToState(STEPS.TIMES),
-      validateView: () => {
-        const missing = this.fields.find(({ name }) => !this.details[name]?.trim());
-        return missing && { selector: `#${missing.id}` };
-      },
+      validateView: () => this.validateView(),
       counted: { step: 2, option: 'user address' },
+    });
+    this.fillIn();
+    if (this.wizard.isDelivery) void this.load();
+    void inject(Cart).save();
+  }
+
+  protected async load(): Promise<void> {
+    this.hasFailed = false;
+    const stored = this.wizard.user.settings.addresses?.[0];
+    try {
+      await this.form.load(this.details, { stored });
+      const pinned = tryParseJson<MapAddress | null>(this.globals.params['addressDetails'], null);
+      if (pinned) await this.form.place.pin(pinned);
+    } catch {
+      this.hasFailed = true;
+    }
+  }
+
+  /** What the shopper's record tells, and for a new shopper what the choice of the area told. */
+  private fillIn(): void {
+    const { details } = this;
+    const { addresses = [], firstName, lastName } = this.wizard.user.settings;
+    const retailer = this.config.retailer!;
+    const [stored = {}] = addresses;
+    dropUncheckedPlace(stored, retailer);
+    const { id: addressId, friendlyName, ...address } = stored;
+    const name = [firstName, lastName].filter(Boolean).join(' ').trim() || friendlyName;
+    // What the shopper has emptied on an earlier visit stays empty.
+    Object.assign(details, { ...address, addressId, friendlyName: name, ...details });
+    if (checkAddressFields(details) || retailer.settings.autocompleteAddressField) return;
+    const components = tryParseJson<AddressComponent[] | null>(
+      localStorage.getItem('zentaroTypedAreaAddressComponents'),
+      null,
+    );
+    const typed = Array.isArray(components)
+      ? this.areas.addressComponentsToQvAddress(components)
+      : { city: localStorage.getItem('zentaroTypedAreaText') ?? '' };
+    Object.assign(details, typed);
+  }
+
+  private async validateView(): Promise<ValidationResult | undefined> {
+    const { details, form, phone, wizard } = this;
+    form.showErrors = true;
+    details.phone = phone.phone;
+    if (!details.friendlyName?.trim()) return { selector: '#friendly_name' };
+    if (!phone.isValid) return { selector: '#phone_number', isPhoneValid: false };
+    const wrong = wizard.isDelivery ? await this.checkAddress() : this.checkPickup();
+    if (wrong) return wrong;
+    if (!(await this.isPhoneKnown())) return { msg: 'Phone number is not valid.', selector: '#phone_number' };
+    return undefined;
+  }
+
+  private async checkAddress(): Promise<ValidationResult | undefined> {
+    const { form } = this;
+    const at = (key: FieldKey) => ({ selector: `#${form.id(key)}` });
+    const wrong = (await form.findProblem()) ?? (await form.findUnknown());
+    if (wrong) return at(wrong);
+    return (await form.askForHouseNumber()) ? at('address') : undefined;
+  }
+
+  private isPhoneKnown(): Promise<boolean> {
+    const { phoneId, countryCode, areaCode, customValidated, customPhoneNumber } = this.phone.mobilePhone;
+    return this.api.request({
+      method: 'POST',
+      url: '/v1/retailers/:rid/phone-number/is-valid',
+      data: { phoneNumber: this.details.phone, phoneId, countryCode, areaCode, customValidated, customPhoneNumber },
     });
   }
 
-  private stored() {
-    const { addresses = [], phones = [], firstName = '', lastName = '' } = this.wizard.user.settings;
-    const { id: addressId, ...address } = addresses[0] ?? {};
-    const phone = phones.findLast(({ typeVal }) => typeVal === PHONE_TYPES.MOBILE)?.phoneNumber;
-    return { ...address, addressId, phone, friendlyName: `${firstName} ${lastName}`.trim() };
+  private checkPickup(): ValidationResult | undefined {
+    return this.wizard.branchArea() ? undefined : { msg: 'Pickup location is required' };
   }
 }

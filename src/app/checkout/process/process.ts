@@ -3,6 +3,8 @@ import { StateRegistry, StateService, Transition, TransitionService, UIRouterGlo
 import { User } from '../../account/user';
 import { DataLayer } from '../../analytics/data-layer';
 import { EVENTS } from '../../analytics/enums';
+import { AddressForm } from '../../areas/address-form/address-form';
+import { AddressPlace } from '../../areas/address-form/address-place';
 import { DELIVERY_TYPES } from '../../areas/enums';
 import { Cart } from '../../cart/cart';
 import { Config } from '../../frame/config/config';
@@ -28,7 +30,7 @@ import {
 import { PAYMENT_METHODS, PaymentMethodName } from '../payments/methods';
 import type { PaymentDetails } from '../payments/types';
 import { CHECKOUT, PROCESS, STEPS, indexOf, orderSteps } from '../step-order';
-import type { AddressDetails, AddressForm, BranchArea, CheckoutData, CheckoutStep, TimesDetails } from '../types';
+import type { AddressDetails, BranchArea, CheckoutData, CheckoutStep, TimesDetails } from '../types';
 import { StepGuard } from './step-guard';
 
 const { CREDIT_CARD, EBT, BIT, I_CREDIT_MASTER_PASS } = PAYMENT_METHODS.NAMES;
@@ -58,6 +60,7 @@ const { DELIVERY, PICK_AND_GO } = CHECKOUT_METHODS.VALUES;
   imports: [CheckoutViewIndicator, FILTERS, QvIcon, UIView],
   templateUrl: './process.html',
   styleUrl: './process.scss',
+  providers: [AddressForm, AddressPlace],
 })
 export class CheckoutProcessCtrl implements OnInit {
   protected readonly cart = inject(Cart);
@@ -83,7 +86,7 @@ export class CheckoutProcessCtrl implements OnInit {
   /** What the shopper has said so far. */
   readonly data: CheckoutData = (this.config.checkoutData ??= {});
   /** How the address step finds and checks addresses. */
-  readonly addressForm: AddressForm = {};
+  readonly addressForm = inject(AddressForm);
 
   /** Of the step on the screen. */
   step: CheckoutStep = {};

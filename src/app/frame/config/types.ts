@@ -99,6 +99,7 @@ export interface RetailerSettings {
   expressDeliveryProductsLimit?: number;
   deliveryAreaMethod?: DeliveryAreaMethod;
   deliveryAreaPrecision?: DeliveryAreaMethodsPrecision;
+  customPhoneValidation?: CustomPhoneValidation;
   /** Addresses have a floor and an apartment. */
   enableFloorApartment?: boolean;
   chooseAreaText?: { languageId: LanguageId; title?: string; explanation?: string; placeholder?: string }[];
@@ -107,13 +108,6 @@ export interface RetailerSettings {
   /** The shopper may ask for the delivery to come sooner, if possible. */
   isAsapActive?: boolean;
   isLeaveByTheDoorEnabled?: boolean;
-  /** The retailer's own rules for mobile phone numbers. */
-  customPhoneValidation?: {
-    isActive?: boolean;
-    countryCodes?: (string | number)[];
-    areaCodes?: (string | number)[];
-    phoneNumberRange?: { min?: number; max?: number };
-  };
   /** Stands in the cart for what every order costs besides its products. */
   serviceFeeProduct?: { id: number };
   shippingTermsAndConditions?: { id?: number; typeId: number; languageId: number; title: string }[];
@@ -134,6 +128,15 @@ export interface RetailerSettings {
   loyaltyClubDrivers?: LoyaltyDriver[];
   /** By club id, of every active driver. */
   loyaltyClubs?: Record<number, LoyaltyClubConfig>;
+}
+
+/** A retailer's own rules for phone numbers, which are then given in parts. */
+export interface CustomPhoneValidation {
+  isActive?: boolean;
+  countryCodes?: (string | number)[];
+  areaCodes?: (string | number)[];
+  /** How long the number may be without its codes. */
+  phoneNumberRange?: { min?: number; max?: number };
 }
 
 /** A shop of the retailer's. */

@@ -1,0 +1,35 @@
+import { Component, input } from '@angular/core';
+import { ControlContainer, FormsModule, NgForm } from '@angular/forms';
+import { TranslatePipe } from '../../../frame/filters/translate';
+import { OrderPhone } from '../order-phone';
+
+/** Takes the mobile phone of an order, by the retailer's rules in parts. */
+@Component({
+  selector: 'mobile-input',
+  imports: [FormsModule, TranslatePipe],
+  templateUrl: './mobile-input.html',
+  styleUrl: './mobile-input.scss',
+  viewProviders: [{ provide: ControlContainer, useExisting: NgForm }],
+})
+export class MobileInput {
+  readonly phone = input.required<OrderPhone>();
+  readonly showErrors = input(false);
+  protected isLeft = false;
+
+  protected get isWrong(): boolean {
+    return (this.showErrors() || this.isLeft) && !this.phone().isValid;
+  }
+
+  /** By the retailer's rules a number is changed in parts. */
+  protected edit(): void {
+    const phone = this.phone();
+    if (!phone.rules) return;
+    phone.editMode = true;
+    setTimeout(() => document.getElementById('phone_number')?.focus());
+  }
+
+  protected get isEmpty(): boolean {
+    const { isInParts, mobilePhone } = this.phone();
+    return !(isInParts ? mobilePhone.customPhoneNumber : mobilePhone.phoneNumber)?.trim();
+  }
+}

@@ -1,0 +1,42 @@
+import type { Phone } from '../../account/types';
+import { OrderPhone } from './order-phone';
+
+const rules = { isActive: true, countryCodes: [972], areaCodes: ['050', '052'], phoneNumberRange: { min: 7, max: 7 } };
+const stored: Phone = {
+  typeVal: 3,
+  phoneNumber: '0505550101',
+  countryCode: '972',
+  areaCode: '050',
+  customPhoneNumber: '5550101',
+};
+
+it.each([
+  ['(050) 555-01 01', true],
+  ['+972505550101', true],
+  ['12345', false],
+  ['call me', false],
+  ['', false],
+])('"%s" is a phone number: %s', (phoneNumber, isValid) => {
+  const phone = new OrderPhone();
+  phone.mobilePhone.phoneNumber = phoneNumber;
+  expect(phone.isValid).toBe(isValid);
+});
+
+it.each<[string, Phone | undefined, Partial<Phone>, boolean, string]>([
+  ['what is stored stays as it is', stored, {}, true, '0505550101'],
+  ['a new number counts before the stored one', stored, { customPhoneNumber: '7777777' }, true, '0507777777'],
+  ['a new number is checked', stored, { customPhoneNumber: '777' }, false, '050777'],
+  ['so is the code', stored, { areaCode: '054' }, false, '0545550101'],
+  ['the only country is chosen', undefined, { areaCode: '052', customPhoneNumber: '1234567' }, true, '0521234567'],
+  [
+    'a stored number that the rules no longer allow is still good',
+    { ...stored, customPhoneNumber: '55' },
+    {},
+    true,
+    '0505550101',
+  ],
+])('by the rules of a retailer, %s', (_, known, typed, isValid, number) => {
+  const phone = new OrderPhone(known && [known], rules);
+  Object.assign(phone.mobilePhone, typed);
+  expect([phone.isValid, phone.phone]).toEqual([isValid, number]);
+});

@@ -1,0 +1,77 @@
+import { PHONE_TYPES } from '../../account/enums';
+import type { Phone } from '../../account/types';
+import type { CustomPhoneValidation } from '../../frame/config/types';
+import type { CheckoutData, MobilePhone } from '../types';
+
+/** With an optional "(" and "+", and whatever people put between digits. */
+const PHONE = /^\(?\+?(\d[\s,()-]*){7,15}$/;
+const LOCAL_NUMBER = /^\(?\+?\d[\d()-]*$/;
+
+/** The mobile phone that an order goes with: the stored one until the shopper gives another. */
+export class OrderPhone {
+  readonly mobilePhone: MobilePhone;
+  private readonly stored: MobilePhone;
+  /** The shopper is giving another number in parts. */
+  editMode = false;
+
+  /** The retailer may have rules of its own, for a number in parts. The order keeps what is given. */
+  constructor(
+    phones: Phone[] = [],
+    private readonly customPhoneValidation?: CustomPhoneValidation,
+    order: Pick<CheckoutData, 'mobilePhone'> = {},
+  ) {
+    this.stored = { ...phones.findLast(({ typeVal }) => typeVal === PHONE_TYPES.MOBILE) };
+    const { countryCodes = [], areaCodes = [] } = this.rules ?? {};
+    if (countryCodes.length === 1) this.stored.countryCode = String(countryCodes[0]);
+    if (areaCodes.length === 1) this.stored.areaCode = String(areaCodes[0]);
+    this.mobilePhone = order.mobilePhone ??= { ...this.stored };
+  }
+
+  get rules(): CustomPhoneValidation | undefined {
+    return this.customPhoneValidation?.isActive ? this.customPhoneValidation : undefined;
+  }
+
+  /** The number is given as its country's code, its area's and the rest. */
+  get isInParts(): boolean {
+    const { customPhoneNumber, phoneNumber } = this.mobilePhone;
+    return !!this.rules && (this.editMode || !!customPhoneNumber || !phoneNumber);
+  }
+
+  get validCountryCode(): boolean {
+    return isListed(this.rules?.countryCodes, this.mobilePhone.countryCode);
+  }
+
+  get validAreaCode(): boolean {
+    return isListed(this.rules?.areaCodes, this.mobilePhone.areaCode);
+  }
+
+  get validPhoneInput(): boolean {
+    const { customPhoneNumber = '', phoneNumber = '' } = this.mobilePhone;
+    if (!this.isInParts) return PHONE.test(phoneNumber.trim());
+    const { min = 0, max = Infinity } = this.rules!.phoneNumberRange ?? {};
+    // The stored number has been good so far, whatever the rules say today.
+    if (customPhoneNumber && !this.isChanged) return true;
+    return LOCAL_NUMBER.test(customPhoneNumber) && customPhoneNumber.length >= min && customPhoneNumber.length <= max;
+  }
+
+  get isValid(): boolean {
+    return this.validPhoneInput && (!this.isInParts || (this.validCountryCode && this.validAreaCode));
+  }
+
+  /** The number in one piece. */
+  get phone(): string {
+    const { areaCode = '', customPhoneNumber = '', customValidated, phoneNumber } = this.mobilePhone;
+    const joined = customPhoneNumber && areaCode + customPhoneNumber;
+    return (this.isInParts && (this.isChanged || customValidated) && joined) || phoneNumber?.trim() || joined;
+  }
+
+  private get isChanged(): boolean {
+    const { mobilePhone, stored } = this;
+    const parts = ['customPhoneNumber', 'phoneNumber', 'countryCode', 'areaCode'] as const;
+    return parts.some(part => mobilePhone[part] !== stored[part]);
+  }
+}
+
+/** A retailer that lists no codes takes any; it may list them as numbers. */
+const isListed = (codes: (string | number)[] | undefined, code?: string) =>
+  !codes?.length || codes.some(each => String(each) === String(code));

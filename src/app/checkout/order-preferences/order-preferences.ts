@@ -1,0 +1,43 @@
+import { Component, inject } from '@angular/core';
+import { Config } from '../../frame/config/config';
+import { TranslatePipe, translate } from '../../frame/filters/translate';
+import { QvRadioOptions } from '../../frame/widgets/radio-options';
+import { RECEIPT_TYPE_ID, ReceiptTypeId, SubstitutePreference } from '../enums';
+import { CheckoutProcessCtrl } from '../process/process';
+
+/** What to do about a missing product, and how the receipt comes. */
+@Component({
+  selector: 'order-preferences',
+  imports: [QvRadioOptions, TranslatePipe],
+  templateUrl: './order-preferences.html',
+  styles: `
+    section {
+      display: grid;
+      gap: var(--s2);
+      margin-block-start: var(--s6);
+    }
+
+    h2 {
+      font-size: var(--size-m);
+    }
+  `,
+})
+export class OrderPreferences {
+  protected readonly wizard = inject(CheckoutProcessCtrl);
+  protected readonly isReceiptOption = inject(Config).retailer?.settings.isReceiptOption === 'true';
+  protected readonly substitutions = this.wizard.substitutions.map(id => ({ id }));
+  protected readonly receiptOptions = Object.values(RECEIPT_TYPE_ID).map(id => ({ id }));
+
+  protected get substitution(): { id: SubstitutePreference } | undefined {
+    return this.substitutions.find(({ id }) => id === this.wizard.substitutePreference);
+  }
+
+  protected get receipt(): { id: ReceiptTypeId } | undefined {
+    return this.receiptOptions.find(({ id }) => id === this.wizard.data.receiptOption);
+  }
+
+  protected readonly substitutionLabel = ({ id }: { id: SubstitutePreference }) =>
+    translate(`substitute_preference_${id}_label`);
+
+  protected readonly receiptLabel = ({ id }: { id: ReceiptTypeId }) => translate(`receipt_option_title_${id}`);
+}
