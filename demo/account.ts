@@ -7,6 +7,8 @@ import type { State } from './state.ts';
 
 /** The one-time code that always fits. */
 export const CODE = '123456';
+/** The shorter one that goes by mail to owners of an account of the former shop. */
+export const MAIL_CODE = '12345';
 
 const captcha = { recaptchaHash: maybe(orNull(text)) };
 const credentials = { otpCredentials: maybe(text), otpType: maybe(int) };
@@ -35,6 +37,7 @@ export function accountRoutes(api: Routes, state: State): void {
     },
     ({ body }, reply) => {
       const user = state.shoppers.find(each => each.email === body.username && each.password === body.password);
+      if (user?.isOfFormerShop) return reply.code(409).send({ error: 'migratedUser' });
       return user ? openSession(state, user) : reply.code(401).send({ error: 'Wrong e-mail or password' });
     },
   );
@@ -155,9 +158,10 @@ export function accountRoutes(api: Routes, state: State): void {
       },
       ({ body }, reply) => {
         const user = state.shoppers.find(({ email }) => email === body.email);
-        if (!user || body.resetCode !== CODE)
+        if (!user || body.resetCode !== (user.isOfFormerShop ? MAIL_CODE : CODE))
           return reply.code(400).send({ error: 'The code is wrong or has expired' });
         user.password = body.password;
+        delete user.isOfFormerShop;
         return {};
       },
     );
@@ -297,7 +301,8 @@ function openSession(state: State, user: Shopper) {
   };
 }
 
-const digits = (number = '') => number.replace(/\D/g, '').replace(/^(972|0)/, '');
+/** A phone number however it is written. */
+export const digits = (number = '') => number.replace(/\D/g, '').replace(/^(972|0)/, '');
 
 const findByCredentials = ({ shoppers }: State, credentials: string) =>
   shoppers.find(

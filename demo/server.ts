@@ -12,6 +12,7 @@ import { HOST } from './data/pictures.ts';
 import { cartRoutes } from './cart.ts';
 import { type Routes, compileForm, explain, readQuery, record } from './forms.ts';
 import { accountRoutes } from './account.ts';
+import { verificationRoutes } from './verification.ts';
 import { areaRoutes } from './areas.ts';
 import { listRoutes } from './lists.ts';
 import { loyaltyRoutes } from './loyalty.ts';
@@ -61,6 +62,7 @@ const subsystems = [
   replacementRoutes,
   loyaltyRoutes,
   accountRoutes,
+  verificationRoutes,
   cartRoutes,
   orderRoutes,
   pictureRoutes,

@@ -5,6 +5,8 @@ export interface Shopper extends UserSettings {
   id: number;
   email: string;
   password: string;
+  /** Has yet to take the account over from the retailer's former shop. */
+  isOfFormerShop?: boolean;
 }
 
 const address = (street: string, houseNumber: string, city: string, zipCode: string, lat: number, lng: number) => ({
@@ -37,8 +39,8 @@ const common = {
 } as const;
 
 /**
- * The sample shoppers: one at home, one who buys for an office, one with stored cards and one in the club. All have one
- * password.
+ * The sample shoppers: one at home, one who buys for an office, one with stored cards, one in the club and one of
+ * the retailer's former shop. All have one password.
  */
 export const shoppers = (): Shopper[] =>
   structuredClone<unknown>([
@@ -118,4 +120,26 @@ export const shoppers = (): Shopper[] =>
         },
       ],
     },
+    {
+      ...common,
+      id: 505,
+      email: 'ruth@greenbasket.example',
+      firstName: 'Ruth',
+      lastName: 'Amir',
+      isOfFormerShop: true,
+      phones: [{ typeVal: 3, phoneNumber: '0505550105', countryCode: '972' }],
+      addresses: [address('Allenby St', '50', 'Tel Aviv', '6332510', 32.0697, 34.7706)],
+    },
   ]) as Shopper[];
+
+/** What the back end says of the links in activation mails, by their codes. */
+export const activationLinks: Record<string, Record<string, unknown>> = {
+  welcome: { isEmailVerifiedInPast: false, isThisUserVerificationTimeLimited: false },
+  office: { isEmailVerifiedInPast: true, isThisUserVerificationTimeLimited: true },
+  old: { code: 'userActivationCodeExpired', error: 'The link has expired', email: 'dana@greenbasket.example' },
+};
+
+/** Whom the retailer has invited, by the codes of the links. */
+export const invitations: Partial<Record<string, { email: string; phone: string }>> = {
+  friend: { email: 'friend@greenbasket.example', phone: '0505550199' },
+};

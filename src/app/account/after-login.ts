@@ -11,7 +11,7 @@ import { Loyalty } from '../loyalty/loyalty';
 import { Session } from './session';
 import type { UserSettings } from './types';
 import { User } from './user';
-import { UserVerificationDialog } from './user-verification-dialog';
+import { UserVerificationDialog } from './user-verification/user-verification-dialog';
 
 /** Where the shopper goes after a login. Without a state it is the screen under the dialog. */
 export interface Destination {

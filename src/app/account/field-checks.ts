@@ -51,6 +51,12 @@ export const isLastName: Check = all(
 /** The number in a shopper's record. */
 export const isPhoneNumber: Check = rule(value => /^\+?\d+$/.test(value), 'Enter valid Phone number');
 
+/** Eight to fifteen digits, however they are grouped. */
+export const isAnyPhone: Check = rule(
+  value => /^\(?\+?(?:\d[\s,()-]*){8,15}$/.test(value),
+  'Please enter a correct phone number',
+);
+
 /** A number to which a code can be sent. */
 export const isPhoneForCode: Check = rule(
   value => /^\+?\d+$/.test(value) && value.length >= 10 && value.length <= 15,

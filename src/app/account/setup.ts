@@ -1,7 +1,12 @@
-import { EnvironmentProviders, Provider } from '@angular/core';
+import { EnvironmentProviders, Injector, Provider, inject } from '@angular/core';
+import { MDesign } from '../frame/dialogs/m-design';
 import { URL_DIALOG_DATA_QUERY_PARAMS } from '../frame/dialogs/params';
 import { urlDialog } from '../frame/dialogs/url-dialogs';
 import { unbuiltDialog } from '../frame/unbuilt/unbuilt';
+import type { EmailVerification } from './email-verification/email-verification-service';
+import type { InvitedUser } from './external-user-verification/external-user-verification-service';
+
+const fullPage = { multiple: true, fullscreen: true, dontPreventRouteChange: true };
 
 /** What this subsystem fills and starts: hooks, dialogs by address, work at start. */
 export const setup: (Provider | EnvironmentProviders)[] = [
@@ -10,6 +15,38 @@ export const setup: (Provider | EnvironmentProviders)[] = [
     dataQueryParams: URL_DIALOG_DATA_QUERY_PARAMS.LOGIN,
     show: unbuiltDialog('Login'),
   }),
-  urlDialog({ queryParams: ['emailVerification'], dataQueryParams: ['code'], show: unbuiltDialog('Verify account') }),
-  urlDialog({ queryParams: ['invitedUser'], dataQueryParams: ['code'], show: unbuiltDialog('Register') }),
+  urlDialog<EmailVerification>({
+    queryParams: ['emailVerification'],
+    dataQueryParams: ['code'],
+    canShow: ({ paramValue }) => !!paramValue,
+    paramResolve: async ({ paramValue }) => {
+      const injector = inject(Injector);
+      const { EmailVerificationService } = await import('./email-verification/email-verification-service');
+      return injector.get(EmailVerificationService).doEmailVerification(paramValue);
+    },
+    show: ({ value: verificationResponse }) =>
+      inject(MDesign).dialog({
+        load: () => import('./email-verification/email-verification').then(m => m.EmailVerificationCtrl),
+        inputs: { verificationResponse },
+        ...fullPage,
+      }),
+  }),
+  urlDialog<InvitedUser>({
+    queryParams: ['invitedUser'],
+    dataQueryParams: ['code'],
+    canShow: ({ paramValue }) => !!paramValue,
+    paramResolve: async ({ paramValue }) => {
+      const injector = inject(Injector);
+      const { ExternalUserVerificationService } =
+        await import('./external-user-verification/external-user-verification-service');
+      return injector.get(ExternalUserVerificationService).checkEmail(paramValue);
+    },
+    show: ({ value: checkEmailResponse }) =>
+      inject(MDesign).dialog({
+        load: () =>
+          import('./external-user-verification/external-user-verification').then(m => m.ExternalUserVerificationCtrl),
+        inputs: { checkEmailResponse },
+        ...fullPage,
+      }),
+  }),
 ];

@@ -4,7 +4,7 @@ import { StateService, provideUIRouter } from '@uirouter/angular';
 import { ORGANIZATIONS_ROLES, ORGANIZATION_TYPES } from '../account/enums';
 import { LoginDialog } from '../account/login-dialog';
 import { User } from '../account/user';
-import { UserVerificationDialog } from '../account/user-verification-dialog';
+import { UserVerificationDialog } from '../account/user-verification/user-verification-dialog';
 import { Cart } from '../cart/cart';
 import { CART_LINE_TYPES } from '../cart/enums';
 import { Config } from '../frame/config/config';

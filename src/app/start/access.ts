@@ -4,7 +4,7 @@ import { ORGANIZATIONS_ROLES, ORGANIZATION_TYPES } from '../account/enums';
 import { LoginDialog } from '../account/login-dialog';
 import type { UserLoginData } from '../account/types';
 import { User } from '../account/user';
-import { UserVerificationDialog } from '../account/user-verification-dialog';
+import { UserVerificationDialog } from '../account/user-verification/user-verification-dialog';
 import { Cart } from '../cart/cart';
 import { CART_LINE_TYPES } from '../cart/enums';
 import { Loyalty } from '../loyalty/loyalty';

@@ -1,5 +1,5 @@
 import { Injector, runInInjectionContext } from '@angular/core';
-import { offerMigration } from '../account/offer-migration';
+import { offerMigration } from '../account/user-migration/offer-migration';
 import { NagishLi } from './accessibility/nagish-li';
 import { followHub } from './hub/follow-hub';
 import { followDevice } from './device';

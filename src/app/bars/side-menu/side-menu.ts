@@ -178,7 +178,7 @@ export class SideMenu implements AfterViewChecked {
 
   protected async verify(): Promise<void> {
     this.close();
-    const { UserVerificationDialog } = await import('../../account/user-verification-dialog');
+    const { UserVerificationDialog } = await import('../../account/user-verification/user-verification-dialog');
     await this.injector
       .get(UserVerificationDialog)
       .show()

@@ -118,6 +118,9 @@ export interface RetailerSettings {
   checkoutPaymentMethods?: CheckoutPaymentMethod[];
   creditCardWindowType?: number;
   creditCardSupportsExternalPaymentFlow?: boolean;
+  /** Whether the boxes of a registration begin ticked. */
+  allowSendPromotionsDefault?: boolean;
+  allowTermsAndConditionsDefault?: boolean;
   policyEnforcementModeId?: PolicyEnforcementMode;
   externalLoginSettings?: { isActive?: boolean; registrationIframeURL?: string };
   seniorCitizenTexts?: { title?: ByLanguage; explanation?: ByLanguage };

@@ -1,6 +1,6 @@
 import { Injectable, Injector, inject } from '@angular/core';
 import { User } from '../../account/user';
-import { UserMigrationDialog } from '../../account/user-migration-dialog';
+import { UserMigrationDialog } from '../../account/user-migration/user-migration-dialog';
 import { failureText, unknownError } from '../../frame/api/failure-text';
 import { Config } from '../../frame/config/config';
 import { MDesign } from '../../frame/dialogs/m-design';

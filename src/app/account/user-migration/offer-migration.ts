@@ -1,8 +1,8 @@
 import { inject } from '@angular/core';
-import { Config } from '../frame/config/config';
-import { LocalStorage } from '../frame/local-storage';
-import { User } from './user';
-import { UserMigrationDialog } from './user-migration-dialog';
+import { Config } from '../../frame/config/config';
+import { LocalStorage } from '../../frame/local-storage';
+import { User } from '../user';
+import { Migration, UserMigrationDialog } from './user-migration-dialog';
 
 const AGAIN_AFTER = 5 * 60 * 1000;
 
@@ -16,8 +16,8 @@ export async function offerMigration(): Promise<void> {
   ];
   const isOffered = qv.mobileData.retailer?.settings.isUserMigrationEnabled === 'true';
   if (!isOffered || user.getUserLoginData()) return;
-  const { hide, initialTime } = storage.getItem<{ hide?: boolean; initialTime?: number }>('migration') ?? {};
-  if (hide || (initialTime && Date.now() - initialTime < AGAIN_AFTER)) return;
+  const { hide, initialTime } = storage.getItem<Migration>('migration') ?? {};
+  if (hide || (initialTime && Date.now() - new Date(initialTime).getTime() < AGAIN_AFTER)) return;
   await config.waitForInit();
   setTimeout(() => migration.goToUserMigrationDialog().catch(() => undefined), 500);
 }

@@ -1,8 +1,8 @@
 import { TestBed } from '@angular/core/testing';
-import { Config } from '../frame/config/config';
-import type { RetailerSettings } from '../frame/config/types';
+import { Config } from '../../frame/config/config';
+import type { RetailerSettings } from '../../frame/config/types';
 import { offerMigration } from './offer-migration';
-import { User } from './user';
+import { User } from '../user';
 import { UserMigrationDialog } from './user-migration-dialog';
 
 const MINUTE = 60_000;

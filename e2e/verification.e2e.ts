@@ -1,0 +1,135 @@
+import { Page } from '@playwright/test';
+import { CODE, MAIL_CODE } from '../demo/account.ts';
+import { Demo } from '../demo/server.ts';
+import { expect, test } from './shop.ts';
+
+const dialog = (page: Page, name: string | RegExp) => page.getByRole('dialog', { name });
+const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click();
+
+async function type(page: Page, code: string): Promise<void> {
+  await page.locator('code-boxes input').first().focus();
+  await page.keyboard.type(code);
+}
+
+const shopper = ({ state }: Demo, email: string) => state.shoppers.find(each => each.email === email)!;
+
+test.describe('a retailer who wants phone numbers proved', () => {
+  test.use({ settings: { isUserVerificationActive: true } });
+
+  test('checks a shopper’s before the checkout opens', async ({ page, demo }) => {
+    const dana = shopper(demo, 'dana@greenbasket.example');
+    dana.verificationStatusId = 1;
+    demo.state.sessions.set('token', dana.id);
+    await page.addInitScript(() => localStorage.setItem('userLoginData', '{"uid":501,"token":"token","email":""}'));
+    await page.goto('/cart/checkout/delivery/map');
+    await expect(dialog(page, /Please verify your account/)).toBeVisible();
+    const phone = page.getByLabel('Phone number');
+    await expect(phone).toHaveValue('0505550101');
+
+    await phone.fill('1234567');
+    await press(page, 'Send SMS');
+    await expect(page.getByText('Please enter a correct phone number')).toBeVisible();
+    expect(dana.verificationStatusId).toBe(1);
+
+    await phone.fill('050 555-0103');
+    await press(page, 'Send SMS');
+    await press(page, 'OK');
+    await expect(page.getByText('Please contact customer service')).toBeVisible();
+
+    await phone.fill('+972 (50) 555-0177');
+    await press(page, 'Send SMS');
+    await type(page, '00000');
+    await expect(page.getByRole('button', { name: 'Verify' })).toBeDisabled();
+    await page.keyboard.type('0');
+    await press(page, 'Verify');
+    await expect(page.getByText('the code is invalid or expired')).toBeVisible();
+    await type(page, CODE);
+    await press(page, 'Verify');
+    await press(page, 'Continue shopping');
+    await expect(page).toHaveURL(/\/checkout/);
+  });
+});
+
+test.describe('the link of an activation mail', () => {
+  for (const [code, title, button] of [
+    ['welcome', 'You have successfully registered for the site', 'Website login'],
+    ['office', 'Account verification succeed', 'Website login'],
+    ['used', 'This user may already be on the system', 'Website login'],
+  ]) {
+    test(`with the code "${code}" says: ${title}`, async ({ page }) => {
+      await page.goto(`/?emailVerification=${code}`);
+      await expect(dialog(page, new RegExp(title))).toBeVisible();
+      await press(page, button);
+      await expect(page).toHaveURL(/\?loginOrRegister=1$/);
+    });
+  }
+
+  test('that is too old brings a new one', async ({ page }) => {
+    await page.goto('/?emailVerification=old');
+    await press(page, 'Send a new link');
+    await expect(dialog(page, /Sent successfully/)).toContainText('valid for 30 minutes');
+    await expect(page.getByRole('button', { name: 'Send a new link' })).toHaveCount(0);
+    await page.getByRole('button', { name: 'Close' }).last().click();
+    await expect(page).toHaveURL(/\/$/);
+  });
+
+  test('without a code opens nothing', async ({ page }) => {
+    await page.goto('/?emailVerification=');
+    await expect(page.getByRole('heading', { name: 'This week’s specials' })).toBeVisible();
+    await expect(page.getByRole('dialog')).toHaveCount(0);
+  });
+});
+
+test('who was invited gives the known phone number and goes on to register', async ({ page }) => {
+  await page.goto('/?invitedUser=friend');
+  await expect(dialog(page, /Please verify your identity/)).toContainText('050-*****99');
+  const phone = page.getByLabel('Phone number');
+  await phone.fill('0505550100');
+  await press(page, 'Continue to registration');
+  await press(page, 'OK');
+  await expect(page.getByText('This is not the number that we know')).toBeVisible();
+  await phone.fill('050-555-0199');
+  await press(page, 'Continue to registration');
+  await expect(page).toHaveURL(/loginOrRegister=1.*registrationEmail=friend%40greenbasket.example/);
+});
+
+test.describe('a retailer who had another shop before', () => {
+  test.use({ settings: { isUserMigrationEnabled: true } });
+
+  test('lets shoppers take their account over with a new password', async ({ page, demo }) => {
+    // Any refusal of that kind leads here.
+    demo.fail('/limitations', 409, { error: 'migratedUser' });
+    const sent: string[] = [];
+    page.on('request', request => sent.push(new URL(request.url()).pathname.split('/').at(-1)!));
+    await page.goto('/');
+    await expect(dialog(page, /former account/)).toBeVisible();
+    await page.getByRole('textbox').fill('nobody@greenbasket.example');
+    await press(page, 'Send me a verification code');
+    await press(page, 'OK');
+    await expect(page.getByText('No account associated with this email was found')).toBeVisible();
+    await page.getByRole('textbox').fill('ruth@greenbasket.example');
+    await press(page, 'Send me a verification code');
+    await type(page, MAIL_CODE);
+    await press(page, 'CONFIRM');
+
+    await page.getByLabel('Password *', { exact: true }).fill('apples');
+    await press(page, 'SUBMIT');
+    await expect(page.getByText('at least one numeric digit')).toBeVisible();
+    await page.getByLabel(/^Password/).fill('apples123');
+    await page.getByLabel(/^Confirm Password/).fill('apples123');
+    await page.getByRole('checkbox').first().check();
+
+    // The login wants to know that this is a person: the password is set by then.
+    demo.fail('/sessions', 403, { status: 'captcha_required', error: 'Please show that you are a person' });
+    await press(page, 'SUBMIT');
+    await press(page, 'OK');
+    demo.fail('/sessions', 200);
+    await page.getByLabel('I’m not a robot').check();
+    await press(page, 'SUBMIT');
+    await press(page, 'Continue shopping');
+    await expect(page.getByRole('dialog')).toHaveCount(0);
+    expect(sent.filter(path => path === '_setNewPassword')).toHaveLength(1);
+    expect(shopper(demo, 'ruth@greenbasket.example').password).toBe('apples123');
+    expect(await page.evaluate(() => localStorage['migration'])).toContain('initialTime');
+  });
+});

@@ -1,0 +1,32 @@
+import { Component, input } from '@angular/core';
+import { QvDialog } from '../frame/dialogs/qv-dialog/qv-dialog';
+import { RetailerPicture } from './retailer-picture';
+
+/** A dialog on the shopper's way in: the retailer's picture above a form of one column, with its buttons. */
+@Component({
+  selector: 'qv-account-dialog',
+  imports: [QvDialog, RetailerPicture],
+  template: `
+    <qv-dialog [heading]="heading()" [close]="close()" [back]="back()">
+      <div class="column">
+        <qv-retailer-picture [picture]="picture()" />
+        <ng-content />
+      </div>
+    </qv-dialog>
+  `,
+  styles: `
+    .column {
+      max-width: 420px;
+      margin-inline: auto;
+      padding-block-end: var(--s6);
+    }
+  `,
+})
+export class AccountDialog {
+  readonly heading = input<string>();
+  /** In place of the retailer's. */
+  readonly picture = input<string>();
+  /** As for `QvDialog`. */
+  readonly close = input.required<(() => void) | null>();
+  readonly back = input<(() => void) | null>(null);
+}

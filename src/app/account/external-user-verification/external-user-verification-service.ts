@@ -1,0 +1,43 @@
+import { Injectable, inject } from '@angular/core';
+import { Api } from '../../frame/api/api';
+import type { Failure, RequestError } from '../../frame/api/types';
+
+/** Whom an invitation is for. */
+export type InvitedUser =
+  | { success: true; code: string; email: string; response: { maskedPhone?: string } }
+  | { success: false; code: string; error: string };
+
+@Injectable({ providedIn: 'root' })
+export class ExternalUserVerificationService {
+  private readonly api = inject(Api);
+
+  /** Never fails. */
+  async checkEmail(code: string): Promise<InvitedUser> {
+    try {
+      const response = await this.post<{ email?: string; maskedPhone?: string }>('user-check', { code });
+      return { success: true, code, email: response.email ?? '', response };
+    } catch (failure) {
+      return { success: false, code, error: errorText(failure) };
+    }
+  }
+
+  /** Answers what the back end has against the number, if anything; never fails. */
+  async doExternalUserVerification(code: string, phone: string): Promise<string | undefined> {
+    try {
+      await this.post('user-verification', { code, phone });
+      return undefined;
+    } catch (failure) {
+      return errorText(failure);
+    }
+  }
+
+  private post<T>(path: string, data: object): Promise<T> {
+    return this.api.request({ method: 'POST', url: `/v2/retailers/:rid/users/verification/external/${path}`, data });
+  }
+}
+
+function errorText(failure: unknown): string {
+  const { error, errors } = (failure as RequestError).response ?? ({} as Failure);
+  const [first] = (Array.isArray(errors) ? errors : []) as { msg?: string }[];
+  return error ?? first?.msg ?? 'Error';
+}

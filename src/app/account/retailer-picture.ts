@@ -1,0 +1,60 @@
+import { Component, inject, input } from '@angular/core';
+import { Retailer } from '../frame/config/retailer';
+import { ImagePipe } from '../frame/filters/image';
+import { Root } from '../frame/root';
+
+/** The retailer's logo on its picture, above the forms with which a shopper comes in. */
+@Component({
+  selector: 'qv-retailer-picture',
+  imports: [ImagePipe],
+  template: `
+    @if (picture() || retailer.backgroundImage; as picture) {
+      <img class="ground" alt="" [src]="picture" />
+    }
+    @if (!picture() && root.retailerLogo; as logo) {
+      <img class="logo" [src]="logo | image" [alt]="root.logoAccessibilityText ?? ''" />
+    }
+  `,
+  styles: `
+    :host {
+      position: relative;
+      display: grid;
+      place-items: center;
+      height: 104px;
+      margin-block-end: var(--s4);
+      overflow: hidden;
+      border-radius: var(--radius);
+      background: var(--theme-soft);
+    }
+
+    .ground {
+      position: absolute;
+      width: 100%;
+      height: 100%;
+      object-fit: cover;
+    }
+
+    .logo {
+      position: relative;
+      max-width: 70%;
+      height: 52px;
+      padding: var(--s2) var(--s4);
+      border-radius: var(--radius);
+      background: rgb(255 255 255 / 92%);
+      object-fit: contain;
+    }
+
+    /* A keyboard leaves no room for it. */
+    @media (height < 500px) {
+      :host {
+        display: none;
+      }
+    }
+  `,
+})
+export class RetailerPicture {
+  /** Shown in place of both. */
+  readonly picture = input<string>();
+  protected readonly retailer = inject(Retailer);
+  protected readonly root = inject(Root);
+}

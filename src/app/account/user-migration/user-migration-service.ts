@@ -1,0 +1,33 @@
+import { Injectable, inject } from '@angular/core';
+import { Api } from '../../frame/api/api';
+import type { RequestError } from '../../frame/api/types';
+import { Config } from '../../frame/config/config';
+
+type Answer = { success: true; response: unknown } | { success: false; error: RequestError; email: string };
+
+/** Proves who an account of the retailer's former shop belongs to. */
+@Injectable({ providedIn: 'root' })
+export class UserMigrationService {
+  private readonly api = inject(Api);
+  private readonly config = inject(Config);
+
+  /** Has a code sent there. Never fails. */
+  verifyEmail(email: string): Promise<Answer> {
+    return this.post('verify-email', { email, language: this.config.language.culture });
+  }
+
+  /** Never fails. */
+  verifyCode(email: string, code: string): Promise<Answer> {
+    return this.post('verify-code', { email, code });
+  }
+
+  private async post(path: string, data: object): Promise<Answer> {
+    try {
+      const url = `/v2/retailers/:rid/migration/${path}`;
+      return { success: true, response: await this.api.request({ method: 'POST', url, data }) };
+    } catch (failure) {
+      const error = failure as RequestError;
+      return { success: false, error, email: (error.response as { email?: string } | null)?.email ?? '' };
+    }
+  }
+}

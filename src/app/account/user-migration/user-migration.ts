@@ -1,0 +1,175 @@
+import { Component, OnDestroy, OnInit, inject, input } from '@angular/core';
+import { FormsModule, NgForm } from '@angular/forms';
+import { UISref } from '@uirouter/angular';
+import type { RequestError } from '../../frame/api/types';
+import { Config } from '../../frame/config/config';
+import { MDesign } from '../../frame/dialogs/m-design';
+import { QvDialogUrlManager } from '../../frame/dialogs/url-dialogs';
+import { image } from '../../frame/filters/image';
+import { TranslatePipe, translate } from '../../frame/filters/translate';
+import { Reload } from '../../frame/reload';
+import { Checked, ProblemOf, focusFirstProblem } from '../../frame/widgets/checked';
+import { ConfirmPassword } from '../../frame/widgets/confirm-password';
+import { PasswordEye } from '../../frame/widgets/password-eye';
+import { AccountDialog } from '../account-dialog';
+import { Captcha } from '../captcha/captcha';
+import { QvCaptcha } from '../captcha/qv-captcha';
+import { CodeBoxes } from '../code-boxes/code-boxes';
+import { all, filled, isEmail, isNewPassword } from '../field-checks';
+import { User } from '../user';
+import { UserMigrationService } from './user-migration-service';
+
+/** Takes over an account of the retailer's former shop: e-mail address, code, new password. */
+@Component({
+  selector: 'qv-user-migration',
+  imports: [
+    AccountDialog,
+    Captcha,
+    Checked,
+    CodeBoxes,
+    ConfirmPassword,
+    FormsModule,
+    PasswordEye,
+    ProblemOf,
+    TranslatePipe,
+    UISref,
+  ],
+  templateUrl: './user-migration.html',
+  styleUrl: './user-migration.scss',
+})
+export class UserMigrationCtrl implements OnInit, OnDestroy {
+  private readonly captcha = inject(QvCaptcha);
+  private readonly config = inject(Config);
+  private readonly design = inject(MDesign);
+  private readonly migration = inject(UserMigrationService);
+  private readonly reloader = inject(Reload);
+  private readonly urlDialogs = inject(QvDialogUrlManager);
+  private readonly user = inject(User);
+  /** The former account's address, where it is known. */
+  readonly openedFor = input<string>();
+
+  protected entranceFlow = true;
+  protected currentStep: 'verifyEmail' | 'verifyCode' | 'setPassword' | 'migrateSuccess' = 'verifyEmail';
+  protected email = '';
+  protected codeToSend = '';
+  protected readonly password = { newPassword: '', confirmPassword: '' };
+  protected policyApproval = false;
+  protected allowSendPromotions = !!this.config.retailer?.allowSendPromotionsDefault;
+  protected showFormError = false;
+  protected passwordError = '';
+  protected showSaveCaptcha = false;
+  protected isSending = false;
+  /** The password that the account has got here: after that only the login is tried again. */
+  private savedPassword?: string;
+
+  protected readonly isEmail = all(filled('Email'), isEmail);
+  protected readonly isNewPassword = isNewPassword(Infinity);
+  protected readonly isRepeated = filled('Confirm Password');
+  protected readonly colour = this.config.retailer?.settings.migrationMessageColor?.replace(/^(?=[\da-f]{6}$)/i, '#');
+  protected readonly customerSupportPhone = [this.setting('migrationPhonePrefix'), this.setting('migrationPhoneNumber')]
+    .filter(Boolean)
+    .join('-');
+
+  protected readonly closeDialog = () => this.design.hide();
+
+  ngOnInit(): void {
+    this.email = this.openedFor() ?? '';
+    this.entranceFlow = !this.email;
+  }
+
+  /** A member's card changes prices and specials: the app starts anew, now that the good news has been read. */
+  ngOnDestroy(): void {
+    if (this.currentStep !== 'migrateSuccess') return;
+    this.user.setIsTriggerMultiLoyalty(false);
+    if (this.user.getUserLoginData()?.loyaltyClubCardId) this.reloader.reload();
+  }
+
+  protected get heading(): string {
+    if (this.currentStep === 'verifyCode') return translate('Enter verification code');
+    if (this.currentStep === 'setPassword') return translate('Choose a new password');
+    if (this.currentStep === 'migrateSuccess') return translate('WELCOME!');
+    if (!this.entranceFlow) return translate('This email address is used for an account on our previous site');
+    return this.setting('migrationMessage') || translate('A quick and easy way to login with your former account');
+  }
+
+  /** The retailer's picture for guests who have yet to say who they are. */
+  protected get picture(): string | undefined {
+    if (!this.entranceFlow || this.currentStep === 'setPassword' || this.currentStep === 'migrateSuccess') {
+      return undefined;
+    }
+    const { culture } = this.config.language;
+    return image(
+      this.setting('migrationMobileImage') ||
+        `global/mobile/images/backgrounds/user-migration-mobile-top-image-${culture}.png`,
+    );
+  }
+
+  protected async verifyEmail(form?: NgForm, submit?: Event): Promise<void> {
+    if (form?.invalid) return focusFirstProblem(submit!.target as HTMLElement);
+    const isAgain = !form;
+    const answer = await this.once(() => this.migration.verifyEmail(this.email));
+    if (!answer || isAgain) return;
+    this.showFormError = !answer.success;
+    if (answer.success) this.currentStep = 'verifyCode';
+  }
+
+  protected async verifyCode(): Promise<void> {
+    const answer = await this.once(() => this.migration.verifyCode(this.email, this.codeToSend));
+    if (!answer) return;
+    this.showFormError = !answer.success;
+    if (answer.success) this.currentStep = 'setPassword';
+  }
+
+  protected async setPassword({ invalid }: NgForm, submit: Event): Promise<void> {
+    if (invalid) return focusFirstProblem(submit.target as HTMLElement);
+    await this.once(async () => {
+      this.showFormError = false;
+      this.passwordError = '';
+      try {
+        await this.savePassword();
+        this.currentStep = 'migrateSuccess';
+      } catch (failure) {
+        const { response } = failure as RequestError;
+        this.showSaveCaptcha ||= response?.status === 'captcha_required';
+        this.showFormError = response?.status !== 'captcha_required';
+        this.passwordError = response?.error ?? '';
+      }
+    });
+  }
+
+  protected openLoginOrRegisterDialog(tab: '1' | '2'): void {
+    this.closeDialog();
+    this.urlDialogs.setDialogParams({ loginOrRegister: tab }).catch(() => undefined);
+  }
+
+  private async savePassword(): Promise<void> {
+    const { newPassword } = this.password;
+    if (this.savedPassword !== newPassword) {
+      const { policyApproval, allowSendPromotions } = this;
+      const consents = { policyApproval, allowSendPromotions };
+      await this.user.setNewPassword(this.email, this.codeToSend, newPassword, consents);
+      this.savedPassword = newPassword;
+    }
+    this.user.setIsTriggerMultiLoyalty(true);
+    const proof = this.showSaveCaptcha ? this.captcha.getLastCaptchaVerifyHash() : null;
+    await this.user.login(this.email, newPassword, proof).catch(failure => {
+      this.user.setIsTriggerMultiLoyalty(false);
+      throw failure;
+    });
+  }
+
+  /** One request at a time, however often the shopper taps. */
+  private async once<T>(request: () => Promise<T>): Promise<T | undefined> {
+    if (this.isSending) return undefined;
+    this.isSending = true;
+    try {
+      return await request();
+    } finally {
+      this.isSending = false;
+    }
+  }
+
+  private setting(name: 'migrationMessage' | 'migrationMobileImage' | 'migrationPhonePrefix' | 'migrationPhoneNumber') {
+    return this.config.retailer?.settings[`${name}${this.config.language.culture.toUpperCase()}`] ?? '';
+  }
+}

@@ -1,0 +1,16 @@
+import { Injectable, inject } from '@angular/core';
+import { MDesign } from '../../frame/dialogs/m-design';
+
+/** Asks the shopper to prove the phone number with a code. */
+@Injectable({ providedIn: 'root' })
+export class UserVerificationDialog {
+  private readonly design = inject(MDesign);
+
+  /** Settles when the dialog has closed; whether the shopper is verified then, `User` knows. */
+  async show(isPostRegistration = false): Promise<void> {
+    const load = () => import('./user-verification').then(m => m.UserVerificationCtrl);
+    await this.design
+      .dialog({ load, inputs: { isPostRegistration }, multiple: true, fullscreen: true, clickOutsideToClose: false })
+      .catch(() => undefined);
+  }
+}

@@ -1,0 +1,106 @@
+import { Component, OnInit, inject, input } from '@angular/core';
+import { FormsModule, NgForm } from '@angular/forms';
+import { Api } from '../../frame/api/api';
+import type { ApiOptions, RequestError } from '../../frame/api/types';
+import { Config } from '../../frame/config/config';
+import { MDesign } from '../../frame/dialogs/m-design';
+import { TranslatePipe, translate } from '../../frame/filters/translate';
+import { QvIcon } from '../../frame/icons/icon';
+import { Checked, ProblemOf, focusFirstProblem } from '../../frame/widgets/checked';
+import { AccountDialog } from '../account-dialog';
+import { CodeBoxes } from '../code-boxes/code-boxes';
+import { PHONE_TYPES, USER_VERIFICATION_STATUS } from '../enums';
+import { isAnyPhone } from '../field-checks';
+import type { UserSettings } from '../types';
+import { User } from '../user';
+
+const TAKEN = 'The given phone number already exists in the system';
+
+/** Sends a code to the shopper's phone and checks it, before the first purchase. */
+@Component({
+  selector: 'qv-user-verification',
+  imports: [AccountDialog, Checked, CodeBoxes, FormsModule, ProblemOf, QvIcon, TranslatePipe],
+  templateUrl: './user-verification.html',
+  styleUrl: './user-verification.scss',
+})
+export class UserVerificationCtrl implements OnInit {
+  private readonly api = inject(Api);
+  protected readonly config = inject(Config);
+  private readonly design = inject(MDesign);
+  private readonly user = inject(User);
+  /** Greets a shopper who has just registered. */
+  readonly isPostRegistration = input(false);
+
+  protected userData?: UserSettings;
+  protected isVerified = false;
+  /** A code is on its way or waits to be typed. */
+  protected codeSent = false;
+  protected phoneNumber = '';
+  protected code = '';
+  protected verifyError = false;
+  protected uniqPhoneError = false;
+  protected inPrgress = false;
+
+  protected readonly close = () => this.design.hide();
+
+  ngOnInit(): void {
+    void this.readState();
+  }
+
+  protected readonly isPhone = (value: string) =>
+    value ? isAnyPhone(value) : translate('Please enter your phone number');
+
+  protected sendTo({ invalid }: NgForm, submit: Event): void {
+    if (invalid) focusFirstProblem(submit.target as HTMLElement);
+    else void this.send(this.phoneNumber);
+  }
+
+  /** Without a number it goes to the one that got the last code. */
+  protected async send(phoneNumber?: string): Promise<void> {
+    if (this.inPrgress) return;
+    this.uniqPhoneError = false;
+    try {
+      await this.post('_send', { phoneNumber });
+      this.verifyError = false;
+      this.codeSent = true;
+      this.code = '';
+    } catch (failure) {
+      this.uniqPhoneError = (failure as RequestError).response?.error === TAKEN;
+    }
+  }
+
+  protected async verify(): Promise<void> {
+    if (this.inPrgress || this.code.length < 6) return;
+    this.verifyError = false;
+    try {
+      await this.post('_verify', { code: this.code }, { hideError: true });
+    } catch {
+      this.verifyError = true;
+      return;
+    }
+    await this.readState();
+  }
+
+  private async post(path: string, data: object, options?: ApiOptions): Promise<void> {
+    this.inPrgress = true;
+    try {
+      await this.api.request(
+        { method: 'POST', url: `/v2/retailers/:rid/users/:uid/verification/${path}`, data },
+        options,
+      );
+    } finally {
+      this.inPrgress = false;
+    }
+  }
+
+  private async readState(): Promise<void> {
+    const record = await this.user.getUserSettings(true).catch(() => undefined);
+    if (!record) return;
+    const { verificationStatusId: status, verificationCodeExpiration: expiration, phones = [] } = record;
+    this.userData = record;
+    this.isVerified = status === USER_VERIFICATION_STATUS.VERIFIED;
+    this.codeSent = status === USER_VERIFICATION_STATUS.SENT && !!expiration && new Date(expiration) > new Date();
+    const phone = phones.find(({ typeVal }) => typeVal === PHONE_TYPES.MOBILE || typeVal === PHONE_TYPES.VERIFY);
+    if (phone) this.phoneNumber = phone.phoneNumber ?? '';
+  }
+}
