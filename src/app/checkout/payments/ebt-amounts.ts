@@ -1,0 +1,93 @@
+import type { EbtEligible } from '../../cart/ebt';
+import { roundCurrency } from '../../frame/filters/currency';
+import { roundNumber } from '../../frame/round-number';
+import type { EbtCalculatedAmounts, EbtEntered, EbtPart } from './types';
+
+/**
+ * How the goods that food stamps may pay grow with tax. Food stamps pay them without it, so this turns what they pay
+ * into the worth of those goods in the cart.
+ */
+function taxRatio({ snap }: EbtEligible): number {
+  return snap.immutableWithTaxWithoutDeposit / snap.immutableWithoutTaxWithoutDeposit || 1;
+}
+
+/** The deposit of a tenth for weighed products that an amount holds. */
+const depositIn = (amount: number, most: number) => roundCurrency(Math.min((amount / 1.1) * 0.1, most));
+
+/** What the entered amounts pay of the cart, and how far they go beyond it. An entry below 0 becomes 0. */
+export function calculateEBTAmounts(
+  entered: EbtEntered | null | undefined,
+  eligible: EbtEligible,
+): EbtCalculatedAmounts {
+  const [fs, cb] = [nothing(), nothing()];
+  if (!entered) return { fs, cb, total: nothing() };
+  if (entered.fsAmount! < 0) entered.fsAmount = 0;
+  if (entered.cbAmount! < 0) entered.cbAmount = 0;
+  const [stamps, cash] = [entered.fsAmount || 0, entered.cbAmount || 0];
+  const { snap, entireCart } = eligible;
+
+  fs.taxSaved = roundCurrency(stamps * taxRatio(eligible) - stamps);
+  // Stays as it is when the tax saved is limited to that of the goods.
+  const stampsWithTax = stamps + fs.taxSaved;
+  if (stamps > snap.immutableWithoutTaxWithoutDeposit) {
+    fs.taxSaved = roundCurrency(snap.immutableWithTaxWithoutDeposit - snap.immutableWithoutTaxWithoutDeposit);
+  }
+  fs.amount = stamps;
+  if (snap.depositWithoutTax) {
+    fs.deposit = depositIn(stamps, snap.depositWithoutTax);
+    fs.depositWithTax = depositIn(stampsWithTax, snap.depositWithTax);
+    fs.amount = roundCurrency(stamps - fs.deposit);
+  }
+  fs.amountWithTax = fs.amount;
+
+  cb.amount = cash;
+  const depositLeft = entireCart.depositWithTax - fs.depositWithTax;
+  if (depositLeft > 0) {
+    cb.deposit = cb.depositWithTax = depositIn(cash, depositLeft);
+    cb.amount = roundCurrency(cash - cb.deposit);
+  }
+  cb.amountWithTax = cb.amount;
+
+  let room = entireCart.totalWithTax - stampsWithTax;
+  if (stamps > snap.totalWithoutTax) {
+    fs.exceeding = roundCurrency(stamps - snap.totalWithoutTax);
+    room += roundCurrency(stampsWithTax - snap.totalWithTax);
+  }
+  if (room < cash) cb.exceeding = roundCurrency(cash - room);
+  return { fs, cb, total: sum(fs, cb) };
+}
+
+/**
+ * Sets how much food stamps and cash benefits may still pay beside each other, in place: cash that goes beyond what only
+ * cash can pay takes from the stamps' goods, and what stamps pay is no longer there for cash.
+ */
+export function recalculate<T extends EbtEligible | undefined>(entered: EbtEntered | null | undefined, eligible: T): T {
+  if (!eligible) return eligible;
+  const [stamps, cash] = [entered?.fsAmount || 0, entered?.cbAmount || 0];
+  const { snap, cash: forCash } = eligible;
+  const overflow = roundCurrency(cash - (forCash.immutableWithTax - snap.immutableWithoutTax));
+  forCash.totalWithTax = Math.max(0, roundCurrency(forCash.immutableWithTax - stamps * taxRatio(eligible)));
+  forCash.totalWithoutTax = roundCurrency(forCash.immutableWithoutTax - stamps);
+
+  const taken = Math.max(0, overflow);
+  const isAllTaken = roundCurrency(snap.immutableWithoutTax - overflow) < 0;
+  snap.totalWithoutTax = isAllTaken ? 0 : roundCurrency(snap.immutableWithoutTax - taken);
+  snap.totalWithTax = isAllTaken ? 0 : roundCurrency(snap.immutableWithTax - taken);
+  return eligible;
+}
+
+const nothing = (): EbtPart => ({
+  amount: 0,
+  amountWithTax: 0,
+  deposit: 0,
+  depositWithTax: 0,
+  exceeding: 0,
+  taxSaved: 0,
+});
+
+/** Sums of whole cents that stay whole cents. */
+function sum(fs: EbtPart, cb: EbtPart): EbtPart {
+  const total = nothing();
+  for (const field of Object.keys(total) as (keyof EbtPart)[]) total[field] = roundNumber(fs[field] + cb[field]);
+  return total;
+}
