@@ -17,6 +17,7 @@ import { areaRoutes } from './areas.ts';
 import { listRoutes } from './lists.ts';
 import { loyaltyRoutes } from './loyalty.ts';
 import { orderRoutes } from './orders.ts';
+import { paymentRoutes } from './payments.ts';
 import { pictureRoutes } from './pictures.ts';
 import { replacementRoutes } from './replacements.ts';
 import { contentRoutes, scriptRoutes, videoRoutes } from './content.ts';
@@ -65,6 +66,7 @@ const subsystems = [
   verificationRoutes,
   cartRoutes,
   orderRoutes,
+  paymentRoutes,
   pictureRoutes,
 ];
 

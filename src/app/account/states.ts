@@ -1,7 +1,9 @@
+import { inject } from '@angular/core';
 import { Ng2StateDeclaration } from '@uirouter/angular';
 import { PAGE_ACCESS } from '../frame/routing/page-access';
 import { screen } from '../frame/routing/screen';
 import { unbuilt } from '../frame/unbuilt/unbuilt';
+import { User } from './user';
 
 const { LOGGED_IN, NOT_LOGGED_IN } = PAGE_ACCESS;
 
@@ -10,7 +12,8 @@ export const states: Ng2StateDeclaration[] = [
     name: 'app.account',
     url: '/account?addressDetails',
     data: { stateAccess: LOGGED_IN, bodyClass: 'account', metaTags: { title: 'Account' } },
-    load: unbuilt,
+    resolve: { userData: () => inject(User).getUserSettings() },
+    load: () => import('./account/account').then(m => m.AccountCtrl),
   }),
   screen({
     name: 'app.loginOrRegister',

@@ -1,6 +1,5 @@
-import type { Address, CreditCard, EbtCard, PaypalAccount, UserLoyaltyClub } from '../../account/types';
+import type { CreditCard, EbtCard, PaypalAccount, UserLoyaltyClub } from '../../account/types';
 import type { DeliveryType } from '../../areas/enums';
-import type { ByLanguage } from '../../frame/config/settings';
 import type { LoyaltyClubConfig } from '../../loyalty/types';
 import type { PaymentMethodId, PaymentMethodName, PaymentType } from './methods';
 
@@ -198,11 +197,6 @@ export interface PayOptions {
   actionData?: object;
   isHideCancelIconBtn?: boolean;
 }
-
-/** The retailer's own names of gift cards, by method id. */
-export type GiftCardNames = Partial<Record<number, ByLanguage>>;
-
-export type BillingAddress = Pick<Address, 'text1' | 'text2' | 'city' | 'country' | 'countryCode'>;
 
 declare module '../../frame/events' {
   interface AppEvents {

@@ -103,11 +103,13 @@ it.each([
   { options: { fireAndForgot: true }, events: ['response a'], count: 0 },
 ])('tells of a failure with $options', async ({ options, events, count }) => {
   const { api, http, heard, loading } = setUp();
-  const failure = api.request({ url: 'a' }, options).catch(e => e as RequestError);
+  const secret = { data: { cvv: 'secret' }, params: { card: 'secret' }, headers: { Authorization: 'secret' } };
+  const failure = api.request({ url: 'a', ...secret }, options).catch(e => e as RequestError);
   await settled();
   expect(loading.getCount()).toBe(count);
   await http.sent[0].answer({ error: 'Sold out' }, 409);
   expect(await failure).toMatchObject({ statusCode: 409, response: { error: 'Sold out' }, httpOptions: { url: 'a' } });
+  expect(JSON.stringify(await failure)).not.toContain('secret');
   expect(loading.getCount()).toBe(0);
   expect(heard).toEqual(events);
 });

@@ -88,13 +88,15 @@ export class Api {
   }
 
   private finish(call: Call, answer: HttpAnswer, failed: boolean): void {
-    // What is told goes to listeners and, when nobody catches it, to the console: without the login token.
-    const { Authorization, ...headers } = call.http.headers ?? {};
+    // What is told goes to listeners and, when nobody catches it, to the console: without login token or what was sent.
+    const { url, method, headers: { Authorization, ...headers } = {} } = call.http;
     call.http.headers = headers;
+    const httpOptions = { url, method, headers };
+    answer = { ...answer, config: httpOptions };
     if (this.isStale(call)) return call.reject({ aborted: true, apiOptions: call.api, response: answer });
     const record: Finished = {
       withLogin: !!Authorization,
-      httpOptions: call.http,
+      httpOptions,
       apiOptions: call.api,
       response: answer.data,
       statusCode: answer.status,

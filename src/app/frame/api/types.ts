@@ -35,13 +35,14 @@ export interface Finished<T = unknown> extends HttpAnswer<T> {
   /** The body, the same as `data`. */
   response: T;
   statusCode: number;
+  /** Without what was sent, which may hold a password or a card. */
   httpOptions: HttpOptions;
   apiOptions: ApiOptions;
   /** It carried a login token. */
   withLogin: boolean;
 }
 
-/** What a failed request rejects with. It holds the body that was sent: never pass it on whole. */
+/** What a failed request rejects with. */
 export interface RequestError extends Finished<Failure | null> {
   /** The retry rule that would have applied, for a request that isn't to be retried. */
   retryName?: string;

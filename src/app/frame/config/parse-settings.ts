@@ -7,6 +7,7 @@ const RECORDS = [
   'specificAddressDetails',
   'joinConnectTextReplacement',
   'cvvTextReplacement',
+  'giftCardNamesSettings',
   'cvvDescriptionTextReplacement',
   'disclaimerOnProductPages',
   'disclaimerOnCartPages',

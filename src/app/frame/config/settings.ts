@@ -20,6 +20,8 @@ export interface ParsedSettings {
   }>;
   joinConnectTextReplacement?: ByLanguage;
   cvvTextReplacement?: ByLanguage;
+  /** The retailer's own names of ways to pay, by their id. */
+  giftCardNamesSettings?: Partial<Record<number, ByLanguage>>;
   cvvDescriptionTextReplacement?: ByLanguage;
   disclaimerOnProductPages?: ByLanguage;
   disclaimerOnCartPages?: ByLanguage;
@@ -96,7 +98,6 @@ type TextSetting =
   | 'giftCardDisplay'
   | 'giftCardExclusionButtonContinue'
   | 'giftCardExclusionButtonReturn'
-  | 'giftCardNamesSettings'
   | 'hideInstallAppBanner'
   | 'hidePromotionCheckboxOnUserDetails'
   | 'homePageImageHeight'

@@ -2,18 +2,30 @@ import type { Retailer } from '../config/retailer';
 import type { InAppWindow } from './native-shell';
 
 /**
- * Hands on what a page of the back end reports in the shell's browser, such as a finished payment, as a message to this
- * window, and closes the browser then.
+ * What a page reports in the shell's browser, such as a finished payment; nothing when the shopper closes it first. Only
+ * a page that is trusted and has something to say ends the wait, and closes the browser.
  */
-export function listenForInAppMessage(browser: InAppWindow, retailer: Retailer): void {
-  let isClosed = false;
-  browser.addEventListener('exit', () => (isClosed = true));
-  browser.addEventListener('loadstop', async ({ url = '' }) => {
-    if (isClosed || !retailer.isOwnAddress(url)) return;
-    const [message] = await browser.executeScript('window.qv && window.qv.message');
-    if (!message || isClosed) return;
-    isClosed = true;
-    window.postMessage(message, location.origin);
-    browser.close();
+export function inAppMessage(browser: InAppWindow, isTrusted: (url: string) => boolean): Promise<unknown> {
+  return new Promise(resolve => {
+    let isDone = false;
+    const finish = (message?: unknown) => {
+      isDone = true;
+      resolve(message);
+    };
+    // What the last page said may still be on its way.
+    browser.addEventListener('exit', () => setTimeout(finish, 500));
+    browser.addEventListener('loadstop', async ({ url = '' }) => {
+      if (isDone || !isTrusted(url)) return;
+      const [message] = await browser.executeScript('window.qv && window.qv.message').catch(() => []);
+      if (!message || isDone) return;
+      finish(message);
+      browser.close();
+    });
   });
+}
+
+/** Hands on what a page of the back end reports in the shell's browser as a message to this window. */
+export async function listenForInAppMessage(browser: InAppWindow, retailer: Retailer): Promise<void> {
+  const message = await inAppMessage(browser, url => retailer.isOwnAddress(url));
+  if (message) window.postMessage(message, location.origin);
 }

@@ -1,0 +1,114 @@
+/** The pages of the payment provider, for people who try the shop. */
+
+const HEBREW: Record<string, string> = {
+  'Add a card': 'הוספת כרטיס',
+  'Add an EBT card': 'הוספת כרטיס EBT',
+  'Add a gift card': 'הוספת גיפט קארד',
+  Pay: 'תשלום',
+  'Pay with PayPal': 'תשלום עם PayPal',
+  'Pay with MasterPass': 'תשלום עם MasterPass',
+  'Card number': 'מספר כרטיס',
+  'Valid until': 'בתוקף עד',
+  'Security code': 'קוד אבטחה',
+  PIN: 'קוד סודי',
+  'Phone number': 'מספר טלפון',
+  'Card ending in': 'כרטיס שמסתיים ב־',
+  'Add the card': 'הוספת הכרטיס',
+  Cancel: 'ביטול',
+  'This is a make-believe payment provider. Type no real card number: what happens depends on how the number ends.':
+    'זהו ספק תשלומים לדוגמה. אין להקליד מספר כרטיס אמיתי: התוצאה תלויה בסיום המספר.',
+  'The number ends in': 'המספר מסתיים ב־',
+  'What happens': 'מה קורה',
+  'anything else': 'כל מספר אחר',
+  'It is accepted': 'מתקבל',
+  'It is refused': 'נדחה',
+  'No answer ever comes': 'לא מגיעה תשובה',
+  'The page closes without an answer': 'הדף נסגר ללא תשובה',
+  'We are waiting for your bank…': 'ממתינים לתשובה מהבנק…',
+  'Done. You can close this page.': 'הסתיים. אפשר לסגור את הדף.',
+};
+
+export interface PageForm {
+  title: string;
+  button: string;
+  /** What is typed: a card with its date and code, a number alone, a PIN or a phone number. */
+  asks: 'card' | 'number' | 'pin' | 'phone';
+  /** A price, as text. */
+  amount?: string;
+  /** Last digits of the stored card that pays. */
+  card?: string;
+}
+
+const page = (isHebrew: boolean, content: string) => `<!doctype html>
+<html lang="${isHebrew ? 'he' : 'en'}" dir="${isHebrew ? 'rtl' : 'ltr'}">
+<meta charset="utf-8"><meta name="viewport" content="width=device-width"><title>Payments</title>
+<style>
+  * { box-sizing: border-box }
+  body { margin: 0 auto; padding: 12px; max-width: 420px; font: 16px/1.5 system-ui, sans-serif; color: #1d2320 }
+  h1 { margin: 0 0 12px; font-size: 20px }
+  label { display: block; margin-bottom: 12px; font-size: 14px; font-weight: 600 }
+  input { display: block; width: 100%; height: 48px; padding: 0 12px; border: 1px solid #85908a; border-radius: 8px; font: 16px system-ui; text-align: start }
+  .row { display: flex; gap: 12px } .row > * { flex: 1; min-width: 0 }
+  button { width: 100%; min-height: 44px; border: 1px solid #1a66c2; border-radius: 8px; background: #1a66c2; color: #fff; font: 600 16px system-ui; cursor: pointer }
+  button[value=cancel] { background: none; color: #1a66c2 }
+  table { width: 100%; border-collapse: collapse } th, td { padding: 4px 0; border-top: 1px solid #dfe4e1; text-align: start }
+  aside { margin-top: 20px; font-size: 13px; color: #5c6660 } td:first-child { font-variant-numeric: tabular-nums }
+</style>
+${content}`;
+
+const field = (label: string, attributes: string) => `<label>${label}<input required ${attributes}></label>`;
+
+/** The form, and below it how it can be made to fail. */
+export function formPage({ title, button, asks, amount, card }: PageForm, isHebrew: boolean): string {
+  const t = (text: string) => (isHebrew && HEBREW[text]) || text;
+  const digits = 'inputmode="numeric" autocomplete="off"';
+  const number = field(t('Card number'), `name="number" dir="ltr" pattern="[0-9 ]{8,23}" ${digits}`);
+  const code = field(t('Security code'), `name="cvv" dir="ltr" pattern="[0-9]{3,4}" maxlength="4" ${digits}`);
+  const fields = {
+    card: `${number}<div class="row">${field(t('Valid until'), `dir="ltr" placeholder="MM/YY" ${digits}`)}${code}</div>`,
+    number,
+    pin: field(t('PIN'), `name="number" type="password" pattern="[0-9]{4}" maxlength="4" ${digits}`),
+    phone: field(t('Phone number'), 'name="number" type="tel" dir="ltr" autocomplete="off"'),
+  };
+  const outcomes = [
+    ['0002', 'It is refused'],
+    ['0003', 'No answer ever comes'],
+    ['0004', 'The page closes without an answer'],
+    [t('anything else'), 'It is accepted'],
+  ];
+  return page(
+    isHebrew,
+    `<h1>${t(title)} ${amount ? `<bdi>${amount}</bdi>` : ''}</h1>
+<form method="post">
+  ${card ? `<p>${t('Card ending in')} <bdi>${card}</bdi></p>` : fields[asks]}
+  <button name="do" value="send">${t(button)}</button>
+  <p><button name="do" value="cancel" formnovalidate>${t('Cancel')}</button></p>
+</form>
+<aside>
+  ${t('This is a make-believe payment provider. Type no real card number: what happens depends on how the number ends.')}
+  <table><tr><th>${t('The number ends in')}<th>${t('What happens')}
+  ${outcomes.map(([end, what]) => `<tr><td>${end}<td>${t(what)}`).join('')}</table>
+</aside>
+<script>parent.postMessage({ name: 'init_cart_iframe_redirect.loaded' }, '*');</script>`,
+  );
+}
+
+export const waitingPage = (isHebrew: boolean): string => {
+  const text = 'We are waiting for your bank…';
+  return page(isHebrew, `<p>${isHebrew ? HEBREW[text] : text}</p>`);
+};
+
+/** Tells the shop, which may be around this page, behind it, or read it from the phone app's browser. */
+export function finishPage(message: object, isHebrew: boolean): string {
+  const text = 'Done. You can close this page.';
+  return page(
+    isHebrew,
+    `<p>${isHebrew ? HEBREW[text] : text}</p>
+<script>
+  var qv = { message: ${JSON.stringify(message).replaceAll('<', '\\u003c')} };
+  var shop = parent === window ? opener : parent;
+  if (shop) shop.postMessage(qv.message, '*');
+  if (opener) close();
+</script>`,
+  );
+}

@@ -1,0 +1,262 @@
+import { randomUUID } from 'node:crypto';
+import type { FastifyReply } from 'fastify';
+import type { PaymentFinish } from '../src/app/checkout/payments/types.ts';
+import { loggedIn } from './account.ts';
+import { cartTotal } from './cart.ts';
+import type { Shopper } from './data/users.ts';
+import { type Routes, anything, flag, ids, int, maybe, number, record, table, text } from './forms.ts';
+import { type PageForm, finishPage, formPage, waitingPage } from './payment-pages.ts';
+import type { State } from './state.ts';
+
+const ofUser = '/retailers/:rid/users/:uid';
+
+/** A visit to the provider. */
+interface Visit {
+  form: PageForm;
+  /** The name of its finish message. */
+  finish: string;
+  isHebrew: boolean;
+  /** Where the shop's back end is, to which the shopper returns. */
+  home: string;
+  /** What comes of a number that is accepted. */
+  accept: (number: string) => PaymentFinish;
+  /** Its refusals are told as those of a new card. */
+  isAddCard: boolean;
+  outcome?: PaymentFinish;
+}
+
+const asked = {
+  token: text,
+  cartId: maybe(int),
+  orderId: maybe(int),
+  languageId: maybe(int),
+  city: maybe(text),
+};
+const adding = record({
+  ...asked,
+  branchId: maybe(int),
+  addUserAddress: maybe(flag),
+  address: maybe(text),
+  country: maybe(text),
+  countryCode: maybe(text),
+});
+const paying = record({
+  ...asked,
+  creditCardId: maybe(int),
+  cvv: maybe(text),
+  addressText: maybe(text),
+  zipCode: maybe(text),
+  isPickup: maybe(int),
+  deliveryDate: maybe(text),
+});
+
+/**
+ * The pages that take card data. As with a real provider the shopper leaves the back end's own host for another, and
+ * comes back with the outcome. Of a card only the last four digits are kept.
+ */
+export function paymentRoutes(api: Routes, state: State): void {
+  const visits = new Map<string, Visit>();
+  /** Of EBT cards whose PIN was right. */
+  const ebtTokens = new Set<string>();
+
+  const leave = (host: string, reply: Pick<FastifyReply, 'header' | 'redirect'>, visit: Omit<Visit, 'home'>) => {
+    reply.header('Referrer-Policy', 'no-referrer').header('Cache-Control', 'no-store');
+    return reply.redirect(open(host, visit));
+  };
+  const open = (host: string, visit: Omit<Visit, 'home'>): string => {
+    const id = randomUUID();
+    visits.set(id, { ...visit, home: `http://${host}` });
+    return `http://${otherName(host)}/provider/${id}`;
+  };
+  const shopperOf = (token: string, uid: number) =>
+    state.shoppers.find(({ id }) => id === uid && id === state.sessions.get(token));
+  const kindOfWindow = () => (state.retailer.creditCardWindowType === 2 ? 'window' : 'iframe');
+  const charge = (cartId?: number): number => {
+    const cart = state.carts.get(cartId!);
+    return cart ? cartTotal(state, cart) : 0;
+  };
+  const payByCard = (shopper: Shopper, query: { cartId?: number; creditCardId?: number; languageId?: number }) => {
+    const amount = charge(query.cartId);
+    const card = shopper.creditCards?.find(({ id }) => id === query.creditCardId)?.lastFourDigits;
+    const shown = amount ? state.retailer.currencySymbol + amount.toFixed(2) : undefined;
+    return {
+      form: { title: 'Pay', button: 'Pay', asks: 'card', amount: shown, card } as const,
+      isHebrew: query.languageId === 1,
+      isAddCard: false,
+      accept: (): PaymentFinish => ({ paymentToken: randomUUID(), authNum: '0123456', amount, paymentsNumber: 1 }),
+    };
+  };
+
+  const cards = {
+    initcardinfo: { title: 'Add a card', asks: 'card', accept: addCreditCard },
+    '_init-ebt-card': { title: 'Add an EBT card', asks: 'number', accept: addEbtCard },
+    initmaxgiftcard: { title: 'Add a gift card', asks: 'number', accept: (_: Shopper, card: string) => giftCard(card) },
+    initfinitione: { title: 'Add a gift card', asks: 'number', accept: (_: Shopper, card: string) => giftCard(card) },
+  } as const;
+  for (const [path, { accept, ...form }] of Object.entries(cards)) {
+    api.get(
+      `${ofUser}/${path}`,
+      { schema: { params: ids('rid', 'uid'), querystring: adding }, config: { page: true } },
+      ({ params, query, host }, reply) => {
+        const shopper = shopperOf(query.token, params.uid);
+        if (!shopper) return reply.code(401).send({ error: 'Token not active' });
+        return leave(host, reply, {
+          form: { ...form, button: 'Add the card' },
+          finish: `add_card_${path === 'initcardinfo' ? kindOfWindow() : 'iframe'}.finished`,
+          isHebrew: query.languageId === 1,
+          isAddCard: true,
+          accept: card => accept(shopper, card),
+        });
+      },
+    );
+  }
+
+  const payments: Record<string, Partial<Visit> | undefined> = {
+    initpayment: undefined,
+    '_init-ebt-payment': {
+      form: { title: 'Pay', button: 'Pay', asks: 'pin' },
+      finish: 'ebt_payment.finished',
+      accept: () => {
+        const paymentToken = randomUUID();
+        ebtTokens.add(paymentToken);
+        return { paymentToken };
+      },
+    },
+    initpaypal: {
+      form: { title: 'Pay with PayPal', button: 'Pay', asks: 'phone' },
+      finish: 'paypal.finished',
+    },
+    initICreditMasterPass: {
+      form: { title: 'Pay with MasterPass', button: 'Pay', asks: 'phone' },
+      finish: 'iCreditMasterPass.finished',
+    },
+  };
+  for (const [path, own] of Object.entries(payments)) {
+    api.get(
+      `${ofUser}/${path}`,
+      { schema: { params: ids('rid', 'uid'), querystring: paying }, config: { page: true } },
+      ({ params, query, host }, reply) => {
+        const shopper = shopperOf(query.token, params.uid);
+        if (!shopper) return reply.code(401).send({ error: 'Token not active' });
+        const finish = `payment_${kindOfWindow()}.finished`;
+        const visit = { finish, ...payByCard(shopper, query), ...own };
+        if (path === 'initpaypal') visit.accept = phone => payWithPaypal(shopper, phone);
+        return leave(host, reply, visit);
+      },
+    );
+  }
+
+  api.post(
+    `${ofUser}/_init-external-payment`,
+    { schema: { params: ids('rid', 'uid'), body: table(anything) } },
+    (request, reply) => {
+      const shopper = loggedIn(state, request, reply);
+      if (!shopper) return reply;
+      const visit = payByCard(shopper, request.body as Parameters<typeof payByCard>[1]);
+      return { url: open(request.host, { ...visit, finish: `external_payment_${kindOfWindow()}.finished` }) };
+    },
+  );
+  api.post(
+    `${ofUser}/_ebt-balance`,
+    { schema: { params: ids('rid', 'uid'), body: record({ paymentToken: text }) } },
+    (request, reply) => {
+      if (!loggedIn(state, request, reply)) return reply;
+      if (!ebtTokens.has(request.body.paymentToken)) return reply.code(400).send({ error: 'Unknown payment' });
+      return { fsBalance: 120.5, cbBalance: 64 };
+    },
+  );
+  api.get(
+    `${ofUser}/_giftCard-balance`,
+    { schema: { params: ids('rid', 'uid'), querystring: record({ cardNum: text, methodId: number }) } },
+    (request, reply) => {
+      if (!loggedIn(state, request, reply)) return reply;
+      const { cardNum } = request.query;
+      if (cardNum.endsWith('0002')) return reply.code(404).send({ error: 'Card not found' });
+      if (cardNum.endsWith('0003')) return reply.code(403).send({ error: 'userIsBlocked' });
+      const { token, lastFourDigits, balance } = giftCard(cardNum).paymentData!;
+      return { token, lastFourDigits, balance: cardNum.endsWith('0004') ? 0 : balance };
+    },
+  );
+
+  providerRoutes(api, visits);
+}
+
+/** The provider's own host. */
+function providerRoutes(api: Routes, visits: Map<string, Visit>): void {
+  const path = '/provider/:id';
+  const params = record({ id: text });
+  api.addContentTypeParser('application/x-www-form-urlencoded', { parseAs: 'string' }, (_, body, done) =>
+    done(null, Object.fromEntries(new URLSearchParams(body as string))),
+  );
+  api.get(path, { schema: { params }, config: { page: true } }, ({ params }, reply) => {
+    const visit = visits.get(params.id);
+    return visit
+      ? reply.type('text/html').send(formPage(visit.form, visit.isHebrew))
+      : reply.code(404).send({ error: 'This payment is over' });
+  });
+  api.post(
+    path,
+    {
+      schema: { params, body: record({ do: text, number: maybe(text), cvv: maybe(text) }) },
+      config: { page: true },
+    },
+    ({ params, body }, reply) => {
+      const visit = visits.get(params.id);
+      if (!visit) return reply.code(404).send({ error: 'This payment is over' });
+      const typed = body.number?.replaceAll(' ', '') ?? '';
+      if (typed.endsWith('0003')) return reply.type('text/html').send(waitingPage(visit.isHebrew));
+      // A second tap gets the same outcome.
+      if (!visit.outcome) {
+        const refusal = { error: 'The card was refused' };
+        if (body.do === 'cancel' || typed.endsWith('0004')) visit.outcome = {};
+        else if (typed.endsWith('0002')) visit.outcome = visit.isAddCard ? { err: refusal } : { error: refusal };
+        else visit.outcome = visit.accept(typed);
+      }
+      return reply.redirect(`${visit.home}/provider/${params.id}/finished`, 303);
+    },
+  );
+  api.get(`${path}/finished`, { schema: { params }, config: { page: true } }, ({ params }, reply) => {
+    const { finish, outcome, isHebrew } = visits.get(params.id) ?? {};
+    return outcome
+      ? reply.type('text/html').send(finishPage({ name: finish, ...outcome }, !!isHebrew))
+      : reply.code(404).send({ error: 'This payment is over' });
+  });
+}
+
+const lastDigits = (number: string) => number.slice(-4);
+
+function addCreditCard(shopper: Shopper, number: string): PaymentFinish {
+  const cards = (shopper.creditCards ??= []);
+  const card = { id: 31 + cards.length, lastFourDigits: lastDigits(number), cardType: 0 };
+  while (cards.some(({ id }) => id === card.id)) card.id++;
+  cards.push({ ...card, isActive: true, isDefault: !cards.length });
+  return {};
+}
+
+function addEbtCard(shopper: Shopper, number: string): PaymentFinish {
+  shopper.ebtCards = [{ id: 61, lastFourDigits: lastDigits(number) }];
+  return {};
+}
+
+const giftCard = (cardNumber: string): PaymentFinish => ({
+  paymentData: {
+    token: randomUUID(),
+    cardNumber,
+    lastFourDigits: lastDigits(cardNumber),
+    queryTransId: randomUUID(),
+    balance: 150,
+  },
+});
+
+function payWithPaypal(shopper: Shopper, phone: string): PaymentFinish {
+  const accounts = (shopper.paypalAccounts ??= []);
+  const payerId = `PAYER${lastDigits(phone)}`;
+  if (!accounts.some(each => each.payerId === payerId)) {
+    accounts.push({ id: 41 + accounts.length, email: shopper.email, payerId, isDefault: !accounts.length });
+  }
+  return { paymentToken: randomUUID(), payerId };
+}
+
+/** The same machine under its other name, which makes it another origin; hosts that have none stay as they are. */
+const otherName = (host: string) =>
+  host.startsWith('localhost') ? host.replace('localhost', '127.0.0.1') : host.replace(/^127\.0\.0\.1/, 'localhost');

@@ -1,0 +1,103 @@
+import type { Page } from '@playwright/test';
+import type { Demo } from '../demo/server.ts';
+import { expect, test } from './shop.ts';
+
+/** The account screen of the sample shopper with an address and no cards. */
+async function openAccount(page: Page, { state }: Demo): Promise<void> {
+  state.sessions.set('token', 501);
+  await page.addInitScript(() => {
+    if (parent === window) localStorage.setItem('userLoginData', '{"uid":501,"token":"token","email":""}');
+  });
+  await page.goto('/account');
+}
+
+async function fillCard(page: ReturnType<Page['frameLocator']> | Page, end: string): Promise<void> {
+  await page.getByLabel('Card number').fill(`4580 1234 5678 ${end}`);
+  await page.getByLabel('Valid until').fill('12/30');
+  await page.getByLabel('Security code').fill('987');
+  await page.getByRole('button', { name: 'Add the card' }).click();
+}
+
+const cardsOf = ({ state }: Demo) =>
+  state.shoppers.find(({ id }) => id === 501)!.creditCards!.map(({ lastFourDigits }) => lastFourDigits);
+
+test('a card is added on the provider’s page, and nothing of it stays on the device', async ({ page, demo }) => {
+  const logged: string[] = [];
+  page.on('console', message => logged.push(message.text()));
+  await openAccount(page, demo);
+  const add = page.getByRole('button', { name: 'Add card' });
+  const provider = page.frameLocator('#payment_iframe');
+
+  await add.click();
+  await page.getByRole('checkbox').check();
+  const opened = page.waitForRequest(/initcardinfo/);
+  await page.getByRole('button', { name: 'Continue' }).click();
+  const query = new URL((await opened).url()).searchParams;
+  expect([query.get('addUserAddress'), query.get('address'), query.get('countryCode')]).toEqual([
+    'true',
+    'Bograshov St 14',
+    'IL',
+  ]);
+  await fillCard(provider, '0002');
+  await expect(page.getByRole('dialog')).toContainText('The card was refused');
+  await page.getByRole('button', { name: 'OK' }).click();
+  await expect(add).toBeEnabled();
+  expect(cardsOf(demo)).toEqual([]);
+
+  await add.click();
+  await page.getByRole('button', { name: 'Continue' }).click();
+  await fillCard(provider, '7788');
+  await expect(page.getByRole('main')).toContainText('**** **** **** 7788');
+  await expect(page.getByRole('dialog')).toBeHidden();
+
+  const kept = await page.evaluate(() => JSON.stringify([{ ...localStorage }, { ...sessionStorage }]));
+  expect(kept + logged.join()).not.toMatch(/7788|987\b/);
+
+  await page.getByRole('button', { name: 'Delete 7788' }).click();
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Delete' }).click();
+  await expect(page.getByRole('main')).not.toContainText('7788');
+});
+
+test('a page that never answers can be closed, and one that says so closes itself', async ({ page, demo }) => {
+  demo.state.shoppers.find(({ id }) => id === 501)!.addresses = [];
+  await openAccount(page, demo);
+  const add = page.getByRole('button', { name: 'Add card' });
+  const provider = page.frameLocator('#payment_iframe');
+  await add.click();
+  await fillCard(provider, '0003');
+  await expect(provider.getByText('We are waiting for your bank')).toBeVisible();
+  // Anybody may send this window a message.
+  await page.evaluate(() => {
+    const foreign = document.body.appendChild(document.createElement('iframe'));
+    foreign.sandbox.add('allow-scripts');
+    foreign.srcdoc =
+      '<script>parent.postMessage({ name: "add_card_iframe.finished", err: { error: "x" } }, "*")</script>';
+    return new Promise(resolve => addEventListener('message', resolve, { once: true }));
+  });
+  await page.getByRole('button', { name: 'Close' }).click();
+  await expect(page.getByRole('dialog')).toBeHidden();
+  await expect(add).toBeEnabled();
+
+  await add.click();
+  await fillCard(provider, '0004');
+  await expect(page.getByRole('dialog')).toBeHidden();
+  expect(cardsOf(demo)).toEqual([]);
+});
+
+test.describe('with a window of its own', () => {
+  test.use({ retailer: { creditCardWindowType: 2 }, settings: { useDeliveryAddressAsBilling: false } });
+
+  test('a card is added in a pop-up, which may also be closed', async ({ page, demo }) => {
+    await openAccount(page, demo);
+    const add = page.getByRole('button', { name: 'Add card' });
+    const open = async () => {
+      const popup = page.waitForEvent('popup');
+      await add.click();
+      return popup;
+    };
+    await (await open()).close();
+    await expect(add).toBeEnabled();
+    await fillCard(await open(), '5566');
+    await expect(page.getByRole('main')).toContainText('**** **** **** 5566');
+  });
+});

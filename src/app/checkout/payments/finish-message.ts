@@ -1,0 +1,56 @@
+import { inAppMessage } from '../../frame/shell/in-app-message';
+import type { PaymentFinish } from './types';
+
+/** A page that was opened to add a card or to pay. */
+export interface PaymentPage {
+  url: string;
+  /** What its finish message is called. */
+  finish: string;
+  /** Addresses whose pages may send that message. */
+  from: string[];
+}
+
+/** Calls the handler with every finish message, until the answered function is called. */
+export function onFinish({ finish, from }: PaymentPage, handler: (message: PaymentFinish) => void): () => void {
+  const listener = ({ data, origin }: MessageEvent) => {
+    if (data?.name === finish && isFrom(from, origin)) handler(data);
+  };
+  window.addEventListener('message', listener);
+  return () => window.removeEventListener('message', listener);
+}
+
+/**
+ * Shows the page in the phone app's own browser, else in a pop-up window, which may be open already. Answers its finish
+ * message, or nothing when the window is closed before. One that the browser blocks counts as closed.
+ */
+export function showInWindow(page: PaymentPage, opened?: Window | null): Promise<PaymentFinish | undefined> {
+  const browser = globalThis.nativeShell?.inAppBrowser?.open(page.url, '_blank');
+  if (browser) {
+    const isTrusted = (url: string) => URL.canParse(url) && isFrom(page.from, new URL(url).origin);
+    return inAppMessage(browser, isTrusted) as Promise<PaymentFinish | undefined>;
+  }
+  const popup = opened ?? window.open(page.url, '_blank', POPUP_SIZE);
+  if (opened) opened.location.href = page.url;
+  return new Promise(resolve => {
+    const settle = (message?: PaymentFinish) => {
+      stop();
+      clearInterval(check);
+      clearTimeout(last);
+      resolve(message);
+    };
+    const stop = onFinish(page, settle);
+    let last: ReturnType<typeof setTimeout>;
+    const check = setInterval(() => {
+      if (popup && !popup.closed) return;
+      clearInterval(check);
+      // What it said before it closed may still be on its way.
+      last = setTimeout(settle, 500);
+    }, 500);
+  });
+}
+
+export const POPUP_SIZE = 'height=600px,width=600px';
+
+/** Whether an origin is that of one of the addresses. Pages without any all call theirs "null". */
+const isFrom = (addresses: string[], origin: string): boolean =>
+  origin !== 'null' && addresses.some(address => new URL(address, location.href).origin === origin);
