@@ -91,6 +91,42 @@ test('a tile’s "+" fills the cart, which is there after a reload, however soon
   await expect.poll(() => cart(demo)).toEqual(['Blueberries 2 units']);
 });
 
+test('a product that the back end fails on costs the shopper neither the cart nor the others', async ({
+  page,
+  demo,
+}) => {
+  await page.goto('/categories/110/products');
+  await add(page, 'Blueberries');
+  await expect.poll(() => cart(demo)).toEqual(['Blueberries 1 units']);
+  const bad = demo.state.products.find(({ names }) => names[2].short === 'Granny Smith apples')!;
+  await page.route(/\/carts/, route =>
+    route.request().postData()?.includes(`"retailerProductId":${bad.id}`)
+      ? route.fulfill({ status: 500, json: {} })
+      : route.continue(),
+  );
+  await add(page, 'Granny Smith');
+  await page.waitForResponse(answer => answer.status() === 500);
+  await page.goto('/cart');
+  await expect(page.locator('cart-line')).toContainText(['Blueberries']);
+  const dialog = page.getByRole('dialog');
+  await expect(dialog).toContainText(String(bad.id), { timeout: 20_000 });
+  await dialog.getByRole('button', { name: 'OK' }).click();
+  await expect(page.getByRole('button', { name: /^Checkout/ })).toBeEnabled();
+});
+
+test('a cart that can’t be had says so, and comes with "Retry"', async ({ page, demo }) => {
+  await page.goto('/categories/110/products');
+  await add(page, 'Blueberries');
+  await expect.poll(() => cart(demo)).toEqual(['Blueberries 1 units']);
+  demo.fail('/carts/9001', 500);
+  await page.goto('/cart');
+  const retry = page.getByRole('main').getByRole('button', { name: 'Retry' });
+  await expect(retry).toBeVisible({ timeout: 10_000 });
+  demo.fail('/carts/9001', 200);
+  await retry.click();
+  await expect(page.locator('cart-line')).toContainText('Blueberries');
+});
+
 test('two tabs of a visitor fill one cart', async ({ page, context, demo }) => {
   const other = await context.newPage();
   for (const tab of [page, other]) await tab.goto('/search/milk');

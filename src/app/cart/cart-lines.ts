@@ -5,7 +5,7 @@ import { roundCurrency } from '../frame/filters/currency';
 import { hook } from '../frame/hook';
 import { CART_LINE_TYPES } from './enums';
 import { AddOptions } from './events';
-import { cleanQuantity, isActiveProductLine, keyByLine, lineKey, quantityInterval } from './line';
+import { cleanQuantity, isActiveProductLine, isProduct, keyByLine, lineKey, quantityInterval } from './line';
 import { isUnitsWeighable, isWeightQuantity } from '../product/sale-unit';
 import { priceLine } from './price';
 import type { Product, SoldBy } from '../product/product';
@@ -36,6 +36,10 @@ export abstract class CartLines {
   protected readonly changed = new Set<string>();
   /** What to send of lines that aren't here, by key: deletions, and changes from before a reload. */
   protected absent: RequestLines = {};
+  /** What the server's cart holds is known. */
+  isRead = false;
+  /** Products that were added before that: their quantity comes on top of what the server has. */
+  protected readonly onTop = new Set<string>();
   private nextSort = 0;
   private settled: Promise<unknown> = Promise.resolve();
   /** The settings as they were last. */
@@ -83,7 +87,11 @@ export abstract class CartLines {
     saving: SaveOptions,
   ): Promise<CartLine[]> {
     const locals = await this.locals();
-    const added = lines.map(line => this.put(line, locals, soldBy(line)));
+    const added = lines.map(line => {
+      const key = keyByLine(line);
+      if (!this.isRead && isProduct(line) && !this.lines[key] && !this.absent[key]) this.onTop.add(key);
+      return this.put(line, locals, soldBy(line));
+    });
     for (const line of added) this.changed.add(line.id);
     void this.save({ ...saving, locals, affectedLines: added, cartLinesAddAlreadyFired: true });
     this.events.emit('cart.lines.add', { ...options, lines: added });
@@ -225,7 +233,9 @@ export abstract class CartLines {
     const quantity = incoming.quantity || quantityInterval(incoming, soldBy);
     let line = this.lines[key];
     if (!line) {
-      line = this.lines[key] = this.enter(incoming, quantity, locals);
+      const kept = this.unconfirmedChange(key);
+      const before = kept && 'quantity' in kept ? kept.quantity : 0;
+      line = this.lines[key] = this.enter(incoming, cleanQuantity(before + quantity), locals);
       delete this.absent[key];
     } else if (line.quantity) {
       line.quantity = cleanQuantity(line.quantity + quantity);
@@ -236,6 +246,9 @@ export abstract class CartLines {
     this.bringBack(line, soldBy);
     return line;
   }
+
+  /** What the server was or is to be told of a line that isn't here. */
+  protected abstract unconfirmedChange(key: string): RequestLines[string] | undefined;
 
   private enter(incoming: NewLine, quantity: number, locals: CartLocals): CartLine {
     const line = Object.assign(incoming, {
@@ -259,7 +272,7 @@ export abstract class CartLines {
     line.oldQuantity = line.quantity;
   }
 
-  private limit(line: CartLine): void {
+  protected limit(line: CartLine): void {
     const { quantityLimit } = line.product;
     if (!quantityLimit || line.quantity <= quantityLimit) return;
     line.quantity = quantityLimit;
@@ -309,8 +322,10 @@ export abstract class CartLines {
     for (const line of hard) {
       const key = keyByLine(line);
       line.removed = false;
-      this.absent[key] = deletionLine(line);
+      // What was only to come on top takes nothing away with it.
+      if (!this.onTop.delete(key)) this.absent[key] = deletionLine(line);
       delete this.lines[key];
+      this.changed.delete(key);
     }
     for (const line of soft) {
       line.removed = true;

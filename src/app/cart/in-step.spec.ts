@@ -17,9 +17,14 @@ const MOST = 30;
 const lines = (all: Iterable<[string, { quantity: number }]>) =>
   [...all].map(([key, { quantity }]) => [key, quantity]).sort();
 
+/** Whatever asks for it, the server fails. */
+const POISON = 6;
+
 /** A server's carts. It refuses lines that are above `most`. */
 class Carts {
   most = MOST;
+  /** Why it fails for that product, without a word on the line. */
+  poisonStatus = 500;
   id = 0;
   lines = new Map<string, ServerLine>();
 
@@ -31,6 +36,7 @@ class Carts {
       throw { statusCode: 404, response: { error: 'Cart not found' } };
     }
     const lines = (data?.lines ?? []) as (ServerLine & { delete?: true })[];
+    if (lines.some(line => line.retailerProductId === POISON)) throw { statusCode: this.poisonStatus, response: {} };
     const errors = lines.flatMap(({ quantity }, at) =>
       quantity > this.most ? [{ param: `lines[${at}].quantity` }] : [],
     );
@@ -61,14 +67,18 @@ it.each(seeds)('both sides end with the same cart, seed %i', async seed => {
   const isAlone = seed % 2 === 0;
   if (isAlone) carts.most = Infinity;
   let isCalm = false;
+  let isDown = false;
+  carts.poisonStatus = pick([500, 502, 400, 403]);
 
   const answer = async (request: CartRequest) => {
     const sent = JSON.parse(JSON.stringify(request)) as CartRequest;
     if (isCalm) return carts.take(sent);
     await wait(random() * 1500);
+    if (isDown) throw { statusCode: 500, response: {} };
     const luck = random();
     if (luck < 0.05 && !isAlone) carts.id++;
-    if (luck < 0.1) throw { statusCode: 500, response: {} };
+    if (luck < 0.07 && luck > 0.05) throw { statusCode: 500, response: {} };
+    if (luck < 0.1) throw { statusCode: 503 };
     if (luck < 0.2) throw { statusCode: 0 };
     const answered = luck < 0.25 && !isAlone ? wait(random() * 4000).then(() => carts.take(sent)) : carts.take(sent);
     if (luck < 0.35) {
@@ -88,6 +98,7 @@ it.each(seeds)('both sides end with the same cart, seed %i', async seed => {
   };
   const steps = [
     () => void cart.addLine({ product: product(pick([1, 2, 3, 4, 5])), isCase: random() < 0.3 }),
+    () => random() < 0.2 && void cart.addLine({ product: product(POISON) }),
     () => void cart.addLine({ product: { id: pick(['milk', '1', '2']) }, isPseudo: true }),
     () => change(now => now + 1),
     () => change(now => now - 1),
@@ -100,18 +111,24 @@ it.each(seeds)('both sides end with the same cart, seed %i', async seed => {
   ];
   if (!isAlone) steps.push(...elsewhere);
   for (let i = 0; i < 150; i++) {
+    if (random() < 0.02) isDown = !isDown;
     pick(steps)();
     await vi.advanceTimersByTimeAsync(random() * 700);
   }
 
   const here = () => lines(cart.getLines().map(line => [line.id, line]));
-  const wanted = here();
+  const wanted = new Map(here() as [string, number][]);
+  wanted.delete(`${POISON}0`);
+  isDown = false;
   if (random() < 0.5) {
     // The app is closed, whatever it was doing, and started again.
     dispatchEvent(new Event('pagehide'));
     vi.clearAllTimers();
     TestBed.resetTestingModule();
     ({ cart } = createCart({ answer }));
+    // Before anybody knows what the cart holds.
+    void cart.addLine({ product: product(1) });
+    wanted.set('10', (wanted.get('10') ?? 0) + 1);
   }
   isCalm = true;
   for (let i = 0; i < 3; i++) {
@@ -120,7 +137,7 @@ it.each(seeds)('both sides end with the same cart, seed %i', async seed => {
   }
   // A guest whose empty cart was lost has none.
   expect(here()).toEqual(cart.serverCartId ? lines(carts.lines) : []);
-  if (isAlone) expect(here()).toEqual(wanted);
+  if (isAlone) expect(here()).toEqual([...wanted].sort());
   expect(cart.sendingSucceeded).toBe(true);
   vi.useRealTimers();
 });

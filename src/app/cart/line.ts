@@ -24,6 +24,10 @@ export function quantityInterval({ product, isCase }: LineLike, soldBy?: SoldBy 
 /** Sums of weights without the noise of binary fractions. */
 export const cleanQuantity = (quantity: number): number => Math.round(quantity * 1e5) / 1e5;
 
+/** A line that the shopper put in for its own sake; one without a type is. */
+export const isProduct = ({ type }: Pick<NewLine, 'type'>): boolean =>
+  (type ?? CART_LINE_TYPES.PRODUCT) === CART_LINE_TYPES.PRODUCT;
+
 /** A line of a product that is in the cart and not only marked removed. */
 export const isActiveProductLine = (line: CartLine): boolean => !line.removed && line.type === CART_LINE_TYPES.PRODUCT;
 

@@ -1,9 +1,17 @@
-import { CartLines } from './cart-lines';
+import { CartLines, clearGifts } from './cart-lines';
 import { CART_LINE_TYPES } from './enums';
-import { lineKey } from './line';
+import { cleanQuantity, lineKey } from './line';
 import { priceLine } from './price';
-import { deletionLine, serverKey, serverQuantity, serverSoldBy, toNewLine } from './server-line';
-import type { CartLine, CartLocals, CartMetaData, ServerCart, ServerLine, SpecialReminders } from './types';
+import { deletionLine, serverKey, serverLine, serverQuantity, serverSoldBy, toNewLine } from './server-line';
+import type {
+  CartLine,
+  CartLocals,
+  CartMetaData,
+  ServerCart,
+  ServerCartLine,
+  ServerLine,
+  SpecialReminders,
+} from './types';
 
 const SHOW_CHANGED_FOR = 3000;
 
@@ -36,22 +44,52 @@ export abstract class MergedLines extends CartLines {
     this.setEditOrder(cart.editOrderId);
     for (const key of keys) if (this.lines[key]) this.showChanged(this.lines[key]);
 
+    const onTop = this.takeAdditions();
     const unconfirmed = this.unconfirmed(keys);
     const added: CartLine[] = [];
     for (const from of cart.lines) {
       this.followMassCoupon(from, keys);
       const key = serverKey(from);
+      const own = onTop[key] ?? this.absent[key];
       let line = this.lines[key];
       if (!line) {
-        if (this.absent[key]) continue;
+        if (own && 'delete' in own) continue;
+        delete this.absent[key];
         line = this.put(toNewLine(from, locals.languageId), locals);
         added.push(line);
         unconfirmed.add(key);
       }
       this.takeLine(line, from, unconfirmed.delete(key), locals);
+      if (own && 'quantity' in own) this.changeAgain(line, own, locals);
     }
+    // The server had none of these.
+    for (const key of Object.keys(onTop)) if (unconfirmed.delete(key)) this.changed.add(key);
+    this.onTop.clear();
     this.drop(unconfirmed);
     if (added.length) this.events.emit('cart.lines.add', { lines: added, isSecondTime: !!isSecondTime });
+  }
+
+  /** What was added before the server's word was known, which holds first. */
+  private takeAdditions(): Record<string, ServerCartLine> {
+    const lines = Object.entries(this.lines).filter(([key]) => this.onTop.has(key));
+    for (const [key] of lines) this.changed.delete(key);
+    return Object.fromEntries(lines.map(([key, line]) => [key, serverLine(line)]));
+  }
+
+  /** A change that was made before the server's word was known. */
+  private changeAgain(line: CartLine, own: ServerCartLine, locals: CartLocals): void {
+    const { quantity, soldBy, comments, metaData, productPropertyValueId } = own;
+    if (this.onTop.has(line.id)) {
+      line.quantity = cleanQuantity(line.quantity + quantity);
+      line.comments ||= comments;
+    } else Object.assign(line, { quantity, comments, metaData, productPropertyValueId });
+    line.soldBy = soldBy ?? line.soldBy;
+    line.removed = !line.quantity;
+    this.limit(line);
+    line.oldQuantity = line.quantity;
+    clearGifts(line);
+    priceLine(line, locals);
+    this.changed.add(line.id);
   }
 
   /** Keys of the lines that were neither sent nor changed since. */

@@ -91,7 +91,7 @@ it('the server’s word holds but for lines that were sent or changed since', as
   expect(cart.sendingSucceeded).toBe(true);
 });
 
-it.each([0, 503])('without an answer (%i) it tries again, less and less often, until one comes', async status => {
+it.each([0, 500, 503])('without an answer (%i) it tries again, less and less often, until one comes', async status => {
   const times: number[] = [];
   const offline = () => {
     times.push(Date.now());
@@ -100,6 +100,98 @@ it.each([0, 503])('without an answer (%i) it tries again, less and less often, u
   started(Array(8).fill(offline));
   await pass(600_000);
   expect(times.slice(1).map((time, i) => (time - times[i]) / 1000)).toEqual([2.5, 2.5, 2.5, 30, 60, 120, 120]);
+});
+
+it('says so when it goes on, and tries again at once when asked or back online', async () => {
+  const answers = Array(8).fill(() => failure(500));
+  const { cart, requests } = started(answers);
+  await pass(4000);
+  expect(cart.isStuck).toBe(false);
+  await pass(1100);
+  expect(cart.isStuck).toBe(true);
+  cart.tryAgain();
+  dispatchEvent(new Event('online'));
+  await pass(0);
+  expect(requests).toHaveLength(4);
+  answers.length = 0;
+  dispatchEvent(new Event('online'));
+  await pass(0);
+  expect(cart).toMatchObject({ isStuck: false, sendingSucceeded: true });
+});
+
+it.each([400, 500])(
+  'one product that the server answers with %i costs neither the cart nor the others',
+  async status => {
+    const bad = { quantity: 1, retailerProductId: 3, type: 1 };
+    localStorage['unsentCartLines'] = JSON.stringify({
+      cartId: 7,
+      lines: { 30: bad, 20: { ...bad, retailerProductId: 2 } },
+    });
+    const held = [line(1, 4)];
+    const { cart, requests, told } = started([], {
+      answer: async ({ data }: CartRequest) => {
+        const ids = data!.lines.map(each => (each as ServerLine).retailerProductId!);
+        if (ids.includes(3)) return failure(status, { error: 'No such thing' });
+        held.push(...ids.map(id => line(id, 1)));
+        return server(...held);
+      },
+    });
+    await pass(0);
+    expect(sentLines(requests[0])).toEqual([]);
+    expect(Object.keys(cart.lines)).toContain('10');
+    await pass(30_000);
+    expect(Object.keys(cart.lines)).toEqual(['10', '20']);
+    expect(cart.sendingSucceeded).toBe(true);
+    const errors = told.filter(([name]) => name === 'cart.lines.error').map(([, payload]) => payload);
+    expect(errors).toMatchObject([{ errors: [{ msg: status === 400 ? 'No such thing' : '', requestLine: bad }] }]);
+  },
+);
+
+it('a cart that the server refuses to show is asked for again only by the shopper', async () => {
+  const { cart, requests } = started([() => failure(400), () => failure(400)]);
+  await pass(600_000);
+  expect(cart.isStuck).toBe(true);
+  expect(requests).toHaveLength(1);
+  cart.tryAgain();
+  cart.tryAgain();
+  await pass(0);
+  expect(requests).toHaveLength(2);
+});
+
+describe('before it is known what the cart holds', () => {
+  it.each([
+    ['an addition comes on top', 1, false, 5],
+    ['one that is taken back takes nothing away', 1, true, 4],
+    ['what the server hasn’t got enters as it is', 2, false, 1],
+  ])('%s', async (_name, id, isTakenBack, quantity) => {
+    const slowly = new Promise(resolve => setTimeout(resolve, 2000));
+    const { cart, requests } = started([], {
+      answer: () => slowly.then(() => server(line(1, 4, { comments: 'Ripe' }))),
+    });
+    await cart.addLine({ product: product(id) });
+    if (isTakenBack) cart.removeLine(cart.lines['10'], true);
+    await pass(2000);
+    expect(cart.lines[`${id}0`].quantity).toBe(quantity);
+    expect(cart.lines['10'].comments).toBe('Ripe');
+    expect(requests.map(each => sentLines(each).length)).toEqual(isTakenBack ? [0, 0] : [0, 1]);
+  });
+
+  it('the cart that another tab began meanwhile takes in what was put in here', async () => {
+    const { cart, requests } = createCart({ answer: async () => server(line(1, 4)) });
+    await cart.addLine({ product: product(1) });
+    localStorage.setItem('serverCartId', '7');
+    await pass(500);
+    expect(requests.map(({ method }) => method)).toEqual(['PATCH', 'PATCH']);
+    expect(sentLines(requests[1])).toMatchObject([{ quantity: 5 }]);
+  });
+});
+
+it('an answer without a body confirms nothing', async () => {
+  const { cart, requests } = started([() => server(), () => '' as ServerCartAnswer]);
+  await pass(0);
+  await cart.addLine({ product: product(1) });
+  await pass(3000);
+  expect(requests.slice(1).map(sentLines)).toMatchObject([[{ quantity: 1 }], [{ quantity: 1 }]]);
 });
 
 it('a new cart outlives a reload, whatever becomes of what was added meanwhile', async () => {

@@ -2,18 +2,17 @@ import { inject } from '@angular/core';
 import { Api } from '../frame/api/api';
 import type { Aborted, RequestError } from '../frame/api/types';
 import type { Area } from '../frame/config/types';
+import { inOneTab } from '../frame/one-tab';
 import { Root } from '../frame/root';
 import { clearGifts } from './cart-lines';
-import { MergedLines } from './merged-lines';
+import { Changes, RefusedLine, Sent, ofLines, refusedLines } from './changes';
 import { priceLine } from './price';
-import { serverKey, serverLine } from './server-line';
-import { initCart, keepUnsent, readUnsent } from './stored-cart';
+import { serverKey } from './server-line';
+import { initCart, storedCartId } from './stored-cart';
 import { trafficParams } from './traffic-params';
 import type {
   CartLine,
   CartLocals,
-  LineError,
-  RequestLines,
   SaveOptions,
   SendOptions,
   ServerCartAnswer,
@@ -21,26 +20,18 @@ import type {
   TimeTravel,
 } from './types';
 
-/** What one request carried. */
-interface Sent {
-  lines: [key: string, line: RequestLines[string]][];
-  /** Of changed lines that are in the cart. */
-  keys: Set<string>;
-  absent: RequestLines;
-  /** The cart was given up meanwhile: a late answer doesn't bring it back. */
-  isForgotten?: boolean;
-}
-
 type Timer = ReturnType<typeof setTimeout>;
 
 const SEND_AFTER = 500;
 const LOST_CART_AFTER = 500;
-const NO_ANSWER_AFTER = 2500;
-/** None at all, or a gateway that says that it got none. */
-const NO_ANSWER = [-1, 0, 502, 503, 504];
+const OUTAGE_AFTER = 2500;
+/** Refusals that mean "later": too slow, too many. */
+const PASSING = [408, 429];
+/** After so many failures in a row the shopper is told. */
+const MANY = 3;
 
 /** The cart engine: the lines, kept in step with the server's cart. One request at a time; changes made meanwhile wait. */
-export abstract class QvCartService extends MergedLines {
+export abstract class QvCartService extends Changes {
   private readonly api = inject(Api);
   protected readonly root = inject(Root);
 
@@ -54,23 +45,32 @@ export abstract class QvCartService extends MergedLines {
   private toPrice?: CartLine[];
   private saved?: Later<ServerCartAnswer>;
   private sendTimer?: Timer;
-  /** The request on its way. */
-  private underway?: Sent;
   private queued?: { result: Later<ServerCartAnswer>; options: SendOptions };
-  private retry?: { count: number; timer?: Timer };
+  /** Since the last success. Without `again` nothing more is tried by itself. */
+  private failures?: { count: number; timer?: Timer; again?: () => void };
 
   constructor() {
     super();
     initCart(this);
-    const { lines, isEdit } = readUnsent(this.serverCartId);
-    // The shopper may have a cart that this device doesn't know yet.
-    if (!this.serverCartId && Object.keys(lines).length) void this.send();
-    this.absent = lines;
-    void this.send({ skipActiveProductsValidation: isEdit });
+    this.readUnsent();
+    void this.send();
     this.listen();
     addEventListener('pagehide', () => this.keepUnsent());
     document.addEventListener('visibilitychange', () => document.hidden && this.keepUnsent());
     addEventListener('storage', event => this.joinTab(event));
+    addEventListener('online', () => this.failures?.again && this.tryAgain());
+  }
+
+  /** The server's cart can't be had for a while; `tryAgain` doesn't wait for the next try. */
+  get isStuck(): boolean {
+    const { count = 0, again } = this.failures ?? {};
+    return count >= MANY || (!!count && !again);
+  }
+
+  tryAgain(): void {
+    if (this.underway) return;
+    clearTimeout(this.failures?.timer);
+    (this.failures?.again ?? (() => void this.send()))();
   }
 
   override save(options: SaveOptions = {}): Promise<ServerCartAnswer> {
@@ -138,29 +138,20 @@ export abstract class QvCartService extends MergedLines {
   }
 
   private forget(): void {
-    if (this.underway) this.underway.isForgotten = true;
     this.serverCartId = this.timeTravel = undefined;
-    this.absent = {};
-    this.changed.clear();
-    clearTimeout(this.retry?.timer);
+    localStorage.removeItem('serverCartId');
+    clearTimeout(this.failures?.timer);
+    this.failures = undefined;
     this.takeServerData({});
-    this.keepUnsent();
+    this.forgetChanges();
     this.setEditOrder(null);
   }
 
   /** Another tab has begun a cart: a second one would take its place at the next start. */
   private joinTab({ key, newValue }: StorageEvent): void {
     if (key !== 'serverCartId' || this.serverCartId || !Number(newValue)) return;
-    this.serverCartId = Number(newValue);
+    this.join(Number(newValue));
     void this.send();
-  }
-
-  /** Notes what the server hasn't confirmed, for a start after which nothing else knows of it. */
-  private keepUnsent(): void {
-    const { underway, absent, serverCartId: cartId, editOrderId } = this;
-    const sent = underway && !underway.isForgotten ? underway.lines : [];
-    const lines = { ...Object.fromEntries(sent), ...absent, ...Object.fromEntries(this.changedLines()) };
-    keepUnsent({ cartId, lines, isEdit: !!editOrderId });
   }
 
   /** The date at which the server prices the cart; nothing ends it. */
@@ -192,13 +183,15 @@ export abstract class QvCartService extends MergedLines {
   }
 
   private async exchange(options: SendOptions): Promise<ServerCartAnswer> {
-    const sent = (this.underway = this.takeChanges());
+    const sent = (this.underway = this.takeChanges(!!this.failures));
+    let answer: ServerCartAnswer;
     try {
       const locals = await this.locals();
-      const answer = await this.request(sent, options, locals);
+      const ask = () => this.request(sent, options, locals);
+      answer = await (this.serverCartId ? ask() : this.begin(sent, ask));
+      // An empty body says nothing of what was taken.
+      if (!answer || typeof answer !== 'object') throw { statusCode: 0 };
       if (!sent.isForgotten) this.accept(answer, sent, options, locals);
-      this.finish(answer, sent);
-      return answer;
     } catch (error) {
       if (error instanceof Error) console.error(error);
       this.underway = undefined;
@@ -206,23 +199,28 @@ export abstract class QvCartService extends MergedLines {
       else if (this.queued) void this.send(this.queued.options);
       throw error;
     }
+    return this.finish(answer, sent, options);
   }
 
-  private takeChanges(): Sent {
-    const changed = this.changedLines();
-    const { absent } = this;
-    this.changed.clear();
-    this.absent = {};
-    return { lines: [...changed, ...Object.entries(absent)], keys: new Set(changed.map(([key]) => key)), absent };
+  /** Two tabs of a visitor would begin a cart each. The second one joins the first one's. */
+  private begin(sent: Sent, ask: () => Promise<ServerCartAnswer>): Promise<ServerCartAnswer> {
+    return inOneTab('cart', () => {
+      const id = this.serverCartId ?? storedCartId();
+      if (id && !sent.isForgotten) {
+        this.giveBack(sent);
+        this.join(id);
+        Object.assign(sent, {
+          changes: [],
+          keys: new Set(),
+          absent: {},
+          hasMore: !!sent.changes.length || sent.hasMore,
+        });
+      }
+      return ask();
+    });
   }
 
-  /** In the order of the lines, which decides what a limit of the server hits. */
-  private changedLines(): Sent['lines'] {
-    const changed = Object.entries(this.lines).filter(([key]) => this.changed.has(key));
-    return changed.map(([key, line]) => [key, serverLine(line)]);
-  }
-
-  private request({ lines }: Sent, options: SendOptions, locals: CartLocals): Promise<ServerCartAnswer> {
+  private request({ changes }: Sent, options: SendOptions, locals: CartLocals): Promise<ServerCartAnswer> {
     const { cartToDelete, mergeDeletedCart, paymentMethodId, originatedId, source, forceCreation } = options;
     const { timeTravel, trafficParams, serverCartId } = this;
     const isAsItIs = this.editOrderId || options.skipActiveProductsValidation ? true : undefined;
@@ -240,13 +238,14 @@ export abstract class QvCartService extends MergedLines {
     const loyalty = this.isLoyaltyDisabled ? undefined : locals.loyaltyClubIds;
     const url = '/v2/retailers/:rid/branches/:bid/carts';
 
-    if (!forceCreation && !serverCartId && !lines.length && !Object.values(decisive).some(Boolean)) {
+    const hasReason = forceCreation || changes.length || this.hasSuspects || Object.values(decisive).some(Boolean);
+    if (!serverCartId && !hasReason) {
       if (!locals.userId) return Promise.resolve({});
       return this.api.request({ url, params: { loyalty, trafficParams } }, apiOptions);
     }
     const area = this.chosenArea();
     const data: ServerCartRequest = {
-      lines: lines.map(([, line]) => line),
+      lines: changes.map(([, line]) => line),
       ...decisive,
       originatedId,
       trafficParams,
@@ -274,7 +273,9 @@ export abstract class QvCartService extends MergedLines {
       this.merge(cart, sent.keys, locals, options.cartLinesAddAlreadyFired);
     } else if (!this.serverCartId) {
       this.drop(this.unconfirmed(sent.keys));
+      this.onTop.clear();
     }
+    this.isRead = true;
     if (otherCart) {
       const next = (cartToDelete: number, merge?: boolean) => this.send({ cartToDelete, mergeDeletedCart: merge });
       this.events.emit('cart.otherCart', { otherCart, next });
@@ -292,70 +293,85 @@ export abstract class QvCartService extends MergedLines {
     void this.calculate(locals);
   }
 
-  private finish(answer: ServerCartAnswer, sent: Sent): void {
-    clearTimeout(this.retry?.timer);
-    this.retry = undefined;
-    this.underway = undefined;
+  private finish(
+    answer: ServerCartAnswer,
+    sent: Sent,
+    options: SendOptions,
+  ): ServerCartAnswer | Promise<ServerCartAnswer> {
+    clearTimeout(this.failures?.timer);
+    this.failures = this.underway = undefined;
+    this.clearSuspicion(sent);
     this.keepUnsent();
-    if (this.queued) {
-      void this.send(this.queued.options);
-      return;
+    if (this.queued || sent.hasMore) {
+      const next = this.send(this.queued?.options ?? ofLines(options));
+      return sent.hasMore ? next : answer;
     }
     this.sendingSucceeded = true;
     this.events.emit('cart.update.complete', Object.fromEntries([...sent.keys].map(key => [key, true])));
     if (answer.loyaltyPointsInfo) this.events.emit('cart.update.loyaltyPoints', answer.loyaltyPointsInfo);
+    return answer;
   }
 
-  /** Puts back what wasn't taken, but for lines that the server refuses, and tries again where that may help. */
+  /**
+   * An outage passes: all is tried again, later and later. A refusal doesn't: the server says which lines it means, or
+   * they are found by sending them singly, and the others go on without them.
+   */
   private recover(error: RequestError | Aborted, sent: Sent, options: SendOptions): void {
-    const refused = 'aborted' in error ? new Set<string>() : this.tellErrors(error, sent);
-    for (const [key, line] of Object.entries(sent.absent)) {
-      if (!refused.has(key) && !this.lines[key]) this.absent[key] = line;
-    }
-    for (const key of sent.keys) {
-      if (!refused.has(key) && this.lines[key]) this.changed.add(key);
-    }
-    clearTimeout(this.retry?.timer);
-    this.retry ??= { count: 0 };
-    if ('aborted' in error) return;
-
+    clearTimeout(this.failures?.timer);
+    if ('aborted' in error) return this.giveBack(sent);
     const { statusCode = 0, response } = error;
-    const lostCart = statusCode === 403 || (statusCode === 404 && response?.error === 'Cart not found');
-    if (lostCart || NO_ANSWER.includes(statusCode)) {
-      this.retry.count++;
+    const named = refusedLines(error, sent);
+    this.giveBack(sent, new Set(named.map(({ key }) => key)));
+    if (named.length) {
+      this.tellRefused(named);
+      if (this.hasChanges) void this.send(options);
+      return;
+    }
+    const isUnknown = statusCode === 404 && response?.error === 'Cart not found';
+    if (isUnknown || (statusCode === 403 && !sent.changes.length)) {
       const cartId = this.serverCartId;
-      const again = () => {
-        if (lostCart && this.serverCartId === cartId) this.serverCartId = undefined;
+      return this.tryLater(LOST_CART_AFTER, () => {
+        if (this.serverCartId === cartId) this.loseCart();
         void this.send(options);
-      };
-      this.retry.timer = setTimeout(again, this.retryDelay(lostCart ? LOST_CART_AFTER : NO_ANSWER_AFTER));
-    } else if (refused.size && (this.changed.size || Object.keys(this.absent).length)) {
-      // The rest of a request that was refused for some of its lines.
-      void this.send(options);
+      });
     }
+    const isOutage = statusCode < 400 || statusCode >= 500 || PASSING.includes(statusCode);
+    // A single failure of the server may be nobody's fault.
+    const isDubious = !isOutage || (statusCode >= 500 && (!!this.failures || this.hasSuspects));
+    const [key, requestLine] = (isDubious && this.suspect(sent, !isOutage)) || [];
+    if (key) {
+      this.tellRefused([{ key, requestLine, param: '', msg: (!isOutage && response?.error) || '' }]);
+      void this.send();
+    } else if (isOutage) this.tryLater(OUTAGE_AFTER, () => void this.send(options));
+    else this.sendLess(sent, options);
   }
 
-  /** Tells of lines that the server refused; answers their keys. They are sent again once they change. */
-  private tellErrors({ response }: RequestError, { lines }: Sent): Set<string> {
-    const refused = new Set<string>();
-    const errors: LineError[] = [];
-    for (const error of Object.values(response?.errors ?? {}) as LineError[]) {
-      const [, index] = /^lines\[(\d+)\]/.exec(error?.param) ?? [];
-      if (!index) continue;
-      const [key, requestLine] = lines[Number(index)] ?? [];
-      if (key) refused.add(key);
-      errors.push({ ...error, line: this.lines[key!], requestLine });
-    }
-    if (errors.length) {
-      this.sendingSucceeded = true;
-      this.events.emit('cart.lines.error', { errors });
-    }
-    return refused;
+  /** The request was refused as a whole: without its changes, then without all else, it may be taken. */
+  private sendLess({ changes }: Sent, options: SendOptions): void {
+    const isLeast = !changes.length && !this.trafficParams && !Object.values(options).some(Boolean);
+    this.failures = { count: isLeast ? 1 : 0 };
+    if (isLeast) return;
+    if (!changes.length) this.trafficParams = undefined;
+    void this.send(changes.length ? ofLines(options) : {});
   }
 
-  private retryDelay(first: number): number {
-    const { count } = this.retry!;
-    return count > 5 ? 120_000 : count > 4 ? 60_000 : count > 3 ? 30_000 : first;
+  /** Refused lines are sent again once they change. */
+  private tellRefused(lines: RefusedLine[]): void {
+    this.failures = undefined;
+    this.sendingSucceeded = true;
+    const errors = lines.map(({ key, ...error }) => ({ ...error, line: this.lines[key!] }));
+    this.events.emit('cart.lines.error', { errors });
+  }
+
+  private tryLater(first: number, again: () => void): void {
+    const count = (this.failures?.count ?? 0) + 1;
+    const delay = count > 5 ? 120_000 : count > 4 ? 60_000 : count > 3 ? 30_000 : first;
+    this.failures = { count, again, timer: setTimeout(again, delay) };
+  }
+
+  private loseCart(): void {
+    if (storedCartId() === this.serverCartId) localStorage.removeItem('serverCartId');
+    this.serverCartId = undefined;
   }
 
   private chosenArea(): Area | undefined {

@@ -1,12 +1,16 @@
 import { tryParseJson } from '../frame/json';
+import { isProduct } from './line';
 import type { QvCartService } from './qv-cart-service';
 import type { Product } from '../product/product';
 import type { CartLine, RequestLines } from './types';
 
+/** The server's cart that this device fills, whichever tab began it. */
+export const storedCartId = (): number | undefined => Number(localStorage.getItem('serverCartId')) || undefined;
+
 /** Brings back the server cart's id, and the lines that an older version of the app kept on the device. */
 export function initCart(cart: QvCartService): void {
-  const id = localStorage.getItem('serverCartId');
-  if (Number(id) > 0) cart.serverCartId = Number(id);
+  const id = storedCartId();
+  if (id && id > 0) cart.serverCartId = id;
   else localStorage.removeItem('serverCartId');
 
   const old = localStorage.getItem('myCart');
@@ -37,8 +41,8 @@ const UNSENT = 'unsentCartLines';
 interface Unsent {
   cartId?: number;
   lines: RequestLines;
-  /** The cart edits an order. */
-  isEdit?: boolean;
+  /** Keys of the lines whose quantity comes on top of what the server has. */
+  onTop?: string[];
 }
 
 /** What is kept comes from this page, or was taken over by it. Another tab may have lines of its own to keep. */
@@ -50,7 +54,12 @@ export function readUnsent(cartId?: number): Unsent {
   const text = localStorage.getItem(UNSENT);
   isOwn = !!text;
   const kept = tryParseJson(text, none);
-  return kept.cartId === cartId && kept.lines ? kept : none;
+  if (!kept?.lines) return none;
+  if (kept.cartId === cartId) return kept;
+  if (kept.cartId) return none;
+  // Another tab has begun a cart meanwhile: this one's products join it.
+  const lines = Object.entries(kept.lines).filter(([, line]) => 'quantity' in line && isProduct(line));
+  return { lines: Object.fromEntries(lines), onTop: lines.map(([key]) => key) };
 }
 
 export function keepUnsent(unsent: Unsent): void {

@@ -6,6 +6,7 @@ import { Config } from '../../frame/config/config';
 import { Events } from '../../frame/events';
 import { FILTERS } from '../../frame/filters/filters';
 import { Root } from '../../frame/root';
+import { whatFailed } from '../../frame/widgets/load-failed';
 import { checkCanUpdateTimeSlot } from '../../orders/edit-policy';
 import { Orders } from '../../orders/orders';
 import { Cart } from '../cart';
@@ -30,6 +31,7 @@ export class CartBar {
   protected readonly orders = inject(Orders);
   protected readonly root = inject(Root);
   protected readonly user = inject(User);
+  protected readonly whatFailed = whatFailed;
   readonly goToClub = output();
 
   protected earned?: Points;

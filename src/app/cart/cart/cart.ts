@@ -13,6 +13,7 @@ import { name } from '../../frame/filters/name';
 import { translate } from '../../frame/filters/translate';
 import { QvIcon } from '../../frame/icons/icon';
 import { Root } from '../../frame/root';
+import { LoadFailed } from '../../frame/widgets/load-failed';
 import { NearScreen } from '../../frame/widgets/near-screen';
 import { RowActionsSwipe } from '../../frame/widgets/row-actions-swipe/row-actions-swipe';
 import { Orders } from '../../orders/orders';
@@ -56,6 +57,7 @@ const { PRODUCT, COUPON, DELIVERY, REGISTER_LOYALTY } = CART_LINE_TYPES;
     CartSuggestions,
     CouponCartLine,
     FILTERS,
+    LoadFailed,
     NearScreen,
     NextDeliveryWidget,
     OrderInEdit,

@@ -2,6 +2,9 @@ import { Component, output } from '@angular/core';
 import { TranslatePipe } from '../filters/translate';
 import { QvIcon } from '../icons/icon';
 
+/** The text that says why nothing came, as far as the device knows. */
+export const whatFailed = (): string => (navigator.onLine ? 'Something went wrong' : 'No Internet connection');
+
 /** In the place of what couldn't be loaded. */
 @Component({
   selector: 'load-failed',
@@ -9,10 +12,11 @@ import { QvIcon } from '../icons/icon';
   host: { class: 'empty', role: 'alert' },
   template: `
     <qv-icon name="ms-cloud-off" />
-    <h2>{{ 'Something went wrong' | translate }}</h2>
+    <h2>{{ whatFailed() | translate }}</h2>
     <button type="button" class="button" (click)="retry.emit()">{{ 'Retry' | translate }}</button>
   `,
 })
 export class LoadFailed {
+  protected readonly whatFailed = whatFailed;
   readonly retry = output();
 }

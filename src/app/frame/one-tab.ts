@@ -1,0 +1,15 @@
+const PATIENCE_MS = 10_000;
+
+/** Does it while no other tab of the shop does what bears the same name, unless that one takes too long. */
+export async function inOneTab<T>(name: string, work: () => Promise<T>): Promise<T> {
+  const { locks } = navigator as Partial<Navigator>;
+  if (!locks) return work();
+  let release!: () => void;
+  const done = new Promise<void>(resolve => (release = resolve));
+  // The work itself runs here and not in the callback, which the app's zone doesn't know.
+  await new Promise<void>(resolve => {
+    const signal = AbortSignal.timeout(PATIENCE_MS);
+    locks.request(name, { signal }, () => (resolve(), done)).catch(() => resolve());
+  });
+  return work().finally(release);
+}
