@@ -9,6 +9,7 @@ import type { Language } from '../../translations/languages';
 import { Api } from '../../frame/api/api';
 import { Config } from '../../frame/config/config';
 import type { RetailerSettings } from '../../frame/config/types';
+import { stopSecondTap } from '../../frame/dialogs/second-tap';
 import { Events } from '../../frame/events';
 import { CurrencyPipe } from '../../frame/filters/currency';
 import { NamePipe } from '../../frame/filters/name';
@@ -61,11 +62,15 @@ export class SideMenu implements AfterViewChecked {
   protected showsLanguages = false;
   protected clientConfigMenu?: LoyaltyMenu;
   protected userPoints?: number;
-  protected readonly links = menuLinks(this.config.retailer, this.state);
+  protected links = menuLinks(undefined, this.state);
   private retailerData?: RetailerSettings;
 
   constructor() {
-    void this.readShopper();
+    // The menu may open before there is a configuration.
+    void this.config.waitForInit().then(() => {
+      this.links = menuLinks(this.config.retailer, this.state);
+      void this.readShopper();
+    });
     void this.readRetailer();
     this.events.on('login', () => this.readShopper());
     this.events.on('loyaltyLogin', async () => {
@@ -78,7 +83,10 @@ export class SideMenu implements AfterViewChecked {
     const dialog = this.dialog().nativeElement;
     const { sideNavIsOpen } = this.navigation;
     if (sideNavIsOpen === dialog.open) return;
-    if (!sideNavIsOpen) return dialog.close();
+    if (!sideNavIsOpen) {
+      stopSecondTap();
+      return dialog.close();
+    }
     dialog.showModal();
     // What is left of the shopper's credit may have changed.
     if (this.root.isCreditCustomer) void this.readShopper(true);

@@ -22,3 +22,21 @@ it('a weight becomes whole pieces, of which the cart hears, and pieces stay as m
   kilograms.click();
   expect(state()).toEqual([2, 'Weight', 'Weight']);
 });
+
+it('shows how the line is sold, whatever another device made of it, and the product follows', async () => {
+  const { cart } = createCart();
+  const pears = product(1, {}, { isWeighable: true, weight: 0.2, productDisplayModeId: 3, soldBy: 'Unit' });
+  const line = await cart.addLine({ product: pears, quantity: 1 }, 'Unit');
+  const fixture = TestBed.createComponent(QvUnitWeight);
+  fixture.componentRef.setInput('product', pears);
+  fixture.componentRef.setInput('cartLine', line);
+  line.soldBy = 'Weight';
+  fixture.detectChanges();
+  const pressed = () =>
+    [...fixture.nativeElement.querySelectorAll('button')].map(each => each.getAttribute('aria-pressed'));
+  expect(pressed()).toEqual(['false', 'true']);
+  await Promise.resolve();
+  expect(pears.soldBy).toBe('Weight');
+  fixture.nativeElement.querySelector('button').click();
+  expect(line.soldBy).toBe('Unit');
+});

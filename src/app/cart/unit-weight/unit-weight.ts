@@ -1,4 +1,4 @@
-import { Component, inject, input } from '@angular/core';
+import { Component, DoCheck, inject, input } from '@angular/core';
 import { Config } from '../../frame/config/config';
 import { Events } from '../../frame/events';
 import { name } from '../../frame/filters/name';
@@ -21,16 +21,16 @@ type Item = Pick<CartLine, 'soldBy'> & { product?: Product; quantity?: number; o
 @Component({
   selector: 'qv-unit-weight',
   template: `
-    <button type="button" [attr.aria-pressed]="isActive('Unit')" (click)="onUnitClick()">
+    <button type="button" [attr.aria-pressed]="mode === 'Unit'" (click)="onUnitClick()">
       {{ translate('Unit') }}
     </button>
-    <button type="button" [attr.aria-pressed]="isActive('Weight')" (click)="onWeightClick()">
+    <button type="button" [attr.aria-pressed]="mode === 'Weight'" (click)="onWeightClick()">
       {{ name(config.defaultWeightUnitNames) }}
     </button>
   `,
   host: { class: 'segments' },
 })
-export class QvUnitWeight {
+export class QvUnitWeight implements DoCheck {
   private readonly events = inject(Events);
   private readonly cart = inject(Cart);
   protected readonly config = inject(Config);
@@ -44,12 +44,20 @@ export class QvUnitWeight {
   /** How analytics calls the place. */
   readonly source = input<string>();
 
-  protected isActive(soldBy: SoldBy): boolean {
-    return this.cartLine()?.soldBy === soldBy || this.product().soldBy === soldBy;
+  /** Another device may have changed the line: its product, wherever it shows, follows. */
+  ngDoCheck(): void {
+    const product = this.product();
+    const soldBy = this.cartLine()?.soldBy;
+    // Once this round is done: the price above has been checked already.
+    if (soldBy && soldBy !== product.soldBy) queueMicrotask(() => (product.soldBy = soldBy));
+  }
+
+  protected get mode(): SoldBy | null | undefined {
+    return this.cartLine()?.soldBy || this.product().soldBy;
   }
 
   protected onUnitClick(): void {
-    if (this.onUnit()?.() || this.product().soldBy !== 'Weight') return;
+    if (this.onUnit()?.() || this.mode !== 'Weight') return;
     const line = this.cartLine();
     if (line) {
       line.oldQuantity = Math.ceil(line.oldQuantity ?? 0);
@@ -59,7 +67,7 @@ export class QvUnitWeight {
   }
 
   protected onWeightClick(): void {
-    if (this.onWeight()?.() || this.product().soldBy !== 'Unit') return;
+    if (this.onWeight()?.() || this.mode !== 'Unit') return;
     this.sellBy('Weight');
   }
 

@@ -3,6 +3,7 @@ import { OVERLAY_DEFAULT_CONFIG } from '@angular/cdk/overlay';
 import { Injector, Type } from '@angular/core';
 import { DialogContainer } from './container/container';
 import { DialogOptions } from './options';
+import { stopSecondTap } from './second-tap';
 
 export interface Shown {
   closed: Promise<void>;
@@ -50,6 +51,7 @@ export function openDialog(
   return {
     closed: new Promise(resolve => ref.closed.subscribe(() => resolve())),
     close: () => {
+      stopSecondTap();
       requests?.destroy();
       ref.addPanelClass('dialog-leaving');
       ref.overlayRef.detachBackdrop();

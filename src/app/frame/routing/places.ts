@@ -9,8 +9,10 @@ interface Place {
 
 /** A screen may still be filling up when the shopper comes back to it. */
 const FILLS_UP_MS = 3000;
+/** By then a screen has put the focus where it wants it. */
+const SETTLED_MS = 500;
 
-/** Screens begin at their top, and "back" leads to where the shopper was. */
+/** Screens begin at their top, for the keyboard too, and "back" leads to where the shopper was. */
 @Injectable({ providedIn: 'root' })
 export class Places {
   private readonly address = inject(Address);
@@ -18,13 +20,19 @@ export class Places {
   /** By position in the history. */
   private readonly places = new Map<number, Place>();
   private current?: Place;
+  private timer?: ReturnType<typeof setTimeout>;
   private readonly keepers = new Map<unknown, () => unknown>();
 
   constructor() {
     const transitions = inject(TransitionService);
     transitions.onStart({}, transition => this.leave(transition));
     transitions.onSuccess({}, transition => {
-      if (!transition.dynamic() && transition.from().name) this.scroll(this.current?.top ?? 0);
+      if (transition.dynamic() || !transition.from().name) return;
+      this.scroll(this.current?.top ?? 0);
+      // The checkout's steps take the focus themselves.
+      if (transition.to().name!.includes('app.cart.checkout')) return;
+      clearTimeout(this.timer);
+      this.timer = this.zone.runOutsideAngular(() => setTimeout(focusMain, SETTLED_MS));
     });
   }
 
@@ -66,3 +74,9 @@ export class Places {
 }
 
 const main = () => document.getElementById('main');
+
+/** Unless the screen, a dialog or a field that is being filled in has it. */
+function focusMain(): void {
+  const current = document.activeElement;
+  if (!current?.closest('#main, dialog, [role$=dialog], input, textarea, select')) main()?.focus({ preventScroll: true });
+}

@@ -109,7 +109,7 @@ export class QvVerticalSliderPicker<T, D extends DropdownOption = DropdownOption
   private readonly strip = viewChild.required<ElementRef<HTMLElement>>('strip');
   private readonly track = viewChild.required<ElementRef<HTMLElement>>('track');
   private readonly zone = inject(NgZone);
-  /** -1 from right to left. */
+  /** Of the drag: -1 from right to left. */
   private side = 1;
   private width = 0;
   private offset = 0;
@@ -225,7 +225,6 @@ export class QvVerticalSliderPicker<T, D extends DropdownOption = DropdownOption
 
   private measure(): void {
     this.width = this.strip().nativeElement.clientWidth;
-    this.side = getComputedStyle(this.strip().nativeElement).direction === 'rtl' ? -1 : 1;
     if (this.currentIndex === undefined) this.zone.run(() => this.refresh());
     else this.place();
   }
@@ -284,12 +283,13 @@ export class QvVerticalSliderPicker<T, D extends DropdownOption = DropdownOption
 
   private move(offset: number): void {
     this.offset = offset;
-    this.track().nativeElement.style.translate = `${offset * this.side}px`;
+    this.track().nativeElement.style.setProperty('--offset', `${offset}px`);
   }
 
   private grab(event: PointerEvent): void {
     if (!event.isPrimary || event.button || this.currentIndex === undefined) return;
     clearTimeout(this.timer);
+    this.side = getComputedStyle(this.strip().nativeElement).direction === 'rtl' ? -1 : 1;
     this.touches = [touch(event)];
     this.startOffset = this.offset;
     const done = new AbortController();

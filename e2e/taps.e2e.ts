@@ -1,0 +1,57 @@
+import { expect, follow, test } from './shop.ts';
+
+test('the second of two quick taps on what closes a dialog presses nothing beneath it', async ({ page }) => {
+  await page.goto('/');
+  await follow(page, '/specials?externalCart=12');
+  const close = page.getByRole('dialog').getByLabel('Close');
+  await expect(close).toBeVisible();
+  const pressed = await page.evaluate(() => {
+    const taps: number[] = [];
+    document.getElementById('main')!.addEventListener('click', ({ detail }) => taps.push(detail));
+    Object.assign(window, { taps });
+    return taps;
+  });
+  expect(pressed).toEqual([]);
+  const tap = (selector: string, detail: number) =>
+    page.locator(selector).first().dispatchEvent('click', { detail, bubbles: true });
+  await close.dispatchEvent('click', { detail: 1 });
+  await tap('#main', 2);
+  await tap('#main', 1);
+  await tap('#main', 2);
+  expect(await page.evaluate(() => (globalThis as unknown as { taps: number[] }).taps)).toEqual([1, 2]);
+});
+
+test('after a change of screen the keyboard goes on in the new one, unless a field is being filled in', async ({
+  page,
+}) => {
+  await page.goto('/');
+  await page.locator('#footer').getByRole('link', { name: 'Specials' }).click();
+  await expect(page).toHaveTitle(/^Specials/);
+  await expect(page.locator('#main')).toBeFocused();
+  await follow(page, '/about');
+  const search = page.locator('#search input');
+  await search.focus();
+  await page.waitForTimeout(700);
+  await expect(search).toBeFocused();
+});
+
+test('banners stay in sight when the language turns the page round', async ({ page }) => {
+  await page.goto('/');
+  const banner = page.locator('home-banner-carousel .slider-option').nth(1);
+  await page.locator('home-banner-carousel').getByLabel('Image 2 of').click();
+  await expect(banner).toBeInViewport({ ratio: 0.9 });
+  await page.getByRole('button', { name: 'Side menu' }).click();
+  await page.getByText('Change Language').click();
+  await page.getByLabel('עברית').click();
+  await expect(page.locator('html[dir=rtl]')).toBeVisible();
+  await expect(banner).toBeInViewport({ ratio: 0.9 });
+});
+
+test('a side menu that opens before the configuration gets the retailer’s links with it', async ({ page, demo }) => {
+  demo.delay('/configuration', 2000);
+  await page.goto('/');
+  await page.getByRole('button', { name: 'Side menu' }).click();
+  const menu = page.getByRole('dialog', { name: 'Menu' });
+  await expect(menu).toBeVisible();
+  await expect(menu.getByRole('link', { name: 'More Links' })).toBeVisible();
+});

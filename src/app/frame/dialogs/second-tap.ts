@@ -1,0 +1,19 @@
+/** Browsers count taps as one double tap for so long. */
+const DOUBLE_TAP_MS = 500;
+
+/**
+ * To be called when something closes under the finger: the second of two quick taps would otherwise press what lay
+ * beneath it. Ends with the next first tap.
+ */
+export function stopSecondTap(): void {
+  const ended = new AbortController();
+  const stop = (event: MouseEvent) => {
+    if (event.detail === 1) return ended.abort();
+    // Keys click too, with 0.
+    if (!event.detail) return;
+    event.preventDefault();
+    event.stopPropagation();
+  };
+  document.addEventListener('click', stop, { capture: true, signal: ended.signal });
+  setTimeout(() => ended.abort(), DOUBLE_TAP_MS);
+}
