@@ -88,13 +88,6 @@ test.describe('of a hub', () => {
   });
 
   test('a band above the header leads back there', async ({ page }) => {
-    await page.route('/', async route => {
-      const answer = await route.fetch();
-      await route.fulfill({
-        response: answer,
-        body: (await answer.text()).replace('<html', '<html class="hub-child"'),
-      });
-    });
     await page.goto('/');
     const band = page.locator('hub-band');
     await expect(band.getByRole('img', { name: 'The hub' })).toBeAttached();

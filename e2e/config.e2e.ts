@@ -29,9 +29,10 @@ test.describe('the back end refuses a request', () => {
     demo.fail('/limitations', 401);
     let starts = 0;
     page.on('domcontentloaded', () => starts++);
+    const refused = page.waitForResponse(/limitations/);
     await page.goto('/');
     await page.evaluate(() => localStorage.setItem('serverCartId', '7'));
-    await expect(page.getByRole('alertdialog')).toBeVisible();
+    await refused;
     await page.waitForTimeout(1500);
     expect((await device(page))['serverCartId']).toBe('7');
     expect(starts).toBe(1);

@@ -59,7 +59,6 @@ test('components without products are left out, and the next ones come by themse
 test('what could not be had is there after another try', async ({ page, demo }) => {
   demo.fail('/home-page-components', 500);
   await page.goto('/');
-  await page.getByRole('alertdialog').getByRole('button', { name: 'OK' }).click();
   await expect(page.getByRole('link', { name: 'Departments' })).toBeVisible();
   demo.fail('/home-page-components', 200);
   await page.getByRole('button', { name: 'Retry' }).click();

@@ -206,7 +206,7 @@ test.describe('in the phone app', () => {
     const calls = await inShell(page);
     let fail!: () => void;
     const isTime = new Promise<void>(resolve => (fail = resolve));
-    await page.route(/limitations/, async route => {
+    await page.route(/branches\/1\/specials\?/, async route => {
       await isTime;
       await route.fulfill({ status: 500, json: {} });
     });

@@ -20,6 +20,7 @@ export function fillStartPage(page, { title, mobileData, build, ...blocks }) {
   const values = {
     lang: culture,
     dir: ['he', 'ar'].includes(culture) ? 'rtl' : 'ltr',
+    hub: mobileData.hubRetailer ? 'hub-child' : '',
     title: text(title),
     currency: text(mobileData.currencySymbol ?? ''),
     color: /^[0-9a-f]{6}$/i.test(mobileData.siteMainColor) ? `#${mobileData.siteMainColor}` : '#8AC754',

@@ -70,6 +70,7 @@ export class BranchChoice {
 
     const isTyped = (await this.areas.getChooseAreaMode()) === CHOOSE_AREA_MODE.TYPE_AREA;
     const hasNames = isTyped && area.deliveryTypeId !== DELIVERY_TYPES.PICKUP && area.names?.length;
+    this.endLink(branchId);
     config.setBranch(branch);
     config.setBranchArea(area.id, hasNames ? (typedArea ?? area.names![0].name) : area.name);
     config.setIsChosenArea(true);
@@ -78,12 +79,15 @@ export class BranchChoice {
     if (!this.otherRetailer(newRetailerId)) localStorage.setItem('preventDialogsOnLoad', 'true');
     setTimeout(() => {
       // The branch that the address names would win over the new one.
-      if (config.isQueryBranch) {
-        this.location.replaceState(withParams(this.location.path(), { branchId: String(branchId) }));
-      }
+      this.location.replaceState(withParams(this.location.path(), { branchId: null }));
       this.reload.reload();
     });
     return true;
+  }
+
+  /** Who chooses another branch is done with the one that the address names: the choice is kept, as any other. */
+  endLink(branchId: number): void {
+    if (branchId !== this.config.branch?.id) this.config.isQueryBranch = false;
   }
 
   /** The branch, of this retailer unless another is named, if the shopper may go there. */

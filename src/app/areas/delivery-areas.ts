@@ -213,7 +213,7 @@ export class QvDeliveryAreasService {
         const areaId = unknown.filter(({ retailer }) => retailer.id === id).map(area => area.id);
         if (!areaId.length || !(force || isDeliveryWithinDaysByTag)) return;
         const url = `/v2/retailers/${id}/areas/delivery-time-types`;
-        const answer = await this.api.request<TimeTypesAnswer>({ url, params: { areaId } });
+        const answer = await this.api.request<TimeTypesAnswer>({ url, params: { areaId } }, { fireAndForgot: true });
         for (const area of answer.areas) this.timeTypes.set(area.id, area.deliveryTimeTypes);
       }),
     );
@@ -236,7 +236,7 @@ export class QvDeliveryAreasService {
   }
 
   setLanguageCookie(culture: string): Promise<unknown> {
-    return this.api.request({ method: 'PUT', url: `/frontend/lang/${culture}` });
+    return this.api.request({ method: 'PUT', url: `/frontend/lang/${culture}` }, { fireAndForgot: true });
   }
 
   /** The shopper wants to hear when that area is served. */

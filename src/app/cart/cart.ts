@@ -10,7 +10,7 @@ import { MDesign } from '../frame/dialogs/m-design';
 import type { HeavyPackageLimit } from '../frame/config/types';
 import type { Order } from '../orders/types';
 import { CategoryGroups, Grouped, sortByTree, sortCartByCategories, takeOut } from './categories';
-import { EbtEligible, RemainingPayment, ebtEligible, isEbtEligible, remainingPayment } from './ebt';
+import { EbtEligible, RemainingPayment, ebtEligible, isEbtEligible, orderLines, remainingPayment } from './ebt';
 import { CART_LINE_TYPES } from './enums';
 import { AddOptions } from './events';
 import { LimitResult, Planned, checkLimits, linesOverLimit, plannedKey } from './heavy-limits';
@@ -146,7 +146,7 @@ export class Cart extends QvCartService {
 
   /** What EBT cards may pay of the cart, or of an order. */
   getEBTEligible(order?: Order): EbtEligible {
-    return ebtEligible(order ? (order.lines ?? []) : Object.values(this.lines));
+    return ebtEligible(order ? orderLines(order) : Object.values(this.lines));
   }
 
   checkEBTEligibleCartChange(): boolean {

@@ -34,6 +34,11 @@ const isCash = (product?: Product) =>
 
 export const isEbtEligible = ({ product }: CartLine): boolean => isSnap(product) || isCash(product);
 
+/** The order's lines, of which the back end may send one twice. */
+export const orderLines = ({ lines = [] }: Order): OrderLine[] => [
+  ...new Map(lines.map(line => [line.id, line])).values(),
+];
+
 export const ebtEligible = (lines: Line[]): EbtEligible => ({
   entireCart: amounts(lines),
   snap: amounts(lines.filter(line => isSnap(line.product))),
@@ -74,7 +79,7 @@ export function remainingPayment(
   if (!(remaining > 0)) return none;
 
   const now = ebtEligible(lines);
-  const before = ebtEligible([...new Map(order.lines?.map(line => [line.id, line])).values()]);
+  const before = ebtEligible(orderLines(order));
   const { ebtSNAPPayment, ebtCashPayment } = order.paymentData;
   const change = (part: 'snap' | 'cash', payment?: EbtPayment) =>
     now[part].totalWithTax > 0

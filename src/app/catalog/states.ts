@@ -64,7 +64,7 @@ export const states: Ng2StateDeclaration[] = [
   }),
   screen({
     name: 'app.productTagProducts',
-    url: '/product-tags/:productTagId/products',
+    url: '/product-tags/{productTagId:int}/products',
     reloadOnSearch: false,
     data: { stateAccess: ALLOW, bodyClass: 'product-tag-products', metaTags: { title: 'Product tag products' } },
     resolve: { productTag: resolveProductTag, productTagBanner: resolveProductTagBanner },
@@ -86,7 +86,7 @@ export const states: Ng2StateDeclaration[] = [
   }),
   screen({
     name: 'app.specials.special',
-    url: '/:ssid',
+    url: '/{ssid:int}',
     data: { stateAccess: ALLOW, bodyClass: 'single-sale', metaTags: { title: 'Special products' } },
     load: () => import('./specials/special-products').then(m => m.SpecialProductsCtrl),
   }),

@@ -34,10 +34,10 @@ export class CouponCount {
   private async count(): Promise<void> {
     if (!this.user.getUserLoginData()) return void (this.navigation.numberOfCoupons = undefined);
     const answer = await this.api
-      .request<{ coupons?: UserCoupon[] } | UserCoupon[]>({
-        url: '/v2/retailers/:rid/branches/:bid/users/:uid/coupons',
-        params: { extended: true, countonly: true },
-      })
+      .request<{ coupons?: UserCoupon[] } | UserCoupon[]>(
+        { url: '/v2/retailers/:rid/branches/:bid/users/:uid/coupons', params: { extended: true, countonly: true } },
+        { fireAndForgot: true },
+      )
       .catch(() => undefined);
     // The shopper may have logged out meanwhile.
     if (!answer || !this.user.getUserLoginData()) return;

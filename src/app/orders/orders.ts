@@ -78,8 +78,8 @@ export class Orders {
     this.events.on('logout', () => (this.orderInEdit = this.lastOrder = this.barcode = null));
   }
 
-  getLastOrder(): Promise<Order | null> {
-    return this.api.request({ url: '/retailers/:rid/users/:uid/lastOrder' });
+  getLastOrder(apiOptions?: ApiOptions): Promise<Order | null> {
+    return this.api.request({ url: '/retailers/:rid/users/:uid/lastOrder' }, apiOptions);
   }
 
   getOrderStatus(orderId: number): Promise<OrderStatusRecord> {
@@ -95,9 +95,9 @@ export class Orders {
     return this.api.request({ url: `/v2/retailers/:rid/orders/${orderId}/isCustomerEditBlocked` });
   }
 
-  getOrderBoxesStatuses(orderId: number): Promise<PackageStatus[]> {
+  getOrderBoxesStatuses(orderId: number, apiOptions?: ApiOptions): Promise<PackageStatus[]> {
     const url = `/v2/retailers/${this.config.retailerId}/delivery/order/${orderId}/status-order-boxes`;
-    return this.api.request({ url, headers: { 'api-version': '2.0' } });
+    return this.api.request({ url, headers: { 'api-version': '2.0' } }, apiOptions);
   }
 
   /** Null for an order of which no delivery is known. */

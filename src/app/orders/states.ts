@@ -52,7 +52,7 @@ export const states: Ng2StateDeclaration[] = [
   }),
   step('app.cart.order-update.payment', '/payment'),
   step('app.cart.order-update.summary', '/summary'),
-  step('app.cart.order-update.finish', '/finish/:order?{totalAmount}&{isPickAndGo}', undefined, finish),
+  step('app.cart.order-update.finish', '/finish/{order:int}?{totalAmount}&{isPickAndGo}', undefined, finish),
   step('app.cart.order-update.ebt-payment', '/ebt-payment'),
   step('app.cart.order-update.ebt-summary', '/ebt-summary', 'Summary Details'),
   step('app.cart.order-update.ebt-finish', '/ebt-finish', 'Payment Finish Details'),

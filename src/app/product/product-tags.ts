@@ -44,7 +44,7 @@ export class QvProductTags {
   /** The tag of products that are delivered within days, if there is one. */
   getDeliveryWithinDaysTag(): Promise<ProductTag | undefined> {
     const query = { from: 0, size: 1, productTagTypeId: PRODUCT_TAG_TYPES.DELIVERY_WITHIN_DAYS };
-    return (this.withinDays ??= this.getProductTags(query).then(
+    return (this.withinDays ??= this.getProductTags(query, { fireAndForgot: true }).then(
       ({ productTags }) => productTags[0],
       () => (this.withinDays = undefined),
     ));

@@ -80,7 +80,9 @@ export const states: Ng2StateDeclaration[] = [
         },
       },
     },
-    resolve: { webPage: ({ id }) => inject(Api).request({ url: `/v2/retailers/:rid/web-pages/${id}` }) },
+    resolve: {
+      webPage: ({ id }) => inject(Api).request({ url: `/v2/retailers/:rid/web-pages/${id}` }, { fireAndForgot: true }),
+    },
     load: () => import('./web-page/web-page').then(m => m.WebPageCtrl),
   }),
 ];

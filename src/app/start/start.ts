@@ -61,5 +61,7 @@ export async function start(): Promise<void> {
     void injector.get(OpeningChain).run();
     void import('./companions').then(({ startCompanions }) => startCompanions(injector, afterwards));
   });
-  await (wanted ? config.setLanguage(wanted) : config.texts);
+  // Without its texts the shop stays in the language that it had.
+  if (wanted) await config.setLanguage(wanted).catch(console.error);
+  await config.texts;
 }

@@ -34,7 +34,7 @@ function setUp({ isUsable = true, isExpress = false, cookieFails = false } = {})
   TestBed.configureTestingModule({
     providers: [
       { provide: Config, useValue: config },
-      { provide: BranchChoice, useValue: { findUsableBranch } },
+      { provide: BranchChoice, useValue: { findUsableBranch, endLink: () => undefined } },
       { provide: Cart, useValue: { init: step('cart') } },
       { provide: ShopperArea, useValue: { setUserArea: step('area') } },
       { provide: QvDeliveryAreasService, useValue: { setRetailerIdCookie } },

@@ -53,6 +53,7 @@ export class AreaChoice {
       this.shopperArea.setUserArea(area, undefined, quietly),
     ]);
 
+    this.branches.endLink(area.branch.id);
     const { foundScheduledDeliveryOrPickupArea: scheduled, foundExpressDeliveryArea: express } = config.branch ?? {};
     if (area.retailer.id !== config.retailerId) this.reload.clearLocalStorage();
     if (this.delivery.isOffered) {

@@ -60,6 +60,7 @@ export class SearchSuggestions implements OnInit {
     const query = this.query();
     if (!query) return [];
     const url = '/v2/retailers/:rid/branches/:bid/products/suggest';
-    return (await this.api.request<{ options: string[] }>({ url, params: { size: 6, query } })).options;
+    const request = { url, params: { size: 6, query } };
+    return (await this.api.request<{ options: string[] }>(request, { fireAndForgot: true })).options;
   };
 }

@@ -1,4 +1,4 @@
-import { AfterViewChecked, Component, ElementRef, Injector, inject, viewChild } from '@angular/core';
+import { AfterViewChecked, Component, ElementRef, ErrorHandler, Injector, inject, viewChild } from '@angular/core';
 import { AnchorUISref, StateService, UISref } from '@uirouter/angular';
 import { ORGANIZATION_TYPES } from '../../account/enums';
 import { User } from '../../account/user';
@@ -50,6 +50,7 @@ interface Entry {
 export class SideMenu implements AfterViewChecked {
   private readonly api = inject(Api);
   protected readonly config = inject(Config);
+  private readonly errors = inject(ErrorHandler);
   private readonly events = inject(Events);
   private readonly injector = inject(Injector);
   private readonly loyalty = inject(Loyalty);
@@ -194,7 +195,8 @@ export class SideMenu implements AfterViewChecked {
   }
 
   protected setLanguage(language: Language): void {
-    void this.config.setLanguage(language, true);
+    // Texts that can't be fetched are missing code, of which the shopper is told.
+    this.config.setLanguage(language, true).catch(error => this.errors.handleError(error));
     this.close();
   }
 
@@ -257,7 +259,7 @@ export class SideMenu implements AfterViewChecked {
     this.clientConfigMenu = club?.menu;
     if (!club) return;
     const url = `/v2/retailers/:rid/users/:uid/loyalty-clubs/${club.membership.id}/_points`;
-    const answer = await this.api.request<{ points?: number }>({ url }).catch(() => undefined);
+    const answer = await this.api.request<{ points?: number }>({ url }, { fireAndForgot: true }).catch(() => undefined);
     this.userPoints = Math.round(answer?.points ?? 0);
   }
 }

@@ -2,6 +2,7 @@ import { Component, booleanAttribute, inject, input } from '@angular/core';
 import { PermanentFilters } from '../../product/permanent-filters';
 import { QvPrice } from '../../product/price/price';
 import { ProductDialog } from '../../product/product-dialog';
+import type { ProductTag } from '../../product/product-tag';
 import { ProductMainTagPipe } from '../../product/product-tags';
 import { QvPromotion } from '../../catalog/specials/promotion/promotion';
 import { filterProductSpecials } from '../../product/running-specials';
@@ -16,12 +17,16 @@ import { name } from '../../frame/filters/name';
 import { QvIcon } from '../../frame/icons/icon';
 import { IMAGES_PATHS } from '../../frame/images';
 import { ErrSrc } from '../../frame/widgets/err-src';
+import { QvTooltip } from '../../frame/widgets/tooltip';
 import { Cart } from '../cart';
 import { CART_LINE_TYPES } from '../enums';
 import { isUnitsWeighable } from '../../product/sale-unit';
 import { QvLineQuantity } from '../line-quantity/line-quantity';
 import type { CartLine, Gift } from '../types';
 import { QvUnitWeight } from '../unit-weight/unit-weight';
+
+/** The type of a tag that says when a product is sold. */
+const SELL_DATES = 9;
 
 /** A product of the cart, with its price, its comment and its stepper. */
 @Component({
@@ -36,6 +41,7 @@ import { QvUnitWeight } from '../unit-weight/unit-weight';
     QvPrice,
     QvPromotion,
     QvSaleIcon,
+    QvTooltip,
     QvUnitWeight,
   ],
   templateUrl: './cart-line.html',
@@ -86,6 +92,11 @@ export class QvCartLine {
     const { product, isCase, soldBy, quantity } = this.line();
     if (isCase || !isUnitsWeighable(product) || soldBy === 'Weight') return '';
     return `${(product.weight! * quantity).toFixed(2)} ${name(this.config.defaultWeightUnitNames)}`;
+  }
+
+  /** Only a name tells what such a tag's icon means. */
+  protected hasSellDates({ id }: ProductTag): boolean {
+    return !!this.line().product.productTagsData?.some(tag => tag.id === id && tag.typeId === SELL_DATES);
   }
 
   /** The chosen property of the product, such as "Cut: sliced". */

@@ -45,6 +45,6 @@ export class CartSuggestions {
     const filters = searchFilters(this.config.retailer?.settings);
     Object.assign(filters.must!.term!, { isSuggested: true });
     const params = await this.products.prepareSearchParams({ filters, from, size: PAGE_SIZE });
-    return this.api.request({ url: '/v2/retailers/:rid/branches/:bid/products', params }, { ownLoading: true });
+    return this.api.request({ url: '/v2/retailers/:rid/branches/:bid/products', params }, { fireAndForgot: true });
   }
 }

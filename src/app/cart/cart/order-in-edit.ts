@@ -1,4 +1,7 @@
+import { formatDate } from '@angular/common';
 import { Component, input, output } from '@angular/core';
+import { DELIVERY_TIMES_TYPES } from '../../areas/enums';
+import { getDateFormat } from '../../frame/filters/dates';
 import { TranslatePipe } from '../../frame/filters/translate';
 import { slotText } from '../../orders/slot-text';
 import type { Order } from '../../orders/types';
@@ -10,7 +13,7 @@ import type { Order } from '../../orders/types';
   template: `
     <p>
       <b>{{ 'Order' | translate }} {{ order().id }}</b>
-      <small>{{ slotText(order()) }}</small>
+      <small>{{ when }}</small>
     </p>
     <button type="button" class="button text danger" (click)="cancelled.emit()">
       {{ 'Cancel Update' | translate }}
@@ -38,5 +41,12 @@ import type { Order } from '../../orders/types';
 export class OrderInEdit {
   readonly order = input.required<Order>();
   readonly cancelled = output();
-  protected readonly slotText = slotText;
+
+  /** What comes within days counts them from a date. */
+  protected get when(): string {
+    const { deliveryTimeTypeId, shippingTimeFrom: from } = this.order();
+    const isWithinDays = deliveryTimeTypeId === DELIVERY_TIMES_TYPES.DELIVERY_WITHIN_DAYS;
+    const date = isWithinDays && from ? `${formatDate(from, getDateFormat(), 'en', 'UTC')}, ` : '';
+    return date + slotText(this.order());
+  }
 }

@@ -56,6 +56,8 @@ export class CouponCartLine {
   protected textOf({ purchaseType, remaining = 0 }: SpecialReminder): string {
     const say = (key: string, amount: number | string = remaining) =>
       translate(key).replace('{remaining}', String(amount)).replace('{unit}', name(this.config.defaultWeightUnitNames));
+    // Enough is in the cart; more of it may be added.
+    if (!remaining) return translate('Add Products');
     if (purchaseType === PURCHASE.AMOUNT) return say('add_currency_cart_coupon', currency(remaining));
     if (purchaseType === PURCHASE.MEASURE) return say('add_measure_cart_coupon');
     if (purchaseType !== PURCHASE.UNITS || COUPON_MEANINGLESS_REMAINING_VALUES.includes(remaining)) {

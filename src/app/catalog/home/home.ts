@@ -65,7 +65,7 @@ export class HomeCtrl implements DoCheck {
   private readonly service = inject(QvHomePageComponents);
   private readonly cursor = this.service.scroll();
   /** Asked for together with the retailer's configuration; in case of a failure once more after it. */
-  private readonly first = this.service.getHomePageComponents(0, { fireAndForgot: true }).catch(() => undefined);
+  private readonly first = this.service.getHomePageComponents().catch(() => undefined);
   protected readonly config = inject(Config);
   protected readonly loyalty = inject(Loyalty);
   protected readonly permanent = inject(PermanentFilters);
@@ -154,7 +154,6 @@ export class HomeCtrl implements DoCheck {
       if (shortcuts.length) this.mobileCarousel = [...this.mobileCarousel, ...shortcuts.map(data => ({ data }))];
       this.components.push(...page.filter(component => !isMobileCarousel(component)));
     } catch {
-      // The shopper has been told.
       this.failed = true;
     }
     this.loading = false;
@@ -184,7 +183,7 @@ export class HomeCtrl implements DoCheck {
   /** The app's own buttons make room for the retailer's shortcuts; they stay when nobody can say. */
   private async askForShortcuts(): Promise<void> {
     const url = '/v2/retailers/:rid/home-page-components/has-mobile-carousel';
-    const answer = this.api.request<{ hasComponent: boolean }>({ url }, { ownLoading: true });
+    const answer = this.api.request<{ hasComponent: boolean }>({ url }, { fireAndForgot: true });
     this.hideNavigationButtons = await answer.then(
       ({ hasComponent }) => hasComponent,
       () => false,
@@ -195,7 +194,7 @@ export class HomeCtrl implements DoCheck {
     const url = '/v2/retailers/:rid/native-promotion';
     const params = { groupType: ADVERTISEMENT_GROUP_TYPE.PLASMA };
     const answer = await this.api
-      .request<{ advertisements?: { plasma?: Advertisement[] } }>({ url, params }, { ownLoading: true })
+      .request<{ advertisements?: { plasma?: Advertisement[] } }>({ url, params }, { fireAndForgot: true })
       .catch(() => undefined);
     const [first] = answer?.advertisements?.plasma ?? [];
     if (!first?.mobilePictureUrl) return;

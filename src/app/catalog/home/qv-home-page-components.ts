@@ -1,6 +1,5 @@
 import { Injectable, inject } from '@angular/core';
 import { Api } from '../../frame/api/api';
-import type { ApiOptions } from '../../frame/api/types';
 import { ComponentProducts } from './component-products';
 import type { HomePageComponent } from './home-component';
 
@@ -22,11 +21,11 @@ export class QvHomePageComponents {
   private total?: number;
 
   /** Up to four, from that place on. One that the back end sends twice counts only where it came first. */
-  async getHomePageComponents(from = 0, apiOptions: ApiOptions = { ownLoading: true }): Promise<HomePageComponent[]> {
+  async getHomePageComponents(from = 0): Promise<HomePageComponent[]> {
     const end = Math.min(from + PAGE, this.total ?? Infinity);
     for (let at = from; at < end; at++) {
       if (this.fetched[at]) continue;
-      await this.fetch(from, apiOptions);
+      await this.fetch(from);
       break;
     }
     const isFirst = (component: HomePageComponent | undefined, at: number): component is HomePageComponent =>
@@ -60,10 +59,11 @@ export class QvHomePageComponents {
     return new ComponentProducts(this.api, component);
   }
 
-  private async fetch(from: number, apiOptions: ApiOptions): Promise<void> {
+  private async fetch(from: number): Promise<void> {
     const { total, components } = await this.api.request<{ total: number; components: HomePageComponent[] }>(
       { url: '/v2/retailers/:rid/home-page-components', params: { isActive: true, isFull: true, from, size: PAGE } },
-      apiOptions,
+      // The screen itself offers to try again.
+      { fireAndForgot: true },
     );
     this.total = total;
     components.forEach((component, at) => (this.fetched[from + at] = component));

@@ -13,7 +13,8 @@ export interface LandingPageBanner {
 
 export async function resolveProductTag({ productTagId }: RawParams): Promise<ProductTag> {
   const id = Number(productTagId);
-  const tag = id && (await inject(Api).request<ProductTag | null>({ url: `/v2/retailers/:rid/product-tags/${id}` }));
+  const request = { url: `/v2/retailers/:rid/product-tags/${id}` };
+  const tag = id && (await inject(Api).request<ProductTag | null>(request, { fireAndForgot: true }));
   if (!tag) throw new Error('Page not found');
   return tag;
 }
@@ -21,6 +22,9 @@ export async function resolveProductTag({ productTagId }: RawParams): Promise<Pr
 /** The last active picture made for phones, if any. */
 export async function resolveProductTagBanner({ productTagId }: RawParams): Promise<LandingPageBanner | undefined> {
   const url = `/v2/retailers/:rid/landing-page-banner/${Number(productTagId)}`;
-  const banners = await inject(Api).request<LandingPageBanner[]>({ url });
+  // The page goes on without a picture that can't be had.
+  const banners = await inject(Api)
+    .request<LandingPageBanner[]>({ url }, { fireAndForgot: true })
+    .catch(() => []);
   return banners.findLast(({ isMobile, isActive }) => isMobile === 1 && isActive);
 }

@@ -52,7 +52,7 @@ export class SimilarProductsFinder {
     const url = '/v2/retailers/:rid/branches/:bid/products';
     const page = await this.api.request<ProductPage>(
       { url, params: params({ 'family.id': family.id }) },
-      { ownLoading: true },
+      { fireAndForgot: true },
     );
     return { ...page, title: '' };
   }

@@ -106,15 +106,16 @@ it('forgets a stored area that the branch no longer has', async () => {
   expect(kept()).toMatchObject({ BranchId: '5', BranchAreaId: null, IsAreaChosen: null });
 });
 
-it('stores nothing of branch and area after a start from a link that names the branch', async () => {
+it('stores nothing of the branch that a link names, until the shopper chooses another', async () => {
   const before = { zentaroBranchId: '5', zentaroBranchAreaId: '52', zentaroIsAreaChosen: 'true' };
   const { config, reload } = await start('/?branchId=6&inviteId=3', before);
   expect(config).toMatchObject({ branch: { id: 6 }, branchAreaId: 61, isChosenArea: false });
   await config.setLanguage(config.languages[2]);
-  expect(await config.changeBranch(5, 51)).toBe(true);
   expect(kept()).toEqual({ BranchId: '5', BranchAreaId: '52', IsAreaChosen: 'true', LanguageId: '1' });
+  expect(await config.changeBranch(5, 51)).toBe(true);
+  expect(kept()).toEqual({ BranchId: '5', BranchAreaId: '51', IsAreaChosen: 'true', LanguageId: '1' });
   await vi.waitFor(() => expect(reload).toHaveBeenCalled());
-  expect(location.search).toBe('?branchId=5&inviteId=3');
+  expect(location.search).toBe('?inviteId=3');
 });
 
 describe('changeBranch', () => {

@@ -138,7 +138,7 @@ export class Config extends PageData {
     const language = (id: number) => languages.find(each => each.id === id);
     this.retailerLanguage = language(this.retailerLanguageId) ?? languages[0];
     this.applyLanguage(language(Number(localStorage.getItem('zentaroLanguageId'))) ?? this.retailerLanguage);
-    this.texts = this.loadTexts(this.language);
+    this.texts = this.loadTexts(this.language).catch(console.error);
     this.approvedCookies = tryParseJson(localStorage.getItem('approvedCookies'), null);
     setTimeout(() => this.start());
   }
@@ -191,8 +191,8 @@ export class Config extends PageData {
   }
 
   /**
-   * Changes the language once its texts are there. Emits "config.language.set". `dropFromAddress` takes the language out
-   * of the address, where it would win at the next start.
+   * Changes the language once its texts are there, and fails without them. Emits "config.language.set".
+   * `dropFromAddress` takes the language out of the address, where it would win at the next start.
    */
   async setLanguage(language: Language, dropFromAddress = false): Promise<void> {
     this.wantedLanguage = language;
@@ -236,7 +236,7 @@ export class Config extends PageData {
   /** Also those of the build's language, which stands in for missing ones. Without them texts show in English. */
   private async loadTexts(language: Language): Promise<void> {
     const needed = language === EnLanguage ? [] : [language, this.retailerLanguage];
-    await Promise.all(needed.map(loadTexts)).catch(console.error);
+    await Promise.all(needed.map(loadTexts));
   }
 
   /** Whatever fails on the way, the app gets to know that it may begin. */
@@ -244,7 +244,7 @@ export class Config extends PageData {
     try {
       const retailer = await this.injector.get(Retailer).getRetailerSettings();
       this.takeRetailer(retailer);
-      // A failure has been shown; the limits then stay empty.
+      // Without them there are no limits.
       this.loadLimits().catch(() => undefined);
       await this.injector.get(RESTORE_AREA)();
     } catch (error) {
@@ -276,9 +276,12 @@ export class Config extends PageData {
   }
 
   private async loadLimits(): Promise<void> {
-    const limits = await this.injector.get(Api).request<Limitations>({
-      url: '/v2/retailers/:rid/limit-configurations/limitations',
-    });
+    const limits = await this.injector.get(Api).request<Limitations>(
+      {
+        url: '/v2/retailers/:rid/limit-configurations/limitations',
+      },
+      { fireAndForgot: true },
+    );
     this.retailerHeavyTagLimitations = limits.heavyPackageLimits ?? [];
     this.mapOfProductTagProducts = limits.mapOfProductTagProducts ?? {};
     this.mapOfRetailerProductTagProducts = limits.mapOfRetailerProductTagProducts ?? {};

@@ -23,7 +23,7 @@ export function readStartAddress(url: string): { loginAsData: LoginAsData; clean
     branchId: number('branchId') || undefined,
     userId: number('userId') || undefined,
     loyaltyClubCardId: query.get('loyaltyClubCardId') ?? undefined,
-    organization: tryParseJson<LoginAsData['organization']>(query.get('organization'), undefined),
+    organization: organizationOf(query.get('organization')),
   };
   const token = query.get('token');
   const isHome = withParams(url, {}).split('?')[0] === '/';
@@ -32,4 +32,12 @@ export function readStartAddress(url: string): { loginAsData: LoginAsData; clean
   loginAsData.token = token;
   const cleaned = isHome ? withParams(url, { token: null, id: null, loginOrRegister: null }) : undefined;
   return { loginAsData, cleaned };
+}
+
+/** Anybody can write an address: what isn't a record of an organisation is none. */
+function organizationOf(text: string | null): LoginAsData['organization'] {
+  const value = tryParseJson<LoginAsData['organization'] | null>(text, null);
+  if (!value || typeof value !== 'object' || Array.isArray(value)) return undefined;
+  const branches = Array.isArray(value.branches) ? value.branches.filter(each => !!each?.id) : undefined;
+  return { ...value, branches };
 }

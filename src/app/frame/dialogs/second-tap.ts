@@ -6,14 +6,14 @@ const DOUBLE_TAP_MS = 500;
  * beneath it. Ends with the next first tap.
  */
 export function stopSecondTap(): void {
-  const ended = new AbortController();
+  const end = () => document.removeEventListener('click', stop, { capture: true });
   const stop = (event: MouseEvent) => {
-    if (event.detail === 1) return ended.abort();
+    if (event.detail === 1) return end();
     // Keys click too, with 0.
     if (!event.detail) return;
     event.preventDefault();
     event.stopPropagation();
   };
-  document.addEventListener('click', stop, { capture: true, signal: ended.signal });
-  setTimeout(() => ended.abort(), DOUBLE_TAP_MS);
+  document.addEventListener('click', stop, { capture: true });
+  setTimeout(end, DOUBLE_TAP_MS);
 }

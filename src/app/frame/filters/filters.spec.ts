@@ -181,7 +181,7 @@ class Line {
   names = { 1: { short: 'חלב' }, 2: { short: 'Milk' } };
   html =
     '<p style="color: red" onclick="a()">A<script>a()</script><a href="javascript:a()">b</a>' +
-    '<iframe src="https://video.example/1"></iframe><iframe src="javascript:a()"></iframe></p>';
+    '<iframe src="https://video.example/1"></iframe><form action="https://bad.example">c</form></p>';
 }
 
 it('shows another language and currency at the next refresh, and markup without what runs', async () => {
@@ -198,8 +198,8 @@ it('shows another language and currency at the next refresh, and markup without 
   await import('dompurify');
   await vi.waitFor(() => {
     refresh();
-    expect(element.querySelector('b')?.innerHTML).toBe(
-      '<p style="color: red">A<a>b</a><iframe src="https://video.example/1"></iframe><iframe></iframe></p>',
+    expect(element.querySelector('b')?.innerHTML).toMatch(
+      /^<p style="color: red">A<a>b<\/a><iframe src="https:\/\/video.example\/1" sandbox="[^"]+"><\/iframe><\/p>c/,
     );
   });
 });

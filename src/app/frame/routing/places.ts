@@ -78,5 +78,6 @@ const main = () => document.getElementById('main');
 /** Unless the screen, a dialog or a field that is being filled in has it. */
 function focusMain(): void {
   const current = document.activeElement;
-  if (!current?.closest('#main, dialog, [role$=dialog], input, textarea, select')) main()?.focus({ preventScroll: true });
+  if (!current?.closest('#main, dialog, [role$=dialog], input, textarea, select'))
+    main()?.focus({ preventScroll: true });
 }

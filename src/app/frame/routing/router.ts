@@ -1,6 +1,9 @@
 import { ErrorHandler, Injector } from '@angular/core';
 import { RawParams, RejectType, Transition, UIRouter, UrlParts } from '@uirouter/angular';
 import { Loading } from '../api/loading';
+import { isOutage } from '../api/outage';
+import type { RequestError } from '../api/types';
+import { MDesign } from '../dialogs/m-design';
 import { STATE_NAMES } from '../enums';
 import type { Errors } from '../../start/errors';
 import { Address } from './address';
@@ -71,12 +74,22 @@ export function configureRouter(router: UIRouter, injector: Injector): void {
       (injector.get(ErrorHandler) as Errors).handleError(detail, wanted);
       // Where nothing shows yet, there is no screen to stay on.
       const isFirst = !transition.from().name && transition.to().name !== STATE_NAMES.HOME;
-      if (isFirst) void router.stateService.go(STATE_NAMES.HOME, {}, { location: 'replace' });
+      const leave = () => isFirst && void router.stateService.go(STATE_NAMES.HOME, {}, { location: 'replace' });
+      if (isOutage(detail)) void askAgain(transition, detail, injector).then(again => again || leave());
+      else leave();
     }
     if (transition.originalTransition().options().source !== 'url') return;
     if (type === RejectType.IGNORED) address.settle();
     if (type === RejectType.ABORTED || type === RejectType.ERROR) address.undo();
   });
+}
+
+/** What the screen needs couldn't be had: the shopper may try again. */
+async function askAgain(transition: Transition, { status }: RequestError, injector: Injector): Promise<boolean> {
+  const content = status ? 'Something went wrong' : 'No Internet connection';
+  const again = await injector.get(MDesign).confirm({ content, ok: 'Retry' });
+  if (again) void transition.router.stateService.go(transition.to().name!, transition.params());
+  return again;
 }
 
 /** A record or a list of records; anything else that an address may hold counts as nothing. */

@@ -1,5 +1,6 @@
 import { Injector, Type, runInInjectionContext } from '@angular/core';
 import { Ng2StateDeclaration, RawParams, Transition } from '@uirouter/angular';
+import { isOutage } from '../api/outage';
 import { later } from '../later';
 import { ROOT_PARAMS } from './root-params';
 import { PageAccess } from './page-access';
@@ -23,7 +24,7 @@ export interface Screen extends Omit<Ng2StateDeclaration, 'resolve' | 'data' | '
   view?: string;
   /** Values got before the screen opens; each reaches its input() of the same name. May call inject(). */
   resolve?: Record<string, (params: RawParams) => unknown>;
-  /** The screen to open instead when such a value can't be got; without it the shopper stays where they are. */
+  /** The screen to open instead when there is no such value; without it the shopper stays where they are. */
   failsTo?: string;
   /** A checkout step's place among the steps, as declared and as the checkout orders them. */
   checkoutViewOriginalIndex?: number;
@@ -46,7 +47,8 @@ export function screen({ view = '$default@', load, resolve = {}, failsTo, ...sta
         const values = Object.keys(resolve).map(token => transition.injector().getAsync(token));
         return Promise.all(values).then(
           () => undefined,
-          () => transition.router.stateService.target(failsTo, transition.params()),
+          // After an outage the shopper is asked whether to try again.
+          error => (isOutage(error) ? undefined : transition.router.stateService.target(failsTo, transition.params())),
         );
       },
     }),

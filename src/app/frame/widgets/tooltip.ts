@@ -1,15 +1,17 @@
 import { Directive, ElementRef, inject, input } from '@angular/core';
 
 /** On a tap, shows a text in a bubble above the tag icon within its element, until the next tap. */
-@Directive({ selector: '[qvTooltip]', host: { '(click)': 'open()' } })
+@Directive({ selector: '[qvTooltip]', host: { '(click)': 'open($event)' } })
 export class QvTooltip {
   readonly qvTooltip = input<string | null>();
   private readonly element = inject<ElementRef<Element>>(ElementRef).nativeElement;
 
-  protected open(): void {
+  protected open(event: Event): void {
     const text = this.qvTooltip();
     const icon = this.element.querySelector('.product-main-tag-icon')?.getBoundingClientRect();
     if (!text || !icon) return;
+    // What the icon stands on isn't meant.
+    event.stopPropagation();
     const bubble = document.createElement('div');
     bubble.className = 'product-tag-tooltip';
     bubble.textContent = text;

@@ -1,6 +1,7 @@
 import { Component, OnDestroy, OnInit, inject } from '@angular/core';
 import { UIRouterGlobals } from '@uirouter/angular';
 import { FILTERS } from '../../frame/filters/filters';
+import type { ApiOptions } from '../../frame/api/types';
 import { Config } from '../../frame/config/config';
 import { Root } from '../../frame/root';
 import { DELIVERY_PROVIDER_STATUS_ICONS } from '../enums';
@@ -31,8 +32,9 @@ export class ShipmentTrackingCtrl implements OnInit, OnDestroy {
   }
 
   ngOnInit(): void {
+    if (!this.orderId) return location.assign('/');
     void this.readBoxes();
-    this.timer = setInterval(() => void this.readBoxes(), ASK_EVERY);
+    this.timer = setInterval(() => void this.readBoxes({ fireAndForgot: true }), ASK_EVERY);
     this.orders.getOrderDeliveryStatus(this.orderId).then(
       delivery => (delivery ? (this.user = delivery) : location.assign('/')),
       () => undefined,
@@ -44,8 +46,8 @@ export class ShipmentTrackingCtrl implements OnInit, OnDestroy {
     this.root.header = this.root.footer = true;
   }
 
-  private async readBoxes(): Promise<void> {
-    const statuses = await this.orders.getOrderBoxesStatuses(this.orderId).catch(() => undefined);
+  private async readBoxes(apiOptions?: ApiOptions): Promise<void> {
+    const statuses = await this.orders.getOrderBoxesStatuses(this.orderId, apiOptions).catch(() => undefined);
     this.boxesStatuses = statuses ?? this.boxesStatuses;
   }
 }

@@ -17,7 +17,7 @@ export class HubService {
   getData(id: number, force = false): Promise<HubRetailer> {
     if (force || !this.data) {
       this.data = this.api
-        .request<{ retailer: HubRetailer }>({ url: `/v2/retailers/:rid/retailers/${id}` })
+        .request<{ retailer: HubRetailer }>({ url: `/v2/retailers/:rid/retailers/${id}` }, { fireAndForgot: true })
         .then(({ retailer }) => retailer);
       this.data.catch(() => (this.data = undefined));
     }

@@ -67,7 +67,7 @@ export class Failures {
       return;
     }
     if (/\/generate-otp-code|\/sessions\/token/.test(httpOptions.url)) return;
-    void this.alert(failureText(body, status));
+    void this.alert(status ? failureText(body, status) : 'No Internet connection');
   }
 
   private async alert(text: string): Promise<void> {

@@ -86,7 +86,7 @@ export class HomePageBubble {
     // The message needn't wait for the order.
     this.messages = (await this.retailer.getRetailerSettings()).homePageMessages ?? [];
     this.show(this.hasOrder);
-    const order = this.user.getUserLoginData() && (await this.orders.getLastOrder());
+    const order = this.user.getUserLoginData() && (await this.orders.getLastOrder({ fireAndForgot: true }));
     const isOpen = !!order && isOrderOpen(order) && !!this.user.getUserLoginData();
     if (this.isDestroyed) return;
     if (isOpen) this.orders.lastOrder = order;

@@ -234,7 +234,7 @@ export class QvSearchAutocomplete implements OnChanges, OnInit, DoCheck {
       filters: searchFilters(this.config.retailer?.settings),
     });
     const url = '/v2/retailers/:rid/branches/:bid/products/autocomplete';
-    const answer = await this.api.request<Answer>({ url, params }, { ownLoading: true }).catch(() => undefined);
+    const answer = await this.api.request<Answer>({ url, params }, { fireAndForgot: true }).catch(() => undefined);
     // The shopper has typed on.
     if (asked !== this.asked) return;
     if (query !== this.settled) this.panel().nativeElement.scrollTop = 0;

@@ -3,6 +3,7 @@ import { CouponDetailsDialog, CouponLike } from '../coupon-details-dialog';
 import { QvDialog } from '../../../frame/dialogs/qv-dialog/qv-dialog';
 import { FILTERS } from '../../../frame/filters/filters';
 import { Root } from '../../../frame/root';
+import { LoadFailed } from '../../../frame/widgets/load-failed';
 import { ProductList } from '../../lists/product-list/product-list';
 import { ScrolledToEnd } from '../special-details/scrolled-to-end';
 import { SpecialBuckets } from '../special-details/special-buckets';
@@ -12,7 +13,7 @@ import { specialName } from '../../../product/special-texts';
 /** What a coupon is for: its terms, or the products of its special. */
 @Component({
   selector: 'qv-coupon-details',
-  imports: [FILTERS, ProductList, QvDialog, ScrolledToEnd, SpecialBuckets],
+  imports: [FILTERS, LoadFailed, ProductList, QvDialog, ScrolledToEnd, SpecialBuckets],
   template: `
     <qv-dialog [heading]="pages?.special ? name(pages!.special!) : ('Coupon' | translate)">
       @if (text) {
@@ -22,7 +23,7 @@ import { specialName } from '../../../product/special-texts';
           <qv-special-buckets [pages]="pages" />
         } @else if (pages.products.length) {
           <product-list [products]="pages.products" [isSpecialsDialog]="true" source="Coupons" />
-        } @else if (!pages.loading) {
+        } @else if (!pages.loading && !pages.failed) {
           <p class="empty">{{ 'There are no available items for this promotion' | translate }}</p>
         }
         @if (pages.gifts.length) {
@@ -30,7 +31,9 @@ import { specialName } from '../../../product/special-texts';
           <product-list [products]="pages.gifts" [isSpecialsDialog]="true" source="Coupons" />
         }
         <div (scrolledToEnd)="pages.more()">
-          @if (pages.loading) {
+          @if (pages.failed) {
+            <load-failed (retry)="pages.more()" />
+          } @else if (pages.loading) {
             <span class="spinner" role="progressbar" [attr.aria-label]="'Loading' | translate"></span>
           }
         </div>

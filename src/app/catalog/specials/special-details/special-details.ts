@@ -4,6 +4,7 @@ import type { SpecialReminder } from '../../../cart/types';
 import { QvDialog } from '../../../frame/dialogs/qv-dialog/qv-dialog';
 import { QvDialogUrlManager } from '../../../frame/dialogs/url-dialogs';
 import { FILTERS } from '../../../frame/filters/filters';
+import { LoadFailed } from '../../../frame/widgets/load-failed';
 import { ProductList } from '../../lists/product-list/product-list';
 import { SpecialText } from '../promotion/special-text';
 import { specialName } from '../../../product/special-texts';
@@ -15,7 +16,7 @@ import { SpecialPages } from './special-pages';
 /** The products with which a special is earned, and what it gives. */
 @Component({
   selector: 'qv-special-details',
-  imports: [FILTERS, ProductList, QvDialog, ScrolledToEnd, SpecialBuckets, SpecialText],
+  imports: [FILTERS, LoadFailed, ProductList, QvDialog, ScrolledToEnd, SpecialBuckets, SpecialText],
   templateUrl: './special-details.html',
   styleUrl: './special-details.scss',
 })

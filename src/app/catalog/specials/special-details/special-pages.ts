@@ -33,6 +33,8 @@ export class SpecialPages {
   total?: number;
   gifts: Product[] = [];
   loading = false;
+  /** The last page couldn't be had. */
+  failed = false;
   /** The open bucket. */
   currentPurchase: number | null;
 
@@ -56,10 +58,11 @@ export class SpecialPages {
   async more(): Promise<void> {
     if (this.loading || this.products.length === this.total) return;
     this.loading = true;
+    this.failed = false;
     try {
       const { special: id, showProductsFrom, giftsAsProducts } = this.options;
       const params = { from: this.products.length, size: PAGE_SIZE, showProductsFrom };
-      const { special, products, gifts } = await this.offers.getOffer(id, params, { ownLoading: true });
+      const { special, products, gifts } = await this.offers.getOffer(id, params, { fireAndForgot: true });
       const page = giftsAsProducts && gifts && !products.total ? gifts : products;
       // Its buckets show their products already.
       this.special ??= special;
@@ -73,7 +76,7 @@ export class SpecialPages {
       this.dataLayer.push(EVENTS.VIEW_PROMOTION, { promotion: { id, name, image }, data: { type: undefined } });
       this.dataLayer.push(EVENTS.VIEW_ITEM_LIST, { products: page.products });
     } catch {
-      // The shopper has been told; the next scroll asks again.
+      this.failed = true;
     }
     this.loading = false;
   }
