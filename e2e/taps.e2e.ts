@@ -5,20 +5,24 @@ test('the second of two quick taps on what closes a dialog presses nothing benea
   await follow(page, '/specials?externalCart=12');
   const close = page.getByRole('dialog').getByLabel('Close');
   await expect(close).toBeVisible();
-  const pressed = await page.evaluate(() => {
-    const taps: number[] = [];
-    document.getElementById('main')!.addEventListener('click', ({ detail }) => taps.push(detail));
-    Object.assign(window, { taps });
-    return taps;
+  const pressed = await close.evaluate(button => {
+    const main = document.getElementById('main')!;
+    const taps: string[] = [];
+    const tap = (element: Element, detail: number) =>
+      element.dispatchEvent(new MouseEvent('click', { detail, bubbles: true, cancelable: true }));
+    main.addEventListener('click', ({ detail }) => taps.push(`tap ${detail}`));
+    tap(button, 1);
+    // The dialog that the address names closes after a step back.
+    return new Promise<string[]>(resolve => {
+      const wait = setInterval(() => {
+        if (!document.querySelector('.dialog-leaving')) return;
+        clearInterval(wait);
+        for (const detail of [2, 1, 2]) tap(main, detail);
+        resolve(taps);
+      }, 1);
+    });
   });
-  expect(pressed).toEqual([]);
-  const tap = (selector: string, detail: number) =>
-    page.locator(selector).first().dispatchEvent('click', { detail, bubbles: true });
-  await close.dispatchEvent('click', { detail: 1 });
-  await tap('#main', 2);
-  await tap('#main', 1);
-  await tap('#main', 2);
-  expect(await page.evaluate(() => (globalThis as unknown as { taps: number[] }).taps)).toEqual([1, 2]);
+  expect(pressed).toEqual(['tap 1', 'tap 2']);
 });
 
 test('after a change of screen the keyboard goes on in the new one, unless a field is being filled in', async ({
@@ -37,8 +41,8 @@ test('after a change of screen the keyboard goes on in the new one, unless a fie
 
 test('banners stay in sight when the language turns the page round', async ({ page }) => {
   await page.goto('/');
-  const banner = page.locator('home-banner-carousel .slider-option').nth(1);
-  await page.locator('home-banner-carousel').getByLabel('Image 2 of').click();
+  const banner = page.locator('qv-home-banner-carousel .slider-option').nth(1);
+  await page.locator('qv-home-banner-carousel').getByLabel('Image 2 of').click();
   await expect(banner).toBeInViewport({ ratio: 0.9 });
   await page.getByRole('button', { name: 'Side menu' }).click();
   await page.getByText('Change Language').click();
