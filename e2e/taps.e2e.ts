@@ -41,14 +41,17 @@ test('after a change of screen the keyboard goes on in the new one, unless a fie
 
 test('banners stay in sight when the language turns the page round', async ({ page }) => {
   await page.goto('/');
-  const banner = page.locator('qv-home-banner-carousel .slider-option').nth(1);
-  await page.locator('qv-home-banner-carousel').getByLabel('Image 2 of').click();
-  await expect(banner).toBeInViewport({ ratio: 0.9 });
+  const banners = page.locator('qv-vertical-slider-picker .slider-option');
+  // They also move on by themselves.
+  const shown = () =>
+    banners.evaluateAll(all => all.filter(each => Math.abs(each.getBoundingClientRect().left) < 40).length);
+  await page.getByRole('button', { name: 'Image 2 of 3' }).click();
+  await expect.poll(shown).toBe(1);
   await page.getByRole('button', { name: 'Side menu' }).click();
   await page.getByText('Change Language').click();
   await page.getByLabel('עברית').click();
   await expect(page.locator('html[dir=rtl]')).toBeVisible();
-  await expect(banner).toBeInViewport({ ratio: 0.9 });
+  await expect.poll(shown).toBe(1);
 });
 
 test('a side menu that opens before the configuration gets the retailer’s links with it', async ({ page, demo }) => {

@@ -81,7 +81,7 @@ export const states: Ng2StateDeclaration[] = [
   }),
   screen({
     name: 'app.specials.categories',
-    url: '/categories/:categoryId',
+    url: '/categories/{categoryId:int}',
     load: () => import('./specials/specials').then(m => m.SpecialsCtrl),
   }),
   screen({

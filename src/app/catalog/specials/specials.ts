@@ -29,7 +29,7 @@ export class SpecialsCtrl extends FilteredList implements OnInit {
   protected readonly pages = new OfferPages(from => this.getPage(from));
   protected readonly poster = IMAGES_PATHS.SALES_POSTER;
   protected specialCategoryName?: string;
-  private readonly categoryId: string | undefined = this.state.params['categoryId'];
+  private readonly categoryId: number | undefined = this.state.params['categoryId'];
 
   async ngOnInit(): Promise<void> {
     void this.nameCategory();
@@ -51,12 +51,12 @@ export class SpecialsCtrl extends FilteredList implements OnInit {
   private async nameCategory(): Promise<void> {
     if (!this.categoryId) return;
     const categories = await this.offers.getSpecialCategories(true).catch(() => []);
-    this.specialCategoryName = categories.find(({ id }) => id === Number(this.categoryId))?.name;
+    this.specialCategoryName = categories.find(({ id }) => id === this.categoryId)?.name;
   }
 
   private async getPage(from: number): Promise<SpecialPage> {
     const params: SearchParams = { from, size: PAGE_SIZE };
-    if (this.categoryId) params.filters = { must: { term: { specialCategories: Number(this.categoryId) } } };
+    if (this.categoryId) params.filters = { must: { term: { specialCategories: this.categoryId } } };
     for (const filter of this.filters) filter.parse(params);
     const page = await this.offers.getOffers(params, { ownLoading: true });
     this.dataLayer.push(EVENTS.VIEW_ITEM_LIST, {
