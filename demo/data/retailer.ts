@@ -80,6 +80,7 @@ const sampleSettings: Record<string, unknown> = {
   useDeliveryAddressAsBilling: true,
   autocompleteAddressField: false,
   enableDefaultCountry: true,
+  receiptDefault: '1',
   availableSubstitutePreferences: { 1: true, 2: true, 3: true },
   isUserVerificationActive: false,
   isLoginViaOtpActive: false,

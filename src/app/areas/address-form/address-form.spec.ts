@@ -1,11 +1,5 @@
 import { TestBed } from '@angular/core/testing';
-import { StateService } from '@uirouter/angular';
-import { Api } from '../../frame/api/api';
-import { Config } from '../../frame/config/config';
-import { Retailer } from '../../frame/config/retailer';
-import type { RetailerSettings } from '../../frame/config/types';
-import { MDesign } from '../../frame/dialogs/m-design';
-import { EnLanguage } from '../../translations/languages';
+import { AddressSetup, GEOCODED, findAddresses } from '../../../testing/addresses';
 import { DELIVERY_AREA_METHODS, FILTER_ADDRESS_MODE } from '../enums';
 import { AddressForm, hasHouseNumber } from './address-form';
 import { AddressPlace } from './address-place';
@@ -15,76 +9,19 @@ import type { FormAddress } from './types';
 const { GOOGLE_MAPS, ZIP_CODE, CITY } = DELIVERY_AREA_METHODS;
 const VERIFIED = { isAddressVerificationEnabled: 'true' };
 
-interface Setup {
-  retailer?: Partial<RetailerSettings>;
-  settings?: RetailerSettings['settings'];
-  isEnabled?: boolean;
-  mode?: 0 | 1 | 2;
+interface Setup extends AddressSetup {
   address?: FormAddress;
   stored?: FormAddress;
   isAccount?: boolean;
 }
 
-const prediction = (text: string, type: string, id = text) => {
-  const [main_text, ...rest] = text.split(', ');
-  const structured_formatting = { main_text, secondary_text: rest.join(', ') };
-  const terms = text.split(', ').map(value => ({ value }));
-  return { description: `${text}, Israel`, place_id: id, types: [type], terms, structured_formatting };
-};
-const HERZL = [prediction('Herzl 5, Haifa', 'route'), prediction('Herzl 5, Eilat', 'route')];
-const CITIES = [prediction('Haifa', 'locality'), prediction('Eilat', 'locality')];
-const component = (long_name: string, type: string) => ({ long_name, short_name: 'IL', types: [type] });
-const GEOCODED = {
-  place_id: 'exact',
-  address_components: [
-    component('5', 'street_number'),
-    component('Herzl', 'route'),
-    component('Haifa', 'locality'),
-    component('Israel', 'country'),
-    component('3312105', 'postal_code'),
-  ],
-  geometry: { location: { lat: 32.8, lng: 35 } },
-};
-
-/** A form as it stands once it has loaded, with the back end's answers in a test's hand. */
-async function open({ retailer, settings, isEnabled, mode = 0, address = {}, stored, isAccount }: Setup = {}) {
-  const field = (label: string, isMandatory = false) => ({ isEnabled: true, isMandatory, label });
-  const answers: Record<string, unknown> = {
-    'is-enabled-address-setting': { isEnabled: !!isEnabled },
-    'address-form-settings': {
-      mode,
-      settings: { city: field('city', true), address: field('address', true), zipCode: field('zip_code') },
-    },
-    cities: {
-      cities: [
-        { id: 1, name: 'Haifa', type: 1 },
-        { id: 2, name: 'Eilat', type: 2 },
-      ],
-    },
-    streets: { streets: [{ name: 'Herzl' }] },
-    'auto-complete': { results: [...HERZL, ...CITIES] },
-    address: { results: [GEOCODED] },
-  };
-  const request = vi.fn(async ({ url }: { url: string }) => answers[url.split('/').at(-1)!]);
-  const design = { alert: vi.fn(), confirm: vi.fn(async () => true), dialog: vi.fn() };
-  const config: RetailerSettings = { id: 1, branches: [], settings: { ...settings }, ...retailer };
-  TestBed.configureTestingModule({
-    providers: [
-      AddressForm,
-      AddressPlace,
-      { provide: Api, useValue: { request } },
-      {
-        provide: Config,
-        useValue: { language: EnLanguage, retailer: config, waitForInit: async () => true },
-      },
-      { provide: Retailer, useValue: { getRetailerSettings: async () => config } },
-      { provide: MDesign, useValue: design },
-      { provide: StateService, useValue: {} },
-    ],
-  });
+/** A form as it stands once it has loaded. */
+async function open({ address = {}, stored, isAccount, ...setup }: Setup = {}) {
+  const { providers, request, design } = findAddresses(setup);
+  TestBed.configureTestingModule({ providers: [AddressForm, AddressPlace, ...providers] });
   const form = TestBed.inject(AddressForm);
   await form.load(address, { stored, isAccount });
-  return { form, place: form.place, address, answers, request, design, config };
+  return { form, place: form.place, address, request, design };
 }
 
 const lookup = { autocompleteAddressField: true, activeZipProvider: { name: 'Get Address' } };

@@ -122,18 +122,17 @@ export class AddressForm {
     if (rules?.isRetailersForm) return isStreet || !!this.ownField(key)?.isMandatory;
     if (isStreet) return this.streetIsRequire;
     if (this.isAccount) return false;
-    const { lat, lng } = this.address;
-    return (
-      key === 'city' ||
-      (key === 'country' && !!rules?.enableDefaultCountry) ||
-      (key === 'address' && this.streetIsRequire && !(lat && lng))
-    );
+    if (key === 'address') return this.streetIsRequire;
+    return key === 'city' || (key === 'country' && !!rules?.enableDefaultCountry);
   }
 
   /** What is wrong with a field, in words; nothing when it is right. */
   problem(key: FieldKey): string {
     const value = String(this.address[FIELDS[key].property] ?? '').trim();
     const known = KNOWN[key];
+    const { lat, lng } = this.address;
+    // A pin says where it is, whatever it is called.
+    if (key === 'address' && !this.rules?.isRetailersForm && !value && lat && lng) return '';
     if (known && this.place.formErrorCtrl[known]) return this.notFound(known);
     const isWrongNumber = FIELDS[key].isNumber && !!value && !/^\d+$/.test(value);
     if (isWrongNumber || (this.isRequired(key) && (!value || (key === 'houseNumber' && !Number(value))))) {

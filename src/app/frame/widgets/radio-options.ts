@@ -23,6 +23,7 @@ import { Component, effect, input, model, output } from '@angular/core';
   styles: `
     :host {
       display: flex;
+      flex-wrap: wrap;
       gap: var(--s1);
       padding: var(--s1);
       border-radius: var(--radius);
@@ -30,7 +31,7 @@ import { Component, effect, input, model, output } from '@angular/core';
     }
 
     button {
-      flex: 1;
+      flex: 1 0 28%;
       min-height: var(--tap);
       padding: var(--s1) var(--s2);
       border-radius: calc(var(--radius) - var(--s1));

@@ -111,6 +111,8 @@ export class QvAutocomplete<T, F = never> implements OnChanges, OnDestroy {
   protected query = '';
 
   private field?: HTMLInputElement;
+  /** What holds the input, and the list under it. */
+  private wrapper!: HTMLElement;
   private readonly joined = new AbortController();
   private validate?: () => void;
   private chosen?: Row<T, F>;
@@ -152,6 +154,7 @@ export class QvAutocomplete<T, F = never> implements OnChanges, OnDestroy {
   /** Joins the list to its input, from which it takes focus and keys. */
   join(field: HTMLInputElement, validate?: () => void): void {
     this.field = field;
+    this.wrapper = field.parentElement!;
     this.validate = validate;
     this.wrapper.classList.add('auto-complete-wrapper');
     // A field that a browser knows to fill in keeps that.
@@ -245,11 +248,6 @@ export class QvAutocomplete<T, F = never> implements OnChanges, OnDestroy {
       const below = (window.visualViewport?.height ?? innerHeight) - bottom;
       this.element.classList.toggle('out-of-screen', below < this.element.offsetHeight && top > below);
     });
-  }
-
-  /** What holds the input, and the list under it. */
-  private get wrapper(): HTMLElement {
-    return this.field!.parentElement!;
   }
 
   private nameActive(): void {

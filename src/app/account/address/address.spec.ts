@@ -1,0 +1,84 @@
+import { TestBed } from '@angular/core/testing';
+import { AddressSetup, findAddresses } from '../../../testing/addresses';
+import { DELIVERY_AREA_METHODS } from '../../areas/enums';
+import type { Address } from '../types';
+import { User } from '../user';
+import { AccountAddress } from './address';
+
+const { CITY, GOOGLE_MAPS } = DELIVERY_AREA_METHODS;
+
+function create(setup: AddressSetup, address: Address) {
+  const { providers, request } = findAddresses(setup);
+  const settings = { addresses: [address] };
+  const user = { settings, getUserSettings: vi.fn(async () => settings) };
+  TestBed.configureTestingModule({ providers: [...providers, { provide: User, useValue: user }] });
+  return { fixture: TestBed.createComponent(AccountAddress), request, settings };
+}
+
+/** The section of a shopper who lives there. */
+async function open(setup: AddressSetup, address: Address, addressDetails?: object) {
+  const { fixture, request, settings } = create(setup, address);
+  fixture.componentRef.setInput('addressDetails', JSON.stringify(addressDetails));
+  const update = async () => {
+    for (let turn = 0; turn < 3; turn++) {
+      fixture.detectChanges();
+      await new Promise(resolve => setTimeout(resolve));
+    }
+  };
+  await update();
+  const element: HTMLElement = fixture.nativeElement;
+  const type = async (id: string, text: string) => {
+    const field = element.querySelector<HTMLInputElement>(`#${id}`)!;
+    field.value = text;
+    field.dispatchEvent(new Event('input'));
+    field.dispatchEvent(new Event('blur'));
+    await update();
+  };
+  const save = () => element.querySelector<HTMLButtonElement>('[type=submit]');
+  const sent = () => request.mock.calls.map(([{ data }]) => data).filter(Boolean);
+  return { section: fixture.componentInstance, settings, type, save, sent, request, update };
+}
+
+const own: AddressSetup = { retailer: { deliveryAreaMethod: GOOGLE_MAPS }, isEnabled: true };
+
+it('a changed address is saved, and nobody sees it before', async () => {
+  const { type, save, sent, settings, update } = await open(own, { id: 7, city: 'Haifa', text1: 'Herzl 5' });
+  expect(save()).toBeNull();
+  await type('addressText-input', 'Herzl 7');
+  expect(settings.addresses[0].text1).toBe('Herzl 5');
+  save()!.click();
+  await update();
+  expect(sent()).toEqual([{ addresses: [expect.objectContaining({ id: 7, city: 'Haifa', text1: 'Herzl 7' })] }]);
+});
+
+it('what was typed stays when it can’t be saved', async () => {
+  const { section, type, save, request, update } = await open(own, { city: 'Haifa', text1: 'Herzl 5' });
+  await type('addressText-input', 'Herzl 7');
+  request.mockRejectedValueOnce(new Error('No network'));
+  save()!.click();
+  await update();
+  expect(section.userAdress.text1).toBe('Herzl 7');
+  expect(save()).not.toBeNull();
+});
+
+it('a pin without a house number is sent as one line with what the shopper adds', async () => {
+  const settings = { isGoogleMapDropPinValidateHouseNumAndStreet: 'true' };
+  const pin = { lat: 1, lng: 2, city: 'Haifa', text1: 'Haifa', countryCode: 'IL', hasHouseNumberAndRoute: false };
+  const { type, save, sent, update } = await open({ ...own, settings }, {}, pin);
+  await type('street-input', 'Herzl');
+  await type('house-number-input', '9');
+  save()!.click();
+  await update();
+  const text1 = 'Herzl 9';
+  expect(sent()).toEqual([{ addresses: [expect.objectContaining({ text1, street: '', houseNumber: '', lat: 1 })] }]);
+});
+
+it('a city that can’t be chosen any more isn’t lost when only the name is saved', async () => {
+  const address = { city: 'Atlantis', street: 'Herzl' };
+  const { componentInstance: section } = create({ retailer: { deliveryAreaMethod: CITY } }, address).fixture;
+  await section.load();
+  expect(section['form'].address.city).toBeUndefined();
+  expect(section.userAdress).toEqual(address);
+  section['form'].address.street = 'Jaffa';
+  expect(section.userAdress).toEqual({ street: 'Jaffa' });
+});

@@ -1,0 +1,147 @@
+import { Component, ElementRef, OnInit, inject, input, output } from '@angular/core';
+import { FormsModule } from '@angular/forms';
+import { AddressFields } from '../../areas/address-form/address-fields';
+import { AddressForm } from '../../areas/address-form/address-form';
+import { AddressPlace } from '../../areas/address-form/address-place';
+import { FIELDS, FieldKey } from '../../areas/address-form/fields';
+import { dropUncheckedPlace } from '../../areas/address-form/rules';
+import type { FormAddress } from '../../areas/address-form/types';
+import { constructAdrsText1 } from '../../areas/address-parts';
+import { cleanUserAddressObject } from '../../areas/address-text';
+import type { MapAddress } from '../../areas/types';
+import { Api } from '../../frame/api/api';
+import { Config } from '../../frame/config/config';
+import { MDesign } from '../../frame/dialogs/m-design';
+import { TranslatePipe } from '../../frame/filters/translate';
+import { tryParseJson } from '../../frame/json';
+import { LoadFailed } from '../../frame/widgets/load-failed';
+import type { Address } from '../types';
+import { User } from '../user';
+
+/**
+ * The shopper's address in the account. The retailer's own form is saved here; the app's form is saved together with the
+ * personal details:
+ *
+ *     <account-address #address [addressDetails]="addressDetails()" (pinned)="open()" (save)="saveMembershipInfo()" />
+ *
+ * What is typed stays here until it is saved: nobody else sees it, and it goes when the screen is left.
+ */
+@Component({
+  selector: 'account-address',
+  imports: [AddressFields, FormsModule, LoadFailed, TranslatePipe],
+  providers: [AddressForm, AddressPlace],
+  templateUrl: './address.html',
+  styles: 'form { display: grid; gap: var(--s4); }',
+})
+export class AccountAddress implements OnInit {
+  private readonly api = inject(Api);
+  private readonly config = inject(Config);
+  private readonly design = inject(MDesign);
+  private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+  protected readonly form = inject(AddressForm);
+  private readonly user = inject(User);
+
+  /** What the phone app's map came back with, as JSON. */
+  readonly addressDetails = input<string | null>();
+  /** That has been filled in: the section should be open. */
+  readonly pinned = output();
+  /** The shopper saves the app's form. */
+  readonly save = output();
+  /** The address is saved, and the shopper's record read again. */
+  readonly saved = output();
+
+  protected hasFailed = false;
+  protected isSaving = false;
+  /** The address as the back end has it, and as the form began with it. */
+  private storedAddress: FormAddress = {};
+  private shownAddress: FormAddress = {};
+
+  ngOnInit(): void {
+    void this.load().then(() => this.takePin());
+  }
+
+  /** Begins anew with the shopper's record; also to be called when the personal details were saved. */
+  async load(): Promise<void> {
+    this.hasFailed = false;
+    try {
+      const { addresses } = await this.user.getUserSettings();
+      const address: FormAddress = { ...addresses?.[0] };
+      this.storedAddress = { ...address };
+      dropUncheckedPlace(address, this.config.retailer!);
+      await this.form.load(address, { stored: address, isAccount: true });
+      this.shownAddress = { ...address };
+    } catch {
+      this.hasFailed = true;
+    }
+  }
+
+  /** What is sent with the personal details. A city that can't be chosen any more shows empty, but isn't lost by that. */
+  get userAdress(): Address {
+    if (!this.isChanged) return this.storedAddress;
+    const address = { ...this.form.address };
+    const { isDropPinAddress } = this.form.place;
+    if (isDropPinAddress && this.form.rules?.isRetailersForm) {
+      const { countryCode = '', houseNumber, street, city } = address;
+      if (this.form.isShowStreetAndHouseNumberFields) {
+        address.text1 = constructAdrsText1(countryCode, String(houseNumber), street!, city!).value;
+      }
+      Object.assign(address, { street: '', houseNumber: '' });
+      delete address.externalPlaceId;
+    }
+    cleanUserAddressObject(address);
+    return address;
+  }
+
+  protected get isChanged(): boolean {
+    const { address } = this.form;
+    const properties = [...Object.values(FIELDS).map(({ property }) => property), 'lat', 'lng'] as const;
+    return properties.some(each => String(address[each] ?? '') !== String(this.shownAddress[each] ?? ''));
+  }
+
+  protected async saveAddress(): Promise<void> {
+    if (this.isSaving) return;
+    this.isSaving = true;
+    try {
+      if (!(await this.isRight())) return;
+      await this.api.request({
+        method: 'PATCH',
+        url: 'retailers/:rid/users/:uid',
+        data: { addresses: [this.userAdress] },
+      });
+      for (const key of ['zentaroTypedAreaText', 'zentaroTypedAddressText', 'newAddress']) localStorage.removeItem(key);
+      void this.design.alert('Settings was successfully changed!');
+      await this.user.getUserSettings(true);
+      await this.load();
+      this.saved.emit();
+    } catch {
+      // The failure has been told. What was typed stays, to be sent again.
+    } finally {
+      this.isSaving = false;
+    }
+  }
+
+  private async isRight(): Promise<boolean> {
+    const { form } = this;
+    form.showErrors = true;
+    const wrong = (await form.findProblem()) ?? (await form.findUnknown());
+    if (wrong) this.focus(wrong);
+    if (wrong) return false;
+    const isWanted = await form.askForHouseNumber();
+    if (isWanted) this.focus('address');
+    return isWanted === undefined;
+  }
+
+  private focus(key: FieldKey): void {
+    const field = document.getElementById(this.form.id(key));
+    field?.scrollIntoView({ block: 'center' });
+    field?.focus({ preventScroll: true });
+  }
+
+  private async takePin(): Promise<void> {
+    const pinned = tryParseJson<MapAddress | null>(this.addressDetails(), null);
+    if (!pinned || this.hasFailed) return;
+    await this.form.place.pin(pinned);
+    this.pinned.emit();
+    setTimeout(() => this.element.scrollIntoView({ behavior: 'smooth', block: 'start' }));
+  }
+}
