@@ -11,7 +11,7 @@ import { checkCanUpdateTimeSlot } from '../../orders/edit-policy';
 import { Orders } from '../../orders/orders';
 import { Cart } from '../cart';
 import { CartChecks } from '../cart-checks';
-import { isEmptyObjectWithDelivery } from '../line';
+import { feeIncluded, priceWithFee } from '../shown-price';
 import { CartCheckout } from './cart-checkout';
 import { CartPoints, Points } from './points';
 
@@ -64,18 +64,11 @@ export class CartBar {
   }
 
   protected get price(): number {
-    const { finalPriceForView, finalPriceForViewWithDeliveryFee } = this.cart.total;
-    const isWithFee = this.hasFee && !isEmptyObjectWithDelivery(this.cart.lines);
-    return (isWithFee && finalPriceForViewWithDeliveryFee) || finalPriceForView;
+    return this.hasFee ? priceWithFee(this.cart) : this.cart.total.finalPriceForView;
   }
 
-  /** The text that says which fee the price includes, if it does. */
   protected get feeIncluded(): string | undefined {
-    const { config } = this;
-    const isShown = config.retailer?.settings.includeDeliveryFeeInCart === 'true' && config.deliveryAreaPrice;
-    const type = config.branch && config.getBranchArea()?.deliveryTypeId;
-    if (!isShown || !type || isEmptyObjectWithDelivery(this.cart.lines)) return undefined;
-    return `includes_delivery_type_${type}_fee`;
+    return feeIncluded(this.config, this.cart);
   }
 
   /** What the club pays back of this cart, or would pay back. */

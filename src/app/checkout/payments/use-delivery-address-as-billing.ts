@@ -9,7 +9,7 @@ import { TranslatePipe } from '../../frame/filters/translate';
   imports: [QvDialog, TranslatePipe],
   template: `
     <qv-dialog [heading]="'Add your credit/debit card' | translate" [close]="null">
-      <label>
+      <label class="check">
         <input #sendUserAddress type="checkbox" />
         <span>
           <b>{{ 'Use my delivery address as my billing address*' | translate }}</b>
@@ -26,18 +26,7 @@ import { TranslatePipe } from '../../frame/filters/translate';
       <button type="button" class="button second" actions (click)="design.cancel()">{{ 'Cancel' | translate }}</button>
     </qv-dialog>
   `,
-  styles: `
-    label {
-      display: flex;
-      gap: var(--s3);
-      align-items: flex-start;
-      padding-block: var(--s2);
-    }
-
-    p {
-      margin-block-start: var(--s3);
-    }
-  `,
+  styles: 'p { margin-block-start: var(--s3); }',
 })
 export class UseDeliveryAddressAsBilling {
   protected readonly design = inject(MDesign);

@@ -1,0 +1,91 @@
+import { Component, OnInit, inject, input } from '@angular/core';
+import { FormsModule } from '@angular/forms';
+import type { CreditCard } from '../../account/types';
+import { User } from '../../account/user';
+import { Cart } from '../../cart/cart';
+import { feeIncluded, priceWithFee } from '../../cart/shown-price';
+import { Config } from '../../frame/config/config';
+import { MDesign } from '../../frame/dialogs/m-design';
+import { QvDialog } from '../../frame/dialogs/qv-dialog/qv-dialog';
+import { FILTERS } from '../../frame/filters/filters';
+import { QvIcon } from '../../frame/icons/icon';
+
+/** The card that pays a changed order. Held in memory only: it has the card's code. */
+export interface CardConfirmation {
+  creditCard?: CreditCard;
+  cvv: string;
+  paymentsNumber: number;
+  /** The shopper confirmed the card. */
+  proceedToCheckout: boolean;
+  /** The shopper wants another card first, and then to be asked again. */
+  popupAgain: boolean;
+}
+
+/** Has the shopper confirm the card of a changed order with its code. Closes with a `CardConfirmation`. */
+@Component({
+  selector: 'qv-update-cvv-confirm-dialog',
+  imports: [FILTERS, FormsModule, QvDialog, QvIcon],
+  templateUrl: './update-cvv-confirm-dialog.html',
+  styleUrl: './update-cvv-confirm-dialog.scss',
+})
+export class UpdateCvvConfirmDialog implements OnInit {
+  private readonly cart = inject(Cart);
+  private readonly config = inject(Config);
+  private readonly design = inject(MDesign);
+  private readonly own = this.design.activeDialog;
+  private readonly user = inject(User);
+  /** Of the card that pays the order so far. */
+  readonly lastFourDigits = input<string>();
+
+  protected creditCards: CreditCard[] = [];
+  protected readonly summaryData: CardConfirmation = {
+    cvv: '',
+    paymentsNumber: 1,
+    proceedToCheckout: false,
+    popupAgain: false,
+  };
+  protected problem = '';
+  protected readonly price = priceWithFee(this.cart);
+  protected readonly feeIncluded = feeIncluded(this.config, this.cart);
+  protected readonly club = this.config.retailer?.loyaltyClubDriver?.name;
+
+  ngOnInit(): void {
+    this.setCards(this.user.settings.creditCards);
+    this.user.getUserSettings(true).then(
+      ({ creditCards = [] }) => {
+        if (creditCards.length !== this.creditCards.length) this.setCards(creditCards);
+      },
+      () => undefined,
+    );
+  }
+
+  protected chooseCreditCard(card: CreditCard): void {
+    Object.assign(this.summaryData, { creditCard: card, cvv: '' });
+    this.problem = '';
+  }
+
+  protected showAddCardDialog(): void {
+    this.close({ popupAgain: true });
+  }
+
+  protected confirmUpdate(): void {
+    if (!this.summaryData.creditCard?.isActive) return this.showAddCardDialog();
+    if (/^\d{3,4}$/.test(this.summaryData.cvv)) return this.close({ proceedToCheckout: true });
+    this.problem = 'CVV Should not be empty and should have at least 3 digits';
+    document.getElementById('cvv')?.focus();
+  }
+
+  protected closeDialog(): void {
+    this.close({});
+  }
+
+  private setCards(cards: CreditCard[] = []): void {
+    this.creditCards = [...cards];
+    const current = cards.find(({ lastFourDigits }) => lastFourDigits === this.lastFourDigits());
+    this.summaryData.creditCard = current ?? cards[0];
+  }
+
+  private close(outcome: Partial<CardConfirmation>): void {
+    this.design.hide({ ...this.summaryData, ...outcome }, this.own);
+  }
+}

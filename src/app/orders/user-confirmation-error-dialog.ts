@@ -1,0 +1,39 @@
+import { Component, inject, input } from '@angular/core';
+import { Config } from '../frame/config/config';
+import { MDesign } from '../frame/dialogs/m-design';
+import { QvDialog } from '../frame/dialogs/qv-dialog/qv-dialog';
+import { TranslatePipe } from '../frame/filters/translate';
+
+/** The payment of a confirmed order change failed. Closes with whether to try again. */
+@Component({
+  selector: 'qv-user-confirmation-error-dialog',
+  imports: [QvDialog, TranslatePipe],
+  template: `
+    <qv-dialog [heading]="'An error occurred while processing the payment' | translate" [close]="null">
+      <p>{{ 'Try again or check your payment method details' | translate }}</p>
+      @if (errorMessage()) {
+        <p class="problem">{{ 'Error' | translate }}: {{ errorMessage() | translate }}</p>
+      }
+      @if (phone) {
+        <p>
+          {{ 'Customer service' | translate }}:
+          <a [href]="'tel:' + phone">
+            <bdi>{{ phone }}</bdi>
+          </a>
+        </p>
+      }
+      <button type="button" class="button" actions (click)="design.hide(true)">{{ 'Try again' | translate }}</button>
+      <button type="button" class="button second" actions (click)="design.hide(false)">
+        {{ 'Cancel' | translate }}
+      </button>
+    </qv-dialog>
+  `,
+  styles: 'p + p { margin-block-start: var(--s3); }',
+})
+export class UserConfirmationErrorDialog {
+  private readonly config = inject(Config);
+  protected readonly design = inject(MDesign);
+  protected readonly phone = this.config.retailer?.contactPhone || this.config.branch?.phone;
+  /** What the back end says. */
+  readonly errorMessage = input<string>();
+}
