@@ -14,7 +14,7 @@ const SCENES: Record<string, Parameters<typeof drawScene>> = {
   fresh: ['#0a7a4b', ['strawberry', 'tangerine', 'broccoli', 'tomato'], 'Just picked', 'נקטף הבוקר'],
   specials: ['#c2410c', ['shopping-bags', 'chocolate-bar', 'cup-with-straw', 'popcorn'], 'This week', 'מבצעי השבוע'],
   barbecue: ['#7f1d1d', ['meat-on-bone', 'hamburger', 'hot-dog', 'bell-pepper'], 'Barbecue −15%', 'הכול למנגל'],
-  'no-waste': ['#4d7c0f', ['carrot', 'potato', 'banana', 'bread'], 'Too good to waste', 'חבל לזרוק'],
+  'no-waste': ['#4d7c0f', ['carrot', 'potato', 'banana', 'bread'], 'Too good\nto waste', 'חבל לזרוק'],
   coffee: ['#5b3a29', ['hot-beverage', 'cookie', 'croissant'], 'Coffee time', 'זמן קפה'],
 };
 

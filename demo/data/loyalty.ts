@@ -38,8 +38,8 @@ export const driver: LoyaltyDriver = {
     text: {
       joinOrConnectMainTitle: 'Green Basket Club',
       joinOrConnectSubtitle: 'Member prices every week, and points on every order.',
-      customerSavingLabel: 'As a member you get ${0.02} back',
-      customerCouldSaveLabel: 'Members get ${0.02} back',
+      customerSavingLabel: 'Green Basket Club: +${0.02}',
+      customerCouldSaveLabel: 'Green Basket Club: +${0.02}',
     },
     banners: { loyaltyClubPicture: `${PICTURES}/scenes/fresh.jpg` },
     bannersMap: {},

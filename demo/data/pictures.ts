@@ -31,8 +31,9 @@ const picture = (content: string, width = 200, height = 200, ground = '#fff') =>
   `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 ${width} ${height}" width="${width * 2}" height="${height * 2}">` +
   `<rect width="${width}" height="${height}" fill="${ground}"/>${content}</svg>`;
 
-const words = (text: string, x: number, y: number, size: number, colour: string, anchor = 'middle') =>
-  `<text x="${x}" y="${y + size / 3}" text-anchor="${anchor}" font-family="Open Sans, Arial, sans-serif" ` +
+/** As wide as said, with whatever font the device has. */
+const words = (text: string, x: number, y: number, size: number, colour: string, anchor = 'middle', width = 0) =>
+  `<text x="${x}" y="${y + size / 3}" text-anchor="${anchor}" ${width ? `textLength="${width}" lengthAdjust="spacingAndGlyphs" ` : ''}font-family="Open Sans, Arial, sans-serif" ` +
   `font-weight="800" font-size="${size}" fill="${colour}">${text}</text>`;
 
 /** Several pieces of the same, as they lie in the shop. */
@@ -145,8 +146,9 @@ export function drawGroup(drawings: Drawing[]): string {
   );
 }
 
-/** A wide picture: drawings in a heap at the end of the line and, where there are any, two lines of text. */
+/** A wide picture: drawings in a heap at the end of the line and, where there are any, words. */
 export function drawScene(ground: string, drawings: string[], title?: string, subtitle?: string): string {
+  const lines = title?.split('\n') ?? [];
   const heap = title
     ? [
         [300, 60, 84],
@@ -168,7 +170,8 @@ export function drawScene(ground: string, drawings: string[], title?: string, su
     `<circle cx="330" cy="110" r="150" fill="#fff" opacity=".25"/>` +
       drawings.map((name, at) => symbol(name, `a${at}`)).join('') +
       heap.map(([x, y, size], at) => place(`a${at % drawings.length}`, x, y, size, (at % 3) * 10 - 10)).join('') +
-      (title ? words(title, 20, 78, 30, '#fff', 'start') + words(subtitle!, 20, 116, 22, '#fff', 'start') : ''),
+      lines.map((line, at) => words(line, 20, 94 - 16 * lines.length + 34 * at, 30, '#fff', 'start')).join('') +
+      (subtitle ? words(subtitle, 20, 98 + 18 * lines.length, 22, '#fff', 'start') : ''),
     400,
     200,
     ground,
@@ -177,7 +180,7 @@ export function drawScene(ground: string, drawings: string[], title?: string, su
 
 export const drawLogo = () =>
   `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 230 48" width="460" height="96">${leaf}` +
-  `${words('Green Basket', 52, 24, 26, '#0a7a4b', 'start')}</svg>`;
+  `${words('Green Basket', 52, 24, 26, '#0a7a4b', 'start', 172)}</svg>`;
 
 export const drawAppIcon = () =>
   `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 48 48" width="192" height="192">${leaf}</svg>`;
