@@ -31,8 +31,8 @@ import { DeliveryModeSwitch } from './delivery-mode-switch';
 import { HomeBlock } from './home-block';
 import { suggestions } from './suggestions';
 
-/** Pixels in the `em` by which the retailer's heights are measured. */
-const EM = 20.25;
+/** The retailer's heights are meant for letters of 20.25 pixels. They don't grow with them, as the pictures don't. */
+const SCALE = 16 / 20.25;
 
 /** The shop's first screen. */
 @Component({
@@ -170,7 +170,7 @@ export class HomeCtrl implements DoCheck {
     this.showGradient = !this.isEnableNewNavBar || !!navbar.showGradient;
     const size = parseInt(settings.homePageImageHeight || '2');
     const { LARGE, MEDIUM, SMALL } = BANNER_HEIGHT;
-    this.bannerHeight = `${(size === 1 ? LARGE : size === 2 ? MEDIUM : SMALL) / EM}em`;
+    this.bannerHeight = `${(size === 1 ? LARGE : size === 2 ? MEDIUM : SMALL) * SCALE}px`;
     this.banners = currentBanners(retailer.banners);
     if (retailer.isHomePageSuggestionsActive) {
       this.components.push(suggestions(retailer, this.state.href('app.specials')!));

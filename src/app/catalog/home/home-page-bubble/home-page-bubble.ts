@@ -14,6 +14,8 @@ import { OpenOrder } from './open-order';
 type Message = NonNullable<RetailerSettings['homePageMessages']>[number];
 
 const FLIP_EVERY = 6000;
+/** Whether there was an open order the last time, which tells how much room to keep for the next answer. */
+const HAD_ORDER = 'hadOpenOrder';
 
 /** What the home screen says first: the shopper's open order and the retailer's message, in turn. */
 @Component({
@@ -30,6 +32,9 @@ export class HomePageBubble {
   private readonly user = inject(User);
 
   protected showBubble = false;
+  /** For the shopper's order, so that nothing moves when it comes. */
+  protected isWaiting = false;
+  protected readonly hadOrder = localStorage.getItem(HAD_ORDER) === 'true';
   protected hasOrder = false;
   protected hpMessages: Record<number, Message> = {};
   /** 0 the order, 1 the message. */
@@ -41,7 +46,7 @@ export class HomePageBubble {
 
   constructor() {
     const [destroyed, events] = [inject(DestroyRef), inject(Events)];
-    const refresh = () => void this.refresh().catch(() => undefined);
+    const refresh = () => void this.refresh();
     events.on('login', refresh, destroyed);
     events.on(
       'logout',
@@ -83,14 +88,21 @@ export class HomePageBubble {
   }
 
   private async refresh(): Promise<void> {
-    // The message needn't wait for the order.
-    this.messages = (await this.retailer.getRetailerSettings()).homePageMessages ?? [];
-    this.show(this.hasOrder);
-    const order = this.user.getUserLoginData() && (await this.orders.getLastOrder({ fireAndForgot: true }));
-    const isOpen = !!order && isOrderOpen(order) && !!this.user.getUserLoginData();
-    if (this.isDestroyed) return;
-    if (isOpen) this.orders.lastOrder = order;
-    this.show(isOpen);
+    const asked = this.user.getUserLoginData() && this.orders.getLastOrder({ fireAndForgot: true });
+    asked?.catch(() => undefined);
+    this.isWaiting = !!asked && !this.showBubble;
+    try {
+      this.messages = (await this.retailer.getRetailerSettings()).homePageMessages ?? [];
+      const order = await asked;
+      const isOpen = !!order && isOrderOpen(order) && !!this.user.getUserLoginData();
+      if (this.isDestroyed) return;
+      if (isOpen) this.orders.lastOrder = order;
+      if (asked) localStorage.setItem(HAD_ORDER, String(isOpen));
+      this.show(isOpen);
+    } catch {
+      this.show(this.hasOrder);
+    }
+    this.isWaiting = false;
   }
 
   private show(hasOrder: boolean): void {
