@@ -2,7 +2,7 @@ import { Component, Injector, inject } from '@angular/core';
 import { AnchorUISref, TransitionService, UIRouterGlobals, UISref } from '@uirouter/angular';
 import { Config } from '../../frame/config/config';
 import { Events } from '../../frame/events';
-import { translate } from '../../frame/filters/translate';
+import { TranslatePipe, translate } from '../../frame/filters/translate';
 import { retailerNameReplacement } from '../../frame/filters/words';
 import { Navigation, Shortcut } from '../../frame/navigation';
 import { QvIcon } from '../../frame/icons/icon';
@@ -56,7 +56,7 @@ const STATES: Partial<Record<string, string>> = {
 /** The bar at the bottom of every screen: the shop's own, or the one that the retailer designed. */
 @Component({
   selector: 'app-footer',
-  imports: [AnchorUISref, QvIcon, QvVerticalValueSlider, UISref],
+  imports: [AnchorUISref, QvIcon, QvVerticalValueSlider, TranslatePipe, UISref],
   templateUrl: './footer.html',
   styleUrl: './footer.scss',
   host: { '[class.covered]': 'isHide' },

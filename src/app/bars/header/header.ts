@@ -94,7 +94,8 @@ export class AppHeader {
   }
 
   protected get cartName(): string {
-    return translate('Cart');
+    const lines = this.navigation.cart?.total.lines;
+    return translate('Cart') + (lines ? `, ${lines} ${translate(lines === 1 ? 'item' : 'items')}` : '');
   }
 
   protected get placeholder(): string {

@@ -191,6 +191,7 @@ export class CartCtrl {
       title: 'clear cart?',
       content: 'are you sure you want to remove all products from your shopping cart?',
       ok: 'yes clear cart',
+      isDangerous: true,
     });
     if (isSure) void this.cart.clear();
   }

@@ -82,7 +82,10 @@ export class MDesign {
   }
 
   /** Whether the shopper pressed OK. */
-  confirm(message: string | (Message & { ok?: string; cancel?: string }), targetEvent?: Event): Promise<boolean> {
+  confirm(
+    message: string | (Message & { ok?: string; cancel?: string; isDangerous?: boolean }),
+    targetEvent?: Event,
+  ): Promise<boolean> {
     return this.ask(
       { cancel: 'Cancel', ...(typeof message === 'string' ? { content: message } : message) },
       targetEvent,
@@ -109,7 +112,10 @@ export class MDesign {
     return this.stack.findLast(({ settle }) => !settle);
   }
 
-  private ask(inputs: Message & { ok?: string; cancel?: string }, targetEvent?: Event): Promise<boolean> {
+  private ask(
+    inputs: Message & { ok?: string; cancel?: string; isDangerous?: boolean },
+    targetEvent?: Event,
+  ): Promise<boolean> {
     return this.dialog({ load: loadAlert, inputs, role: 'alertdialog', targetEvent }).then(
       () => true,
       () => false,

@@ -10,7 +10,7 @@ import { Root } from '../root';
   host: { 'aria-hidden': 'true' },
   styles: `
     h1 {
-      padding: var(--s4);
+      padding: var(--s4) var(--s3);
     }
   `,
 })

@@ -49,6 +49,8 @@ export class ToolBar {
   protected readonly none = NONE;
   protected readonly missing = IMAGES_PATHS.MISSING_ICON;
   private readonly head = viewChild.required<ElementRef<Element>>('head');
+  /** The picture is much wider than high. */
+  protected isPoster = false;
   private timer?: ReturnType<typeof setTimeout>;
 
   constructor() {

@@ -115,6 +115,7 @@ export class QvSearchAutocomplete implements OnChanges, OnInit, DoCheck {
       'aria-autocomplete': 'list',
       'aria-haspopup': 'listbox',
       'aria-owns': 'qv_search_autocomplete',
+      'aria-controls': 'qv_search_autocomplete',
     };
     for (const [name, value] of Object.entries(attributes)) field.setAttribute(name, value);
     const ended = new AbortController();

@@ -23,4 +23,6 @@ export class AlertDialog {
   readonly markup = input<string>();
   readonly ok = input<string>();
   readonly cancel = input<string>();
+  /** What OK does can't be undone. */
+  readonly isDangerous = input(false);
 }
