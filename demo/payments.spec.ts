@@ -1,0 +1,86 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import { createDemo } from './server.ts';
+
+const user = '/retailers/1/users/503';
+const form = { 'content-type': 'application/x-www-form-urlencoded' };
+const login = { authorization: 'Bearer t' };
+
+async function setUp() {
+  const { server, state, problems } = await createDemo();
+  state.sessions.set('t', 503);
+  /** What the page says after somebody typed a number there. */
+  const visit = async (address: string, number: string) => {
+    const { pathname } = new URL(address);
+    const page = await server.inject(pathname);
+    assert.equal(page.statusCode, 200);
+    const sent = await server.inject({
+      method: 'POST',
+      url: pathname,
+      headers: form,
+      payload: `do=send&number=${number}`,
+    });
+    const finished = await server.inject(new URL(sent.headers.location!).pathname);
+    return JSON.parse(/message: (.*) };/.exec(finished.body)![1]);
+  };
+  const open = async (page: string) => (await server.inject(`${user}/${page}`)).headers.location!;
+  return { server, state, problems, visit, open };
+}
+
+for (const [page, number, name, fields] of [
+  ['initpayment?token=t&creditCardId=31&cvv=123', '', 'payment_iframe.finished', ['paymentToken', 'authNum']],
+  ['initpayment?token=t', '11110002', 'payment_iframe.finished', ['error']],
+  ['initpayment?token=t', '11110004', 'payment_iframe.finished', []],
+  ['_init-ebt-card?token=t&languageId=1', '60000001', 'add_card_iframe.finished', []],
+  ['_init-ebt-payment?token=t', '1234', 'ebt_payment.finished', ['paymentToken']],
+  ['initmaxgiftcard?token=t', '70000001', 'add_card_iframe.finished', ['paymentData']],
+  ['initpaypal?token=t', '0505550103', 'paypal.finished', ['paymentToken', 'payerId']],
+  ['initICreditMasterPass?token=t', '0505550103', 'iCreditMasterPass.finished', ['paymentToken', 'authNum']],
+] as const) {
+  test(`${page} with "${number}" answers ${fields.join(' and ') || 'nothing'}`, async () => {
+    const { visit, open, problems } = await setUp();
+    const answer = await visit(await open(page), number);
+    assert.equal(answer.name, name);
+    for (const field of fields) assert.ok(answer[field], field);
+    if (!fields.length) assert.deepEqual(Object.keys(answer), ['name']);
+    assert.deepEqual(problems, []);
+  });
+}
+
+test('a page of somebody else’s isn’t opened', async () => {
+  const { server } = await setUp();
+  assert.equal((await server.inject('/retailers/1/users/501/initpayment?token=t')).statusCode, 401);
+});
+
+test('an EBT card tells its balance after its PIN, a gift card by its number', async () => {
+  const { server, visit, open } = await setUp();
+  const { paymentToken } = await visit(await open('_init-ebt-payment?token=t'), '1234');
+  const ask = (token: string) =>
+    server.inject({
+      method: 'POST',
+      url: `${user}/_ebt-balance?appId=3`,
+      headers: login,
+      payload: { paymentToken: token },
+    });
+  assert.deepEqual((await ask(paymentToken)).json(), { fsBalance: 120.5, cbBalance: 64 });
+  assert.equal((await ask('guessed')).statusCode, 400);
+
+  const url = `${user}/_giftCard-balance?appId=3&methodId=30&cardNum=`;
+  const balances = ['70000001', '70000004', '70000002', '70000003'].map(async number => {
+    const answer = await server.inject({ url: url + number, headers: login });
+    return answer.json().balance ?? answer.statusCode;
+  });
+  assert.deepEqual(await Promise.all(balances), [150, 0, 404, 403]);
+});
+
+test('the back end itself can lead to the provider’s page', async () => {
+  const { server, visit } = await setUp();
+  const payload = { creditCardId: 31, action: 'checkout', payments: [] };
+  const answer = await server.inject({
+    method: 'POST',
+    url: `${user}/_init-external-payment?appId=3`,
+    headers: login,
+    payload,
+  });
+  assert.equal((await visit(answer.json().url, '')).name, 'external_payment_iframe.finished');
+});
