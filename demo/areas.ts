@@ -142,12 +142,8 @@ function timesRoute(api: Routes, state: State): void {
       const all = areas.map(area => withTimes(state, area, start));
       const chosen = all.find(({ id }) => id === areaId) ?? all[0];
       if (!chosen) return reply.code(404).send({ error: 'No delivery there' });
-      const { retailerProductDeliveryPrice, deliveryProduct_Id, deliveryMinimumCost } = areas[all.indexOf(chosen)];
       const answer: AreaTimes = {
         ...chosen,
-        deliveryAreaPrice: retailerProductDeliveryPrice,
-        deliveryProductId: deliveryProduct_Id,
-        deliveryMinimumCost,
         haveAvailableDeliverySlots: slots(state, areas[all.indexOf(chosen)]).length > 0,
         areas: all.length > 1 && (query.isMobileExpress || !area) ? all : undefined,
       };
@@ -290,8 +286,18 @@ const shopTime = (state: State) =>
 
 function withTimes(state: State, area: Area, start?: Date): AreaOfTimes {
   const times = timesOf(area, shopTime(state), state.takenSlots, 7, start);
-  const { id, name, deliveryTypeId } = area as Pick<AreaOfTimes, 'id' | 'name' | 'deliveryTypeId'>;
-  return { id, name, deliveryTypeId, times, timesObject: { times } };
+  const { id, name, names, deliveryMinimumCost, deliveryProduct_Id, retailerProductDeliveryPrice } = area;
+  return {
+    id,
+    name,
+    names,
+    deliveryTypeId: area.deliveryTypeId as AreaOfTimes['deliveryTypeId'],
+    deliveryAreaPrice: retailerProductDeliveryPrice,
+    deliveryProductId: deliveryProduct_Id,
+    deliveryMinimumCost,
+    times,
+    timesObject: { times },
+  };
 }
 
 function slots(state: State, area: Area) {

@@ -27,6 +27,8 @@ export interface TimeSlot {
   preCheckoutTimeTo?: number;
   isActive?: boolean;
   isFull?: boolean;
+  /** Set by screens: it shows but can't be chosen. */
+  disabled?: boolean;
   /** Set on the next slot: those of its day. */
   isToday?: boolean;
   date?: string | Date;
@@ -68,8 +70,8 @@ export interface Times {
   shipping?: ShippingOption[];
 }
 
-/** What the back end answers to a query for slots. */
-export interface AreaTimes {
+/** An area with its slots. */
+export interface AreaOfTimes {
   id: number;
   name: string;
   names?: { name: string }[];
@@ -88,17 +90,14 @@ export interface AreaTimes {
   /** False when the area has no slot to offer. */
   haveAvailableDeliverySlots?: boolean;
   timesObject?: { times?: Times };
-  /** All areas that match, when there are several. */
-  areas?: AreaOfTimes[];
+  /** Of a listed area: at least the express slot. */
+  times?: Times;
 }
 
-export interface AreaOfTimes {
-  id: number;
-  name: string;
-  deliveryTypeId: DeliveryType;
-  /** At least the express slot. */
-  times?: Times;
-  timesObject?: { times?: Times };
+/** What the back end answers to a query for slots. */
+export interface AreaTimes extends AreaOfTimes {
+  /** All areas that match, when there are several. */
+  areas?: AreaOfTimes[];
 }
 
 export interface LatLng {

@@ -43,7 +43,7 @@ export function checkIsCalculateCheckoutTime(): boolean {
 }
 
 /** The end of the slot; its clock is kept in UTC. */
-function deliveryDate({ typeId, daysRange, newFrom, newTo }: DeliveryTime): Date | undefined {
+export function deliveryDate({ typeId, daysRange, newFrom, newTo }: DeliveryTime): Date | undefined {
   if (typeId === DELIVERY_TIMES_TYPES.DELIVERY_WITHIN_DAYS) {
     return new Date(Date.now() + (daysRange ?? 0) * DAY - new Date().getTimezoneOffset() * 60_000);
   }
@@ -109,16 +109,17 @@ export class IrrelevantSales {
     return answer?.map(({ special }) => special) ?? [];
   }
 
-  private async coupons(gifts: Gift[]): Promise<unknown[]> {
+  /** The shopper's coupons that gave these gifts; the gifts themselves when nothing is known of them. */
+  async coupons(gifts: Gift[], countonly = false): Promise<unknown[]> {
     if (!gifts.length) return [];
     const ids = gifts.map(({ promotion }) => promotion.id).join(',');
     const url = `/v2/retailers/:rid/branches/:bid/users/:uid/coupons/${ids}`;
-    return (await this.api.request<unknown[] | null>({ url, params: { extended: true, countonly: false } })) ?? gifts;
+    return (await this.api.request<unknown[] | null>({ url, params: { extended: true, countonly } })) ?? gifts;
   }
 }
 
 /** Promotions of these lines that will have ended, each once: specials of the product, and others. */
-function endedGifts(lines: CartLine[], day: Date): { specials: Special[]; gifts: Gift[] } {
+export function endedGifts(lines: CartLine[], day: Date): { specials: Special[]; gifts: Gift[] } {
   const specials: Special[] = [];
   const gifts: Gift[] = [];
   const seen = new Set<number | undefined>();

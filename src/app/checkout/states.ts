@@ -64,7 +64,7 @@ export const states: Ng2StateDeclaration[] = [
     },
     load: () => import('./process/process').then(m => m.CheckoutProcessCtrl),
   }),
-  step('times', '/times', 0),
+  step('times', '/times', 0, () => import('./times/times').then(m => m.CheckoutTimesCtrl)),
   step('address', '/address?addressDetails', 1, () => import('./address/address').then(m => m.CheckoutAddressCtrl)),
   step('map', '/map?from&defaultLocation', 1.5, () => import('./map/map').then(m => m.CheckoutMapCtrl)),
   step('payment', '/payment', 2),

@@ -10,6 +10,7 @@ export interface CheckoutData {
   method?: CheckoutMethod;
   receiptOption?: ReceiptTypeId;
   substitutePreference?: SubstitutePreference;
+  leaveByTheDoor?: boolean;
   /** The step last shown: where the checkout goes on. */
   state?: string;
   addressDetails?: AddressDetails;

@@ -15,6 +15,7 @@ import { Orders } from '../../orders/orders';
 import type { Order, OrderStatusRecord } from '../../orders/types';
 import { Cart } from '../cart';
 import { CartChecks } from '../cart-checks';
+import type { IrrelevantSalesDialog } from '../dialogs/irrelevant-sales/irrelevant-sales';
 
 declare module '../../frame/events' {
   interface AppEvents {
@@ -143,8 +144,14 @@ export class CartCheckout {
     const day = new Date(shippingTimeTo.split('T')[0]);
     const lines = this.cart.getLines().filter(line => !isSellOnDate(line, day, day.getUTCDay()));
     if (!lines.length) return;
-    const load = () => import('../dialogs/sell-date-dialog').then(m => m.SellDateDialog);
-    await this.design.dialog({ load, inputs: { lines }, clickOutsideToClose: false });
+    const load = () => import('../dialogs/irrelevant-sales/irrelevant-sales').then(m => m.IrrelevantSalesDialog);
+    const inputs = { unavailable: { lines } };
+    const answer = await this.design.dialog<IrrelevantSalesDialog, false | undefined>({
+      load,
+      inputs,
+      clickOutsideToClose: false,
+    });
+    if (answer === false) throw undefined;
     await this.cart.removeLines(lines, false, true);
   }
 

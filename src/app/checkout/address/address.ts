@@ -97,7 +97,7 @@ export class CheckoutAddressCtrl {
     const wrong = wizard.isDelivery ? await this.checkAddress() : this.checkPickup();
     if (wrong) return wrong;
     if (!(await this.isPhoneKnown())) return { msg: 'Phone number is not valid.', selector: '#phone_number' };
-    return undefined;
+    return wizard.isDelivery ? wizard.delivery.getDeliveryTimes() : undefined;
   }
 
   private async checkAddress(): Promise<ValidationResult | undefined> {

@@ -7,10 +7,12 @@ import { AddressForm } from '../../areas/address-form/address-form';
 import { AddressPlace } from '../../areas/address-form/address-place';
 import { DELIVERY_TYPES } from '../../areas/enums';
 import { Cart } from '../../cart/cart';
+import { ShippingTermsPopup } from '../../cart/shipping-terms-popup/shipping-terms-popup';
 import { Config } from '../../frame/config/config';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { Events } from '../../frame/events';
 import { FILTERS } from '../../frame/filters/filters';
+import { translate } from '../../frame/filters/translate';
 import { QvIcon } from '../../frame/icons/icon';
 import { Root } from '../../frame/root';
 import { openUnbuilt } from '../../frame/unbuilt/unbuilt';
@@ -31,7 +33,9 @@ import { PAYMENT_METHODS, PaymentMethodName } from '../payments/methods';
 import type { PaymentDetails } from '../payments/types';
 import { CHECKOUT, PROCESS, STEPS, indexOf, orderSteps } from '../step-order';
 import type { AddressDetails, BranchArea, CheckoutData, CheckoutStep, TimesDetails } from '../types';
+import { CheckoutDelivery } from './delivery';
 import { StepGuard } from './step-guard';
+import { TimeCheck } from './time-check';
 
 const { CREDIT_CARD, EBT, BIT, I_CREDIT_MASTER_PASS } = PAYMENT_METHODS.NAMES;
 const { DELIVERY, PICK_AND_GO } = CHECKOUT_METHODS.VALUES;
@@ -74,9 +78,13 @@ export class CheckoutProcessCtrl implements OnInit {
   private readonly root = inject(Root);
   private readonly state = inject(StateService);
   private readonly states = inject(StateRegistry);
+  private readonly terms = inject(ShippingTermsPopup);
+  private readonly timeCheck = inject(TimeCheck);
   readonly user = inject(User);
   readonly checkout = inject(CheckoutCtrl);
   protected readonly guard = new StepGuard(this);
+  /** Which area brings the order, and what that costs: `getDeliveryTimes()` finds it for the address. */
+  readonly delivery = new CheckoutDelivery(this);
 
   /** The area and slots with which the checkout began. */
   readonly branchArea = input<BranchArea>();
@@ -110,6 +118,7 @@ export class CheckoutProcessCtrl implements OnInit {
 
   protected readonly steps = STEPS;
   private isForwarding = false;
+  private isCheckingTime = false;
   private isGone = false;
 
   get addressDetails(): AddressDetails | undefined {
@@ -168,17 +177,26 @@ export class CheckoutProcessCtrl implements OnInit {
       this.isGone = true;
       followed();
       root.footer = true;
+      this.cart.disableLoyalty(false);
+      void this.timeCheck.end();
     });
   }
 
   ngOnInit(): void {
     this.currentView = indexOf(this.states, this.globals.current.name);
+    const areas = this.branchArea()?.area.areas ?? [];
+    if (areas.length > 1) this.delivery.setAreas(areas);
+    this.delivery.followMode();
     void this.start();
   }
 
   /** A step has come on the screen. */
   begin(step: CheckoutStep): void {
     this.step = step;
+    const { name } = this.globals.current;
+    if (name === STEPS.MAP) return;
+    this.data.state = name;
+    void this.terms.showWithRedirect('app.cart');
   }
 
   /** Goes to a step. With a delay it is a correction, to which "back" doesn't lead. */
@@ -213,6 +231,12 @@ export class CheckoutProcessCtrl implements OnInit {
     }
   }
 
+  /** The shopper has a card of the club's and doesn't pay with it, which costs the club's discounts. */
+  isNonLoyaltyCardWarning(): boolean {
+    const { paymentMethod, creditCard } = this.paymentDetails ?? {};
+    return this.hasLoyaltyCreditCards && !(paymentMethod === CREDIT_CARD && creditCard?.isLoyalty);
+  }
+
   /** Who buys on credit sees the summary before anything of a payment. */
   isPaymentLast(): boolean {
     return this.root.isCreditCustomer;
@@ -231,6 +255,12 @@ export class CheckoutProcessCtrl implements OnInit {
     return !this.isRememberCreditCardsMode && (name === CREDIT_CARD || name === EBT);
   }
 
+  /** A circle of the steps was tapped. */
+  protected async choose(step: string): Promise<void> {
+    if (this.currentView) await this.delivery.addDeliveryProduct();
+    await this.goToState(step);
+  }
+
   setToolTip(name = 'default'): void {
     this.shownToolTip = name;
   }
@@ -246,7 +276,7 @@ export class CheckoutProcessCtrl implements OnInit {
   }
 
   protected get isBusy(): boolean {
-    return this.isForwarding || this.guard.isPending || this.checkoutInProgress;
+    return this.isForwarding || this.isCheckingTime || this.guard.isPending || this.checkoutInProgress;
   }
 
   /** What the order costs with all that is charged beside the products. */
@@ -265,6 +295,8 @@ export class CheckoutProcessCtrl implements OnInit {
 
   private async start(): Promise<void> {
     await this.showNotice();
+    const shown = this.currentView ?? indexOf(this.states, this.data.state);
+    if (shown && shown > TIMES_INDEX) void this.delivery.addDeliveryProduct();
     if (this.isGone || this.currentView !== undefined) return;
     const { state, paymentDetails } = this.data;
     const isEbt = state === STEPS.SUMMARY && paymentDetails?.paymentMethod === EBT;
@@ -282,8 +314,19 @@ export class CheckoutProcessCtrl implements OnInit {
   private follow(transition: Transition): void {
     const { name = '' } = transition.to();
     if (!name.startsWith(PROCESS)) return;
+    const before = this.currentView ?? 0;
     this.currentView = indexOf(this.states, name);
     this.clearToolTip();
+    if (before <= TIMES_INDEX && this.currentView! > TIMES_INDEX) void this.checkTime();
+  }
+
+  /** What the chosen time changes in the cart; the shopper may choose another. */
+  private async checkTime(): Promise<void> {
+    if (!this.timesDetails?.deliveryDay) return;
+    this.isCheckingTime = true;
+    const isRight = await this.timeCheck.check(this.timesDetails).catch(() => true);
+    this.isCheckingTime = false;
+    if (!isRight && !this.isGone) this.back();
   }
 
   private async goForward(): Promise<void> {
@@ -292,8 +335,21 @@ export class CheckoutProcessCtrl implements OnInit {
     if (!this.cart.sendingSucceeded) await Promise.race([this.events.next('cart.update.complete'), wait(10_000)]);
     if (!this.cart.sendingSucceeded || this.isGone) return;
     root.selectedDeliveryType = this.isDelivery ? DELIVERY_TYPES.DELIVERY : DELIVERY_TYPES.PICKUP;
+    if (this.globals.current.name === STEPS.PAYMENT && !(await this.mayLoseDiscounts())) return;
     if (this.isLastView()) await openUnbuilt(this.design, 'Place order');
     else await this.step.nextView?.();
+  }
+
+  private async mayLoseDiscounts(): Promise<boolean> {
+    if (!this.isNonLoyaltyCardWarning()) return true;
+    const club = this.config.retailer?.loyaltyClubDriver?.name ?? '';
+    const loss = translate('Paying with different payment method will discard {clubname} club discounts');
+    return this.design.confirm({
+      title: 'Pay attention',
+      content: `${loss.replace('{clubname}', club)}. ${translate('Do you want to continue')}?`,
+      ok: 'Continue without club discounts',
+      cancel: 'Return and pay with loyalty credit card',
+    });
   }
 
   private count(): void {
@@ -334,5 +390,7 @@ export class CheckoutProcessCtrl implements OnInit {
 }
 
 const WALLETS: Partial<Record<PaymentMethodName, string>> = { [I_CREDIT_MASTER_PASS]: 'MasterPass', [BIT]: 'Bit' };
+
+const TIMES_INDEX = 1;
 
 const wait = (ms: number) => new Promise(resolve => setTimeout(resolve, ms));

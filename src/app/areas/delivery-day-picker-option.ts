@@ -1,0 +1,49 @@
+import { DatePipe } from '@angular/common';
+import { Component, inject, input } from '@angular/core';
+import { CurrencyPipe } from '../frame/filters/currency';
+import { TranslatePipe } from '../frame/filters/translate';
+import { Root } from '../frame/root';
+import type { ShippingOption, SlotDay } from './types';
+
+/** A day in a picker of delivery times, or a way to ship. */
+@Component({
+  selector: 'delivery-day-picker-option',
+  imports: [CurrencyPipe, DatePipe, TranslatePipe],
+  template: `
+    @let each = option();
+    @if ('day' in each) {
+      {{ 'day' + each.day | translate }}
+      <b>{{ each.date | date: dateFormat : 'UTC' }}</b>
+    } @else {
+      {{ each.serviceName }}
+      <b class="price">{{ each.price | currency }}</b>
+    }
+  `,
+  styles: `
+    :host {
+      display: grid;
+      align-content: center;
+      min-height: 56px;
+      margin: var(--s1) 2px;
+      border: 1px solid var(--line);
+      border-radius: var(--radius);
+      background: var(--surface);
+      font-size: var(--size-xs);
+      text-align: center;
+    }
+
+    :host-context(.disabled) {
+      color: var(--text-off);
+    }
+
+    :host-context(.active) {
+      border-color: var(--theme-ink);
+      background: var(--theme-soft);
+      color: var(--theme-ink);
+    }
+  `,
+})
+export class DeliveryDayPickerOption {
+  protected readonly dateFormat = inject(Root).isUs ? 'MM/dd' : 'dd/MM';
+  readonly option = input.required<SlotDay | ShippingOption>();
+}

@@ -1,0 +1,81 @@
+import { Component, inject, input } from '@angular/core';
+import { MDesign } from '../../../frame/dialogs/m-design';
+import { QvDialog } from '../../../frame/dialogs/qv-dialog/qv-dialog';
+import { CurrencyPipe } from '../../../frame/filters/currency';
+import { ImagePipe } from '../../../frame/filters/image';
+import { TranslatePipe, translate } from '../../../frame/filters/translate';
+import type { Special } from '../../../product/special';
+import { specialName } from '../../../product/special-texts';
+import { QvCartLine } from '../../cart-line/cart-line';
+import type { CartLine } from '../../types';
+
+/** A coupon of the shopper's, as the back end gives it. */
+export type Coupon = Partial<Special>;
+
+/** What of a cart a delivery time makes unavailable, and what the cart would cost then. */
+export interface Unavailable {
+  lines: CartLine[];
+  specials?: Special[];
+  coupons?: Coupon[];
+  potentialCartTotal?: number;
+}
+
+const REGULAR_PRICE = 'These items will be charged at their regular price';
+
+/** Says what won't hold when the order comes: answers nothing to go on, false to stop. */
+@Component({
+  selector: 'qv-irrelevant-sales',
+  imports: [CurrencyPipe, ImagePipe, QvCartLine, QvDialog, TranslatePipe],
+  templateUrl: './irrelevant-sales.html',
+  styleUrl: './irrelevant-sales.scss',
+})
+export class IrrelevantSalesDialog {
+  protected readonly design = inject(MDesign);
+  protected readonly own = this.design.activeDialog;
+  protected readonly specialName = specialName;
+  /** It may change while the dialog is open. */
+  readonly unavailable = input.required<Unavailable>();
+  /** The shopper may choose another time instead. */
+  readonly displayChoosenDateButton = input(false);
+
+  protected readonly stop = () => this.design.hide(false, this.own);
+
+  protected get heading(): string {
+    const { lines, specials = [], coupons = [] } = this.unavailable();
+    if (lines.length) return translate('The following products are not available on this chosen time.');
+    if (specials.length) return this.specialsTitle;
+    return coupons.length ? this.couponsTitle : translate('Price Of Updated Cart (Est.)');
+  }
+
+  protected get specialsTitle(): string {
+    const count = this.unavailable().specials!.length;
+    if (count === 1) {
+      return translate('The special displayed below, will expire on the date you are supposed to receive your order');
+    }
+    const [before, after] = ['The expiration of these', 'specials will not be valid for this chosen time'].map(
+      translate,
+    );
+    return `${before} ${count} ${after}.`;
+  }
+
+  protected get specialsNote(): string {
+    const isOne = this.unavailable().specials?.length === 1;
+    return (
+      translate(
+        isOne ? 'This product will be charged the regular price, promotion will not be applied' : REGULAR_PRICE,
+      ) + '.'
+    );
+  }
+
+  protected get couponsTitle(): string {
+    const { specials = [], coupons = [] } = this.unavailable();
+    const count = coupons.length;
+    const several = specials.length
+      ? 'These {coupon_number} coupons will not be valid for this chosen time'
+      : 'The expiration of these {coupon_number} coupons will not be valid for this chosen time';
+    const text = translate(
+      count === 1 ? 'The coupon displayed below, will not be valid for this chosen time' : several,
+    );
+    return text.replace('{coupon_number}', String(count)) + '.';
+  }
+}

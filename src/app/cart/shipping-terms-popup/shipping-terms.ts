@@ -1,0 +1,64 @@
+import { Component, inject, input } from '@angular/core';
+import { Api } from '../../frame/api/api';
+import { Config } from '../../frame/config/config';
+import { MDesign } from '../../frame/dialogs/m-design';
+import { QvDialog } from '../../frame/dialogs/qv-dialog/qv-dialog';
+import { TranslatePipe } from '../../frame/filters/translate';
+import { Cart } from '../cart';
+import type { Terms } from './shipping-terms-popup';
+
+/** The shipping terms, each of which has to be ticked. Closes with whether they are accepted. */
+@Component({
+  selector: 'qv-shipping-terms',
+  imports: [QvDialog, TranslatePipe],
+  template: `
+    <qv-dialog [heading]="terms().title?.title" [close]="null">
+      @if (terms().description; as description) {
+        <p>{{ description.title }}</p>
+      }
+      @for (condition of terms().conditions; track condition.id) {
+        <label class="check">
+          <input type="checkbox" [checked]="marked[$index]" (change)="marked[$index] = !marked[$index]" />
+          {{ condition.title }}
+        </label>
+      }
+      <p class="problem" role="alert">{{ problem | translate }}</p>
+      <button type="button" class="button" actions [attr.aria-busy]="isSending" (click)="check()">
+        <span>{{ 'Ok' | translate }}</span>
+      </button>
+      <button type="button" class="button second" actions (click)="design.hide(false, own)">
+        {{ 'Cancel' | translate }}
+      </button>
+    </qv-dialog>
+  `,
+})
+export class ShippingTerms {
+  private readonly api = inject(Api);
+  private readonly cart = inject(Cart);
+  private readonly config = inject(Config);
+  protected readonly design = inject(MDesign);
+  protected readonly own = this.design.activeDialog;
+  readonly terms = input.required<Terms>();
+  /** By the place of each condition. */
+  protected readonly marked: boolean[] = [];
+  protected problem = '';
+  protected isSending = false;
+
+  protected async check(): Promise<void> {
+    const { title, description, conditions } = this.terms();
+    const isComplete = conditions.every((_, index) => this.marked[index]);
+    this.problem = isComplete ? '' : 'All conditions must be marked in order to complete the order';
+    if (!isComplete || this.isSending) return;
+    const labels = [title, description, ...conditions].flatMap(term => term?.id ?? []);
+    const params = { cartId: this.cart.serverCartId ?? 0, languageId: this.config.language.id, labels };
+    this.isSending = true;
+    try {
+      const request = { method: 'PATCH', url: '/v2/retailers/:rid/delivery', params } as const;
+      await this.api.request(request, { fireAndForgot: true });
+      this.design.hide(true, this.own);
+    } catch {
+      this.problem = 'Something went wrong';
+    }
+    this.isSending = false;
+  }
+}

@@ -1,0 +1,43 @@
+import { Injectable, inject } from '@angular/core';
+import { User } from '../../account/user';
+import { QvDeliveryAreasService } from '../../areas/delivery-areas';
+import { CHOOSE_AREA_MODE } from '../../areas/enums';
+import type { Area } from '../../frame/config/types';
+import { Config } from '../../frame/config/config';
+import { Reload } from '../../frame/reload';
+
+/** An area of any branch. */
+export interface HandedArea extends Area {
+  branchId?: number;
+  retailerId?: number;
+}
+
+/** Takes the shopper to the branch that delivers to an address. */
+@Injectable({ providedIn: 'root' })
+export class AreaHandOver {
+  private readonly areas = inject(QvDeliveryAreasService);
+  private readonly config = inject(Config);
+  private readonly reload = inject(Reload);
+  private readonly user = inject(User);
+
+  /** The app reloads there when it is another branch. */
+  async pass(area: HandedArea, address: { text1: string; city: string }): Promise<void> {
+    const { config } = this;
+    const { branchId = config.branch?.id, retailerId = config.retailerId } = area;
+    const text = `${address.text1} ${address.city}`;
+    await this.user.setUserArea(area, this.user.getUserLoginData()?.uid);
+    localStorage.setItem('newAddress', JSON.stringify(address));
+    const found = await this.areas.filterDeliveryAreas(CHOOSE_AREA_MODE.TYPE_GOOGLE_ADDRESS, text);
+    config.multiRetailers.hasCookie = true;
+    if (retailerId !== config.retailerId) this.reload.clearLocalStorage();
+    const { addressComponents } = found;
+    config.setLocalStorageItem('zentaroTypedAreaText', address.city);
+    config.setLocalStorageItem('zentaroTypedAddressText', address.text1);
+    config.setLocalStorageItem(
+      'zentaroTypedAreaAddressComponents',
+      addressComponents && JSON.stringify(addressComponents),
+    );
+    config.setLocalStorageItem('zentaroBranchAreaId', area.id);
+    await config.changeBranch(branchId, area.id, { typedArea: text, newRetailerId: retailerId });
+  }
+}

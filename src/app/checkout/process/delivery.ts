@@ -1,0 +1,319 @@
+import { inject } from '@angular/core';
+import { ChooseAreaDialog } from '../../areas/choose-area-dialog';
+import type {
+  ChooseFromNumberOfAreas,
+  PickedAddress,
+} from '../../areas/checkout-pick-specific-area/checkout-pick-specific-area';
+import { QvDeliveryAreasService } from '../../areas/delivery-areas';
+import { DeliveryMode } from '../../areas/delivery-mode';
+import { QvDeliveryTimesService, SlotQuery } from '../../areas/delivery-times';
+import { HOUSE_ENTRIES } from '../../areas/address-form/fields';
+import { CHOOSE_AREA_MODE, DELIVERY_AREA_METHODS, DELIVERY_MODE_TOGGLE, DELIVERY_TYPES } from '../../areas/enums';
+import type { AreaTimes, GeocoderResult } from '../../areas/types';
+import { Cart } from '../../cart/cart';
+import { CartChecks } from '../../cart/cart-checks';
+import { CART_LINE_TYPES } from '../../cart/enums';
+import { Api } from '../../frame/api/api';
+import type { RequestError } from '../../frame/api/types';
+import { Config } from '../../frame/config/config';
+import { MDesign } from '../../frame/dialogs/m-design';
+import { translate } from '../../frame/filters/translate';
+import { Orders } from '../../orders/orders';
+import type { BranchArea, ValidationResult } from '../types';
+import { AreaHandOver, HandedArea } from './area-hand-over';
+import type { CheckoutProcessCtrl } from './process';
+
+const { DELIVERY, SERVICE_FEE } = CART_LINE_TYPES;
+const NOT_RECOGNISED = "We didn't recognize the address you entered";
+const NO_DELIVERY =
+  "Sorry, currently we don't deliver to this address, for further inquiries call to customer service.";
+
+/** Another branch delivers to the address. */
+interface OtherBranch {
+  branchName?: string;
+  areas?: HandedArea[];
+}
+
+/** Which area brings the order, when it can, and what that costs. */
+export class CheckoutDelivery {
+  private readonly api = inject(Api);
+  private readonly areasService = inject(QvDeliveryAreasService);
+  private readonly cart = inject(Cart);
+  private readonly checks = inject(CartChecks);
+  private readonly chooseArea = inject(ChooseAreaDialog);
+  private readonly config = inject(Config);
+  private readonly design = inject(MDesign);
+  private readonly handOver = inject(AreaHandOver);
+  private readonly mode = inject(DeliveryMode);
+  private readonly orders = inject(Orders);
+  private readonly times = inject(QvDeliveryTimesService);
+
+  /** The areas to choose from, when the address lies in several; else none. */
+  areas: BranchArea[] = [];
+  /** The areas of the address are being looked for. */
+  checkingAddressInProgress = false;
+
+  constructor(private readonly wizard: CheckoutProcessCtrl) {}
+
+  /** Where express delivery can be had, the whole shop follows the area's way to deliver. */
+  followMode(deliveryTypeId = this.config.getBranchArea()?.deliveryTypeId): void {
+    if (!this.mode.isOffered || !this.mode.isSupported) return;
+    const { EXPRESS_DELIVERY, SCHEDULED_DELIVERY_PICKUP } = DELIVERY_MODE_TOGGLE;
+    const isExpress = deliveryTypeId === DELIVERY_TYPES.EXPRESS_DELIVERY;
+    this.mode.follow(isExpress ? EXPRESS_DELIVERY : SCHEDULED_DELIVERY_PICKUP);
+  }
+
+  /** The shopper may choose among several areas. */
+  showDeliveryAreaOptions(): boolean {
+    return !this.mode.isOffered && this.wizard.isDelivery && this.areas.length > 0;
+  }
+
+  setAreas(areas: readonly AreaTimes[] = [], defaultSelected = false): void {
+    this.areas = areas.map(area => ({ area, times: area.times ?? area.timesObject?.times, defaultSelected }));
+  }
+
+  /** The shopper's own area among them. */
+  getAreaByConfigAreaId(): BranchArea | undefined {
+    return this.areas.findLast(({ area }) => area.id === this.config.branchAreaId);
+  }
+
+  setAreaByConfigAreaId(): void {
+    if (this.wizard.isDelivery && this.config.getBranchArea()?.deliveryTypeId === DELIVERY_TYPES.PICKUP) return;
+    (this.wizard.timesDetails ??= {}).branchArea = this.getAreaByConfigAreaId();
+  }
+
+  /**
+   * Finds the area and the slots for the address. Answers nothing when it can be delivered to, or why the shopper can't
+   * go on; what has been told then is an empty record.
+   */
+  async getDeliveryTimes({ externalPlaceId }: { externalPlaceId?: string } = {}): Promise<
+    ValidationResult | undefined
+  > {
+    this.checkingAddressInProgress = true;
+    try {
+      const answer = await this.times.getTimes(this.type, this.query(externalPlaceId));
+      if (!(await this.isWorthIt(answer.area))) return {};
+      this.apply(answer);
+      if (this.isBranchHidden) {
+        await this.keepArea();
+        await this.pass(answer.area.areas?.[0] as HandedArea | undefined);
+      }
+      return undefined;
+    } catch (error) {
+      return await this.explain(error as Partial<RequestError>);
+    } finally {
+      this.checkingAddressInProgress = false;
+    }
+  }
+
+  /** The slots from a day on, in addition to those that are known. Nothing while the address is being checked. */
+  async getMoreTimes(startDate: Date): Promise<BranchArea | undefined> {
+    if (this.checkingAddressInProgress) return undefined;
+    this.checkingAddressInProgress = true;
+    try {
+      return await this.times.getTimes(this.type, { ...this.query(), startDate });
+    } finally {
+      this.checkingAddressInProgress = false;
+    }
+  }
+
+  /** Puts the lines into the cart that charge for the order's way to the shopper, in place of earlier ones. */
+  async addDeliveryProduct(): Promise<void> {
+    const { cart, config } = this;
+    const { branchArea, deliveryTime } = this.wizard.timesDetails ?? {};
+    const feeId =
+      deliveryTime?.deliveryFeeForEntireDay?.retailerProductId ??
+      deliveryTime?.deliveryTimeProductId ??
+      branchArea?.area.deliveryProductId;
+    const serviceId = config.retailer!.serviceFeeProduct?.id;
+    const wanted = [
+      ...(serviceId ? [{ quantity: 1, type: SERVICE_FEE, product: { id: serviceId } }] : []),
+      ...(feeId ? [{ quantity: 1, deliveryProduct: true, type: DELIVERY, product: { id: feeId } }] : []),
+    ];
+    const present = Object.values(cart.lines).filter(({ type }) => type === DELIVERY || type === SERVICE_FEE);
+    const isSame = ({ type, product }: (typeof wanted)[number]) =>
+      present.some(line => line.type === type && line.product.id === product.id && line.quantity);
+    if (present.length === wanted.length && wanted.every(isSame)) return;
+    await cart.removeLines(present, true);
+    if (wanted.length) await cart.addLines(wanted);
+  }
+
+  /** Lets the shopper choose another branch or area; `answer` is where the address could be delivered from. */
+  async showChooseAreaDialog(answer?: Partial<AreaTimes>): Promise<void> {
+    const { addressDetails: address, isDelivery } = this.wizard;
+    this.config.setLocalStorageItem('zentaroTypedAreaText', address?.city);
+    this.config.setLocalStorageItem('zentaroTypedAddressText', address?.text1);
+    let name: string | undefined;
+    if (isDelivery) {
+      const isByAddress = (await this.areasService.getChooseAreaMode()) === CHOOSE_AREA_MODE.TYPE_GOOGLE_ADDRESS;
+      name = isByAddress
+        ? [address?.text1, address?.city, address?.state, address?.zipCode].filter(Boolean).join(', ')
+        : (answer?.names?.[0]?.name ?? answer?.name);
+    }
+    await this.chooseArea.show(true, false, name, !isDelivery)?.catch(() => undefined);
+    if (this.areas.length) this.setAreaByConfigAreaId();
+  }
+
+  /** Makes the order's area the one in which the shopper goes on shopping. */
+  async keepArea(): Promise<void> {
+    const { config } = this;
+    const area = this.wizard.timesDetails?.branchArea?.area;
+    if (!area || (config.isChosenArea && config.branchAreaId === area.id)) return;
+    const isTyped = area.deliveryTypeId !== DELIVERY_TYPES.PICKUP;
+    const isByAddress = (await this.areasService.getChooseAreaMode()) === CHOOSE_AREA_MODE.TYPE_GOOGLE_ADDRESS;
+    const { text1, zipCode, city } = this.wizard.addressDetails ?? {};
+    const name = isTyped && !isByAddress ? (area.names?.[0]?.name ?? area.name) : area.name;
+    const typed = isByAddress ? [text1, zipCode, city].filter(Boolean).join(', ') : name;
+    config.setBranchArea(area.id, name);
+    config.setIsChosenArea(true);
+    config.setLocalStorageItem('zentaroTypedAreaText', isTyped ? typed : undefined);
+  }
+
+  private get type() {
+    const { checkout, isDelivery } = this.wizard;
+    if (!isDelivery) return DELIVERY_TYPES.PICKUP;
+    return checkout.isPickAndGo ? DELIVERY_TYPES.PICK_AND_GO : DELIVERY_TYPES.DELIVERY;
+  }
+
+  private query(placeId?: string): SlotQuery {
+    const { cart, config, wizard } = this;
+    const query = {
+      cartId: cart.serverCartId,
+      languageId: config.language.id,
+      isDeliveryWithinDaysByTag: config.retailer!.isDeliveryWithinDaysByTag,
+    };
+    if (!wizard.isDelivery) return query;
+    const { street, houseNumber, city, state, zipCode, lat, lng, ...address } = wizard.addressDetails ?? {};
+    const externalPlaceId = placeId ?? address.externalPlaceId ?? undefined;
+    const isDropPinAddress = !!(lat && lng) && !address.externalPlaceId;
+    const { entry, line: text1 } = this;
+    return {
+      ...query,
+      address: { text1, street, houseNumber, entry, city, state, zipCode, isDropPinAddress, isNewAddressVersion: true },
+      externalPlaceId,
+      ...(this.isMapMethod && lat && lng && { lat, lng }),
+    };
+  }
+
+  /** The map finds areas by one line of text; elsewhere the form has a street and a house number instead. */
+  get line(): string | undefined {
+    const { text1, street, houseNumber } = this.wizard.addressDetails ?? {};
+    return this.isMapMethod || !street ? text1 : [street, houseNumber].filter(Boolean).join(' ');
+  }
+
+  private get isMapMethod(): boolean {
+    const method = this.config.retailer!.deliveryAreaMethod;
+    return method === DELIVERY_AREA_METHODS.POLYGON || method === DELIVERY_AREA_METHODS.GOOGLE_MAPS;
+  }
+
+  private get entry(): string | undefined {
+    const entry = this.wizard.addressDetails?.entry;
+    return !entry || entry === translate(HOUSE_ENTRIES[0]) ? undefined : entry;
+  }
+
+  /** The cart is worth a delivery there; the shopper is told when it isn't. */
+  private async isWorthIt({ deliveryMinimumCost, name }: AreaTimes): Promise<boolean> {
+    const { notIncludeSpecials, settings } = this.config.retailer!;
+    const { personalMinOrderLimit } = this.wizard.user.settings;
+    // A first order may be small there.
+    const isFirst = !!deliveryMinimumCost && !(await this.orders.getLastOrder().catch(() => null));
+    const minimum = isFirst ? 0 : Number(deliveryMinimumCost || (personalMinOrderLimit ?? settings.minimumOrderPrice));
+    if (!minimum || this.wizard.checkout.isPickAndGo) return true;
+    return this.checks.validateMinimumCost(minimum, notIncludeSpecials, deliveryMinimumCost ? name : undefined).then(
+      () => true,
+      () => false,
+    );
+  }
+
+  /** Keeps the area and its slots. By default it is one that was found without the address. */
+  private apply(answer: BranchArea, isDefault = false): void {
+    const { checkout, isDelivery } = this.wizard;
+    const all = answer.area.areas ?? [];
+    const listed = this.mode.isOffered ? all.filter(({ id }) => id === this.config.branchAreaId) : all;
+    this.setAreas(all.length > 1 ? listed : [], isDefault);
+    const chosen = this.getAreaByConfigAreaId() ?? this.areas[0] ?? answer;
+    (this.wizard.timesDetails ??= {}).branchArea = Object.assign(chosen, { defaultSelected: isDefault });
+    Object.assign(checkout, { timesDetails: this.wizard.timesDetails, isDelivery });
+  }
+
+  private async explain(failure: Partial<RequestError>): Promise<ValidationResult | undefined> {
+    const { statusCode, response } = failure;
+    if (statusCode === 404) return { msg: NO_DELIVERY };
+    if (statusCode === 303) return this.offerBranch((response ?? {}) as OtherBranch);
+    if (statusCode === 300) return this.askWhich((response as { addresses?: GeocoderResult[] })?.addresses);
+    if (statusCode === 400) {
+      if (this.wizard.timesDetails?.branchArea?.defaultSelected) await this.renewDefault();
+      return { msg: NOT_RECOGNISED };
+    }
+    // The area and slots known so far may do: the back end checks them again when the order is placed.
+    if (failure instanceof Error) console.error(failure);
+    return undefined;
+  }
+
+  /** The slots of the area that was taken without the address. */
+  private async renewDefault(): Promise<void> {
+    const { isDeliveryWithinDaysByTag } = this.config.retailer!;
+    const query = { cartId: this.cart.serverCartId, isDeliveryWithinDaysByTag };
+    const answer = await this.times.getTimes(this.type, query).catch(() => undefined);
+    if (answer) this.apply(answer, true);
+  }
+
+  private async offerBranch(other: OtherBranch): Promise<ValidationResult | undefined> {
+    if (this.isBranchHidden) {
+      await this.keepArea();
+      await this.pass(other.areas?.[0]);
+      return undefined;
+    }
+    const text = translate('Sorry, branch change required, this address could only be delivered from branch');
+    const content = `${text} ${other.branchName ?? ''}`;
+    const isWanted = await this.design.confirm({ content, ok: 'switch branch', cancel: 'cancel' });
+    if (isWanted) await this.showChooseAreaDialog(other as Partial<AreaTimes>);
+    return {};
+  }
+
+  /** Several places bear that address. */
+  private async askWhich(areas: GeocoderResult[] = []): Promise<ValidationResult | undefined> {
+    const details = this.wizard.addressDetails;
+    const isKnown = !details || details.isSuggestedAddress || (details.lat && details.lng) || details.externalPlaceId;
+    if (!this.isMapMethod || isKnown || !areas.length) return undefined;
+    const load = () =>
+      import('../../areas/checkout-pick-specific-area/checkout-pick-specific-area').then(
+        m => m.ChooseFromNumberOfAreas,
+      );
+    const picked = await this.design
+      .dialog<ChooseFromNumberOfAreas, PickedAddress>({ load, inputs: { areas } })
+      .catch(() => undefined);
+    if (!picked) return {};
+    Object.assign(details, picked.address, { isSuggestedAddress: true });
+    this.saveAddress();
+    return this.getDeliveryTimes({ externalPlaceId: picked.externalPlaceId });
+  }
+
+  private saveAddress(): void {
+    const {
+      addressId: id,
+      text1,
+      text2,
+      city,
+      street,
+      houseNumber,
+      floor,
+      apartment,
+      zipCode,
+    } = this.wizard.addressDetails!;
+    const address = { id, text1, text2, city, street, houseNumber, entry: this.entry, floor, apartment, zipCode };
+    const data = { addresses: [address] };
+    this.api.request({ method: 'PATCH', url: 'retailers/:rid/users/:uid', data }).catch(() => undefined);
+  }
+
+  /** Shoppers don't hear of branches: the one that delivers to the address takes over by itself. */
+  private get isBranchHidden(): boolean {
+    const { isHiddenBranchName, autocompleteAddressField } = this.config.retailer!.settings;
+    return isHiddenBranchName === 'true' && !autocompleteAddressField;
+  }
+
+  private async pass(area?: HandedArea): Promise<void> {
+    const { text1 = '', city = '' } = this.wizard.addressDetails ?? {};
+    if (area) await this.handOver.pass(area, { text1, city });
+  }
+}

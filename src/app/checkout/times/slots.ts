@@ -1,0 +1,51 @@
+import { DELIVERY_CHOICES, DELIVERY_TIMES_TYPES, DeliveryChoice } from '../../areas/enums';
+import type { SlotDay, TimeSlot, Times } from '../../areas/types';
+import type { BranchArea, TimesDetails } from '../types';
+
+const { LOCAL_DELIVERY, SHIPPING } = DELIVERY_CHOICES;
+const { REGULAR, DELIVERY_WITHIN_HOURS, DELIVERY_WITHIN_DAYS, EXPRESS_DELIVERY } = DELIVERY_TIMES_TYPES;
+
+/** A slot that the cart doesn't fit can't be chosen; `customData` says why. */
+export type CheckoutSlot = TimeSlot & {
+  customData?: { exceededLimit: boolean; hasNonExpressProducts: boolean; productsLimit?: number };
+};
+
+/** How the area brings orders: itself, or by a carrier. */
+export const waysOf = ({ localDelivery, shipping }: Times = {}): DeliveryChoice[] => [
+  ...(localDelivery ? [LOCAL_DELIVERY] : []),
+  ...(shipping?.length ? [SHIPPING] : []),
+];
+
+/** The chosen day and slot in an area whose records are new; what isn't there any more is nothing. */
+export function findAgain(
+  { deliveryChoice, deliveryDay, deliveryTime }: TimesDetails,
+  { times }: BranchArea,
+): Pick<TimesDetails, 'deliveryDay' | 'deliveryTime'> {
+  if (deliveryChoice === SHIPPING) {
+    const isSame = (a: object, b: object) => ['serviceCode', 'date'].every(key => a[key as never] === b[key as never]);
+    return { deliveryDay: times?.shipping?.find(each => deliveryDay && isSame(each, deliveryDay)) };
+  }
+  const local = times?.localDelivery;
+  const wanted = deliveryTime?.id;
+  for (const day of wanted ? (local?.[REGULAR] ?? []) : []) {
+    const special = [local?.[DELIVERY_WITHIN_HOURS], local?.[EXPRESS_DELIVERY], local?.[DELIVERY_WITHIN_DAYS]];
+    const all = [...(day.times ?? []), ...(day.isToday ? special : [])];
+    const slot = all.find(each => each?.id === wanted);
+    if (slot) return { deliveryDay: day, deliveryTime: slot };
+  }
+  return {};
+}
+
+/** The slots of each day in the order of their start, as the shopper sees it. */
+export function sortSlots(days: SlotDay[], isByDisplay: boolean): SlotDay[] {
+  const start = ({ from = '', fromDisplay }: TimeSlot) => new Date((isByDisplay && fromDisplay) || from).getTime() || 0;
+  for (const day of days) day.times?.sort((a, b) => start(a) - start(b));
+  return days;
+}
+
+/** Puts a slot before those of the day, unless one of its kind is there. Answers the one that is there then. */
+export function putFirst(day: SlotDay, slot: CheckoutSlot): CheckoutSlot {
+  const present = day.times.find(({ type }) => type === slot.type);
+  if (!present) day.times.unshift(slot);
+  return present ?? slot;
+}

@@ -1,0 +1,247 @@
+import { Component, DestroyRef, inject } from '@angular/core';
+import { FormsModule } from '@angular/forms';
+import { SeniorCitizenVerificationDialog } from '../../account/senior-citizen-verification/senior-citizen-verification-dialog';
+import { DeliveryDayPickerOption } from '../../areas/delivery-day-picker-option';
+import { DeliveryMode } from '../../areas/delivery-mode';
+import { DeliveryTimePickerOption } from '../../areas/delivery-time-picker-option/delivery-time-picker-option';
+import { QvDeliveryTimesService } from '../../areas/delivery-times';
+import { DELIVERY_CHOICES, DELIVERY_PROVIDERS, DELIVERY_TIMES_TYPES, DeliveryChoice } from '../../areas/enums';
+import { ExpressDelivery } from '../../areas/express-delivery';
+import { PickerNoDeliveryTimes } from '../../areas/picker-no-delivery-times';
+import type { SlotDay, SlotSpecial, TimeSlot } from '../../areas/types';
+import { Cart } from '../../cart/cart';
+import { Config } from '../../frame/config/config';
+import { MDesign } from '../../frame/dialogs/m-design';
+import { FILTERS } from '../../frame/filters/filters';
+import { translate } from '../../frame/filters/translate';
+import { QvIcon } from '../../frame/icons/icon';
+import { QvRadioOptions } from '../../frame/widgets/radio-options';
+import { LeadOption, QvVerticalSliderPicker } from '../../frame/widgets/vertical-slider-picker/vertical-slider-picker';
+import { CheckoutProcessCtrl } from '../process/process';
+import { STEPS } from '../step-order';
+import type { BranchArea, TimesDetails, ValidationResult } from '../types';
+import { CheckoutSlot, findAgain, putFirst, sortSlots, waysOf } from './slots';
+
+const { LOCAL_DELIVERY, SHIPPING } = DELIVERY_CHOICES;
+const { REGULAR, DELIVERY_WITHIN_HOURS, DELIVERY_WITHIN_DAYS, EXPRESS_DELIVERY } = DELIVERY_TIMES_TYPES;
+const DAY = 86_400_000;
+
+/** The step that asks when the order is to come. */
+@Component({
+  selector: 'checkout-times',
+  imports: [
+    DeliveryDayPickerOption,
+    DeliveryTimePickerOption,
+    FILTERS,
+    FormsModule,
+    PickerNoDeliveryTimes,
+    QvIcon,
+    QvRadioOptions,
+    QvVerticalSliderPicker,
+  ],
+  templateUrl: './times.html',
+  styleUrl: './times.scss',
+})
+export class CheckoutTimesCtrl {
+  private readonly cart = inject(Cart);
+  protected readonly config = inject(Config);
+  private readonly design = inject(MDesign);
+  private readonly express = inject(ExpressDelivery);
+  protected readonly mode = inject(DeliveryMode);
+  private readonly seniors = inject(SeniorCitizenVerificationDialog);
+  private readonly times = inject(QvDeliveryTimesService);
+  protected readonly wizard = inject(CheckoutProcessCtrl);
+
+  protected readonly ways = [LOCAL_DELIVERY, SHIPPING].map(id => ({ id }));
+  protected readonly wayName = ({ id }: { id: DeliveryChoice }) => translate(id);
+  protected readonly details: TimesDetails = (this.wizard.timesDetails ??= {});
+  /** The days to choose from. */
+  protected timesSlots: SlotDay[] = [];
+  protected isDeliveryWithinDaysOnly = false;
+  /** An express delivery that can be had right now, offered before the days. */
+  protected lead?: LeadOption<SlotDay, CheckoutSlot>;
+  /** The slot chosen earlier has been taken meanwhile. */
+  protected isSlotGone = false;
+  private isGone = false;
+
+  constructor() {
+    inject(DestroyRef).onDestroy(() => (this.isGone = true));
+    if (this.wizard.addressDetails) this.start();
+    else void this.wizard.goToState(STEPS.ADDRESS, 500);
+  }
+
+  private start(): void {
+    const { wizard } = this;
+    wizard.begin({
+      nextView: async () => {
+        await wizard.delivery.addDeliveryProduct();
+        await wizard.goToState(wizard.isPaymentLast() ? STEPS.SUMMARY : STEPS.PAYMENT);
+      },
+      previousView: () => wizard.goToState(STEPS.ADDRESS),
+      validateView: () => this.validateView(),
+      counted: { step: 3, option: 'time slot' },
+    });
+    this.bind();
+    void this.cart.save();
+  }
+
+  /** The area's answer to what the shopper chose before. */
+  private bind(): void {
+    const { details, wizard } = this;
+    const { areas } = wizard.delivery;
+    const known = details.branchArea ?? wizard.branchArea();
+    const entry =
+      areas.find(({ area }) => area.id === known?.area.id) ??
+      (areas.length ? (wizard.delivery.getAreaByConfigAreaId() ?? areas[0]) : known);
+    const before = details.deliveryTime;
+    details.branchArea = entry;
+    if (entry) Object.assign(details, { deliveryDay: undefined, deliveryTime: undefined }, findAgain(details, entry));
+    this.isSlotGone = !!before && !details.deliveryTime && details.deliveryChoice !== SHIPPING;
+    this.setUpArea();
+  }
+
+  protected onBranchAreaChange(area: BranchArea): void {
+    Object.assign(this.details, { branchArea: area, deliveryDay: undefined, deliveryTime: undefined });
+    this.setUpArea();
+  }
+
+  private setUpArea(): void {
+    const { details } = this;
+    const { area, times } = details.branchArea ?? {};
+    const ways = waysOf(times);
+    details.dualMode = ways.length > 1;
+    this.isDeliveryWithinDaysOnly = false;
+    if (!area || !ways.length) {
+      this.lead = undefined;
+      this.timesSlots = this.times.timesObject()[REGULAR]!;
+      return;
+    }
+    if (!details.deliveryChoice || !ways.includes(details.deliveryChoice)) details.deliveryChoice = ways[0];
+    this.changeTimeChoice();
+    this.config.setBranchArea(area.id, area.name, true);
+    this.wizard.delivery.followMode(area.deliveryTypeId);
+  }
+
+  protected get isShipping(): boolean {
+    return this.details.deliveryChoice === SHIPPING;
+  }
+
+  protected choose(way?: DeliveryChoice): void {
+    if (!way || way === this.details.deliveryChoice) return;
+    Object.assign(this.details, { deliveryChoice: way, deliveryDay: undefined, deliveryTime: undefined });
+    this.changeTimeChoice();
+  }
+
+  /** Shows the slots of the chosen way. */
+  protected changeTimeChoice(): void {
+    if (!this.isShipping) void this.showSlots();
+  }
+
+  private async showSlots(): Promise<void> {
+    const { details, config } = this;
+    const { area, times } = details.branchArea!;
+    const local = times?.localDelivery ?? {};
+    const { id, isDeliveryWithinDaysByTag, twoHourLaw } = config.retailer!;
+    const request = { deliveryTimesObj: local, areaId: area.id, retailerId: id, isDeliveryWithinDaysByTag };
+    const isWithinDaysOnly = await this.times.isDeliveryWithinDaysOnly(request).catch(() => false);
+    // The shopper has chosen another area or way meanwhile.
+    if (this.isGone || details.branchArea?.area !== area || this.isShipping) return;
+
+    const days = local[REGULAR]?.length ? local[REGULAR] : this.times.timesObject({}, local, 1)[REGULAR]!;
+    this.isDeliveryWithinDaysOnly = isWithinDaysOnly;
+    sortSlots(days, !!twoHourLaw && this.wizard.isDelivery);
+    const [first] = days;
+    first.times ??= [];
+    const withinDays = local[DELIVERY_WITHIN_DAYS] && putFirst(first, local[DELIVERY_WITHIN_DAYS]);
+    if (withinDays && isWithinDaysOnly) Object.assign(details, { deliveryDay: first, deliveryTime: withinDays });
+    const quick = local[this.mode.isOffered ? EXPRESS_DELIVERY : DELIVERY_WITHIN_HOURS];
+    if (quick) this.mark(putFirst(first, quick));
+    this.timesSlots = days;
+    this.lead = this.express.find(days) as LeadOption<SlotDay, CheckoutSlot> | undefined;
+  }
+
+  /** Not every cart may go by express. */
+  private mark(slot: CheckoutSlot): void {
+    const { isExpressDeliveryByTag, expressDeliveryProductsLimit: productsLimit } = this.config.retailer!;
+    const limits = this.times.getExpressTimeProductTagLimits(isExpressDeliveryByTag, productsLimit);
+    slot.disabled = !limits.isEnabled || !limits.isUnderQuantityLimit;
+    slot.customData = {
+      exceededLimit: !limits.isUnderQuantityLimit,
+      hasNonExpressProducts: !limits.isEnabled,
+      productsLimit,
+    };
+  }
+
+  /** Says why a slot can't be had. */
+  protected onDisabledOptionSelected({ customData }: CheckoutSlot): void {
+    const { exceededLimit, hasNonExpressProducts, productsLimit } = customData ?? {};
+    const limited = 'items. To enable this service, remove items from your cart';
+    const content = exceededLimit
+      ? `${translate('Express delivery is limited to')} ${productsLimit} ${translate(limited)}.`
+      : translate(
+          'This service is available for Express items only. Removing Non Express items from your cart will enable using this option',
+        ) + '.';
+    if (exceededLimit || hasNonExpressProducts) void this.design.alert({ content, buttonText: 'OK' });
+  }
+
+  /** The last day that is shown has been reached: there may be more. */
+  protected async getDeliveryTimes(): Promise<void> {
+    const ahead = this.config.retailer!.deliveryCustomerDisplayDays;
+    const last = this.timesSlots.at(-1);
+    if (!ahead || this.isShipping) return;
+    const today = Math.floor(this.times.now().getTime() / DAY) * DAY;
+    const start = last ? new Date(last.date).getTime() + DAY : today;
+    if (start >= today + ahead * DAY) return;
+    const { branchArea } = this.details;
+    const answer = await this.wizard.delivery.getMoreTimes(new Date(start)).catch(() => undefined);
+    if (!answer || this.isGone || branchArea !== this.details.branchArea || last !== this.timesSlots.at(-1)) return;
+    const listed = answer.area.areas?.find(({ id }) => id === branchArea?.area.id);
+    const more = (listed?.times ?? listed?.timesObject?.times ?? answer.times)?.localDelivery?.[REGULAR] ?? [];
+    this.timesSlots.push(...sortSlots(more, !!this.config.retailer!.twoHourLaw && this.wizard.isDelivery));
+  }
+
+  protected readonly isSpecialShown = ({ isCoupon }: SlotSpecial & { isCoupon?: boolean }): boolean =>
+    this.config.showCouponsSpecials || !isCoupon;
+
+  protected async showSeniorCitizen(): Promise<void> {
+    const { wizard } = this;
+    await this.seniors.show().catch(() => undefined);
+    const { isSeniorCitizen } = await wizard.user.getUserSettings(true);
+    if (!isSeniorCitizen || this.isGone) return;
+    const externalPlaceId = wizard.addressDetails?.externalPlaceId ?? undefined;
+    await wizard.delivery.getDeliveryTimes({ externalPlaceId });
+    if (!this.isGone) this.bind();
+  }
+
+  /** What the retailer wants to know of a delivery that it arranges by hand. */
+  protected get carrierInput() {
+    const { deliveryProviderId, providerExtraData } = this.details.branchArea?.area ?? {};
+    const isAsked = deliveryProviderId === DELIVERY_PROVIDERS.MANUAL && providerExtraData?.showShippingInputAtCheckout;
+    return isAsked ? providerExtraData : undefined;
+  }
+
+  /** Where a pickup waits. */
+  protected get pickupPlace(): string {
+    const { branch } = this.config;
+    if (this.wizard.delivery.areas.length) return this.details.branchArea?.area.name ?? '';
+    const { location = '', city = '' } = branch ?? {};
+    return location.includes(city) ? location : [location, city].filter(Boolean).join(', ');
+  }
+
+  /** What a delivery within days costs; 0 when it is free. */
+  protected priceOf({ deliveryFeeForEntireDay, deliveryTimePrice }: TimeSlot): number {
+    const { deliveryAreaPrice } = this.details.branchArea?.area ?? {};
+    return deliveryFeeForEntireDay?.retailerProductPrice || deliveryTimePrice || deliveryAreaPrice || 0;
+  }
+
+  private validateView(): ValidationResult | undefined {
+    const { deliveryDay, deliveryTime, shippingCarrierCode } = this.details;
+    const { isShippingInputRequired, shippingInputTitle = '' } = this.carrierInput ?? {};
+    if (isShippingInputRequired && !shippingCarrierCode?.trim()) {
+      return { msg: translate('required error').replace('{{name}}', shippingInputTitle), selector: '#carrier_code' };
+    }
+    const isChosen = this.isShipping ? deliveryDay : deliveryTime;
+    const kind = this.wizard.isDelivery ? 'delivery' : 'pickup';
+    return isChosen ? undefined : { msg: `Sorry, no available ${kind} time slots` };
+  }
+}
