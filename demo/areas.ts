@@ -114,7 +114,9 @@ function timesRoute(api: Routes, state: State): void {
     ({ params, query }, reply) => {
       const branch = branchOf(state, params.bid);
       if (!branch) return reply.code(404).send({ error: 'Branch not found' });
-      const { deliveryTypeId: types, areaId, lat, lng, externalPlaceId, languageId } = query;
+      const { areaId, lat, lng, externalPlaceId, languageId } = query;
+      // Only a retailer that offers express delivery has areas for it.
+      const types = query.deliveryTypeId.filter(type => type !== 5 || query.isMobileExpress);
       let areas = branch.areas.filter(area => types.includes(area.deliveryTypeId));
       const area = areas.find(({ id }) => id === areaId);
       const isNear = (other: Area) =>

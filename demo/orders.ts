@@ -1,7 +1,8 @@
 import type { FastifyReply, FastifyRequest } from 'fastify';
 import { loggedIn } from './account.ts';
-import type { PlacedOrder } from './data/orders.ts';
-import { type Routes, ids, int, record, text } from './forms.ts';
+import { cartTotal } from './cart.ts';
+import { type PlacedOrder, lineOf } from './data/orders.ts';
+import { type Routes, anything, flag, ids, int, maybe, orNull, record, text } from './forms.ts';
 import type { State } from './state.ts';
 
 const ofUser = '/retailers/:rid/users/:uid';
@@ -88,6 +89,35 @@ export function orderRoutes(api: Routes, state: State): void {
       },
     );
   }
+
+  const update = record({
+    newCartId: int,
+    orderId: int,
+    skipActiveProductsValidation: maybe(flag),
+    isEnableUpdateTimeSlot: maybe(flag),
+    payment: maybe(orNull(anything)),
+  });
+  api.post(
+    `${V2}/branches/:bid/users/:uid/_checkoutUpdate`,
+    { schema: { params: ids('rid', 'bid', 'uid'), body: update } },
+    (request, reply) => {
+      const { orderId, newCartId } = request.body;
+      const shopper = loggedIn(state, request, reply);
+      const order = state.orders.find(({ id, userId }) => id === orderId && userId === shopper?.id);
+      const cart = state.carts.get(newCartId);
+      if (!shopper) return reply;
+      if (!order || cart?.editOrderId !== orderId)
+        return reply.code(400).send({ error: 'The order isn’t being edited' });
+      const lines = [...cart.lines.values()].flatMap(({ retailerProductId, quantity = 0, type }, at) => {
+        const product = state.products.find(({ id }) => id === retailerProductId);
+        return product ? lineOf(product, quantity, orderId * 100 + at, type === 2 ? 2 : 1) : [];
+      });
+      const itemsCount = lines.filter(({ type }) => type === 1).length;
+      Object.assign(order, { lines, itemsCount, totalAmount: cartTotal(state, cart) });
+      state.carts.delete(newCartId);
+      return { id: orderId };
+    },
+  );
 
   api.post(
     `${ofUser}/_bit-completed-checkout`,

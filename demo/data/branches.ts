@@ -1,6 +1,10 @@
 /** Ids of the products that stand for a delivery fee in the cart. */
 export const DELIVERY_PRODUCTS = { scheduled: 9001, express: 9002 };
 
+/** What a scheduled delivery may cost, each with its product. */
+export const FEES: Record<number, number> = { 9001: 19.9, 9003: 24.9, 9004: 29.9, 9005: 34.9 };
+export const feeProduct = (price: number) => Number(Object.keys(FEES).find(id => FEES[Number(id)] === price));
+
 export interface Area {
   id: number;
   name: string;
@@ -12,6 +16,8 @@ export interface Area {
   deliveryProduct_Id?: number;
   deliveryMinimumCost?: number;
   retailerProductDeliveryPrice?: number;
+  /** Carriers take the orders there instead of the shop. */
+  isShipped?: boolean;
 }
 
 export interface Branch {
@@ -31,7 +37,7 @@ function delivery(id: number, name: string, cities: string, price: number, more:
     name,
     names: [name, ...cities.split(', ')].map(each => ({ name: each })),
     deliveryTypeId: 1,
-    deliveryProduct_Id: DELIVERY_PRODUCTS.scheduled,
+    deliveryProduct_Id: feeProduct(price),
     deliveryMinimumCost: 60,
     retailerProductDeliveryPrice: price,
     ...more,
@@ -72,6 +78,7 @@ export const branches: Branch[] = [
       delivery(103, 'Herzliya', "הרצליה, Ramat HaSharon, רמת השרון, Ra'anana, רעננה, 4673300", 29.9, {
         deliveryMinimumCost: 120,
       }),
+      delivery(107, 'Mitzpe Ramon', 'מצפה רמון, 8060000', 24.9, { isShipped: true }),
       delivery(104, 'Tel Aviv Express', 'Tel Aviv, תל אביב, 6433222', 34.9, express),
       pickup(105, 'Dizengoff store, service desk'),
       pickup(106, 'Savidor station lockers'),

@@ -166,7 +166,8 @@ export function createOrders({ products }: Catalog, shoppers: Shopper[], now: Da
   });
 }
 
-function lineOf(product: Product, quantity: number, id: number, type: CartLineType = 1): OrderLine {
+/** A line as it was ordered. */
+export function lineOf(product: Product, quantity: number, id: number, type: CartLineType = 1): OrderLine {
   const { regularPrice = 0, salePrice, taxAmount = 0 } = product.branch;
   const totalPrice = cents((salePrice ?? regularPrice) * quantity);
   const category = product.family.categoriesPaths?.[0][0];

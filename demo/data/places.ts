@@ -48,6 +48,7 @@ const cities = [
   city('Kiryat Bialik | קריית ביאליק', '2720009', 32.8333, 35.0833, 'Acre Rd | דרך עכו'),
   city('Jerusalem | ירושלים', '9422108', 31.7822, 35.2191, 'Jaffa Rd | יפו', 'Emek Refaim St | עמק רפאים'),
   city('Eilat | אילת', '8800000', 29.5577, 34.9519, 'HaTmarim Blvd | שדרות התמרים'),
+  city('Mitzpe Ramon | מצפה רמון', '8060000', 30.6103, 34.8019),
 ];
 
 const has = (text: string, each: Names) =>

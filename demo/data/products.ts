@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs';
 import type { Named, Product as AppProduct, ProductImage } from '../../src/app/product/product.ts';
 import { brands } from './brands.ts';
-import { DELIVERY_PRODUCTS } from './branches.ts';
+import { DELIVERY_PRODUCTS, FEES } from './branches.ts';
 import { MEMBERSHIP_PRODUCTS } from './loyalty.ts';
 import { type Drawing, PICTURES, isPackage, isRound } from './pictures.ts';
 import { tagIds, tagType } from './tags.ts';
@@ -138,7 +138,9 @@ export function readCatalog(): Catalog {
     else if (sign === '=') shelf.nutrition = cells[0].split(' ').map(Number);
     else addProduct(catalog, shelf, cells);
   }
-  catalog.products.push(hiddenProduct(DELIVERY_PRODUCTS.scheduled, 'Delivery', 'משלוח', 19.9));
+  for (const [id, price] of Object.entries(FEES)) {
+    catalog.products.push(hiddenProduct(Number(id), 'Delivery', 'משלוח', price));
+  }
   catalog.products.push(hiddenProduct(DELIVERY_PRODUCTS.express, 'Express delivery', 'משלוח אקספרס', 34.9));
   catalog.products.push(hiddenProduct(MEMBERSHIP_PRODUCTS.join, 'Club membership', 'חברות במועדון', 0));
   catalog.products.push(

@@ -1,11 +1,13 @@
 import type { SlotDay, TimeSlot, Times } from '../../src/app/areas/types.ts';
-import type { Area } from './branches.ts';
+import { type Area, feeProduct } from './branches.ts';
 
 const DAY = 86_400_000;
 const HOURS = [8, 10, 12, 14, 16, 18, 20];
 
 /** Slots of an area from a day on, in the shop's own time written as UTC. `full` holds the ids of those taken. */
 export function timesOf(area: Area, now: Date, full: ReadonlySet<number>, days = 7, start = now): Times {
+  if (area.isShipped)
+    return { shipping: carriers.map(each => ({ ...each, price: area.retailerProductDeliveryPrice! })) };
   if (area.deliveryTypeId === 5) return { localDelivery: { 5: expressSlot(area, now, full) } };
   const today = Math.floor(now.getTime() / DAY);
   const first = Math.max(today, Math.floor(start.getTime() / DAY));
@@ -26,8 +28,16 @@ export function timesOf(area: Area, now: Date, full: ReadonlySet<number>, days =
 /** Friday ends early, Saturday is off. */
 const isOpen = (day: number, hour: number) => day < 5 || (day === 5 && hour < 14);
 
+const carriers = [
+  { serviceName: 'Post, 4 days', serviceCode: 'post', carrierCode: 'national' },
+  { serviceName: 'Parcel shop, 3 days', serviceCode: 'shop', carrierCode: 'parcels' },
+];
+
 function slot(area: Area, date: Date, hour: number, id: number): TimeSlot {
   const [from, to] = [hour, hour + 2].map(each => new Date(date.getTime() + each * 3_600_000).toISOString());
+  const fee = area.retailerProductDeliveryPrice ?? 0;
+  // The evening costs more.
+  const price = area.deliveryTypeId === 1 && hour >= 18 ? fee + 5 : null;
   return {
     id,
     type: 1,
@@ -37,9 +47,8 @@ function slot(area: Area, date: Date, hour: number, id: number): TimeSlot {
     newFrom: from,
     newTo: to,
     dayInWeek: date.getUTCDay(),
-    // The evening costs more.
-    deliveryTimePrice: area.deliveryTypeId === 1 && hour >= 18 ? (area.retailerProductDeliveryPrice ?? 0) + 5 : null,
-    deliveryTimeProductId: area.deliveryProduct_Id,
+    deliveryTimePrice: price,
+    deliveryTimeProductId: price ? feeProduct(price) : area.deliveryProduct_Id,
   };
 }
 

@@ -1,4 +1,4 @@
-import { Injectable, inject } from '@angular/core';
+import { Injectable, Injector, inject } from '@angular/core';
 import { StateService } from '@uirouter/angular';
 import { LoginDialog } from '../../account/login-dialog';
 import { User } from '../../account/user';
@@ -15,6 +15,7 @@ import { Orders } from '../../orders/orders';
 import type { Order, OrderStatusRecord } from '../../orders/types';
 import { Cart } from '../cart';
 import { CartChecks } from '../cart-checks';
+import { ShippingTermsPopup } from '../shipping-terms-popup/shipping-terms-popup';
 import type { IrrelevantSalesDialog } from '../dialogs/irrelevant-sales/irrelevant-sales';
 
 declare module '../../frame/events' {
@@ -37,8 +38,10 @@ export class CartCheckout {
   private readonly events = inject(Events);
   private readonly loginDialog = inject(LoginDialog);
   private readonly loyaltyFrame = inject(LoyaltyIFrameDialog);
+  private readonly injector = inject(Injector);
   private readonly orders = inject(Orders);
   private readonly state = inject(StateService);
+  private readonly terms = inject(ShippingTermsPopup);
   private readonly user = inject(User);
 
   /** Another press does nothing meanwhile. */
@@ -107,14 +110,16 @@ export class CartCheckout {
     const { cart, orders } = this;
     if (cart.checkHeavyLimitBeforeAddLines([]) || (await cart.checkUserCreditLimited())) return;
     await this.dropUnavailable();
+    if (!(await this.terms.showPopup())) return;
     this.events.emit('firstCheckout');
     await this.checkMinimum();
     if (!orders.orderInEdit) return void this.state.go('app.cart.checkout');
 
     const order = await orders.getOrderDetails(orders.orderInEdit.id, { fireAndForgot: true });
     await this.dropUnsold(order);
-    if (isOrderEditable(order)) this.state.go('app.cart.order-update');
-    else await this.tellStatus(order);
+    if (!isOrderEditable(order) || order.isCustomerEditBlocked) return this.tellStatus(order);
+    const { OrderUpdate } = await import('./order-update');
+    await this.injector.get(OrderUpdate).start(order);
   }
 
   /** Rejects when the shopper would rather go back to the cart. */

@@ -171,11 +171,14 @@ export class CheckoutProcessCtrl implements OnInit {
     events.on('nativeMap.closing', () => (this.isNativeMapOpening = !(root.header = true)), destroyed);
     events.on('cart.update.complete', () => this.count(), destroyed);
     const followed = transitions.onSuccess({}, transition => transition.dynamic() || this.follow(transition));
+    // Before the new step says what it does.
+    const left = transitions.onSuccess({}, t => void (t.dynamic() || (this.step = {})), { priority: 10 });
     // The button that leads on stands in its place.
     root.footer = false;
     destroyed.onDestroy(() => {
       this.isGone = true;
       followed();
+      left();
       root.footer = true;
       this.cart.disableLoyalty(false);
       void this.timeCheck.end();
@@ -183,20 +186,18 @@ export class CheckoutProcessCtrl implements OnInit {
   }
 
   ngOnInit(): void {
-    this.currentView = indexOf(this.states, this.globals.current.name);
+    const { state } = this.data;
+    this.showStep(this.globals.current.name!);
     const areas = this.branchArea()?.area.areas ?? [];
     if (areas.length > 1) this.delivery.setAreas(areas);
     this.delivery.followMode();
-    void this.start();
+    void this.start(state);
   }
 
   /** A step has come on the screen. */
   begin(step: CheckoutStep): void {
     this.step = step;
-    const { name } = this.globals.current;
-    if (name === STEPS.MAP) return;
-    this.data.state = name;
-    void this.terms.showWithRedirect('app.cart');
+    if (this.globals.current.name !== STEPS.MAP) void this.terms.showWithRedirect('app.cart');
   }
 
   /** Goes to a step. With a delay it is a correction, to which "back" doesn't lead. */
@@ -293,13 +294,18 @@ export class CheckoutProcessCtrl implements OnInit {
     return name === CREDIT_CARD || name === EBT ? 'Pay With Credit Card' : `Place order using ${WALLETS[name]}`;
   }
 
-  private async start(): Promise<void> {
+  private showStep(name: string): void {
+    this.currentView = indexOf(this.states, name);
+    // The checkout goes on there when the shopper comes back.
+    if (this.currentView !== undefined && name !== STEPS.MAP) this.data.state = name;
+  }
+
+  private async start(state?: string): Promise<void> {
     await this.showNotice();
-    const shown = this.currentView ?? indexOf(this.states, this.data.state);
+    const shown = this.currentView ?? indexOf(this.states, state);
     if (shown && shown > TIMES_INDEX) void this.delivery.addDeliveryProduct();
     if (this.isGone || this.currentView !== undefined) return;
-    const { state, paymentDetails } = this.data;
-    const isEbt = state === STEPS.SUMMARY && paymentDetails?.paymentMethod === EBT;
+    const isEbt = state === STEPS.SUMMARY && this.paymentDetails?.paymentMethod === EBT;
     await this.goToState(isEbt ? STEPS.PAYMENT : (state ?? STEPS.ADDRESS), 0, true);
   }
 
@@ -315,7 +321,7 @@ export class CheckoutProcessCtrl implements OnInit {
     const { name = '' } = transition.to();
     if (!name.startsWith(PROCESS)) return;
     const before = this.currentView ?? 0;
-    this.currentView = indexOf(this.states, name);
+    this.showStep(name);
     this.clearToolTip();
     if (before <= TIMES_INDEX && this.currentView! > TIMES_INDEX) void this.checkTime();
   }
@@ -326,7 +332,7 @@ export class CheckoutProcessCtrl implements OnInit {
     this.isCheckingTime = true;
     const isRight = await this.timeCheck.check(this.timesDetails).catch(() => true);
     this.isCheckingTime = false;
-    if (!isRight && !this.isGone) this.back();
+    if (!isRight) await this.goToState(STEPS.TIMES);
   }
 
   private async goForward(): Promise<void> {

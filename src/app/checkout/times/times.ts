@@ -17,6 +17,7 @@ import { translate } from '../../frame/filters/translate';
 import { QvIcon } from '../../frame/icons/icon';
 import { QvRadioOptions } from '../../frame/widgets/radio-options';
 import { LeadOption, QvVerticalSliderPicker } from '../../frame/widgets/vertical-slider-picker/vertical-slider-picker';
+import { OrderPreferences } from '../order-preferences/order-preferences';
 import { CheckoutProcessCtrl } from '../process/process';
 import { STEPS } from '../step-order';
 import type { BranchArea, TimesDetails, ValidationResult } from '../types';
@@ -34,6 +35,7 @@ const DAY = 86_400_000;
     DeliveryTimePickerOption,
     FILTERS,
     FormsModule,
+    OrderPreferences,
     PickerNoDeliveryTimes,
     QvIcon,
     QvRadioOptions,

@@ -1,0 +1,148 @@
+import type { Page } from '@playwright/test';
+import type { Demo } from '../demo/server.ts';
+import { cart, expect, test } from './shop.ts';
+
+const next = (page: Page) => page.getByRole('button', { name: 'Next', exact: true });
+const total = (page: Page) => page.locator('checkout-process footer .price');
+const slots = (page: Page) => page.locator('.slider-dropdown-option');
+const step = (name: string) => new RegExp(`/cart/checkout/delivery/${name}$`);
+
+/** The stored address of the sample shopper. */
+const address = ({ state }: Demo) => state.shoppers.find(({ id }) => id === 501)!.addresses![0];
+
+test.beforeEach(async ({ page, demo }) => {
+  const rice = demo.state.products.find(({ names }) => names[2].short === 'Basmati rice')!.id;
+  demo.state.sessions.set('token', 501);
+  await page.request.post(`${demo.url}/v2/retailers/1/branches/1/carts?appId=3`, {
+    data: { lines: [{ retailerProductId: rice, quantity: 10, type: 1 }] },
+    headers: { authorization: 'Bearer token' },
+  });
+  await page.addInitScript(() => localStorage.setItem('userLoginData', '{"uid":501,"token":"token","email":""}'));
+});
+
+/** From the cart to the first step. */
+async function begin(page: Page): Promise<void> {
+  await page.goto('/cart');
+  await page.getByRole('button', { name: /^Checkout/ }).click();
+  await page.getByRole('link', { name: 'Next' }).click();
+  await expect(page).toHaveURL(step('address'));
+}
+
+test('who has ordered before only confirms, can leave and go on there, and begins anew after giving up', async ({
+  page,
+  demo,
+}) => {
+  await begin(page);
+  await next(page).click();
+  await expect(page).toHaveURL(step('times'));
+  await expect(total(page)).toHaveText('₪149.00');
+  await slots(page).nth(1).click();
+  const chosen = await slots(page).nth(1).textContent();
+  await next(page).click();
+  await expect(page).toHaveURL(step('payment'));
+  // With the delivery
+  await expect(total(page)).toHaveText('₪168.90');
+  expect([...demo.state.carts.values()][0].lines.size).toBe(2);
+
+  await page.getByRole('link', { name: /^Cart/ }).first().click();
+  await page.getByRole('button', { name: /^Checkout/ }).click();
+  await expect(page).toHaveURL(step('payment'));
+  await page.locator('checkout-view-indicator button').nth(1).click();
+  await expect(page).toHaveURL(step('times'));
+  await expect(page.locator('.slider-dropdown-option.active')).toHaveText(chosen!);
+
+  await page.getByRole('button', { name: 'Exit' }).click();
+  await expect(page).toHaveURL(/\/cart$/);
+  await page.getByRole('button', { name: /^Checkout/ }).click();
+  await expect(page).toHaveURL(/checkout\/before$/);
+  expect(cart(demo)).toEqual(['Basmati rice 10 units']);
+});
+
+test('a reload begins the checkout anew, and "back" leads out of it', async ({ page }) => {
+  await begin(page);
+  await next(page).click();
+  await expect(page).toHaveURL(step('times'));
+  await page.reload();
+  await expect(page).toHaveURL(step('address'));
+  await next(page).click();
+  await expect(slots(page).first()).toBeVisible();
+  await page.goBack();
+  await expect(page).toHaveURL(step('address'));
+  await page.getByRole('button', { name: 'Back', exact: true }).last().click();
+  await expect(page).toHaveURL(/checkout\/before$/);
+});
+
+for (const { where, says } of [
+  { where: { street: 'HaTmarim Blvd', houseNumber: '3', city: 'Eilat' }, says: 'currently we don' },
+  { where: { street: 'Moriah Ave', houseNumber: '88', city: 'Haifa' }, says: 'from branch Green Basket Haifa' },
+]) {
+  test(`an address in ${where.city} isn’t delivered to from here, and the shopper stays with it`, async ({
+    page,
+    demo,
+  }) => {
+    Object.assign(address(demo), where, { text1: `${where.street} ${where.houseNumber}`, zipCode: '' });
+    await begin(page);
+    await next(page).click();
+    const dialog = page.getByRole('alertdialog');
+    await expect(dialog).toContainText(says);
+    await dialog.getByRole('button').last().click();
+    await expect(page).toHaveURL(step('address'));
+    await expect(page.locator('#city_input')).toHaveValue(where.city);
+  });
+}
+
+test('a time that fills up meanwhile is named, and another one chosen', async ({ page, demo }) => {
+  await begin(page);
+  await next(page).click();
+  await slots(page).first().click();
+  await next(page).click();
+  await expect(page).toHaveURL(step('payment'));
+  const { takenSlots } = demo.state;
+  for (let day = 0; day < 10_000; day++) takenSlots.add((101 * 1e5 + day) * 10);
+  // For so long the app takes the slots that it has.
+  await page.waitForTimeout(5000);
+  await page.locator('checkout-view-indicator button').first().click();
+  await expect(page).toHaveURL(step('address'));
+  await next(page).click();
+  await expect(page.getByRole('alert')).toContainText('no longer available');
+  await expect(page.locator('.slider-dropdown-option.active')).toBeVisible();
+});
+
+test('where only carriers go, the shopper chooses one instead of a time', async ({ page, demo }) => {
+  const where = { street: 'Herzl St', houseNumber: '5', city: 'Mitzpe Ramon', zipCode: '8060000' };
+  Object.assign(address(demo), where, { text1: 'Herzl St 5' });
+  await begin(page);
+  await next(page).click();
+  await expect(page).toHaveURL(step('times'));
+  await page.getByRole('button', { name: /Parcel shop/ }).click();
+  await next(page).click();
+  await expect(page).toHaveURL(step('payment'));
+  await expect(total(page)).toHaveText('₪173.90');
+});
+
+test.describe('promotions that end before the delivery', () => {
+  test.use({ settings: { specialsCalculationTime: '1' } });
+
+  test('what isn’t sold on the chosen day is left out, or the day is changed', async ({ page, demo }) => {
+    const milk = demo.state.products.find(({ names }) => names[2].short === 'Fresh milk 3%')!;
+    const [shared] = demo.state.carts.values();
+    shared.lines.set(String(milk.id), { retailerProductId: milk.id, quantity: 1, type: 1 });
+    const never = {
+      sellDaysType: 2,
+      sellDaysUnavailableDateRange: { start: '2000-01-01', end: '2999-01-01' },
+    } as const;
+    milk.productTagsData!.push({ id: 99, typeId: 9, isActive: true, ...never });
+    await begin(page);
+    await next(page).click();
+    await expect(slots(page).first()).toBeVisible();
+    await next(page).click();
+    const dialog = page.getByRole('dialog');
+    await expect(dialog).toContainText('Fresh milk 3%');
+    await dialog.getByRole('button', { name: 'Change chosen time' }).click();
+    await expect(page).toHaveURL(step('times'));
+    await next(page).click();
+    await dialog.getByRole('button', { name: 'OK, continue' }).click();
+    await expect.poll(() => cart(demo)).toEqual(['Basmati rice 10 units']);
+    await expect(page).toHaveURL(step('payment'));
+  });
+});

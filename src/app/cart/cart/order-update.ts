@@ -1,0 +1,176 @@
+import { Injectable, Injector, inject } from '@angular/core';
+import { StateService } from '@uirouter/angular';
+import { User } from '../../account/user';
+import type { OrderPayment } from '../../checkout/payments/types';
+import { Api } from '../../frame/api/api';
+import type { RequestError } from '../../frame/api/types';
+import { Config } from '../../frame/config/config';
+import { MDesign } from '../../frame/dialogs/m-design';
+import { Events } from '../../frame/events';
+import { currency, roundCurrency } from '../../frame/filters/currency';
+import { translate } from '../../frame/filters/translate';
+import { Root } from '../../frame/root';
+import { checkIsPremiumEditOrderToggled } from '../../orders/edit-policy';
+import { Orders } from '../../orders/orders';
+import type { Order } from '../../orders/types';
+import { Cart } from '../cart';
+import type { CardConfirmation, UpdateCvvConfirm } from '../dialogs/update-cvv-confirm/update-cvv-confirm';
+
+/** The ids of the payment by card, and of one that is no refund. */
+const CREDIT_CARD = 2;
+const CREDIT = 1;
+
+/** Sends a placed order as the cart has changed it, after what its payment needs. */
+@Injectable({ providedIn: 'root' })
+export class OrderUpdate {
+  private readonly api = inject(Api);
+  private readonly cart = inject(Cart);
+  private readonly config = inject(Config);
+  private readonly design = inject(MDesign);
+  private readonly events = inject(Events);
+  private readonly injector = inject(Injector);
+  private readonly orders = inject(Orders);
+  private readonly root = inject(Root);
+  private readonly state = inject(StateService);
+  private readonly user = inject(User);
+
+  /** Ends at once where the order is updated on a screen of its own, or the shopper thinks better of it. */
+  async start(order: Order): Promise<void> {
+    const charge = this.remainingCharge(order);
+    if (charge) {
+      if (await this.askForPayment(charge)) this.state.go('app.cart.order-update');
+      return;
+    }
+    if (order.paymentData?.ebtPayment) return void this.state.go('app.cart.order-update.ebt-payment');
+
+    const { creditCard3DSModes = [], cvvUpdateConfirm } = this.config.retailer!.settings;
+    const isByCard = order.paymentData?.mainPayment?.paymentMethodId === CREDIT_CARD;
+    if (cvvUpdateConfirm !== 'true' || !isByCard) return this.send(order);
+    const confirmation = await this.confirmCard(order);
+    if (!confirmation) return;
+    const payment = creditCard3DSModes.length ? await this.pay(confirmation) : undefined;
+    if (payment !== 'done') return this.send(order, { payment, withSummary: true });
+    await this.finish(order, true);
+  }
+
+  /** What is to be paid now, where the retailer doesn't wait for the delivery. */
+  private remainingCharge({ initialCheckoutCharge = 0 }: Order): number {
+    const { paymentOnUpdateOrder, paymentOnUpdateOrderMinSum } = this.config.retailer!.settings;
+    const { finalPriceWithTax, serviceFee, deliveryCost } = this.cart.total;
+    const total = finalPriceWithTax + serviceFee.finalPriceWithTax + deliveryCost.finalPriceWithTax;
+    const difference = roundCurrency(roundCurrency(total) - initialCheckoutCharge);
+    const isDue = paymentOnUpdateOrder === 'true' && difference > (Number(paymentOnUpdateOrderMinSum) || 0);
+    return isDue ? difference : 0;
+  }
+
+  private askForPayment(remainingCharge: number): Promise<boolean> {
+    const text = translate('In order to complete the order update, an additional payment is needed');
+    return this.design.confirm({
+      content: `${text}\n${translate('Remaining balance:')} ${currency(remainingCharge)}`,
+      ok: 'Proceed to payment',
+      cancel: 'Back to cart',
+    });
+  }
+
+  /** Lets the shopper say once more with which card, and prove it. */
+  private async confirmCard(order: Order): Promise<CardConfirmation | undefined> {
+    const load = () => import('../dialogs/update-cvv-confirm/update-cvv-confirm').then(m => m.UpdateCvvConfirm);
+    const options = { load, inputs: { order }, focusOnOpen: false, clickOutsideToClose: false };
+    for (;;) {
+      const answer = await this.design
+        .dialog<UpdateCvvConfirm, CardConfirmation | 'addCard' | undefined>(options)
+        .catch(() => undefined);
+      if (answer !== 'addCard') return answer;
+      const { StoredCards } = await import('../../checkout/payments/stored-cards');
+      await this.injector.get(StoredCards).addCreditCard();
+    }
+  }
+
+  /** Charges the card on its provider's page. The back end may have updated the order there already. */
+  private async pay({ creditCard, cvv }: CardConfirmation): Promise<OrderPayment | 'done'> {
+    const { PaymentsService } = await import('../../checkout/payments/payments-service');
+    const { finalPriceForViewWithDeliveryFee, finalPriceForView } = this.cart.total;
+    const options = {
+      creditCardId: creditCard.id,
+      cvv,
+      action: 'checkoutUpdate' as const,
+      actionData: this.request(this.orders.orderInEdit!),
+    };
+    try {
+      const {
+        paymentToken: token,
+        authNum,
+        actionResponse,
+        ...answer
+      } = await this.injector.get(PaymentsService).payWithCreditCard(options);
+      if (actionResponse) return 'done';
+      const { preAuthWithStaticAmount, preAuthStaticAmount } = answer;
+      return {
+        cvv,
+        methodId: CREDIT_CARD,
+        typeId: CREDIT,
+        token,
+        authNum,
+        creditCardId: creditCard.id,
+        preAuthAmount: finalPriceForViewWithDeliveryFee || finalPriceForView,
+        ...{ preAuthWithStaticAmount, preAuthStaticAmount },
+      };
+    } catch (error) {
+      const { statusCode, response } = error as Partial<RequestError & { response: { orderId?: number } }>;
+      const isDone = statusCode === 409 && response?.error === 'Already checked out' && response.orderId;
+      if (isDone) return 'done';
+      throw error;
+    }
+  }
+
+  private request({ id: orderId }: Order, payment?: OrderPayment) {
+    return {
+      newCartId: this.cart.serverCartId,
+      orderId,
+      skipActiveProductsValidation: true,
+      payment,
+      isEnableUpdateTimeSlot: checkIsPremiumEditOrderToggled(),
+    };
+  }
+
+  private async send(
+    order: Order,
+    { payment, withSummary }: { payment?: OrderPayment; withSummary?: boolean } = {},
+  ): Promise<void> {
+    const url = '/v2/retailers/:rid/branches/:bid/users/:uid/_checkoutUpdate';
+    try {
+      await this.api.request({ method: 'POST', url, data: this.request(order, payment) }, { hideError: true });
+    } catch (error) {
+      return this.recover(error as RequestError);
+    }
+    await this.finish(order, withSummary);
+  }
+
+  private async finish(order: Order, withSummary?: boolean): Promise<void> {
+    this.orders.orderInEdit = null;
+    const updated = withSummary ? await this.orders.getOrderDetails(order.id).catch(() => undefined) : undefined;
+    this.events.emit('update-order-v2-summary', { order: updated ?? order, showSummary: !!updated });
+    // The cart has become the order.
+    void this.cart.clear(true);
+    if (this.root.isCreditCustomer) await this.user.getUserSettings(true).catch(() => undefined);
+  }
+
+  /** What is refused stays in edit, so that the shopper can change it; after anything else the edit has ended. */
+  private async recover(failure: RequestError): Promise<void> {
+    const { statusCode, response, apiOptions } = failure;
+    if (statusCode !== 400) {
+      const isCancelled = await this.orders.cancelEdit().then(
+        () => true,
+        () => false,
+      );
+      if (!isCancelled) this.orders.orderInEdit = null;
+      void this.cart.clear(!isCancelled);
+    }
+    if (response?.error && statusCode !== 300 && statusCode !== 401) {
+      if (response.code === 'creditCustomerLimited') await this.cart.checkUserCreditLimited(true);
+      else await this.design.alert(`${translate('Update order failed')}.\n${translate(response.error)}`);
+      return;
+    }
+    this.events.emit('qvApi.error', { ...failure, apiOptions: { ...apiOptions, hideError: false } });
+  }
+}

@@ -1,0 +1,66 @@
+import type { SlotDay, TimeSlot } from '../../areas/types';
+import type { BranchArea, TimesDetails } from '../types';
+import { findAgain, putFirst, sortSlots, waysOf } from './slots';
+
+const slot = (id: number, hour = 8, more: Partial<TimeSlot> = {}): TimeSlot => ({
+  id,
+  type: 1,
+  from: `2026-03-02T${String(hour).padStart(2, '0')}:00:00Z`,
+  ...more,
+});
+const day = (date: string, times: TimeSlot[], isToday = false): SlotDay => ({ date, isToday, day: 1, times });
+const post = { serviceName: 'Post', serviceCode: 'post', carrierCode: 'il', price: 25 };
+const branchArea: BranchArea = {
+  area: { id: 1, name: 'Here', deliveryTypeId: 1 },
+  times: {
+    localDelivery: {
+      1: [day('2026-03-01', [slot(1)], true), day('2026-03-02', [slot(2)])],
+      2: slot(7, 8, { type: 2 }),
+    },
+    shipping: [post],
+  },
+};
+
+describe('what was chosen is found in the new records of an area', () => {
+  it.each<[string, TimesDetails, string | undefined, number | undefined]>([
+    ['a slot with its day', { deliveryTime: slot(2) }, '2026-03-02', 2],
+    ['a delivery within hours, today', { deliveryTime: slot(7) }, '2026-03-01', 7],
+    ['nothing of a slot that is taken', { deliveryTime: slot(3) }, undefined, undefined],
+    ['nothing without a choice', {}, undefined, undefined],
+  ])('%s', (_, details, date, id) => {
+    const { deliveryDay, deliveryTime } = findAgain(details, branchArea);
+    expect([deliveryDay?.date, deliveryTime?.id]).toEqual([date, id]);
+  });
+
+  it('a way to ship, without a slot', () => {
+    const chosen: TimesDetails = { deliveryChoice: 'shipping', deliveryDay: { ...post } };
+    expect(findAgain(chosen, branchArea)).toEqual({ deliveryDay: post });
+  });
+});
+
+it('an area without slots ships, and one without carriers doesn’t', () => {
+  expect([{ shipping: [post] }, { localDelivery: {}, shipping: [] }, {}].map(waysOf)).toEqual([
+    ['shipping'],
+    ['localDelivery'],
+    [],
+  ]);
+});
+
+it('slots come by their start, or by the start that is shown', () => {
+  const days = () => [
+    day('2026-03-02', [slot(1, 12), slot(2, 10, { fromDisplay: '2026-03-02T14:00:00Z' }), slot(3, 9)]),
+  ];
+  const order = (isByDisplay: boolean) => sortSlots(days(), isByDisplay)[0].times.map(({ id }) => id);
+  expect([order(false), order(true)]).toEqual([
+    [3, 2, 1],
+    [3, 1, 2],
+  ]);
+});
+
+it('a quick delivery stands first, once', () => {
+  const today = day('2026-03-02', [slot(1)], true);
+  const quick = slot(7, 8, { type: 5 });
+  expect(putFirst(today, quick)).toBe(quick);
+  expect(putFirst(today, { ...quick })).toBe(quick);
+  expect(today.times.map(({ id }) => id)).toEqual([7, 1]);
+});
