@@ -90,6 +90,15 @@ export function orderRoutes(api: Routes, state: State): void {
     );
   }
 
+  // The sample shop's carts for pick-and-go bear the numbers 1001 to 1050.
+  api.get(
+    '/retailers/:rid/cartbarcodes/:code',
+    { schema: { params: record({ rid: int, code: text }) } },
+    ({ params: { code } }) => ({
+      barcode: /^10([0-4]\d|50)$/.test(code) && code !== '1000' ? [{ barcode: code }] : [],
+    }),
+  );
+
   const update = record({
     newCartId: int,
     orderId: int,

@@ -65,7 +65,7 @@ export function createCart({ locals, config, answer = async () => ({}), provider
     providers: [
       { provide: GET_LOCALS, useValue: getLocals },
       { provide: Api, useValue: { request } },
-      { provide: MDesign, useValue: { dialog, alert: dialog } },
+      { provide: MDesign, useValue: { dialog, alert: dialog, confirm: dialog } },
       { provide: Replacements, useValue: replacements },
       { provide: User, useValue: user },
       { provide: StateService, useValue: state },

@@ -73,7 +73,7 @@ export const states: Ng2StateDeclaration[] = [
     name: 'app.pickAngGo',
     url: '/pick-and-go',
     data: { stateAccess: LOGGED_IN, bodyClass: 'pick-and-go', metaTags: { title: 'Pick And Go' } },
-    load: unbuilt,
+    load: () => import('./pick-and-go/pick-and-go').then(m => m.PickAndGoCtrl),
   }),
   screen({
     name: 'app.bitCompleteExternalCheckout',

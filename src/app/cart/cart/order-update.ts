@@ -13,8 +13,12 @@ import { Root } from '../../frame/root';
 import { checkIsPremiumEditOrderToggled } from '../../orders/edit-policy';
 import { Orders } from '../../orders/orders';
 import type { Order } from '../../orders/types';
+import type {
+  CardConfirmation,
+  UpdateCvvConfirmDialog,
+} from '../../orders/update-cvv-confirm-dialog/update-cvv-confirm-dialog';
 import { Cart } from '../cart';
-import type { CardConfirmation, UpdateCvvConfirm } from '../dialogs/update-cvv-confirm/update-cvv-confirm';
+import { priceWithFee } from '../shown-price';
 
 /** The ids of the payment by card, and of one that is no refund. */
 const CREDIT_CARD = 2;
@@ -74,13 +78,13 @@ export class OrderUpdate {
 
   /** Lets the shopper say once more with which card, and prove it. */
   private async confirmCard(order: Order): Promise<CardConfirmation | undefined> {
-    const load = () => import('../dialogs/update-cvv-confirm/update-cvv-confirm').then(m => m.UpdateCvvConfirm);
-    const options = { load, inputs: { order }, focusOnOpen: false, clickOutsideToClose: false };
+    const load = () =>
+      import('../../orders/update-cvv-confirm-dialog/update-cvv-confirm-dialog').then(m => m.UpdateCvvConfirmDialog);
+    const inputs = { lastFourDigits: order.paymentData?.mainPayment?.lastFourDigits };
+    const options = { load, inputs, focusOnOpen: false, clickOutsideToClose: false };
     for (;;) {
-      const answer = await this.design
-        .dialog<UpdateCvvConfirm, CardConfirmation | 'addCard' | undefined>(options)
-        .catch(() => undefined);
-      if (answer !== 'addCard') return answer;
+      const answer = await this.design.dialog<UpdateCvvConfirmDialog, CardConfirmation>(options).catch(() => undefined);
+      if (!answer?.popupAgain) return answer?.proceedToCheckout ? answer : undefined;
       const { StoredCards } = await import('../../checkout/payments/stored-cards');
       await this.injector.get(StoredCards).addCreditCard();
     }
@@ -89,9 +93,8 @@ export class OrderUpdate {
   /** Charges the card on its provider's page. The back end may have updated the order there already. */
   private async pay({ creditCard, cvv }: CardConfirmation): Promise<OrderPayment | 'done'> {
     const { PaymentsService } = await import('../../checkout/payments/payments-service');
-    const { finalPriceForViewWithDeliveryFee, finalPriceForView } = this.cart.total;
     const options = {
-      creditCardId: creditCard.id,
+      creditCardId: creditCard!.id,
       cvv,
       action: 'checkoutUpdate' as const,
       actionData: this.request(this.orders.orderInEdit!),
@@ -111,8 +114,8 @@ export class OrderUpdate {
         typeId: CREDIT,
         token,
         authNum,
-        creditCardId: creditCard.id,
-        preAuthAmount: finalPriceForViewWithDeliveryFee || finalPriceForView,
+        creditCardId: creditCard!.id,
+        preAuthAmount: priceWithFee(this.cart),
         ...{ preAuthWithStaticAmount, preAuthStaticAmount },
       };
     } catch (error) {

@@ -49,6 +49,8 @@ export class StepGuard {
       if (reason instanceof Error) console.error(reason);
       return reason;
     });
+    // The router makes no move twice at once.
+    await transition.promise.catch(() => undefined);
     this.isPending = false;
     if (this.isGone || this.globals.current !== transition.from()) return;
     if (refusal) return this.tell(refusal);

@@ -1,0 +1,89 @@
+import { TestBed } from '@angular/core/testing';
+import { StateService } from '@uirouter/angular';
+import { Config } from '../../frame/config/config';
+import { MDesign } from '../../frame/dialogs/m-design';
+import { ShippingTermsPopup, termsIn } from './shipping-terms-popup';
+
+const [TITLE, DESCRIPTION, CONDITION] = [1, 2, 3];
+let id = 0;
+const term = (typeId: number, languageId: number, title: string) => ({ id: ++id, typeId, languageId, title });
+const text = (entries: unknown, own?: number) => {
+  const { title, description, conditions } = termsIn(entries, 2, own);
+  return [title?.title, description?.title, ...conditions.map(each => each.title)];
+};
+
+describe('the terms', () => {
+  it.each<[string, unknown, number | undefined, (string | undefined)[]]>([
+    ['come in the shopper’s language', [term(TITLE, 1, 'א'), term(TITLE, 2, 'A')], 1, ['A', undefined]],
+    [
+      'come in the retailer’s, each part by itself',
+      [term(TITLE, 2, 'A'), term(CONDITION, 1, 'ב')],
+      1,
+      ['A', undefined, 'ב'],
+    ],
+    [
+      'come in the last language there is',
+      [term(CONDITION, 1, 'ב'), term(CONDITION, 3, 'B')],
+      4,
+      [undefined, undefined, 'B'],
+    ],
+    [
+      'show the last title and every condition',
+      [
+        ...['A', 'B'].map(title => term(TITLE, 2, title)),
+        term(DESCRIPTION, 2, 'C'),
+        ...['D', 'E'].map(title => term(CONDITION, 2, title)),
+      ],
+      1,
+      ['B', 'C', 'D', 'E'],
+    ],
+    ['leave out what has no id', [{ typeId: CONDITION, languageId: 2, title: 'A' }], 1, [undefined, undefined]],
+    ['are none where there is no list', 'nonsense', 1, [undefined, undefined]],
+  ])('%s', (_, entries, own, expected) => {
+    expect(text(entries, own)).toEqual(expected);
+  });
+});
+
+describe('accepting them', () => {
+  const START = 1_000_000;
+  const dialog = vi.fn(async (): Promise<boolean | undefined> => true);
+
+  function popup(shippingTermsPopupEnable = 'true') {
+    const retailer = { settings: { shippingTermsPopupEnable }, shippingTermsAndConditions: [term(CONDITION, 2, 'A')] };
+    const go = vi.fn();
+    TestBed.configureTestingModule({
+      providers: [
+        { provide: Config, useValue: { language: { id: 2 }, retailer } },
+        { provide: MDesign, useValue: { dialog } },
+        { provide: StateService, useValue: { go } },
+      ],
+    });
+    return { popup: TestBed.inject(ShippingTermsPopup), go };
+  }
+
+  beforeEach(() => {
+    dialog.mockClear();
+    vi.useFakeTimers({ now: START, toFake: ['Date'] });
+  });
+  afterEach(() => vi.useRealTimers());
+
+  it('holds for five minutes', async () => {
+    const { popup: terms } = popup();
+    expect(await terms.showPopup()).toBe(true);
+    vi.setSystemTime(START + 299_999);
+    expect([await terms.showPopup(), dialog.mock.calls.length]).toEqual([true, 1]);
+    vi.setSystemTime(START + 300_000);
+    expect([await terms.showPopup(), dialog.mock.calls.length]).toEqual([true, 2]);
+  });
+
+  it('can be declined, and is asked again the next time', async () => {
+    const { popup: terms, go } = popup();
+    dialog.mockResolvedValueOnce(false);
+    await terms.showWithRedirect('app.cart');
+    expect([go.mock.calls, terms.isShowPopup()]).toEqual([[['app.cart']], true]);
+  });
+
+  it('is asked of nobody where the retailer doesn’t want it', async () => {
+    expect([await popup('false').popup.showPopup(), dialog.mock.calls.length]).toEqual([true, 0]);
+  });
+});

@@ -1,0 +1,65 @@
+import { Component, inject } from '@angular/core';
+import { StateService } from '@uirouter/angular';
+import { Cart } from '../../cart/cart';
+import { BarcodeScaner } from '../../catalog/barcode-scaner/barcode-scaner';
+import { Api } from '../../frame/api/api';
+import { MDesign } from '../../frame/dialogs/m-design';
+import { TranslatePipe, translate } from '../../frame/filters/translate';
+import { QvIcon } from '../../frame/icons/icon';
+import { Orders } from '../../orders/orders';
+import { CHECKOUT_METHODS } from '../enums';
+import { PROCESS } from '../step-order';
+
+/** Where a shopper in the store takes a cart: the shop packs and brings what is in it. */
+@Component({
+  selector: 'pick-and-go',
+  imports: [QvIcon, TranslatePipe],
+  templateUrl: './pick-and-go.html',
+  styleUrl: './pick-and-go.scss',
+})
+export class PickAndGoCtrl {
+  private readonly api = inject(Api);
+  private readonly cart = inject(Cart);
+  private readonly design = inject(MDesign);
+  private readonly orders = inject(Orders);
+  private readonly scanner = inject(BarcodeScaner);
+  private readonly state = inject(StateService);
+  protected isChecking = false;
+
+  /** Scans the cart's card. */
+  protected async open(): Promise<void> {
+    const code = await this.scanner.scan();
+    // The shopper thinks better of it.
+    if (code === undefined || this.isChecking) return;
+    this.isChecking = true;
+    const isKnown = await this.isKnown(code.trim()).catch(() => undefined);
+    this.isChecking = false;
+    if (isKnown === undefined) return;
+    if (!isKnown) return this.askAgain();
+    void this.cart.clear(true);
+    this.orders.barcode = code.trim();
+    this.state.go(PROCESS, { method: CHECKOUT_METHODS.VALUES.PICK_AND_GO });
+  }
+
+  protected async close(): Promise<void> {
+    const load = () => import('./close-dialog').then(m => m.PickAndGoCloseDialog);
+    const isSure = await this.design
+      .dialog({ load, focusOnOpen: false, clickOutsideToClose: false })
+      .catch(() => false);
+    if (isSure) this.state.go('app.home');
+  }
+
+  private async isKnown(code: string): Promise<boolean> {
+    if (!code) return false;
+    const url = `retailers/:rid/cartbarcodes/${encodeURIComponent(code)}`;
+    const { barcode } = await this.api.request<{ barcode?: { barcode: string | number }[] }>({ url });
+    return String(barcode?.[0]?.barcode) === code;
+  }
+
+  private async askAgain(): Promise<void> {
+    const content = translate("Sorry. We couldn't find this cart barcode") + '?';
+    const isAgain = await this.design.confirm({ content, ok: 'Rescan', cancel: 'Cancel' });
+    if (isAgain) await this.open();
+    else this.state.go('app.home');
+  }
+}

@@ -1,0 +1,132 @@
+import { EnvironmentInjector, runInInjectionContext } from '@angular/core';
+import { TestBed } from '@angular/core/testing';
+import { createCart } from '../../../testing/cart';
+import { ChooseAreaDialog } from '../../areas/choose-area-dialog';
+import { QvDeliveryAreasService } from '../../areas/delivery-areas';
+import { DeliveryMode } from '../../areas/delivery-mode';
+import { QvDeliveryTimesService } from '../../areas/delivery-times';
+import type { AreaTimes } from '../../areas/types';
+import { CART_LINE_TYPES } from '../../cart/enums';
+import { Orders } from '../../orders/orders';
+import type { AddressDetails, TimesDetails } from '../types';
+import { AreaHandOver } from './area-hand-over';
+import { CheckoutDelivery } from './delivery';
+
+interface Setup {
+  answer?: Partial<AreaTimes>;
+  failure?: { statusCode: number; response?: object };
+  retailer?: object;
+  settings?: object;
+  user?: object;
+  isFirstOrder?: boolean;
+  address?: AddressDetails;
+  times?: TimesDetails;
+}
+
+/** What a wizard finds out of its address; the cart is worth nothing. */
+async function create({ failure, retailer, settings, user, isFirstOrder, address, times, ...setup }: Setup = {}) {
+  const area: AreaTimes = { id: 1, name: 'Here', deliveryTypeId: 1, ...setup.answer };
+  const getTimes = vi.fn(async (_type: unknown, _query: object) => {
+    if (failure && getTimes.mock.calls.length === 1) throw failure;
+    return { area, times: {} };
+  });
+  const show = vi.fn(async () => undefined);
+  const made = createCart({
+    config: {
+      branchAreaId: 2,
+      retailer: { deliveryAreaMethod: 3, ...retailer, settings: { minimumOrderPrice: '0', ...settings } },
+    },
+    providers: [
+      { provide: QvDeliveryTimesService, useValue: { getTimes } },
+      { provide: QvDeliveryAreasService, useValue: { getChooseAreaMode: async () => 2 } },
+      { provide: DeliveryMode, useValue: { isOffered: false } },
+      { provide: ChooseAreaDialog, useValue: { show } },
+      { provide: AreaHandOver, useValue: {} },
+      { provide: Orders, useValue: { getLastOrder: async () => (isFirstOrder ? null : { id: 1 }) } },
+    ],
+  });
+  const wizard = {
+    isDelivery: true,
+    addressDetails: { street: 'Herzl', houseNumber: '5', city: 'Haifa', text1: 'Dizengoff 1', ...address },
+    timesDetails: times,
+    user: { settings: user ?? {} },
+    checkout: {},
+  };
+  const delivery = runInInjectionContext(
+    TestBed.inject(EnvironmentInjector),
+    () => new CheckoutDelivery(wizard as never),
+  );
+  return { ...made, delivery, wizard, getTimes, show };
+}
+
+it('asks for the address as its form gives it, not for a line that the form doesn’t show', async () => {
+  const { delivery, getTimes, wizard } = await create();
+  expect(await delivery.getDeliveryTimes()).toBeUndefined();
+  expect(getTimes.mock.calls[0][1]).toMatchObject({ address: { text1: 'Herzl 5', city: 'Haifa' } });
+  expect(wizard.timesDetails).toMatchObject({ branchArea: { area: { id: 1 }, defaultSelected: false } });
+});
+
+it.each([
+  [404, {}, { msg: expect.stringContaining("we don't deliver to this address") }],
+  [400, {}, { msg: expect.stringContaining("didn't recognize") }],
+  [303, { branchName: 'North' }, {}],
+  [300, { addresses: [] }, undefined],
+  [500, {}, undefined],
+])('an answer of %i', async (statusCode, response, expected) => {
+  const { delivery } = await create({ failure: { statusCode, response } });
+  expect(await delivery.getDeliveryTimes()).toEqual(expected);
+});
+
+it('an address that isn’t recognised renews the slots that were found without it', async () => {
+  const branchArea = { area: { id: 9, name: 'Old', deliveryTypeId: 1 as const }, defaultSelected: true };
+  const { delivery, wizard } = await create({ failure: { statusCode: 400 }, times: { branchArea } });
+  expect(await delivery.getDeliveryTimes()).toHaveProperty('msg');
+  expect(wizard.timesDetails?.branchArea).toMatchObject({ area: { id: 1 }, defaultSelected: true });
+});
+
+it.each<[string, Setup, boolean]>([
+  ['the area’s minimum', { answer: { deliveryMinimumCost: 60 } }, false],
+  ['the area’s minimum, on a first order', { answer: { deliveryMinimumCost: 60 }, isFirstOrder: true }, true],
+  ['the retailer’s minimum', { settings: { minimumOrderPrice: '60' } }, false],
+  [
+    'a minimum of the shopper’s own of 0',
+    { settings: { minimumOrderPrice: '60' }, user: { personalMinOrderLimit: 0 } },
+    true,
+  ],
+])('a cart below %s', async (_, setup, mayGoOn) => {
+  const { delivery, dialog } = await create(setup);
+  const refusal = await delivery.getDeliveryTimes();
+  expect([refusal, dialog.mock.calls.length]).toEqual(mayGoOn ? [undefined, 0] : [{}, 1]);
+});
+
+it('of several areas the shopper’s own is taken, else the first', async () => {
+  const areas = [1, 2, 3].map(id => ({ id, name: `Area ${id}`, deliveryTypeId: 1 as const }));
+  const { delivery, wizard } = await create({ answer: { areas } });
+  await delivery.getDeliveryTimes();
+  expect([wizard.timesDetails?.branchArea?.area.id, delivery.areas.length]).toEqual([2, 3]);
+  areas.splice(1, 1);
+  await delivery.getDeliveryTimes();
+  expect(wizard.timesDetails?.branchArea?.area.id).toBe(1);
+});
+
+it('the cart charges for the chosen slot, once', async () => {
+  const area = { id: 1, name: 'Here', deliveryTypeId: 1 as const, deliveryProductId: 90 };
+  const times: TimesDetails = { branchArea: { area } };
+  const { delivery, cart, wizard } = await create({ retailer: { serviceFeeProduct: { id: 80 } }, times });
+  const fees = () => Object.values(cart.lines).map(({ type, product }) => [type, product.id]);
+  const { DELIVERY, SERVICE_FEE } = CART_LINE_TYPES;
+  await delivery.addDeliveryProduct();
+  expect(fees()).toEqual([
+    [SERVICE_FEE, 80],
+    [DELIVERY, 90],
+  ]);
+  wizard.timesDetails!.deliveryTime = { id: 5, type: 1, deliveryTimeProductId: 91 };
+  await delivery.addDeliveryProduct();
+  await delivery.addDeliveryProduct();
+  expect(fees().toSorted()).toEqual(
+    [
+      [SERVICE_FEE, 80],
+      [DELIVERY, 91],
+    ].toSorted(),
+  );
+});
