@@ -61,6 +61,24 @@ test('a product that is no longer sold leaves the cart, which is told', async ({
   await expect(page.getByRole('dialog')).toContainText('Granny Smith');
 });
 
+test('who comes straight to the checkout reads the notices on the way, and gets there', async ({ page, demo }) => {
+  demo.state.products.find(({ id }) => id === 1002)!.branch.isActive = false;
+  demo.state.sessions.set('token', 501);
+  const lines = new Map([1002, 1025].map(id => [String(id), { retailerProductId: id, quantity: 1 }]));
+  demo.state.carts.set(1, { id: 1, owner: 501, lines });
+  demo.state.carts.set(2, { id: 2, owner: 501, lines });
+  await page.addInitScript(() => {
+    Object.assign(localStorage, { serverCartId: 2, userLoginData: '{"uid":501,"token":"token","email":""}' });
+  });
+  await page.goto('/cart/checkout/before');
+  const dialog = page.getByRole('dialog');
+  await expect(dialog).toContainText('Granny Smith');
+  await page.waitForTimeout(1000);
+  await dialog.getByRole('button', { name: 'OK' }).click();
+  await expect(page).toHaveURL(/\/cart\/checkout\/before/);
+  await expect(dialog).toBeHidden();
+});
+
 test('a shopper who has another cart chooses', async ({ page, demo }) => {
   const line = (retailerProductId: number) =>
     new Map([[String(retailerProductId), { retailerProductId, quantity: 1 }]]);
@@ -136,6 +154,15 @@ test('two tabs of a visitor fill one cart', async ({ page, context, demo }) => {
   await joined;
   await add(other, 'Goat’s milk');
   await expect.poll(() => cart(demo)).toEqual(['Fresh milk 3% 1 units', 'Goat’s milk 1 units']);
+  expect(demo.state.carts.size).toBe(1);
+});
+
+test('two tabs of a visitor that begin at the same moment begin one cart', async ({ page, context, demo }) => {
+  const other = await context.newPage();
+  for (const tab of [page, other]) await tab.goto('/search/milk');
+  demo.delay('/carts', 1000);
+  await Promise.all([add(page, 'Fresh milk 3%'), add(other, 'Goat’s milk')]);
+  await expect.poll(() => cart(demo).sort()).toEqual(['Fresh milk 3% 1 units', 'Goat’s milk 1 units']);
   expect(demo.state.carts.size).toBe(1);
 });
 

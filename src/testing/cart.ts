@@ -13,6 +13,7 @@ import { Config } from '../app/frame/config/config';
 import { MDesign } from '../app/frame/dialogs/m-design';
 import { useSettings } from '../app/frame/filters/settings';
 import { Events } from '../app/frame/events';
+import { Heading } from '../app/frame/routing/heading';
 import { EnLanguage } from '../app/translations/languages';
 
 /** A request for the server's cart, as the app makes it. */
@@ -69,6 +70,7 @@ export function createCart({ locals, config, answer = async () => ({}), provider
       { provide: Replacements, useValue: replacements },
       { provide: User, useValue: user },
       { provide: StateService, useValue: state },
+      { provide: Heading, useValue: { isFor: state.includes } },
       ...providers,
       { provide: Config, useValue: ownConfig },
     ],

@@ -88,9 +88,7 @@ export class AfterLogin {
       return this.location.replaceState(this.state.href(to, { ...params, ...NO_DIALOG }) ?? '/');
     }
     // What has to be read first, such as the terms, would hold the screen back.
-    while (this.design.activeDialog && !this.design.activeDialog.options.dontPreventRouteChange) {
-      await this.events.next('mDesign.closed');
-    }
+    await this.design.allClosed();
     // A screen may refuse, and says why itself.
     await this.state.go(state, params).catch(() => undefined);
   }

@@ -71,6 +71,18 @@ it('another cart is offered once, and joins this one if wanted', async () => {
   expect(next.mock.calls).toEqual([[9, true]]);
 });
 
+it('another cart isn’t offered to who edits an order or is about to pay', async () => {
+  const { cart, events, dialog, state } = start();
+  const offer = { otherCart: { id: 9, linesCount: 3 }, next: vi.fn() };
+  cart.editOrderId = 4;
+  events.emit('cart.otherCart', offer);
+  cart.editOrderId = null;
+  state.includes.mockReturnValue(true);
+  events.emit('cart.otherCart', offer);
+  await settled();
+  expect(dialog).not.toHaveBeenCalled();
+});
+
 it('one notice tells of an area that takes no more, until it has closed', async () => {
   const { events, show } = start();
   const tell = () => events.emit('cart.lines.deliveryItemsLimit', { lines: [] });

@@ -16,6 +16,7 @@ import { AppEvents, Events } from '../frame/events';
 import { cartLineQuantity, productName } from '../product/filters';
 import { translate } from '../frame/filters/translate';
 import { setLiveAlert } from '../frame/live-alert';
+import { Heading } from '../frame/routing/heading';
 import { Loyalty } from '../loyalty/loyalty';
 import { Orders } from '../orders/orders';
 import { Cart } from './cart';
@@ -33,6 +34,7 @@ export class CartReactions {
   private readonly delivery = inject(DeliveryMode);
   private readonly design = inject(MDesign);
   private readonly events = inject(Events);
+  private readonly heading = inject(Heading);
   private readonly itemsLimit = inject(DeliveryItemsLimitDialog);
   private readonly loyalty = inject(Loyalty);
   private readonly orders = inject(Orders);
@@ -128,7 +130,8 @@ export class CartReactions {
   }
 
   private async chooseCart({ otherCart, next }: AppEvents['cart.otherCart']): Promise<void> {
-    const isBusy = this.state.includes('app.cart.checkout.process') || this.orders.orderInEdit;
+    // An order that was in edit before a reload isn't read yet, but the cart knows of it.
+    const isBusy = this.heading.isFor('app.cart.checkout') || this.cart.editOrderId || this.orders.orderInEdit;
     if (isBusy || this.isOtherCartShown) return;
     this.isOtherCartShown = true;
     const load = () => import('./dialogs/other-cart-dialog').then(m => m.OtherCartDialog);
@@ -194,5 +197,5 @@ function errorText({ line, requestLine, msg }: LineError): string {
   if (line) name = productName(line.product) || line.product.name || withId(line.product.id);
   else if (requestLine)
     name = ('text' in requestLine && requestLine.text) || withId(Object(requestLine).retailerProductId);
-  return name ? `${name}: ${msg}` : msg;
+  return [name, msg].filter(Boolean).join(': ');
 }

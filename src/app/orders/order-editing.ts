@@ -8,6 +8,7 @@ import { Api } from '../frame/api/api';
 import { Config } from '../frame/config/config';
 import { MDesign } from '../frame/dialogs/m-design';
 import { Events } from '../frame/events';
+import { Heading } from '../frame/routing/heading';
 import { isOrderInStatuses } from './edit-policy';
 import { ORDER_STATUS_STAGES } from './enums';
 import { Orders } from './orders';
@@ -27,6 +28,7 @@ export class OrderEditing {
   private readonly config = inject(Config);
   private readonly design = inject(MDesign);
   private readonly events = inject(Events);
+  private readonly heading = inject(Heading);
   private readonly orders = inject(Orders);
   private readonly state = inject(StateService);
   private readonly tree = inject(Tree);
@@ -61,7 +63,9 @@ export class OrderEditing {
     }
     const withLines = localStorage.getItem(ADD_LINES_KEY) !== null;
     localStorage.removeItem(ADD_LINES_KEY);
-    await this.toCart(order, withLines);
+    await this.goThere(order, withLines);
+    // Whoever comes back to a step that follows the cart, as from a payment page, stays there.
+    if (!this.heading.isFor('app.cart')) this.state.go('app.cart');
   }
 
   /** Attaches the order to the server's cart, and detaches it when it can't be had after that. */
@@ -86,13 +90,17 @@ export class OrderEditing {
     return (this.orders.orderInEdit = await this.orders.getOrderDetails(orderId, { fireAndForgot: true }));
   }
 
-  /** Goes to the order's branch and area, and to the cart, which gets the order's lines if asked to. */
   private async toCart(order: Order, withLines: boolean): Promise<void> {
+    await this.goThere(order, withLines);
+    this.state.go('app.cart');
+  }
+
+  /** Goes to the order's branch and area; the cart gets the order's lines if asked to. */
+  private async goThere(order: Order, withLines: boolean): Promise<void> {
     const { branchId, branchAreaId, lines = [] } = order;
     const willReload = await this.config.changeBranch(branchId, branchAreaId, { forceBranchChange: true });
     if (withLines && willReload) localStorage.setItem(ADD_LINES_KEY, '1');
     else if (withLines) await this.replaceLines(lines);
-    this.state.go('app.cart');
   }
 
   private async replaceLines(lines: OrderLine[]): Promise<void> {

@@ -12,7 +12,7 @@ import { Orders } from './orders';
 function start({ isLoggedIn = true, screen = 'app.home', editOrderId = null as number | null } = {}) {
   const done: string[] = [];
   const note = (name: string) => async (value?: unknown) => void done.push(`${name} ${JSON.stringify(value)}`);
-  const cart = { editOrderId, serverCartId: 9 };
+  const cart = { editOrderId, serverCartId: 9, setTimeTravel: vi.fn() };
   TestBed.configureTestingModule({
     providers: [
       { provide: Api, useValue: { request: ({ url }: { url: string }) => note('sends')(url) } },
@@ -87,4 +87,6 @@ it('ends an edit only when there is one and the server has the cart', async () =
   await orders.cancelEdit();
   expect(done).toEqual([detached]);
   expect(orders.orderInEdit).toBeNull();
+  // The next cart isn't priced for the day of the order.
+  expect(cart.setTimeTravel.mock.calls).toEqual([[]]);
 });

@@ -149,6 +149,8 @@ export class Orders {
     const { serverCartId } = this.cart;
     if (!orderId || !serverCartId) return;
     await this.api.request({ method: 'PATCH', url: `${ORDERS}/${orderId}/cancelEdit/${serverCartId}` });
+    // The next cart isn't for the day of the order.
+    if (orderId === this.orderInEdit?.id) this.cart.setTimeTravel();
     this.orderInEdit = null;
   }
 
@@ -166,7 +168,9 @@ export class Orders {
     if (!editOrderId) {
       const text = 'Note! It seems you have finished editing your order on a different device/browser.';
       if (isSynchronised) await this.design.alert(text);
-      if (this.orderInEdit === orderInEdit) this.orderInEdit = null;
+      if (this.orderInEdit !== orderInEdit) return;
+      this.cart.setTimeTravel();
+      this.orderInEdit = null;
     } else if (this.state.includes('app.cart.checkout')) {
       // What is being paid for stays an order of its own.
       await this.cancelEdit(editOrderId);

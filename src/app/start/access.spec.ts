@@ -8,7 +8,9 @@ import { UserVerificationDialog } from '../account/user-verification/user-verifi
 import { Cart } from '../cart/cart';
 import { CART_LINE_TYPES } from '../cart/enums';
 import { Config } from '../frame/config/config';
+import { MDesign } from '../frame/dialogs/m-design';
 import { Events } from '../frame/events';
+import { Heading } from '../frame/routing/heading';
 import { Root } from '../frame/root';
 import { Access } from './access';
 import { PAGE_ACCESS } from '../frame/routing/page-access';
@@ -122,4 +124,18 @@ it('leaves a screen whose own check fails, unless the shopper has left it meanwh
   answers[1]();
   await soon();
   expect(state.current.name).toBe('app.loyaltyClub');
+});
+
+it('opens the wanted screen once a notice that came meanwhile is read', async () => {
+  const { state } = start({ login: {}, hasSettings: false });
+  const [design, heading] = [TestBed.inject(MDesign), TestBed.inject(Heading)];
+  await state.go('app.home');
+  await state.go('app.USER_VERIFIED').catch(() => undefined);
+  const notice = design.dialog({ load: async () => Screen });
+  await soon();
+  expect([state.current.name, heading.isFor('app.USER_VERIFIED')]).toEqual(['app.home', true]);
+  design.hide('read');
+  expect(await notice).toBe('read');
+  await vi.waitFor(() => expect(state.current.name).toBe('app.USER_VERIFIED'));
+  expect(heading.wanted).toBeUndefined();
 });

@@ -10,8 +10,10 @@ import { CART_LINE_TYPES } from '../cart/enums';
 import { Loyalty } from '../loyalty/loyalty';
 import { Config } from '../frame/config/config';
 import { STATE_NAMES } from '../frame/enums';
+import { MDesign } from '../frame/dialogs/m-design';
 import { Events } from '../frame/events';
 import { OpeningChain } from './opening-chain';
+import { Heading } from '../frame/routing/heading';
 import { PAGE_ACCESS, PageAccess } from '../frame/routing/page-access';
 import { StateData } from '../frame/routing/screen';
 
@@ -31,6 +33,8 @@ export class Access {
   private readonly cart = inject(Cart);
   private readonly config = inject(Config);
   private readonly events = inject(Events);
+  private readonly design = inject(MDesign);
+  private readonly heading = inject(Heading);
   private readonly injector = inject(Injector);
   private readonly loginDialog = inject(LoginDialog);
   private readonly opening = inject(OpeningChain);
@@ -51,17 +55,17 @@ export class Access {
     const [target, params, login] = [transition.to(), transition.params(), this.user.getUserLoginData()];
     const access = accessOf(target);
     if (FOR_SHOPPERS.includes(access) ? !login : login && access === PAGE_ACCESS.NOT_LOGGED_IN) {
-      if (!login) void this.askLogin(target, params);
+      if (!login) void this.askFirst(target, () => this.askLogin(target, params));
       return this.refuse(transition);
     }
     if (access === PAGE_ACCESS.USER_VERIFIED) {
       if (!this.knowsShopper() || !this.user.isVerified()) {
-        void this.askVerification(target, params);
+        void this.askFirst(target, () => this.askVerification(target, params));
         return this.refuse(transition);
       }
       const club = this.obligatoryClub(login!);
       if (club) {
-        void this.settled().then(() => this.router.stateService.go(club));
+        void this.settled().then(() => this.enter(club));
         return this.refuse(transition);
       }
     }
@@ -84,9 +88,16 @@ export class Access {
     await new Promise(resolve => setTimeout(resolve, 200));
   }
 
+  /** Others know meanwhile where the shopper is going. */
+  private async askFirst({ name }: StateDeclaration, ask: () => Promise<void>): Promise<void> {
+    this.heading.wanted = name;
+    await ask();
+    if (this.heading.wanted === name) this.heading.wanted = undefined;
+  }
+
   private async askLogin(target: StateDeclaration, params: RawParams): Promise<void> {
     await this.settled();
-    if (this.user.getUserLoginData()) return this.enter(target, params);
+    if (this.user.getUserLoginData()) return this.enter(target.name!, params);
     const { loginDialogRetState: _state, loginDialogRetStateParams: _params, ...rest } = params;
     const given = Object.entries(rest).filter(([name, value]) => value != null && name !== '#');
     await this.loginDialog
@@ -97,20 +108,22 @@ export class Access {
   private async askVerification(target: StateDeclaration, params: RawParams): Promise<void> {
     await this.settled();
     // What wasn't known at first may be by now.
-    if (this.knowsShopper() && this.user.isVerified()) return this.enter(target, params);
+    if (this.knowsShopper() && this.user.isVerified()) return this.enter(target.name!, params);
     if (this.knowsShopper()) await this.verification.show().catch(() => undefined);
     else {
       await this.config.waitForInit();
       if (!this.knowsShopper()) await this.user.getUserSettings().catch(() => undefined);
       // What can't be read now would be asked for again and again.
       if (!this.knowsShopper()) return;
-      return this.enter(target, params);
+      return this.enter(target.name!, params);
     }
-    if (this.user.isVerified()) this.enter(target, params);
+    if (this.user.isVerified()) await this.enter(target.name!, params);
   }
 
-  private enter(target: StateDeclaration, params: RawParams): void {
-    void this.router.stateService.go(target.name!, params);
+  /** Notices that come meanwhile are read first. */
+  private async enter(screen: string, params?: RawParams): Promise<void> {
+    await this.design.allClosed();
+    await this.router.stateService.go(screen, params);
   }
 
   private knowsShopper(): boolean {
@@ -133,9 +146,11 @@ export class Access {
     setTimeout(async () => {
       const check = runInInjectionContext(this.injector, () => validation(transition.params()));
       const instead = await check.catch(() => undefined);
+      if (!instead) return;
+      await this.design.allClosed();
       const { globals, stateService } = this.router;
       const isStillWanted = globals.transition === transition || stateService.includes(transition.to().name!);
-      if (instead && isStillWanted) void stateService.go(instead);
+      if (isStillWanted) void stateService.go(instead);
     });
   }
 }

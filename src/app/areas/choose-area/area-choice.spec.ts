@@ -3,6 +3,7 @@ import { TestBed } from '@angular/core/testing';
 import { Cart } from '../../cart/cart';
 import { Loading } from '../../frame/api/loading';
 import { Config } from '../../frame/config/config';
+import type { Area } from '../../frame/config/types';
 import { BranchChoice } from '../branch-choice';
 import { QvDeliveryAreasService } from '../delivery-areas';
 import { ShopperArea } from '../shopper-area';
@@ -22,6 +23,7 @@ function setUp({ isUsable = true, isExpress = false, cookieFails = false } = {})
     retailerId: 1,
     retailer: { settings: { mobileExpressDelivery: `{"isActive":${isExpress}}` } },
     branch: { id: 5 } as Config['branch'],
+    getBranchArea: () => area(50, 5),
     setLocalStorageItem: (key: string, value?: unknown) =>
       value ? localStorage.setItem(key, String(value)) : localStorage.removeItem(key),
     changeBranch: vi.fn(async (id: number, _area: number, _options: unknown) => {
@@ -29,14 +31,15 @@ function setUp({ isUsable = true, isExpress = false, cookieFails = false } = {})
       return id !== 5;
     }),
   };
-  const findUsableBranch = (id: number) => (isUsable ? { id, areas: [{ id: id * 10 }] } : undefined);
+  const findUsableBranch = (id: number) =>
+    isUsable ? { id, areas: [{ id: id * 10 }, { id: id * 10 + 1 }] } : undefined;
   const setRetailerIdCookie = cookieFails ? () => Promise.reject(new Error('offline')) : step('cookie');
   TestBed.configureTestingModule({
     providers: [
       { provide: Config, useValue: config },
       { provide: BranchChoice, useValue: { findUsableBranch, endLink: () => undefined } },
       { provide: Cart, useValue: { init: step('cart') } },
-      { provide: ShopperArea, useValue: { setUserArea: step('area') } },
+      { provide: ShopperArea, useValue: { setUserArea: async ({ id }: Area) => void order.push(`area ${id}`) } },
       { provide: QvDeliveryAreasService, useValue: { setRetailerIdCookie } },
       { provide: Loading, useValue: { counter: vi.fn() } },
       { provide: Location, useValue: { replaceState: step('home') } },
@@ -50,7 +53,7 @@ const stored = () => ({ ...localStorage });
 it('saves the cart, tells the back end and keeps the choice before another branch reloads the app', async () => {
   const { choice, config, order } = setUp();
   expect(await choice.take(area(60, 6), { text: 'Haifa', hasExpress: true })).toBe(true);
-  expect(order).toEqual(['cart', 'cookie', 'area', 'change with 6 keys', 'home']);
+  expect(order).toEqual(['cart', 'cookie', 'area 60', 'change with 6 keys', 'home']);
   expect(config.changeBranch).toHaveBeenCalledWith(6, 60, { typedArea: 'Haifa', newRetailerId: 1 });
   expect(stored()).toMatchObject({
     userLoginData: 'kept',
@@ -63,12 +66,20 @@ it('saves the cart, tells the back end and keeps the choice before another branc
 it('changes nothing when the branch can’t be had or the back end doesn’t answer', async () => {
   for (const problem of [{ isUsable: false }, { cookieFails: true }]) {
     TestBed.resetTestingModule();
-    const { choice, config } = setUp(problem);
+    const { choice, config, order } = setUp(problem);
     const before = stored();
     await expect(choice.take(area(60, 6, { retailerId: 2 }), { text: 'Haifa' })).rejects.toThrow();
     expect(stored()).toEqual(before);
     expect(config.changeBranch).not.toHaveBeenCalled();
+    expect(order).not.toContain('area 60');
   }
+});
+
+it('goes back to the area before when the shopper withdraws the choice meanwhile', async () => {
+  const { choice, order } = setUp();
+  const isWanted = () => !order.includes('area 51');
+  await expect(choice.take(area(51, 5), {}, isWanted)).rejects.toThrow();
+  expect(order).toEqual(['cookie', 'area 51', 'area 50']);
 });
 
 it('leaves login and cart behind at another retailer, but not a payment under way', async () => {

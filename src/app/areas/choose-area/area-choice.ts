@@ -13,6 +13,8 @@ import type { AddressComponent, IndexedArea } from '../types';
 
 const { EXPRESS_DELIVERY, SCHEDULED_DELIVERY_PICKUP } = DELIVERY_MODE_TOGGLE;
 
+const WITHDRAWN = 'The shopper has withdrawn the choice';
+
 /** How the shopper came to an area. */
 export interface Search {
   text?: string;
@@ -40,18 +42,27 @@ export class AreaChoice {
 
   /**
    * Answers whether the app is about to reload, in the branch that the area belongs to. Fails, with everything as it
-   * was, when the shopper can't go there or the back end doesn't hear of it.
+   * was, when the shopper can't go there, or doesn't want to any more, or the back end doesn't hear of it.
    */
-  async take(area: IndexedArea, { text, addressComponents, hasExpress }: Search = {}): Promise<boolean> {
+  async take(
+    area: IndexedArea,
+    { text, addressComponents, hasExpress }: Search = {},
+    isWanted = () => true,
+  ): Promise<boolean> {
     if (!this.isPossible(area)) throw new Error(`The area ${area.id} can't be chosen`);
     const { config } = this;
     // What was put into the cart last isn't on the server yet, and a reload would lose it.
     if (config.branch && area.branch.id !== config.branch.id) await this.cart.init().catch(() => undefined);
     const quietly = { hideError: true };
-    await Promise.all([
-      this.areas.setRetailerIdCookie(area.retailer.id, quietly),
-      this.shopperArea.setUserArea(area, undefined, quietly),
-    ]);
+    const before = config.branch && config.getBranchArea();
+    await this.areas.setRetailerIdCookie(area.retailer.id, quietly);
+    if (!isWanted()) throw new Error(WITHDRAWN);
+    // Last, because it changes what the cart is charged.
+    await this.shopperArea.setUserArea(area, undefined, quietly);
+    if (!isWanted()) {
+      if (before) await this.shopperArea.setUserArea(before, undefined, quietly);
+      throw new Error(WITHDRAWN);
+    }
 
     this.branches.endLink(area.branch.id);
     const { foundScheduledDeliveryOrPickupArea: scheduled, foundExpressDeliveryArea: express } = config.branch ?? {};

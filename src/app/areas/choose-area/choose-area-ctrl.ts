@@ -49,6 +49,7 @@ export class ChooseAreaCtrl {
   private readonly navigation = inject(Navigation);
   private readonly state = inject(StateService);
   private readonly tags = inject(QvProductTags);
+  private readonly own = this.design.activeDialog;
 
   readonly isChangeArea = !!this.config.branchAreaName;
   readonly isZipCodeArea = this.config.isZipCodeArea;
@@ -229,7 +230,11 @@ export class ChooseAreaCtrl {
     const { searchedText: text, addressComponents } = this;
     try {
       const hasExpress = this.found.express.has(area.branch.id);
-      const isReloading = await this.choice.take(area, { text, addressComponents, hasExpress });
+      const isReloading = await this.choice.take(
+        area,
+        { text, addressComponents, hasExpress },
+        () => !this.own?.settle,
+      );
       if (isReloading) return 'reloading';
       this.design.hide();
       return 'closed';

@@ -102,6 +102,11 @@ export class MDesign {
     this.close(dialog, entry => entry.reject(reason));
   }
 
+  /** Settles once no dialog shows or waits that a change of screen would close unread, and be refused by. */
+  async allClosed(): Promise<void> {
+    while (this.guarding.length || this.waiting.length) await this.events.next('mDesign.closed');
+  }
+
   /** Lets the next change of address through although a dialog is open. */
   ignoreNextUrlChange(): void {
     this.ignored++;
@@ -110,6 +115,11 @@ export class MDesign {
   /** One that is on its way out doesn't count. */
   private get top(): Entry | undefined {
     return this.stack.findLast(({ settle }) => !settle);
+  }
+
+  /** Those that mind a change of screen. */
+  private get guarding(): Entry[] {
+    return this.stack.filter(({ options, settle }) => !options.dontPreventRouteChange && !settle);
   }
 
   private ask(
@@ -167,7 +177,7 @@ export class MDesign {
     const to = this.state.href(transition.to(), transition.params()) ?? '';
     // A screen that notes what it shows in its address stays.
     if (from === to || (transition.dynamic() && transition.options().location === 'replace')) return;
-    const guarded = this.stack.filter(({ options, settle }) => !options.dontPreventRouteChange && !settle);
+    const guarded = this.guarding;
     const refusing = guarded.slice(this.ignored);
     this.ignored -= guarded.length - refusing.length;
     if (!refusing.length || namesDialog(from) || namesDialog(to)) return;
