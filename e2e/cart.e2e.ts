@@ -66,9 +66,8 @@ test('who comes straight to the checkout reads the notices on the way, and gets 
   demo.state.sessions.set('token', 501);
   const lines = new Map([1002, 1025].map(id => [String(id), { retailerProductId: id, quantity: 1 }]));
   demo.state.carts.set(1, { id: 1, owner: 501, lines });
-  demo.state.carts.set(2, { id: 2, owner: 501, lines });
   await page.addInitScript(() => {
-    Object.assign(localStorage, { serverCartId: 2, userLoginData: '{"uid":501,"token":"token","email":""}' });
+    Object.assign(localStorage, { serverCartId: 1, userLoginData: '{"uid":501,"token":"token","email":""}' });
   });
   await page.goto('/cart/checkout/before');
   const dialog = page.getByRole('dialog');

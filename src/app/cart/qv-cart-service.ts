@@ -1,5 +1,6 @@
 import { inject } from '@angular/core';
 import { Api } from '../frame/api/api';
+import { isOutage } from '../frame/api/outage';
 import type { Aborted, RequestError } from '../frame/api/types';
 import type { Area } from '../frame/config/types';
 import { inOneTab } from '../frame/one-tab';
@@ -25,8 +26,6 @@ type Timer = ReturnType<typeof setTimeout>;
 const SEND_AFTER = 500;
 const LOST_CART_AFTER = 500;
 const OUTAGE_AFTER = 2500;
-/** Refusals that mean "later": too slow, too many. */
-const PASSING = [408, 429];
 /** After so many failures in a row the shopper is told. */
 const MANY = 3;
 
@@ -335,14 +334,14 @@ export abstract class QvCartService extends Changes {
         void this.send(options);
       });
     }
-    const isOutage = statusCode < 400 || statusCode >= 500 || PASSING.includes(statusCode);
+    const isPassing = isOutage({ statusCode });
     // A single failure of the server may be nobody's fault.
-    const isDubious = !isOutage || (statusCode >= 500 && (!!this.failures || this.hasSuspects));
-    const [key, requestLine] = (isDubious && this.suspect(sent, !isOutage)) || [];
+    const isDubious = !isPassing || (statusCode >= 500 && (!!this.failures || this.hasSuspects));
+    const [key, requestLine] = (isDubious && this.suspect(sent, !isPassing)) || [];
     if (key) {
-      this.tellRefused([{ key, requestLine, param: '', msg: (!isOutage && response?.error) || '' }]);
+      this.tellRefused([{ key, requestLine, param: '', msg: (!isPassing && response?.error) || '' }]);
       void this.send();
-    } else if (isOutage) this.tryLater(OUTAGE_AFTER, () => void this.send(options));
+    } else if (isPassing) this.tryLater(OUTAGE_AFTER, () => void this.send(options));
     else this.sendLess(sent, options);
   }
 

@@ -20,10 +20,10 @@ export const setup: (Provider | EnvironmentProviders)[] = [
 
 async function getLocals(): Promise<CartLocals> {
   const [config, state, orders, user] = [inject(Config), inject(StateService), inject(Orders), inject(User)];
-  const isLoggedIn = !!user.getUserLoginData();
+  const login = user.getUserLoginData();
   const [retailer, settings] = await Promise.all([
     inject(Retailer).getRetailerSettings(),
-    isLoggedIn ? user.getUserSettings().catch(() => undefined) : undefined,
+    login ? user.getUserSettings().catch(() => undefined) : undefined,
   ]);
   const clubs = settings?.loyaltyClubs?.map(({ loyaltyClubId }) => loyaltyClubId) ?? [];
   const isInCheckout = !!state.includes('app.cart.checkout.process');
@@ -32,7 +32,8 @@ async function getLocals(): Promise<CartLocals> {
     includeTaxInPrice: retailer.includeTaxInPrice,
     isRegularPriceWithTax: retailer.isRegularPriceWithTax,
     loyaltyClubIds: clubs.length ? clubs : null,
-    userId: settings?.id ?? null,
+    // Whose record can't be read still has a cart.
+    userId: settings?.id ?? login?.uid ?? null,
     apiOptions: { hideError: true, loadingElement: isInCheckout ? null : loadingElement },
     languageId: config.language.id,
     withDeliveryProduct: isInCheckout || !!orders.orderInEdit,

@@ -5,6 +5,7 @@ import { Cart } from '../cart/cart';
 import { SOURCES } from '../cart/enums';
 import { Tree } from '../catalog/categories/tree';
 import { Api } from '../frame/api/api';
+import { isOutage } from '../frame/api/outage';
 import { Config } from '../frame/config/config';
 import { MDesign } from '../frame/dialogs/m-design';
 import { Events } from '../frame/events';
@@ -56,7 +57,7 @@ export class OrderEditing {
   /** The app starts with a cart that edits an order. */
   async resume(orderId: number): Promise<void> {
     if (!this.config.preventDialogsOnLoad) await this.design.alert('Note! You in the middle of editing order');
-    const order = await this.take(orderId);
+    const order = await this.read(orderId);
     if (!isOrderInStatuses(order, ORDER_STATUS_STAGES.RECEIVED)) {
       await this.orders.cancelEdit();
       return this.design.alert('Your order can no longer be changed');
@@ -88,6 +89,23 @@ export class OrderEditing {
 
   private async take(orderId: number): Promise<Order> {
     return (this.orders.orderInEdit = await this.orders.getOrderDetails(orderId, { fireAndForgot: true }));
+  }
+
+  /** Waits out an outage, as the cart is no new order meanwhile. An order that can't be had any more is let go. */
+  private async read(orderId: number): Promise<Order> {
+    for (let wait = 5000; ; wait = Math.min(2 * wait, 120_000)) {
+      try {
+        return await this.take(orderId);
+      } catch (error) {
+        if (!isOutage(error)) {
+          await this.orders.cancelEdit(orderId);
+          void this.cart.init();
+          throw error;
+        }
+        await new Promise(resolve => setTimeout(resolve, wait));
+        if (this.cart.editOrderId !== orderId) throw error;
+      }
+    }
   }
 
   private async toCart(order: Order, withLines: boolean): Promise<void> {

@@ -91,8 +91,11 @@ export class Access {
   /** Others know meanwhile where the shopper is going. */
   private async askFirst({ name }: StateDeclaration, ask: () => Promise<void>): Promise<void> {
     this.heading.wanted = name;
-    await ask();
-    if (this.heading.wanted === name) this.heading.wanted = undefined;
+    try {
+      await ask();
+    } finally {
+      if (this.heading.wanted === name) this.heading.wanted = undefined;
+    }
   }
 
   private async askLogin(target: StateDeclaration, params: RawParams): Promise<void> {
@@ -112,7 +115,7 @@ export class Access {
     if (this.knowsShopper()) await this.verification.show().catch(() => undefined);
     else {
       await this.config.waitForInit();
-      if (!this.knowsShopper()) await this.user.getUserSettings().catch(() => undefined);
+      if (!this.knowsShopper()) await this.user.getUserSettings(true).catch(() => undefined);
       // What can't be read now would be asked for again and again.
       if (!this.knowsShopper()) return;
       return this.enter(target.name!, params);

@@ -1,7 +1,10 @@
 import type { RequestError } from './types';
 
+/** Refusals that mean "later": too slow, too many. */
+const PASSING = [408, 429];
+
 /** No answer came, or the back end couldn't give one: the same request may succeed later. */
 export const isOutage = (error: unknown): boolean => {
-  const { status } = (error ?? {}) as Partial<RequestError>;
-  return status === 0 || Number(status) >= 500;
+  const { status, statusCode = status } = (error ?? {}) as Partial<RequestError>;
+  return Number(statusCode) <= 0 || Number(statusCode) >= 500 || PASSING.includes(statusCode!);
 };

@@ -40,7 +40,7 @@ it('shares one fetch for 30 minutes and shows the next picture at each', async (
   expect(request).toHaveBeenCalledTimes(3);
 });
 
-it('asks again for the first configuration when the shopper says so, and keeps no failure of a later one', async () => {
+it('asks again for the first configuration when the shopper says so, and keeps the last while a later one fails', async () => {
   vi.useFakeTimers({ toFake: ['Date'] });
   const answers = [
     () => Promise.reject({ status: 503 }),
@@ -58,8 +58,10 @@ it('asks again for the first configuration when the shopper says so, and keeps n
   expect(await settings).toMatchObject({ id: 1 });
   expect(retailer.failure).toBeUndefined();
   vi.setSystemTime(Date.now() + 31 * 60_000);
-  await expect(retailer.getRetailerSettings()).rejects.toBe('gone');
-  expect(await retailer.getRetailerSettings()).toMatchObject({ id: 1 });
+  for (let i = 0; i < 3; i++) expect(await retailer.getRetailerSettings()).toBe(await settings);
+  expect(answers).toHaveLength(1);
+  vi.setSystemTime(Date.now() + 60_000);
+  expect(await retailer.getRetailerSettings()).not.toBe(await settings);
 });
 
 it('parses the settings that are records and switches; one that is broken counts as empty', async () => {

@@ -21,6 +21,7 @@ export interface AppVersionUpdatePopup {
 }
 
 const HELD_FOR = 30 * 60 * 1000;
+const AGAIN_AFTER = 60 * 1000;
 const PICTURE_INDEX = 'zentaroHomePageImageIndex';
 
 /** What the back end says of the retailer. */
@@ -41,15 +42,17 @@ export class Retailer {
   failure?: { status: number; retry: () => void };
 
   /**
-   * One copy, shared for 30 minutes. The first fetch goes on until it succeeds, with the shopper's help; only a later
-   * one can fail.
+   * One copy, shared for 30 minutes. The first fetch goes on until it succeeds, with the shopper's help; while a later
+   * one fails, the copy before holds.
    */
   getRetailerSettings(): Promise<RetailerSettings> {
     if (!this.settings || Date.now() >= this.staleAt) {
-      const isFirst = !this.settings;
+      const { settings: before } = this;
       this.staleAt = Infinity;
-      this.settings = this.load(isFirst);
-      this.settings.catch(() => (this.staleAt = 0));
+      this.settings = this.load(!before).catch(error => {
+        this.staleAt = Date.now() + AGAIN_AFTER;
+        return before ?? Promise.reject(error);
+      });
     }
     return this.settings;
   }
@@ -94,7 +97,7 @@ export class Retailer {
       try {
         const retailer = await this.api.request<RetailerSettings>(
           { url: 'retailers/:rid/configuration', params: { isDoEbt: 1 } },
-          { hideError: isFirst },
+          { hideError: true },
         );
         if (Array.isArray(retailer?.branches)) return retailer;
         // A network that wants a login answers every request with a page of its own.

@@ -1,0 +1,52 @@
+import { TestBed } from '@angular/core/testing';
+import { StateService } from '@uirouter/angular';
+import { ActiveLines } from '../cart/active-lines';
+import { Cart } from '../cart/cart';
+import { Tree } from '../catalog/categories/tree';
+import { Api } from '../frame/api/api';
+import { Config } from '../frame/config/config';
+import { MDesign } from '../frame/dialogs/m-design';
+import { Heading } from '../frame/routing/heading';
+import { OrderEditing } from './order-editing';
+import { Orders } from './orders';
+
+/** The app starts with a cart that edits order 4, which is asked for with these outcomes. */
+async function resume(statuses: number[], isAtCart = false) {
+  vi.useFakeTimers();
+  const done: string[] = [];
+  const note = (name: string) => async () => void done.push(name);
+  const getOrderDetails = async () => {
+    const status = statuses.shift();
+    if (status !== 200) throw { statusCode: status };
+    done.push('read');
+    return { id: 4, statusId: 1 };
+  };
+  const provided = new Map<unknown, object>([
+    [ActiveLines, {}],
+    [Api, {}],
+    [Tree, {}],
+    [MDesign, {}],
+    [Cart, { editOrderId: 4, init: note('asks for the cart') }],
+    [Config, { preventDialogsOnLoad: true, changeBranch: async () => false }],
+    [Heading, { isFor: () => isAtCart }],
+    [Orders, { getOrderDetails, cancelEdit: note('lets go') }],
+    [StateService, { go: note('opens the cart') }],
+  ]);
+  TestBed.configureTestingModule({
+    providers: [...provided].map(([provide, useValue]) => ({ provide, useValue })),
+  });
+  const resumed = TestBed.inject(OrderEditing).resume(4);
+  resumed.catch(() => undefined);
+  await vi.advanceTimersByTimeAsync(20_000);
+  vi.useRealTimers();
+  return done;
+}
+
+it.each([
+  ['is there', [200], false, ['read', 'opens the cart']],
+  ['is there, for who comes back to a later step', [200], true, ['read']],
+  ['can’t be read for a while', [503, 0, 200], false, ['read', 'opens the cart']],
+  ['can’t be had any more', [404, 200], false, ['lets go', 'asks for the cart']],
+])('an order in edit that %s', async (_name, statuses, isAtCart, expected) => {
+  expect(await resume(statuses, isAtCart)).toEqual(expected);
+});
