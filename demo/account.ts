@@ -1,17 +1,8 @@
-import { randomUUID } from 'node:crypto';
 import type { FastifyReply, FastifyRequest } from 'fastify';
 import type { Phone, Ticket } from '../src/app/account/types.ts';
 import type { Shopper } from './data/users.ts';
 import { type Routes, anything, flag, ids, int, list, maybe, number, orNull, record, table, text } from './forms.ts';
 import type { State } from './state.ts';
-
-/** The one-time code that always fits. */
-export const CODE = '123456';
-/** The shorter one that goes by mail to owners of an account of the former shop. */
-export const MAIL_CODE = '12345';
-
-const captcha = { recaptchaHash: maybe(orNull(text)) };
-const credentials = { otpCredentials: maybe(text), otpType: maybe(int) };
 
 const phone = record({
   phoneId: maybe(int),
@@ -27,50 +18,6 @@ export function accountRoutes(api: Routes, state: State): void {
   const U = '/retailers/:rid/users/:uid';
   const V2 = '/v2/retailers/:rid';
 
-  api.post(
-    '/retailers/:rid/sessions',
-    {
-      schema: {
-        params: ids('rid'),
-        body: record({ username: text, password: text, service: maybe(text), appToken: maybe(text), ...captcha }),
-      },
-    },
-    ({ body }, reply) => {
-      const user = state.shoppers.find(each => each.email === body.username && each.password === body.password);
-      if (user?.isOfFormerShop) return reply.code(409).send({ error: 'migratedUser' });
-      return user ? openSession(state, user) : reply.code(401).send({ error: 'Wrong e-mail or password' });
-    },
-  );
-
-  api.post(
-    '/retailers/:rid/sessions/token',
-    {
-      schema: {
-        params: ids('rid'),
-        body: record({ userId: maybe(int), email: maybe(text), token: text, ...credentials, ...captcha }),
-      },
-    },
-    ({ body }, reply) => {
-      const user = body.otpCredentials
-        ? body.token === CODE && findByCredentials(state, body.otpCredentials)
-        : state.shoppers.find(({ id }) => id === body.userId && state.sessions.get(body.token) === id);
-      if (!user) return reply.code(404).send({ error: 'User not found' });
-      return { ...openSession(state, user), email: user.email };
-    },
-  );
-
-  api.post(
-    '/retailers/:rid/sessions/generate-otp-code',
-    { schema: { params: ids('rid'), body: record({ otpCredentials: text, typeOfOtp: int, ...captcha }) } },
-    ({ body }, reply) =>
-      findByCredentials(state, body.otpCredentials) ? {} : reply.code(404).send({ error: 'User not found' }),
-  );
-
-  api.delete('/retailers/:rid/sessions/session', { schema: { params: ids('rid') } }, request => {
-    state.sessions.delete(tokenOf(request));
-    return { success: true };
-  });
-
   api.get(
     U,
     {
@@ -83,7 +30,7 @@ export function accountRoutes(api: Routes, state: State): void {
     (request, reply) => {
       const user = loggedIn(state, request, reply);
       if (!user) return reply;
-      const { password: _password, ...settings } = user;
+      const { password: _password, barred: _barred, ...settings } = user;
       return settings;
     },
   );
@@ -122,50 +69,6 @@ export function accountRoutes(api: Routes, state: State): void {
       return {};
     },
   );
-
-  api.post('/retailers/:rid/users', { schema: { params: ids('rid'), body: table(anything) } }, ({ body }, reply) => {
-    const { email, password, firstName = '', lastName = '', phoneNumber } = body as Record<string, string>;
-    if (!email || !password) return reply.code(400).send({ errors: [{ msg: 'E-mail and password are missing' }] });
-    if (state.shoppers.some(each => each.email === email)) {
-      return reply.code(409).send({ error: 'The e-mail is already registered' });
-    }
-    const id = Math.max(...state.shoppers.map(each => each.id)) + 1;
-    const phones: Phone[] = phoneNumber ? [{ typeVal: 3, phoneNumber }] : [];
-    const policyApprovalTime = body['policyApproval'] ? state.now().toISOString() : null;
-    state.shoppers.push({ id, email, password, firstName, lastName, phones, addresses: [], policyApprovalTime });
-    return { userId: id };
-  });
-
-  api.get(
-    '/retailers/:rid/users/_forgottenPassword',
-    { schema: { params: ids('rid'), querystring: record({ email: text, ...captcha }) } },
-    () => ({}),
-  );
-  for (const path of ['_forgottenPassword', '_setNewPassword']) {
-    api.post(
-      `/retailers/:rid/users/${path}`,
-      {
-        schema: {
-          params: ids('rid'),
-          body: record({
-            email: text,
-            resetCode: text,
-            password: text,
-            policyApproval: maybe(flag),
-            allowSendPromotions: maybe(flag),
-          }),
-        },
-      },
-      ({ body }, reply) => {
-        const user = state.shoppers.find(({ email }) => email === body.email);
-        if (!user || body.resetCode !== (user.isOfFormerShop ? MAIL_CODE : CODE))
-          return reply.code(400).send({ error: 'The code is wrong or has expired' });
-        user.password = body.password;
-        delete user.isOfFormerShop;
-        return {};
-      },
-    );
-  }
 
   api.post(
     `${V2}/users/verification/resend-activation-link`,
@@ -284,31 +187,6 @@ function ticketsOf(state: State, { id }: Shopper): Ticket[] {
   state.tickets.set(id, tickets);
   return tickets;
 }
-
-function openSession(state: State, user: Shopper) {
-  const token = randomUUID();
-  state.sessions.set(token, user.id);
-  const { organization, loyaltyClubCardId, policyApprovalTime } = user;
-  return {
-    userId: user.id,
-    token,
-    organizationId: organization?.id,
-    organizationTypeId: organization?.organizationType,
-    organizationRoleId: organization?.roleId,
-    organizationBranches: organization?.branches,
-    loyaltyClubCardId: loyaltyClubCardId ?? undefined,
-    isPolicyApproved: !!policyApprovalTime,
-  };
-}
-
-/** A phone number however it is written. */
-export const digits = (number = '') => number.replace(/\D/g, '').replace(/^(972|0)/, '');
-
-const findByCredentials = ({ shoppers }: State, credentials: string) =>
-  shoppers.find(
-    ({ email, phones = [] }) =>
-      email === credentials || phones.some(({ phoneNumber }) => digits(phoneNumber) === digits(credentials)),
-  );
 
 const tokenOf = ({ headers }: Pick<FastifyRequest, 'headers'>) => headers.authorization?.replace('Bearer ', '') ?? '';
 

@@ -22,6 +22,7 @@ import { pictureRoutes } from './pictures.ts';
 import { replacementRoutes } from './replacements.ts';
 import { contentRoutes, scriptRoutes, videoRoutes } from './content.ts';
 import { retailerRoutes } from './retailer.ts';
+import { sessionRoutes } from './sessions.ts';
 import { specialRoutes } from './specials.ts';
 import { type State, createState } from './state.ts';
 
@@ -64,6 +65,7 @@ const subsystems = [
   loyaltyRoutes,
   accountRoutes,
   verificationRoutes,
+  sessionRoutes,
   cartRoutes,
   orderRoutes,
   paymentRoutes,

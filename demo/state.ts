@@ -30,6 +30,8 @@ export interface State extends Catalog {
   shoppers: Shopper[];
   /** The shoppers' ids by their login tokens. */
   sessions: Map<string, number>;
+  /** One-time codes under way, by the phone number or e-mail address that they went to. */
+  codes: Map<string, string>;
   /** By shopper. */
   tickets: Map<number, Ticket[]>;
   /** The phone app is too old. */
@@ -52,6 +54,7 @@ export function createState({ settings, retailer, now }: DemoOptions): State {
     shoppers: people,
     orders: createOrders(catalog, people, clock()),
     sessions: new Map(),
+    codes: new Map(),
     tickets: new Map([
       [
         501,

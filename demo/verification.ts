@@ -1,6 +1,7 @@
-import { CODE, MAIL_CODE, digits, loggedIn } from './account.ts';
+import { loggedIn } from './account.ts';
 import { activationLinks, invitations } from './data/users.ts';
 import { type Routes, ids, maybe, record, text } from './forms.ts';
+import { digits, sendCode } from './sessions.ts';
 import type { State } from './state.ts';
 
 /** Phone numbers and e-mail addresses that shoppers prove to be theirs. */
@@ -20,6 +21,7 @@ export function verificationRoutes(api: Routes, state: State): void {
       }
       const others = user.phones?.filter(({ typeVal }) => typeVal !== 4) ?? [];
       if (phoneNumber) user.phones = [{ typeVal: 4, phoneNumber }, ...others];
+      sendCode(state, user.phones?.[0]?.phoneNumber ?? user.email);
       user.verificationStatusId = 2;
       user.verificationCodeExpiration = new Date(state.now().getTime() + 10 * 60_000).toISOString();
       return {};
@@ -31,7 +33,8 @@ export function verificationRoutes(api: Routes, state: State): void {
     (request, reply) => {
       const user = loggedIn(state, request, reply);
       if (!user) return reply;
-      if (request.body.code !== CODE) return reply.code(400).send({ error: 'The code is wrong or has expired' });
+      if (request.body.code !== state.codes.get(user.phones?.[0]?.phoneNumber ?? user.email))
+        return reply.code(400).send({ error: 'The code is wrong or has expired' });
       user.verificationStatusId = 3;
       return {};
     },
@@ -61,14 +64,17 @@ export function verificationRoutes(api: Routes, state: State): void {
   api.post(
     `${V2}/migration/verify-email`,
     { schema: { params: ids('rid'), body: record({ email: text, language: text }) } },
-    ({ body: { email } }, reply) =>
-      former(email) ? {} : reply.code(404).send({ error: 'There is no such account', email }),
+    ({ body: { email } }, reply) => {
+      if (!former(email)) return reply.code(404).send({ error: 'There is no such account', email });
+      sendCode(state, email, 5);
+      return {};
+    },
   );
   api.post(
     `${V2}/migration/verify-code`,
     { schema: { params: ids('rid'), body: record({ email: text, code: text }) } },
     ({ body: { email, code } }, reply) =>
-      former(email) && code === MAIL_CODE
+      former(email) && code === state.codes.get(email)
         ? {}
         : reply.code(400).send({ error: 'The code is wrong or has expired', email }),
   );

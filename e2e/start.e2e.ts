@@ -104,7 +104,9 @@ test.describe('for registered shoppers', () => {
   test('guests are asked to log in, at the start and at every screen, and told nothing', async ({ page }) => {
     await page.goto('/');
     await expect(page).toHaveURL(/loginOrRegister=1/);
-    await page.getByRole('dialog').getByLabel('Close').click();
+    await page.getByRole('dialog').getByLabel('E-mail').waitFor();
+    await expect(page.getByRole('dialog').getByLabel('Back')).toHaveCount(0);
+    await page.keyboard.press('Escape');
     await expect(page).not.toHaveURL(/loginOrRegister/);
     await follow(page, '/specials');
     await expect(page).toHaveURL(/loginDialogRetState=app.specials/);

@@ -1,5 +1,4 @@
 import { Page } from '@playwright/test';
-import { CODE, MAIL_CODE } from '../demo/account.ts';
 import { Demo } from '../demo/server.ts';
 import { expect, test } from './shop.ts';
 
@@ -43,7 +42,7 @@ test.describe('a retailer who wants phone numbers proved', () => {
     await page.keyboard.type('0');
     await press(page, 'Verify');
     await expect(page.getByText('the code is invalid or expired')).toBeVisible();
-    await type(page, CODE);
+    await type(page, [...demo.state.codes.values()].at(-1)!);
     await press(page, 'Verify');
     await press(page, 'Continue shopping');
     await expect(page).toHaveURL(/\/checkout/);
@@ -109,7 +108,8 @@ test.describe('a retailer who had another shop before', () => {
     await expect(page.getByText('No account associated with this email was found')).toBeVisible();
     await page.getByRole('textbox').fill('ruth@greenbasket.example');
     await press(page, 'Send me a verification code');
-    await type(page, MAIL_CODE);
+    await expect.poll(() => demo.state.codes.size).toBe(1);
+    await type(page, demo.state.codes.get('ruth@greenbasket.example')!);
     await press(page, 'CONFIRM');
 
     await page.getByLabel('Password *', { exact: true }).fill('apples');

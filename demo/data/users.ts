@@ -7,7 +7,24 @@ export interface Shopper extends UserSettings {
   password: string;
   /** Has yet to take the account over from the retailer's former shop. */
   isOfFormerShop?: boolean;
+  /** Why the back end doesn't let the shopper in. */
+  barred?: 'locked' | 'unverified';
 }
+
+/** Members of the club without an account in the shop. */
+export const clubMembers = [
+  {
+    firstName: 'Rivka',
+    lastName: 'Mizrahi',
+    email: 'rivka@greenbasket.example',
+    phoneNum: '0505550109',
+    birthDate: '1961-09-03',
+    personalId: '012345678',
+    houseNum: '7',
+    city: 'Haifa',
+    street: 'Hillel St',
+  },
+];
 
 const address = (street: string, houseNumber: string, city: string, zipCode: string, lat: number, lng: number) => ({
   text1: `${street} ${houseNumber}`,
@@ -40,7 +57,7 @@ const common = {
 
 /**
  * The sample shoppers: one at home, one who buys for an office, one with stored cards, one in the club and one of
- * the retailer's former shop. All have one password.
+ * the retailer's former shop; then those who can't get in, or not by phone. All have one password.
  */
 export const shoppers = (): Shopper[] =>
   structuredClone<unknown>([
@@ -130,6 +147,24 @@ export const shoppers = (): Shopper[] =>
       phones: [{ typeVal: 3, phoneNumber: '0505550105', countryCode: '972' }],
       addresses: [address('Allenby St', '50', 'Tel Aviv', '6332510', 32.0697, 34.7706)],
     },
+    ...(
+      [
+        ['locked', 'Lior', '0505550107', 'locked'],
+        ['unverified', 'Uri', '0505550106', 'unverified'],
+        // A couple with one phone.
+        ['tamar', 'Tamar', '0505550108'],
+        ['tomer', 'Tomer', '0505550108'],
+      ] as const
+    ).map(([name, firstName, phoneNumber, barred], index) => ({
+      ...common,
+      id: 506 + index,
+      email: `${name}@greenbasket.example`,
+      barred,
+      firstName,
+      lastName: 'Peretz',
+      phones: [{ typeVal: 3, phoneNumber, countryCode: '972' }],
+      addresses: [],
+    })),
   ]) as Shopper[];
 
 /** What the back end says of the links in activation mails, by their codes. */

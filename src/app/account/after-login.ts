@@ -1,6 +1,7 @@
 import { Location } from '@angular/common';
 import { Injectable, inject } from '@angular/core';
 import { RawParams, StateService } from '@uirouter/angular';
+import { Cart } from '../cart/cart';
 import { Config } from '../frame/config/config';
 import { MDesign } from '../frame/dialogs/m-design';
 import { URL_DIALOG_DATA_QUERY_PARAMS } from '../frame/dialogs/params';
@@ -8,6 +9,7 @@ import { QvDialogUrlManager } from '../frame/dialogs/url-dialogs';
 import { Events } from '../frame/events';
 import { tryParseJson } from '../frame/json';
 import { Loyalty } from '../loyalty/loyalty';
+import { LoginDialog } from './login-dialog';
 import { Session } from './session';
 import type { UserSettings } from './types';
 import { User } from './user';
@@ -24,6 +26,9 @@ export type LoginParams = Partial<
   Record<'loginOrRegister' | (typeof URL_DIALOG_DATA_QUERY_PARAMS.LOGIN)[number], string>
 >;
 
+/** So long the dialog waits for the cart. */
+const CART_MS = 3000;
+
 const NO_DIALOG = Object.fromEntries(
   ['loginOrRegister', ...URL_DIALOG_DATA_QUERY_PARAMS.LOGIN].map(name => [name, null]),
 );
@@ -31,8 +36,10 @@ const NO_DIALOG = Object.fromEntries(
 /** Leads shoppers from the login dialog to where they wanted to go. */
 @Injectable({ providedIn: 'root' })
 export class AfterLogin {
+  private readonly cart = inject(Cart);
   private readonly config = inject(Config);
   private readonly design = inject(MDesign);
+  private readonly dialog = inject(LoginDialog);
   private readonly events = inject(Events);
   private readonly location = inject(Location);
   private readonly loyalty = inject(Loyalty);
@@ -55,7 +62,24 @@ export class AfterLogin {
   }
 
   /** Closes the dialog and goes there, over what the retailer wants settled first: the phone number, the club. */
-  async settle(destination: Destination): Promise<void> {
+  settle(destination: Destination): Promise<void> {
+    const { dialog } = this;
+    return (dialog.leadingOn = this.lead(destination).finally(() => (dialog.leadingOn = undefined)));
+  }
+
+  /** Closes the dialog, unless the app is about to start anew. */
+  async close(): Promise<void> {
+    if (this.session.isReloading) return;
+    // The shopper may have another cart, and is asked about it while the dialog still stands.
+    const inTime = new Promise(resolve => setTimeout(resolve, CART_MS));
+    await Promise.race([this.cart.save().catch(() => undefined), inTime]);
+    while (this.design.activeDialog && !this.urlDialogs.isOnTop) await this.events.next('mDesign.closed');
+    await this.urlDialogs.backClose();
+    // On a busy phone the step back may take longer, and must not be overtaken.
+    await this.state.transition?.promise.catch(() => undefined);
+  }
+
+  private async lead(destination: Destination): Promise<void> {
     const onHold = localStorage.getItem('stateOnHold');
     if (onHold && !destination.state) destination = this.destination({ loginDialogRetState: onHold });
     await this.close();
@@ -70,14 +94,6 @@ export class AfterLogin {
     await this.goOn(destination);
   }
 
-  /** Closes the dialog, unless the app is about to start anew. */
-  async close(): Promise<void> {
-    if (this.session.isReloading) return;
-    // What the login brought up, such as the question about another cart, is answered first.
-    while (this.design.activeDialog && !this.urlDialogs.isOnTop) await this.events.next('mDesign.closed');
-    await this.urlDialogs.backClose();
-  }
-
   /**
    * Goes there. The login of a club member or an organisation loads the app anew in a moment, which would open the
    * dialog once more if the address still named it: then only the address changes, and the app starts there.
@@ -90,6 +106,6 @@ export class AfterLogin {
     // What has to be read first, such as the terms, would hold the screen back.
     await this.design.allClosed();
     // A screen may refuse, and says why itself.
-    await this.state.go(state, params).catch(() => undefined);
+    await this.state.go(state, { ...params, ...NO_DIALOG }).catch(() => undefined);
   }
 }

@@ -1,13 +1,22 @@
 import { Injectable, inject } from '@angular/core';
 import { MDesign } from '../frame/dialogs/m-design';
-import { openUnbuilt } from '../frame/unbuilt/unbuilt';
 
 /** Shows the registration page of the retailer's own login in a frame. */
 @Injectable({ providedIn: 'root' })
 export class ExternalRegistrationIFrameDialog {
   private readonly design = inject(MDesign);
 
-  show(url: string, _data: { retailerId: number }): Promise<unknown> {
-    return openUnbuilt(this.design, 'Login', url);
+  /** Rejects when the shopper gives up; a login starts the app anew. */
+  show(url: string, data: { retailerId: number }): Promise<unknown> {
+    return this.design.dialog({
+      load: () => import('./external-registration/external-registration').then(m => m.ExternalRegistrationIFrameCtrl),
+      inputs: { url, data },
+      multiple: true,
+      clickOutsideToClose: false,
+    });
+  }
+
+  hide(): void {
+    this.design.cancel();
   }
 }

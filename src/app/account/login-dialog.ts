@@ -16,6 +16,9 @@ export class LoginDialog {
   private readonly root = inject(Root);
   private readonly urlDialogs = inject(QvDialogUrlManager);
 
+  /** After a login, until the shopper is where it leads. */
+  leadingOn?: Promise<void>;
+
   /** Asks to log in or register. Settles when the dialog has closed, also after a login. */
   async goToLoginDialog(
     title?: string | null,

@@ -75,6 +75,12 @@ export class Session {
     if (hasOtherOrganization(before, after) || (hasOtherCard && !this.isTriggerMultiLoyalty)) this.reload(after);
   }
 
+  /** Nobody is logged in on this device any more; the back end isn't told. */
+  forget(): void {
+    localStorage.removeItem(LOGIN_KEY);
+    this.events.emit('session.ended');
+  }
+
   /** Shows its own failures. */
   async login(username: string, password: string, recaptchaHash?: string | null): Promise<SessionResponse> {
     const { token: appToken, service } = this.notifications.data;

@@ -1,20 +1,15 @@
 import { EnvironmentProviders, Injector, Provider, inject } from '@angular/core';
 import { MDesign } from '../frame/dialogs/m-design';
-import { URL_DIALOG_DATA_QUERY_PARAMS } from '../frame/dialogs/params';
 import { urlDialog } from '../frame/dialogs/url-dialogs';
-import { unbuiltDialog } from '../frame/unbuilt/unbuilt';
 import type { EmailVerification } from './email-verification/email-verification-service';
 import type { InvitedUser } from './external-user-verification/external-user-verification-service';
+import { loginDialog } from './login-url-dialog';
 
 const fullPage = { multiple: true, fullscreen: true, dontPreventRouteChange: true };
 
 /** What this subsystem fills and starts: hooks, dialogs by address, work at start. */
 export const setup: (Provider | EnvironmentProviders)[] = [
-  urlDialog({
-    queryParams: ['loginOrRegister'],
-    dataQueryParams: URL_DIALOG_DATA_QUERY_PARAMS.LOGIN,
-    show: unbuiltDialog('Login'),
-  }),
+  loginDialog,
   urlDialog<EmailVerification>({
     queryParams: ['emailVerification'],
     dataQueryParams: ['code'],

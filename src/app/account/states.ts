@@ -2,7 +2,6 @@ import { inject } from '@angular/core';
 import { Ng2StateDeclaration } from '@uirouter/angular';
 import { PAGE_ACCESS } from '../frame/routing/page-access';
 import { screen } from '../frame/routing/screen';
-import { unbuilt } from '../frame/unbuilt/unbuilt';
 import { User } from './user';
 
 const { LOGGED_IN, NOT_LOGGED_IN } = PAGE_ACCESS;
@@ -19,12 +18,12 @@ export const states: Ng2StateDeclaration[] = [
     name: 'app.loginOrRegister',
     url: '/login-or-register?{retState}&{retStateParams}&{title}&{subTitle}',
     data: { stateAccess: NOT_LOGGED_IN },
-    load: unbuilt,
+    load: () => import('./redirecting/redirecting').then(m => m.Redirecting),
   }),
   screen({
     name: 'app.forgottenPassword',
     url: '/forgotten-password',
     data: { stateAccess: NOT_LOGGED_IN, bodyClass: 'forgotten-password', metaTags: { title: 'Password reset' } },
-    load: unbuilt,
+    load: () => import('./forgotten-password/forgotten-password').then(m => m.ForgottenPasswordCtrl),
   }),
 ];

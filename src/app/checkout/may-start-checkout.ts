@@ -1,6 +1,7 @@
 import { inject } from '@angular/core';
 import type { RawParams } from '@uirouter/angular';
 import { Cart } from '../cart/cart';
+import { cartSettled } from '../cart/settled';
 import { Events } from '../frame/events';
 import { CHECKOUT_METHODS } from './enums';
 
@@ -9,8 +10,6 @@ export async function mayStartCheckout({ method }: RawParams = {}): Promise<stri
   const [cart, events] = [inject(Cart), inject(Events)];
   // The shop scans what is in that cart.
   if (method === CHECKOUT_METHODS.VALUES.PICK_AND_GO) return undefined;
-  while (cart.total.calculating || !cart.sendingSucceeded) {
-    await events.next(cart.total.calculating ? 'cart.totalCalculated' : 'cart.update.complete');
-  }
+  await cartSettled(cart, events);
   return cart.serverCartId && cart.total.actualLines ? undefined : 'app.cart';
 }

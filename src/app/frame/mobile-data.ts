@@ -42,6 +42,9 @@ export interface HubRetailer {
   siteColor?: string;
   hubBanner?: string;
   webSiteTitle?: string;
+  /** What its own shoppers are asked for when they register in one of its shops. */
+  hubRegisterName?: string;
+  hubRegisterPolicyText?: string;
 }
 
 /** The hub to which the shop belongs, if any. */

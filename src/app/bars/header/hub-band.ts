@@ -1,7 +1,7 @@
 import { Component, inject } from '@angular/core';
 import { StateService } from '@uirouter/angular';
 import { TranslatePipe } from '../../frame/filters/translate';
-import { hubAddress } from '../../start/hub/hub-service';
+import { hubAddress } from '../../frame/hub-service';
 import { QvIcon } from '../../frame/icons/icon';
 import { hubRetailer } from '../../frame/mobile-data';
 

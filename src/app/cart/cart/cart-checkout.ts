@@ -17,6 +17,7 @@ import { Cart } from '../cart';
 import { CartChecks } from '../cart-checks';
 import { ShippingTermsPopup } from '../shipping-terms-popup/shipping-terms-popup';
 import type { IrrelevantSalesDialog } from '../dialogs/irrelevant-sales/irrelevant-sales';
+import { cartSettled } from '../settled';
 
 declare module '../../frame/events' {
   interface AppEvents {
@@ -25,6 +26,8 @@ declare module '../../frame/events' {
   }
 }
 
+/** A guest is on the way to the checkout. */
+const BEGUN_KEY = 'checkoutBegun';
 const { RECEIVED, IN_PROCESS, CANCELLED } = ORDER_STATUS_STAGES;
 
 /** The way from the cart to the checkout: what isn't right with the cart is told and settled first. */
@@ -58,6 +61,16 @@ export class CartCheckout {
     } finally {
       this.isUnderWay = false;
     }
+  }
+
+  /** Goes on where a login came between, for which the app may even have loaded anew. */
+  async resume(): Promise<void> {
+    const isBegun = sessionStorage.getItem(BEGUN_KEY);
+    sessionStorage.removeItem(BEGUN_KEY);
+    if (!isBegun || !this.user.getUserLoginData()) return;
+    await cartSettled(this.cart, this.events);
+    while (this.design.activeDialog) await this.events.next('mDesign.closed');
+    if (this.state.is('app.cart')) await this.start();
   }
 
   private async mayStart(): Promise<boolean> {
@@ -95,7 +108,10 @@ export class CartCheckout {
 
   private async isKnown(): Promise<boolean> {
     if (!this.user.getUserLoginData()) {
+      sessionStorage.setItem(BEGUN_KEY, '1');
       await this.loginDialog.goToLoginDialog(null, null, 'app.cart', '{}');
+      await this.loginDialog.leadingOn;
+      setTimeout(() => void this.resume());
       return false;
     }
     const { isExternalLoyaltyClubRegistrationEnabled, externalLoyaltyClubRegistrationUrl = '' } =

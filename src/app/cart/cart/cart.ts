@@ -120,6 +120,7 @@ export class CartCtrl {
     void this.config.waitForInit().then(() => this.refresh());
     if (this.user.getUserLoginData()) this.user.getUserSettings().catch(() => undefined);
     void this.cart.save();
+    void this.checkout.resume();
   }
 
   protected get isInCheckout(): boolean {

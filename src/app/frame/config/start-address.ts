@@ -26,10 +26,10 @@ export function readStartAddress(url: string): { loginAsData: LoginAsData; clean
     organization: organizationOf(query.get('organization')),
   };
   const token = query.get('token');
-  const isHome = withParams(url, {}).split('?')[0] === '/';
   // With these two the login dialog takes the token.
-  if (!token || (isHome && query.has('id') && query.has('loginOrRegister'))) return { loginAsData };
+  if (!token || (query.has('id') && query.has('loginOrRegister'))) return { loginAsData };
   loginAsData.token = token;
+  const isHome = withParams(url, {}).split('?')[0] === '/';
   const cleaned = isHome ? withParams(url, { token: null, id: null, loginOrRegister: null }) : undefined;
   return { loginAsData, cleaned };
 }

@@ -2,6 +2,7 @@ import type { PolicyEnforcementMode } from '../../account/enums';
 import type { DeliveryAreaMethod, DeliveryAreaMethodsPrecision, DeliveryType } from '../../areas/enums';
 import type { CheckoutPaymentMethod } from '../../checkout/payments/types';
 import type { HomePageCarouselDisplayType } from '../../product/enums';
+import type { CustomRegistrationTexts } from '../../account/login-or-register/custom-text';
 import type { LoyaltyClubConfig, LoyaltyDriver } from '../../loyalty/types';
 import type { ContactUsPageDesign } from './contact-us-design';
 import type { LanguageId } from '../../translations/enums';
@@ -122,6 +123,9 @@ export interface RetailerSettings {
   allowSendPromotionsDefault?: boolean;
   allowTermsAndConditionsDefault?: boolean;
   policyEnforcementModeId?: PolicyEnforcementMode;
+  isCustomRegistrationActive?: boolean;
+  customRegistrationData?: ByLanguage<CustomRegistrationTexts>;
+  facebookAppId?: string;
   externalLoginSettings?: { isActive?: boolean; registrationIframeURL?: string };
   seniorCitizenTexts?: { title?: ByLanguage; explanation?: ByLanguage };
   promotion?: Promotion;

@@ -6,7 +6,7 @@ import { STATE_NAMES } from '../../frame/enums';
 import { Events } from '../../frame/events';
 import { hubRetailer } from '../../frame/mobile-data';
 import { Root } from '../../frame/root';
-import { HubService } from './hub-service';
+import { HubService } from '../../frame/hub-service';
 
 const VISITED_KEY = 'isLastVisitRetailer';
 const VISIT_MS = 5000;

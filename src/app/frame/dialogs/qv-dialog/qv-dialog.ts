@@ -24,6 +24,8 @@ let count = 0;
 export class QvDialog implements OnDestroy {
   private readonly design = inject(MDesign);
   readonly heading = input<string>();
+  /** The heading only names the dialog, whose content has one of its own. */
+  readonly isHeadingUnseen = input(false);
   /** What the close button does; without a button when null. */
   readonly close = input<(() => void) | null>(() => this.design.cancel());
   /** Leads to what the dialog showed before, where there is such. */

@@ -1,6 +1,6 @@
 import { Injectable, inject } from '@angular/core';
-import { Api } from '../../frame/api/api';
-import type { HubRetailer } from '../../frame/mobile-data';
+import { Api } from './api/api';
+import type { HubRetailer } from './mobile-data';
 
 declare global {
   /** Set by a hub's phone app that shows this shop inside itself. */

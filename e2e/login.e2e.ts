@@ -1,0 +1,198 @@
+import type { Page } from '@playwright/test';
+import type { Demo } from '../demo/server.ts';
+import { expect, requests, test } from './shop.ts';
+
+const login = (page: Page) => page.getByRole('dialog', { name: 'Login/register popup' });
+
+async function logIn(page: Page, name: string, password = 'basket123'): Promise<void> {
+  await login(page).getByLabel('E-mail').fill(`${name}@greenbasket.example`);
+  await login(page).locator('[name=password]').fill(password);
+  await login(page).getByRole('button', { name: 'Sign In' }).click();
+}
+
+async function toCart(page: Page): Promise<void> {
+  await page.goto('/categories/101/products');
+  const saved = page.waitForResponse(/\/carts/);
+  await page.getByRole('button', { name: /^Add/ }).first().click();
+  await saved;
+  await page.getByRole('link', { name: /cart/i }).first().click();
+}
+
+/** A guest whose cart holds something stands before the checkout's door. */
+async function toCheckout(page: Page): Promise<void> {
+  await toCart(page);
+  await page.getByRole('button', { name: 'Checkout' }).click();
+  await login(page).waitFor();
+}
+
+/** How many products each of the shopper's carts holds. */
+const cartOf = ({ state }: Demo, owner: number) =>
+  [...state.carts.values()]
+    .filter(each => each.owner === owner)
+    .map(({ lines }) => [...lines.values()].filter(({ type }) => type !== 2).length);
+
+test.describe('at the checkout', () => {
+  test.use({ settings: { minimumOrderPrice: '0' } });
+  test.beforeEach(({ demo }) => {
+    for (const area of demo.state.retailer.branches.flatMap(({ areas }) => areas)) area.deliveryMinimumCost = 0;
+  });
+
+  test('a guest logs in, joins the cart of another day and stands in the checkout', async ({ page, demo }) => {
+    const lines = new Map([['1005', { retailerProductId: demo.state.products[40].id, quantity: 2 }]]);
+    demo.state.carts.set(1, { id: 1, owner: 501, lines });
+    await toCheckout(page);
+    await logIn(page, 'dana');
+    await page.getByRole('button', { name: 'merge carts' }).click();
+    await expect(page).toHaveURL(/\/cart\/checkout/);
+    await expect(login(page)).toHaveCount(0);
+    expect(cartOf(demo, 501)).toEqual([2]);
+  });
+
+  test('the login of a club member loads the app anew, and still leads there', async ({ page, demo }) => {
+    await toCheckout(page);
+    await logIn(page, 'maya');
+    await expect(page).toHaveURL(/\/cart\/checkout/);
+    await expect(login(page)).toHaveCount(0);
+    expect(cartOf(demo, 504)).toEqual([1]);
+  });
+
+  test('a new shopper registers once, however often the button is pressed', async ({ page, demo }) => {
+    await toCheckout(page);
+    const sent = requests(page, /\/retailers\/1\/users$/);
+    await login(page).getByRole('tab', { name: 'Register' }).click();
+    const register = login(page).getByRole('button', { name: 'Register' });
+    await register.click();
+    await expect(login(page).getByText('Please enter First name')).toBeVisible();
+    await expect(login(page).getByLabel('First Name')).toBeFocused();
+    const form = { firstName: 'Noa', lastName: 'Katz', email: 'noa@mail.example', password: 'abcdef' };
+    const fill = (name: string, text: string) => login(page).locator(`[name=${name}]`).fill(text);
+    for (const [name, text] of Object.entries(form)) await fill(name, text);
+    await fill('confirmPassword', 'abcdef1');
+    await expect(login(page).getByText('at least one numeric digit')).toBeVisible();
+    await fill('password', 'abcdef1');
+    await login(page).getByLabel('I’m not a robot').check();
+    await register.click();
+    await page.getByRole('button', { name: 'OK' }).click();
+    await login(page).getByLabel('I agree to the').check();
+    await register.dblclick();
+    await page.getByRole('alertdialog').getByText('Sign Up Completed').waitFor();
+    await page.getByRole('button', { name: 'OK' }).click();
+    await expect(page).toHaveURL(/\/cart\/checkout/);
+    expect(sent).toHaveLength(1);
+    expect(demo.state.shoppers.at(-1)).toMatchObject({ firstName: 'Noa', email: 'noa@mail.example' });
+  });
+});
+
+test('wrong passwords are told, what was typed stays, and the third brings the captcha', async ({ page }) => {
+  await page.goto('/?loginOrRegister=1');
+  for (let attempt = 0; attempt < 3; attempt++) {
+    await expect(login(page).getByText('not a robot')).toHaveCount(0);
+    await logIn(page, 'dana', 'basket');
+    await page.getByRole('alertdialog').getByText('Wrong e-mail or password').waitFor();
+    await page.getByRole('button', { name: 'OK' }).click();
+    await expect(page.getByRole('alertdialog')).toHaveCount(0);
+  }
+  await expect(login(page).locator('[name=password]')).toHaveValue('basket');
+  await login(page).getByLabel('I’m not a robot').check();
+  await logIn(page, 'dana');
+  await expect(login(page)).toHaveCount(0);
+  expect(await page.evaluate(() => localStorage['userLoginData'])).toContain('"uid":501');
+});
+
+test.describe('one-time code', () => {
+  const both = { allowLoginBySmsVerification: true, allowLoginByEmailVerification: true };
+  test.use({ settings: { isLoginViaOtpActive: true, mainLoginPage: 'otp-login', ...both } });
+
+  const codes = (page: Page) => login(page).getByRole('group').getByRole('textbox');
+
+  async function ask(page: Page, phone: string): Promise<void> {
+    await login(page).getByRole('button', { name: 'Continue with SMS' }).click();
+    await login(page).getByLabel('Phone number').pressSequentially(phone);
+    await login(page).getByRole('button', { name: 'Send password' }).click();
+  }
+
+  test('the right code logs in and leads on; the third wrong one starts anew', async ({ page, demo }) => {
+    await page.goto('/?loginOrRegister=1&loginDialogRetState=app.ordersHistory');
+    await ask(page, '050-555o0101');
+    await expect(login(page).getByText('050*****01')).toBeVisible();
+    const code = demo.state.codes.get('0505550101')!;
+    const wrong = String((Number(code) + 1) % 10 ** 6).padStart(6, '0');
+    for (let attempt = 0; attempt < 3; attempt++) {
+      if (attempt) await expect(login(page).getByText('the code is invalid or expired')).toBeVisible();
+      await codes(page).first().focus();
+      await page.keyboard.type(wrong);
+      const answered = page.waitForResponse(/sessions\/token/);
+      await login(page).getByRole('button', { name: 'Sign in', exact: true }).click();
+      await answered;
+    }
+    await ask(page, '0505550101');
+    await codes(page).first().fill(demo.state.codes.get('0505550101')!);
+    await expect(page).toHaveURL(/orders/);
+    await expect(login(page)).toHaveCount(0);
+  });
+
+  test('who has no account is told; the way back keeps what was typed', async ({ page }) => {
+    await page.goto('/?loginOrRegister=1');
+    await ask(page, '0521234567');
+    await expect(login(page).getByText('cannot proceed using this phone number')).toBeVisible();
+    await expect(login(page).getByText('03-555-0142')).toBeVisible();
+    const back = login(page).getByRole('button', { name: 'Back', exact: true });
+    await back.click();
+    await expect(login(page).getByLabel('Phone number')).toHaveValue('0521234567');
+    await back.click();
+    await back.click();
+    await expect(login(page)).toHaveCount(0);
+  });
+});
+
+test('who forgot the password gets a new one by the link in a mail', async ({ page, demo }) => {
+  await page.goto('/?loginOrRegister=1');
+  await login(page).getByLabel('E-mail').fill('dana@greenbasket.example');
+  await login(page).getByRole('button', { name: 'Forgot Your Password?' }).click();
+  await expect(page.getByLabel('Email')).toHaveValue('dana@greenbasket.example');
+  await page.getByLabel('I’m not a robot').check();
+  await page.getByRole('button', { name: 'Reset password' }).click();
+  await page.getByRole('button', { name: 'OK' }).click();
+  await expect(page.getByLabel('Reset code')).toBeVisible();
+
+  const code = demo.state.codes.get('dana@greenbasket.example');
+  await page.goto(`/?resetPasswordCode=${code}&email=dana@greenbasket.example`);
+  await expect(page.getByLabel('Reset code')).toHaveCount(0);
+  await page.getByLabel('Password', { exact: true }).fill('apples77');
+  await page.getByLabel('Confirm Password').fill('apples77');
+  await page.getByRole('button', { name: 'Reset password' }).click();
+  await expect(page).toHaveURL(`${demo.url}/`);
+  expect(demo.state.shoppers[0].password).toBe('apples77');
+  expect(await page.evaluate(() => localStorage['userLoginData'])).toContain('"uid":501');
+});
+
+test('a link from outside leads to the login, and from there on', async ({ page }) => {
+  await page.goto('/login-or-register?retState=app.ordersHistory&title=Welcome');
+  await expect(login(page).getByRole('heading', { name: 'Welcome' })).toBeVisible();
+  await logIn(page, 'dana');
+  await expect(page).toHaveURL(/orders/);
+});
+
+test.describe('the retailer’s own login page', () => {
+  test.use({ retailer: { externalLoginSettings: { isActive: true, registrationIframeURL: '/own-login' } } });
+
+  test('brings who logged in there back to the cart, and no history entry keeps the token', async ({ page, demo }) => {
+    demo.state.sessions.set('a+b&c', 501);
+    const html = `<script>
+      parent.postMessage('ready', '*');
+      onmessage = ({ data }) => (document.body.textContent = JSON.stringify(data));
+      onclick = () => parent.postMessage({ isSuccess: true, data: { foreignId: 501, token: 'a+b&c' } }, '*');
+    </script><body>`;
+    await page.route('**/own-login', route => route.fulfill({ contentType: 'text/html', body: html }));
+    await toCart(page);
+    await page.getByRole('button', { name: 'Checkout' }).click();
+    const frame = page.frameLocator('#external_login');
+    await frame.getByText('{"retailerId":1}').click();
+    await expect.poll(() => page.evaluate(() => localStorage['userLoginData'])).toContain('"uid":501');
+    await expect(page).toHaveURL(`${demo.url}/cart`);
+    for (let step = 0; step < 3; step++) {
+      await page.goBack({ waitUntil: 'commit' });
+      expect(page.url()).not.toContain('token');
+    }
+  });
+});

@@ -1,0 +1,98 @@
+import { Component, inject } from '@angular/core';
+import { FormsModule, NgForm } from '@angular/forms';
+import { StateService, UIRouterGlobals } from '@uirouter/angular';
+import { Api } from '../../frame/api/api';
+import { Retailer } from '../../frame/config/retailer';
+import { MDesign } from '../../frame/dialogs/m-design';
+import { FILTERS } from '../../frame/filters/filters';
+import { QvIcon } from '../../frame/icons/icon';
+import { Root } from '../../frame/root';
+import { BackButton } from '../../frame/routing/back-button';
+import { Checked, ProblemOf, focusFirstProblem } from '../../frame/widgets/checked';
+import { ConfirmPassword } from '../../frame/widgets/confirm-password';
+import { PasswordEye } from '../../frame/widgets/password-eye';
+import { Captcha } from '../captcha/captcha';
+import { QvCaptcha } from '../captcha/qv-captcha';
+import { all, filled, isEmail, isNewPassword } from '../field-checks';
+import { Session } from '../session';
+
+const URL = 'retailers/:rid/users/_forgottenPassword';
+
+/** Sends a code to who forgot the password, and takes a new password for it. The mail's link brings the code along. */
+@Component({
+  selector: 'forgotten-password',
+  imports: [Captcha, Checked, ConfirmPassword, FILTERS, FormsModule, PasswordEye, ProblemOf, QvIcon],
+  templateUrl: './forgotten-password.html',
+  styleUrl: './forgotten-password.scss',
+})
+export class ForgottenPasswordCtrl {
+  private readonly api = inject(Api);
+  private readonly back = inject(BackButton);
+  private readonly captcha = inject(QvCaptcha);
+  private readonly design = inject(MDesign);
+  private readonly session = inject(Session);
+  private readonly state = inject(StateService);
+  protected readonly root = inject(Root);
+  protected readonly backgroundImage = inject(Retailer).backgroundImage;
+
+  protected resetCode = '';
+  protected email = '';
+  protected password = '';
+  protected confirmPassword = '';
+  /** The code is on its way, or here: the form for the new password shows. */
+  protected isSendEmail = false;
+  protected isCodeAsked = true;
+  protected captchaIsInvalid = false;
+  protected isSending = false;
+
+  protected readonly isEmail = all(filled('Email'), isEmail);
+  protected readonly isCode = filled('Reset code');
+  protected readonly isNewPassword = isNewPassword(Infinity);
+  protected readonly isConfirmed = filled('Confirm Password');
+
+  constructor() {
+    const { resetPasswordCode = '', email = '' } = inject(UIRouterGlobals).params;
+    this.resetCode = resetPasswordCode ?? '';
+    this.email = email ?? '';
+    this.isSendEmail = !!this.resetCode;
+    this.isCodeAsked = !this.resetCode;
+    if (localStorage.getItem('stateOnHold')) localStorage.setItem('stateOnHold', '');
+    // The code stays in the address for a reload, but must not go along to the next screen.
+    setTimeout(() => this.state.go('.', { resetPasswordCode: null, email: null }, { location: false }));
+  }
+
+  protected historyBack(): void {
+    this.back.press();
+  }
+
+  protected async sendEmail(form: NgForm, element: HTMLFormElement): Promise<void> {
+    this.captchaIsInvalid = !!form.controls['captcha']?.hasError('required');
+    if (form.invalid) return focusFirstProblem(element);
+    if (this.isSending) return;
+    const { email } = this;
+    this.isSending = true;
+    this.root.emailForReActivation = email;
+    const params = { email, recaptchaHash: this.captcha.getLastCaptchaVerifyHash() };
+    // Whether it worked isn't told: it would say whose address has an account.
+    await this.api.request({ url: URL, params }, { fireAndForgot: true }).catch(() => undefined);
+    this.isSending = false;
+    this.isSendEmail = true;
+    const load = () => import('./reset-mail-sent').then(m => m.ResetMailSent);
+    await this.design.dialog({ load, focusOnOpen: false }).catch(() => undefined);
+  }
+
+  protected async resetPassword(form: NgForm, element: HTMLFormElement): Promise<void> {
+    if (form.invalid) return focusFirstProblem(element);
+    if (this.isSending) return;
+    const { email, resetCode, password } = this;
+    this.isSending = true;
+    try {
+      await this.api.request({ method: 'POST', url: URL, data: { email, resetCode, password } });
+      await this.session.login(email, password);
+      await this.state.go('app.home');
+    } catch {
+      // The shopper has been told why.
+    }
+    this.isSending = false;
+  }
+}

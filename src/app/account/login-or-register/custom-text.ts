@@ -1,0 +1,27 @@
+import type { RetailerSettings } from '../../frame/config/types';
+import { settings } from '../../frame/filters/settings';
+import { translate } from '../../frame/filters/translate';
+
+/** The texts of the login dialog that a retailer may word itself, in each language. */
+export interface CustomRegistrationTexts {
+  title?: string;
+  loginTabTitle?: string;
+  registerTabTitle?: string;
+  additionalText?: string;
+  firstName?: string;
+  lastName?: string;
+  phoneNumber?: string;
+  termsAndConditionsText?: string;
+  promotionsText?: string;
+  registerButton?: string;
+}
+
+/** The retailer's own wording in the current language, else the app's. */
+export function customText(
+  { isCustomRegistrationActive, customRegistrationData }: RetailerSettings,
+  key: keyof CustomRegistrationTexts,
+  text = '',
+): string {
+  const own = isCustomRegistrationActive && customRegistrationData?.[settings.language.id]?.[key];
+  return own || translate(text);
+}

@@ -1,0 +1,275 @@
+import { Component, OnInit, inject, input } from '@angular/core';
+import { FormsModule, NgForm } from '@angular/forms';
+import { StateService } from '@uirouter/angular';
+import { DataLayer } from '../../analytics/data-layer';
+import { EVENTS } from '../../analytics/enums';
+import { Retailer } from '../../frame/config/retailer';
+import type { RetailerSettings } from '../../frame/config/types';
+import { QvDialog } from '../../frame/dialogs/qv-dialog/qv-dialog';
+import { RETAILER_STATUSES } from '../../frame/enums';
+import { Events } from '../../frame/events';
+import { FILTERS } from '../../frame/filters/filters';
+import { translate } from '../../frame/filters/translate';
+import { HubService } from '../../frame/hub-service';
+import { QvIcon } from '../../frame/icons/icon';
+import { setLiveAlert } from '../../frame/live-alert';
+import { HubRetailer, hubRetailer } from '../../frame/mobile-data';
+import { Root } from '../../frame/root';
+import { Checked, ProblemOf, focusFirstProblem } from '../../frame/widgets/checked';
+import { PasswordEye } from '../../frame/widgets/password-eye';
+import { QvRadioOptions } from '../../frame/widgets/radio-options';
+import { AfterLogin, Destination, LoginParams } from '../after-login';
+import { Captcha } from '../captcha/captcha';
+import { QvCaptcha } from '../captcha/qv-captcha';
+import { LOGIN_OR_REGISTER_SCREENS, LOGIN_WITH_OTP_OPTIONS } from '../enums';
+import { Facebook } from '../facebook';
+import { all, filled, isEmail } from '../field-checks';
+import { LoginViews } from '../login-views';
+import { NewUser, Registration } from '../registration';
+import { Session } from '../session';
+import { WrongCodes } from '../wrong-codes';
+import { customText } from './custom-text';
+import { OneTimeCodeLogin } from './one-time-code/one-time-code';
+import { RegisterForm } from './register-form/register-form';
+import { Welcome } from './welcome';
+
+declare module '../../frame/events' {
+  interface AppEvents {
+    /** The first login on this device, for the analytics providers. */
+    loginForAnalyticServiceProvider: void;
+  }
+}
+
+interface Tab {
+  id: 'login_tab' | 'register_tab';
+  title: string;
+  isRegisterTab: boolean;
+}
+
+const { REGISTERED_ONLY, ORGANIZATION_ONLY } = RETAILER_STATUSES;
+const { EMAIL, PHONE_NUMBER } = LOGIN_WITH_OTP_OPTIONS;
+const { DEFAULT, SELECT_OTP_OPTION, ENTER_OTP_PHONE_OR_EMAIL } = LOGIN_OR_REGISTER_SCREENS;
+
+/** Lets a shopper log in, with a password or a one-time code, or register. */
+@Component({
+  selector: 'login-or-register',
+  imports: [
+    Captcha,
+    Checked,
+    FILTERS,
+    FormsModule,
+    OneTimeCodeLogin,
+    PasswordEye,
+    ProblemOf,
+    QvDialog,
+    QvIcon,
+    QvRadioOptions,
+    RegisterForm,
+  ],
+  templateUrl: './login-or-register.html',
+  styleUrl: './login-or-register.scss',
+})
+export class LoginOrRegisterCtrl implements OnInit {
+  private readonly afterLogin = inject(AfterLogin);
+  private readonly captcha = inject(QvCaptcha);
+  private readonly dataLayer = inject(DataLayer);
+  private readonly events = inject(Events);
+  private readonly facebook = inject(Facebook);
+  private readonly hubs = inject(HubService);
+  private readonly registration = inject(Registration);
+  private readonly session = inject(Session);
+  private readonly state = inject(StateService);
+  private readonly welcome = inject(Welcome);
+  protected readonly root = inject(Root);
+
+  /** What the address says. */
+  readonly params = input.required<LoginParams>();
+  readonly retailerData = input.required<RetailerSettings>();
+
+  /** Both tabs fill in the same record, so that nothing has to be typed twice. */
+  protected user: NewUser = { email: '', password: '' };
+  protected tabs: Tab[] = [];
+  protected tab?: Tab;
+  protected readonly views = new LoginViews();
+  protected readonly wrongCodes = new WrongCodes();
+  protected curLoginType: 'default' | 'otp' = 'default';
+  protected title = '';
+  protected subTitle = '';
+  protected isUserConfirmationLogin = false;
+  protected hubData?: HubRetailer;
+  showCaptcha = false;
+  protected captchaIsInvalid = false;
+  protected isSending = false;
+
+  protected readonly DEFAULT = DEFAULT;
+  protected readonly backgroundImage = inject(Retailer).backgroundImage;
+  protected readonly isLoginEmail = all(filled('E-mail'), isEmail);
+  protected readonly isPassword = filled('Password');
+  protected readonly tabTitle = ({ title }: Tab) => title;
+  private destination: Destination = {};
+
+  ngOnInit(): void {
+    const { registrationEmail = '', registrationTab, userConfirmationLogin, ...params } = this.params();
+    const retailer = this.retailerData();
+    this.isUserConfirmationLogin = !!userConfirmationLogin;
+    this.destination = this.afterLogin.destination(params);
+    const title = this.isUserConfirmationLogin ? 'Login to your account to complete the payment' : '';
+    this.title = customText(retailer, 'title', params.loginDialogTitle || title);
+    this.subTitle = translate(params.loginDialogSubTitle);
+    this.captcha.countFormSubmits(this);
+    const isRegistration = params.loginOrRegister === '2';
+    if (!isRegistration) {
+      this.user.email = registrationEmail;
+      this.user.allowSendPromotions = !!retailer.allowSendPromotionsDefault;
+      this.user.policyApproval = !!retailer.allowTermsAndConditionsDefault;
+    }
+    this.getValidLoginScreenBasedOnBackendConfiguration();
+    void this.addTabs(isRegistration || !!registrationTab);
+  }
+
+  /** Those whom the shop lets in only with a login have no way to close it. */
+  protected get canClose(): boolean {
+    const { status } = this.retailerData();
+    return status !== REGISTERED_ONLY && status !== ORGANIZATION_ONLY && !this.isUserConfirmationLogin;
+  }
+
+  protected get isOrganizationOnly(): boolean {
+    return this.retailerData().status === ORGANIZATION_ONLY;
+  }
+
+  protected get isFacebookOffered(): boolean {
+    return this.facebook.isAvailable && !!this.retailerData().facebookAppId;
+  }
+
+  protected get isOtpOffered(): boolean {
+    return this.retailerData().settings.isLoginViaOtpActive === 'true';
+  }
+
+  protected onTabChanged(): void {
+    if (this.tab?.isRegisterTab) {
+      this.dataLayer.push(EVENTS.VIEW_SIGN_UP);
+      this.views.show(DEFAULT);
+    } else if (this.curLoginType === 'otp') this.showLoginWithOtp();
+    else this.dataLayer.push(EVENTS.VIEW_LOGIN);
+  }
+
+  /** The dialog's first view, as the retailer wants it. */
+  protected getValidLoginScreenBasedOnBackendConfiguration(): void {
+    const { mainLoginPage, allowLoginByEmailVerification, allowLoginBySmsVerification } = this.retailerData().settings;
+    const isOtp = mainLoginPage === 'otp-login' && this.isOtpOffered;
+    this.curLoginType = isOtp ? 'otp' : 'default';
+    if (!isOtp) return this.views.start(DEFAULT);
+    const isByEmail = allowLoginByEmailVerification === 'true';
+    if (isByEmail && allowLoginBySmsVerification === 'true') return this.views.start(SELECT_OTP_OPTION);
+    this.views.otpOptionSelected = isByEmail ? EMAIL : PHONE_NUMBER;
+    this.views.start(ENTER_OTP_PHONE_OR_EMAIL);
+  }
+
+  protected showLoginWithOtp(): void {
+    const { allowLoginByEmailVerification, allowLoginBySmsVerification } = this.retailerData().settings;
+    const [isByEmail, isBySms] = [allowLoginByEmailVerification === 'true', allowLoginBySmsVerification === 'true'];
+    this.views.otpPhoneOrEmail = '';
+    this.curLoginType = 'otp';
+    if (isByEmail && isBySms) return this.views.show(SELECT_OTP_OPTION);
+    if (!isByEmail && !isBySms) return;
+    this.views.otpOptionSelected = isByEmail ? EMAIL : PHONE_NUMBER;
+    this.views.show(ENTER_OTP_PHONE_OR_EMAIL);
+  }
+
+  protected backToLogin(): void {
+    this.views.show(DEFAULT);
+    this.curLoginType = 'default';
+  }
+
+  /** A step back through the dialog's views, or out of it. */
+  protected readonly back = (): void => {
+    const entry = this.views.takePrevious();
+    if (!entry) return void this.afterLogin.backClose();
+    const { allowLoginByEmailVerification: byEmail, allowLoginBySmsVerification: bySms } = this.retailerData().settings;
+    const isEmpty = entry.view === ENTER_OTP_PHONE_OR_EMAIL && !entry.otpPhoneOrEmail;
+    if (isEmpty && !(byEmail === 'true' && bySms === 'true')) this.backToLogin();
+    else this.views.restore(entry);
+  };
+
+  protected forgotPassword(): void {
+    const { email } = this.user;
+    const { domain } = this.state.params;
+    void this.state.go('app.forgottenPassword', { email: email || undefined, domain }, { inherit: false });
+  }
+
+  protected async logIn(form: NgForm, element: HTMLFormElement): Promise<void> {
+    this.captchaIsInvalid = !!form.controls['captcha']?.hasError('required');
+    if (form.invalid) return focusFirstProblem(element);
+    const { email, password } = this.user;
+    await this.enter(() => {
+      const data = { category: 'Button', action: 'Click', label: 'Login to site' };
+      this.dataLayer.push(EVENTS.SELECT_CONTENT, { data });
+      this.root.emailForReActivation = email;
+      return this.session.login(email, password, this.captcha.getLastCaptchaVerifyHash());
+    });
+  }
+
+  protected logInWithFacebook(): Promise<void> {
+    return this.enter(() => this.facebook.login());
+  }
+
+  /** Answers whether the shopper is registered now. */
+  protected async register(): Promise<void> {
+    if (this.isSending) return;
+    this.isSending = true;
+    try {
+      const answer = await this.registration.register(this.user);
+      const offer = await this.welcome.greet(answer, this.retailerData(), this.destination);
+      await this.leave('registration completed successfully');
+      void offer?.();
+    } catch (failure) {
+      this.registration.countFailure(this.user.email, failure);
+    }
+    this.isSending = false;
+  }
+
+  protected async loggedInByCode(): Promise<void> {
+    this.dataLayer.push(EVENTS.LOGIN);
+    localStorage.removeItem('stateOnHold');
+    await this.afterLogin.close();
+    await this.afterLogin.goOn({ state: this.destination.state });
+  }
+
+  private async enter(login: () => Promise<unknown>): Promise<void> {
+    if (this.isSending) return;
+    this.isSending = true;
+    try {
+      await login();
+      if (!localStorage.getItem('isFirstUserLogin')) this.events.emit('loginForAnalyticServiceProvider');
+      localStorage.setItem('isFirstUserLogin', 'false');
+      this.dataLayer.push(EVENTS.LOGIN);
+      this.captcha.formSubmitSuccess(this);
+      await this.leave('you have logged in successfully');
+    } catch {
+      this.dataLayer.push(EVENTS.ERROR_LOGIN, { data: { email: this.user.email } });
+      this.captcha.formSubmitFailed(this);
+    }
+    this.isSending = false;
+  }
+
+  /** Closes the dialog and leads the shopper on, over what the retailer wants settled first. */
+  private async leave(message: string): Promise<void> {
+    setTimeout(() => setLiveAlert(message), 500);
+    this.user = { email: '', password: '' };
+    await this.afterLogin.settle(this.destination);
+  }
+
+  private async addTabs(startsWithRegistration: boolean): Promise<void> {
+    const hub = hubRetailer();
+    if (hub?.id) this.hubData = await this.hubs.getData(hub.id).catch(() => undefined);
+    const retailer = this.retailerData();
+    const tab = (id: Tab['id'], title: string) => ({ id, title, isRegisterTab: id === 'register_tab' });
+    this.tabs = [tab('login_tab', customText(retailer, 'loginTabTitle', 'Login'))];
+    const mayRegister =
+      retailer.status !== REGISTERED_ONLY &&
+      !this.isUserConfirmationLogin &&
+      (!this.isOrganizationOnly || retailer.settings.registrationDomainsEnabled === 'true');
+    if (mayRegister) this.tabs.push(tab('register_tab', customText(retailer, 'registerTabTitle', 'Register')));
+    this.tab = (startsWithRegistration && this.tabs[1]) || this.tabs[0];
+  }
+}

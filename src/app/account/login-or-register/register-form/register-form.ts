@@ -1,0 +1,102 @@
+import { Component, OnInit, inject, input, output } from '@angular/core';
+import { FormsModule, NgForm } from '@angular/forms';
+import { UIRouterModule } from '@uirouter/angular';
+import type { RetailerSettings } from '../../../frame/config/types';
+import { MDesign } from '../../../frame/dialogs/m-design';
+import { FILTERS } from '../../../frame/filters/filters';
+import { name } from '../../../frame/filters/name';
+import { translate } from '../../../frame/filters/translate';
+import type { HubRetailer } from '../../../frame/mobile-data';
+import { Checked, ProblemOf, focusFirstProblem } from '../../../frame/widgets/checked';
+import { ConfirmPassword } from '../../../frame/widgets/confirm-password';
+import { PasswordEye } from '../../../frame/widgets/password-eye';
+import { Captcha } from '../../captcha/captcha';
+import { all, filled, isEmail, isFirstName, isLastName, isNewPassword, isPhoneNumber } from '../../field-checks';
+import type { NewUser } from '../../registration';
+import { customText } from '../custom-text';
+
+/** Takes a new shopper's details. A retailer in a hub also has them agree to the hub's terms. */
+@Component({
+  selector: 'register-form',
+  imports: [Captcha, Checked, ConfirmPassword, FILTERS, FormsModule, PasswordEye, ProblemOf, UIRouterModule],
+  templateUrl: './register-form.html',
+  styles: `
+    :host,
+    form,
+    .fields {
+      display: grid;
+      gap: var(--s4);
+    }
+  `,
+})
+export class RegisterForm implements OnInit {
+  private readonly design = inject(MDesign);
+  readonly user = input.required<NewUser>();
+  readonly retailerData = input.required<RetailerSettings>();
+  readonly hubData = input<HubRetailer>();
+  readonly isSending = input(false);
+  /** The form is filled in and sent. */
+  readonly register = output();
+
+  /** The hub's terms stand in place of the fields. */
+  protected showHubPolicy = false;
+  protected captchaIsInvalid = false;
+  protected texts!: Record<
+    'additional' | 'firstName' | 'lastName' | 'phoneNumber' | 'terms' | 'promotions' | 'button',
+    string
+  >;
+  protected readonly isFirstName = isFirstName;
+  protected readonly isLastName = isLastName;
+  protected readonly isPhoneNumber = isPhoneNumber;
+  protected readonly isEmail = all(filled('Email'), isEmail);
+  protected readonly isNewPassword = isNewPassword();
+  protected readonly isConfirmed = filled('Confirm Password');
+
+  ngOnInit(): void {
+    const retailer = this.retailerData();
+    this.texts = {
+      additional: customText(retailer, 'additionalText'),
+      firstName: customText(retailer, 'firstName', 'First Name'),
+      lastName: customText(retailer, 'lastName', 'Last Name'),
+      phoneNumber: customText(retailer, 'phoneNumber', 'Phone Number'),
+      terms: customText(retailer, 'termsAndConditionsText'),
+      promotions: customText(retailer, 'promotionsText') || this.promotions(),
+      button: customText(retailer, 'registerButton', 'Register'),
+    };
+  }
+
+  protected get isPhoneAsked(): boolean {
+    return this.retailerData().settings.isPhoneNumberMandatoryWhileRegistering === 'true';
+  }
+
+  /** The hub's terms come after the fields, for who wants its promotions. */
+  protected get isPolicyNext(): boolean {
+    return !!this.hubData()?.hubRegisterPolicyText && !!this.user().allowSendPromotions && !this.showHubPolicy;
+  }
+
+  protected async submit(form: NgForm, element: HTMLFormElement): Promise<void> {
+    if (this.isSending()) return;
+    this.captchaIsInvalid = !!form.controls['captcha']?.hasError('required');
+    if (form.invalid) {
+      this.showHubPolicy = false;
+      // The fields may have to come back first.
+      return void setTimeout(() => focusFirstProblem(element));
+    }
+    if (!this.user().policyApproval) {
+      this.showHubPolicy = false;
+      await this.design.alert('Please confirm that you accept the terms and conditions for using this service');
+      return element.scrollIntoView({ block: 'end', behavior: 'smooth' });
+    }
+    if (this.isPolicyNext) this.showHubPolicy = true;
+    else this.register.emit();
+  }
+
+  private promotions(): string {
+    const hub = this.hubData();
+    if (!hub) return translate('Please let me know about promotions');
+    const company = name(this.retailerData().companyDetails?.names);
+    return translate('I agree to receive promotional content & offers from {company_name} and {hubname}')
+      .replace('{company_name}', () => company)
+      .replace('{hubname}', () => hub.hubRegisterName ?? '');
+  }
+}

@@ -1,0 +1,68 @@
+import { Injectable, inject } from '@angular/core';
+import { StateService } from '@uirouter/angular';
+import { Cart } from '../../cart/cart';
+import type { RetailerSettings } from '../../frame/config/types';
+import { MDesign } from '../../frame/dialogs/m-design';
+import { translate } from '../../frame/filters/translate';
+import { Root } from '../../frame/root';
+import { LOYALTY_CLUB_DRIVERS } from '../../loyalty/enums';
+import { Loyalty } from '../../loyalty/loyalty';
+import { LoyaltyIFrameDialog } from '../../loyalty/loyalty-iframe-dialog';
+import type { Destination } from '../after-login';
+import type { RegistrationAnswer } from '../registration';
+import { User } from '../user';
+import { UserVerificationDialog } from '../user-verification/user-verification-dialog';
+
+/** What a new shopper meets first: the cart, the check of the phone number, the loyalty club. */
+@Injectable({ providedIn: 'root' })
+export class Welcome {
+  private readonly cart = inject(Cart);
+  private readonly design = inject(MDesign);
+  private readonly loyalty = inject(Loyalty);
+  private readonly loyaltyFrame = inject(LoyaltyIFrameDialog);
+  private readonly root = inject(Root);
+  private readonly state = inject(StateService);
+  private readonly user = inject(User);
+  private readonly verification = inject(UserVerificationDialog);
+
+  /** Answers what is left to offer once the login dialog has closed, if anything. */
+  async greet(
+    { cartId }: RegistrationAnswer,
+    retailer: RetailerSettings,
+    { state }: Destination,
+  ): Promise<(() => Promise<void>) | undefined> {
+    if (cartId) void this.cart.replaceCart(cartId, true).catch(() => undefined);
+    const shopper = await this.user.getUserSettings(true);
+    const isVerified = this.user.isVerified();
+    if (!isVerified) await this.verification.show(true).catch(() => undefined);
+
+    const { isExternalLoyaltyClubRegistrationEnabled, externalLoyaltyClubRegistrationUrl = '' } = retailer.settings;
+    if (isExternalLoyaltyClubRegistrationEnabled === 'true' && !shopper.foreignId) {
+      await this.loyaltyFrame.goToLoyaltyIFrameDialog(externalLoyaltyClubRegistrationUrl, shopper);
+      return undefined;
+    }
+    const { isActive, clientConfig, loyaltyClubDriverId, isLookupOnly } = retailer.loyaltyClubDriver ?? {};
+    const isOffered =
+      isActive &&
+      (!state || state === 'app.loyaltyClub') &&
+      !clientConfig?.isRegisterToClubObligation &&
+      loyaltyClubDriverId !== LOYALTY_CLUB_DRIVERS.LOOPBACK;
+    if (isOffered) return () => this.offerClub(isLookupOnly);
+    if (isVerified) await this.design.alert('Sign Up Completed');
+    return undefined;
+  }
+
+  private async offerClub(isLookupOnly = false): Promise<void> {
+    const thanks = translate('Thank you for signing up to {0} app').replace('{0}', () => this.root.retailerName ?? '');
+    const offer = isLookupOnly
+      ? translate('Connect to our loyalty club to benefit from exclusive promotions')
+      : translate('Join our loyalty club to benefit from exclusive promotions');
+    const accepts = await this.design.confirm({
+      content: `${thanks}. ${offer}.`,
+      ok: isLookupOnly ? 'Connect' : 'Join Membership',
+      cancel: 'cancel',
+    });
+    if (accepts)
+      void this.state.go(this.loyalty.clubPage, { showRegistrationForm: true }, { reload: this.loyalty.clubPage });
+  }
+}

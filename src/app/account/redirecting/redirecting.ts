@@ -1,0 +1,23 @@
+import { Component, inject } from '@angular/core';
+import { StateService, UIRouterGlobals } from '@uirouter/angular';
+import { LoginDialog } from '../login-dialog';
+
+const wait = () => new Promise(resolve => setTimeout(resolve, 500));
+
+/** The way into the login dialog from outside the shop: opens it over the home screen. */
+@Component({ selector: 'redirecting', template: 'Redirecting...' })
+export class Redirecting {
+  private readonly dialog = inject(LoginDialog);
+  private readonly state = inject(StateService);
+
+  constructor() {
+    void this.redirect(inject(UIRouterGlobals).params).catch(() => undefined);
+  }
+
+  private async redirect({ title, subTitle, retState, retStateParams }: Record<string, string>): Promise<void> {
+    await wait();
+    await this.state.go('app.home');
+    await wait();
+    await this.dialog.goToLoginDialog(title, subTitle, retState, retStateParams);
+  }
+}
