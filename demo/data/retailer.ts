@@ -198,12 +198,10 @@ const sample = {
   creditCard3DSModes: [],
   creditCardWindowType: 1,
   creditCardSupportsExternalPaymentFlow: false,
-  checkoutPaymentMethods: [1, 2, 5].map(branchDeliveryTypeId => ({
-    name: 'CreditCard',
-    paymentMethodId: 2,
-    branchDeliveryTypeId,
-    isPrimary: true,
-  })),
+  checkoutPaymentMethods: [1, 2, 5].flatMap(branchDeliveryTypeId => [
+    { name: 'CreditCard', paymentMethodId: 2, branchDeliveryTypeId, isPrimary: true },
+    { name: 'CallCustomer', paymentMethodId: 1, branchDeliveryTypeId, isPrimary: true, isStandAlone: true },
+  ]),
   premiumFeaturesEnabled: [],
   productPageCarouselContent: 1,
   productPageMessages: [

@@ -16,6 +16,7 @@ import { AddOptions } from './events';
 import { LimitResult, Planned, checkLimits, linesOverLimit, plannedKey } from './heavy-limits';
 import type { DeliveryTime, IrrelevantSalesResult } from './irrelevant-sales';
 import { cleanQuantity, isActiveProductLine, keyByLine, quantityInterval } from './line';
+import { orderTotal } from './order-total';
 import type { Product } from '../product/product';
 import { QvCartService } from './qv-cart-service';
 import { Replacements } from './replacements';
@@ -82,10 +83,7 @@ export class Cart extends QvCartService {
   /** Whether the cart costs more than the shopper's credit, which the shopper is told then; "OK" leads to `stateName`. */
   async checkUserCreditLimited(withFees?: boolean, stateName?: string): Promise<boolean> {
     if (!this.root.isCreditCustomer) return false;
-    const { finalPriceWithTax, finalPriceForView, serviceFee, deliveryCost } = this.total;
-    const cartTotal = withFees
-      ? finalPriceWithTax + serviceFee.finalPriceWithTax + deliveryCost.finalPriceWithTax
-      : finalPriceForView;
+    const cartTotal = withFees ? orderTotal(this.total) : this.total.finalPriceForView;
     await this.user.getUserSettings(true).catch(() => undefined);
     const remainingCredit = this.root.creditCustomerRemainingSum;
     if (typeof remainingCredit !== 'number' || remainingCredit >= cartTotal) return false;

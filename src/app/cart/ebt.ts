@@ -3,6 +3,7 @@ import { isProductTagRelationActive } from '../product/product-tag';
 import { roundCurrency } from '../frame/filters/currency';
 import type { EbtPayment, Order, OrderLine } from '../orders/types';
 import type { Product } from '../product/product';
+import { orderTotal } from './order-total';
 import type { CartLine, CartTotals } from './types';
 
 type Sums = Record<'WithTax' | 'WithoutTax', number>;
@@ -74,8 +75,7 @@ export function remainingPayment(
 ): RemainingPayment {
   const none = { total: 0, ebt: { snap: 0, cash: 0 } };
   if (!order?.paymentData) return none;
-  const charged = total.finalPriceWithTax + total.serviceFee.finalPriceWithTax + total.deliveryCost.finalPriceWithTax;
-  const remaining = charged - order.initialCheckoutCharge!;
+  const remaining = orderTotal(total) - order.initialCheckoutCharge!;
   if (!(remaining > 0)) return none;
 
   const now = ebtEligible(lines);

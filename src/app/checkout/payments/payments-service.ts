@@ -16,7 +16,10 @@ import { PaymentErrors } from './payment-errors';
 import type { IFrameOptions } from './payment-iframe-dialog/payment-iframe-dialog';
 import type { AddCardOptions, EbtBalance, GiftCardBalance, PayOptions, PaymentFinish } from './types';
 
-const { CREDIT_CARD, EBT, MAX_GIFT_CARD, FINITI } = PAYMENT_METHODS.IDS;
+const { CREDIT_CARD, EBT, MAX_GIFT_CARD, FINITI, PAYPAL, I_CREDIT_MASTER_PASS } = PAYMENT_METHODS.IDS;
+/** How their pages call their finish messages. */
+const WALLETS = { [PAYPAL]: 'paypal.finished', [I_CREDIT_MASTER_PASS]: 'iCreditMasterPass.finished' } as const;
+type WalletId = keyof typeof WALLETS;
 const { IFRAME, WINDOW } = CREDIT_CARD_WINDOW_TYPES;
 
 /**
@@ -89,6 +92,13 @@ export class PaymentsService {
     const page = { url, finish: 'ebt_payment.finished', from: [config.domain, url] };
     const { isHideCancelIconBtn } = options;
     return this.check(await this.showInFrame(page, { isHideCancelIconBtn, paymentMethodId: EBT, isAddCard: false }));
+  }
+
+  /** Opens a wallet's page in a window of its own. Answers what it said, nothing when the shopper closed it. */
+  async openWallet(methodId: WalletId, options: PayOptions = {}): Promise<PaymentFinish | undefined> {
+    const config = await this.getConfig(methodId);
+    const url = payingPage(methodId, config, options);
+    return showInWindow({ url, finish: WALLETS[methodId], from: [config.domain, url] });
   }
 
   async getPaymentUrl(methodId: PaymentMethodId, options: PayOptions = {}): Promise<string> {

@@ -113,6 +113,8 @@ export interface PaymentDetails {
   isLoyaltyPackageEnabled?: boolean;
   userCashbackLoyalty?: CashbackMembership;
   activeCashbackLoyalty?: LoyaltyClubConfig & { name?: string; pointsDecimalRound?: number };
+  /** `availableUserCashback` pays a part of this order. */
+  isUsedCashbackPoints?: boolean;
   /** What all of the shopper's points are worth. */
   userPointsToCashback?: number;
   /** The points as a percentage of the least that can be redeemed. */

@@ -7,6 +7,7 @@ import { AddressForm } from '../../areas/address-form/address-form';
 import { AddressPlace } from '../../areas/address-form/address-place';
 import { DELIVERY_TYPES } from '../../areas/enums';
 import { Cart } from '../../cart/cart';
+import { orderTotal } from '../../cart/order-total';
 import { ShippingTermsPopup } from '../../cart/shipping-terms-popup/shipping-terms-popup';
 import { Config } from '../../frame/config/config';
 import { MDesign } from '../../frame/dialogs/m-design';
@@ -22,7 +23,6 @@ import { CheckoutViewIndicator } from '../checkout-view-indicator';
 import {
   CHECKOUT_METHODS,
   CREDIT_CARD_3DS_MODES,
-  CREDIT_CARD_MODES,
   CheckoutMethod,
   DEFAULT_AFTER_FIRST_ORDER,
   ReceiptTypeId,
@@ -30,6 +30,7 @@ import {
   SubstitutePreference,
 } from '../enums';
 import { PAYMENT_METHODS, PaymentMethodName } from '../payments/methods';
+import { isRememberCardsMode, offersMethod } from '../payments/offered-methods';
 import type { PaymentDetails } from '../payments/types';
 import { CHECKOUT, PROCESS, STEPS, indexOf, orderSteps } from '../step-order';
 import type { AddressDetails, BranchArea, CheckoutData, CheckoutStep, TimesDetails } from '../types';
@@ -114,12 +115,15 @@ export class CheckoutProcessCtrl implements OnInit {
   isCreditCard3DSActive = false;
   hasPaypalOption = false;
   hasICReditMasterPassOption = false;
-  hasLoyaltyCreditCards = false;
 
   protected readonly steps = STEPS;
   private isForwarding = false;
   private isCheckingTime = false;
   private isGone = false;
+
+  get hasLoyaltyCreditCards(): boolean {
+    return !!this.user.settings.creditCards?.some(({ isLoyalty }) => isLoyalty);
+  }
 
   get addressDetails(): AddressDetails | undefined {
     return this.data.addressDetails;
@@ -282,8 +286,7 @@ export class CheckoutProcessCtrl implements OnInit {
 
   /** What the order costs with all that is charged beside the products. */
   protected get total(): number {
-    const { finalPriceWithTax, serviceFee, deliveryCost } = this.cart.total;
-    return finalPriceWithTax + serviceFee.finalPriceWithTax + deliveryCost.finalPriceWithTax;
+    return orderTotal(this.cart.total);
   }
 
   protected get buttonText(): string {
@@ -380,18 +383,13 @@ export class CheckoutProcessCtrl implements OnInit {
   }
 
   private readPaymentSettings(): void {
-    const { checkoutPaymentMethods = [] } = this.config.retailer!;
-    const { creditCardMode, creditCard3DSModes = [] } = this.config.getBranchSettings();
-    const offers = (wanted: PaymentMethodName) =>
-      checkoutPaymentMethods.some(
-        ({ name, branchDeliveryTypeId: type }) =>
-          name === wanted && CHECKOUT_METHODS.BY_DELIVERY_TYPE[type] === this.method,
-      );
-    this.hasPaypalOption = offers(PAYMENT_METHODS.NAMES.PAYPAL);
-    this.hasICReditMasterPassOption = offers(I_CREDIT_MASTER_PASS);
-    this.isRememberCreditCardsMode = !offers(CREDIT_CARD) || creditCardMode === CREDIT_CARD_MODES.REMEMBER_CARDS;
+    const { config, method } = this;
+    const modes = config.getBranchSettings().creditCard3DSModes ?? [];
+    this.hasPaypalOption = offersMethod(config, PAYMENT_METHODS.NAMES.PAYPAL, method);
+    this.hasICReditMasterPassOption = offersMethod(config, I_CREDIT_MASTER_PASS, method);
+    this.isRememberCreditCardsMode = isRememberCardsMode(config, method);
     this.isCreditCard3DSActive =
-      this.isRememberCreditCardsMode && creditCard3DSModes.map(Number).includes(CREDIT_CARD_3DS_MODES.ON_PAYMENT);
+      this.isRememberCreditCardsMode && modes.map(Number).includes(CREDIT_CARD_3DS_MODES.ON_PAYMENT);
   }
 }
 

@@ -1,0 +1,78 @@
+import { Component, DestroyRef, inject } from '@angular/core';
+import { ORGANIZATION_TYPES } from '../../account/enums';
+import type { UserSettings } from '../../account/types';
+import { DELIVERY_TYPES } from '../../areas/enums';
+import { LoadFailed } from '../../frame/widgets/load-failed';
+import { Payment } from '../payments/payment/payment';
+import type { PaymentDetails } from '../payments/types';
+import { CheckoutProcessCtrl } from '../process/process';
+import { STEPS } from '../step-order';
+import type { ValidationResult } from '../types';
+import { findProblem } from './validate';
+
+/** The step that asks how the order is paid. */
+@Component({
+  selector: 'checkout-payment',
+  imports: [LoadFailed, Payment],
+  template: `
+    @if (hasFailed) {
+      <load-failed (retry)="load(true)" />
+    } @else if (user) {
+      <payment
+        [user]="user"
+        [paymentDetails]="details"
+        [deliveryTypeId]="deliveryTypeId"
+        [addressDetails]="wizard.addressDetails"
+        [showErrors]="showErrors"
+      />
+    }
+  `,
+})
+export class CheckoutPaymentCtrl {
+  protected readonly wizard = inject(CheckoutProcessCtrl);
+  protected readonly details: PaymentDetails = (this.wizard.paymentDetails ??= {});
+  protected user?: UserSettings;
+  protected hasFailed = false;
+  protected showErrors = false;
+
+  constructor() {
+    const { wizard } = this;
+    inject(DestroyRef).onDestroy(() => (wizard.nextButtonDisabled = false));
+    if (wizard.timesDetails) this.start();
+    else void wizard.goToState(STEPS.TIMES, 500);
+  }
+
+  protected async load(force = false): Promise<void> {
+    this.hasFailed = false;
+    try {
+      this.user = await this.wizard.user.getUserSettings(force);
+      const { organization } = this.user;
+      const isOrganization = organization && organization.organizationType !== ORGANIZATION_TYPES.NO_OBLIGO;
+      this.wizard.nextButtonDisabled = !!isOrganization && !organization.isActive;
+    } catch {
+      this.hasFailed = true;
+    }
+  }
+
+  protected get deliveryTypeId() {
+    const { DELIVERY, PICKUP } = DELIVERY_TYPES;
+    const area = this.wizard.timesDetails?.branchArea?.area;
+    return area?.deliveryTypeId ?? (this.wizard.isDelivery ? DELIVERY : PICKUP);
+  }
+
+  private start(): void {
+    const { wizard } = this;
+    wizard.begin({
+      nextView: () => (wizard.isPaymentLast() ? undefined : wizard.goToState(STEPS.SUMMARY)),
+      previousView: () => wizard.goToState(wizard.isPaymentLast() ? STEPS.SUMMARY : STEPS.TIMES),
+      validateView: () => this.validateView(),
+      counted: { step: 4, option: 'payment details' },
+    });
+    void this.load();
+  }
+
+  private validateView(): ValidationResult | undefined {
+    this.showErrors = true;
+    return findProblem(this.details, this.wizard.isRememberCreditCardsMode);
+  }
+}

@@ -1,0 +1,2 @@
+/** Three or four digits. */
+export const isCvv = (cvv?: string): boolean => /^\d{3,4}$/.test(cvv ?? '');

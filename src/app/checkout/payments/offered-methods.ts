@@ -1,0 +1,41 @@
+import type { DeliveryType } from '../../areas/enums';
+import { ORGANIZATION_TYPES } from '../../account/enums';
+import type { UserSettings } from '../../account/types';
+import type { Config } from '../../frame/config/config';
+import { CHECKOUT_METHODS, CREDIT_CARD_MODES, CheckoutMethod } from '../enums';
+import { PAYMENT_METHODS, PaymentMethodName } from './methods';
+import type { CheckoutPaymentMethod } from './types';
+
+const { CREDIT_CARD, EBT, ORGANIZATION } = PAYMENT_METHODS.NAMES;
+const { NOFSHONIT } = PAYMENT_METHODS.IDS;
+
+/** Whether some order that comes this way can be paid so. */
+export const offersMethod = ({ retailer }: Config, wanted: PaymentMethodName, way: CheckoutMethod): boolean =>
+  !!retailer?.checkoutPaymentMethods?.some(
+    ({ name, branchDeliveryTypeId: type }) => name === wanted && CHECKOUT_METHODS.BY_DELIVERY_TYPE[type] === way,
+  );
+
+/** Cards are kept and chosen before the order is placed; else their page comes then. */
+export const isRememberCardsMode = (config: Config, way: CheckoutMethod): boolean =>
+  !offersMethod(config, CREDIT_CARD, way) ||
+  config.getBranchSettings().creditCardMode === CREDIT_CARD_MODES.REMEMBER_CARDS;
+
+/** The ways to pay an order of that delivery type: cards first, then EBT, then the others as the retailer has them. */
+export function offeredMethods(
+  { retailer }: Config,
+  deliveryType: DeliveryType,
+  { organization }: UserSettings,
+): CheckoutPaymentMethod[] {
+  if (organization && organization.organizationType !== ORGANIZATION_TYPES.NO_OBLIGO) {
+    return [{ name: ORGANIZATION, branchDeliveryTypeId: deliveryType }];
+  }
+  const fitting = retailer?.checkoutPaymentMethods?.filter(each => each.branchDeliveryTypeId === deliveryType) ?? [];
+  const first = [CREDIT_CARD, EBT].flatMap(name => fitting.findLast(each => each.name === name) ?? []);
+  return [...first, ...fitting.filter(({ name }) => name !== CREDIT_CARD && name !== EBT)];
+}
+
+/** What pays a part of the order beside the chosen way. */
+export const partialMethods = (methods: CheckoutPaymentMethod[]): CheckoutPaymentMethod[] =>
+  methods
+    .filter(({ isPrimary }) => !isPrimary)
+    .map(each => (each.paymentMethodId === NOFSHONIT ? { ...each, isCvvRequired: true } : { ...each }));

@@ -1,0 +1,92 @@
+import { Component, OnInit, inject, input } from '@angular/core';
+import { FormsModule } from '@angular/forms';
+import type { CreditCard, UserSettings } from '../../../account/types';
+import { Config } from '../../../frame/config/config';
+import { FILTERS } from '../../../frame/filters/filters';
+import { QvIcon } from '../../../frame/icons/icon';
+import { CREDIT_CARD_TYPES } from '../../enums';
+import type { AddressDetails } from '../../types';
+import { isCvv } from '../cvv';
+import { CvvHelp } from '../cvv-help';
+import { chooseStored } from '../default-choice';
+import { StoredCards } from '../stored-cards';
+import type { PaymentDetails } from '../types';
+
+/** The shopper's stored credit cards, of which one pays. */
+@Component({
+  selector: 'payment-cards',
+  imports: [CvvHelp, FILTERS, FormsModule, QvIcon],
+  templateUrl: './payment-cards.html',
+  styleUrl: './payment-cards.scss',
+})
+export class PaymentCards implements OnInit {
+  private readonly config = inject(Config);
+  private readonly stored = inject(StoredCards);
+
+  readonly user = input.required<UserSettings>();
+  readonly details = input.required<PaymentDetails>();
+  /** Where the order goes: a new card may take it as the address for its bills. */
+  readonly addressDetails = input<AddressDetails>();
+  readonly heading = input.required<string>();
+  /** The retailer's own words for the last row. */
+  readonly addText = input<string>();
+  /** The shopper wants to go on. */
+  readonly showErrors = input(false);
+
+  protected isAdding = false;
+  protected isCvvLeft = false;
+  /** As typed: only a whole one counts. */
+  protected cvv = '';
+
+  protected readonly clubName = this.config.retailer!.loyaltyClubDriver?.name;
+  protected readonly cvvText =
+    this.config.retailer!.settings.cvvDescriptionTextReplacement?.[this.config.language.id] ||
+    'hover description for cvv';
+  protected readonly instalments = Array.from(
+    { length: Number(this.config.getBranchSettings().paymentsNumber) || 1 },
+    (_, index) => index + 1,
+  );
+
+  ngOnInit(): void {
+    this.cvv = this.details().cvv ?? '';
+  }
+
+  protected isChosen(card: CreditCard): boolean {
+    return card.id === this.details().creditCard?.id;
+  }
+
+  protected hasInstalments({ cardType }: CreditCard): boolean {
+    return this.instalments.length > 1 && cardType !== CREDIT_CARD_TYPES.DIRECT;
+  }
+
+  protected get isCvvWrong(): boolean {
+    return (this.isCvvLeft || this.showErrors()) && !isCvv(this.cvv);
+  }
+
+  protected typeCvv(typed: string): void {
+    this.cvv = typed;
+    this.details().cvv = isCvv(typed) ? typed : '';
+  }
+
+  protected chooseCreditCard(card: CreditCard): void {
+    this.details().creditCard = card;
+    if (!this.hasInstalments(card)) this.details().paymentsNumber = 1;
+    this.typeCvv('');
+    this.isCvvLeft = false;
+  }
+
+  protected async addNewCard(): Promise<void> {
+    if (this.isAdding) return;
+    this.isAdding = true;
+    try {
+      await this.stored.addCreditCard(this.addressDetails());
+      chooseStored(this.details(), this.user());
+      this.cvv = this.details().cvv ?? '';
+    } catch (reason) {
+      // The shopper thought better of it.
+      if (reason) throw reason;
+    } finally {
+      this.isAdding = false;
+    }
+  }
+}
