@@ -134,3 +134,18 @@ test('an edited order goes on without what isn’t sold on its day, unless the s
   await dialog.getByRole('button', { name: 'Cancel update' }).click();
   await expect.poll(() => [cart(demo), shared.editOrderId]).toEqual([[], undefined]);
 });
+
+test('an edited order becomes what the cart holds', async ({ page, demo }) => {
+  const { state } = demo;
+  const order = state.orders.findLast(({ userId }) => userId === 501)!;
+  const [shared] = state.carts.values();
+  shared.editOrderId = order.id;
+  await page.goto('/cart');
+  await page.getByRole('alertdialog').getByRole('button', { name: 'OK' }).click();
+  await expect(page.getByText(`Order ${order.id}`)).toBeVisible();
+  await expect(async () => {
+    await page.getByRole('button', { name: /^Update Order/ }).click({ timeout: 2000 });
+    await expect(page.getByRole('main')).toContainText('has been Updated', { timeout: 3000 });
+  }).toPass();
+  expect([order.itemsCount, order.totalAmount, state.carts.has(shared.id)]).toEqual([3, 112.25, false]);
+});

@@ -22,10 +22,18 @@ test.beforeEach(async ({ page, demo }) => {
 
 /** From the cart to the first step. */
 async function begin(page: Page): Promise<void> {
-  await page.goto('/cart');
-  await page.getByRole('button', { name: /^Checkout/ }).click();
+  await toCheckout(page);
   await page.getByRole('link', { name: 'Next' }).click();
   await expect(page).toHaveURL(step('address'));
+}
+
+async function toCheckout(page: Page): Promise<void> {
+  await page.goto('/cart');
+  // While a change of the cart travels, the button takes no press.
+  await expect(async () => {
+    await page.getByRole('button', { name: /^Checkout/ }).click();
+    await expect(page).toHaveURL(/\/checkout\/before$/, { timeout: 3000 });
+  }).toPass();
 }
 
 test('who has ordered before only confirms, can leave and go on there, and begins anew after giving up', async ({
@@ -144,5 +152,21 @@ test.describe('promotions that end before the delivery', () => {
     await dialog.getByRole('button', { name: 'OK, continue' }).click();
     await expect.poll(() => cart(demo)).toEqual(['Basmati rice 10 units']);
     await expect(page).toHaveURL(step('payment'));
+  });
+});
+
+test.describe('a pickup', () => {
+  test.use({ area: 105 });
+
+  test('waits where the shopper wants it', async ({ page }) => {
+    await toCheckout(page);
+    await page.getByRole('link', { name: 'Next' }).click();
+    await page.getByLabel('Pickup Address').selectOption('Savidor station lockers');
+    await next(page).click();
+    await expect(page).toHaveURL(/pickup\/times$/);
+    await expect(page.getByRole('main')).toContainText('Savidor station lockers');
+    await next(page).click();
+    await expect(page).toHaveURL(/pickup\/payment$/);
+    await expect(total(page)).toHaveText('₪149.00');
   });
 });

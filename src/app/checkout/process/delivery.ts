@@ -19,6 +19,7 @@ import { Config } from '../../frame/config/config';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { translate } from '../../frame/filters/translate';
 import { Orders } from '../../orders/orders';
+import { STEPS } from '../step-order';
 import type { BranchArea, ValidationResult } from '../types';
 import { AreaHandOver, HandedArea } from './area-hand-over';
 import type { CheckoutProcessCtrl } from './process';
@@ -115,6 +116,19 @@ export class CheckoutDelivery {
     } finally {
       this.checkingAddressInProgress = false;
     }
+  }
+
+  /** The chosen slot was taken while the order was being placed: the shopper chooses another. */
+  async returnToSchedule(): Promise<void> {
+    const { timesDetails, addressDetails } = this.wizard;
+    Object.assign(timesDetails ?? {}, { deliveryDay: undefined, deliveryTime: undefined });
+    await this.design.alert({
+      title: 'Time slot unavailable',
+      content: "We're sorry, this time slot is no longer available. Please select a different time",
+      buttonText: 'Return to schedule',
+    });
+    const refusal = await this.getDeliveryTimes({ externalPlaceId: addressDetails?.externalPlaceId ?? undefined });
+    await this.wizard.goToState(refusal ? STEPS.ADDRESS : STEPS.TIMES);
   }
 
   /** Puts the lines into the cart that charge for the order's way to the shopper, in place of earlier ones. */

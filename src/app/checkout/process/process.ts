@@ -65,6 +65,7 @@ const { DELIVERY, PICK_AND_GO } = CHECKOUT_METHODS.VALUES;
   imports: [CheckoutViewIndicator, FILTERS, QvIcon, UIView],
   templateUrl: './process.html',
   styleUrl: './process.scss',
+  host: { '[class.map-open]': 'isNativeMapOpening' },
   providers: [AddressForm, AddressPlace],
 })
 export class CheckoutProcessCtrl implements OnInit {
