@@ -20,26 +20,24 @@ export class ProductPages extends ListPages<ListEntry, ProductPage> {
   protected add({ products }: ProductPage): number {
     const page: ListEntry[] = this.cart.getProducts(products);
     setProductIndexPosition(products);
-    products.forEach((product, index) => this.link(product, index, products.length));
+    const link = linker(this.items, this.received, products.length);
+    products.forEach(link);
     this.bumpers.handleProductsBumpers(this.items, page);
     this.items.push(...page);
     void this.replacements.injectSuggestionsForProducts(products);
     return products.length;
   }
+}
 
-  /** Its place in the list, and the way to its neighbours. */
-  private link(product: Product, index: number, total: number): void {
-    if (!product.productId) return;
-    const at = (position: number) => {
-      const neighbour = this.catalogProducts[position];
-      return neighbour?.productId ? neighbour : undefined;
-    };
-    product.itemsData = {
-      next: position => at(position + 1),
-      previous: position => at(position - 1),
-      total,
-      index,
-      realIndex: this.received + index,
-    };
-  }
+/** Gives a product its place in the list, and the way to its neighbours. Products outlive the screen: they hold none of it. */
+function linker(items: readonly ListEntry[], received: number, total: number) {
+  const at = (position: number) => {
+    const neighbour = items.filter(isProduct)[position];
+    return neighbour?.productId ? neighbour : undefined;
+  };
+  const next = (position: number) => at(position + 1);
+  const previous = (position: number) => at(position - 1);
+  return (product: Product, index: number) => {
+    if (product.productId) product.itemsData = { next, previous, total, index, realIndex: received + index };
+  };
 }

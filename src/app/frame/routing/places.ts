@@ -9,6 +9,8 @@ interface Place {
 
 /** A screen may still be filling up when the shopper comes back to it. */
 const FILLS_UP_MS = 3000;
+/** So many steps away, a screen gets its list anew. */
+const KEPT_WITHIN = 10;
 /** By then a screen has put the focus where it wants it. */
 const SETTLED_MS = 500;
 
@@ -52,6 +54,9 @@ export class Places {
     const { settledPosition, entry } = this.address;
     const kept = new Map([...this.keepers].map(([key, get]) => [key, get()]));
     this.places.set(settledPosition, { top: main()?.scrollTop ?? 0, kept });
+    for (const [position, place] of this.places) {
+      if (Math.abs(position - entry.position) > KEPT_WITHIN) delete place.kept;
+    }
     const isByHistory = transition.originalTransition().options().source === 'url';
     this.current = isByHistory && entry.position !== settledPosition ? this.places.get(entry.position) : undefined;
   }
