@@ -1,7 +1,7 @@
-import { readFileSync } from 'node:fs';
+import { existsSync, readFileSync } from 'node:fs';
 import { basename } from 'node:path';
+import type { FastifyReply } from 'fastify';
 import {
-  type Drawing,
   drawAppIcon,
   drawContent,
   drawGroup,
@@ -9,6 +9,7 @@ import {
   drawLogo,
   drawProduct,
   drawScene,
+  photographOf,
 } from './data/pictures.ts';
 import { FRAMES } from './data/products.ts';
 import { type Routes, int, record, text } from './forms.ts';
@@ -18,20 +19,36 @@ const opened = { config: { page: true } };
 const named = { ...opened, schema: { params: record({ name: text }) } };
 const bare = (file: string) => file.replace(/\.\w+$/, '');
 
-/** Everything that the shop shows is drawn when asked for, and scales to the size that the app wants. */
-export function pictureRoutes(api: Routes, { drawings, specials, coupons, recipes }: State): void {
+/** An offer shows the first of its products. */
+export const drawOffer = (
+  { products }: { products: { id: number }[] },
+  { drawings }: Pick<State, 'drawings'>,
+): string => drawGroup(products.slice(0, 3).map(({ id }) => drawings.get(id)!));
+
+export const drawRecipe = ({ drawings }: { drawings: string[] }): string => drawScene('#f3efe6', drawings);
+
+/**
+ * Real shops have photographs, which cost a phone far less than drawings do. `scripts/scenes.ts` makes them; what has
+ * none yet comes as it is drawn.
+ */
+function photograph(drawing: string, reply: FastifyReply): FastifyReply {
+  const file = photographOf(drawing);
+  return existsSync(file) ? reply.type('image/webp').send(readFileSync(file)) : reply.send(drawing);
+}
+
+/** Everything that the shop shows is drawn when asked for, or has been. */
+export function pictureRoutes(api: Routes, state: State): void {
+  const { drawings, specials, coupons, recipes } = state;
   api.addHook('onSend', async (request, reply) => {
     if (request.url.startsWith('/pictures/') && reply.statusCode === 200) {
       reply.header('cache-control', 'max-age=86400');
-      if (reply.getHeader('content-type') !== 'image/jpeg') reply.type('image/svg+xml');
+      if (!/^image/.test(String(reply.getHeader('content-type')))) reply.type('image/svg+xml');
     }
   });
-  const drawingsOf = (products: { id: number }[]) => products.slice(0, 3).map(({ id }): Drawing => drawings.get(id)!);
-
   api.get(
     '/pictures/products/:id/:size',
     { ...opened, schema: { params: record({ id: int, size: text }) } },
-    ({ params }) => drawProduct(drawings.get(params.id)!),
+    ({ params }, reply) => photograph(drawProduct(drawings.get(params.id)!), reply),
   );
   const sized = { id: int, size: text };
   api.get('/pictures/contents/:id/:size', { ...opened, schema: { params: record(sized) } }, ({ params }) =>
@@ -42,13 +59,12 @@ export function pictureRoutes(api: Routes, { drawings, specials, coupons, recipe
     { ...opened, schema: { params: record({ ...sized, frame: text }) } },
     ({ params }) => drawProduct(drawings.get(params.id)!, parseInt(params.frame) / FRAMES),
   );
-  api.get('/pictures/specials/:name', named, ({ params }) =>
-    drawGroup(
-      drawingsOf([...specials, ...coupons].find(({ special }) => special.id === Number(bare(params.name)))!.products),
-    ),
-  );
-  api.get('/pictures/recipes/:name', named, ({ params }) =>
-    drawScene('#f3efe6', recipes.find(({ id }) => id === Number(bare(params.name)))!.drawings),
+  api.get('/pictures/specials/:name', named, ({ params }, reply) => {
+    const offer = [...specials, ...coupons].find(({ special }) => special.id === Number(bare(params.name)))!;
+    return photograph(drawOffer(offer, state), reply);
+  });
+  api.get('/pictures/recipes/:name', named, ({ params }, reply) =>
+    photograph(drawRecipe(recipes.find(({ id }) => id === Number(bare(params.name)))!), reply),
   );
   api.get('/pictures/icons/:name', named, ({ params }) => drawIcon(bare(params.name)));
   api.get('/pictures/scenes/:name', named, ({ params }, reply) =>

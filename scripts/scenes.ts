@@ -1,10 +1,15 @@
 /**
- * Draws the sample retailer's large pictures into demo/data/scenes: npx tsx scripts/scenes.ts
+ * Draws the sample retailer's large pictures into demo/data/scenes, and its products, specials and recipes into
+ * demo/data/photographs: npx tsx scripts/scenes.ts
  * They are photographs in a real shop, so phones shouldn't have to draw them.
  */
-import { readFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readFileSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
+import { basename } from 'node:path';
+import { fileURLToPath } from 'node:url';
 import { chromium } from '@playwright/test';
-import { drawScene } from '../demo/data/pictures.ts';
+import { drawProduct, drawScene, photographOf } from '../demo/data/pictures.ts';
+import { drawOffer, drawRecipe } from '../demo/pictures.ts';
+import { createState } from '../demo/state.ts';
 import { findChromium } from './chromium.mjs';
 
 const SCENES: Record<string, Parameters<typeof drawScene>> = {
@@ -31,4 +36,34 @@ for (const [name, scene] of Object.entries(SCENES)) {
   await page.evaluate(() => document.fonts.ready);
   await page.screenshot({ path: `demo/data/scenes/${name}.jpg`, quality: 78 });
 }
+
+/** Pixels of a side: enough for a phone's whole width. */
+const SIDE = 400;
+const FOLDER = new URL('../demo/data/photographs/', import.meta.url);
+mkdirSync(FOLDER, { recursive: true });
+const kept = new Set<string>();
+const client = await page.context().newCDPSession(page);
+for (const drawing of drawings()) {
+  const file = photographOf(drawing);
+  kept.add(basename(fileURLToPath(file)));
+  if (existsSync(file)) continue;
+  const [, width, height] = /viewBox="0 0 (\d+) (\d+)"/.exec(drawing)!.map(Number);
+  const size = { width: (SIDE * width) / height, height: SIDE };
+  await page.setViewportSize(size);
+  await page.setContent(`${style}<style>svg { width: 100%; height: auto }</style>${drawing}`);
+  await page.evaluate(() => document.fonts.ready);
+  const { data } = await client.send('Page.captureScreenshot', { format: 'webp', quality: 80 });
+  writeFileSync(file, Buffer.from(data, 'base64'));
+}
+for (const name of readdirSync(FOLDER)) if (!kept.has(name)) rmSync(new URL(name, FOLDER));
 await browser.close();
+
+/** All that the sample retailer sells, offers and cooks. */
+function drawings(): string[] {
+  const state = createState({});
+  return [
+    ...[...state.drawings.values()].map(drawing => drawProduct(drawing)),
+    ...[...state.specials, ...state.coupons].map(offer => drawOffer(offer, state)),
+    ...state.recipes.map(drawRecipe),
+  ];
+}

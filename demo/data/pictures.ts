@@ -1,3 +1,4 @@
+import { createHash } from 'node:crypto';
 import { readFileSync } from 'node:fs';
 import { createRequire } from 'node:module';
 import { brands } from './brands.ts';
@@ -10,6 +11,10 @@ export const PICTURES = `${HOST}/pictures`;
 const { icons }: { icons: Record<string, { body: string }> } = JSON.parse(
   readFileSync(createRequire(import.meta.url).resolve('@iconify-json/fluent-emoji/icons.json'), 'utf8'),
 );
+
+/** Where a drawing's photograph lies. Another drawing has another. */
+export const photographOf = (drawing: string): URL =>
+  new URL(`photographs/${createHash('sha1').update(drawing).digest('hex').slice(0, 12)}.webp`, import.meta.url);
 
 /** The drawing of that name as a symbol; "~90~1.5" turns its colours by so many degrees and lightens them. */
 function symbol(name: string, id: string): string {
