@@ -1,4 +1,4 @@
-import { ErrorHandler, Injectable, Injector, inject } from '@angular/core';
+import { ErrorHandler, Injectable, Injector, NgZone, inject } from '@angular/core';
 import { OrganizationCheck } from '../account/organization-check';
 import { TrackingTransparency } from '../analytics/tracking-transparency';
 import { Config } from '../frame/config/config';
@@ -16,6 +16,7 @@ export class OpeningChain {
   private readonly events = inject(Events);
   private readonly injector = inject(Injector);
   private readonly root = inject(Root);
+  private readonly zone = inject(NgZone);
 
   /** Settles when nothing more is asked. Never does while the shop is closed. */
   async waitForInitDialog(): Promise<void> {
@@ -27,7 +28,7 @@ export class OpeningChain {
     await this.ask().catch(error => error && console.error(error));
     this.root.intiDialogClosed = true;
     this.events.emit('initDialog.closed');
-    void fetchLater();
+    void this.zone.runOutsideAngular(fetchLater);
   }
 
   private async ask(): Promise<void> {

@@ -8,6 +8,7 @@ import { Failures } from './requests/failures';
 import { Config } from '../frame/config/config';
 import { queryOf } from '../frame/config/start-address';
 import { QvDialogUrlManager } from '../frame/dialogs/url-dialogs';
+import { idle } from '../frame/later';
 import { Notifications } from '../frame/notifications';
 import { Root } from '../frame/root';
 import { Access } from './access';
@@ -59,7 +60,9 @@ export async function start(): Promise<void> {
   void inject(Notifications).register();
   void switchRetailer().then(() => {
     void injector.get(OpeningChain).run();
-    void import('./companions').then(({ startCompanions }) => startCompanions(injector, afterwards));
+    void idle()
+      .then(() => import('./companions'))
+      .then(({ startCompanions }) => startCompanions(injector, afterwards));
   });
   // Without its texts the shop stays in the language that it had.
   if (wanted) await config.setLanguage(wanted).catch(console.error);

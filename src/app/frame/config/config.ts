@@ -140,7 +140,8 @@ export class Config extends PageData {
     this.applyLanguage(language(Number(localStorage.getItem('zentaroLanguageId'))) ?? this.retailerLanguage);
     this.texts = this.loadTexts(this.language).catch(console.error);
     this.approvedCookies = tryParseJson(localStorage.getItem('approvedCookies'), null);
-    setTimeout(() => this.start());
+    // As soon as whoever is making this service has it: all products wait for the configuration.
+    queueMicrotask(() => void this.start());
   }
 
   /** Settles once branch and area are settled as far as they can be without the shopper. */
