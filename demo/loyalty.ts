@@ -1,8 +1,8 @@
 import type { FastifyReply, FastifyRequest } from 'fastify';
 import { loggedIn } from './account.ts';
-import { transactions } from './data/loyalty.ts';
+import { CLUB, transactions } from './data/loyalty.ts';
 import type { Offer } from './data/specials.ts';
-import { type Routes, anything, flag, ids, maybe, record, text } from './forms.ts';
+import { type Routes, anything, flag, ids, maybe, record, table, text } from './forms.ts';
 import type { State } from './state.ts';
 
 const ofUser = ids('rid', 'bid', 'uid');
@@ -57,6 +57,18 @@ export function loyaltyRoutes(api: Routes, state: State): void {
     () => ({}),
   );
   api.post(`${clubs}/_auto-renew`, member, () => ({ isDeleted: false, isChanged: false }));
+  api.post(
+    `${clubs}/_extended-registration`,
+    { preHandler, schema: { ...member.schema, body: table(anything) } },
+    ({ body, params }, reply) => {
+      if ('password' in body) return reply.code(400).send({ error: 'The club takes no password' });
+      const shopper = state.shoppers.find(({ id }) => id === params.uid)!;
+      const loyaltyCardId = `700100${String(shopper.id).padStart(5, '0')}`;
+      shopper.loyaltyClubs = [{ id: 8800 + shopper.id, loyaltyClubId: CLUB, loyaltyClubDriverId: 3, loyaltyCardId }];
+      Object.assign(shopper, { loyaltyClubCardId: loyaltyCardId, isNeedJoinClub: false });
+      return {};
+    },
+  );
   api.get(`${clubs}/:id/_points`, membership, ({ params }) => ({ points: pointsOf(params.uid), token: 'points' }));
   api.get(`${clubs}/:id/_lastTransactions`, membership, () => transactions(state.now()));
   api.delete(`${clubs}/:id`, membership, ({ params }) => {

@@ -1,3 +1,4 @@
+import type { RegistrationField, UnifiedAuth } from '../../src/app/account/login-or-register-v2/unified-auth.ts';
 import type { LoyaltyDriver, LoyaltyMonth } from '../../src/app/loyalty/types.ts';
 import { PICTURES } from './pictures.ts';
 import { texts } from './texts.ts';
@@ -10,6 +11,50 @@ export const MEMBERSHIP_PRODUCTS = { join: 9011, renewal: 9012 };
 
 const named = (en: string, he: string) => ({ en, he });
 const colours = { textColor: '#1d2320', backgroundColor: '#e6f4ec' };
+
+const field = (model: string, en: string, he: string, rest: Partial<RegistrationField> = {}): RegistrationField => ({
+  model,
+  label: en,
+  title: texts(en, he),
+  type: 'text',
+  isMandatory: true,
+  isRequired: true,
+  ...rest,
+});
+
+/** What the dialog in which one logs in, registers and joins the club asks for. */
+const unifiedAuth: UnifiedAuth = {
+  loginForm: { title: texts('Good to see you', 'טוב לראות אותך') },
+  signupForm: {
+    subtitle: texts('One form for the shop and the club', 'טופס אחד לחנות ולמועדון'),
+    selectedRegistrationFormFields: [
+      field('firstName', 'First name', 'שם פרטי'),
+      field('lastName', 'Last name', 'שם משפחה'),
+      field('email', 'Email', 'דוא״ל', { type: 'email' }),
+      field('phoneNumber', 'Mobile phone', 'טלפון נייד', { isMandatory: false }),
+      field('birthDate', 'Date of birth', 'תאריך לידה', { type: 'date', isMandatory: false }),
+      field('gender', 'Gender', 'מגדר', {
+        type: 'radio',
+        isMandatory: false,
+        isRequired: false,
+        options: [
+          { label: 'Female', value: 2 },
+          { label: 'Male', value: 1 },
+          { label: 'Other', value: 3 },
+        ],
+      }),
+      field('password', 'Password', 'סיסמה', { type: 'password' }),
+      field('confirmPassword', 'Confirm Password', 'אימות סיסמה', { type: 'password' }),
+    ],
+  },
+  loginAndRegistrationWithOTP: {
+    shouldUnifyOTPFieldForEmailAndPhone: false,
+    shouldEnableOTPBySMSVerification: true,
+    shouldEnableOTPByEmailVerification: true,
+    maxOTPAttempts: 3,
+    durationForMaxOTPAttemptsInMinutes: 15,
+  },
+};
 
 /** The sample retailer's own club: a hundred points are worth five shekels. */
 export const driver: LoyaltyDriver = {
@@ -53,6 +98,7 @@ export const driver: LoyaltyDriver = {
         minPointsNum: 100,
         isMinPointsRequired: true,
         banners: {},
+        unifiedAuth,
         loyaltyPages: {
           visibility: { tex: named('points', 'נקודות'), clubPointIcon: `${PICTURES}/icons/seedling.svg` },
           accumulatedPointElementInCartComponent: {
@@ -75,6 +121,15 @@ export const driver: LoyaltyDriver = {
     },
   },
 };
+
+/** The same club, with one login for it and the shop; `otp` changes how one-time codes work there. */
+export function unifiedLogin(otp: UnifiedAuth['loginAndRegistrationWithOTP'] = {}) {
+  const unified = structuredClone(driver);
+  const { clientConfig } = unified;
+  clientConfig!.shouldAllowLoginOrRegistrationToBothSiteAndLoyalty = true;
+  Object.assign(clientConfig!.loyaltyClubs![CLUB].unifiedAuth!.loginAndRegistrationWithOTP!, otp);
+  return { loyaltyClubDriver: unified, loyaltyClubDrivers: [unified] };
+}
 
 /** What the member gained and spent in the last three months. */
 export function transactions(now: Date): LoyaltyMonth[] {

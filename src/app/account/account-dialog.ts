@@ -7,7 +7,7 @@ import { RetailerPicture } from './retailer-picture';
   selector: 'qv-account-dialog',
   imports: [QvDialog, RetailerPicture],
   template: `
-    <qv-dialog [heading]="heading()" [close]="close()" [back]="back()">
+    <qv-dialog [heading]="heading()" [isHeadingUnseen]="isHeadingUnseen()" [close]="close()" [back]="back()">
       <div class="column">
         <qv-retailer-picture [picture]="picture()" />
         <ng-content />
@@ -24,9 +24,10 @@ import { RetailerPicture } from './retailer-picture';
 })
 export class AccountDialog {
   readonly heading = input<string>();
+  /** As for `QvDialog`, like the two below. */
+  readonly isHeadingUnseen = input(false);
   /** In place of the retailer's. */
   readonly picture = input<string>();
-  /** As for `QvDialog`. */
   readonly close = input.required<(() => void) | null>();
   readonly back = input<(() => void) | null>(null);
 }

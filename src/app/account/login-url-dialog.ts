@@ -4,7 +4,13 @@ import type { RetailerSettings } from '../frame/config/types';
 import { MDesign } from '../frame/dialogs/m-design';
 import { URL_DIALOG_DATA_QUERY_PARAMS } from '../frame/dialogs/params';
 import { urlDialog } from '../frame/dialogs/url-dialogs';
+import type { LoginOrRegisterCtrl } from './login-or-register/login-or-register';
+import type { LoginOrRegisterCtrlV2 } from './login-or-register-v2/login-or-register-v2';
 import { takeLoginFromAddress } from './sign-on-link';
+
+/** Shoppers log in to the shop and its club at once. */
+export const isLoginUnified = (retailer?: RetailerSettings): boolean =>
+  !!retailer?.loyaltyClubDriver?.clientConfig?.shouldAllowLoginOrRegistrationToBothSiteAndLoyalty;
 
 /** The login dialog is open while the address names it, so that a link opens it and a reload keeps it. */
 export const loginDialog = urlDialog<RetailerSettings | undefined>({
@@ -13,8 +19,10 @@ export const loginDialog = urlDialog<RetailerSettings | undefined>({
   paramResolve: () => (takeLoginFromAddress() ? undefined : inject(Retailer).getRetailerSettings()),
   show: async ({ value: retailerData, params }) => {
     if (!retailerData) return undefined;
-    return inject(MDesign).dialog({
-      load: () => import('./login-or-register/login-or-register').then(m => m.LoginOrRegisterCtrl),
+    return inject(MDesign).dialog<LoginOrRegisterCtrl | LoginOrRegisterCtrlV2>({
+      load: isLoginUnified(retailerData)
+        ? () => import('./login-or-register-v2/login-or-register-v2').then(m => m.LoginOrRegisterCtrlV2)
+        : () => import('./login-or-register/login-or-register').then(m => m.LoginOrRegisterCtrl),
       inputs: { retailerData, params },
       fullscreen: true,
       multiple: true,

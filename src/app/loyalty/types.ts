@@ -1,5 +1,6 @@
 import type { Culture } from '../translations/languages';
 import type { ByLanguage } from '../frame/config/settings';
+import type { UnifiedAuth } from '../account/login-or-register-v2/unified-auth';
 import type { LoyaltyClubDriver as DriverType } from './enums';
 
 type ByCulture<T = string> = Partial<Record<Culture, T>>;
@@ -157,7 +158,7 @@ export interface LoyaltyClubConfig {
     >;
     menu?: LoyaltyMenu;
   };
-  unifiedAuth?: Record<string, unknown>;
+  unifiedAuth?: UnifiedAuth;
 }
 
 /** How a club greets its members in the side menu. */

@@ -2,6 +2,7 @@ import { Component, inject } from '@angular/core';
 import { FormsModule, NgForm } from '@angular/forms';
 import { StateService, UIRouterGlobals } from '@uirouter/angular';
 import { Api } from '../../frame/api/api';
+import { Config } from '../../frame/config/config';
 import { Retailer } from '../../frame/config/retailer';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { FILTERS } from '../../frame/filters/filters';
@@ -14,6 +15,7 @@ import { PasswordEye } from '../../frame/widgets/password-eye';
 import { Captcha } from '../captcha/captcha';
 import { QvCaptcha } from '../captcha/qv-captcha';
 import { all, filled, isEmail, isNewPassword } from '../field-checks';
+import { isLoginUnified } from '../login-url-dialog';
 import { Session } from '../session';
 
 const URL = 'retailers/:rid/users/_forgottenPassword';
@@ -29,6 +31,7 @@ export class ForgottenPasswordCtrl {
   private readonly api = inject(Api);
   private readonly back = inject(BackButton);
   private readonly captcha = inject(QvCaptcha);
+  private readonly config = inject(Config);
   private readonly design = inject(MDesign);
   private readonly session = inject(Session);
   private readonly state = inject(StateService);
@@ -47,7 +50,7 @@ export class ForgottenPasswordCtrl {
 
   protected readonly isEmail = all(filled('Email'), isEmail);
   protected readonly isCode = filled('Reset code');
-  protected readonly isNewPassword = isNewPassword(Infinity);
+  protected readonly isNewPassword = (password: string) => isNewPassword(this.longest ?? Infinity)(password);
   protected readonly isConfirmed = filled('Confirm Password');
 
   constructor() {
@@ -59,6 +62,14 @@ export class ForgottenPasswordCtrl {
     if (localStorage.getItem('stateOnHold')) localStorage.setItem('stateOnHold', '');
     // The code stays in the address for a reload, but must not go along to the next screen.
     setTimeout(() => this.state.go('.', { resetPasswordCode: null, email: null }, { location: false }));
+  }
+
+  protected get isUnified(): boolean {
+    return isLoginUnified(this.config.retailer);
+  }
+
+  protected get longest(): number | null {
+    return this.isUnified ? 30 : null;
   }
 
   protected historyBack(): void {

@@ -122,6 +122,8 @@ export interface RetailerSettings {
   /** Whether the boxes of a registration begin ticked. */
   allowSendPromotionsDefault?: boolean;
   allowTermsAndConditionsDefault?: boolean;
+  /** What who shares a phone number with others is asked about the e-mail address. */
+  customSingleEmailAddressesSelectionData?: ByLanguage<{ title?: string; subtitle?: string }>;
   policyEnforcementModeId?: PolicyEnforcementMode;
   isCustomRegistrationActive?: boolean;
   customRegistrationData?: ByLanguage<CustomRegistrationTexts>;

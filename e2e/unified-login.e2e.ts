@@ -1,0 +1,146 @@
+import type { Page } from '@playwright/test';
+import { unifiedLogin } from '../demo/data/loyalty.ts';
+import type { Demo } from '../demo/server.ts';
+import { expect, requests, test } from './shop.ts';
+
+const otp = { isLoginViaOtpActive: true, allowLoginByEmailVerification: true, allowLoginBySmsVerification: true };
+test.use({ settings: { ...otp, minimumOrderPrice: '0' }, retailer: unifiedLogin() });
+
+const login = (page: Page) => page.getByRole('dialog', { name: 'Login/register popup' });
+const press = (page: Page, name: string) => login(page).getByRole('button', { name, exact: true }).click();
+const fill = (page: Page, name: string, text: string) => login(page).locator(`[name=${name}]`).fill(text);
+
+async function ask(page: Page, phone: string): Promise<void> {
+  await press(page, 'Continue with a one time password');
+  await press(page, 'Continue with SMS');
+  await fill(page, 'phone', phone);
+  await press(page, 'Send code');
+}
+
+/** The phone puts it into the boxes as a whole, and it is checked at once. */
+async function type(page: Page, code: string): Promise<void> {
+  await login(page).locator('code-boxes input').first().fill(code);
+}
+
+const enterCode = async (page: Page, { state }: Demo, phone: string) => {
+  await login(page).locator('code-boxes').waitFor();
+  await type(page, state.codes.get(phone)!);
+};
+
+async function agree(page: Page): Promise<void> {
+  await login(page).getByLabel('I’m not a robot').check();
+  for (const box of await login(page).locator('.check [name]').all()) await box.check();
+}
+
+test('a guest at the checkout registers once, and stands in the checkout', async ({ page, demo }) => {
+  for (const area of demo.state.retailer.branches.flatMap(({ areas }) => areas)) area.deliveryMinimumCost = 0;
+  await page.goto('/categories/101/products');
+  const saved = page.waitForResponse(/\/carts/);
+  await page.getByRole('button', { name: /^Add/ }).first().click();
+  await saved;
+  await page.getByRole('link', { name: /cart/i }).first().click();
+  await page.getByRole('button', { name: 'Checkout' }).click();
+
+  const sent = requests(page, /\/retailers\/1\/users$/);
+  await press(page, 'Sign up');
+  await press(page, 'Sign up');
+  await expect(login(page).getByLabel('First name *')).toBeFocused();
+  const details = { firstName: 'Noa', lastName: 'Katz', email: 'noa@mail.example', phoneNumber: '0525550100' };
+  for (const [name, text] of Object.entries({ ...details, birthDate: '1990-02-03' })) await fill(page, name, text);
+  await login(page).getByLabel('Gender').selectOption('Other');
+  await fill(page, 'password', 'abcdef1');
+  await fill(page, 'confirmPassword', 'abcdef1');
+  await login(page).getByLabel('I’m not a robot').check();
+  await press(page, 'Sign up');
+  await page.getByRole('alertdialog').getByRole('button', { name: 'OK' }).click();
+  await agree(page);
+  await login(page).locator('form .button').dblclick();
+  await expect(page).toHaveURL(/\/cart\/checkout/);
+  expect(sent).toHaveLength(1);
+  expect(demo.state.shoppers.at(-1)).toMatchObject({ firstName: 'Noa', email: 'noa@mail.example' });
+});
+
+test('a shopper who isn’t in the club yet joins it with the login', async ({ page, demo }) => {
+  const dana = demo.state.shoppers.find(({ id }) => id === 501)!;
+  dana.isNeedJoinClub = true;
+  await page.goto('/?loginOrRegister=1&loginDialogRetState=app.ordersHistory');
+  await fill(page, 'email', dana.email);
+  await fill(page, 'password', 'wrong');
+  await press(page, 'Log in');
+  await page.getByRole('alertdialog').getByRole('button', { name: 'OK' }).click();
+  await expect(login(page).getByText('Invalid Username or Password')).toBeVisible();
+  await fill(page, 'password', dana.password);
+  await press(page, 'Log in');
+
+  await expect(login(page).getByLabel('Mobile phone')).toBeDisabled();
+  await expect(login(page).locator('[name=email]')).toHaveCount(0);
+  await press(page, 'Close');
+  await expect(login(page).getByText('Are you sure you want to log out?')).toBeVisible();
+  await login(page).getByRole('alertdialog').getByRole('button', { name: 'Continue' }).click();
+  await fill(page, 'birthDate', '1988-04-12');
+  await agree(page);
+  await press(page, 'Continue');
+  await expect(page).toHaveURL(/orders/);
+  expect(dana.loyaltyClubCardId).toBeTruthy();
+});
+
+test('a code finds out who is new, who is only in the club and who shares a phone', async ({ page, demo }) => {
+  await page.goto('/?loginOrRegister=1');
+  await ask(page, '0521234567');
+  await enterCode(page, demo, '0521234567');
+  await expect(login(page).getByLabel('Mobile phone')).toHaveValue('0521234567');
+  await expect(login(page).getByLabel('Mobile phone')).toBeDisabled();
+  await expect(login(page).locator('.check [name]')).toHaveCount(3);
+
+  // A member of the club: what it knows stands there already.
+  await page.goto('/?loginOrRegister=1');
+  await ask(page, '0505550109');
+  await enterCode(page, demo, '0505550109');
+  await expect(login(page).getByLabel('First name')).toHaveValue('Rivka');
+  await expect(login(page).getByLabel('Date of birth')).toHaveValue('1961-09-03');
+  await expect(login(page).locator('.check [name]')).toHaveCount(2);
+
+  await page.goto('/?loginOrRegister=1');
+  await ask(page, '0505550108');
+  await enterCode(page, demo, '0505550108');
+  const popup = page.getByRole('alertdialog');
+  await expect(popup).toContainText('cannot proceed using this phone number');
+  await expect(popup).toContainText('03-555-0142');
+});
+
+test.describe('where a shared phone number leads to a choice', () => {
+  test.use({ settings: { ...otp, isSingleEmailSelection: true, mainLoginPage: 'otp-login' } });
+
+  test('the shopper picks the e-mail address', async ({ page, demo }) => {
+    await page.goto('/?loginOrRegister=1');
+    await press(page, 'Continue with SMS');
+    await fill(page, 'phone', '0505550108');
+    await press(page, 'Send code');
+    await enterCode(page, demo, '0505550108');
+    await login(page).getByLabel('tomer@greenbasket.example').check();
+    await press(page, 'Continue');
+    await expect(login(page)).toHaveCount(0);
+    const tomer = demo.state.shoppers.find(({ email }) => email.startsWith('tomer'))!;
+    expect([...demo.state.sessions.values()]).toEqual([tomer.id]);
+  });
+});
+
+test('the third wrong code leads to the start, and "back" out of the dialog', async ({ page, demo }) => {
+  await page.goto('/');
+  await page.goto('/?loginOrRegister=1');
+  await ask(page, '0505550101');
+  await login(page).locator('code-boxes').waitFor();
+  const code = demo.state.codes.get('0505550101')!;
+  const wrong = String((Number(code) + 1) % 10 ** 6).padStart(6, '0');
+  for (let attempt = 0; attempt < 3; attempt++) {
+    const answered = page.waitForResponse(/sessions\/token/);
+    await type(page, wrong);
+    await answered;
+  }
+  await expect(login(page).getByLabel('Password *')).toBeVisible();
+  await press(page, 'Sign up');
+  await press(page, 'Back');
+  await expect(login(page).getByLabel('Password *')).toBeVisible();
+  await press(page, 'Back');
+  await expect(login(page)).toHaveCount(0);
+});

@@ -1,0 +1,86 @@
+import {
+  LOGIN_WITH_OTP_OPTIONS,
+  PHONE_TYPES,
+  USER_TYPE_FOR_COMPLETION_FORM,
+  UserTypeForCompletionForm,
+} from '../enums';
+import type { LoginViews } from '../login-views';
+import type { NewUser } from '../registration';
+import type { UserSettings } from '../types';
+import type { ShownField } from './registration-fields';
+
+const { NEW_USER, LOYALTY_MEMBER_BUT_NOT_SITE_MEMBER } = USER_TYPE_FOR_COMPLETION_FORM;
+
+/** What the back end knows of a member of the club who has no account. */
+export type LoyaltyData = Partial<
+  Record<
+    'firstName' | 'lastName' | 'email' | 'phoneNum' | 'birthDate' | 'personalId' | 'houseNum' | 'city' | 'street',
+    string | null
+  >
+>;
+
+/** Whose details are missing, with what is known of them. */
+export type Incomplete =
+  | { type: typeof NEW_USER }
+  | { type: typeof USER_TYPE_FOR_COMPLETION_FORM.SITE_USER_BUT_NOT_LOYALTY_MEMBER; settings: UserSettings }
+  | { type: typeof LOYALTY_MEMBER_BUT_NOT_SITE_MEMBER; loyaltyData: LoyaltyData };
+
+/** The form for the missing details. */
+export interface Completion {
+  userType: UserTypeForCompletionForm;
+  fields: ShownField[];
+  /** Models of what is known for sure and can't be changed. */
+  locked: string[];
+  user: NewUser;
+}
+
+const KNOWN: Partial<Record<string, keyof LoyaltyData>> = {
+  firstName: 'firstName',
+  lastName: 'lastName',
+  email: 'email',
+  phoneNumber: 'phoneNum',
+  birthDate: 'birthDate',
+  houseNumber: 'houseNum',
+  city: 'city',
+  street: 'street',
+};
+
+export function prepareCompletionForm(
+  shopper: Incomplete,
+  all: ShownField[],
+  user: NewUser,
+  { otpOptionSelected, otpPhoneOrEmail }: Pick<LoginViews, 'otpOptionSelected' | 'otpPhoneOrEmail'>,
+): Completion {
+  const isByPhone = otpOptionSelected === LOGIN_WITH_OTP_OPTIONS.PHONE_NUMBER;
+  const { type: userType } = shopper;
+  if (userType === NEW_USER) {
+    const model = isByPhone ? 'phoneNumber' : 'email';
+    return { userType, fields: all, locked: [model], user: { email: '', password: '', [model]: otpPhoneOrEmail } };
+  }
+  if (userType === LOYALTY_MEMBER_BUT_NOT_SITE_MEMBER) {
+    const fields = all.filter(({ model }) => model !== 'personalId');
+    const known = fields.flatMap(({ model, type }) => {
+      const key = KNOWN[model];
+      const value = key && shopper.loyaltyData[key];
+      return value ? [[model, type === 'date' ? value.slice(0, 10) : value]] : [];
+    });
+    const locked = known.map(([model]) => model);
+    return { userType, fields, locked, user: { ...user, ...Object.fromEntries(known) } };
+  }
+  const { phones = [], policyApprovalTime, allowSendPromotions } = shopper.settings;
+  const phone = phones.findLast(
+    ({ typeVal, phoneNumber }) => (typeVal === PHONE_TYPES.VERIFY || typeVal === PHONE_TYPES.MOBILE) && phoneNumber,
+  )?.phoneNumber;
+  const hasGivenPhone = isByPhone && !!otpPhoneOrEmail;
+  return {
+    userType,
+    fields: all.filter(({ isMandatory, model }) => !isMandatory && !(hasGivenPhone && model === 'phoneNumber')),
+    locked: phone ? ['phoneNumber'] : [],
+    user: {
+      ...user,
+      ...(phone && { phoneNumber: phone }),
+      policyApproval: !!policyApprovalTime,
+      allowSendPromotions,
+    },
+  };
+}

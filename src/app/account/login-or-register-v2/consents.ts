@@ -1,0 +1,55 @@
+import { StateService } from '@uirouter/angular';
+import { translate } from '../../frame/filters/translate';
+import { USER_TYPE_FOR_COMPLETION_FORM, UserTypeForCompletionForm } from '../enums';
+import { UnifiedAuth, ownText } from './unified-auth';
+
+/** A box to tick. */
+export interface Consent {
+  model: 'policyApproval' | 'allowSendPromotions' | 'byLaws';
+  /** Markup. */
+  label: string;
+  /** What the shopper is told who hasn't ticked it; without it nobody has to. */
+  missing?: string;
+}
+
+const ASKED: Record<UserTypeForCompletionForm, Consent['model'][]> = {
+  [USER_TYPE_FOR_COMPLETION_FORM.NEW_USER]: ['policyApproval', 'allowSendPromotions', 'byLaws'],
+  [USER_TYPE_FOR_COMPLETION_FORM.SITE_USER_BUT_NOT_LOYALTY_MEMBER]: ['byLaws'],
+  [USER_TYPE_FOR_COMPLETION_FORM.LOYALTY_MEMBER_BUT_NOT_SITE_MEMBER]: ['policyApproval', 'allowSendPromotions'],
+};
+
+/** What a shopper agrees to: who has an account did so before, and so did who is in the club. */
+export function buildCompletionCheckboxes(
+  userType: UserTypeForCompletionForm,
+  { signupForm }: UnifiedAuth,
+  state: StateService,
+): Consent[] {
+  // Without the dialog in it, so that the page shows.
+  const link = (name: string, text: string) =>
+    ` <a href="${state.href(name, {}, { inherit: false })}">${translate(text)}</a> `;
+  const links: Record<string, string> = {
+    '{Terms & Conditions}': link('app.terms-and-conditions', 'Terms & Conditions'),
+    '{Privacy Policy}': link('app.policies', 'Privacy Policy'),
+    '{Loyalty Terms}': link('app.loyaltyTerms', 'Loyalty Terms'),
+  };
+  const linked = (text: string) =>
+    Object.entries(links).reduce((label, [place, address]) => label.replaceAll(place, () => address), text);
+  const terms = `${translate('I agree to the')}{Terms & Conditions}${translate('and the')}{Privacy Policy}`;
+  const all: Consent[] = [
+    {
+      model: 'policyApproval',
+      label: linked(ownText(signupForm?.termsAndConditionsText) || terms),
+      missing: 'Please confirm that you accept the terms and conditions for using this service',
+    },
+    {
+      model: 'allowSendPromotions',
+      label: ownText(signupForm?.promotionText) || translate('Please let me know about promotions'),
+    },
+    {
+      model: 'byLaws',
+      label: linked(ownText(signupForm?.loyaltyTermsText) || `${translate('loyalty_terms_confirm')} {Loyalty Terms}`),
+      missing: 'Please confirm that you accept the terms',
+    },
+  ];
+  return all.filter(({ model }) => ASKED[userType].includes(model));
+}

@@ -1,0 +1,257 @@
+import { Component, OnInit, inject, input } from '@angular/core';
+import { FormsModule, NgForm } from '@angular/forms';
+import { StateService } from '@uirouter/angular';
+import { DataLayer } from '../../analytics/data-layer';
+import { EVENTS } from '../../analytics/enums';
+import { Cart } from '../../cart/cart';
+import { Api } from '../../frame/api/api';
+import type { RetailerSettings } from '../../frame/config/types';
+import { RETAILER_STATUSES } from '../../frame/enums';
+import { TranslatePipe } from '../../frame/filters/translate';
+import { setLiveAlert } from '../../frame/live-alert';
+import { Reload } from '../../frame/reload';
+import { Root } from '../../frame/root';
+import { Checked, ProblemOf, focusFirstProblem } from '../../frame/widgets/checked';
+import { PasswordEye } from '../../frame/widgets/password-eye';
+import { Loyalty } from '../../loyalty/loyalty';
+import { AccountDialog } from '../account-dialog';
+import { AfterLogin, Destination, LoginParams } from '../after-login';
+import { QvCaptcha } from '../captcha/qv-captcha';
+import { LOGIN_OR_REGISTER_SCREENS, LOGIN_WITH_OTP_OPTIONS, USER_TYPE_FOR_COMPLETION_FORM } from '../enums';
+import { all, filled, isEmail } from '../field-checks';
+import { NewUser, Registration } from '../registration';
+import { Session } from '../session';
+import { User } from '../user';
+import { UserVerificationDialog } from '../user-verification/user-verification-dialog';
+import { Completion, Incomplete, prepareCompletionForm } from './completion';
+import { Consent, buildCompletionCheckboxes } from './consents';
+import { UnifiedCode } from './one-time-code/unified-code';
+import { RegistrationForm } from './registration-form/registration-form';
+import { ShownField, registrationFields } from './registration-fields';
+import { UnifiedAuth, Wording, unifiedAuthOf, wordingOf } from './unified-auth';
+import { UnifiedViews } from './unified-views';
+
+const { REGISTERED_ONLY, ORGANIZATION_ONLY } = RETAILER_STATUSES;
+const { EMAIL, PHONE_NUMBER } = LOGIN_WITH_OTP_OPTIONS;
+const { NEW_USER, SITE_USER_BUT_NOT_LOYALTY_MEMBER } = USER_TYPE_FOR_COMPLETION_FORM;
+const { DEFAULT, SELECT_OTP_OPTION, ENTER_OTP_PHONE_OR_EMAIL, ENTER_COMPLETION_FORM } = LOGIN_OR_REGISTER_SCREENS;
+
+/** Lets a shopper log in, register, and join the retailer's club with that. */
+@Component({
+  selector: 'qv-login-or-register-v2',
+  imports: [AccountDialog, Checked, FormsModule, PasswordEye, ProblemOf, RegistrationForm, TranslatePipe, UnifiedCode],
+  templateUrl: './login-or-register-v2.html',
+  styleUrl: './login-or-register-v2.scss',
+})
+export class LoginOrRegisterCtrlV2 implements OnInit {
+  private readonly afterLogin = inject(AfterLogin);
+  private readonly api = inject(Api);
+  private readonly captcha = inject(QvCaptcha);
+  private readonly cart = inject(Cart);
+  private readonly dataLayer = inject(DataLayer);
+  private readonly loyalty = inject(Loyalty);
+  private readonly registration = inject(Registration);
+  private readonly reloader = inject(Reload);
+  private readonly root = inject(Root);
+  private readonly session = inject(Session);
+  private readonly shopper = inject(User);
+  private readonly state = inject(StateService);
+  private readonly verification = inject(UserVerificationDialog);
+
+  /** What the address says. */
+  readonly params = input.required<LoginParams>();
+  readonly retailerData = input.required<RetailerSettings>();
+
+  protected user: NewUser = { email: '', password: '' };
+  protected readonly views = new UnifiedViews();
+  protected readonly SCREENS = LOGIN_OR_REGISTER_SCREENS;
+  protected unifiedAuthSettings: UnifiedAuth = {};
+  protected loginForm!: Wording;
+  protected signupForm!: Wording;
+  protected completionForm!: Wording;
+  protected allRegistrationFields: ShownField[] = [];
+  protected registrationConsents: Consent[] = [];
+  protected completion?: Completion;
+  protected completionConsents: Consent[] = [];
+  protected showLoginErr = false;
+  /** Asks whether to log out and give up the form for the missing details. */
+  protected toggleCloseConfirmation = false;
+  protected isSending = false;
+  private destination: Destination = {};
+
+  protected readonly isLoginEmail = all(filled('email'), isEmail);
+  protected readonly isPassword = filled('password');
+
+  ngOnInit(): void {
+    const retailer = this.retailerData();
+    const auth = unifiedAuthOf(retailer) ?? {};
+    this.unifiedAuthSettings = auth;
+    this.loginForm = wordingOf(auth, 'loginForm');
+    this.signupForm = wordingOf(auth, 'signupForm');
+    this.completionForm = wordingOf(auth, 'completionForm');
+    this.allRegistrationFields = registrationFields(auth);
+    this.registrationConsents = buildCompletionCheckboxes(NEW_USER, auth, this.state);
+    this.user.email = this.params().registrationEmail ?? '';
+    this.user.allowSendPromotions = !!retailer.allowSendPromotionsDefault;
+    this.user.policyApproval = !!retailer.allowTermsAndConditionsDefault;
+    this.destination = this.afterLogin.destination(this.params());
+    this.views.hasOneField = !!auth.loginAndRegistrationWithOTP?.shouldUnifyOTPFieldForEmailAndPhone;
+    this.getValidLoginScreenBasedOnBackendConfiguration();
+  }
+
+  /** Those whom the shop lets in only with a login have no way to close it. */
+  protected get canClose(): boolean {
+    const { status } = this.retailerData();
+    return status !== REGISTERED_ONLY && status !== ORGANIZATION_ONLY && !this.params().userConfirmationLogin;
+  }
+
+  /** On the way to a one-time code. */
+  protected get isAtCode(): boolean {
+    return this.views.current === SELECT_OTP_OPTION || this.views.current === ENTER_OTP_PHONE_OR_EMAIL;
+  }
+
+  /** The dialog's first view, as the retailer wants it. */
+  protected getValidLoginScreenBasedOnBackendConfiguration(): void {
+    const { views } = this;
+    const { isLoginViaOtpActive, mainLoginPage, ...allowed } = this.retailerData().settings;
+    const isByEmail = allowed.allowLoginByEmailVerification === 'true';
+    const isBySms = allowed.allowLoginBySmsVerification === 'true';
+    if (mainLoginPage !== 'otp-login' || isLoginViaOtpActive !== 'true') views.start(DEFAULT);
+    else if (isByEmail && isBySms) views.start(views.hasOneField ? ENTER_OTP_PHONE_OR_EMAIL : SELECT_OTP_OPTION);
+    else {
+      views.otpOptionSelected = isByEmail ? EMAIL : PHONE_NUMBER;
+      views.start(ENTER_OTP_PHONE_OR_EMAIL);
+    }
+    if (!isByEmail && !isBySms) views.showFooter = false;
+  }
+
+  /** A step back through the dialog's views, or out of it; a shopper who is logged in by then is asked first. */
+  protected readonly back = (): void => {
+    if (this.views.current === ENTER_COMPLETION_FORM && this.session.getUserLoginData()) {
+      this.toggleCloseConfirmation = true;
+      return;
+    }
+    const entry = this.views.takePrevious();
+    if (entry) this.views.restore(entry);
+    else void this.afterLogin.backClose();
+  };
+
+  protected readonly close = (): void => {
+    if (this.views.current === ENTER_COMPLETION_FORM) this.toggleCloseConfirmation = !this.toggleCloseConfirmation;
+    else void this.afterLogin.backClose();
+  };
+
+  protected async logOut(): Promise<void> {
+    if (this.session.getUserLoginData()) await this.session.logout();
+    await this.afterLogin.backClose();
+  }
+
+  protected forgotPassword(): void {
+    void this.state.go('app.forgottenPassword', { domain: this.state.params['domain'] }, { inherit: false });
+  }
+
+  protected async login(form: NgForm, element: HTMLElement): Promise<void> {
+    if (form.invalid) return focusFirstProblem(element);
+    const { email, password } = this.user;
+    await this.once(async () => {
+      const data = { category: 'Button', action: 'Click', label: 'Login to site' };
+      this.dataLayer.push(EVENTS.SELECT_CONTENT, { data });
+      this.root.emailForReActivation = email;
+      this.showLoginErr = false;
+      // The details that the club may still want come before a reload for the member's card.
+      this.session.setIsTriggerMultiLoyalty(true);
+      try {
+        await this.session.login(email, password, this.captcha.getLastCaptchaVerifyHash());
+        const settings = await this.shopper.getUserSettings();
+        this.captcha.formSubmitSuccess({});
+        if (settings.isNeedJoinClub) this.complete({ type: SITE_USER_BUT_NOT_LOYALTY_MEMBER, settings });
+        else await this.leave('you have logged in successfully');
+      } catch {
+        this.dataLayer.push(EVENTS.ERROR_LOGIN, { data: { email } });
+        this.showLoginErr = true;
+        this.captcha.formSubmitFailed({});
+      }
+      this.session.setIsTriggerMultiLoyalty(false);
+    });
+  }
+
+  protected async loggedInByCode(): Promise<void> {
+    this.dataLayer.push(EVENTS.LOGIN);
+    await this.leave('you have logged in successfully');
+  }
+
+  /** Asks for what the shop or the club still wants to know. */
+  protected complete(shopper: Incomplete): void {
+    this.completion = prepareCompletionForm(shopper, this.allRegistrationFields, this.user, this.views);
+    this.completionConsents = buildCompletionCheckboxes(shopper.type, this.unifiedAuthSettings, this.state);
+    this.user = this.completion.user;
+    this.toggleCloseConfirmation = false;
+    this.views.show(ENTER_COMPLETION_FORM);
+  }
+
+  protected async register(): Promise<void> {
+    await this.once(async () => {
+      try {
+        const { cartId } = await this.registration.register(this.user);
+        await this.afterLogin.close();
+        if (cartId) void this.cart.replaceCart(cartId, true).catch(() => undefined);
+        if (!this.session.isReloading) {
+          await this.shopper.getUserSettings(true);
+          if (!this.shopper.isVerified()) await this.verification.show(true);
+        }
+        setLiveAlert('registration completed successfully');
+        await this.afterLogin.goOn(this.destination);
+      } catch (failure) {
+        this.registration.countFailure(this.user.email, failure);
+      }
+    });
+  }
+
+  protected async handleCompletionForm(): Promise<void> {
+    if (this.completion?.userType !== SITE_USER_BUT_NOT_LOYALTY_MEMBER) return this.register();
+    await this.once(async () => {
+      try {
+        await this.joinClub(this.completion!.fields);
+      } catch {
+        // The central alert has said why; what was typed stays.
+        return;
+      }
+      await this.afterLogin.close();
+      await this.afterLogin.goOn(this.destination);
+      if (this.loyalty.isLoyaltyPremiumPackageEnabled()) this.reloader.reload();
+      else await this.shopper.getUserSettings(true);
+    });
+  }
+
+  /** The password of the login before is nothing for the club, unless it wants one of its own. */
+  private async joinClub(fields: ShownField[]): Promise<void> {
+    const { password, confirmPassword, ...user } = this.user;
+    const { firstName, lastName } = await this.shopper.getUserSettings();
+    const { otpOptionSelected, otpPhoneOrEmail } = this.views;
+    const isByPhone = otpOptionSelected === PHONE_NUMBER && !!otpPhoneOrEmail;
+    await this.api.request({
+      method: 'POST',
+      url: '/v2/retailers/:rid/users/:uid/loyalty-clubs/_extended-registration',
+      data: {
+        ...user,
+        ...(fields.some(({ model }) => model === 'password') && { password, confirmPassword }),
+        firstName,
+        lastName,
+        phoneNum: isByPhone ? otpPhoneOrEmail : user.phoneNumber,
+      },
+    });
+  }
+
+  private async leave(message: string): Promise<void> {
+    setTimeout(() => setLiveAlert(message), 500);
+    await this.afterLogin.close();
+    await this.afterLogin.goOn(this.destination);
+  }
+
+  /** One thing at a time, however often the shopper taps. */
+  private async once(action: () => Promise<void>): Promise<void> {
+    if (this.isSending) return;
+    this.isSending = true;
+    await action().finally(() => (this.isSending = false));
+  }
+}

@@ -1,0 +1,82 @@
+import { translate } from '../../frame/filters/translate';
+import type { Check } from '../../frame/widgets/checked';
+import { filled, isEmail } from '../field-checks';
+import { RegistrationField, UnifiedAuth, ownText } from './unified-auth';
+
+/** As the form shows it. */
+export interface ShownField extends RegistrationField {
+  label: string;
+  check: Check;
+  autocomplete: string;
+}
+
+const PHONE = 'Enter valid phone number';
+
+/** What every club wants of these details alike. */
+const RULES: Record<string, Partial<RegistrationField>> = {
+  phoneNumber: {
+    inputMode: 'tel',
+    minLength: 10,
+    maxLength: 15,
+    minLengthErrMessage: PHONE,
+    maxLengthErrMessage: PHONE,
+  },
+  email: { inputMode: 'email' },
+  password: {
+    minLength: 6,
+    maxLength: 30,
+    minLengthErrMessage: 'Password must include at least 6 characters',
+    maxLengthErrMessage: 'Password should not be longer than 30 characters',
+    match: {
+      regexp: '(?=.*[0-9])(?=.*[a-zA-Z]).*',
+      errorMessage: 'Password must contain at least one numeric digit and one character',
+    },
+  },
+};
+
+const AUTOCOMPLETE: Record<string, string> = {
+  firstName: 'given-name',
+  lastName: 'family-name',
+  email: 'email',
+  phoneNumber: 'tel',
+  password: 'new-password',
+  confirmPassword: 'new-password',
+  birthDate: 'bday',
+  gender: 'sex',
+  city: 'address-level2',
+  address1: 'address-line1',
+  address2: 'address-line2',
+  state: 'address-level1',
+  zip: 'postal-code',
+};
+
+/** The details of a registration, in the club's order. */
+export const registrationFields = (auth: UnifiedAuth | undefined): ShownField[] =>
+  (auth?.signupForm?.selectedRegistrationFormFields ?? []).map(configured => {
+    const field = { ...configured, ...RULES[configured.model] };
+    const label = ownText(field.title) || field.label || '';
+    return { ...field, label, check: checkOf(field, label), autocomplete: AUTOCOMPLETE[field.model] ?? 'off' };
+  });
+
+function checkOf({ isRequired, type, match, ...field }: RegistrationField, label: string): Check {
+  const { minLength = 0, maxLength = Infinity, minLengthErrMessage, maxLengthErrMessage } = field;
+  const pattern = match && patternOf(match.regexp);
+  return value => {
+    // The choice from a list may be a number or a switch.
+    const text = String(value ?? '');
+    if (!text) return isRequired ? filled(label)('') : undefined;
+    if (text.length < minLength) return translate(minLengthErrMessage || PHONE);
+    if (text.length > maxLength) return translate(maxLengthErrMessage);
+    if (type === 'email' && isEmail(text)) return isEmail(text);
+    return pattern && !pattern.test(text) ? translate(match.errorMessage) : undefined;
+  };
+}
+
+/** For the whole value; nothing for what the retailer mistyped. */
+function patternOf(regexp: string): RegExp | undefined {
+  try {
+    return new RegExp(`^(?:${regexp})$`);
+  } catch {
+    return undefined;
+  }
+}

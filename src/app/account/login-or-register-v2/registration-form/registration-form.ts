@@ -1,0 +1,49 @@
+import { Component, inject, input, output } from '@angular/core';
+import { FormsModule, NgForm } from '@angular/forms';
+import { MDesign } from '../../../frame/dialogs/m-design';
+import { TranslatePipe } from '../../../frame/filters/translate';
+import { TrustHtmlPipe } from '../../../frame/filters/trust-html';
+import { Checked, ProblemOf, focusFirstProblem } from '../../../frame/widgets/checked';
+import { ConfirmPassword } from '../../../frame/widgets/confirm-password';
+import { PasswordEye } from '../../../frame/widgets/password-eye';
+import { Captcha } from '../../captcha/captcha';
+import type { NewUser } from '../../registration';
+import type { Consent } from '../consents';
+import type { ShownField } from '../registration-fields';
+import type { Wording } from '../unified-auth';
+
+/** Takes the details that the club wants, all of them or those that are missing. */
+@Component({
+  selector: 'qv-registration-form',
+  imports: [Captcha, Checked, ConfirmPassword, FormsModule, PasswordEye, ProblemOf, TranslatePipe, TrustHtmlPipe],
+  templateUrl: './registration-form.html',
+  styles: `
+    form {
+      display: grid;
+      gap: var(--s4);
+    }
+  `,
+})
+export class RegistrationForm {
+  private readonly design = inject(MDesign);
+  readonly fields = input.required<ShownField[]>();
+  /** Models that can't be changed. */
+  readonly locked = input<string[]>([]);
+  readonly consents = input.required<Consent[]>();
+  readonly user = input.required<NewUser>();
+  readonly wording = input.required<Wording>();
+  readonly isSending = input(false);
+  /** The form is filled in and sent. */
+  readonly send = output();
+
+  protected captchaIsInvalid = false;
+
+  protected async submit(form: NgForm, element: HTMLElement): Promise<void> {
+    if (this.isSending()) return;
+    this.captchaIsInvalid = !!form.controls['captcha']?.hasError('required');
+    if (form.invalid) return focusFirstProblem(element);
+    const refused = this.consents().find(({ missing, model }) => missing && !this.user()[model]);
+    if (refused) await this.design.alert(refused.missing!);
+    else this.send.emit();
+  }
+}

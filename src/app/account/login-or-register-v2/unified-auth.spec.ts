@@ -1,0 +1,89 @@
+import type { RetailerSettings } from '../../frame/config/types';
+import { LOGIN_WITH_OTP_OPTIONS } from '../enums';
+import { Incomplete, prepareCompletionForm } from './completion';
+import { registrationFields } from './registration-fields';
+import { RegistrationField, unifiedAuthOf } from './unified-auth';
+
+const { EMAIL, PHONE_NUMBER } = LOGIN_WITH_OTP_OPTIONS;
+
+const fieldsOf = (...fields: Partial<RegistrationField>[]) =>
+  registrationFields({ signupForm: { selectedRegistrationFormFields: fields as RegistrationField[] } });
+
+it.each([
+  ['the chosen club', 7, 'seven'],
+  ['the first club that has it', undefined, 'five'],
+  ['nothing, when the chosen club has none', 3, undefined],
+])('the dialog is made as %s wants', (_, selectedClubForUnifiedAuth, title) => {
+  const auth = (text: string) => ({ unifiedAuth: { loginForm: { titleColor: text } } });
+  const loyaltyClubs = { 7: auth('seven'), 3: {}, 5: auth('five') };
+  const retailer = { loyaltyClubDrivers: [{ id: 1, clientConfig: { loyaltyClubs, selectedClubForUnifiedAuth } }] };
+  expect(unifiedAuthOf(retailer as unknown as RetailerSettings)?.loginForm?.titleColor).toBe(title);
+});
+
+it.each([
+  [{ model: 'password', isRequired: true }, 'abcde', 'Password must include at least 6 characters'],
+  [{ model: 'password' }, '12345é', 'Password must contain at least one numeric digit and one character'],
+  [{ model: 'password' }, 'abcde1', undefined],
+  [{ model: 'phoneNumber' }, '050555010', 'Enter a valid phone number'],
+  [{ model: 'phoneNumber' }, '', undefined],
+  [{ model: 'phoneNumber', isRequired: true, label: 'City' }, '', 'Please enter City'],
+  [{ model: 'gender', isRequired: true }, 0, undefined],
+  [{ model: 'code', match: { regexp: '\\d+', errorMessage: 'Digits' } }, '12a', 'Digits'],
+  [{ model: 'code', match: { regexp: '(', errorMessage: 'Digits' } }, '12a', undefined],
+])('%o is checked: %s', (field, value, problem) => {
+  expect(fieldsOf(field)[0].check(value as string)).toBe(problem);
+});
+
+describe('the form for missing details', () => {
+  const all = fieldsOf(
+    { model: 'firstName', isMandatory: true },
+    { model: 'email', isMandatory: true },
+    { model: 'phoneNumber' },
+    { model: 'personalId' },
+    { model: 'birthDate', type: 'date' },
+  );
+  const user = { email: 'typed', password: 'secret1', policyApproval: true };
+  const phones = [
+    { typeVal: 3, phoneNumber: '050' },
+    { typeVal: 4, phoneNumber: '051' },
+    { typeVal: 1, phoneNumber: '03' },
+  ];
+
+  it.each<[string, Incomplete, number, string, string[], string[], object]>([
+    [
+      'a new shopper who came by e-mail',
+      { type: 'newUser' },
+      EMAIL,
+      'dana@shop.example',
+      ['firstName', 'email', 'phoneNumber', 'personalId', 'birthDate'],
+      ['email'],
+      { email: 'dana@shop.example', password: '' },
+    ],
+    [
+      'a shopper who came by phone and isn’t in the club',
+      { type: 'siteUserButNotLoyaltyMember', settings: { phones } as never },
+      PHONE_NUMBER,
+      '051',
+      ['personalId', 'birthDate'],
+      ['phoneNumber'],
+      { ...user, phoneNumber: '051', policyApproval: false },
+    ],
+    [
+      'a member without an account',
+      {
+        type: 'loyaltyMemberButNotSiteMember',
+        loyaltyData: { firstName: 'Ruth', email: '', phoneNum: '052', personalId: '1', birthDate: '1961-09-03T00:00' },
+      },
+      PHONE_NUMBER,
+      '052',
+      ['firstName', 'email', 'phoneNumber', 'birthDate'],
+      ['firstName', 'phoneNumber', 'birthDate'],
+      { ...user, firstName: 'Ruth', phoneNumber: '052', birthDate: '1961-09-03' },
+    ],
+  ])('asks %s', (_, shopper, otpOptionSelected, otpPhoneOrEmail, models, locked, known) => {
+    const form = prepareCompletionForm(shopper, all, user, { otpOptionSelected, otpPhoneOrEmail } as never);
+    expect(form.fields.map(({ model }) => model)).toEqual(models);
+    expect(form.locked).toEqual(locked);
+    expect(form.user).toEqual(known);
+  });
+});
