@@ -165,6 +165,8 @@ export class CheckoutProcessCtrl implements OnInit {
     const { data, destroyed, events, root } = this;
     const transitions = inject(TransitionService);
     this.checkout.isPickAndGo = this.method === PICK_AND_GO;
+    // Times of another way to deliver are none of this one.
+    if (data.method !== this.method) delete data.timesDetails;
     data.method = this.method;
     data.receiptOption ??= this.firstReceiptOption();
     data.substitutePreference ??= this.substitutions[0];
@@ -178,12 +180,15 @@ export class CheckoutProcessCtrl implements OnInit {
     const followed = transitions.onSuccess({}, transition => transition.dynamic() || this.follow(transition));
     // Before the new step says what it does.
     const left = transitions.onSuccess({}, t => void (t.dynamic() || (this.step = {})), { priority: 10 });
+    const typing = () => setTimeout(() => this.showField(), 100);
+    addEventListener('keyboardDidShow', typing);
     // The button that leads on stands in its place.
     root.footer = false;
     destroyed.onDestroy(() => {
       this.isGone = true;
       followed();
       left();
+      removeEventListener('keyboardDidShow', typing);
       root.footer = true;
       this.cart.disableLoyalty(false);
       void this.timeCheck.end();
@@ -298,6 +303,13 @@ export class CheckoutProcessCtrl implements OnInit {
     return name === CREDIT_CARD || name === EBT ? 'Pay With Credit Card' : `Place order using ${WALLETS[name]}`;
   }
 
+  /** The phone's keyboard may lie over the field that it is for. */
+  private showField(): void {
+    const field = document.activeElement;
+    if (!field?.matches('input, textarea') || globalThis.nativeShell?.keyboard?.isVisible === false) return;
+    field.scrollIntoView({ behavior: 'smooth', block: 'start' });
+  }
+
   private showStep(name: string): void {
     this.currentView = indexOf(this.states, name);
     // The checkout goes on there when the shopper comes back.
@@ -343,7 +355,8 @@ export class CheckoutProcessCtrl implements OnInit {
     const { root } = this;
     // A change of the cart is still on its way.
     if (!this.cart.sendingSucceeded) await Promise.race([this.events.next('cart.update.complete'), wait(10_000)]);
-    if (!this.cart.sendingSucceeded || this.isGone) return;
+    if (this.isGone) return;
+    if (!this.cart.sendingSucceeded) return this.design.alert('Something went wrong');
     root.selectedDeliveryType = this.isDelivery ? DELIVERY_TYPES.DELIVERY : DELIVERY_TYPES.PICKUP;
     if (this.globals.current.name === STEPS.PAYMENT && !(await this.mayLoseDiscounts())) return;
     if (this.isLastView()) await openUnbuilt(this.design, 'Place order');
