@@ -22,7 +22,7 @@ import { User } from '../user';
  * The shopper's address in the account. The retailer's own form is saved here; the app's form is saved together with the
  * personal details:
  *
- *     <account-address #address [addressDetails]="addressDetails()" (pinned)="open()" (save)="saveMembershipInfo()" />
+ *     <account-address #address [addressDetails]="..." (pinned)="open()" (save)="saveMembershipInfo()" />
  *
  * What is typed stays here until it is saved: nobody else sees it, and it goes when the screen is left.
  */
@@ -98,7 +98,7 @@ export class AccountAddress implements OnInit {
     return properties.some(each => String(address[each] ?? '') !== String(this.shownAddress[each] ?? ''));
   }
 
-  protected async saveAddress(): Promise<void> {
+  async saveAddress(): Promise<void> {
     if (this.isSaving) return;
     this.isSaving = true;
     try {
@@ -124,8 +124,10 @@ export class AccountAddress implements OnInit {
     const { form } = this;
     form.showErrors = true;
     const wrong = (await form.findProblem()) ?? (await form.findUnknown());
-    if (wrong) this.focus(wrong);
-    if (wrong) return false;
+    if (wrong) {
+      this.focus(wrong);
+      return false;
+    }
     const isWanted = await form.askForHouseNumber();
     if (isWanted) this.focus('address');
     return isWanted === undefined;

@@ -59,7 +59,7 @@ export class AddressFields {
     const { isAddressVerificationEnabled, isUseGMapDeliveryMethod, isZipCodeLookup } = form.rules!;
     if (this.isPinned(key)) return undefined;
     if (key === 'country') return isZipCodeLookup ? form.getCountries : undefined;
-    if (key === 'street') return isUseGMapDeliveryMethod ? undefined : form.getStreets;
+    if (key === 'street' || key === 'houseNumber') return isUseGMapDeliveryMethod ? undefined : form.getStreets;
     if (key === 'city' && !isUseGMapDeliveryMethod) return form.getInternalCities;
     if (!isAddressVerificationEnabled) return undefined;
     if (key === 'city') return form.place.getCityAutoCompleteOptions;

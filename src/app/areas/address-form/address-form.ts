@@ -8,6 +8,7 @@ import { retailerNameReplacement } from '../../frame/filters/words';
 import { tryParseJson } from '../../frame/json';
 import { Root } from '../../frame/root';
 import { AddressService, InternalCity } from '../address-service';
+import { constructAdrsText1 } from '../address-parts';
 import { checkAddressFields } from '../address-text';
 import { CITY_TYPES, DELIVERY_AREA_METHODS } from '../enums';
 import type { ChooseAddress } from '../choose-address/choose-address';
@@ -128,23 +129,8 @@ export class AddressForm {
 
   /** What is wrong with a field, in words; nothing when it is right. */
   problem(key: FieldKey): string {
-    const value = String(this.address[FIELDS[key].property] ?? '').trim();
     const known = KNOWN[key];
-    const { lat, lng } = this.address;
-    // A pin says where it is, whatever it is called.
-    if (key === 'address' && !this.rules?.isRetailersForm && !value && lat && lng) return '';
-    if (known && this.place.formErrorCtrl[known]) return this.notFound(known);
-    const isWrongNumber = FIELDS[key].isNumber && !!value && !/^\d+$/.test(value);
-    if (isWrongNumber || (this.isRequired(key) && (!value || (key === 'houseNumber' && !Number(value))))) {
-      return translate(this.errorKey(key));
-    }
-    if (this.isAccount) return '';
-    if (key === 'country' && this.unlisted.country) return translate('Please choose a country from the list');
-    if (key === 'city' && this.unlisted.city) return translate('Please choose a city from the list');
-    if (key === 'street' && this.unlisted.street && this.streetIsRequire) {
-      return translate('Please choose a street from the list');
-    }
-    return '';
+    return this.wrongValue(key) || (known && this.place.formErrorCtrl[known] ? this.notFound(known) : '');
   }
 
   /** The first field that keeps the address from being taken. */
@@ -156,7 +142,7 @@ export class AddressForm {
     const { fields } = this;
     // An address that is chosen first brings its city along.
     const order = this.rules?.isRetailersForm ? fields : [...new Set<FieldKey>(['address', ...fields])];
-    return order.find(key => fields.includes(key) && this.problem(key));
+    return order.find(key => fields.includes(key) && this.wrongValue(key));
   }
 
   /** Says which value the maps service doesn't know, after emptying it. Answers its field. */
@@ -252,10 +238,16 @@ export class AddressForm {
   }
 
   async findStreet(): Promise<void> {
-    const { address, rules } = this;
+    const { address, place, rules } = this;
     const { street } = address;
     this.unlisted.street = false;
     if (!rules || rules.isUseGMapDeliveryMethod || !street?.trim()) return;
+    const isOther = street !== place.backupAddress.street || address.houseNumber !== place.backupAddress.houseNumber;
+    // The address line, which this form doesn't show, says the same.
+    if (address.text1 && isOther) {
+      const { countryCode = '', houseNumber } = address;
+      address.text1 = constructAdrsText1(countryCode, String(houseNumber ?? ''), street, street).value;
+    }
     const streets = await this.getStreets().catch(() => undefined);
     if (!streets || address.street !== street) return;
     const known = streets.find(({ name }) => isSame(name, street));
@@ -323,6 +315,24 @@ export class AddressForm {
       default:
         return true;
     }
+  }
+
+  private wrongValue(key: FieldKey): string {
+    const value = String(this.address[FIELDS[key].property] ?? '').trim();
+    const { lat, lng } = this.address;
+    // A pin says where it is, whatever it is called.
+    if (key === 'address' && !this.rules?.isRetailersForm && !value && lat && lng) return '';
+    const isWrongNumber = FIELDS[key].isNumber && !!value && !/^\d+$/.test(value);
+    if (isWrongNumber || (this.isRequired(key) && (!value || (key === 'houseNumber' && !Number(value))))) {
+      return translate(this.errorKey(key));
+    }
+    if (this.isAccount) return '';
+    if (key === 'country' && this.unlisted.country) return translate('Please choose a country from the list');
+    if (key === 'city' && this.unlisted.city) return translate('Please choose a city from the list');
+    if (key === 'street' && this.unlisted.street && this.streetIsRequire) {
+      return translate('Please choose a street from the list');
+    }
+    return '';
   }
 
   private ownField(key: FieldKey) {
