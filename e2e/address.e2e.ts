@@ -1,0 +1,90 @@
+import type { Page } from '@playwright/test';
+import { expect, test } from './shop.ts';
+
+const next = (page: Page) => page.getByRole('button', { name: 'Next', exact: true });
+const field = (page: Page, name: string) => page.getByRole('combobox', { name });
+const verified = {
+  settings: { isAddressVerificationEnabled: true, isGoogleMapDropPinAllow: true, orderFinishedText: null },
+  retailer: { deliveryAreaMethod: 4, hasAddressSettings: true },
+};
+
+test.use({ settings: { orderFinishedText: null } });
+
+/** Somebody who has never ordered, with something in the cart. */
+test.beforeEach(async ({ page, demo }) => {
+  const { products, sessions, shoppers } = demo.state;
+  const rice = products.find(({ names }) => names[2].short === 'Basmati rice')!.id;
+  shoppers.push({ ...shoppers[0], id: 509, firstName: 'Gal', lastName: 'Peretz', phones: [], addresses: [] });
+  sessions.set('token', 509);
+  await page.request.post(`${demo.url}/v2/retailers/1/branches/1/carts?appId=3`, {
+    data: { lines: [{ retailerProductId: rice, quantity: 10, type: 1 }] },
+    headers: { authorization: 'Bearer token' },
+  });
+  await page.addInitScript(() =>
+    Object.assign(localStorage, {
+      userLoginData: '{"uid":509,"token":"token","email":""}',
+      zentaroTypedAreaText: 'Tel Aviv',
+    }),
+  );
+});
+
+test('a new shopper fills in a phone number and a street', async ({ page }) => {
+  await page.goto('/cart/checkout/delivery/address');
+  const form = page.locator('#address_form');
+  await expect(field(page, 'City')).toHaveValue('Tel Aviv');
+  expect(await form.locator('input, select').count()).toBeLessThanOrEqual(8);
+  await next(page).click();
+  await expect(form).toContainText('Please enter a mobile phone');
+  await expect(page.getByLabel('Mobile')).toBeFocused();
+
+  await page.getByLabel('Mobile').fill('0501234567');
+  await field(page, 'Street').fill('diz');
+  await page.getByRole('option', { name: 'Dizengoff St' }).tap();
+  await expect(field(page, 'Street')).toHaveValue('Dizengoff St');
+  await next(page).click();
+  await expect(page.getByLabel('House number')).toBeFocused();
+  await page.getByLabel('House number').fill('12');
+  await next(page).click();
+  await expect(page).toHaveURL(/times$/);
+  await page.goBack();
+  await expect(page.getByLabel('House number')).toHaveValue('12');
+  await expect(page.getByLabel('Mobile')).toHaveValue('0501234567');
+});
+
+test.describe('where the maps service checks addresses', () => {
+  test.use(verified);
+
+  test('an unknown address can be replaced by a pin on the map', async ({ page }) => {
+    await page.goto('/cart/checkout/delivery/address');
+    await page.getByLabel('Mobile').fill('0501234567');
+    await field(page, 'Address').fill('Nowhere 5');
+    await next(page).click();
+    const dialog = page.getByRole('alertdialog');
+    await expect(dialog).toContainText('Your address was not found');
+    await dialog.getByRole('button').click();
+
+    await field(page, 'Address').fill('Nowhere');
+    await page.getByRole('button', { name: /Choose your location on the map/ }).click();
+    const map = page.getByRole('dialog');
+    await expect(map).toContainText('Tel Aviv, Israel');
+    await map.getByRole('button', { name: 'Save' }).click();
+    await expect(page.locator('#address_input')).toHaveValue(/^Dizengoff St \d+$/);
+    await expect(page.locator('#address_input')).toBeDisabled();
+    await next(page).click();
+    await expect(page).toHaveURL(/times$/);
+  });
+
+  test('a changed address is kept in the account', async ({ page, demo }) => {
+    await page.goto('/account');
+    await field(page, 'City').fill('haif');
+    await page.getByRole('option', { name: 'Haifa' }).tap();
+    await field(page, 'Address').fill('moriah ave 8');
+    await page.getByRole('option', { name: /Moriah Ave 8/ }).tap();
+    await page.getByRole('button', { name: 'Save' }).click();
+    await page.getByRole('alertdialog').getByRole('button', { name: 'OK' }).click();
+    await page.reload();
+    await expect(field(page, 'Address')).toHaveValue('Moriah Ave 8');
+    const [address] = demo.state.shoppers.at(-1)!.addresses!;
+    expect(address).toMatchObject({ city: 'Haifa', zipCode: '3461400', externalPlaceId: 'place-3-0-8' });
+  });
+});
