@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test';
-import { expect, test } from './shop.ts';
+import { expect, shopWithRice, test } from './shop.ts';
 
 const next = (page: Page) => page.getByRole('button', { name: 'Next', exact: true });
 const field = (page: Page, name: string) => page.getByRole('combobox', { name });
@@ -12,20 +12,10 @@ test.use({ settings: { orderFinishedText: null } });
 
 /** Somebody who has never ordered, with something in the cart. */
 test.beforeEach(async ({ page, demo }) => {
-  const { products, sessions, shoppers } = demo.state;
-  const rice = products.find(({ names }) => names[2].short === 'Basmati rice')!.id;
+  const { shoppers } = demo.state;
   shoppers.push({ ...shoppers[0], id: 509, firstName: 'Gal', lastName: 'Peretz', phones: [], addresses: [] });
-  sessions.set('token', 509);
-  await page.request.post(`${demo.url}/v2/retailers/1/branches/1/carts?appId=3`, {
-    data: { lines: [{ retailerProductId: rice, quantity: 10, type: 1 }] },
-    headers: { authorization: 'Bearer token' },
-  });
-  await page.addInitScript(() =>
-    Object.assign(localStorage, {
-      userLoginData: '{"uid":509,"token":"token","email":""}',
-      zentaroTypedAreaText: 'Tel Aviv',
-    }),
-  );
+  await shopWithRice(page, demo, 509);
+  await page.addInitScript(() => localStorage.setItem('zentaroTypedAreaText', 'Tel Aviv'));
 });
 
 test('a new shopper fills in a phone number and a street', async ({ page }) => {

@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 import type { Demo } from '../demo/server.ts';
-import { cart, expect, test } from './shop.ts';
+import { cart, expect, shopWithRice, test } from './shop.ts';
 
 const next = (page: Page) => page.getByRole('button', { name: 'Next', exact: true });
 const total = (page: Page) => page.locator('checkout-process footer .price');
@@ -10,15 +10,7 @@ const step = (name: string) => new RegExp(`/cart/checkout/delivery/${name}$`);
 /** The stored address of the sample shopper. */
 const address = ({ state }: Demo) => state.shoppers.find(({ id }) => id === 501)!.addresses![0];
 
-test.beforeEach(async ({ page, demo }) => {
-  const rice = demo.state.products.find(({ names }) => names[2].short === 'Basmati rice')!.id;
-  demo.state.sessions.set('token', 501);
-  await page.request.post(`${demo.url}/v2/retailers/1/branches/1/carts?appId=3`, {
-    data: { lines: [{ retailerProductId: rice, quantity: 10, type: 1 }] },
-    headers: { authorization: 'Bearer token' },
-  });
-  await page.addInitScript(() => localStorage.setItem('userLoginData', '{"uid":501,"token":"token","email":""}'));
-});
+test.beforeEach(({ page, demo }) => shopWithRice(page, demo));
 
 /** From the cart to the first step. */
 async function begin(page: Page): Promise<void> {

@@ -1,14 +1,6 @@
-import { expect, test } from './shop.ts';
+import { expect, shopWithRice, test } from './shop.ts';
 
-test.beforeEach(async ({ page, demo }) => {
-  demo.state.sessions.set('token', 501);
-  // Only who has something in the cart gets there.
-  await page.request.post(`${demo.url}/v2/retailers/1/branches/1/carts?appId=3`, {
-    data: { lines: [{ retailerProductId: demo.state.products[0].id, quantity: 1, type: 1 }] },
-    headers: { authorization: 'Bearer token' },
-  });
-  await page.addInitScript(() => localStorage.setItem('userLoginData', '{"uid":501,"token":"token","email":""}'));
-});
+test.beforeEach(({ page, demo }) => shopWithRice(page, demo));
 
 const screen = '/cart/checkout/delivery/map?from=app.home';
 

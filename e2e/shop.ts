@@ -57,6 +57,19 @@ export function requests(page: Page, path: RegExp): Record<string, unknown>[] {
   return asked;
 }
 
+/** The shopper is logged in, with enough rice in the cart to order it. */
+export async function shopWithRice(page: Page, { state, url }: Demo, uid = 501): Promise<void> {
+  const rice = state.products.find(({ names }) => names[2].short === 'Basmati rice')!.id;
+  state.sessions.set('token', uid);
+  await page.request.post(`${url}/v2/retailers/1/branches/1/carts?appId=3`, {
+    data: { lines: [{ retailerProductId: rice, quantity: 10, type: 1 }] },
+    headers: { authorization: 'Bearer token' },
+  });
+  await page.addInitScript(id => {
+    localStorage.setItem('userLoginData', JSON.stringify({ uid: id, token: 'token', email: '' }));
+  }, uid);
+}
+
 /** What the back end holds: product, quantity, and how it is counted. */
 export const cart = ({ state }: Demo) =>
   [...state.carts.values()]

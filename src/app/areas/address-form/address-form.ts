@@ -82,7 +82,7 @@ export class AddressForm {
     if (rules.isRetailersForm) {
       // Nobody asks for a country any more where the retailer has a form of its own.
       delete retailer.settings.enableDefaultCountry;
-      form ??= await this.service.getAddressFormSettings().catch(() => undefined);
+      form ??= await this.service.getAddressFormSettings();
       rules = addressRules(retailer, isEnabled, form);
     }
     this.rules = place.rules = rules;

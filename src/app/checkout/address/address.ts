@@ -16,7 +16,7 @@ import { LoadFailed } from '../../frame/widgets/load-failed';
 import { OrderPreferences } from '../order-preferences/order-preferences';
 import { CheckoutProcessCtrl } from '../process/process';
 import { STEPS } from '../step-order';
-import type { AddressDetails, ValidationResult } from '../types';
+import type { AddressDetails, BranchArea, ValidationResult } from '../types';
 import { MobileInput } from './mobile-input/mobile-input';
 import { OrderPhone } from './order-phone';
 import { PickupPlace } from './pickup-place';
@@ -52,6 +52,7 @@ export class CheckoutAddressCtrl {
     });
     this.fillIn();
     if (this.wizard.isDelivery) void this.load();
+    else if (!this.isPointChosen) this.wizard.delivery.setAreaByConfigAreaId();
     void inject(Cart).save();
   }
 
@@ -103,6 +104,8 @@ export class CheckoutAddressCtrl {
 
   private async checkAddress(): Promise<ValidationResult | undefined> {
     const { form } = this;
+    // Not a field is there yet.
+    if (!form.rules) return {};
     const at = (key: FieldKey) => ({ selector: `#${form.id(key)}` });
     const wrong = (await form.findProblem()) ?? (await form.findUnknown());
     if (wrong) return at(wrong);
@@ -119,6 +122,18 @@ export class CheckoutAddressCtrl {
   }
 
   private checkPickup(): ValidationResult | undefined {
-    return this.wizard.branchArea() ? undefined : { msg: 'Pickup location is required' };
+    const isKnown = !!this.wizard.branchArea() && this.isPointChosen;
+    return isKnown ? undefined : { msg: 'Pickup location is required', selector: '#multi_pickup' };
+  }
+
+  /** Where to pick the order up, as far as there is a choice. */
+  private get isPointChosen(): boolean {
+    const { delivery, timesDetails } = this.wizard;
+    return !delivery.areas.length || delivery.areas.some(area => area === timesDetails?.branchArea);
+  }
+
+  protected choosePoint(branchArea: BranchArea): void {
+    // Another place has other times.
+    Object.assign((this.wizard.timesDetails ??= {}), { branchArea, deliveryDay: undefined, deliveryTime: undefined });
   }
 }
