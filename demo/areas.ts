@@ -71,6 +71,13 @@ export function areaRoutes(api: Routes, state: State): void {
     Object.fromEntries((branchOf(state, params.bid)?.areas ?? []).map(area => [area.deliveryTypeId, true])),
   );
 
+  // The shopper has accepted the shipping terms with these ids.
+  api.patch(
+    `${V2}/delivery`,
+    { schema: { ...rid, querystring: record({ cartId: int, languageId: int, labels: list(int) }) } },
+    () => ({}),
+  );
+
   timesRoute(api, state);
   addressRoutes(api, state);
 }

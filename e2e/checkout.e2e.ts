@@ -162,3 +162,26 @@ test.describe('a pickup', () => {
     await expect(total(page)).toHaveText('₪149.00');
   });
 });
+
+test.describe('shipping terms', () => {
+  const terms = ['Somebody is at home', 'Frozen goods are put away at once'];
+  const shippingTermsAndConditions = terms.map((title, at) => ({ id: at + 1, typeId: 3, languageId: 2, title }));
+  test.use({ settings: { shippingTermsPopupEnable: true }, retailer: { shippingTermsAndConditions } });
+
+  test('are accepted once, each of them', async ({ page }) => {
+    await page.goto('/cart');
+    const dialog = page.getByRole('dialog');
+    await expect(async () => {
+      await page.getByRole('button', { name: /^Checkout/ }).click({ timeout: 2000 });
+      await expect(dialog).toBeVisible({ timeout: 3000 });
+    }).toPass();
+    await dialog.getByLabel(terms[0]).check();
+    await dialog.getByRole('button', { name: 'Ok' }).click();
+    await expect(dialog.getByRole('alert')).toContainText('All conditions must be marked');
+    await dialog.getByLabel(terms[1]).check();
+    await dialog.getByRole('button', { name: 'Ok' }).click();
+    await page.getByRole('link', { name: 'Next' }).click();
+    await expect(page).toHaveURL(step('address'));
+    await expect(dialog).toBeHidden();
+  });
+});
