@@ -51,14 +51,21 @@ export function accountRoutes(api: Routes, state: State): void {
           password: maybe(text),
           phones: maybe(table(phone)),
           addresses: maybe(list(anything)),
+          // Of an order that is about to be placed
+          address: maybe(anything),
+          storeCreditAccountNumber: maybe(orNull(text)),
+          paypalAccount: maybe(anything),
+          receiptOption: maybe(int),
         }),
       },
     },
     (request, reply) => {
       const user = loggedIn(state, request, reply);
       if (!user) return reply;
-      const { policyApproval, birthDate, phones, ...rest } = request.body;
+      const { policyApproval, birthDate, phones, address, paypalAccount: _, receiptOption, ...rest } = request.body;
       Object.assign(user, rest);
+      if (address) user.addresses = [{ ...user.addresses?.[0], ...address }, ...(user.addresses?.slice(1) ?? [])];
+      if (receiptOption) user.receiptTypeId = receiptOption;
       if (policyApproval) user.policyApprovalTime = state.now().toISOString();
       if (birthDate !== undefined) user.dateOfBirth = birthDate;
       if (phones) {

@@ -16,6 +16,7 @@ import { verificationRoutes } from './verification.ts';
 import { areaRoutes } from './areas.ts';
 import { listRoutes } from './lists.ts';
 import { loyaltyRoutes } from './loyalty.ts';
+import { checkoutRoutes } from './checkout.ts';
 import { orderRoutes } from './orders.ts';
 import { paymentRoutes } from './payments.ts';
 import { pictureRoutes } from './pictures.ts';
@@ -67,6 +68,7 @@ const subsystems = [
   verificationRoutes,
   sessionRoutes,
   cartRoutes,
+  checkoutRoutes,
   orderRoutes,
   paymentRoutes,
   pictureRoutes,

@@ -27,6 +27,8 @@ export interface State extends Catalog {
   orders: PlacedOrder[];
   /** Ids of the delivery slots that are full. */
   takenSlots: Set<number>;
+  /** How much of each product has been ordered. */
+  sold: Map<number, number>;
   shoppers: Shopper[];
   /** The shoppers' ids by their login tokens. */
   sessions: Map<string, number>;
@@ -51,6 +53,7 @@ export function createState({ settings, retailer, now }: DemoOptions): State {
     retailer: createRetailer(settings, retailer),
     carts: new Map(),
     takenSlots: new Set(),
+    sold: new Map(),
     shoppers: people,
     orders: createOrders(catalog, people, clock()),
     sessions: new Map(),

@@ -14,4 +14,14 @@ export class DataLayer {
   push(_event: EventName, _payload?: DataLayerPayload): void {
     // Nobody listens yet.
   }
+
+  /** Adds to the trail by which lost purchases are found; `isLogged` also tells the back end. */
+  pushDebug(_message: string, _isLogged = false): void {
+    // Nobody listens yet.
+  }
+
+  /** What ties an order to the visit. Callers don't wait for it for long. */
+  getGaParams(): Promise<Record<string, unknown>> {
+    return Promise.resolve({});
+  }
 }

@@ -72,6 +72,11 @@ export class QvDeliveryTimesService {
     return { times: area.timesObject?.times, area };
   }
 
+  /** What was answered before doesn't hold any more: the next who ask get what is free now. */
+  forget(): void {
+    this.answers.clear();
+  }
+
   /** Fills the holder with the next slot and all others; answers nothing when that fails. */
   async getNextDeliveryTimes(
     holder: NextDelivery,

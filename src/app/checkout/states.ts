@@ -44,7 +44,7 @@ export const states: Ng2StateDeclaration[] = [
     name: 'app.cart.checkout.finish',
     url: '/finish/:order?isCreditCardLoyalty',
     view: 'checkoutView',
-    load: unbuilt,
+    load: () => import('./finish/finish').then(m => m.CheckoutFinishCtrl),
   }),
   screen({
     name: 'app.cart.checkout.process',
@@ -68,7 +68,7 @@ export const states: Ng2StateDeclaration[] = [
   step('address', '/address?addressDetails', 1, () => import('./address/address').then(m => m.CheckoutAddressCtrl)),
   step('map', '/map?from&defaultLocation', 1.5, () => import('./map/map').then(m => m.CheckoutMapCtrl)),
   step('payment', '/payment', 2, () => import('./payment/payment').then(m => m.CheckoutPaymentCtrl)),
-  step('summary', '/summary', 3),
+  step('summary', '/summary', 3, () => import('./summary/summary').then(m => m.CheckoutSummaryCtrl)),
   screen({
     name: 'app.pickAngGo',
     url: '/pick-and-go',

@@ -107,6 +107,12 @@ export class CheckoutDelivery {
     }
   }
 
+  /** The same with the slots that are free at this moment. */
+  getFreshTimes(options?: { externalPlaceId?: string }): Promise<ValidationResult | undefined> {
+    this.times.forget();
+    return this.getDeliveryTimes(options);
+  }
+
   /** The slots from a day on, in addition to those that are known. Nothing while the address is being checked. */
   async getMoreTimes(startDate: Date): Promise<BranchArea | undefined> {
     if (this.checkingAddressInProgress) return undefined;

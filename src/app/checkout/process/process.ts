@@ -16,7 +16,6 @@ import { FILTERS } from '../../frame/filters/filters';
 import { translate } from '../../frame/filters/translate';
 import { QvIcon } from '../../frame/icons/icon';
 import { Root } from '../../frame/root';
-import { openUnbuilt } from '../../frame/unbuilt/unbuilt';
 import { Orders } from '../../orders/orders';
 import { CheckoutCtrl } from '../checkout';
 import { CheckoutViewIndicator } from '../checkout-view-indicator';
@@ -31,9 +30,10 @@ import {
 } from '../enums';
 import { PAYMENT_METHODS, PaymentMethodName } from '../payments/methods';
 import { isRememberCardsMode, offersMethod } from '../payments/offered-methods';
-import type { PaymentDetails } from '../payments/types';
+import type { EbtCalculatedAmounts, PaymentDetails } from '../payments/types';
 import { CHECKOUT, PROCESS, STEPS, indexOf, orderSteps } from '../step-order';
 import type { AddressDetails, BranchArea, CheckoutData, CheckoutStep, TimesDetails } from '../types';
+import { OrderSubmission } from '../submission/order-submission';
 import { CheckoutDelivery } from './delivery';
 import { StepGuard } from './step-guard';
 import { TimeCheck } from './time-check';
@@ -87,6 +87,7 @@ export class CheckoutProcessCtrl implements OnInit {
   protected readonly guard = new StepGuard(this);
   /** Which area brings the order, and what that costs: `getDeliveryTimes()` finds it for the address. */
   readonly delivery = new CheckoutDelivery(this);
+  private readonly submission = new OrderSubmission(this);
 
   /** The area and slots with which the checkout began. */
   readonly branchArea = input<BranchArea>();
@@ -108,6 +109,8 @@ export class CheckoutProcessCtrl implements OnInit {
   /** The order is being placed. */
   checkoutInProgress = false;
   nextButtonDisabled = false;
+  /** What the shopper's EBT card pays, once the summary has reckoned it. */
+  ebtCalculatedAmounts?: EbtCalculatedAmounts;
   /** The explanation that is open. */
   shownToolTip?: string;
 
@@ -290,10 +293,7 @@ export class CheckoutProcessCtrl implements OnInit {
     return this.isForwarding || this.isCheckingTime || this.guard.isPending || this.checkoutInProgress;
   }
 
-  /** What the order costs with all that is charged beside the products. */
-  protected get total(): number {
-    return orderTotal(this.cart.total);
-  }
+  protected readonly orderTotal = orderTotal;
 
   protected get buttonText(): string {
     if (this.isNativeMapOpening) return 'Save';
@@ -359,7 +359,7 @@ export class CheckoutProcessCtrl implements OnInit {
     if (!this.cart.sendingSucceeded) return this.design.alert('Something went wrong');
     root.selectedDeliveryType = this.isDelivery ? DELIVERY_TYPES.DELIVERY : DELIVERY_TYPES.PICKUP;
     if (this.globals.current.name === STEPS.PAYMENT && !(await this.mayLoseDiscounts())) return;
-    if (this.isLastView()) await openUnbuilt(this.design, 'Place order');
+    if (this.isLastView()) await this.submission.submitOrder();
     else await this.step.nextView?.();
   }
 

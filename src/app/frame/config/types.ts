@@ -6,6 +6,7 @@ import type { CustomRegistrationTexts } from '../../account/login-or-register/cu
 import type { LoyaltyClubConfig, LoyaltyDriver } from '../../loyalty/types';
 import type { ContactUsPageDesign } from './contact-us-design';
 import type { LanguageId } from '../../translations/enums';
+import type { Culture } from '../../translations/languages';
 import { RetailerStatus } from '../enums';
 import { ByLanguage, Settings } from './settings';
 
@@ -117,8 +118,16 @@ export interface RetailerSettings {
 
   /** The ways to pay, by the order's delivery type. */
   checkoutPaymentMethods?: CheckoutPaymentMethod[];
+  /** What gift cards may not pay, by the id of their payment method: categories, or one family of theirs. */
+  giftCardExclusion?: {
+    items?: Partial<Record<number, { id: number; familyId?: number }[]>>;
+    message?: Partial<Record<Culture, string>>;
+  };
   creditCardWindowType?: number;
   creditCardSupportsExternalPaymentFlow?: boolean;
+  /** Branches whose orders others pick, and those others. */
+  linkedStores?: { id: number; pickingBranchId?: number }[];
+  pickingStores?: { id: number; retailerId?: number }[];
   /** Whether the boxes of a registration begin ticked. */
   allowSendPromotionsDefault?: boolean;
   allowTermsAndConditionsDefault?: boolean;

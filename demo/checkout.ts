@@ -1,0 +1,231 @@
+import type { TimeSlot } from '../src/app/areas/types.ts';
+import { loggedIn } from './account.ts';
+import { type Cart, cartTotal, priceCart } from './cart.ts';
+import type { Area, Branch } from './data/branches.ts';
+import { type PlacedOrder, lineOf } from './data/orders.ts';
+import { timesOf } from './data/slots.ts';
+import type { Shopper } from './data/users.ts';
+import {
+  type FormOf,
+  type Routes,
+  anything,
+  flag,
+  ids,
+  int,
+  list,
+  maybe,
+  number,
+  orNull,
+  record,
+  text,
+} from './forms.ts';
+import type { State } from './state.ts';
+
+const V2 = '/v2/retailers/:rid/branches/:bid/users/:uid';
+const params = ids('rid', 'bid', 'uid');
+/** So many orders fit into a slot, and so many pieces or kilograms of a product into the shop. */
+const SLOT_HOLDS = 20;
+const STOCK = 500;
+
+const payment = record({
+  methodId: int,
+  typeId: maybe(int),
+  amount: maybe(number),
+  preAuthAmount: maybe(number),
+  paymentsNumber: maybe(int),
+  isMain: maybe(flag),
+  token: maybe(text),
+  creditCardId: maybe(int),
+  cvv: maybe(text),
+  isLoyalty: maybe(flag),
+  billingAgreement: maybe(orNull(text)),
+  authNum: maybe(text),
+  skip3DS: maybe(flag),
+  isPaymentCompleted: maybe(flag),
+  lastFourDigits: maybe(text),
+  queryTransId: maybe(text),
+  userLoyaltyClubId: maybe(int),
+});
+
+export const orderRequest = record({
+  receiptOption: maybe(int),
+  cartId: int,
+  address: maybe(anything),
+  deliveryMethod: int,
+  comments: maybe(text),
+  areaId: int,
+  friendlyName: maybe(text),
+  substitutePreferences: maybe(int),
+  phoneNumber: text,
+  languageId: int,
+  geoCoordinates: record({ lat: maybe(orNull(number)), lng: maybe(orNull(number)) }),
+  externalPlaceId: maybe(orNull(text)),
+  customPhoneValidation: flag,
+  phoneNumberObject: anything,
+  pickingBranchId: maybe(int),
+  leaveByTheDoor: maybe(flag),
+  shippingCarrierCode: maybe(text),
+  shippingServiceCode: maybe(text),
+  deliveryTimeId: maybe(int),
+  deliveryTimeDate: maybe(text),
+  asapPreference: maybe(flag),
+  invitePromotion: maybe(anything),
+  barcode: maybe(text),
+  taxSaved: maybe(number),
+  ebtWeightDeposit: maybe(number),
+  pickingRetailerId: maybe(orNull(int)),
+  pickingRetailerBranchId: maybe(orNull(int)),
+  payments: list(payment),
+  checkoutResponse: maybe(anything),
+  metaData: maybe(text),
+  savePreviousMetaData: maybe(flag),
+  includeGaCookies: maybe(flag),
+  retries: maybe(int),
+});
+type Request = FormOf<typeof orderRequest>;
+
+/** Carts become orders. */
+export function checkoutRoutes(api: Routes, state: State): void {
+  const orderOf = (cartId: number) => state.orders.find(order => order.cartId === cartId);
+
+  api.post(
+    `${V2}/isDuplicateOrder`,
+    {
+      schema: {
+        params,
+        body: record({
+          cartId: int,
+          areaId: int,
+          deliveryTimeId: maybe(int),
+          deliveryTimeDate: maybe(text),
+          total: number,
+        }),
+      },
+    },
+    (request, reply) => {
+      if (!loggedIn(state, request, reply)) return reply;
+      const order = orderOf(request.body.cartId);
+      return { orderExists: !!order, orderId: order?.id };
+    },
+  );
+
+  api.post(`${V2}/_checkout`, { schema: { params, body: orderRequest } }, (request, reply) => {
+    const shopper = loggedIn(state, request, reply);
+    if (!shopper) return reply;
+    const { body } = request;
+    const existing = orderOf(body.cartId);
+    if (existing) return reply.code(409).send({ error: 'Already checked out', orderId: existing.id });
+    const cart = state.carts.get(body.cartId);
+    if (!cart?.lines.size || cart.owner !== shopper.id) return reply.code(400).send({ error: 'The cart is empty' });
+    const branch = state.retailer.branches.find(({ id }) => id === request.params.bid);
+    const area = branch?.areas.find(({ id }) => id === body.areaId);
+    if (!branch || !area) return reply.code(400).send({ error: 'No delivery there' });
+    const slot = slotOf(state, area, body.deliveryTimeId);
+    if (!slot && !area.isShipped) return reply.code(400).send({ code: 'deliveryTimeNotAvailable' });
+    const wrong = wrongPayments(body.payments, cartTotal(state, cart));
+    if (wrong) return reply.code(400).send({ error: wrong });
+    return { id: book(state, { shopper, cart, branch, area, slot, body }).id, isCreditCardLoyalty: false };
+  });
+
+  api.post(
+    `${V2}/_cancelTokenPayment`,
+    { schema: { params, body: record({ payments: list(payment) }) } },
+    (request, reply) => (loggedIn(state, request, reply) ? {} : reply),
+  );
+}
+
+const slotOf = (state: State, area: Area, id?: number): TimeSlot | undefined => {
+  const { 1: days = [], 5: express } = timesOf(area, state.now(), state.takenSlots, 60).localDelivery ?? {};
+  return [...days.flatMap(({ times }) => times), ...(express && !express.isFull ? [express] : [])].find(
+    slot => slot.id === id,
+  );
+};
+
+/** One payment pays what the others leave over; none takes more than there is. */
+function wrongPayments(payments: Request['payments'], total: number): string | undefined {
+  const main = payments.filter(({ isMain }) => isMain);
+  if (main.length !== 1 || !payments.at(-1)!.isMain) return 'One payment has to be the main one, the last';
+  const parts = payments.slice(0, -1);
+  if (parts.some(({ amount }) => !(amount! > 0))) return 'A payment without an amount';
+  const sum = parts.reduce((all, { amount }) => all + amount!, 0);
+  return sum > total + 0.001 ? `The payments come to ${sum}, the order costs ${total}` : undefined;
+}
+
+interface Booking {
+  shopper: Shopper;
+  cart: Cart;
+  branch: Branch;
+  area: Area;
+  slot?: TimeSlot;
+  body: Request;
+}
+
+function book(state: State, { shopper, cart, branch, area, slot, body }: Booking): PlacedOrder {
+  const id = Math.max(...state.orders.map(order => order.id)) + 37;
+  const lines = priceCart(state, cart).lines.flatMap(({ product, quantity, type }, at) => {
+    const sold = state.products.find(each => each.id === product?.id);
+    return sold ? lineOf(sold, quantity, id * 100 + at, type) : [];
+  });
+  const goods = lines.filter(({ type }) => type === 1);
+  const totalAmount = cartTotal(state, cart);
+  const address = body.address as { text1?: string; city?: string; zipCode?: string } | undefined;
+  const { text1: addressText = branch.location, city = branch.city, zipCode } = address ?? {};
+  const parts = body.payments.slice(0, -1);
+  const { methodId, creditCardId } = body.payments.at(-1)!;
+  const rest = Math.round((totalAmount - parts.reduce((sum, { amount = 0 }) => sum + amount, 0)) * 100) / 100;
+  const order: PlacedOrder = {
+    id,
+    userId: shopper.id,
+    cartId: cart.id,
+    branchId: branch.id,
+    branchAreaId: area.id,
+    branchDeliveryTypeId: area.deliveryTypeId as PlacedOrder['branchDeliveryTypeId'],
+    branchAreaTypeId: area.deliveryTypeId === 2 ? 5 : 1,
+    timePlaced: state.now().toISOString(),
+    deliveryTimeTypeId: slot?.type ?? 3,
+    shippingTimeFrom: slot?.from,
+    shippingTimeTo: slot?.to,
+    deliveryTimeDaysRange: slot ? undefined : 4,
+    statusId: 1,
+    aisleStatuses: [],
+    isCustomerEditBlocked: false,
+    substitutePreferences: body.substitutePreferences,
+    fixedAddress: `${addressText}, ${city}`,
+    addressText,
+    city,
+    zipCode,
+    itemsCount: goods.length,
+    totalAmount,
+    totalTax: Math.round(lines.reduce((sum, { taxAmount = 0 }) => sum + taxAmount, 0) * 100) / 100,
+    deliveryFee: lines.find(({ type }) => type === 2)?.totalPrice ?? 0,
+    initialCheckoutCharge: totalAmount,
+    paymentData: {
+      mainPayment: {
+        paymentMethodId: methodId,
+        lastFourDigits: shopper.creditCards?.find(card => card.id === creditCardId)?.lastFourDigits,
+        initialAmount: rest,
+        amountCharged: null,
+      },
+      secondaryPayments: parts.map(part => ({ paymentMethodId: part.methodId, initialAmount: part.amount })),
+    },
+    lines,
+    boxes: [],
+  };
+  state.orders.push(order);
+  state.carts.delete(cart.id);
+  takeSlot(state, order, slot);
+  for (const { productId, quantity = 0 } of goods) takeStock(state, productId!, quantity);
+  return order;
+}
+
+function takeSlot({ orders, takenSlots }: State, { branchAreaId }: PlacedOrder, slot?: TimeSlot): void {
+  const isSame = (order: PlacedOrder) => order.branchAreaId === branchAreaId && order.shippingTimeFrom === slot?.from;
+  if (slot && orders.filter(isSame).length >= SLOT_HOLDS) takenSlots.add(slot.id);
+}
+
+function takeStock({ products, sold }: State, productId: number, quantity: number): void {
+  const all = (sold.get(productId) ?? 0) + quantity;
+  sold.set(productId, all);
+  const product = products.find(each => each.productId === productId)!;
+  if (all >= STOCK) product.branch.isOutOfStock = true;
+}

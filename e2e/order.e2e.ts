@@ -1,0 +1,55 @@
+import type { Page } from '@playwright/test';
+import type { Demo } from '../demo/server.ts';
+import { expect, test } from './shop.ts';
+
+const next = (page: Page) => page.getByRole('button', { name: 'Next', exact: true });
+const place = (page: Page) => page.getByRole('button', { name: 'Place order' });
+const placed = ({ state }: Demo, before: number) => state.orders.slice(before);
+
+/** The sample shopper with a full cart, at the payment. */
+async function toPayment(page: Page, demo: Demo): Promise<void> {
+  const rice = demo.state.products.find(({ names }) => names[2].short === 'Basmati rice')!.id;
+  demo.state.sessions.set('token', 501);
+  await page.request.post(`${demo.url}/v2/retailers/1/branches/1/carts?appId=3`, {
+    data: { lines: [{ retailerProductId: rice, quantity: 10, type: 1 }] },
+    headers: { authorization: 'Bearer token' },
+  });
+  await page.addInitScript(() => {
+    if (parent === window) localStorage.setItem('userLoginData', '{"uid":501,"token":"token","email":""}');
+  });
+  await page.goto('/cart');
+  await page.getByRole('button', { name: /^Checkout/ }).click();
+  await page.getByRole('link', { name: 'Next' }).click();
+  await next(page).click();
+  await page.locator('.slider-dropdown-option').nth(1).click();
+  await next(page).click();
+  await expect(page.getByRole('heading', { name: 'Payment Method' })).toBeVisible();
+}
+
+test('from the cart to a placed order: paid with a stored card, and found again after a reload', async ({
+  page,
+  demo,
+}) => {
+  const before = demo.state.orders.length;
+  demo.state.shoppers.find(({ id }) => id === 501)!.creditCards = [
+    { id: 31, lastFourDigits: '4242', isActive: true, isDefault: true, cardType: 0 },
+  ];
+  await toPayment(page, demo);
+  await page.getByLabel('CVV', { exact: true }).fill('123');
+  await next(page).click();
+  await expect(page.locator('checkout-summary .total .price')).toHaveText('₪168.90');
+  await place(page).dblclick();
+
+  await expect(page.getByRole('heading', { name: 'Dana, thank you for shopping at' })).toBeVisible();
+  const orders = placed(demo, before);
+  expect(orders).toMatchObject([
+    { totalAmount: 168.9, paymentData: { mainPayment: { paymentMethodId: 2, lastFourDigits: '4242' } } },
+  ]);
+  const number = page.locator('checkout-finish .number');
+  await expect(number).toContainText(String(orders[0].id));
+  await page.getByRole('button', { name: 'OK' }).click();
+  expect(await page.evaluate(() => JSON.stringify(localStorage))).not.toContain('"123');
+  await page.reload();
+  await expect(number).toContainText(String(orders[0].id));
+  await expect(page.getByText('Your order will be delivered')).toBeVisible();
+});

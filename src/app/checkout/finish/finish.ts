@@ -1,0 +1,128 @@
+import { Component, OnInit, inject } from '@angular/core';
+import { AnchorUISref, UIRouterGlobals, UISref } from '@uirouter/angular';
+import { User } from '../../account/user';
+import { DELIVERY_TIMES_TYPES, DELIVERY_TYPES } from '../../areas/enums';
+import { Cart } from '../../cart/cart';
+import { Config } from '../../frame/config/config';
+import { MDesign } from '../../frame/dialogs/m-design';
+import { Events } from '../../frame/events';
+import { getTranslatedFullDateTime } from '../../frame/filters/dates';
+import { FILTERS } from '../../frame/filters/filters';
+import { translate } from '../../frame/filters/translate';
+import { QvIcon } from '../../frame/icons/icon';
+import { LocalStorage } from '../../frame/local-storage';
+import { Root } from '../../frame/root';
+import { EditOrder } from '../../orders/edit-order';
+import { calculateLastUpdateOrderDateTime, checkIsPremiumEditOrderToggled } from '../../orders/edit-policy';
+import { Orders } from '../../orders/orders';
+import { slotText } from '../../orders/slot-text';
+import type { Order } from '../../orders/types';
+import { CheckoutCtrl } from '../checkout';
+import { OrderTime } from '../order-time/order-time';
+import type { LatestCheckoutData } from '../submission/types';
+
+declare module '../../frame/events' {
+  interface AppEvents {
+    /** What was bought, for the providers that count what their recommendations bring. */
+    finalCheckout: {
+      orderId: number;
+      total: number;
+      items: { productId?: number; quantity: number; unitPrice: number }[];
+      /** What led to the order. */
+      sourceType: string;
+      sourceValue?: string;
+    };
+  }
+}
+
+/** An order has been placed. */
+@Component({
+  selector: 'checkout-finish',
+  imports: [AnchorUISref, FILTERS, OrderTime, QvIcon, UISref],
+  providers: [EditOrder],
+  templateUrl: './finish.html',
+  styleUrl: './finish.scss',
+})
+export class CheckoutFinishCtrl implements OnInit {
+  private readonly cart = inject(Cart);
+  protected readonly checkout = inject(CheckoutCtrl);
+  private readonly config = inject(Config);
+  private readonly design = inject(MDesign);
+  protected readonly editOrder = inject(EditOrder);
+  private readonly events = inject(Events);
+  private readonly orders = inject(Orders);
+  private readonly params = inject(UIRouterGlobals).params;
+  protected readonly root = inject(Root);
+  private readonly storage = inject(LocalStorage);
+  protected readonly user = inject(User).settings;
+
+  protected readonly orderId = Number(this.params['order']);
+  /** Of the club, to those who paid with its card. */
+  protected readonly postCheckout =
+    this.params['isCreditCardLoyalty'] === 'true'
+      ? this.config.retailer!.loyaltyClubDriver?.clientConfig?.text?.postCheckout
+      : undefined;
+  /** Until when the order may be changed. */
+  protected lastTimeUpdate = '';
+  /** When it comes, where the app doesn't remember that itself. */
+  protected slot = '';
+
+  constructor() {
+    const { checkout, orderId } = this;
+    const latest = this.storage.getItem<LatestCheckoutData>('latestCheckoutData');
+    // The record may be that of another order.
+    if (latest?.orderId === orderId) checkout.isDelivery = latest.isDelivery;
+    else checkout.isDelivery ??= checkout.deliveryType === 'Delivery';
+  }
+
+  ngOnInit(): void {
+    if (this.orderId) void this.readOrder();
+    if (this.isEditable) this.editOrder.loadLastOrder();
+    const markup = this.config.retailer!.settings.afterOrderFinishedText;
+    if (markup?.trim()) setTimeout(() => void this.design.alert({ markup, buttonText: 'OK' }), 100);
+  }
+
+  protected get shopText(): string {
+    return translate('shopping at {retailerName}').replace('{retailerName}', this.root.retailerName ?? '');
+  }
+
+  protected get deliveryTypeText(): 'delivery' | 'pickup' {
+    return this.checkout.isDelivery ? 'delivery' : 'pickup';
+  }
+
+  protected get isEditable(): boolean {
+    const { isActiveMobileExpress, isPickAndGo, timesDetails } = this.checkout;
+    const isExpress = timesDetails?.deliveryTime?.type === DELIVERY_TIMES_TYPES.EXPRESS_DELIVERY;
+    return isActiveMobileExpress ? !isExpress : !isPickAndGo;
+  }
+
+  private async readOrder(): Promise<void> {
+    const { checkout, orderId } = this;
+    const order = await this.orders.getOrderDetails(orderId, { fireAndForgot: true }).catch(() => undefined);
+    if (!order?.id) return;
+    if (!checkout.timesDetails) {
+      checkout.isDelivery = order.branchDeliveryTypeId !== DELIVERY_TYPES.PICKUP;
+      this.slot = slotText(order);
+    }
+    this.tellAnalytics(order);
+    const isRegular = Number(order.deliveryTimeTypeId) === DELIVERY_TIMES_TYPES.REGULAR;
+    if (!checkIsPremiumEditOrderToggled() || !isRegular) return;
+    const start = checkout.timesDetails?.deliveryTime?.newFrom ?? order.shippingTimeFrom;
+    const last = calculateLastUpdateOrderDateTime(start);
+    if (last) this.lastTimeUpdate = getTranslatedFullDateTime(last);
+  }
+
+  private tellAnalytics({ lines = [] }: Order): void {
+    const total = Math.round((this.checkout.summaryData?.total ?? 0) * 100) / 100;
+    if (!(total > 0)) return;
+    const items = lines.flatMap(({ product, productId, quantity = 0 }) => {
+      const price = product?.branch?.regularPrice;
+      // By the gram.
+      const grams = product?.isWeighable ? 1000 : 1;
+      return price ? { productId, quantity: Math.round(quantity * grams), unitPrice: price / grams } : [];
+    });
+    const { utm_source: source, utm_campaign_id: campaign } = this.cart.cartMetaData ?? {};
+    const [sourceType, sourceValue] = source ? [source, campaign] : ['internal', 'FinalCheckOut'];
+    this.events.emit('finalCheckout', { orderId: this.orderId, total, items, sourceType, sourceValue });
+  }
+}

@@ -1,0 +1,93 @@
+import type { Address, Phone } from '../../account/types';
+import { PHONE_TYPES } from '../../account/enums';
+import { constructAdrsText1 } from '../../areas/address-parts';
+import { DELIVERY_AREA_METHODS, DELIVERY_CHOICES } from '../../areas/enums';
+import type { ShippingOption, SlotDay } from '../../areas/types';
+import type { Config } from '../../frame/config/config';
+import type { CheckoutProcessCtrl } from '../process/process';
+import type { OrderAddress, OrderRequest } from './types';
+
+type Wizard = CheckoutProcessCtrl;
+
+/** Addresses are found on a map, where they may also be marked. */
+export function isMapMethod({ retailer }: Config): boolean {
+  const { POLYGON, GOOGLE_MAPS } = DELIVERY_AREA_METHODS;
+  return retailer!.deliveryAreaMethod === POLYGON || retailer!.deliveryAreaMethod === GOOGLE_MAPS;
+}
+
+/** All that an order says but its cart and payments. */
+export function orderRequest(wizard: Wizard, config: Config): Omit<OrderRequest, 'payments'> {
+  const { data, timesDetails = {}, addressDetails = {}, paymentDetails, ebtCalculatedAmounts } = wizard;
+  const { phone, friendlyName, lat, lng, externalPlaceId } = addressDetails;
+  const { branchArea, deliveryTime, comments } = timesDetails;
+  const ebt = ebtCalculatedAmounts?.total;
+  return {
+    receiptOption: data.receiptOption,
+    address: wizard.isDelivery ? { ...orderAddress(wizard, config), isNewAddressVersion: true } : undefined,
+    deliveryMethod: branchArea?.area.deliveryTypeId,
+    comments,
+    areaId: branchArea?.area.id,
+    friendlyName,
+    substitutePreferences: wizard.substitutePreference,
+    phoneNumber: phone,
+    languageId: config.language.id,
+    geoCoordinates: { lat, lng },
+    externalPlaceId,
+    customPhoneValidation: !!config.retailer!.customPhoneValidation?.isActive,
+    phoneNumberObject: { ...data.mobilePhone, phoneNumber: phone },
+    pickingBranchId: deliveryTime?.pickingBranchId,
+    leaveByTheDoor: data.leaveByTheDoor,
+    ...timeOf(wizard),
+    invitePromotion: paymentDetails?.invitePromotion,
+    ...(ebt && { taxSaved: ebt.taxSaved || 0, ebtWeightDeposit: ebt.deposit || 0 }),
+    ...pickedBy(config),
+  };
+}
+
+/** The address as the back end keeps it. One that was marked on the map has no street of its own. */
+export function orderAddress(wizard: Wizard, config: Config): OrderAddress {
+  const { addressDetails = {}, addressForm } = wizard;
+  const { addressId: id, text1, text2, country, countryCode, street, houseNumber, entry, floor } = addressDetails;
+  const { apartment, city, zipCode, state, buildingCode, friendlyName, lat, lng } = addressDetails;
+  const address: Address = { id, text1, text2, country, countryCode, street, houseNumber, entry, floor, apartment };
+  Object.assign(address, { city, zipCode, state, buildingCode, friendlyName, lat, lng });
+  if (street && !isMapMethod(config)) address.text1 = [street, houseNumber, entry].filter(Boolean).join(' ');
+  const { isDropPinAddress, isDropPinAddressNotDetected } = addressForm.place;
+  if (!wizard.isDelivery || !isMapMethod(config) || !isDropPinAddress) {
+    return { ...address, externalPlaceId: addressDetails.externalPlaceId || null };
+  }
+  if (isDropPinAddressNotDetected && addressForm.rules?.isGoogleMapDropPinValidateHouseNumAndStreet) {
+    const line = constructAdrsText1(countryCode ?? '', String(houseNumber ?? ''), street ?? '', city ?? '');
+    address.text1 = line.value;
+  }
+  return { ...address, street: '', houseNumber: '' };
+}
+
+/** The shopper's mobile phone, as the shopper's record takes it. */
+export function orderPhone({ data, addressDetails }: Wizard, { retailer }: Config): Phone {
+  const { customPhoneNumber, areaCode = '', countryCode, phoneId } = data.mobilePhone ?? {};
+  const typeVal = PHONE_TYPES.MOBILE;
+  if (!retailer!.customPhoneValidation?.isActive || !customPhoneNumber) {
+    return { phoneNumber: addressDetails?.phone, typeVal };
+  }
+  return { phoneNumber: areaCode + customPhoneNumber, typeVal, areaCode, countryCode, phoneId, customPhoneNumber };
+}
+
+/** A carrier takes it, or it comes in a slot. */
+function timeOf({ timesDetails = {} }: Wizard): Partial<OrderRequest> {
+  const { deliveryChoice, deliveryDay, deliveryTime, asap, shippingCarrierCode } = timesDetails;
+  if (deliveryChoice === DELIVERY_CHOICES.SHIPPING) {
+    const { carrierCode, serviceCode } = (deliveryDay ?? {}) as Partial<ShippingOption>;
+    return { shippingCarrierCode: carrierCode, shippingServiceCode: serviceCode };
+  }
+  const slot = deliveryTime && { deliveryTimeId: deliveryTime.id, deliveryTimeDate: (deliveryDay as SlotDay)?.date };
+  return { ...slot, asapPreference: asap, shippingCarrierCode };
+}
+
+/** Some branches leave the picking to another shop. */
+function pickedBy({ branch, retailer }: Config): Partial<OrderRequest> {
+  const linked = retailer!.linkedStores?.find(({ id }) => id === branch?.id);
+  if (!linked) return {};
+  const store = retailer!.pickingStores?.find(({ id }) => id === linked.pickingBranchId);
+  return { pickingRetailerId: store?.retailerId ?? null, pickingRetailerBranchId: store?.id ?? null };
+}

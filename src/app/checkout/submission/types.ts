@@ -1,0 +1,74 @@
+import type { Address } from '../../account/types';
+import type { LatLng } from '../../areas/types';
+import type { DeliveryType } from '../../areas/enums';
+import type { ReceiptTypeId, SubstitutePreference } from '../enums';
+import type { InvitePromotion, OrderPayment, PaymentFinish } from '../payments/types';
+import type { MobilePhone } from '../types';
+
+export interface OrderAddress extends Address {
+  isNewAddressVersion?: true;
+  isDropPinAddress?: boolean;
+}
+
+/** An order as the back end takes it, from here or from a payment page. */
+export interface OrderRequest {
+  receiptOption?: ReceiptTypeId;
+  cartId?: number;
+  /** Not for a pickup. */
+  address?: OrderAddress;
+  deliveryMethod?: DeliveryType;
+  comments?: string;
+  areaId?: number;
+  friendlyName?: string;
+  substitutePreferences?: SubstitutePreference;
+  phoneNumber?: string;
+  languageId: number;
+  geoCoordinates: Partial<Record<keyof LatLng, number | null>>;
+  externalPlaceId?: string | null;
+  customPhoneValidation: boolean;
+  phoneNumberObject: MobilePhone;
+  pickingBranchId?: number;
+  leaveByTheDoor?: boolean;
+  shippingCarrierCode?: string;
+  shippingServiceCode?: string;
+  deliveryTimeId?: number;
+  deliveryTimeDate?: string | Date;
+  asapPreference?: boolean;
+  invitePromotion?: InvitePromotion;
+  /** Of the cart that a pick-and-go shopper scanned. */
+  barcode?: string;
+  taxSaved?: number;
+  ebtWeightDeposit?: number;
+  pickingRetailerId?: number | null;
+  pickingRetailerBranchId?: number | null;
+  payments: OrderPayment[];
+  /** The order that the card page has placed already. */
+  checkoutResponse?: PaymentFinish['actionResponse'];
+  /** JSON text. */
+  metaData?: string;
+  savePreviousMetaData?: true;
+  includeGaCookies?: true;
+  /** Tries that are left after this one. */
+  retries?: number;
+}
+
+export interface PlacedOrder {
+  id: number;
+  isCreditCardLoyalty?: boolean | null;
+  /** It had been placed before. */
+  orderExists?: boolean;
+}
+
+/** What the device keeps of the last order, for the screen that confirms it. */
+export interface LatestCheckoutData extends OrderRequest {
+  orderId: number;
+  isDelivery: boolean;
+}
+
+declare module '../../frame/events' {
+  interface AppEvents {
+    /** An order has been placed. */
+    checkout: PlacedOrder;
+    checkoutFinished: void;
+  }
+}

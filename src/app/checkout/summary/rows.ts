@@ -1,0 +1,139 @@
+import { orderTotal } from '../../cart/order-total';
+import type { CartTotals } from '../../cart/types';
+import { currency, roundCurrency } from '../../frame/filters/currency';
+import { translate } from '../../frame/filters/translate';
+import { creditCardName } from '../../frame/filters/words';
+import { paymentMethod } from '../payments/payment-method';
+import { PAYMENT_METHODS, type PaymentMethodName } from '../payments/methods';
+import { type Bill, orderPayments, restOf } from '../payments/order-payments';
+import type { EbtCalculatedAmounts, PaymentDetails } from '../payments/types';
+
+const { IDS, NAMES } = PAYMENT_METHODS;
+
+/** What the summary says of an order's money. */
+export interface Sums {
+  total: CartTotals;
+  bill: Bill;
+  payment?: PaymentDetails;
+  ebt?: EbtCalculatedAmounts;
+  isDelivery: boolean;
+  isCreditCustomer: boolean;
+  remainingCredit: number;
+  /** The shopper has a card of the club. */
+  isMember: boolean;
+  /** The shopper doesn't pay with the club's card, which costs the club's discounts. */
+  isClubLost: boolean;
+  /** What the club calls its points. */
+  pointsName?: string;
+  isEbtCashAllowed: boolean;
+  isRememberCardsMode: boolean;
+}
+
+export interface Row {
+  label: string;
+  amount: string;
+  /** The price without what was taken off, struck out. */
+  before?: string;
+  /** Its question mark explains it. */
+  help?: 'total' | 'debit';
+  icon?: string;
+  kind?: 'saving' | 'problem';
+}
+
+type Entry = [isShown: unknown, label: string, amount: number | string, more?: Partial<Row>];
+
+const toRows = (entries: Entry[]): Row[] =>
+  entries.flatMap(([isShown, label, amount, more]) =>
+    isShown ? { label: translate(label), amount: typeof amount === 'string' ? amount : currency(amount), ...more } : [],
+  );
+
+/** Points of the club's pay a part of the order. */
+const usesPoints = ({ payment }: Sums): boolean =>
+  !!payment?.isUsedCashbackPoints && !payment.isStandAlonePaymentMethod && payment.paymentMethod !== NAMES.EBT;
+
+const pointsOf = (sums: Sums): number =>
+  usesPoints(sums) ? (sums.payment!.userCashbackLoyalty?.availableUserCashback ?? 0) : 0;
+
+/** What the order costs, and what is taken off. */
+export function costRows(sums: Sums): Row[] {
+  const { total, ebt, isDelivery, pointsName } = sums;
+  const { serviceFee, deliveryCost } = total;
+  const { finalPriceWithTax: fee, priceWithTax: fullFee, giftsWithTax, clubsGiftsWithTax } = deliveryCost;
+  const taxSaved = ebt?.total.taxSaved ?? 0;
+  const points = `${translate('Payment with')} ${pointsName || translate('loyalty points')}`;
+  return toRows([
+    [true, 'Subtotal', total.finalPriceWithoutTax],
+    [total.tax || taxSaved, 'Tax', roundCurrency(total.tax) - taxSaved],
+    [serviceFee.priceWithTax, 'Service Fee', serviceFee.finalPriceWithTax],
+    [
+      fullFee,
+      isDelivery ? 'Delivery Fee' : 'Pickup Fee',
+      fee ? currency(fee) : translate('Free'),
+      { before: giftsWithTax || clubsGiftsWithTax ? currency(fullFee) : undefined },
+    ],
+    [ebt?.fs.deposit, 'EBT SNAP Weight debit', ebt?.fs.deposit ?? 0, { help: 'debit' }],
+    [ebt?.cb.deposit, 'EBT Cash Weight debit', ebt?.cb.deposit ?? 0, { help: 'debit' }],
+    [usesPoints(sums), points, `-${currency(pointsOf(sums), '', 1)}`],
+  ]);
+}
+
+/** What is left to pay with money. */
+export const toPay = (sums: Sums): number => {
+  const { deposit = 0, taxSaved = 0 } = sums.ebt?.total ?? {};
+  return orderTotal(sums.total) + deposit - taxSaved - pointsOf(sums);
+};
+
+export function savingRows({ total, isCreditCustomer, remainingCredit, isClubLost, isMember }: Sums): Row[] {
+  const { giftsWithTax, clubsGiftsWithTax, clubsGiftsForView, simulateClubsGiftsForView, deliveryCost } = total;
+  const saving = (icon: string): Partial<Row> => ({ kind: 'saving', icon });
+  const [sale, club] = [saving('qv-icons-sale'), saving('qv-icons-club')];
+  const employee: Entry = [total.colleagueForView, 'Est. employee savings', total.colleagueForView ?? 0, sale];
+  if (isCreditCustomer) {
+    const isTooLittle = remainingCredit < orderTotal(total);
+    const credit: Partial<Row> = { icon: 'qv-icons-wallet', kind: isTooLittle ? 'problem' : undefined };
+    return toRows([employee, [true, 'Remaining Credit', remainingCredit, credit]]);
+  }
+  const clubs = isClubLost || !clubsGiftsWithTax ? [] : Object.values(total.loyaltyClubs ?? {});
+  return toRows([
+    [
+      giftsWithTax || deliveryCost.giftsWithTax,
+      'You saved',
+      giftsWithTax + deliveryCost.giftsWithTax,
+      sale,
+    ],
+    employee,
+    ...clubs.map(({ clubGiftsWithTax }): Entry => [true, 'Membership savings', clubGiftsWithTax, club]),
+    [!isClubLost && deliveryCost.clubsGiftsWithTax, 'Membership savings', deliveryCost.clubsGiftsWithTax, club],
+    [total.multiPassGift, 'Estimated employee savings', total.multiPassGift, sale],
+    [
+      simulateClubsGiftsForView && !clubsGiftsForView && !isMember,
+      'Could save',
+      simulateClubsGiftsForView,
+      { icon: 'qv-icons-club' },
+    ],
+  ]);
+}
+
+/** Who pays what of it: what is sent with the order. */
+export function paymentRows(sums: Sums): Row[] {
+  const { payment, bill, ebt, total } = sums;
+  if (!payment?.paymentMethod) return [];
+  if (payment.paymentMethod === NAMES.EBT) {
+    const { amountWithTax = 0, taxSaved = 0 } = ebt?.total ?? {};
+    const card = roundCurrency(orderTotal(total)) - amountWithTax - taxSaved;
+    return toRows([
+      [true, 'EBT SNAP', payment.ebt?.fsAmount || 0],
+      [sums.isEbtCashAllowed, 'EBT Cash', payment.ebt?.cbAmount || 0],
+      [true, methodName(NAMES.CREDIT_CARD), Math.max(0, roundCurrency(card))],
+    ]);
+  }
+  const payments = orderPayments(payment, bill, sums.isRememberCardsMode);
+  const main = payments.at(-1)!.methodId === IDS.CREDIT_CARD ? NAMES.CREDIT_CARD : payment.paymentMethod;
+  const parts = payments.filter(({ isMain, methodId }) => !isMain && methodId !== IDS.LOYALTY_POINTS);
+  return toRows([
+    [true, methodName(main), restOf(payments, bill)],
+    ...parts.map(({ methodId, amount }): Entry => [true, paymentMethod(methodId) ?? '', amount!]),
+  ]);
+}
+
+export const methodName = (name: PaymentMethodName): string => creditCardName(translate(name));

@@ -1,0 +1,172 @@
+import { NgTemplateOutlet } from '@angular/common';
+import { Component, DestroyRef, inject } from '@angular/core';
+import { UISref } from '@uirouter/angular';
+import { DeliveryMode } from '../../areas/delivery-mode';
+import { DELIVERY_CHOICES, DELIVERY_PROVIDERS } from '../../areas/enums';
+import { Cart } from '../../cart/cart';
+import { CART_LINE_TYPES } from '../../cart/enums';
+import { orderTotal } from '../../cart/order-total';
+import { Config } from '../../frame/config/config';
+import type { ByLanguage } from '../../frame/config/settings';
+import { MDesign } from '../../frame/dialogs/m-design';
+import { Events } from '../../frame/events';
+import { FILTERS } from '../../frame/filters/filters';
+import { QvIcon } from '../../frame/icons/icon';
+import { tryParseJson } from '../../frame/json';
+import { Root } from '../../frame/root';
+import { Orders } from '../../orders/orders';
+import { getCashbackLabel } from '../../product/running-specials';
+import { OrderTime } from '../order-time/order-time';
+import { calculateEBTAmounts } from '../payments/ebt-amounts';
+import { PAYMENT_METHODS } from '../payments/methods';
+import { CheckoutProcessCtrl } from '../process/process';
+import { STEPS } from '../step-order';
+import { billOf } from '../submission/bill';
+import { type Sums, costRows, methodName, paymentRows, savingRows, toPay } from './rows';
+
+/** The step that shows the whole order before it is placed. */
+@Component({
+  selector: 'checkout-summary',
+  imports: [FILTERS, NgTemplateOutlet, OrderTime, QvIcon, UISref],
+  templateUrl: './summary.html',
+  styleUrl: './summary.scss',
+})
+export class CheckoutSummaryCtrl {
+  protected readonly cart = inject(Cart);
+  protected readonly config = inject(Config);
+  private readonly design = inject(MDesign);
+  private readonly destroyed = inject(DestroyRef);
+  private readonly events = inject(Events);
+  private readonly mode = inject(DeliveryMode);
+  protected readonly orders = inject(Orders);
+  protected readonly root = inject(Root);
+  protected readonly wizard = inject(CheckoutProcessCtrl);
+
+  protected readonly costRows = costRows;
+  protected readonly savingRows = savingRows;
+  protected readonly paymentRows = paymentRows;
+  protected readonly toPay = toPay;
+  /** Why the tip is gone from an order that is fetched. */
+  protected tipsText?: string;
+
+  constructor() {
+    const { checkout, paymentDetails, timesDetails } = this.wizard;
+    checkout.timesDetails = timesDetails;
+    const { deliveryChoice, deliveryDay, deliveryTime } = timesDetails ?? {};
+    const hasTime = deliveryDay && (deliveryTime || deliveryChoice === DELIVERY_CHOICES.SHIPPING);
+    if (!this.wizard.isPaymentLast() && !paymentDetails) void this.wizard.goToState(STEPS.PAYMENT, 500);
+    else if (!hasTime) void this.wizard.goToState(STEPS.TIMES, 500);
+    else this.start();
+  }
+
+  private start(): void {
+    const { cart, wizard } = this;
+    wizard.begin({
+      nextView: () => (wizard.isPaymentLast() ? wizard.goToState(STEPS.PAYMENT) : undefined),
+      previousView: () => wizard.goToState(wizard.isPaymentLast() ? STEPS.TIMES : STEPS.PAYMENT),
+      counted: { step: 5, option: 'payment summary' },
+    });
+    wizard.checkout.isActiveMobileExpress = this.mode.isOffered;
+    this.events.on('cart.update.complete', () => this.refresh(), this.destroyed);
+    void cart.forceUpdate();
+    cart.disableLoyalty(wizard.isNonLoyaltyCardWarning());
+    const { paymentMethod } = wizard.paymentDetails ?? {};
+    if (paymentMethod) {
+      const paymentMethodId = PAYMENT_METHODS.ID_BY_NAME[paymentMethod];
+      cart.save({ paymentMethodId, source: 'checkoutSummary' }).catch(() => undefined);
+    }
+    this.calculateEbt();
+  }
+
+  /** The back end has priced the cart anew. */
+  private refresh(): void {
+    this.calculateEbt();
+    if (this.cart.tipsWasRemoved) {
+      const texts = tryParseJson<ByLanguage>(this.config.retailer!.settings.removeTipsOnPickUpText, {});
+      this.tipsText = texts[this.config.language.id];
+    }
+    this.note();
+  }
+
+  private calculateEbt(): void {
+    const { wizard } = this;
+    const { paymentDetails } = wizard;
+    const ebt = paymentDetails?.paymentMethod === PAYMENT_METHODS.NAMES.EBT ? paymentDetails.ebt : undefined;
+    wizard.ebtCalculatedAmounts = calculateEBTAmounts(ebt, this.cart.getEBTEligible());
+  }
+
+  /** What analytics is told of the order once it is placed. */
+  private note(): void {
+    const { checkout, isDelivery } = this.wizard;
+    const { total } = this.cart;
+    const lines = this.cart.getLines();
+    const products = lines.flatMap(({ product, quantity }) => (product.productId ? { ...product, quantity } : []));
+    const coupon = lines.find(({ type }) => type === CART_LINE_TYPES.COUPON)?.product;
+    Object.assign(checkout, {
+      dataLayerCartProducts: products,
+      deliveryType: isDelivery ? 'Delivery' : 'Pickup',
+      taxAmount: cents(total.tax),
+      shippingCost: cents(total.deliveryCost.finalPriceWithTax || total.deliveryCost.priceWithTax),
+      grandTotal: cents(orderTotal(total)),
+      couponData: String(coupon?.localName ?? coupon?.id ?? ''),
+    });
+  }
+
+  protected get sums(): Sums {
+    const { cart, config, root, wizard } = this;
+    const { paymentDetails: payment, ebtCalculatedAmounts: ebt, user } = wizard;
+    const ebtSettings = tryParseJson<Record<number, { eBTCashAllowed?: boolean }>>(
+      config.retailer!.settings.eBTBranchSettings,
+      {},
+    );
+    return {
+      total: cart.total,
+      bill: billOf(cart, config, ebt),
+      payment,
+      ebt,
+      isDelivery: wizard.isDelivery,
+      isCreditCustomer: root.isCreditCustomer,
+      remainingCredit: root.creditCustomerRemainingSum || 0,
+      isMember: !!user.settings.loyaltyClubCardId,
+      isClubLost: wizard.isNonLoyaltyCardWarning(),
+      isEbtCashAllowed: !!ebtSettings[config.branch!.id]?.eBTCashAllowed,
+      isRememberCardsMode: wizard.isRememberCreditCardsMode,
+    };
+  }
+
+  protected get paymentMethod(): string | undefined {
+    const name = this.wizard.paymentDetails?.paymentMethod;
+    const { NAMES } = PAYMENT_METHODS;
+    if (!name) return undefined;
+    return name === NAMES.EBT ? `${methodName(name)} + ${methodName(NAMES.CREDIT_CARD)}` : methodName(name);
+  }
+
+  /** What is said of an order that the retailer has brought by hand. */
+  protected get shippingText(): string | undefined {
+    const { deliveryProviderId, providerExtraData } = this.wizard.timesDetails?.branchArea?.area ?? {};
+    return deliveryProviderId === DELIVERY_PROVIDERS.MANUAL ? providerExtraData?.shippingInputDescription : undefined;
+  }
+
+  /** What the club pays back of this order, or would pay back. */
+  protected get cashback(): string {
+    const { isActive, clientConfig } = this.config.retailer!.loyaltyClubDriver ?? {};
+    const { lines, finalPriceForView } = this.cart.total;
+    if (!isActive || !clientConfig?.showCashbackLabel || !lines || this.root.isCreditCustomer) return '';
+    const { customerSavingLabel = '', customerCouldSaveLabel = '' } = clientConfig.text ?? {};
+    const isMember = !!this.wizard.user.settings.loyaltyClubCardId;
+    return getCashbackLabel(isMember ? customerSavingLabel : customerCouldSaveLabel, finalPriceForView);
+  }
+
+  protected get clubScreen(): string {
+    const { clientConfig } = this.config.retailer!.loyaltyClubDriver ?? {};
+    return clientConfig?.extendedLoyaltyClub ? 'app.extendedLoyaltyClub' : 'app.loyaltyClub';
+  }
+
+  protected showWeightDebitDialog(): void {
+    const load = () =>
+      import('../payments/ebt-weight-debit-disclaimer-dialog').then(m => m.EbtWeightDebitDisclaimerDialog);
+    this.design.dialog({ load, clickOutsideToClose: false }).catch(() => undefined);
+  }
+}
+
+const cents = (amount: number) => Math.round(amount * 100) / 100;
