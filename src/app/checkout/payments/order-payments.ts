@@ -25,7 +25,11 @@ export interface Bill {
 export function orderPayments(details: PaymentDetails, bill: Bill, isRememberCardsMode: boolean): OrderPayment[] {
   const isEbt = details.paymentMethod === NAMES.EBT;
   const isWhole = isEbt || details.isStandAlonePaymentMethod;
-  const parts = [...(isEbt ? ebtPayments(details) : []), ...(isWhole ? [] : partPayments(details)), ...voucher(details)];
+  const parts = [
+    ...(isEbt ? ebtPayments(details) : []),
+    ...(isWhole ? [] : partPayments(details)),
+    ...voucher(details),
+  ];
   return withinBill([...parts, mainPayment(details, isRememberCardsMode)], bill);
 }
 

@@ -118,9 +118,7 @@ export class OrderSubmission {
   private async barcode(): Promise<string> {
     const { barcode } = this.orders;
     if (barcode) return barcode;
-    await this.design.alert(
-      "Your don't have cart barcode number, redirecting to cart barcode scanner. scan again.",
-    );
+    await this.design.alert("Your don't have cart barcode number, redirecting to cart barcode scanner. scan again.");
     this.state.go('app.pickAngGo');
     throw new Ended('no barcode');
   }
@@ -169,7 +167,15 @@ export class OrderSubmission {
         if (id) return { actionResponse: { id } };
         throw failure;
       });
-    const { actionResponse, skip3DS, paymentToken: token, authNum, isPaymentCompleted, amount, paymentsNumber } = answer;
+    const {
+      actionResponse,
+      skip3DS,
+      paymentToken: token,
+      authNum,
+      isPaymentCompleted,
+      amount,
+      paymentsNumber,
+    } = answer;
     if (actionResponse) request.checkoutResponse = actionResponse;
     else if (skip3DS) main.skip3DS = true;
     else {

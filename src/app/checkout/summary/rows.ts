@@ -95,12 +95,7 @@ export function savingRows({ total, isCreditCustomer, remainingCredit, isClubLos
   }
   const clubs = isClubLost || !clubsGiftsWithTax ? [] : Object.values(total.loyaltyClubs ?? {});
   return toRows([
-    [
-      giftsWithTax || deliveryCost.giftsWithTax,
-      'You saved',
-      giftsWithTax + deliveryCost.giftsWithTax,
-      sale,
-    ],
+    [giftsWithTax || deliveryCost.giftsWithTax, 'You saved', giftsWithTax + deliveryCost.giftsWithTax, sale],
     employee,
     ...clubs.map(({ clubGiftsWithTax }): Entry => [true, 'Membership savings', clubGiftsWithTax, club]),
     [!isClubLost && deliveryCost.clubsGiftsWithTax, 'Membership savings', deliveryCost.clubsGiftsWithTax, club],
