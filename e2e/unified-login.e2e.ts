@@ -144,3 +144,21 @@ test('the third wrong code leads to the start, and "back" out of the dialog', as
   await press(page, 'Back');
   await expect(login(page)).toHaveCount(0);
 });
+
+test('who forgot the password sets one of thirty characters at most', async ({ page, demo }) => {
+  await page.goto('/?loginOrRegister=1');
+  await press(page, 'Forgot your password?');
+  await expect(login(page)).toHaveCount(0);
+  await page.getByLabel('Email').fill('dana@greenbasket.example');
+  await page.getByLabel('I’m not a robot').check();
+  await page.getByRole('button', { name: 'Reset password' }).click();
+  await page.getByRole('dialog').getByRole('button', { name: 'OK' }).click();
+  await page.getByLabel('Reset code').fill(demo.state.codes.get('dana@greenbasket.example')!);
+  const password = page.locator('[name=password]');
+  await password.pressSequentially('a1'.repeat(16));
+  await expect(password).toHaveValue('a1'.repeat(15));
+  await page.locator('[name=confirmPassword]').fill('a1'.repeat(15));
+  await page.getByRole('button', { name: 'Reset password' }).click();
+  await expect(page).toHaveURL(/\/$/);
+  expect(demo.state.sessions.size).toBe(1);
+});

@@ -5,6 +5,11 @@ import { expect, test } from './shop.ts';
 const dialog = (page: Page, name: string | RegExp) => page.getByRole('dialog', { name });
 const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click();
 
+async function confirm(page: Page): Promise<void> {
+  await press(page, 'OK');
+  await expect(page.getByRole('alertdialog')).toHaveCount(0);
+}
+
 async function type(page: Page, code: string): Promise<void> {
   await page.locator('code-boxes input').first().focus();
   await page.keyboard.type(code);
@@ -32,7 +37,7 @@ test.describe('a retailer who wants phone numbers proved', () => {
 
     await phone.fill('050 555-0103');
     await press(page, 'Send SMS');
-    await press(page, 'OK');
+    await confirm(page);
     await expect(page.getByText('Please contact customer service')).toBeVisible();
 
     await phone.fill('+972 (50) 555-0177');
@@ -45,7 +50,8 @@ test.describe('a retailer who wants phone numbers proved', () => {
     await type(page, [...demo.state.codes.values()].at(-1)!);
     await press(page, 'Verify');
     await press(page, 'Continue shopping');
-    await expect(page).toHaveURL(/\/checkout/);
+    // There is nothing in it to check out.
+    await expect(page).toHaveURL(/\/cart/);
   });
 });
 
@@ -85,7 +91,7 @@ test('who was invited gives the known phone number and goes on to register', asy
   const phone = page.getByLabel('Phone number');
   await phone.fill('0505550100');
   await press(page, 'Continue to registration');
-  await press(page, 'OK');
+  await confirm(page);
   await expect(page.getByText('This is not the number that we know')).toBeVisible();
   await phone.fill('050-555-0199');
   await press(page, 'Continue to registration');
@@ -96,17 +102,13 @@ test.describe('a retailer who had another shop before', () => {
   test.use({ settings: { isUserMigrationEnabled: true } });
 
   test('lets shoppers take their account over with a new password', async ({ page, demo }) => {
-    // Any refusal of that kind leads here.
-    demo.fail('/limitations', 409, { error: 'migratedUser' });
     const sent: string[] = [];
     page.on('request', request => sent.push(new URL(request.url()).pathname.split('/').at(-1)!));
-    await page.goto('/');
-    await expect(dialog(page, /former account/)).toBeVisible();
-    await page.getByRole('textbox').fill('nobody@greenbasket.example');
-    await press(page, 'Send me a verification code');
-    await press(page, 'OK');
-    await expect(page.getByText('No account associated with this email was found')).toBeVisible();
-    await page.getByRole('textbox').fill('ruth@greenbasket.example');
+    await page.goto('/?loginOrRegister=1');
+    await page.getByLabel('E-mail').fill('ruth@greenbasket.example');
+    await page.locator('[name=password]').fill('basket123');
+    await press(page, 'Sign In');
+    await expect(dialog(page, /our previous site/)).toContainText('ruth@greenbasket.example');
     await press(page, 'Send me a verification code');
     await expect.poll(() => demo.state.codes.size).toBe(1);
     await type(page, demo.state.codes.get('ruth@greenbasket.example')!);

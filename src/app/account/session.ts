@@ -91,7 +91,10 @@ export class Session {
       return this.accept(answer, username);
     } catch (error) {
       const { response, statusCode } = error as Partial<RequestError>;
-      void this.mDesign.alert(response?.error ?? `Unknown error (${statusCode ?? 'no session'})`);
+      // Who has yet to activate or take over the account is helped with that.
+      if (response?.code === 'loginAccountNotActivated' || response?.error === 'migratedUser') {
+        this.events.emit('qvApi.error', { ...(error as RequestError), apiOptions: {} });
+      } else void this.mDesign.alert(response?.error ?? `Unknown error (${statusCode ?? 'no session'})`);
       throw error;
     }
   }
