@@ -13,8 +13,8 @@ test.use({ settings: { orderFinishedText: null } });
 /** Somebody who has never ordered, with something in the cart. */
 test.beforeEach(async ({ page, demo }) => {
   const { shoppers } = demo.state;
-  shoppers.push({ ...shoppers[0], id: 509, firstName: 'Gal', lastName: 'Peretz', phones: [], addresses: [] });
-  await shopWithRice(page, demo, 509);
+  shoppers.push({ ...shoppers[0], id: 700, firstName: 'Gal', lastName: 'Peretz', phones: [], addresses: [] });
+  await shopWithRice(page, demo, 700);
   await page.addInitScript(() => localStorage.setItem('zentaroTypedAreaText', 'Tel Aviv'));
 });
 
