@@ -19,7 +19,20 @@ interface Sample {
   isPickup?: boolean;
   /** By product: kilograms or pieces. */
   basket: Record<string, number>;
+  /** What became of it in the store. */
+  packing?: Packing;
   boxes?: PackageStatus[];
+}
+
+/** By product, as in the basket. */
+interface Packing {
+  missing: string;
+  /** What was taken in its place. */
+  replaced: [name: string, by: string];
+  /** A wish in the shopper's own words, and what it came to. */
+  wish: [text: string, by: string];
+  weighed: Record<string, number>;
+  added: string;
 }
 
 const boxes = (...statuses: PackageStatus['deliveryProviderStatus'][]): PackageStatus[] =>
@@ -64,6 +77,14 @@ const samples: Sample[] = [
       'Cottage cheese 5%': 3,
       'Eggs, large, dozen': 1,
       'Sliced white bread': 1,
+      'Challah for Shabbat': 1,
+    },
+    packing: {
+      missing: 'Challah for Shabbat',
+      replaced: ['Cottage cheese 5%', 'Labneh with olive oil'],
+      wish: ['A pot of fresh herbs for the window', 'Basil in a pot'],
+      weighed: { Tomatoes: 1.28, Cucumbers: 0.81 },
+      added: 'Lemons',
     },
     boxes: boxes(9),
   },
@@ -111,17 +132,20 @@ export interface PlacedOrder extends Order {
 export function createOrders({ products }: Catalog, shoppers: Shopper[], now: Date): PlacedOrder[] {
   const today = Math.floor(now.getTime() / DAY) * DAY;
   const at = (day: number, hour: number) => new Date(today + day * DAY + hour * HOUR).toISOString();
-  return samples.map(({ owner, status, placed, slot, area, isPickup, basket, boxes = [] }, index) => {
+  return samples.map(({ owner, status, placed, slot, area, isPickup, basket, packing, boxes = [] }, index) => {
     const { addresses, creditCards } = shoppers.find(({ id }) => id === owner)!;
     const { text1 = '', city = '', zipCode } = addresses![0];
     const id = 48_200 + index * 37;
-    const lines = Object.entries(basket).map(([name, quantity], at) =>
+    let lines = Object.entries(basket).map(([name, quantity], at) =>
       lineOf(productNamed(products, name), quantity, id * 100 + at),
     );
     const fee = products.find(each => each.id === DELIVERY_PRODUCTS.scheduled)!;
     if (!isPickup) lines.push(lineOf(fee, 1, id * 100 + 99, 2));
     const isDone = status === 2 || status === 3;
-    const sum = (field: 'totalPrice' | 'taxAmount') => cents(lines.reduce((all, line) => all + line[field]!, 0));
+    for (const line of lines) if (isDone) line.actualQuantity = line.quantity;
+    if (packing) lines = pack(lines, packing, name => productNamed(products, name));
+    lines.forEach((line, at) => (line.index = lines.length - at));
+    const sum = (field: 'totalPrice' | 'taxAmount') => cents(lines.reduce((all, line) => all + (line[field] ?? 0), 0));
     const totalAmount = sum('totalPrice');
     return {
       id,
@@ -135,7 +159,7 @@ export function createOrders({ products }: Catalog, shoppers: Shopper[], now: Da
       deliveryTimeTypeId: slot ? 1 : 3,
       ...(slot
         ? { shippingTimeFrom: at(...slot), shippingTimeTo: at(slot[0], slot[1] + 2) }
-        : { deliveryTimeDaysRange: 3 }),
+        : { deliveryTimeDaysRange: 3, shippingTimeFrom: at(placed, 0) }),
       statusId: status,
       aisleStatuses: [],
       isCustomerEditBlocked: false,
@@ -164,6 +188,35 @@ export function createOrders({ products }: Catalog, shoppers: Shopper[], now: Da
       boxes,
     };
   });
+}
+
+/** The lines as they are once the store has filled the bags. */
+function pack(ordered: OrderLine[], packing: Packing, find: (name: string) => Product): OrderLine[] {
+  const { missing, weighed } = packing;
+  let next = ordered[0].id + 50;
+  const instead = ({ id }: OrderLine, name: string): OrderLine => ({
+    ...lineOf(find(name), 1, next++),
+    substituteId: id,
+    substitute: true,
+    actualQuantity: 1,
+  });
+  const [text, herb] = packing.wish;
+  const wish: OrderLine = { id: next++, type: 1, name: text, isPseudo: true, quantity: 1, status: 5 };
+  const lines = ordered.flatMap(line => {
+    const { name = '', regularPrice, totalPrice } = line;
+    const changed: OrderLine = { ...line, originalPrice: regularPrice, originalTotalPrice: totalPrice };
+    const kilograms = weighed[name];
+    if (kilograms) {
+      const { totalPrice, taxAmount } = lineOf(line.product as Product, kilograms, line.id);
+      return [{ ...changed, actualQuantity: kilograms, totalPrice, taxAmount }];
+    }
+    const nothing = { ...changed, actualQuantity: 0, totalPrice: 0, taxAmount: 0 };
+    if (name === missing) return [{ ...nothing, status: 3 as const }];
+    if (name !== packing.replaced[0]) return [changed];
+    return [{ ...nothing, status: 5 as const, originalProductId: line.productId }, instead(line, packing.replaced[1])];
+  });
+  const added = lineOf(find(packing.added), 0.36, next++);
+  return [...lines, wish, instead(wish, herb), { ...added, actualQuantity: 0.36 }];
 }
 
 /** A line as it was ordered. */

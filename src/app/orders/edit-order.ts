@@ -1,14 +1,11 @@
 import { DestroyRef, Injectable, inject } from '@angular/core';
 import { User } from '../account/user';
 import { getDeliveryTypeText } from '../areas/delivery-methods';
-import { DELIVERY_TYPES } from '../areas/enums';
 import { Config } from '../frame/config/config';
-import { MDesign } from '../frame/dialogs/m-design';
 import { Events } from '../frame/events';
-import { translate } from '../frame/filters/translate';
 import { Root } from '../frame/root';
-import { isOrderEditable, isOrderInStatuses, isOrderOpen } from './edit-policy';
-import { ORDER_STATUS_STAGES } from './enums';
+import { EditCheck } from './edit-check';
+import { isOrderOpen } from './edit-policy';
 import { Orders } from './orders';
 import type { Order, OrderStatusRecord } from './types';
 
@@ -25,8 +22,6 @@ declare module '../frame/events' {
 
 const POLL_EVERY = 240_000;
 const DAY = 86_400_000;
-const NO_LONGER = 'Your order can no longer be changed';
-const { IN_PROCESS, READY } = ORDER_STATUS_STAGES;
 
 /**
  * The shopper's last order, for a screen that shows it and offers to edit it. Each host has its own: it names this
@@ -34,8 +29,8 @@ const { IN_PROCESS, READY } = ORDER_STATUS_STAGES;
  */
 @Injectable()
 export class EditOrder {
+  private readonly check = inject(EditCheck);
   private readonly config = inject(Config);
-  private readonly design = inject(MDesign);
   private readonly events = inject(Events);
   readonly ordersService = inject(Orders);
   private readonly root = inject(Root);
@@ -59,6 +54,7 @@ export class EditOrder {
         if (!order || !this.order) return;
         const { shippingTimeFrom, shippingTimeTo, shippingTimeFromDisplay } = order;
         Object.assign(this.order, { shippingTimeFrom, shippingTimeTo, shippingTimeFromDisplay });
+        this.show(this.order);
       },
       destroyRef,
     );
@@ -77,15 +73,7 @@ export class EditOrder {
     if (!this.order) await this.events.next('order.edit');
     const { order } = this;
     if (!order || this.isDestroyed) return;
-    const { isCustomerEditBlocked } = await this.ordersService.checkIfUserCanUpdateOrder(order.id);
-    if (isCustomerEditBlocked) {
-      const title = 'We have started collecting your original order.';
-      await this.design.alert({ title, content: 'Your order cannot be changed at this time' });
-    } else if (isOrderEditable(order)) {
-      await this.ordersService.editOrderDialog(order).catch(() => this.load(true));
-    } else {
-      await this.tell(reasonOf(order));
-    }
+    if (await this.check.mayEdit(order)) await this.ordersService.editOrderDialog(order).catch(() => this.load(true));
   }
 
   /** Its slot ends so many days from today. */
@@ -110,8 +98,7 @@ export class EditOrder {
     this.hasFetched = true;
     const order = await this.ordersService.getLastOrder();
     if (!order?.id) return;
-    const { isCustomerEditBlocked } = await this.ordersService.checkIfUserCanUpdateOrder(order.id);
-    if (isCustomerEditBlocked) return this.tell('We have started collecting your original order.');
+    if (await this.check.isBlocked(order)) return this.check.tell();
     this.ordersService.lastOrder = order;
     this.show(order);
     this.events.emit('order.edit');
@@ -126,19 +113,11 @@ export class EditOrder {
       const status = await this.ordersService.getOrderStatus(order.id).catch(() => undefined);
       // Another may be shown by now.
       if (!status || this.order !== order || this.isDestroyed) return;
+      const { lastOrder } = this.ordersService;
+      // Whoever shows it next begins where it is now.
+      if (lastOrder?.id === order.id) this.ordersService.lastOrder = { ...lastOrder, ...status };
       this.events.emit('editOrder.polling', status);
       this.show(status);
     }, POLL_EVERY);
   }
-
-  private tell(reason: string): Promise<void> {
-    return this.design.alert(`${translate(reason)}\n${translate(NO_LONGER)}.`);
-  }
-}
-
-function reasonOf(order: Order): string {
-  if (isOrderInStatuses(order, IN_PROCESS)) return 'We have started collecting your original order.';
-  const isPickAndGo = order.branchDeliveryTypeId === DELIVERY_TYPES.PICK_AND_GO;
-  if (isPickAndGo && !isOrderInStatuses(order, READY)) return 'This is a pick and go order';
-  return 'We have finished collecting your original order.';
 }

@@ -118,7 +118,10 @@ export class Orders {
       order.additionalData = answer;
     };
     const load = () => import('./cancel-order/cancel-order').then(m => m.CancelOrder);
-    return this.design.dialog({ load, inputs: { order, cancel }, focusOnOpen: false, clickOutsideToClose: false });
+    const inputs = { order, cancel };
+    // What went wrong is said above it.
+    const options = { multiple: true, focusOnOpen: false, clickOutsideToClose: false };
+    return this.design.dialog({ load, inputs, ...options });
   }
 
   /** Asks whether to edit a placed order, and puts it into the cart. Rejects when the shopper decides against it. */

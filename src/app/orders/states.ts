@@ -1,6 +1,4 @@
-import { inject } from '@angular/core';
 import { Ng2StateDeclaration } from '@uirouter/angular';
-import { Api } from '../frame/api/api';
 import { PAGE_ACCESS } from '../frame/routing/page-access';
 import { Screen, screen } from '../frame/routing/screen';
 import { unbuilt } from '../frame/unbuilt/unbuilt';
@@ -20,22 +18,20 @@ export const states: Ng2StateDeclaration[] = [
     name: 'app.ordersHistory',
     url: '/orders-history',
     data: { stateAccess: LOGGED_IN, bodyClass: 'orders-history', metaTags: { title: 'Orders history' } },
-    resolve: {
-      orders: () =>
-        inject(Api).request(
-          { url: 'retailers/:rid/users/:uid/orders', params: { start: 0, max: 20 } },
-          { fireAndForgot: true },
-        ),
-    },
-    load: unbuilt,
+    load: () => import('./orders-history/orders-history').then(m => m.OrdersHistoryCtrl),
   }),
   screen({
     name: 'app.ordersHistory.order',
     url: '/:oid',
     data: { stateAccess: LOGGED_IN, bodyClass: 'single-order-history', metaTags: { title: 'Order' } },
-    load: unbuilt,
+    load: () => import('./single-order-history/single-order-history').then(m => m.SingleOrderHistoryCtrl),
   }),
-  screen({ name: 'app.singleOrder', url: '/orders/:oid', data: { stateAccess: LOGGED_IN }, load: unbuilt }),
+  screen({
+    name: 'app.singleOrder',
+    url: '/orders/:oid',
+    data: { stateAccess: LOGGED_IN, bodyClass: 'single-order', metaTags: { title: 'Order' } },
+    load: () => import('./single-order/single-order').then(m => m.SingleOrderItemCtrl),
+  }),
   screen({
     name: 'app.shipment-tracking',
     url: '/shipment-tracking',

@@ -164,6 +164,7 @@ export class QvLineQuantity {
     line.quantity = quantity;
     this.events.emit('cart.lines.quantityChanged.click', { lines: [line], direction, source: this.source() });
     if (this.isTakenOver(this.changed)) return;
+    this.bringFee();
     if (quantity) this.cart.quantityChanged(line);
     else this.cart.removeLine(line, !this.allowTemporaryDeletion());
   }
@@ -171,8 +172,12 @@ export class QvLineQuantity {
   /** A removed line comes back with one step. */
   private addLineFromRemovedProduct(): void {
     const line = this.line();
-    if (this.mayHold(1)) void this.cart.addLine(line, line.product.soldBy);
-    else line.quantity = 0;
+    if (!this.mayHold(1)) {
+      line.quantity = 0;
+      return;
+    }
+    this.bringFee();
+    void this.cart.addLine(line, line.product.soldBy);
   }
 
   private isTakenOver(output: { emit(step: Step): void }): boolean {
@@ -181,12 +186,15 @@ export class QvLineQuantity {
     return step.isPrevented;
   }
 
-  /** Whether the limits of heavy packages allow it, of which the shopper is told. A first line brings its delivery fee. */
+  /** Whether the limits of heavy packages allow it, of which the shopper is told. */
   private mayHold(quantity: number): boolean {
     const line = this.line();
-    if (this.cart.checkHeavyLimitBeforeAddQuantity(keyByLine(line), line.product.productId, quantity)) return false;
+    return !this.cart.checkHeavyLimitBeforeAddQuantity(keyByLine(line), line.product.productId, quantity);
+  }
+
+  /** A first line comes with its delivery fee. */
+  private bringFee(): void {
     const isFeeInCart = this.config.retailer?.settings.includeDeliveryFeeInCart === 'true';
     if (isFeeInCart && !Object.keys(this.cart.lines).length) this.cart.addDeliveryFeeLineIfNeeded();
-    return true;
   }
 }

@@ -1,14 +1,16 @@
 import { Component, inject, input } from '@angular/core';
 import { User } from '../../account/user';
 import { getDeliveryTypeText } from '../../areas/delivery-methods';
+import { PAYMENT_METHODS } from '../../checkout/payments/methods';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { QvDialog } from '../../frame/dialogs/qv-dialog/qv-dialog';
 import { FILTERS } from '../../frame/filters/filters';
 import { translate } from '../../frame/filters/translate';
+import { expectedTotal } from '../amounts';
 import { slotText } from '../slot-text';
 import type { Order } from '../types';
 
-const CALL_CUSTOMER = 1;
+const { CALL_CUSTOMER } = PAYMENT_METHODS.IDS;
 
 /** Asks whether to cancel an order; then says what becomes of the money. */
 @Component({
@@ -26,6 +28,7 @@ export class CancelOrder {
   protected orderCancelled = false;
   protected inProgress = false;
   protected readonly slotText = slotText;
+  protected readonly total = expectedTotal;
 
   protected async cancelOrder(): Promise<void> {
     this.inProgress = true;
@@ -44,11 +47,6 @@ export class CancelOrder {
 
   protected get way(): string {
     return translate(getDeliveryTypeText(this.order().branchDeliveryTypeId) === 'delivery' ? 'Delivery' : 'Pickup');
-  }
-
-  protected get total(): number {
-    const { totalAmount = 0, ebtSnapTaxSaved = 0, ebtWeightDeposit = 0 } = this.order();
-    return totalAmount - ebtSnapTaxSaved + ebtWeightDeposit;
   }
 
   /** The card that was charged, if it was one. */

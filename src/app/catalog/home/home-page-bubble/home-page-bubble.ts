@@ -56,6 +56,7 @@ export class HomePageBubble {
       },
       destroyed,
     );
+    events.on('editOrder.polling', order => isOrderOpen(order) || this.show(false), destroyed);
     destroyed.onDestroy(() => {
       this.isDestroyed = true;
       clearTimeout(this.timer);

@@ -1,0 +1,104 @@
+import type { Page } from '@playwright/test';
+import type { Demo } from '../demo/server.ts';
+import { cart, expect, test } from './shop.ts';
+
+test.beforeEach(async ({ page, demo }) => {
+  demo.state.sessions.set('token', 501);
+  await page.addInitScript(() => localStorage.setItem('userLoginData', '{"uid":501,"token":"token","email":""}'));
+});
+
+const ordersOf = ({ state }: Demo) => state.orders.filter(({ userId }) => userId === 501);
+const entry = (page: Page, id: number) => page.getByRole('listitem').filter({ hasText: `Order ${id}` });
+
+test('an open order is found, looked at and cancelled, of which the list knows', async ({ page, demo }) => {
+  const { id } = ordersOf(demo).at(-1)!;
+  await page.goto('/orders-history');
+  await expect(entry(page, id)).toContainText('New order');
+  await expect(entry(page, id).getByRole('link', { name: 'Add to cart' })).toBeHidden();
+  await entry(page, id).getByRole('link', { name: 'Order details' }).click();
+  await expect(page.getByRole('main')).toContainText('Total (estimated)');
+  await page.getByRole('button', { name: 'Cancel order' }).click();
+  const dialog = page.getByRole('dialog');
+  demo.fail('/_cancel', 500);
+  await dialog.getByRole('button', { name: 'Cancel Order' }).click();
+  await page.getByRole('alertdialog').getByRole('button').last().click();
+  demo.fail('/_cancel', 200);
+  await dialog.getByRole('button', { name: 'Cancel Order' }).click();
+  await expect(dialog).toContainText('Your order was cancelled');
+  await dialog.getByRole('button', { name: 'Close' }).click();
+  await expect(page.getByRole('main')).toContainText('Cancelled');
+  await expect(page.getByRole('button', { name: 'Cancel order' })).toBeHidden();
+  await page.goBack();
+  await expect(entry(page, id)).toContainText('Cancelled');
+});
+
+test('a long history comes page by page, and says when it can’t be had', async ({ page, demo }) => {
+  const { orders } = demo.state;
+  const [first] = ordersOf(demo);
+  for (let id = 1; id <= 30; id++)
+    orders.unshift({ ...first, id, timePlaced: `2024-01-${String(id).padStart(2, '0')}` });
+  demo.fail('/users/501/orders', 500);
+  await page.goto('/orders-history');
+  const retry = page.getByRole('main').getByRole('button', { name: 'Retry' });
+  await expect(retry).toBeVisible();
+  demo.fail('/users/501/orders', 200);
+  await retry.click();
+  await expect(entry(page, first.id)).toBeVisible();
+  await expect(async () => {
+    await page.locator('#main').evaluate(main => main.scrollTo(0, main.scrollHeight));
+    await expect(page.locator('qv-orders-history li.card')).toHaveCount(35, { timeout: 500 });
+  }).toPass();
+});
+
+test('what the store took, left out and added is told, and the products go on a list', async ({ page, demo }) => {
+  const order = ordersOf(demo).find(({ lines }) => lines!.some(({ substituteId }) => substituteId))!;
+  await page.goto(`/orders-history/${order.id}`);
+  const line = (name: string) => page.locator('history-line', { hasText: name });
+  await expect(line('Tomatoes')).toContainText(/8 units\s*₪8.28.*1.28 kg\s*₪8.83/s);
+  await expect(line('Labneh')).toContainText(/Replaced with.*--.*1 unit/s);
+  await expect(line('Challah')).toContainText(/Out of stock.*1 unit.*--/s);
+  await expect(line('Lemons')).toContainText('New product');
+
+  await page.getByRole('button', { name: 'Add to shopping list' }).click();
+  const dialog = page.getByRole('dialog');
+  await dialog.getByRole('button', { name: 'Create list' }).click();
+  await expect(dialog).toContainText('Please enter list name');
+  await dialog.getByLabel('Shopping list name').fill('Again');
+  demo.fail('/products', 500, { error: 'Too busy' });
+  await dialog.getByRole('button', { name: 'Create list' }).click();
+  await page.getByRole('alertdialog').getByRole('button', { name: 'OK' }).click();
+  demo.fail('/products', 200);
+  await dialog.getByRole('button', { name: 'Create list' }).click();
+  await expect(page.getByRole('alertdialog')).toContainText('Your shopping list was updated');
+  const lists = demo.state.shopLists.filter(({ name }) => name === 'Again');
+  expect(lists.map(({ items }) => items.length)).toEqual([7]);
+});
+
+test('a past order goes into the cart again, but for what is there already', async ({ page, demo }) => {
+  const order = ordersOf(demo).find(({ lines }) => lines!.some(({ substituteId }) => substituteId))!;
+  await page.goto(`/orders/${order.id}`);
+  const line = (name: string) => page.locator('pick-line', { hasText: name });
+  const buy = page.getByRole('button', { name: 'Import to cart' });
+  await buy.click();
+  await expect(page.getByRole('alertdialog')).toContainText('No products were selected');
+  await page.getByRole('button', { name: 'OK' }).click();
+
+  await line('Cottage').getByRole('checkbox').check();
+  await line('Cottage').getByRole('button', { name: 'Increase the amount' }).click();
+  await line('Tomatoes').getByRole('checkbox').check();
+  await line('Tomatoes').locator('input:not([type=checkbox])').fill('3');
+  await page.waitForTimeout(500);
+  expect(cart(demo)).toEqual([]);
+  await expect(page.getByRole('main')).toContainText('2 items');
+  await buy.click();
+  await expect(page).toHaveURL(/\/cart/);
+  await expect.poll(() => cart(demo).sort()).toEqual(['Cottage cheese 5% 4 units', 'Tomatoes 3 Unit']);
+
+  await page.goBack();
+  await expect(line('Cottage')).toContainText('4 In cart');
+  await page.getByLabel('All', { exact: true }).check();
+  await expect(line('Cottage').getByRole('checkbox')).toBeDisabled();
+  await buy.click();
+  await expect.poll(() => cart(demo)).toHaveLength(9);
+  expect(cart(demo)).toContain('Cottage cheese 5% 4 units');
+});

@@ -1,0 +1,65 @@
+import { Injectable, inject } from '@angular/core';
+import { Cart } from '../../cart/cart';
+import { isProduct } from '../../cart/line';
+import type { NewLine } from '../../cart/types';
+import { Api } from '../../frame/api/api';
+import { Events } from '../../frame/events';
+
+declare module '../../frame/events' {
+  interface AppEvents {
+    /** Products were put on a list; their catalogue-wide ids. */
+    'cart.lines.added.to.mylist': (number | undefined)[];
+  }
+}
+
+export interface ShopList {
+  id: number;
+  name: string;
+  creationDate?: string;
+}
+
+const LISTS = 'retailers/:rid/users/:uid/shopLists';
+
+/** The shopper's own lists. */
+@Injectable({ providedIn: 'root' })
+export class ShoppingList {
+  private readonly api = inject(Api);
+  private readonly cart = inject(Cart);
+  private readonly events = inject(Events);
+
+  /** GET without an id answers all lists; POST makes one, with the products of the cart if asked to. */
+  request(method: 'GET'): Promise<{ shopLists: ShopList[] }>;
+  request(method: 'POST', name: string, id?: undefined, withCartLines?: boolean): Promise<{ id: number }>;
+  request<T>(method: 'GET' | 'PUT' | 'DELETE', name: string | undefined, id: number): Promise<T>;
+  request(method: string, name?: string, id?: number, withCartLines?: boolean): Promise<unknown> {
+    const isOneList = method === 'GET' && id;
+    const url = isOneList ? '/v2/retailers/:rid/branches/:bid/users/:uid/shopLists' : LISTS;
+    const products = withCartLines ? entriesOf(this.cart.getLines()) : undefined;
+    return this.api.request({
+      method,
+      url: id ? `${url}/${id}` : url,
+      ...(name !== undefined && { data: { name, ...(products && { products }) } }),
+    });
+  }
+
+  /** Puts lines on a list, or changes those that are there. Free texts stay out. */
+  patchShopListItems(listId: number, lines: NewLine[]): Promise<unknown> {
+    const products = entriesOf(lines);
+    this.events.emit(
+      'cart.lines.added.to.mylist',
+      products.map(({ productId }) => productId),
+    );
+    return this.api.request({ method: 'PATCH', url: `/${LISTS}/${listId}/products`, data: { products } });
+  }
+}
+
+const entriesOf = (lines: NewLine[]) =>
+  lines
+    .filter(line => isProduct(line) && !line.isPseudo)
+    .map(({ product, quantity, comments, isCase, productPropertyValueId, productPropertyValue }) => ({
+      productId: product.productId,
+      quantity,
+      comments,
+      isCase,
+      productPropertyValueId: productPropertyValueId || productPropertyValue?.id || null,
+    }));

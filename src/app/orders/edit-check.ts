@@ -1,0 +1,45 @@
+import { Injectable, inject } from '@angular/core';
+import { DELIVERY_TYPES } from '../areas/enums';
+import { MDesign } from '../frame/dialogs/m-design';
+import { translate } from '../frame/filters/translate';
+import { isOrderEditable, isOrderInStatuses } from './edit-policy';
+import { ORDER_STATUS_STAGES } from './enums';
+import { Orders } from './orders';
+import type { Order } from './types';
+
+const STARTED = 'We have started collecting your original order.';
+const { IN_PROCESS, READY } = ORDER_STATUS_STAGES;
+
+/** Asks whether an order can still be changed, and says why not. */
+@Injectable({ providedIn: 'root' })
+export class EditCheck {
+  private readonly design = inject(MDesign);
+  private readonly orders = inject(Orders);
+
+  /** The store lets the shopper change nothing any more. */
+  async isBlocked({ id }: Order): Promise<boolean> {
+    return (await this.orders.checkIfUserCanUpdateOrder(id)).isCustomerEditBlocked;
+  }
+
+  /** Answers true when it is, and has told the shopper otherwise. */
+  async mayEdit(order: Order): Promise<boolean> {
+    if (await this.isBlocked(order)) {
+      await this.design.alert({ title: STARTED, content: 'Your order cannot be changed at this time' });
+      return false;
+    }
+    if (isOrderEditable(order)) return true;
+    await this.tell(reasonOf(order));
+    return false;
+  }
+
+  tell(reason = STARTED): Promise<void> {
+    return this.design.alert(`${translate(reason)}\n${translate('Your order can no longer be changed')}.`);
+  }
+}
+
+function reasonOf(order: Order): string {
+  if (isOrderInStatuses(order, IN_PROCESS)) return STARTED;
+  const isPickAndGo = order.branchDeliveryTypeId === DELIVERY_TYPES.PICK_AND_GO;
+  if (isPickAndGo && !isOrderInStatuses(order, READY)) return 'This is a pick and go order';
+  return 'We have finished collecting your original order.';
+}

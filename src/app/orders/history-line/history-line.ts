@@ -1,0 +1,133 @@
+import { NgTemplateOutlet } from '@angular/common';
+import { Component, booleanAttribute, inject, input } from '@angular/core';
+import { Cart } from '../../cart/cart';
+import { QvPromotion } from '../../catalog/specials/promotion/promotion';
+import { Config } from '../../frame/config/config';
+import { FILTERS } from '../../frame/filters/filters';
+import { name } from '../../frame/filters/name';
+import { translate } from '../../frame/filters/translate';
+import { QvIcon } from '../../frame/icons/icon';
+import { IMAGES_PATHS } from '../../frame/images';
+import { ErrSrc } from '../../frame/widgets/err-src';
+import { PRODUCT_FILTERS, cartLineQuantity, productWeight } from '../../product/filters';
+import { ProductDialog } from '../../product/product-dialog';
+import { isUnitsWeighable } from '../../product/sale-unit';
+import { isEnableSuggestion } from '../../product/stock';
+import { LINE_STATUS } from '../enums';
+import { isCartLineAdded } from '../order-line';
+import { type ListedLine, soldByOf } from '../order-lines';
+
+/** An amount of a product and what it cost; `was` without the sale. */
+interface Part {
+  amount: string;
+  price?: number;
+  was?: number;
+}
+
+/** A line of a placed order: what was ordered, and what came. */
+@Component({
+  selector: 'history-line',
+  imports: [ErrSrc, FILTERS, NgTemplateOutlet, PRODUCT_FILTERS, QvIcon, QvPromotion],
+  templateUrl: './history-line.html',
+  styleUrl: './history-line.scss',
+})
+export class HistoryLine {
+  private readonly cart = inject(Cart);
+  private readonly config = inject(Config);
+  private readonly productDialog = inject(ProductDialog);
+  protected readonly images = IMAGES_PATHS;
+  readonly line = input.required<ListedLine>();
+  /** Its place among the order's lines. */
+  readonly index = input<number>();
+  /** The store has changed the order. */
+  readonly isChanged = input(false, { transform: booleanAttribute });
+  /** What came is known. */
+  readonly isReceived = input(false, { transform: booleanAttribute });
+
+  protected get title(): string {
+    const { product, couponPersonalizationName, name: text, isCase } = this.line();
+    const own = couponPersonalizationName || name(product?.names, 'short') || text || '';
+    return isCase ? `${own} - ${translate('Pack')}` : own;
+  }
+
+  /** What became of the line while the order was packed. */
+  protected get label(): string {
+    const { substituteId } = this.line();
+    if (substituteId) return 'Replaced with';
+    if (this.isMissing) return 'Out of stock';
+    return this.isAdded ? 'New product' : '';
+  }
+
+  protected get ordered(): Part | undefined {
+    const line = this.line();
+    if (line.substituteId || this.isAdded) return undefined;
+    const { quantity = 0, regularPrice = 0, originalPrice, originalTotalPrice, totalPrice, isLineWithSale } = line;
+    const price = this.isChanged() ? originalTotalPrice : totalPrice;
+    const was = isLineWithSale && (originalPrice || !this.isChanged()) ? regularPrice * quantity : undefined;
+    const isInUnits = soldByOf(line) === 'Unit' && !line.isCase;
+    return { amount: amountOf(line, isInUnits ? line.weighableProductUnits : quantity, isInUnits), price, was };
+  }
+
+  protected get received(): Part | undefined {
+    const line = this.line();
+    const isReplaced = line.status === LINE_STATUS.REPLACED && !line.substituteId;
+    if (this.isMissing || isReplaced) return undefined;
+    const { weightIncludeTare, actualQuantity, regularPrice = 0, totalPrice: price, isLineWithSale } = line;
+    const was = isLineWithSale && actualQuantity ? regularPrice * actualQuantity : undefined;
+    return { amount: amountOf(line, weightIncludeTare || (actualQuantity ?? undefined)), price, was };
+  }
+
+  protected get isMissing(): boolean {
+    const { status, originalProductId } = this.line();
+    return status === LINE_STATUS.MISSING || !!originalProductId;
+  }
+
+  protected get isOut(): boolean {
+    return !!this.line().isProductOutOfStock;
+  }
+
+  protected get hasSuggestions(): boolean {
+    return this.isOut && !!isEnableSuggestion(this.line());
+  }
+
+  protected get hasPromotion(): boolean {
+    const isNewDesign = this.config.retailer?.settings.isNewPromotionDesignEnabled === 'true';
+    return isNewDesign && !!this.line().product?.branch?.specials?.length;
+  }
+
+  /** Such as "Cut: sliced". */
+  protected get property(): string {
+    const { propertyNames, names } = this.line().productPropertyValue ?? {};
+    return names ? `${name(propertyNames, 'name')}: ${name(names, 'name')}` : '';
+  }
+
+  protected get canOpen(): boolean {
+    const { product, isPseudo } = this.line();
+    return !!product && !isPseudo && !this.isOut;
+  }
+
+  protected goToProduct(): void {
+    const context = { index: this.index(), source: 'Previous Orders' };
+    void this.productDialog.goToProductDialog(this.line().product, null, null, false, context).catch(() => undefined);
+  }
+
+  protected showSuggestions(event: Event): void {
+    void this.cart.showSuggestionsDialog(this.line().product!, event);
+  }
+
+  private get isAdded(): boolean {
+    return this.isChanged() && !this.line().isPseudo && isCartLineAdded(this.line());
+  }
+}
+
+/** How much of its product a line holds, with its unit. What is weighed has a weight, unless it was counted. */
+function amountOf(line: ListedLine, quantity = line.quantity, isCounted = false): string {
+  const { product, isCase, isPseudo } = line;
+  if (product?.isWeighable && !isCase && !isCounted) {
+    const isEither = isUnitsWeighable(product);
+    return productWeight(product, false, undefined, quantity, isEither ? 'Weight' : null);
+  }
+  const unit = isCase ? 'Case' : quantity === 1 ? 'unit' : 'units';
+  const count = cartLineQuantity({ ...line, isProductOutOfStock: false } as never, isPseudo ? undefined : quantity);
+  return `${count} ${translate(unit)}`;
+}

@@ -1,0 +1,53 @@
+import { Component, inject, input } from '@angular/core';
+import { FormsModule, NgForm } from '@angular/forms';
+import type { ShopList } from '../../catalog/shopping-lists/shopping-list';
+import { MDesign } from '../../frame/dialogs/m-design';
+import { QvDialog } from '../../frame/dialogs/qv-dialog/qv-dialog';
+import { TranslatePipe, translate } from '../../frame/filters/translate';
+import { Checked, ProblemOf, focusFirstProblem } from '../../frame/widgets/checked';
+
+/** Asks for the list, a new one or one that there is, into which an order's products go. */
+@Component({
+  selector: 'qv-import-to-shopping-list-dialog',
+  imports: [Checked, FormsModule, ProblemOf, QvDialog, TranslatePipe],
+  templateUrl: './import-to-shopping-list-dialog.html',
+})
+export class ImportToShoppingListDialog {
+  protected readonly design = inject(MDesign);
+  private readonly own = this.design.activeDialog;
+  readonly shoppingLists = input<ShopList[]>([]);
+  /** Makes a list and answers its id. */
+  readonly create = input.required<(name: string) => Promise<number>>();
+  readonly add = input.required<(listId: number) => Promise<unknown>>();
+  protected isCreateNewList = true;
+  protected newListName = '';
+  protected chosenList?: number;
+  protected inProgress = false;
+  protected readonly isNamed = (name: string) => (name.trim() ? undefined : translate('Please enter list name'));
+  /** What was made before the products couldn't be added isn't made again. */
+  private made?: { name: string; id: number };
+
+  protected toggleAddToExistingList(): void {
+    this.isCreateNewList = !this.isCreateNewList;
+    this.chosenList ??= this.shoppingLists()[0]?.id;
+  }
+
+  protected async save(form: NgForm, event: Event): Promise<void> {
+    if (form.invalid) return focusFirstProblem(event.target as HTMLElement);
+    if (this.inProgress) return;
+    this.inProgress = true;
+    try {
+      await this.add()(this.isCreateNewList ? await this.newList() : this.chosenList!);
+      this.design.hide(true, this.own);
+    } catch {
+      // The shopper has been told, and may try again.
+    }
+    this.inProgress = false;
+  }
+
+  private async newList(): Promise<number> {
+    const name = this.newListName.trim();
+    if (this.made?.name !== name) this.made = { name, id: await this.create()(name) };
+    return this.made.id;
+  }
+}

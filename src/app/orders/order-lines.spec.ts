@@ -1,0 +1,86 @@
+import { shownAmount } from './amounts';
+import { countItems, groupLines } from './order-lines';
+import { paymentRows } from './order-payment/payment-rows';
+import { shortSlotText } from './slot-text';
+import { settings, useSettings } from '../frame/filters/settings';
+import type { Order, OrderLine } from './types';
+
+const line = (id: number, more: Partial<OrderLine> = {}): OrderLine => ({
+  id,
+  type: 1,
+  categoryName: 'Dairy',
+  ...more,
+});
+
+it('lists a wish once, right before what the shop took for it, and leaves advertising out', () => {
+  const lines = [
+    line(1, { index: 3 }),
+    line(2, { isPseudo: true, categoryName: undefined, index: 9 }),
+    line(3, { index: 7, substituteId: 2, substitute: true, categoryName: 'Plants' }),
+    line(4, { index: 2, substituteId: 2, substitute: true, categoryName: 'Plants' }),
+    line(5, { type: 6 }),
+    line(6, { index: 8, status: 3 }),
+    line(7, { isPseudo: true, categoryName: 'Plants', index: 1 }),
+  ];
+  const groups = groupLines(lines).map(({ name, lines }) => [name, ...lines.map(({ id }) => id)]);
+  expect(groups).toEqual([
+    ['Dairy', 6, 1],
+    ['Plants', 2, 3, 4, 7],
+  ]);
+  expect(countItems(lines)).toBe(3);
+});
+
+const sums = { totalAmount: 100, ebtSnapTaxSaved: 4, ebtWeightDeposit: 2, overallCharged: 91 };
+
+it.each<[string, Partial<Order>, number]>([
+  ['a new order', { statusId: 1 }, 98],
+  ['one of which an aisle is packed', { statusId: 1, aisleStatuses: [{ status: 2 }] }, 91],
+  ['a delivered one', { statusId: 3 }, 91],
+  ['one that was charged in one go', { statusId: 3, overallCharged: undefined, amountCharged: 90 }, 90],
+  ['a cancelled one', { statusId: 4 }, 98],
+])('says what %s costs', (_name, order, amount) => expect(shownAmount({ id: 1, ...sums, ...order })).toBe(amount));
+
+it.each<[string, Partial<Order>, object, string]>([
+  ['by the clock of the shop', {}, {}, '02/03/2026 22:00-23:30'],
+  ['within days', { deliveryTimeTypeId: 3, deliveryTimeDaysRange: 4 }, {}, '02/03/2026 + 4 business days'],
+  ['with only a start', {}, { twoHourLaw: true }, '02/03/2026 21:30'],
+  ['for a pickup whole', { branchDeliveryTypeId: 2 }, { twoHourLaw: true }, '02/03/2026 22:00-23:30'],
+])('tells the slot %s', (_name, more, retailer, text) => {
+  useSettings({ ...settings, retailer });
+  const order: Partial<Order> = {
+    branchDeliveryTypeId: 1,
+    shippingTimeFrom: '2026-03-02T22:00:00Z',
+    shippingTimeTo: '2026-03-02T23:30:00Z',
+    shippingTimeFromDisplay: '2026-03-02T21:30:00Z',
+    ...more,
+  };
+  expect(shortSlotText(order)).toBe(text);
+});
+
+it('tells of an EBT card what was reserved, and what went back only once the amount is final', () => {
+  useSettings({ ...settings, retailer: {} });
+  const order: Order = {
+    id: 1,
+    statusId: 2,
+    ...sums,
+    paymentData: {
+      ebtPayment: { lastFourDigits: '0007' },
+      ebtSNAPPayment: { preAuthAmount: 40, amountCharged: 35.5 },
+      ebtCashPayment: { preAuthAmount: 10, amountCharged: null },
+    },
+  };
+  const rows = paymentRows(order, 5, true).map(({ label, value }) => `${label} ${value}`);
+  expect(rows).toEqual([
+    'Items 5',
+    'Subtotal 104.00',
+    'Delivery fee 0.00',
+    'Tax -4.00',
+    'Total 91.00',
+    'EBT card **** 0007',
+    'EBT SNAP Charge 40.00',
+    'EBT Cash Charge 10.00',
+    'EBT Finalized Amount 35.50',
+    'EBT SNAP Refund 4.50',
+  ]);
+  expect(paymentRows({ ...order, statusId: 1 }, 5, false).map(({ label }) => label)).toEqual(['Total (estimated)']);
+});

@@ -1,0 +1,70 @@
+import { CART_LINE_TYPES } from '../cart/enums';
+import type { CartLine } from '../cart/types';
+import type { SoldBy } from '../product/product';
+import { name } from '../frame/filters/name';
+import { isUnitsWeighable } from '../product/sale-unit';
+import { markStock } from '../product/stock';
+import { LINE_STATUS } from './enums';
+import type { OrderLine } from './types';
+
+/** A line as the screens of an order list it. */
+export type ListedLine = OrderLine & Pick<CartLine, 'isProductOutOfStock' | 'isNeedToShowOutOfStockLabel'>;
+
+/** The lines of a category, by its name in the shopper's language. */
+export interface LineGroup {
+  name: string;
+  lines: ListedLine[];
+}
+
+const { MARKETING, PRODUCT } = CART_LINE_TYPES;
+
+/** An order's lines by category. A free text that something else stands in for comes with that, and only there. */
+export function groupLines(lines: OrderLine[]): LineGroup[] {
+  const shown: ListedLine[] = lines.filter(({ type }) => type !== MARKETING);
+  const texts = new Map(shown.filter(({ isPseudo }) => isPseudo).map(line => [line.id, line]));
+  const replaced = new Set(shown.map(({ substituteId }) => substituteId).filter(id => id && texts.has(id)));
+  const groups = new Map<string, { line: ListedLine; index: number }[]>();
+  for (const line of shown) {
+    if (replaced.has(line.id)) continue;
+    const { categoryName = '', index = 0 } = line;
+    const group = groups.get(categoryName) ?? [];
+    groups.set(categoryName, group);
+    const text = line.substituteId && texts.get(line.substituteId);
+    if (text) group.push({ line: text, index });
+    if (text) texts.delete(text.id);
+    group.push({ line, index });
+  }
+  markStock(shown);
+  return [...groups].map(([categoryName, group]) => {
+    const lines = group.toSorted((a, b) => b.index - a.index).map(({ line }) => line);
+    return { name: lines.map(ownCategoryName).find(Boolean) || categoryName, lines };
+  });
+}
+
+/** Orders name a category in one language, products in all. */
+function ownCategoryName({ product, categoryId }: OrderLine): string {
+  const categories = product?.family?.categoriesPaths?.flat() ?? [];
+  return name(categories.find(({ id }) => id === categoryId)?.names);
+}
+
+/** How an order's line was sold, where its product is sold by the unit and by weight. */
+export function soldByOf({ product, weighableProductUnits }: OrderLine): SoldBy | undefined {
+  if (!product || !isUnitsWeighable(product)) return undefined;
+  return weighableProductUnits ? 'Unit' : 'Weight';
+}
+
+/** Products that the shopper gets; what stands in for another isn't one more. */
+export const countItems = (lines: OrderLine[]): number =>
+  lines.filter(({ type, status, substitute }) => type === PRODUCT && status !== LINE_STATUS.MISSING && !substitute)
+    .length;
+
+/** The store has changed the order since it was placed. */
+export const hasOriginalPrices = (lines: OrderLine[]): boolean =>
+  lines.some(({ originalPrice, originalTotalPrice }) => !!originalPrice && !!originalTotalPrice);
+
+/** Of the products that come in several kinds, those for which none was chosen. */
+export const lacksProperty = ({
+  product,
+  productPropertyValueId,
+}: Pick<OrderLine, 'product' | 'productPropertyValueId'>): boolean =>
+  !!product?.productProperties?.length && !productPropertyValueId;

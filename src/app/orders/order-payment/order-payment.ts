@@ -1,0 +1,67 @@
+import { Component, input } from '@angular/core';
+import { TranslatePipe } from '../../frame/filters/translate';
+import type { Order } from '../types';
+import { paymentRows } from './payment-rows';
+
+/** What an order costs and how it is paid; more of it on demand. */
+@Component({
+  selector: 'order-payment',
+  imports: [TranslatePipe],
+  template: `
+    <h2>{{ 'Payment information' | translate }}</h2>
+    <dl>
+      @for (row of paymentRows(order(), itemsCount(), expandedPaymentInfo); track $index) {
+        <div [class.total]="row.isTotal">
+          <dt>{{ row.label }}</dt>
+          <dd>
+            <bdi>{{ row.value }}</bdi>
+          </dd>
+        </div>
+      }
+    </dl>
+    <button type="button" class="link" [attr.aria-expanded]="expandedPaymentInfo" (click)="togglePaymentInfo()">
+      {{ (expandedPaymentInfo ? 'View less' : 'View more') | translate }}
+    </button>
+  `,
+  styles: `
+    h2 {
+      margin-block-end: var(--s2);
+      font-size: var(--size-m);
+    }
+
+    dl > div {
+      display: flex;
+      gap: var(--s4);
+      justify-content: space-between;
+      padding-block: 2px;
+    }
+
+    dt {
+      color: var(--text-soft);
+    }
+
+    dd {
+      font-variant-numeric: tabular-nums;
+      text-align: end;
+    }
+
+    .total > * {
+      color: inherit;
+      font-weight: var(--strong);
+    }
+
+    .link {
+      min-height: var(--tap);
+    }
+  `,
+})
+export class OrderPayment {
+  readonly order = input.required<Order>();
+  readonly itemsCount = input(0);
+  protected readonly paymentRows = paymentRows;
+  protected expandedPaymentInfo = false;
+
+  protected togglePaymentInfo(): void {
+    this.expandedPaymentInfo = !this.expandedPaymentInfo;
+  }
+}

@@ -1,0 +1,76 @@
+import { PAYMENT_METHODS } from '../../checkout/payments/methods';
+import { paymentMethod } from '../../checkout/payments/payment-method';
+import { currency } from '../../frame/filters/currency';
+import { translate } from '../../frame/filters/translate';
+import { creditCardName } from '../../frame/filters/words';
+import { ebtCharges, isBeingReceived, isCollected, shownAmount } from '../amounts';
+import type { Order } from '../types';
+
+export interface PaymentRow {
+  label: string;
+  value: string;
+  isTotal?: boolean;
+}
+
+const { CALL_CUSTOMER, PAYPAL, STORE_CREDIT, ORGANIZATION, CREDIT_CARD } = PAYMENT_METHODS.IDS;
+/** Ways to pay that no charge further down names. */
+const NAMED: (number | undefined)[] = [CALL_CUSTOMER, PAYPAL, STORE_CREDIT, ORGANIZATION];
+
+/** What an order costs and how it is paid, as the shopper reads it. */
+export function paymentRows(order: Order, itemsCount: number, isWhole: boolean): PaymentRow[] {
+  const total = {
+    label: translate(isCollected(order) ? 'Total' : 'Total (estimated)'),
+    value: currency(shownAmount(order)),
+    isTotal: true,
+  };
+  const items = isBeingReceived(order) ? [{ label: translate('Items'), value: String(itemsCount) }] : [];
+  return isWhole ? [...items, ...sumRows(order), total, ...chargeRows(order)] : [...items, total];
+}
+
+/** What the total is made of. */
+function sumRows(order: Order): PaymentRow[] {
+  const { totalAmount = 0, totalTax = 0, deliveryFee = 0, ebtSnapTaxSaved, ebtWeightDeposit, paymentData } = order;
+  const method = paymentData?.mainPayment?.paymentMethodId;
+  const extra = (isCollected(order) ? ebtSnapTaxSaved : ebtWeightDeposit) ?? 0;
+  return [
+    ...(NAMED.includes(method) ? [{ label: 'Payment Method', value: translate(paymentMethod(method)) }] : []),
+    { label: 'Subtotal', value: currency(totalAmount - totalTax + extra) },
+    { label: 'Delivery fee', value: currency(deliveryFee) },
+    { label: 'Tax', value: currency(totalTax - (ebtSnapTaxSaved ?? 0)) },
+  ].map(translated);
+}
+
+/** Who was charged with it. */
+function chargeRows(order: Order): PaymentRow[] {
+  const { mainPayment: main, ebtPayment, ebtSNAPPayment, ebtCashPayment, secondaryPayments } = order.paymentData ?? {};
+  const isCharged = order.amountCharged || order.overallCharged;
+  const ebt = ebtCharges(order);
+  const isReceived = isBeingReceived(order);
+  const rows: [label: string, value: string | undefined, isShown: unknown][] = [
+    ['Account Number', main?.paymentToken, main?.paymentMethodId === STORE_CREDIT],
+    ['Org & Order No.', main?.paymentToken, main?.paymentMethodId === ORGANIZATION],
+    ['Credit card', masked(main?.lastFourDigits), main?.paymentMethodId === CREDIT_CARD],
+    [
+      'Credit card charge',
+      currency((isCharged ? main?.amountCharged : main?.initialAmount) ?? 0),
+      main?.paymentMethodId === CREDIT_CARD,
+    ],
+    ['EBT card', masked(ebtPayment?.lastFourDigits), ebtPayment],
+    ['EBT SNAP Charge', currency(ebt.ebtSNAPPayment), ebtSNAPPayment],
+    ['EBT Cash Charge', currency(ebt.ebtCashPayment), ebtCashPayment],
+    ['EBT Finalized Amount', currency(ebt.ebtFinalizedAmount), isReceived && ebt.ebtFinalizedAmount > 0],
+    ['EBT SNAP Refund', currency(ebt.ebtSNAPRefund), isReceived && ebt.ebtSNAPRefund > 0],
+    ['EBT Cash Refund', currency(ebt.ebtCashRefund), isReceived && ebt.ebtCashRefund > 0],
+  ];
+  return [
+    ...rows.filter(([, , isShown]) => isShown).map(([label, value = '']) => translated({ label, value })),
+    ...(secondaryPayments ?? []).map(({ paymentMethodId, amountCharged, initialAmount }) =>
+      translated({ label: paymentMethod(paymentMethodId) ?? '', value: currency(amountCharged ?? initialAmount) }),
+    ),
+  ];
+}
+
+const masked = (lastFourDigits = '') => `**** ${lastFourDigits}`;
+
+/** Card labels use the retailer's own word for credit cards. */
+const translated = ({ label, value }: PaymentRow): PaymentRow => ({ label: creditCardName(translate(label)), value });

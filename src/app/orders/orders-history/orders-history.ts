@@ -1,0 +1,112 @@
+import { Component, DestroyRef, OnInit, inject } from '@angular/core';
+import { AnchorUISref, UISref } from '@uirouter/angular';
+import { getDeliveryTypeText } from '../../areas/delivery-methods';
+import { DELIVERY_TYPES } from '../../areas/enums';
+import type { Sorter } from '../../catalog/filters/filters-manager';
+import type { SideFilter } from '../../catalog/filters/side-filter';
+import { ToolBar } from '../../catalog/filters/tool-bar/tool-bar';
+import { PagesEnd } from '../../catalog/lists/pages-end/pages-end';
+import { Api } from '../../frame/api/api';
+import { Events } from '../../frame/events';
+import { FILTERS } from '../../frame/filters/filters';
+import { QvIcon } from '../../frame/icons/icon';
+import { IMAGES_PATHS } from '../../frame/images';
+import { shownAmount } from '../amounts';
+import { EditCheck } from '../edit-check';
+import { isOrderEditable } from '../edit-policy';
+import { ORDER_STATUSES } from '../enums';
+import { OrderPages } from '../order-pages';
+import { OrderStatusButton } from '../order-status';
+import { Orders } from '../orders';
+import { shortSlotText } from '../slot-text';
+import type { Order } from '../types';
+
+/** The shopper's placed orders, with the ways to look at one, to change it and to buy it again. */
+@Component({
+  selector: 'qv-orders-history',
+  imports: [AnchorUISref, FILTERS, OrderStatusButton, PagesEnd, QvIcon, ToolBar, UISref],
+  templateUrl: './orders-history.html',
+  styleUrl: './orders-history.scss',
+})
+export class OrdersHistoryCtrl implements OnInit {
+  private readonly api = inject(Api);
+  private readonly check = inject(EditCheck);
+  private readonly orders = inject(Orders);
+
+  protected readonly pages = new OrderPages((start, max) => this.getOrders(start, max));
+  protected readonly poster = IMAGES_PATHS.SHOPPING_LIST_POSTER;
+  /** The tool bar only sorts. */
+  protected readonly filters: SideFilter[] = [];
+  protected readonly sorters = [
+    { name: 'itemsCount', title: 'Items count' },
+    { name: 'timePlaced', title: 'Time Placed' },
+  ];
+  protected sortBy: Sorter = { name: 'timePlaced', isDesc: true };
+  protected readonly placeholders = [1, 2, 3];
+  protected readonly NEW = ORDER_STATUSES.NEW;
+  protected readonly shownAmount = shownAmount;
+  protected readonly slotText = shortSlotText;
+  /** Whether it can be edited is being asked. */
+  protected asked?: Order;
+
+  constructor() {
+    const [destroyed, events] = [inject(DestroyRef), inject(Events)];
+    const find = (id: number) => this.pages.items.find(order => order.id === id);
+    events.on(
+      'orders.cancelOrder',
+      ({ id }) => {
+        const order = find(id);
+        if (order) order.statusId = ORDER_STATUSES.CANCELLED;
+      },
+      destroyed,
+    );
+    events.on(
+      'order.update.timeslot.refresh',
+      ({ order }) => {
+        const listed = order && find(order.id);
+        if (!listed) return;
+        const { shippingTimeFrom, shippingTimeFromDisplay, shippingTimeTo, totalAmount } = order;
+        Object.assign(listed, { shippingTimeFrom, shippingTimeFromDisplay, shippingTimeTo, totalAmount });
+      },
+      destroyed,
+    );
+  }
+
+  ngOnInit(): void {
+    // A list to which the shopper comes back may have changed, if only by their own doing.
+    void (this.pages.start() ?? this.pages.refresh());
+  }
+
+  protected get sorted(): Order[] {
+    const { name, isDesc } = this.sortBy;
+    const value = (order: Order) => order[name as 'itemsCount' | 'timePlaced'] ?? 0;
+    const compare = (a: Order, b: Order) => (value(a) < value(b) ? -1 : value(a) > value(b) ? 1 : 0);
+    return name ? this.pages.items.toSorted((a, b) => (isDesc ? compare(b, a) : compare(a, b))) : this.pages.items;
+  }
+
+  protected isDelivery({ branchDeliveryTypeId }: Order): boolean {
+    return getDeliveryTypeText(branchDeliveryTypeId) === 'delivery';
+  }
+
+  protected address({ addressText, city, zipCode }: Order): string {
+    return [addressText, city].filter(Boolean).join(', ') + (zipCode ? `,${zipCode}` : '');
+  }
+
+  protected isOrderEditable(order: Order): boolean {
+    return order.branchDeliveryTypeId !== DELIVERY_TYPES.EXPRESS_DELIVERY && isOrderEditable(order);
+  }
+
+  protected async editOrder(order: Order): Promise<void> {
+    this.asked = order;
+    const mayEdit = await this.check.mayEdit(order).catch(() => false);
+    this.asked = undefined;
+    if (mayEdit) await this.orders.editOrderDialog(order).catch(() => undefined);
+  }
+
+  private getOrders(start: number, max: number): Promise<Order[]> {
+    return this.api.request(
+      { url: 'retailers/:rid/users/:uid/orders', params: { start, max } },
+      { fireAndForgot: true },
+    );
+  }
+}

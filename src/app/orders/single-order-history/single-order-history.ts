@@ -1,0 +1,146 @@
+import { Component, DestroyRef, OnInit, inject } from '@angular/core';
+import { AnchorUISref, StateService, UISref } from '@uirouter/angular';
+import { getDeliveryTypeText } from '../../areas/delivery-methods';
+import { DeliveryMode } from '../../areas/delivery-mode';
+import { DELIVERY_TYPES } from '../../areas/enums';
+import { ActiveLines } from '../../cart/active-lines';
+import { Cart } from '../../cart/cart';
+import type { NewLine } from '../../cart/types';
+import { ShoppingList } from '../../catalog/shopping-lists/shopping-list';
+import { MDesign } from '../../frame/dialogs/m-design';
+import { Events } from '../../frame/events';
+import { FILTERS } from '../../frame/filters/filters';
+import { LoadFailed } from '../../frame/widgets/load-failed';
+import { productName } from '../../product/filters';
+import { isBeingReceived } from '../amounts';
+import { EditCheck } from '../edit-check';
+import { isOrderEditable } from '../edit-policy';
+import { ORDER_STATUSES } from '../enums';
+import { HistoryLine } from '../history-line/history-line';
+import { type LineGroup, countItems, groupLines, hasOriginalPrices, lacksProperty } from '../order-lines';
+import { OrderPayment } from '../order-payment/order-payment';
+import { OrderStatusButton } from '../order-status';
+import { Orders } from '../orders';
+import { shortSlotText } from '../slot-text';
+import type { Order, OrderLine } from '../types';
+
+/** A placed order: when it comes, what it costs, what was ordered and what came. */
+@Component({
+  selector: 'qv-single-order-history',
+  imports: [AnchorUISref, FILTERS, HistoryLine, LoadFailed, OrderPayment, OrderStatusButton, UISref],
+  templateUrl: './single-order-history.html',
+  styleUrl: './single-order-history.scss',
+})
+export class SingleOrderHistoryCtrl implements OnInit {
+  private readonly activeLines = inject(ActiveLines);
+  private readonly cart = inject(Cart);
+  private readonly check = inject(EditCheck);
+  private readonly delivery = inject(DeliveryMode);
+  private readonly design = inject(MDesign);
+  private readonly orders = inject(Orders);
+  private readonly shoppingList = inject(ShoppingList);
+
+  protected readonly orderId: number = inject(StateService).params['oid'];
+  protected order?: Order;
+  protected linesByCategories: LineGroup[] = [];
+  protected itemsCount = 0;
+  protected hasFailed = false;
+  protected isChanged = false;
+  /** Whether the order can be edited. */
+  protected isAsking = false;
+  protected readonly CANCELLED = ORDER_STATUSES.CANCELLED;
+  protected readonly slotText = shortSlotText;
+  protected readonly showReceivedOrderData = isBeingReceived;
+
+  constructor() {
+    const [destroyed, events] = [inject(DestroyRef), inject(Events)];
+    events.on(
+      'orders.cancelOrder',
+      ({ id }) => {
+        if (this.order?.id === id) this.order.statusId = ORDER_STATUSES.CANCELLED;
+      },
+      destroyed,
+    );
+    events.on('order.update.timeslot.refresh', () => void this.load(), destroyed);
+  }
+
+  ngOnInit(): void {
+    void this.load();
+  }
+
+  protected async load(): Promise<void> {
+    this.hasFailed = false;
+    try {
+      const order = await this.orders.getOrderDetails(this.orderId, { ownLoading: true });
+      this.linesByCategories = groupLines(order.lines ?? []);
+      order.lines = this.linesByCategories.flatMap(({ lines }) => lines);
+      this.itemsCount = countItems(order.lines);
+      this.isChanged = hasOriginalPrices(order.lines);
+      this.order = order;
+      void this.cart.setCartLineReplacements(order.lines);
+    } catch {
+      // What is shown stays.
+      this.hasFailed = !this.order;
+    }
+  }
+
+  protected get isDelivery(): boolean {
+    return getDeliveryTypeText(this.order?.branchDeliveryTypeId) === 'delivery';
+  }
+
+  /** Where express delivery is offered, every other order has the way to edit; a tap says what hinders it. */
+  protected isOrderEditable(isForCancelling = false): boolean {
+    if (isForCancelling || !this.delivery.isOffered) return isOrderEditable(this.order);
+    return this.order?.branchDeliveryTypeId !== DELIVERY_TYPES.EXPRESS_DELIVERY;
+  }
+
+  protected cancelOrder(): void {
+    this.orders.cancelOrder(this.order!).catch(() => undefined);
+  }
+
+  protected async editOrder(): Promise<void> {
+    const order = this.order!;
+    this.isAsking = true;
+    const mayEdit = await this.check.mayEdit(order).catch(() => false);
+    this.isAsking = false;
+    if (mayEdit) await this.orders.editOrderDialog(order).catch(() => undefined);
+  }
+
+  /** Its products go to a list, once each has all that the shop must know of it. */
+  protected async importOrderToShoppingList(): Promise<void> {
+    const { id: orderId, lines = [] } = this.order!;
+    const linesWithoutPropertySelected = lines.filter(lacksProperty).map(({ product }) => productName(product));
+    if (linesWithoutPropertySelected.length) {
+      const load = () =>
+        import('../../cart/dialogs/product-property-warning-dialog').then(m => m.ProductPropertyWarningDialog);
+      const inputs = { orderId, linesWithoutPropertySelected };
+      return this.design.dialog<unknown, void>({ load, inputs, focusOnOpen: false }).catch(() => undefined);
+    }
+    const answer = await this.shoppingList.request('GET').catch(() => undefined);
+    if (!answer) return;
+    let active: NewLine[] | undefined;
+    const inputs = {
+      shoppingLists: answer.shopLists,
+      create: async (name: string) => (await this.shoppingList.request('POST', name)).id,
+      // A second try doesn't tell again what isn't sold any more.
+      add: (listId: number) =>
+        this.shoppingList.patchShopListItems(listId, (active ??= this.activeLines.getActiveLines(forList(lines)))),
+    };
+    const load = () =>
+      import('../import-to-shopping-list-dialog/import-to-shopping-list-dialog').then(
+        m => m.ImportToShoppingListDialog,
+      );
+    // What went wrong is said above it.
+    const isDone = await this.design.dialog({ load, inputs, multiple: true, focusOnOpen: false }).catch(() => false);
+    if (isDone) await this.design.alert('Your shopping list was updated');
+  }
+}
+
+/** What of an order can stand on a list: no free texts, and nothing that came in the place of something else. */
+const forList = (lines: OrderLine[]) =>
+  lines
+    .filter(({ substituteId, quantity, isPseudo }) => !substituteId && quantity && !isPseudo)
+    .map(({ productPropertyValueId: id, productPropertyValue = id ? { id } : undefined, ...line }) => ({
+      ...line,
+      productPropertyValue,
+    }));
