@@ -20,6 +20,8 @@ const reachingUp = [
   'src/app/cart/coupon-cart-line/coupon-cart-line.ts',
   // A free text of an order gets a product under its category, which the tree knows.
   'src/app/orders/order-editing.ts',
+  // Past orders are listed, shown and bought again with the tools of the catalogue, and name the ways to pay.
+  'src/app/orders/history/**',
 ];
 
 /** No room imports from a floor above it; types and what `import()` fetches may come from anywhere. */

@@ -18,19 +18,19 @@ export const states: Ng2StateDeclaration[] = [
     name: 'app.ordersHistory',
     url: '/orders-history',
     data: { stateAccess: LOGGED_IN, bodyClass: 'orders-history', metaTags: { title: 'Orders history' } },
-    load: () => import('./orders-history/orders-history').then(m => m.OrdersHistoryCtrl),
+    load: () => import('./history/orders-history/orders-history').then(m => m.OrdersHistoryCtrl),
   }),
   screen({
     name: 'app.ordersHistory.order',
     url: '/:oid',
     data: { stateAccess: LOGGED_IN, bodyClass: 'single-order-history', metaTags: { title: 'Order' } },
-    load: () => import('./single-order-history/single-order-history').then(m => m.SingleOrderHistoryCtrl),
+    load: () => import('./history/single-order-history/single-order-history').then(m => m.SingleOrderHistoryCtrl),
   }),
   screen({
     name: 'app.singleOrder',
     url: '/orders/:oid',
     data: { stateAccess: LOGGED_IN, bodyClass: 'single-order', metaTags: { title: 'Order' } },
-    load: () => import('./single-order/single-order').then(m => m.SingleOrderItemCtrl),
+    load: () => import('./history/single-order/single-order').then(m => m.SingleOrderItemCtrl),
   }),
   screen({
     name: 'app.shipment-tracking',

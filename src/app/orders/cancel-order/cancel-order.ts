@@ -1,7 +1,6 @@
 import { Component, inject, input } from '@angular/core';
 import { User } from '../../account/user';
 import { getDeliveryTypeText } from '../../areas/delivery-methods';
-import { PAYMENT_METHODS } from '../../checkout/payments/methods';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { QvDialog } from '../../frame/dialogs/qv-dialog/qv-dialog';
 import { FILTERS } from '../../frame/filters/filters';
@@ -10,7 +9,7 @@ import { expectedTotal } from '../amounts';
 import { slotText } from '../slot-text';
 import type { Order } from '../types';
 
-const { CALL_CUSTOMER } = PAYMENT_METHODS.IDS;
+const CALL_CUSTOMER = 1;
 
 /** Asks whether to cancel an order; then says what becomes of the money. */
 @Component({

@@ -1,7 +1,7 @@
-import { Cart } from '../../cart/cart';
-import { isProduct, lineKey } from '../../cart/line';
-import type { CartLine, NewLine } from '../../cart/types';
-import { roundNumber } from '../../frame/round-number';
+import { Cart } from '../../../cart/cart';
+import { isProduct, lineKey } from '../../../cart/line';
+import type { CartLine, NewLine } from '../../../cart/types';
+import { roundNumber } from '../../../frame/round-number';
 import { type ListedLine, soldByOf } from '../order-lines';
 
 /** A line of an order that the shopper may put into the cart again, in the quantity that they want now. */

@@ -1,20 +1,20 @@
 import { NgTemplateOutlet } from '@angular/common';
 import { Component, booleanAttribute, inject, input } from '@angular/core';
-import { Cart } from '../../cart/cart';
-import { QvPromotion } from '../../catalog/specials/promotion/promotion';
-import { Config } from '../../frame/config/config';
-import { FILTERS } from '../../frame/filters/filters';
-import { name } from '../../frame/filters/name';
-import { translate } from '../../frame/filters/translate';
-import { QvIcon } from '../../frame/icons/icon';
-import { IMAGES_PATHS } from '../../frame/images';
-import { ErrSrc } from '../../frame/widgets/err-src';
-import { PRODUCT_FILTERS, cartLineQuantity, productWeight } from '../../product/filters';
-import { ProductDialog } from '../../product/product-dialog';
-import { isUnitsWeighable } from '../../product/sale-unit';
-import { isEnableSuggestion } from '../../product/stock';
-import { LINE_STATUS } from '../enums';
-import { isCartLineAdded } from '../order-line';
+import { Cart } from '../../../cart/cart';
+import { QvPromotion } from '../../../catalog/specials/promotion/promotion';
+import { Config } from '../../../frame/config/config';
+import { FILTERS } from '../../../frame/filters/filters';
+import { name } from '../../../frame/filters/name';
+import { translate } from '../../../frame/filters/translate';
+import { QvIcon } from '../../../frame/icons/icon';
+import { IMAGES_PATHS } from '../../../frame/images';
+import { ErrSrc } from '../../../frame/widgets/err-src';
+import { PRODUCT_FILTERS, cartLineQuantity, productWeight } from '../../../product/filters';
+import { ProductDialog } from '../../../product/product-dialog';
+import { isUnitsWeighable } from '../../../product/sale-unit';
+import { isEnableSuggestion } from '../../../product/stock';
+import { LINE_STATUS } from '../../enums';
+import { isCartLineAdded } from '../../order-line';
 import { type ListedLine, soldByOf } from '../order-lines';
 
 /** An amount of a product and what it cost; `was` without the sale. */

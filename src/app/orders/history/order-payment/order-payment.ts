@@ -1,6 +1,6 @@
 import { Component, input } from '@angular/core';
-import { TranslatePipe } from '../../frame/filters/translate';
-import type { Order } from '../types';
+import { TranslatePipe } from '../../../frame/filters/translate';
+import type { Order } from '../../types';
 import { paymentRows } from './payment-rows';
 
 /** What an order costs and how it is paid; more of it on demand. */

@@ -1,10 +1,10 @@
 import { Component, inject, input } from '@angular/core';
 import { FormsModule, NgForm } from '@angular/forms';
-import type { ShopList } from '../../catalog/shopping-lists/shopping-list';
-import { MDesign } from '../../frame/dialogs/m-design';
-import { QvDialog } from '../../frame/dialogs/qv-dialog/qv-dialog';
-import { TranslatePipe, translate } from '../../frame/filters/translate';
-import { Checked, ProblemOf, focusFirstProblem } from '../../frame/widgets/checked';
+import type { ShopList } from '../../../catalog/shopping-lists/shopping-list';
+import { MDesign } from '../../../frame/dialogs/m-design';
+import { QvDialog } from '../../../frame/dialogs/qv-dialog/qv-dialog';
+import { TranslatePipe, translate } from '../../../frame/filters/translate';
+import { Checked, ProblemOf, focusFirstProblem } from '../../../frame/widgets/checked';
 
 /** Asks for the list, a new one or one that there is, into which an order's products go. */
 @Component({

@@ -1,28 +1,28 @@
 import { Component, DestroyRef, OnInit, inject } from '@angular/core';
 import { AnchorUISref, StateService, UISref } from '@uirouter/angular';
-import { getDeliveryTypeText } from '../../areas/delivery-methods';
-import { DeliveryMode } from '../../areas/delivery-mode';
-import { DELIVERY_TYPES } from '../../areas/enums';
-import { ActiveLines } from '../../cart/active-lines';
-import { Cart } from '../../cart/cart';
-import type { NewLine } from '../../cart/types';
-import { ShoppingList } from '../../catalog/shopping-lists/shopping-list';
-import { MDesign } from '../../frame/dialogs/m-design';
-import { Events } from '../../frame/events';
-import { FILTERS } from '../../frame/filters/filters';
-import { LoadFailed } from '../../frame/widgets/load-failed';
-import { productName } from '../../product/filters';
-import { isBeingReceived } from '../amounts';
-import { EditCheck } from '../edit-check';
-import { isOrderEditable } from '../edit-policy';
-import { ORDER_STATUSES } from '../enums';
+import { getDeliveryTypeText } from '../../../areas/delivery-methods';
+import { DeliveryMode } from '../../../areas/delivery-mode';
+import { DELIVERY_TYPES } from '../../../areas/enums';
+import { ActiveLines } from '../../../cart/active-lines';
+import { Cart } from '../../../cart/cart';
+import type { NewLine } from '../../../cart/types';
+import { ShoppingList } from '../../../catalog/shopping-lists/shopping-list';
+import { MDesign } from '../../../frame/dialogs/m-design';
+import { Events } from '../../../frame/events';
+import { FILTERS } from '../../../frame/filters/filters';
+import { LoadFailed } from '../../../frame/widgets/load-failed';
+import { productName } from '../../../product/filters';
+import { isBeingReceived } from '../../amounts';
+import { EditCheck } from '../../edit-check';
+import { isOrderEditable } from '../../edit-policy';
+import { ORDER_STATUSES } from '../../enums';
 import { HistoryLine } from '../history-line/history-line';
 import { type LineGroup, countItems, groupLines, hasOriginalPrices, lacksProperty } from '../order-lines';
 import { OrderPayment } from '../order-payment/order-payment';
 import { OrderStatusButton } from '../order-status';
-import { Orders } from '../orders';
-import { shortSlotText } from '../slot-text';
-import type { Order, OrderLine } from '../types';
+import { Orders } from '../../orders';
+import { shortSlotText } from '../../slot-text';
+import type { Order, OrderLine } from '../../types';
 
 /** A placed order: when it comes, what it costs, what was ordered and what came. */
 @Component({
@@ -112,7 +112,7 @@ export class SingleOrderHistoryCtrl implements OnInit {
     const linesWithoutPropertySelected = lines.filter(lacksProperty).map(({ product }) => productName(product));
     if (linesWithoutPropertySelected.length) {
       const load = () =>
-        import('../../cart/dialogs/product-property-warning-dialog').then(m => m.ProductPropertyWarningDialog);
+        import('../../../cart/dialogs/product-property-warning-dialog').then(m => m.ProductPropertyWarningDialog);
       const inputs = { orderId, linesWithoutPropertySelected };
       return this.design.dialog<unknown, void>({ load, inputs, focusOnOpen: false }).catch(() => undefined);
     }

@@ -1,25 +1,25 @@
 import { Component, DestroyRef, OnInit, inject } from '@angular/core';
 import { AnchorUISref, UISref } from '@uirouter/angular';
-import { getDeliveryTypeText } from '../../areas/delivery-methods';
-import { DELIVERY_TYPES } from '../../areas/enums';
-import type { Sorter } from '../../catalog/filters/filters-manager';
-import type { SideFilter } from '../../catalog/filters/side-filter';
-import { ToolBar } from '../../catalog/filters/tool-bar/tool-bar';
-import { PagesEnd } from '../../catalog/lists/pages-end/pages-end';
-import { Api } from '../../frame/api/api';
-import { Events } from '../../frame/events';
-import { FILTERS } from '../../frame/filters/filters';
-import { QvIcon } from '../../frame/icons/icon';
-import { IMAGES_PATHS } from '../../frame/images';
-import { shownAmount } from '../amounts';
-import { EditCheck } from '../edit-check';
-import { isOrderEditable } from '../edit-policy';
-import { ORDER_STATUSES } from '../enums';
+import { getDeliveryTypeText } from '../../../areas/delivery-methods';
+import { DELIVERY_TYPES } from '../../../areas/enums';
+import type { Sorter } from '../../../catalog/filters/filters-manager';
+import type { SideFilter } from '../../../catalog/filters/side-filter';
+import { ToolBar } from '../../../catalog/filters/tool-bar/tool-bar';
+import { PagesEnd } from '../../../catalog/lists/pages-end/pages-end';
+import { Api } from '../../../frame/api/api';
+import { Events } from '../../../frame/events';
+import { FILTERS } from '../../../frame/filters/filters';
+import { QvIcon } from '../../../frame/icons/icon';
+import { IMAGES_PATHS } from '../../../frame/images';
+import { shownAmount } from '../../amounts';
+import { EditCheck } from '../../edit-check';
+import { isOrderEditable } from '../../edit-policy';
+import { ORDER_STATUSES } from '../../enums';
 import { OrderPages } from '../order-pages';
 import { OrderStatusButton } from '../order-status';
-import { Orders } from '../orders';
-import { shortSlotText } from '../slot-text';
-import type { Order } from '../types';
+import { Orders } from '../../orders';
+import { shortSlotText } from '../../slot-text';
+import type { Order } from '../../types';
 
 /** The shopper's placed orders, with the ways to look at one, to change it and to buy it again. */
 @Component({

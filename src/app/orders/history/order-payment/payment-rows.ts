@@ -1,10 +1,10 @@
-import { PAYMENT_METHODS } from '../../checkout/payments/methods';
-import { paymentMethod } from '../../checkout/payments/payment-method';
-import { currency } from '../../frame/filters/currency';
-import { translate } from '../../frame/filters/translate';
-import { creditCardName } from '../../frame/filters/words';
-import { ebtCharges, isBeingReceived, isCollected, shownAmount } from '../amounts';
-import type { Order } from '../types';
+import { PAYMENT_METHODS } from '../../../checkout/payments/methods';
+import { paymentMethod } from '../../../checkout/payments/payment-method';
+import { currency } from '../../../frame/filters/currency';
+import { translate } from '../../../frame/filters/translate';
+import { creditCardName } from '../../../frame/filters/words';
+import { ebtCharges, isBeingReceived, isCollected, shownAmount } from '../../amounts';
+import type { Order } from '../../types';
 
 export interface PaymentRow {
   label: string;

@@ -1,11 +1,11 @@
-import { CART_LINE_TYPES } from '../cart/enums';
-import type { CartLine } from '../cart/types';
-import type { SoldBy } from '../product/product';
-import { name } from '../frame/filters/name';
-import { isUnitsWeighable } from '../product/sale-unit';
-import { markStock } from '../product/stock';
-import { LINE_STATUS } from './enums';
-import type { OrderLine } from './types';
+import { CART_LINE_TYPES } from '../../cart/enums';
+import type { CartLine } from '../../cart/types';
+import type { SoldBy } from '../../product/product';
+import { name } from '../../frame/filters/name';
+import { isUnitsWeighable } from '../../product/sale-unit';
+import { markStock } from '../../product/stock';
+import { LINE_STATUS } from '../enums';
+import type { OrderLine } from '../types';
 
 /** A line as the screens of an order list it. */
 export type ListedLine = OrderLine & Pick<CartLine, 'isProductOutOfStock' | 'isNeedToShowOutOfStockLabel'>;

@@ -1,10 +1,10 @@
 import { Component, inject, input } from '@angular/core';
-import { MDesign } from '../frame/dialogs/m-design';
-import { TranslatePipe } from '../frame/filters/translate';
-import { QvIcon } from '../frame/icons/icon';
-import { ORDER_STATUSES } from './enums';
-import { Orders } from './orders';
-import type { Order } from './types';
+import { MDesign } from '../../frame/dialogs/m-design';
+import { TranslatePipe } from '../../frame/filters/translate';
+import { QvIcon } from '../../frame/icons/icon';
+import { ORDER_STATUSES } from '../enums';
+import { Orders } from '../orders';
+import type { Order } from '../types';
 
 /** What an order is at; a tap explains it. */
 @Component({

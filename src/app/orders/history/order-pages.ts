@@ -1,6 +1,6 @@
-import { ListPages, PAGE_SIZE } from '../catalog/lists/list-pages';
-import type { Product } from '../product/product';
-import type { Order } from './types';
+import { ListPages, PAGE_SIZE } from '../../catalog/lists/list-pages';
+import type { Product } from '../../product/product';
+import type { Order } from '../types';
 
 interface OrderPage {
   orders: Order[];

@@ -1,9 +1,9 @@
-import { shownAmount } from './amounts';
+import { shownAmount } from '../amounts';
 import { countItems, groupLines } from './order-lines';
 import { paymentRows } from './order-payment/payment-rows';
-import { shortSlotText } from './slot-text';
-import { settings, useSettings } from '../frame/filters/settings';
-import type { Order, OrderLine } from './types';
+import { shortSlotText } from '../slot-text';
+import { settings, useSettings } from '../../frame/filters/settings';
+import type { Order, OrderLine } from '../types';
 
 const line = (id: number, more: Partial<OrderLine> = {}): OrderLine => ({
   id,
