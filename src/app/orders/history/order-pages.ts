@@ -9,13 +9,15 @@ interface OrderPage {
 
 /** The shopper's orders, the newest first. */
 export class OrderPages extends ListPages<Order, OrderPage> {
-  readonly catalogProducts: Product[] = [];
-
   constructor(private readonly getOrders: (start: number, max: number) => Promise<Order[]>) {
     super(async start => {
       const orders = await getOrders(start, PAGE_SIZE);
       return { orders, total: start + orders.length };
     });
+  }
+
+  get catalogProducts(): Product[] {
+    return [];
   }
 
   /** Takes in what has changed while the shopper was elsewhere. */
