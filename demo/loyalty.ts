@@ -1,8 +1,8 @@
 import type { FastifyReply, FastifyRequest } from 'fastify';
 import { loggedIn } from './account.ts';
-import { CLUB, transactions } from './data/loyalty.ts';
+import { CLUB, driver, transactions } from './data/loyalty.ts';
 import type { Offer } from './data/specials.ts';
-import { type Routes, anything, flag, ids, maybe, record, table, text } from './forms.ts';
+import { type Routes, anything, flag, ids, int, maybe, number, record, table, text } from './forms.ts';
 import type { State } from './state.ts';
 
 const ofUser = ids('rid', 'bid', 'uid');
@@ -47,6 +47,16 @@ export function loyaltyRoutes(api: Routes, state: State): void {
     () => ({}),
   );
 
+  const query = record({ promoCode: text, userId: maybe(int) });
+  api.get(
+    '/v2/retailers/:rid/promotions/_query',
+    { preHandler, schema: { params: ids('rid'), querystring: query } },
+    ({ query }, reply) =>
+      query.promoCode.toUpperCase() === 'FRIEND'
+        ? { promotion: { names: { 1: 'חבר מביא חבר', 2: 'A friend brings a friend' }, promotionId: 7, inviteId: 70 } }
+        : reply.code(404).send({ error: 'Promo code unidentified' }),
+  );
+
   const clubs = `${user}/loyalty-clubs`;
   const member = { preHandler, schema: { params: ids('rid', 'uid') } };
   const membership = { preHandler, schema: { params: ids('rid', 'uid', 'id') } };
@@ -70,6 +80,41 @@ export function loyaltyRoutes(api: Routes, state: State): void {
     },
   );
   api.get(`${clubs}/:id/_points`, membership, ({ params }) => ({ points: pointsOf(params.uid), token: 'points' }));
+  const memberOf = ({ uid, id }: { uid: number; id: number }) =>
+    state.shoppers.find(each => each.id === uid)?.loyaltyClubs?.find(each => each.id === id);
+  api.post(
+    `${clubs}/:id/insertUserRedemptionPoints`,
+    {
+      preHandler,
+      schema: {
+        params: ids('rid', 'uid', 'id'),
+        body: record({ redeemedPointsAmount: number, pointsToken: text, cartId: int }),
+      },
+    },
+    ({ params, body }, reply) => {
+      const found = memberOf(params);
+      const { pointsToCashbackAmount = 1, cashbackAmount = 0 } = driver.clientConfig!.loyaltyClubs![CLUB];
+      const worth = (pointsOf(params.uid) / pointsToCashbackAmount) * cashbackAmount;
+      if (
+        !found ||
+        body.redeemedPointsAmount <= 0 ||
+        body.redeemedPointsAmount > worth ||
+        !state.carts.has(body.cartId)
+      ) {
+        return reply.code(400).send({ error: 'These points can’t be redeemed' });
+      }
+      found.redeemedPointsAmount = body.redeemedPointsAmount;
+      return {};
+    },
+  );
+  api.delete(
+    `${clubs}/:id/deleteUserRedemptionPoints/:cart`,
+    { preHandler, schema: { params: ids('rid', 'uid', 'id', 'cart') } },
+    ({ params }) => {
+      delete memberOf(params)?.redeemedPointsAmount;
+      return {};
+    },
+  );
   api.get(`${clubs}/:id/_lastTransactions`, membership, () => transactions(state.now()));
   api.delete(`${clubs}/:id`, membership, ({ params }) => {
     const shopper = state.shoppers.find(({ id }) => id === params.uid)!;

@@ -11,16 +11,20 @@ const visa: CreditCard = { id: 31, lastFourDigits: '4242', isActive: true, isDef
 const master: CreditCard = { id: 32, lastFourDigits: '1881', isActive: true, isDefault: true, cardType: 0 };
 
 /** The sample shopper with a full cart, at the payment. */
-async function toPayment(page: Page, demo: Demo): Promise<void> {
+async function toPayment(page: Page, demo: Demo, uid = 501): Promise<void> {
   const rice = demo.state.products.find(({ names }) => names[2].short === 'Basmati rice')!.id;
-  demo.state.sessions.set('token', 501);
+  demo.state.sessions.set('token', uid);
   await page.request.post(`${demo.url}/v2/retailers/1/branches/1/carts?appId=3`, {
     data: { lines: [{ retailerProductId: rice, quantity: 10, type: 1 }] },
     headers: { authorization: 'Bearer token' },
   });
-  await page.addInitScript(() => {
-    if (parent === window) localStorage.setItem('userLoginData', '{"uid":501,"token":"token","email":""}');
-  });
+  const { loyaltyClubCardId } = demo.state.shoppers.find(({ id }) => id === uid)!;
+  await page.addInitScript(
+    login => {
+      if (parent === window) localStorage.setItem('userLoginData', login);
+    },
+    JSON.stringify({ uid, token: 'token', email: '', loyaltyClubCardId }),
+  );
   await page.goto('/cart/checkout/delivery/address');
   await next(page).click();
   await page.locator('.slider-dropdown-option').nth(1).click();
@@ -71,4 +75,112 @@ test('who has no card adds one, or pays without', async ({ page, demo }) => {
   await expect(page.getByText("We'll call you")).toBeVisible();
   await next(page).click();
   await expect(page).toHaveURL(/summary$/);
+});
+
+/** Rice for 149 and its delivery for 19.90 */
+test('gift cards pay a part, never more than is left, and can be taken back', async ({ page, demo }) => {
+  dana(demo).creditCards = [visa];
+  await toPayment(page, demo);
+  const dialog = page.getByRole('dialog');
+  const rest = dialog.getByRole('status').filter({ hasText: 'Balance to be paid' });
+  await page.getByRole('button', { name: 'Add GIFT CARD' }).click();
+  await expect(rest).toContainText('₪168.90');
+
+  await dialog.getByRole('button', { name: 'BUYME' }).click();
+  await dialog.getByRole('textbox').fill('11110002');
+  await dialog.getByRole('button', { name: 'Check', exact: true }).click();
+  await expect(dialog.getByRole('alert')).toBeVisible();
+  await dialog.getByRole('textbox').fill('11112222');
+  await dialog.getByRole('button', { name: 'Check', exact: true }).click();
+  const amount = dialog.getByLabel('Amount to pay');
+  await expect(amount).toHaveValue('150');
+  await amount.fill('120');
+  await dialog.getByRole('button', { name: 'Redeem' }).click();
+  await expect(rest).toContainText('₪48.90');
+
+  await dialog.getByRole('button', { name: 'Nofshonit' }).click();
+  await dialog.getByRole('textbox').first().fill('33334444');
+  await dialog.getByLabel('CVV').fill('123');
+  await dialog.getByRole('button', { name: 'Check', exact: true }).click();
+  await expect(amount).toHaveValue('48.9');
+  await amount.fill('48.91');
+  await expect(dialog.getByRole('button', { name: 'Redeem' })).toBeDisabled();
+  await amount.fill('20');
+  await dialog.getByRole('button', { name: 'Redeem' }).click();
+  await dialog.getByRole('button', { name: 'Continue to checkout' }).click();
+
+  const cards = page.locator('gift-cards');
+  await expect(cards).toContainText('₪120.00');
+  await expect(cards).toContainText('₪20.00');
+  await cards.getByRole('button', { name: 'Remove card' }).first().click();
+  await expect(cards).not.toContainText('₪20.00');
+});
+
+test.describe('in a club whose points are money', () => {
+  test.use({ retailer: { premiumFeaturesEnabled: [16] } });
+
+  test('points are redeemed and taken back', async ({ page, demo }) => {
+    const maya = demo.state.shoppers.find(({ id }) => id === 504)!;
+    await toPayment(page, demo, 504);
+    const points = page.locator('points-payment');
+    await expect(points).toContainText('₪17.0');
+    await points.getByRole('button', { name: 'Redeem now' }).click();
+    await expect(points).toContainText('We have updated your discount');
+    expect(maya.loyaltyClubs![0].redeemedPointsAmount).toBe(17);
+    await points.getByRole('button', { name: 'I have changed my mind' }).click();
+    await expect(points.getByRole('button', { name: 'Redeem now' })).toBeVisible();
+    expect(maya.loyaltyClubs![0].redeemedPointsAmount).toBeUndefined();
+
+    await page.getByLabel('Promo code').fill('nobody');
+    await page.getByRole('button', { name: 'Add', exact: true }).click();
+    await expect(page.getByText('Promo code unidentified')).toBeVisible();
+    await page.getByLabel('Promo code').fill('friend');
+    await page.getByRole('button', { name: 'Add', exact: true }).click();
+    await expect(page.locator('promo-code')).toContainText('friend');
+  });
+});
+
+test.describe('where EBT cards pay', () => {
+  test.use({
+    retailer: {
+      checkoutPaymentMethods: [
+        { name: 'CreditCard', paymentMethodId: 2, branchDeliveryTypeId: 1, isPrimary: true },
+        { name: 'EBT', paymentMethodId: 9, branchDeliveryTypeId: 1, isPrimary: true },
+        { name: 'TavPlus', paymentMethodId: 10, branchDeliveryTypeId: 1, isPrimary: true },
+      ],
+    },
+  });
+
+  test('food stamps pay what they may, and a voucher what is on it', async ({ page, demo }) => {
+    const rice = demo.state.products.find(({ names }) => names[2].short === 'Basmati rice')!;
+    Object.assign(rice.branch, { isEbtEligible: true, isEbtCashEligible: true });
+    dana(demo).creditCards = [visa];
+    dana(demo).ebtCards = [{ id: 61, lastFourDigits: '6161' }];
+    await toPayment(page, demo);
+    await page.getByRole('radio', { name: 'EBT' }).click();
+    await next(page).click();
+    await expect(page.getByRole('alertdialog')).toContainText('Please enter EBT SNAP or EBT Cash amount');
+    await page.getByRole('alertdialog').getByRole('button').click();
+    const snap = page.getByLabel('Amount to pay').first();
+    await expect(snap).toBeFocused();
+    await snap.fill('500');
+    await expect(page.getByText('Amount exceeded eligibility')).toBeVisible();
+    await snap.fill('100');
+    await expect(page.getByText('Amount exceeded eligibility')).toBeHidden();
+    await expect(page.locator('ebt-payment .total')).toContainText('₪50.90');
+
+    await page.getByRole('radio', { name: 'Tav Plus' }).click();
+    await page.getByRole('button', { name: 'Add voucher' }).click();
+    await page.getByLabel('please enter your voucher number').fill('55550004');
+    await page.getByRole('button', { name: 'Confirm' }).click();
+    await expect(page.getByRole('dialog')).toContainText('Your voucher has been fully utilized');
+    await page.getByRole('button', { name: 'OK' }).click();
+    await page.getByRole('button', { name: 'Add voucher' }).click();
+    await page.getByLabel('please enter your voucher number').fill('55556666');
+    await page.getByRole('button', { name: 'Confirm' }).click();
+    await expect(page.locator('voucher-payment .total')).toContainText('₪18.90');
+    await page.getByLabel('CVV', { exact: true }).fill('123');
+    await next(page).click();
+    await expect(page).toHaveURL(/summary$/);
+  });
 });

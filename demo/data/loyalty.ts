@@ -106,6 +106,8 @@ export const driver: LoyaltyDriver = {
             textNames: named('points with this order', 'נקודות בהזמנה הזו'),
             ...colours,
           },
+          paymentDetailsPage: { isActive: true },
+          purchaseSummary: { en: { cashbackLabel: 'Club points' }, he: { cashbackLabel: 'נקודות מועדון' } },
           menu: {
             isActive: true,
             ...colours,

@@ -41,6 +41,7 @@ const cities = [
     'Dizengoff St | דיזנגוף',
     'Bograshov St | בוגרשוב',
     'Allenby St | אלנבי',
+    'Nordau Blvd | שדרות נורדאו',
   ),
   city('Ramat Gan | רמת גן', '5252007', 32.0823, 34.8145, 'Bialik St | ביאליק', 'Abba Hillel St | אבא הלל'),
   city('Herzliya | הרצליה', '4673300', 32.1663, 34.8433, 'Sokolov St | סוקולוב', 'Ben Gurion St | בן גוריון'),

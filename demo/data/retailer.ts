@@ -201,6 +201,10 @@ const sample = {
   checkoutPaymentMethods: [1, 2, 5].flatMap(branchDeliveryTypeId => [
     { name: 'CreditCard', paymentMethodId: 2, branchDeliveryTypeId, isPrimary: true },
     { name: 'CallCustomer', paymentMethodId: 1, branchDeliveryTypeId, isPrimary: true, isStandAlone: true },
+    // Gift cards: one by its number, one that also needs its CVV, one on its provider's page.
+    { name: 'BuyMe', paymentMethodId: 34, branchDeliveryTypeId, isPrimary: false },
+    { name: 'Nofshonit', paymentMethodId: 30, branchDeliveryTypeId, isPrimary: false },
+    { name: 'MaxGiftCard', paymentMethodId: 18, branchDeliveryTypeId, isPrimary: false },
   ]),
   premiumFeaturesEnabled: [],
   productPageCarouselContent: 1,

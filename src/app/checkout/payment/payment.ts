@@ -2,6 +2,7 @@ import { Component, DestroyRef, inject } from '@angular/core';
 import { ORGANIZATION_TYPES } from '../../account/enums';
 import type { UserSettings } from '../../account/types';
 import { DELIVERY_TYPES } from '../../areas/enums';
+import { Cart } from '../../cart/cart';
 import { LoadFailed } from '../../frame/widgets/load-failed';
 import { Payment } from '../payments/payment/payment';
 import type { PaymentDetails } from '../payments/types';
@@ -29,6 +30,7 @@ import { findProblem } from './validate';
   `,
 })
 export class CheckoutPaymentCtrl {
+  private readonly cart = inject(Cart);
   protected readonly wizard = inject(CheckoutProcessCtrl);
   protected readonly details: PaymentDetails = (this.wizard.paymentDetails ??= {});
   protected user?: UserSettings;
@@ -73,6 +75,6 @@ export class CheckoutPaymentCtrl {
 
   private validateView(): ValidationResult | undefined {
     this.showErrors = true;
-    return findProblem(this.details, this.wizard.isRememberCreditCardsMode);
+    return findProblem(this.details, this.wizard.isRememberCreditCardsMode, this.cart);
   }
 }

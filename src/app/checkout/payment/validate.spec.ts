@@ -1,3 +1,5 @@
+import { ebtEligible } from '../../cart/ebt';
+import type { CartLine, CartTotals } from '../../cart/types';
 import type { PaymentDetails } from '../payments/types';
 import { findProblem } from './validate';
 
@@ -5,6 +7,29 @@ const creditCard = { id: 1, lastFourDigits: '4242', isActive: true };
 const byCard: PaymentDetails = { paymentMethod: 'CreditCard', creditCard, isCvvShownForCheckout: true };
 const needsCard = { msg: 'Credit card is required' };
 const atCvv = { selector: '#cvv' };
+const byEbt: PaymentDetails = { paymentMethod: 'EBT', creditCard, ebtCard: { id: 2, lastFourDigits: '5555' } };
+const byVoucher = (amount: number): PaymentDetails => ({
+  paymentMethod: 'TavPlus',
+  creditCard,
+  tavPlusCard: { balance: 80, token: 't', amount },
+});
+
+/** Goods for 50 that food stamps pay, and 10 for the delivery. */
+const cart = {
+  total: {
+    finalPriceWithTax: 50,
+    serviceFee: { finalPriceWithTax: 0 },
+    deliveryCost: { finalPriceWithTax: 10 },
+  } as CartTotals,
+  getEBTEligible: () =>
+    ebtEligible([
+      {
+        finalPriceWithTaxForEbtEligibility: 50,
+        finalPriceWithoutTax: 50,
+        product: { branch: { isEbtEligible: true, isEbtCashEligible: true } },
+      } as CartLine,
+    ]),
+};
 
 it.each<[string, PaymentDetails, unknown, isOneTime?: boolean]>([
   ['nothing chosen', {}, { msg: 'Payment method is required' }],
@@ -24,13 +49,27 @@ it.each<[string, PaymentDetails, unknown, isOneTime?: boolean]>([
   ['EBT without any card', { paymentMethod: 'EBT' }, needsCard],
   ['EBT without its card', { paymentMethod: 'EBT', creditCard }, { msg: 'Please choose an EBT card' }],
   [
+    'EBT that pays nothing',
+    { ...byEbt, ebt: { fsAmount: 0 } },
+    { msg: 'Please enter EBT SNAP or EBT Cash amount', selector: '#ebtFSAmount, #ebtCBAmount' },
+  ],
+  ['more stamps than fit', { ...byEbt, ebt: { fsAmount: 50.01 } }, { selector: '#ebtFSAmount' }],
+  [
+    'stamps and cash for the same goods',
+    { ...byEbt, ebt: { fsAmount: 30, cbAmount: 30 } },
+    { selector: '#ebtFSAmount' },
+  ],
+  ['all by stamps', { ...byEbt, ebt: { fsAmount: 50 } }, undefined],
+  [
     'a voucher without its number',
     { ...byCard, paymentMethod: 'TavPlusLight' },
     { msg: 'Please choose a Tav Plus card' },
   ],
+  ['a voucher beyond the order', byVoucher(60.01), { selector: '#tavPlusAmount' }],
+  ['a voucher for all', byVoucher(60), undefined],
   ['blanks for a credit number', { paymentMethod: 'StoreCredit', storeCredit: '  ' }, { selector: '#store_credit' }],
   ['no PayPal account', { paymentMethod: 'PayPal' }, { msg: 'No PayPal account' }],
   ['payment by phone', { paymentMethod: 'CallCustomer' }, undefined],
 ])('%s', (_, details, problem, isOneTime = false) => {
-  expect(findProblem(details, !isOneTime)).toEqual(problem);
+  expect(findProblem(details, !isOneTime, cart)).toEqual(problem);
 });

@@ -1,14 +1,22 @@
+import type { Cart } from '../../cart/cart';
 import { translate } from '../../frame/filters/translate';
-import { isCvv } from '../payments/cvv';
+import { recalculate } from '../payments/ebt-amounts';
+import { isCvv } from '../payments/fields/cvv';
 import { PAYMENT_METHODS, PaymentMethodName } from '../payments/methods';
 import type { PaymentDetails } from '../payments/types';
+import { findEbtProblem } from '../payments/ebt-branch-settings';
+import { voucherLimit } from '../payments/voucher';
 import type { ValidationResult } from '../types';
 
 const { CREDIT_CARD, EBT, TAV_PLUS, TAV_PLUS_LIGHT, STORE_CREDIT, PAYPAL } = PAYMENT_METHODS.NAMES;
 const WITH_CARD: (PaymentMethodName | undefined)[] = [CREDIT_CARD, EBT, TAV_PLUS, TAV_PLUS_LIGHT];
 
 /** What still keeps the shopper from paying that way; nothing when all is there. */
-export function findProblem(details: PaymentDetails, isRememberCardsMode: boolean): ValidationResult | undefined {
+export function findProblem(
+  details: PaymentDetails,
+  isRememberCardsMode: boolean,
+  cart: Pick<Cart, 'total' | 'getEBTEligible'>,
+): ValidationResult | undefined {
   const { paymentMethod: method, creditCard } = details;
   if (!method) return { msg: 'Payment method is required' };
   if (isRememberCardsMode && WITH_CARD.includes(method) && !creditCard) return { msg: 'Credit card is required' };
@@ -16,10 +24,23 @@ export function findProblem(details: PaymentDetails, isRememberCardsMode: boolea
   if ((method === TAV_PLUS || method === TAV_PLUS_LIGHT) && !details.tavPlusCard) {
     return { msg: translate('tav_plus_card_is_required') };
   }
+  const wrong = findWrongAmount(details, cart);
+  if (wrong) return wrong;
   if (isRememberCardsMode && WITH_CARD.includes(method)) return findCardProblem(details);
   if (method === STORE_CREDIT && !details.storeCredit?.trim()) return { selector: '#store_credit' };
   if (method === PAYPAL && !details.paypalAccount) return { msg: 'No PayPal account' };
   return undefined;
+}
+
+function findWrongAmount(
+  details: PaymentDetails,
+  cart: Pick<Cart, 'total' | 'getEBTEligible'>,
+): ValidationResult | undefined {
+  const { paymentMethod, ebt, tavPlusCard } = details;
+  if (paymentMethod === EBT) return findEbtProblem(ebt, recalculate(ebt, cart.getEBTEligible()));
+  const isVoucher = paymentMethod === TAV_PLUS || paymentMethod === TAV_PLUS_LIGHT;
+  const isTooMuch = isVoucher && (tavPlusCard?.amount ?? 0) > voucherLimit(details, cart.total);
+  return isTooMuch ? { selector: '#tavPlusAmount' } : undefined;
 }
 
 function findCardProblem({ creditCard, isCvvShownForCheckout, cvv }: PaymentDetails): ValidationResult | undefined {

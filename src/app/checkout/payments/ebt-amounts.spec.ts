@@ -94,3 +94,8 @@ it.each([
     cash,
   ]);
 });
+
+it('cash that isn’t entered takes nothing from goods that only stamps pay', () => {
+  const eligible = recalculate({ fsAmount: 20 }, { snap: part(50), cash: part(0), entireCart: part(50) });
+  expect(eligible.snap.totalWithoutTax).toBe(50);
+});

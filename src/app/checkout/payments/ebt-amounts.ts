@@ -65,7 +65,8 @@ export function recalculate<T extends EbtEligible | undefined>(entered: EbtEnter
   if (!eligible) return eligible;
   const [stamps, cash] = [entered?.fsAmount || 0, entered?.cbAmount || 0];
   const { snap, cash: forCash } = eligible;
-  const overflow = roundCurrency(cash - (forCash.immutableWithTax - snap.immutableWithoutTax));
+  // Never more than the cash itself, also where stamps pay goods that cash doesn't.
+  const overflow = Math.min(cash, roundCurrency(cash - (forCash.immutableWithTax - snap.immutableWithoutTax)));
   forCash.totalWithTax = Math.max(0, roundCurrency(forCash.immutableWithTax - stamps * taxRatio(eligible)));
   forCash.totalWithoutTax = roundCurrency(forCash.immutableWithoutTax - stamps);
 

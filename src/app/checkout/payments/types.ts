@@ -107,7 +107,6 @@ export interface PaymentDetails {
   totalGiftCards?: number;
   /** A voucher and what it pays of this order. */
   tavPlusCard?: GiftCardBalance & { amount?: number };
-  tavPlusMaxAmount?: number;
   invitePromotion?: InvitePromotion;
 
   isLoyaltyPackageEnabled?: boolean;

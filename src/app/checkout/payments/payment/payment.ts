@@ -1,25 +1,36 @@
-import { Component, OnInit, inject, input } from '@angular/core';
+import { Component, DestroyRef, OnInit, inject, input } from '@angular/core';
 import { FormsModule } from '@angular/forms';
 import type { PaypalAccount, UserSettings } from '../../../account/types';
+import { User } from '../../../account/user';
 import type { DeliveryType } from '../../../areas/enums';
+import { Cart } from '../../../cart/cart';
 import { Config } from '../../../frame/config/config';
 import { MDesign } from '../../../frame/dialogs/m-design';
+import { Events } from '../../../frame/events';
 import { FILTERS } from '../../../frame/filters/filters';
 import { creditCardName } from '../../../frame/filters/words';
 import { translate } from '../../../frame/filters/translate';
 import { QvIcon } from '../../../frame/icons/icon';
 import { tryParseJson } from '../../../frame/json';
+import { Loyalty } from '../../../loyalty/loyalty';
 import type { Culture } from '../../../translations/languages';
-import { User } from '../../../account/user';
 import { CHECKOUT_METHODS } from '../../enums';
 import { PaymentMethodDescription } from '../../payment-method-description';
 import type { AddressDetails } from '../../types';
-import { chargeableAccounts, chooseStored } from '../default-choice';
+import { findCashbackClub, reckonCashback, takePoints } from '../cashback';
+import { isEbtOffered } from '../ebt-branch-settings';
+import { dropExceedingGiftCards, setGiftCards } from '../gift-cards';
 import { PAYMENT_METHODS, PaymentMethodName } from '../methods';
-import { isRememberCardsMode, offeredMethods } from '../offered-methods';
-import { PaymentCards } from '../payment-cards/payment-cards';
+import { isRememberCardsMode, offeredMethods, partialMethods } from '../offered-methods';
 import { PaymentsService } from '../payments-service';
 import type { CheckoutPaymentMethod, PaymentDetails } from '../types';
+import { chargeableAccounts, chooseStored } from './default-choice';
+import { EbtPayment } from './ebt-payment/ebt-payment';
+import { GiftCardsSection } from './gift-cards/gift-cards';
+import { PaymentCards } from './payment-cards/payment-cards';
+import { PointsPayment } from './points-payment/points-payment';
+import { PromoCode } from './promo-code';
+import { VoucherPayment } from './voucher-payment/voucher-payment';
 
 const { CREDIT_CARD, CALL_CUSTOMER, STORE_CREDIT, EBT, TAV_PLUS, TAV_PLUS_LIGHT, PAYPAL, BIT } = PAYMENT_METHODS.NAMES;
 
@@ -40,13 +51,26 @@ const ICONS: Partial<Record<PaymentMethodName, string>> = {
  */
 @Component({
   selector: 'payment',
-  imports: [FILTERS, FormsModule, PaymentCards, PaymentMethodDescription, QvIcon],
+  imports: [
+    EbtPayment,
+    FILTERS,
+    FormsModule,
+    GiftCardsSection,
+    PaymentCards,
+    PaymentMethodDescription,
+    PointsPayment,
+    PromoCode,
+    QvIcon,
+    VoucherPayment,
+  ],
   templateUrl: './payment.html',
   styleUrl: './payment.scss',
 })
 export class Payment implements OnInit {
+  private readonly cart = inject(Cart);
   private readonly config = inject(Config);
   private readonly design = inject(MDesign);
+  private readonly loyalty = inject(Loyalty);
   private readonly payments = inject(PaymentsService);
   private readonly users = inject(User);
 
@@ -66,26 +90,33 @@ export class Payment implements OnInit {
   )[this.config.language.culture];
   protected checkoutPaymentMethods: CheckoutPaymentMethod[] = [];
   protected primaryPayments: CheckoutPaymentMethod[] = [];
+  /** Gift cards and the like. */
+  protected secondaryPayments: CheckoutPaymentMethod[] = [];
   protected isRememberCreditCardsMode = false;
   protected isPickAndGo = false;
   protected isPaypalOpen = false;
+  protected tavPlusSeeMore = false;
+  protected readonly backupText =
+    'Please provide a credit card as backup. Any additional charges will be made to this payment method';
+
+  constructor() {
+    inject(Events).on('cart.totalCalculated', () => this.reckon(), inject(DestroyRef));
+  }
 
   ngOnInit(): void {
-    const details = this.paymentDetails();
-    const user = this.user();
+    const { config } = this;
+    const [details, user] = [this.paymentDetails(), this.user()];
     const way = CHECKOUT_METHODS.BY_DELIVERY_TYPE[this.deliveryTypeId()];
     this.isPickAndGo = way === CHECKOUT_METHODS.VALUES.PICK_AND_GO;
-    this.isRememberCreditCardsMode = isRememberCardsMode(this.config, way);
-    details.isCvvShownForCheckout = (this.config.retailer!.settings.isCvvShownForCheckout ?? 'true') === 'true';
+    this.isRememberCreditCardsMode = isRememberCardsMode(config, way);
+    details.isCvvShownForCheckout = (config.retailer!.settings.isCvvShownForCheckout ?? 'true') === 'true';
     details.storeCredit ??= user.storeCreditAccountNumber;
     details.paymentsNumber ??= 1;
     chooseStored(details, user);
-
-    this.checkoutPaymentMethods = offeredMethods(this.config, this.deliveryTypeId(), user);
-    this.primaryPayments = this.checkoutPaymentMethods.filter(({ isPrimary }) => isPrimary);
-    const method = this.paymentMethodModel ?? this.primaryPayments[0] ?? this.checkoutPaymentMethods[0];
-    details.paymentMethod = method?.name;
-    details.isStandAlonePaymentMethod = method?.isStandAlone;
+    this.offerMethods(offeredMethods(config, this.deliveryTypeId(), user));
+    findCashbackClub(details, config, this.loyalty);
+    this.reckon();
+    void this.askPoints();
   }
 
   /** The chosen method as the retailer offers it. */
@@ -100,9 +131,14 @@ export class Payment implements OnInit {
     return this.isRememberCreditCardsMode && cards.includes(this.paymentDetails().paymentMethod);
   }
 
+  protected get isVoucher(): boolean {
+    const { paymentMethod } = this.paymentDetails();
+    return paymentMethod === TAV_PLUS || paymentMethod === TAV_PLUS_LIGHT;
+  }
+
   protected get cardsHeading(): string {
-    const isBackup = this.paymentDetails().paymentMethod === EBT;
-    if (isBackup) return `${creditCardName(translate('Credit Card'))} (${translate('step')} 2/2)`;
+    if (this.paymentDetails().paymentMethod === EBT)
+      return `${creditCardName(translate('Credit Card'))} (${translate('step')} 2/2)`;
     return creditCardName(translate(this.creditCardDisplay?.sectionTitle || 'Your credit cards'));
   }
 
@@ -110,10 +146,39 @@ export class Payment implements OnInit {
     return chargeableAccounts(this.user().paypalAccounts, this.paymentDetails().paypalPayerId);
   }
 
+  /** The main method takes others beside it. */
+  protected get withGiftCards(): boolean {
+    return this.paymentDetails().paymentMethod === CREDIT_CARD && this.secondaryPayments.length > 0;
+  }
+
+  protected presentLoyaltyPointsComponent(): boolean {
+    const { activeCashbackLoyalty: club, userCashbackLoyalty, isLoyaltyPackageEnabled } = this.paymentDetails();
+    const method = this.paymentMethodModel;
+    return (
+      !!method &&
+      !method.isStandAlone &&
+      method.name !== EBT &&
+      !!isLoyaltyPackageEnabled &&
+      !!club?.loyaltyPages?.paymentDetailsPage?.isActive &&
+      (!!club.isMinPointsRequired || !!userCashbackLoyalty?.points)
+    );
+  }
+
   protected paymentMethodChanged({ name, isStandAlone }: CheckoutPaymentMethod): void {
     const details = this.paymentDetails();
+    if (name === CREDIT_CARD) details.ebt = {};
+    if (isStandAlone && name !== EBT) setGiftCards(details, {});
     details.paymentMethod = name;
     details.isStandAlonePaymentMethod = isStandAlone;
+    this.reckon();
+  }
+
+  /** What gift cards and points may pay follows the cart and each other. */
+  protected reckon(): void {
+    const { calculating, finalPriceWithTax } = this.cart.total;
+    if (calculating) return;
+    dropExceedingGiftCards(this.paymentDetails(), finalPriceWithTax);
+    reckonCashback(this.paymentDetails(), finalPriceWithTax);
   }
 
   protected async openPaypalWindow(): Promise<void> {
@@ -130,6 +195,33 @@ export class Payment implements OnInit {
     } finally {
       this.isPaypalOpen = false;
     }
+  }
+
+  private offerMethods(methods: CheckoutPaymentMethod[]): void {
+    const details = this.paymentDetails();
+    const primary = methods.filter(({ isPrimary }) => isPrimary);
+    const method = methods.find(({ name }) => name === details.paymentMethod) ?? primary[0] ?? methods[0];
+    details.paymentMethod = method?.name;
+    details.isStandAlonePaymentMethod = method?.isStandAlone;
+
+    const withEbt = isEbtOffered(this.config, this.user(), this.cart.getEBTEligible());
+    const isOffered = ({ name }: CheckoutPaymentMethod) => name !== EBT || withEbt;
+    this.checkoutPaymentMethods = methods.filter(isOffered);
+    this.primaryPayments = primary.filter(isOffered);
+    this.secondaryPayments = partialMethods(methods);
+  }
+
+  private async askPoints(): Promise<void> {
+    const details = this.paymentDetails();
+    const { userCashbackLoyalty: membership, activeCashbackLoyalty: club } = details;
+    if (!membership || !club) return;
+    try {
+      takePoints(details, await this.loyalty.getUserCashbackPoints(membership.id, club.pointsDecimalRound));
+    } catch {
+      // Without a proof of the points they can't pay.
+      details.isUsedCashbackPoints = false;
+    }
+    this.reckon();
   }
 }
 

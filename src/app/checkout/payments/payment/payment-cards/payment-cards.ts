@@ -1,21 +1,22 @@
 import { Component, OnInit, inject, input } from '@angular/core';
 import { FormsModule } from '@angular/forms';
-import type { CreditCard, UserSettings } from '../../../account/types';
-import { Config } from '../../../frame/config/config';
-import { FILTERS } from '../../../frame/filters/filters';
-import { QvIcon } from '../../../frame/icons/icon';
-import { CREDIT_CARD_TYPES } from '../../enums';
-import type { AddressDetails } from '../../types';
-import { isCvv } from '../cvv';
-import { CvvHelp } from '../cvv-help';
+import type { CreditCard, UserSettings } from '../../../../account/types';
+import { Config } from '../../../../frame/config/config';
+import { FILTERS } from '../../../../frame/filters/filters';
+import { QvIcon } from '../../../../frame/icons/icon';
+import { CREDIT_CARD_TYPES } from '../../../enums';
+import type { AddressDetails } from '../../../types';
+import { CvvPicture } from '../../fields/cvv-picture';
+import { FieldHelp } from '../../fields/field-help';
+import { isCvv } from '../../fields/cvv';
 import { chooseStored } from '../default-choice';
-import { StoredCards } from '../stored-cards';
-import type { PaymentDetails } from '../types';
+import { StoredCards } from '../../stored-cards';
+import type { PaymentDetails } from '../../types';
 
 /** The shopper's stored credit cards, of which one pays. */
 @Component({
   selector: 'payment-cards',
-  imports: [CvvHelp, FILTERS, FormsModule, QvIcon],
+  imports: [CvvPicture, FILTERS, FieldHelp, FormsModule, QvIcon],
   templateUrl: './payment-cards.html',
   styleUrl: './payment-cards.scss',
 })

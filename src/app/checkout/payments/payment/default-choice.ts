@@ -1,5 +1,5 @@
-import type { CreditCard, PaypalAccount, UserSettings } from '../../account/types';
-import type { PaymentDetails } from './types';
+import type { CreditCard, PaypalAccount, UserSettings } from '../../../account/types';
+import type { PaymentDetails } from '../types';
 
 /** The card to begin with: the one chosen before, the club's even before it is active, the default, or any active one. */
 export function defaultCard(cards: CreditCard[] = [], previous?: CreditCard): CreditCard | undefined {

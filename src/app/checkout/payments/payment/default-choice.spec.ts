@@ -1,4 +1,4 @@
-import type { CreditCard } from '../../account/types';
+import type { CreditCard } from '../../../account/types';
 import { chargeableAccounts, defaultCard } from './default-choice';
 
 const card = (id: number, flags: Partial<CreditCard> = {}): CreditCard => ({

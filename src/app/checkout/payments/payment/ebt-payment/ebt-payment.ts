@@ -1,0 +1,98 @@
+import { NgTemplateOutlet } from '@angular/common';
+import { Component, DestroyRef, OnInit, inject, input } from '@angular/core';
+import { FormsModule } from '@angular/forms';
+import type { UserSettings } from '../../../../account/types';
+import { Cart } from '../../../../cart/cart';
+import type { EbtEligible } from '../../../../cart/ebt';
+import { orderTotal } from '../../../../cart/order-total';
+import { Config } from '../../../../frame/config/config';
+import { MDesign } from '../../../../frame/dialogs/m-design';
+import { Events } from '../../../../frame/events';
+import { roundCurrency } from '../../../../frame/filters/currency';
+import { FILTERS } from '../../../../frame/filters/filters';
+import { QvIcon } from '../../../../frame/icons/icon';
+import { Orders } from '../../../../orders/orders';
+import { calculateEBTAmounts, recalculate } from '../../ebt-amounts';
+import { ebtBranchSettings, ebtProblems } from '../../ebt-branch-settings';
+import { AmountField } from '../../fields/amount-field';
+import { StoredCards } from '../../stored-cards';
+import type { EbtEntered, PaymentDetails } from '../../types';
+import { chooseStored } from '../default-choice';
+
+/** The shopper's EBT card, and how much of the order food stamps and cash benefits pay. */
+@Component({
+  selector: 'ebt-payment',
+  imports: [AmountField, FILTERS, FormsModule, NgTemplateOutlet, QvIcon],
+  templateUrl: './ebt-payment.html',
+  styleUrl: './ebt-payment.scss',
+})
+export class EbtPayment implements OnInit {
+  private readonly cart = inject(Cart);
+  private readonly design = inject(MDesign);
+  private readonly stored = inject(StoredCards);
+
+  readonly user = input.required<UserSettings>();
+  readonly details = input.required<PaymentDetails>();
+
+  protected readonly allowed = ebtBranchSettings(inject(Config));
+  protected readonly orderInEdit = inject(Orders).orderInEdit;
+  /** What the order in edit is still to take from the card, or gives back. */
+  protected readonly remainingEbtPayment = this.cart.getRemainingPayment(this.orderInEdit).ebt;
+  protected readonly useEbtBalance = {
+    useSnap: this.remainingEbtPayment.snap < -1,
+    useCash: this.remainingEbtPayment.cash < -1,
+  };
+  protected readonly disabled = { ...this.useEbtBalance };
+  protected cartEBTEligibleData!: EbtEligible;
+  protected problems: ReturnType<typeof ebtProblems> = {};
+  protected remaining = 0;
+  protected isBusy = false;
+
+  constructor() {
+    inject(Events).on('cart.totalCalculated', () => this.reckon(), inject(DestroyRef));
+  }
+
+  ngOnInit(): void {
+    this.reckon();
+  }
+
+  protected get ebt(): EbtEntered {
+    return (this.details().ebt ??= {});
+  }
+
+  protected onEBTAmountChange(change: EbtEntered): void {
+    Object.assign(this.ebt, change);
+    this.reckon();
+  }
+
+  protected async addEBTCard(): Promise<void> {
+    this.isBusy = true;
+    try {
+      await this.stored.addEBTCard();
+      chooseStored(this.details(), this.user());
+    } finally {
+      this.isBusy = false;
+    }
+  }
+
+  protected async removeCard(id: number): Promise<void> {
+    const isSure = await this.design.confirm({ content: 'Are you sure?', ok: 'Remove card', cancel: 'Cancel' });
+    if (!isSure) return;
+    await this.stored.removeCard(id);
+    chooseStored(this.details(), this.user());
+  }
+
+  protected showWeightDebitDialog(): void {
+    const load = () => import('../../ebt-weight-debit-disclaimer-dialog').then(m => m.EbtWeightDebitDisclaimerDialog);
+    void this.design.dialog({ load, clickOutsideToClose: false, escapeToClose: false });
+  }
+
+  /** The amounts stay as typed when the cart changes; what they may be follows it. */
+  private reckon(): void {
+    const { cart, ebt } = this;
+    this.cartEBTEligibleData = recalculate(ebt, cart.getEBTEligible());
+    this.problems = ebtProblems(ebt, this.cartEBTEligibleData);
+    const { amountWithTax, taxSaved } = calculateEBTAmounts(ebt, this.cartEBTEligibleData).total;
+    this.remaining = roundCurrency(orderTotal(cart.total)) - amountWithTax - taxSaved;
+  }
+}

@@ -1,0 +1,108 @@
+import { Component, inject, input } from '@angular/core';
+import { Cart } from '../../../../cart/cart';
+import { orderTotal } from '../../../../cart/order-total';
+import { MDesign } from '../../../../frame/dialogs/m-design';
+import { roundCurrency } from '../../../../frame/filters/currency';
+import { FILTERS } from '../../../../frame/filters/filters';
+import { QvIcon } from '../../../../frame/icons/icon';
+import { AmountField } from '../../fields/amount-field';
+import type { PaymentMethodId } from '../../methods';
+import { PaymentsService } from '../../payments-service';
+import type { GiftCardBalance, PaymentDetails } from '../../types';
+import { voucherFault, voucherLimit } from '../../voucher';
+
+/** A voucher that pays the order, or a part of it. */
+@Component({
+  selector: 'voucher-payment',
+  imports: [AmountField, FILTERS, QvIcon],
+  template: `
+    @let voucher = details().tavPlusCard;
+    <h3>
+      {{ 'Your Tav Plus' | translate }}
+      <button type="button" class="icon-button" aria-label="Tav Plus?" (click)="openTavPlusExampleDialog()">
+        <qv-icon name="qv-icons-preview-question" />
+      </button>
+    </h3>
+    <div class="card">
+      @if (voucher) {
+        <div class="line">
+          <bdi>*** **** **** **** {{ voucher.lastFourDigits }}</bdi>
+          <button type="button" class="button text" (click)="details().tavPlusCard = undefined">
+            {{ 'Remove' | translate }}
+          </button>
+        </div>
+        <p class="line">
+          <span>{{ 'Balance' | translate }}</span>
+          <span class="price">{{ voucher.balance | currency }}</span>
+        </p>
+        <amount-field inputId="tavPlusAmount" [(amount)]="voucher.amount" [problem]="problem" />
+      } @else {
+        <button
+          type="button"
+          class="button second"
+          [disabled]="isAdding"
+          [attr.aria-busy]="isAdding"
+          (click)="addTavPlusCard()"
+        >
+          {{ 'Add voucher' | translate }}
+        </button>
+      }
+      <p class="line total">
+        <b>{{ 'Remaining order balance' | translate }}</b>
+        <span class="price">{{ remaining | currency }}</span>
+      </p>
+    </div>
+  `,
+  styles: `
+    @use '../sections';
+
+    h3 {
+      display: flex;
+      align-items: center;
+      margin: 0;
+    }
+  `,
+})
+export class VoucherPayment {
+  private readonly cart = inject(Cart);
+  private readonly design = inject(MDesign);
+  private readonly payments = inject(PaymentsService);
+
+  readonly details = input.required<PaymentDetails>();
+  /** Each kind of voucher has its own id. */
+  readonly methodId = input.required<PaymentMethodId>();
+  protected isAdding = false;
+
+  protected get problem(): string | undefined {
+    const { amount = 0 } = this.details().tavPlusCard ?? {};
+    return (amount ?? 0) > voucherLimit(this.details(), this.cart.total) ? 'Amount exceeded order balance' : undefined;
+  }
+
+  protected get remaining(): number {
+    return Math.max(0, roundCurrency(orderTotal(this.cart.total)) - (this.details().tavPlusCard?.amount ?? 0));
+  }
+
+  protected async addTavPlusCard(): Promise<void> {
+    this.isAdding = true;
+    const voucher = await this.payments
+      .addGiftCard(this.methodId())
+      .catch((error: unknown): GiftCardBalance & { error?: unknown } => ({ error }));
+    this.isAdding = false;
+    if (!voucher) return;
+    const inputs = voucherFault(voucher);
+    if (inputs) {
+      const load = () => import('./voucher-error-dialog').then(m => m.VoucherErrorDialog);
+      return void this.design.dialog({ load, inputs, focusOnOpen: false }).catch(() => undefined);
+    }
+    const details = this.details();
+    const { balance, token, lastFourDigits } = voucher;
+    details.tavPlusCard = { balance, token, lastFourDigits };
+    details.tavPlusCard.amount = voucherLimit(details, this.cart.total);
+  }
+
+  protected openTavPlusExampleDialog(): void {
+    const load = () =>
+      import('../../../tav-plus-example-dialog/tav-plus-example-dialog').then(m => m.TavPlusExampleDialog);
+    void this.design.dialog({ load }).catch(() => undefined);
+  }
+}
