@@ -114,6 +114,7 @@ export class Payment implements OnInit {
     details.paymentsNumber ??= 1;
     chooseStored(details, user);
     this.offerMethods(offeredMethods(config, this.deliveryTypeId(), user));
+    if (!this.cart.total.calculating) dropExceedingGiftCards(details, this.cart.total.finalPriceWithTax);
     findCashbackClub(details, config, this.loyalty);
     this.reckon();
     void this.askPoints();
@@ -177,7 +178,6 @@ export class Payment implements OnInit {
   protected reckon(): void {
     const { calculating, finalPriceWithTax } = this.cart.total;
     if (calculating) return;
-    dropExceedingGiftCards(this.paymentDetails(), finalPriceWithTax);
     reckonCashback(this.paymentDetails(), finalPriceWithTax);
   }
 

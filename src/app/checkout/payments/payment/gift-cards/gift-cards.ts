@@ -31,8 +31,13 @@ import type { CheckoutPaymentMethod, GiftCardRedemption, PaymentDetails } from '
           <span class="price" [attr.aria-label]="('Amount to pay' | translate) + ' ' + (card.amount | currency)">
             {{ card.amount | currency }}
           </span>
-          <button type="button" class="button text" (click)="removeGiftCard(card)">
-            {{ 'Remove card' | translate }}
+          <button
+            type="button"
+            class="icon-button"
+            [attr.aria-label]="'Remove card' | translate"
+            (click)="removeGiftCard(card)"
+          >
+            <qv-icon name="qv-icons-trash" />
           </button>
         </div>
       }
