@@ -63,6 +63,7 @@ export class PointsPayment {
   }
 
   protected async redeemedNow(): Promise<void> {
+    if (this.isBusy) return;
     const details = this.details();
     const membership = details.userCashbackLoyalty!;
     const goods = this.cart.total.finalPriceWithTax;
@@ -85,6 +86,7 @@ export class PointsPayment {
   }
 
   protected async unredeemedPoints(): Promise<void> {
+    if (this.isBusy) return;
     const { id } = this.details().userCashbackLoyalty!;
     await this.send({
       method: 'DELETE',
