@@ -20,8 +20,8 @@ function stock({ state }: Demo) {
   return onSale.filter(product => !isDairy(product)).slice(0, LINES);
 }
 
-/** From a tap to the paint that follows it, as the browser itself reckons. */
-async function tapPlus(page: Page): Promise<number> {
+/** From a tap to the paint that follows it, as the browser itself reckons: the median of so many. */
+async function tapping(page: Page, tap: () => Promise<unknown>, times = TAPS): Promise<number> {
   await page.evaluate(() => {
     const taps: number[] = ((globalThis as unknown as { taps: number[] }).taps = []);
     const keep = ({ name, duration }: PerformanceEntry) => void (name === 'click' && taps.push(duration));
@@ -30,13 +30,29 @@ async function tapPlus(page: Page): Promise<number> {
       durationThreshold: 16,
     } as PerformanceObserverInit);
   });
-  for (let tap = 0; tap < TAPS; tap++) {
-    await page.locator('.action-increase').tap();
+  for (let at = 0; at < times; at++) {
+    await tap();
     await page.waitForTimeout(400);
   }
   const taps = await page.evaluate(() => (globalThis as unknown as { taps: number[] }).taps);
   // The browser leaves out those that were too quick to count.
-  return median([...taps, ...Array<number>(TAPS - taps.length).fill(8)]);
+  return median([...taps, ...Array<number>(Math.max(0, times - taps.length)).fill(8)]);
+}
+
+/** From the tap on the cart until its lines are painted. */
+async function openCart(page: Page): Promise<number> {
+  const time = page.evaluate(
+    () =>
+      new Promise<number>(resolve => {
+        const look = (start: number) => {
+          if (document.querySelector('cart-line')) setTimeout(() => resolve(performance.now() - start));
+          else requestAnimationFrame(() => look(start));
+        };
+        addEventListener('click', () => look(performance.now()), { capture: true, once: true });
+      }),
+  );
+  await page.locator('#my-cart').tap();
+  return time;
 }
 
 /** Fifteen screens in four seconds: how many frames the browser left out, and how many there should have been. */
@@ -74,9 +90,23 @@ export async function benchCart(browser: Browser): Promise<void> {
   const add = page.locator('qv-product-tile .round').first();
   await add.tap();
   await page.waitForTimeout(1000);
-  say('tap on + to new total painted', `${await tapPlus(page)} ms`);
+  const plus = page.locator('.action-increase');
+  say('tap on + to new total painted', `${await tapping(page, () => plus.tap())} ms`);
+  const openProduct = async () => {
+    await page.locator('qv-product-tile .open').nth(1).tap();
+    await page.locator('product-page').waitFor();
+    await page.waitForTimeout(1000);
+    await page.goBack();
+  };
+  await openProduct();
+  say('1,000 products: tap on one to next paint', `${await tapping(page, openProduct, 5)} ms`);
   const [dropped, all] = await scroll(page);
   say('1,000 products scrolled: dropped frames', `${dropped} of ${all}`);
+  await page.locator('#main').evaluate(main => main.scrollTo(0, 0));
+  await page.waitForTimeout(1000);
+  say(`cart of ${LINES} lines: opened after`, `${Math.round(await openCart(page))} ms`);
+  await page.waitForTimeout(3000);
+  say(`cart of ${LINES} lines: tap on + to paint`, `${await tapping(page, () => plus.last().tap())} ms`);
   await page.close();
   await demo.close();
 }

@@ -6,9 +6,11 @@ import { startDemo } from '../demo/server.ts';
 import { bundle } from './bundle.mjs';
 import { benchCart } from './bench-cart.ts';
 import { findChromium } from './chromium.mjs';
-import { median, say, slowPage } from './slow-page.ts';
+import { counts, median, say, slowPage } from './slow-page.ts';
 
 const GIVE_UP_AFTER = 10_000;
+/** By then nothing more is fetched. */
+const QUIET_AFTER = 12_000;
 const LIST = '/categories/110/products';
 
 /** Until the screen shows a product, and what scripts and styles had to travel for it. */
@@ -31,12 +33,50 @@ async function firstProducts(browser: Browser, name: string, url: string): Promi
     };
     look();
   });
+  const client = await page.context().newCDPSession(page);
+  await client.send('Performance.enable', { timeDomain: 'threadTicks' });
   await page.goto(url);
   const time = () => performance.getEntriesByName('first products')[0]?.startTime;
   const shown = await page.waitForFunction(time, undefined, { timeout: GIVE_UP_AFTER }).catch(() => undefined);
   const sizes = await Promise.all(files);
+  await page.waitForTimeout(QUIET_AFTER);
+  const { TaskDuration, ScriptDuration } = await counts(client);
   say(`${name}: first products`, shown ? `${Math.round(Number(await shown.jsonValue()))} ms` : 'none');
   say(`${name}: scripts and styles`, `${Math.round(sizes.reduce((sum, size) => sum + size, 0) / 1000)} KB`);
+  say(`${name}: work until quiet`, `${Math.round(TaskDuration)} ms, scripts ${Math.round(ScriptDuration)} ms`);
+  await page.close();
+}
+
+/** What a hundred changes of screen leave behind. */
+async function memory(browser: Browser, url: string): Promise<void> {
+  const page = await slowPage(browser, 1);
+  const client = await page.context().newCDPSession(page);
+  await client.send('Performance.enable');
+  const measure = async () => {
+    for (let at = 0; at < 3; at++) await client.send('HeapProfiler.collectGarbage');
+    return counts(client);
+  };
+  const visit = async (href: string) => {
+    await page.evaluate(address => {
+      const link = Object.assign(document.createElement('a'), { href: address });
+      document.getElementById('main')!.append(link);
+      link.click();
+      link.remove();
+    }, href);
+    await page.waitForURL(url + href);
+    await page.locator('qv-product-tile').first().waitFor();
+  };
+  await page.goto(url);
+  const tour = async (times: number) => {
+    for (let at = 0; at < times; at++) for (const href of [LIST, '/']) await visit(href);
+  };
+  // The first visits fetch what every later one uses.
+  await tour(5);
+  const before = await measure();
+  await tour(50);
+  const after = await measure();
+  const size = Math.round((after['JSHeapUsedSize'] - before['JSHeapUsedSize']) / 1000);
+  say('100 changes of screen leave', `${size} KB, ${after['Nodes'] - before['Nodes']} nodes`);
   await page.close();
 }
 
@@ -76,6 +116,7 @@ const browser = await chromium.launch({ executablePath: findChromium() });
 
 await firstProducts(browser, 'home', demo.url);
 await firstProducts(browser, 'a category', demo.url + LIST);
+await memory(browser, demo.url);
 await reprice(browser, 1000);
 
 await benchCart(browser);

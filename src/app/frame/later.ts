@@ -2,11 +2,16 @@ type Loader = () => Promise<unknown>;
 
 const likely: Loader[] = [];
 const others: Loader[] = [];
+/** No browser is busy for longer without being so for good. */
+const BUSY_MS = 2000;
 /** Who has only just come looks around first. */
 const LOOKED_AROUND_MS = 8000;
 
 /** Settles when the browser has nothing better to do. */
-export const idle = (): Promise<unknown> => new Promise(resolve => (window.requestIdleCallback ?? setTimeout)(resolve));
+export const idle = (): Promise<unknown> =>
+  new Promise(resolve =>
+    'requestIdleCallback' in window ? requestIdleCallback(resolve, { timeout: BUSY_MS }) : setTimeout(resolve),
+  );
 
 /**
  * Names code that isn't needed yet: `fetchLater` gets it while the app is idle, so that nobody waits for it. What
