@@ -72,7 +72,7 @@ test.describe('whose page brings its configuration', () => {
 
   test('guests are offered to take over their former account', async ({ page }) => {
     await page.goto('/');
-    await expect(page.getByRole('dialog', { name: 'Account migration' })).toBeVisible();
+    await expect(page.getByRole('dialog')).toContainText('login with your former account');
   });
 });
 

@@ -1,4 +1,4 @@
-import { Component, DestroyRef, ElementRef, OnInit, inject, input } from '@angular/core';
+import { Component, DestroyRef, ElementRef, OnInit, afterNextRender, inject, input } from '@angular/core';
 import { CdkDialogContainer, DialogRef } from '@angular/cdk/dialog';
 import { DataLayer } from '../../analytics/data-layer';
 import { EVENTS } from '../../analytics/enums';
@@ -101,6 +101,8 @@ export class ProductPage implements OnInit {
 
   protected images: ProductImage[] = [];
   protected isLarge = false;
+  /** What lies below the first screen comes after its first paint. */
+  protected isPainted = false;
   protected isPack = false;
   protected methods: { val: PricingMethod; text: string }[] = [];
   protected productOffers: Special[] = [];
@@ -113,6 +115,7 @@ export class ProductPage implements OnInit {
   protected similarContext!: ProductsEditContext;
 
   constructor() {
+    afterNextRender(() => requestAnimationFrame(() => setTimeout(() => (this.isPainted = true))));
     (inject(DialogRef).containerInstance as CdkDialogContainer)._addAriaLabelledBy('product-name');
   }
 
