@@ -56,7 +56,7 @@ it('asks what an open order is at until it has arrived', async () => {
   const told = vi.fn();
   TestBed.inject(Events).on('editOrder.polling', told);
   await vi.advanceTimersByTimeAsync(PERIOD + 1);
-  expect(widget.order?.statusId).toBe(3);
+  expect([widget.order, orders.lastOrder].map(order => order?.statusId)).toEqual([3, 3]);
   await vi.advanceTimersByTimeAsync(3 * PERIOD);
   expect([orders.getOrderStatus, told].map(({ mock }) => mock.calls.length)).toEqual([1, 1]);
 });

@@ -1,5 +1,6 @@
 import { Component, DestroyRef, OnInit, inject } from '@angular/core';
 import { AnchorUISref, UISref } from '@uirouter/angular';
+import { Session } from '../../../account/session';
 import { getDeliveryTypeText } from '../../../areas/delivery-methods';
 import { DELIVERY_TYPES } from '../../../areas/enums';
 import type { Sorter } from '../../../catalog/filters/filters-manager';
@@ -32,6 +33,7 @@ export class OrdersHistoryCtrl implements OnInit {
   private readonly api = inject(Api);
   private readonly check = inject(EditCheck);
   private readonly orders = inject(Orders);
+  private readonly session = inject(Session);
 
   protected readonly pages = new OrderPages((start, max) => this.getOrders(start, max));
   protected readonly poster = IMAGES_PATHS.SHOPPING_LIST_POSTER;
@@ -73,8 +75,10 @@ export class OrdersHistoryCtrl implements OnInit {
   }
 
   ngOnInit(): void {
+    const { uid } = this.session.getUserLoginData() ?? {};
+    const isOwn = this.pages.items.every(({ userId }) => !userId || userId === uid);
     // A list to which the shopper comes back may have changed, if only by their own doing.
-    void (this.pages.start() ?? this.pages.refresh());
+    void (isOwn ? (this.pages.start() ?? this.pages.refresh()) : this.pages.reset());
   }
 
   protected get sorted(): Order[] {

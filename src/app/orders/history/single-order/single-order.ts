@@ -68,7 +68,7 @@ export class SingleOrderItemCtrl implements OnInit {
   }
 
   /** Those that can be ticked. */
-  private get pickable(): PickedLine[] {
+  protected get pickable(): PickedLine[] {
     return [...this.items]
       .filter(([line, item]) => item?.quantity && !line.isProductOutOfStock && canPick(this.cart, item))
       .map(([, item]) => item!);
