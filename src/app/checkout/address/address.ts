@@ -19,12 +19,11 @@ import { STEPS } from '../step-order';
 import type { AddressDetails, BranchArea, ValidationResult } from '../types';
 import { MobileInput } from './mobile-input/mobile-input';
 import { OrderPhone } from './order-phone';
-import { PickupPlace } from './pickup-place';
 
 /** The step that asks who gets the order, and where. */
 @Component({
   selector: 'checkout-address',
-  imports: [AddressFields, FormsModule, LoadFailed, MobileInput, OrderPreferences, PickupPlace, TranslatePipe],
+  imports: [AddressFields, FormsModule, LoadFailed, MobileInput, OrderPreferences, TranslatePipe],
   templateUrl: './address.html',
   styleUrl: './address.scss',
 })
