@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 import type { Demo } from '../demo/server.ts';
-import { expect, requests, test } from './shop.ts';
+import { expect, pressCheckout, requests, test, toCart } from './shop.ts';
 
 const login = (page: Page) => page.getByRole('dialog', { name: 'Login/register popup' });
 
@@ -10,19 +10,10 @@ async function logIn(page: Page, name: string, password = 'basket123'): Promise<
   await login(page).getByRole('button', { name: 'Sign In' }).click();
 }
 
-async function toCart(page: Page): Promise<void> {
-  await page.goto('/categories/101/products');
-  const saved = page.waitForResponse(/\/carts/);
-  await page.getByRole('button', { name: /^Add/ }).first().click();
-  await saved;
-  await page.getByRole('link', { name: /cart/i }).first().click();
-}
-
 /** A guest whose cart holds something stands before the checkout's door. */
 async function toCheckout(page: Page): Promise<void> {
   await toCart(page);
-  await page.getByRole('button', { name: 'Checkout' }).click();
-  await login(page).waitFor();
+  await pressCheckout(page, login(page));
 }
 
 /** How many products each of the shopper's carts holds. */
@@ -185,8 +176,8 @@ test.describe('the retailer’s own login page', () => {
     </script><body>`;
     await page.route('**/own-login', route => route.fulfill({ contentType: 'text/html', body: html }));
     await toCart(page);
-    await page.getByRole('button', { name: 'Checkout' }).click();
     const frame = page.frameLocator('#external_login');
+    await pressCheckout(page, frame.locator('body'));
     await frame.getByText('{"retailerId":1}').click();
     await expect.poll(() => page.evaluate(() => localStorage['userLoginData'])).toContain('"uid":501');
     await expect(page).toHaveURL(`${demo.url}/cart`);

@@ -1,4 +1,4 @@
-import { Page, Request, test as base, expect } from '@playwright/test';
+import { Locator, Page, Request, test as base, expect } from '@playwright/test';
 import { Demo, DemoOptions, startDemo } from '../demo/server.ts';
 
 /**
@@ -69,6 +69,25 @@ export async function shopWithRice(page: Page, { state, url }: Demo, uid = 501):
     localStorage.setItem('userLoginData', JSON.stringify({ uid: id, token: 'token', email: '' }));
   }, uid);
 }
+
+/** A guest's first product, and the cart with it. */
+export async function toCart(page: Page): Promise<void> {
+  await page.goto('/categories/101/products');
+  const saved = page.waitForResponse(/\/carts/);
+  await page.getByRole('button', { name: /^Add/ }).first().click();
+  await saved;
+  await page.getByRole('link', { name: /cart/i }).first().click();
+}
+
+/** On from the cart. The button rests while the cart is saved, and a press at that moment is lost. */
+export const pressCheckout = (page: Page, next: Locator) =>
+  expect(async () => {
+    await page
+      .getByRole('button', { name: 'Checkout' })
+      .click({ timeout: 2000 })
+      .catch(() => undefined);
+    await next.waitFor({ timeout: 5000 });
+  }).toPass();
 
 /** What the back end holds: product, quantity, and how it is counted. */
 export const cart = ({ state }: Demo) =>

@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
 import { unifiedLogin } from '../demo/data/loyalty.ts';
 import type { Demo } from '../demo/server.ts';
-import { expect, requests, test } from './shop.ts';
+import { expect, pressCheckout, requests, test, toCart } from './shop.ts';
 
 const otp = { isLoginViaOtpActive: true, allowLoginByEmailVerification: true, allowLoginBySmsVerification: true };
 test.use({ settings: { ...otp, minimumOrderPrice: '0' }, retailer: unifiedLogin() });
@@ -34,12 +34,8 @@ async function agree(page: Page): Promise<void> {
 
 test('a guest at the checkout registers once, and stands in the checkout', async ({ page, demo }) => {
   for (const area of demo.state.retailer.branches.flatMap(({ areas }) => areas)) area.deliveryMinimumCost = 0;
-  await page.goto('/categories/101/products');
-  const saved = page.waitForResponse(/\/carts/);
-  await page.getByRole('button', { name: /^Add/ }).first().click();
-  await saved;
-  await page.getByRole('link', { name: /cart/i }).first().click();
-  await page.getByRole('button', { name: 'Checkout' }).click();
+  await toCart(page);
+  await pressCheckout(page, login(page));
 
   const sent = requests(page, /\/retailers\/1\/users$/);
   await press(page, 'Sign up');

@@ -4,6 +4,7 @@ import type { RetailerSettings } from '../frame/config/types';
 import { MDesign } from '../frame/dialogs/m-design';
 import { URL_DIALOG_DATA_QUERY_PARAMS } from '../frame/dialogs/params';
 import { urlDialog } from '../frame/dialogs/url-dialogs';
+import { RETAILER_STATUSES } from '../frame/enums';
 import type { LoginOrRegisterCtrl } from './login-or-register/login-or-register';
 import type { LoginOrRegisterCtrlV2 } from './login-or-register-v2/login-or-register-v2';
 import { takeLoginFromAddress } from './sign-on-link';
@@ -11,6 +12,12 @@ import { takeLoginFromAddress } from './sign-on-link';
 /** Shoppers log in to the shop and its club at once. */
 export const isLoginUnified = (retailer?: RetailerSettings): boolean =>
   !!retailer?.loyaltyClubDriver?.clientConfig?.shouldAllowLoginOrRegistrationToBothSiteAndLoyalty;
+
+/** Whom the shop lets in only with a login, or who has to confirm an order, can't close the dialog. */
+export const isLoginRequired = ({ status }: RetailerSettings, params: { userConfirmationLogin?: string }): boolean =>
+  status === RETAILER_STATUSES.REGISTERED_ONLY ||
+  status === RETAILER_STATUSES.ORGANIZATION_ONLY ||
+  !!params.userConfirmationLogin;
 
 /** The login dialog is open while the address names it, so that a link opens it and a reload keeps it. */
 export const loginDialog = urlDialog<RetailerSettings | undefined>({
@@ -27,6 +34,7 @@ export const loginDialog = urlDialog<RetailerSettings | undefined>({
       fullscreen: true,
       multiple: true,
       clickOutsideToClose: false,
+      escapeToClose: !isLoginRequired(retailerData, params),
       dontPreventRouteChange: true,
     });
   },

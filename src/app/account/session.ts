@@ -24,6 +24,12 @@ declare module '../frame/events' {
   }
 }
 
+/** Who has yet to activate or take over the account is helped with that: the password may well be right. */
+export function hasHelp(failure: unknown): boolean {
+  const { response } = failure as Partial<RequestError>;
+  return response?.code === 'loginAccountNotActivated' || response?.error === 'migratedUser';
+}
+
 /** Who is logged in. */
 @Injectable({ providedIn: 'root' })
 export class Session {
@@ -91,10 +97,10 @@ export class Session {
       return this.accept(answer, username);
     } catch (error) {
       const { response, statusCode } = error as Partial<RequestError>;
-      // Who has yet to activate or take over the account is helped with that.
-      if (response?.code === 'loginAccountNotActivated' || response?.error === 'migratedUser') {
+      if (hasHelp(error)) {
         this.events.emit('qvApi.error', { ...(error as RequestError), apiOptions: {} });
-      } else void this.mDesign.alert(response?.error ?? `Unknown error (${statusCode ?? 'no session'})`);
+      } else if (statusCode === 0) void this.mDesign.alert('No Internet connection');
+      else void this.mDesign.alert(response?.error ?? `Unknown error (${statusCode ?? 'no session'})`);
       throw error;
     }
   }

@@ -80,6 +80,7 @@ export class Captcha implements OnInit {
       callback: change,
       'expired-callback': () => change(''),
     });
+    holder.closest('form')?.setAttribute('data-captcha-widget-id', String(widgetId));
     tell('display');
   }
 }

@@ -5,8 +5,8 @@ import { DataLayer } from '../../analytics/data-layer';
 import { EVENTS } from '../../analytics/enums';
 import { Cart } from '../../cart/cart';
 import { Api } from '../../frame/api/api';
+import { isOutage } from '../../frame/api/outage';
 import type { RetailerSettings } from '../../frame/config/types';
-import { RETAILER_STATUSES } from '../../frame/enums';
 import { TranslatePipe } from '../../frame/filters/translate';
 import { setLiveAlert } from '../../frame/live-alert';
 import { Reload } from '../../frame/reload';
@@ -19,8 +19,9 @@ import { AfterLogin, Destination, LoginParams } from '../after-login';
 import { QvCaptcha } from '../captcha/qv-captcha';
 import { LOGIN_OR_REGISTER_SCREENS, LOGIN_WITH_OTP_OPTIONS, USER_TYPE_FOR_COMPLETION_FORM } from '../enums';
 import { all, filled, isEmail } from '../field-checks';
+import { isLoginRequired } from '../login-url-dialog';
 import { NewUser, Registration } from '../registration';
-import { Session } from '../session';
+import { Session, hasHelp } from '../session';
 import { User } from '../user';
 import { UserVerificationDialog } from '../user-verification/user-verification-dialog';
 import { Completion, Incomplete, prepareCompletionForm } from './completion';
@@ -31,7 +32,6 @@ import { ShownField, registrationFields } from './registration-fields';
 import { UnifiedAuth, Wording, unifiedAuthOf, wordingOf } from './unified-auth';
 import { UnifiedViews } from './unified-views';
 
-const { REGISTERED_ONLY, ORGANIZATION_ONLY } = RETAILER_STATUSES;
 const { EMAIL, PHONE_NUMBER } = LOGIN_WITH_OTP_OPTIONS;
 const { NEW_USER, SITE_USER_BUT_NOT_LOYALTY_MEMBER } = USER_TYPE_FOR_COMPLETION_FORM;
 const { DEFAULT, SELECT_OTP_OPTION, ENTER_OTP_PHONE_OR_EMAIL, ENTER_COMPLETION_FORM } = LOGIN_OR_REGISTER_SCREENS;
@@ -99,10 +99,8 @@ export class LoginOrRegisterCtrlV2 implements OnInit {
     this.getValidLoginScreenBasedOnBackendConfiguration();
   }
 
-  /** Those whom the shop lets in only with a login have no way to close it. */
   protected get canClose(): boolean {
-    const { status } = this.retailerData();
-    return status !== REGISTERED_ONLY && status !== ORGANIZATION_ONLY && !this.params().userConfirmationLogin;
+    return !isLoginRequired(this.retailerData(), this.params());
   }
 
   /** On the way to a one-time code. */
@@ -166,9 +164,9 @@ export class LoginOrRegisterCtrlV2 implements OnInit {
         this.captcha.formSubmitSuccess({});
         if (settings.isNeedJoinClub) this.complete({ type: SITE_USER_BUT_NOT_LOYALTY_MEMBER, settings });
         else await this.leave('you have logged in successfully');
-      } catch {
+      } catch (failure) {
         this.dataLayer.push(EVENTS.ERROR_LOGIN, { data: { email } });
-        this.showLoginErr = true;
+        this.showLoginErr = !isOutage(failure) && !hasHelp(failure);
         this.captcha.formSubmitFailed({});
       }
       this.session.setIsTriggerMultiLoyalty(false);

@@ -1,4 +1,4 @@
-import { Component, OnInit, inject, input } from '@angular/core';
+import { Component, OnInit, inject, input, viewChild } from '@angular/core';
 import { FormsModule, NgForm } from '@angular/forms';
 import { StateService } from '@uirouter/angular';
 import { DataLayer } from '../../analytics/data-layer';
@@ -24,6 +24,7 @@ import { QvCaptcha } from '../captcha/qv-captcha';
 import { LOGIN_OR_REGISTER_SCREENS, LOGIN_WITH_OTP_OPTIONS } from '../enums';
 import { Facebook } from '../facebook';
 import { all, filled, isEmail } from '../field-checks';
+import { isLoginRequired } from '../login-url-dialog';
 import { LoginViews } from '../login-views';
 import { NewUser, Registration } from '../registration';
 import { Session } from '../session';
@@ -107,6 +108,7 @@ export class LoginOrRegisterCtrl implements OnInit {
   protected readonly isPassword = filled('Password');
   protected readonly tabTitle = ({ title }: Tab) => title;
   private destination: Destination = {};
+  private readonly form = viewChild(RegisterForm);
 
   ngOnInit(): void {
     const { registrationEmail = '', registrationTab, userConfirmationLogin, ...params } = this.params();
@@ -127,10 +129,8 @@ export class LoginOrRegisterCtrl implements OnInit {
     void this.addTabs(isRegistration || !!registrationTab);
   }
 
-  /** Those whom the shop lets in only with a login have no way to close it. */
   protected get canClose(): boolean {
-    const { status } = this.retailerData();
-    return status !== REGISTERED_ONLY && status !== ORGANIZATION_ONLY && !this.isUserConfirmationLogin;
+    return !isLoginRequired(this.retailerData(), this.params());
   }
 
   protected get isOrganizationOnly(): boolean {
@@ -224,6 +224,7 @@ export class LoginOrRegisterCtrl implements OnInit {
       void offer?.();
     } catch (failure) {
       this.registration.countFailure(this.user.email, failure);
+      this.form()?.showFields();
     }
     this.isSending = false;
   }

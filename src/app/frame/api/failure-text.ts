@@ -1,5 +1,5 @@
 import { translate } from '../filters/translate';
-import type { Failure } from './types';
+import type { Failure, RequestError } from './types';
 
 export const unknownError = (status: number) => `Unknown error (${status})`;
 
@@ -10,4 +10,11 @@ export function failureText({ error, errorCode, informative }: Failure, status: 
   return translate('api_error_message')
     .replace('{error_code}', () => code)
     .replace('{error_message}', () => (informative ? ` - ${translate(error)}` : ''));
+}
+
+/** The same of a whole failure, which may be that no answer came. */
+export function textOfFailure({ data, status }: Pick<RequestError, 'data' | 'status'>): string {
+  return status
+    ? failureText(data && typeof data === 'object' ? data : {}, status)
+    : translate('No Internet connection');
 }

@@ -1,7 +1,7 @@
 import { Injectable, Injector, inject } from '@angular/core';
 import { User } from '../../account/user';
 import { UserMigrationDialog } from '../../account/user-migration/user-migration-dialog';
-import { failureText, unknownError } from '../../frame/api/failure-text';
+import { textOfFailure, unknownError } from '../../frame/api/failure-text';
 import { Config } from '../../frame/config/config';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { Events } from '../../frame/events';
@@ -67,7 +67,7 @@ export class Failures {
       return;
     }
     if (/\/generate-otp-code|\/sessions\/token/.test(httpOptions.url)) return;
-    void this.alert(status ? failureText(body, status) : 'No Internet connection');
+    void this.alert(textOfFailure({ data, status }));
   }
 
   private async alert(text: string): Promise<void> {

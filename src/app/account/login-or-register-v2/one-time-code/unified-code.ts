@@ -1,5 +1,7 @@
 import { Component, DestroyRef, computed, inject, input, output, viewChild } from '@angular/core';
 import { FormsModule, NgForm } from '@angular/forms';
+import { textOfFailure } from '../../../frame/api/failure-text';
+import { isOutage } from '../../../frame/api/outage';
 import type { RequestError } from '../../../frame/api/types';
 import type { RetailerSettings } from '../../../frame/config/types';
 import { MDesign } from '../../../frame/dialogs/m-design';
@@ -158,9 +160,9 @@ export class UnifiedCode {
       views.show(ENTER_CODE_TO_VALIDATE);
       this.boxes()?.waitForMessage();
     } catch (failure) {
-      const { error = 'Something went wrong' } = refusalOf(failure);
-      if (error.includes(SUSPENDED)) this.suspend();
-      else this.sendError = error;
+      const { error } = refusalOf(failure);
+      if (error?.includes(SUSPENDED)) this.suspend();
+      else this.sendError = error ?? textOfFailure(failure as RequestError);
     }
     this.isSending = false;
   }
@@ -171,6 +173,7 @@ export class UnifiedCode {
     if (this.isSending || (!proof && this.code.length < this.numberOfDigits)) return;
     this.isSending = true;
     this.showInvalidOrExpiredText = false;
+    this.sendError = '';
     this.session.setIsTriggerMultiLoyalty(true);
     try {
       await this.session.loginWithToken(
@@ -184,7 +187,10 @@ export class UnifiedCode {
     } catch (failure) {
       this.session.setIsTriggerMultiLoyalty(false);
       this.isSending = false;
-      if (!this.destroyRef.destroyed) this.explain(refusalOf(failure));
+      if (this.destroyRef.destroyed) return;
+      // That says nothing of the code.
+      if (isOutage(failure)) this.sendError = textOfFailure(failure as RequestError);
+      else this.explain(refusalOf(failure));
       return;
     }
     const settings = await this.user.getUserSettings().catch((): UserSettings => ({}));

@@ -1,5 +1,7 @@
 import { Component, inject, input, output, viewChild } from '@angular/core';
 import { FormsModule, NgForm } from '@angular/forms';
+import { textOfFailure } from '../../../frame/api/failure-text';
+import { isOutage } from '../../../frame/api/outage';
 import type { RequestError } from '../../../frame/api/types';
 import type { RetailerSettings } from '../../../frame/config/types';
 import { FILTERS } from '../../../frame/filters/filters';
@@ -37,6 +39,8 @@ export class OneTimeCodeLogin {
   protected code = '';
   protected isSending = false;
   protected showInvalidOrExpiredText = false;
+  /** Why no code could be sent or checked. */
+  protected problem = '';
   protected showAccountSuspended = false;
   protected readonly SCREENS = LOGIN_OR_REGISTER_SCREENS;
   protected readonly OPTIONS = LOGIN_WITH_OTP_OPTIONS;
@@ -80,7 +84,7 @@ export class OneTimeCodeLogin {
     const { otpPhoneOrEmail, otpOptionSelected } = views;
     if (!otpPhoneOrEmail || this.isSending) return;
     this.isSending = true;
-    this.code = '';
+    this.code = this.problem = '';
     try {
       await this.session.generateOtpCode(otpPhoneOrEmail, otpOptionSelected);
       this.showInvalidOrExpiredText = false;
@@ -91,6 +95,7 @@ export class OneTimeCodeLogin {
       this.showAccountSuspended ||= error.includes(SUSPENDED);
       const isKnown = error === 'User not found' || error === 'multipleUsersWithSamePhoneNumber';
       if (isKnown || error.includes(SUSPENDED)) views.show(OTP_ERROR);
+      else this.problem = textOfFailure(failure as RequestError);
     }
     this.isSending = false;
   }
@@ -99,18 +104,25 @@ export class OneTimeCodeLogin {
     const views = this.views();
     if (this.isSending || this.code.length < this.numberOfDigits) return;
     this.isSending = true;
+    this.problem = '';
     try {
       await this.session.loginWithToken(undefined, this.code, views.otpPhoneOrEmail, views.otpOptionSelected);
       this.loggedIn.emit();
     } catch (failure) {
-      if (errorOf(failure).includes(SUSPENDED)) {
-        this.showAccountSuspended = true;
-        views.show(OTP_ERROR);
-      }
-      this.showInvalidOrExpiredText = true;
-      if (this.wrongCodes().add(this.retailerData().settings.otpUserBlockAttempts)) this.tooManyWrong.emit();
+      this.explain(failure);
     }
     this.isSending = false;
+  }
+
+  private explain(failure: unknown): void {
+    // That says nothing of the code.
+    this.showInvalidOrExpiredText = !isOutage(failure);
+    if (isOutage(failure)) return void (this.problem = textOfFailure(failure as RequestError));
+    if (errorOf(failure).includes(SUSPENDED)) {
+      this.showAccountSuspended = true;
+      this.views().show(OTP_ERROR);
+    }
+    if (this.wrongCodes().add(this.retailerData().settings.otpUserBlockAttempts)) this.tooManyWrong.emit();
   }
 
   /** To another number or address than before, which the way back still knows. */

@@ -65,6 +65,11 @@ export class RegisterForm implements OnInit {
     };
   }
 
+  /** What was refused can be changed there. */
+  showFields(): void {
+    this.showHubPolicy = false;
+  }
+
   protected get isPhoneAsked(): boolean {
     return this.retailerData().settings.isPhoneNumberMandatoryWhileRegistering === 'true';
   }

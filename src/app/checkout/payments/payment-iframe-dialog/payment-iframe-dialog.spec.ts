@@ -16,7 +16,9 @@ const { CREDIT_CARD, EBT, MAX_GIFT_CARD } = PAYMENT_METHODS.IDS;
 function open(options: Partial<IFrameOptions> = {}, settings: object = {}, domain = '/') {
   vi.useFakeTimers();
   const driver = { clientConfig: { text: { loyaltyFormText: 'The club’s card', registerClubText: 'Not in it?' } } };
-  const config = { language: HeLanguage, retailerCulture: 'he', retailer: { settings, loyaltyClubDriver: driver } };
+  // Without the texts that another test may have loaded.
+  const language = { ...HeLanguage, translations: {} };
+  const config = { language, retailerCulture: 'he', retailer: { settings, loyaltyClubDriver: driver } };
   useSettings(config as never);
   const design = { hide: vi.fn(), cancel: vi.fn(), dialog: vi.fn(async () => undefined) };
   const container = { _addAriaLabelledBy: () => undefined, _removeAriaLabelledBy: () => undefined };
