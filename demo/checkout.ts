@@ -47,7 +47,7 @@ const payment = record({
   userLoyaltyClubId: maybe(int),
 });
 
-export const orderRequest = record({
+export const orderFields = {
   receiptOption: maybe(int),
   cartId: int,
   address: maybe(anything),
@@ -81,13 +81,12 @@ export const orderRequest = record({
   savePreviousMetaData: maybe(flag),
   includeGaCookies: maybe(flag),
   retries: maybe(int),
-});
-type Request = FormOf<typeof orderRequest>;
+};
+const orderRequest = record(orderFields);
+export type Request = FormOf<typeof orderRequest>;
 
 /** Carts become orders. */
 export function checkoutRoutes(api: Routes, state: State): void {
-  const orderOf = (cartId: number) => state.orders.find(order => order.cartId === cartId);
-
   api.post(
     `${V2}/isDuplicateOrder`,
     {
@@ -104,7 +103,7 @@ export function checkoutRoutes(api: Routes, state: State): void {
     },
     (request, reply) => {
       if (!loggedIn(state, request, reply)) return reply;
-      const order = orderOf(request.body.cartId);
+      const order = state.orders.find(({ cartId }) => cartId === request.body.cartId);
       return { orderExists: !!order, orderId: order?.id };
     },
   );
@@ -112,19 +111,8 @@ export function checkoutRoutes(api: Routes, state: State): void {
   api.post(`${V2}/_checkout`, { schema: { params, body: orderRequest } }, (request, reply) => {
     const shopper = loggedIn(state, request, reply);
     if (!shopper) return reply;
-    const { body } = request;
-    const existing = orderOf(body.cartId);
-    if (existing) return reply.code(409).send({ error: 'Already checked out', orderId: existing.id });
-    const cart = state.carts.get(body.cartId);
-    if (!cart?.lines.size || cart.owner !== shopper.id) return reply.code(400).send({ error: 'The cart is empty' });
-    const branch = state.retailer.branches.find(({ id }) => id === request.params.bid);
-    const area = branch?.areas.find(({ id }) => id === body.areaId);
-    if (!branch || !area) return reply.code(400).send({ error: 'No delivery there' });
-    const slot = slotOf(state, area, body.deliveryTimeId);
-    if (!slot && !area.isShipped) return reply.code(400).send({ code: 'deliveryTimeNotAvailable' });
-    const wrong = wrongPayments(body.payments, cartTotal(state, cart));
-    if (wrong) return reply.code(400).send({ error: wrong });
-    return { id: book(state, { shopper, cart, branch, area, slot, body }).id, isCreditCardLoyalty: false };
+    const { order, status, refusal } = checkOut(state, shopper, request.params.bid, request.body);
+    return order ? { id: order.id, isCreditCardLoyalty: false } : reply.code(status!).send(refusal);
   });
 
   api.post(
@@ -132,6 +120,28 @@ export function checkoutRoutes(api: Routes, state: State): void {
     { schema: { params, body: record({ payments: list(payment) }) } },
     (request, reply) => (loggedIn(state, request, reply) ? {} : reply),
   );
+}
+
+interface Outcome {
+  order?: PlacedOrder;
+  status?: number;
+  refusal?: { error?: string; code?: string; orderId?: number };
+}
+
+/** Makes an order of the cart, or says why not. */
+export function checkOut(state: State, shopper: Shopper, branchId: number, body: Request): Outcome {
+  const refuse = (refusal: Outcome['refusal'], status = 400) => ({ refusal, status });
+  const existing = state.orders.find(order => order.cartId === body.cartId);
+  if (existing) return refuse({ error: 'Already checked out', orderId: existing.id }, 409);
+  const cart = state.carts.get(body.cartId);
+  if (!cart?.lines.size || cart.owner !== shopper.id) return refuse({ error: 'The cart is empty' });
+  const branch = state.retailer.branches.find(({ id }) => id === branchId);
+  const area = branch?.areas.find(({ id }) => id === body.areaId);
+  if (!branch || !area) return refuse({ error: 'No delivery there' });
+  const slot = slotOf(state, area, body.deliveryTimeId);
+  if (!slot && !area.isShipped) return refuse({ code: 'deliveryTimeNotAvailable' });
+  const wrong = wrongPayments(body.payments, cartTotal(state, cart));
+  return wrong ? refuse({ error: wrong }) : { order: book(state, { shopper, cart, branch, area, slot, body }) };
 }
 
 const slotOf = (state: State, area: Area, id?: number): TimeSlot | undefined => {

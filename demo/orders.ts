@@ -128,12 +128,6 @@ export function orderRoutes(api: Routes, state: State): void {
     },
   );
 
-  api.post(
-    `${ofUser}/_bit-completed-checkout`,
-    { schema: { params: ids('rid', 'uid'), querystring: record({ externalPaymentKey: text }) } },
-    () => ({}),
-  );
-
   // Whoever has the number from a message may follow the order, without logging in.
   const delivery = `${V2}/delivery/order/:id`;
   api.get(delivery, { schema: { params: ids('rid', 'id') } }, ({ params }, reply) => {

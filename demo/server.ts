@@ -17,6 +17,7 @@ import { areaRoutes } from './areas.ts';
 import { listRoutes } from './lists.ts';
 import { loyaltyRoutes } from './loyalty.ts';
 import { checkoutRoutes } from './checkout.ts';
+import { walletRoutes } from './wallet.ts';
 import { orderRoutes } from './orders.ts';
 import { paymentRoutes } from './payments.ts';
 import { pictureRoutes } from './pictures.ts';
@@ -69,6 +70,7 @@ const subsystems = [
   sessionRoutes,
   cartRoutes,
   checkoutRoutes,
+  walletRoutes,
   orderRoutes,
   paymentRoutes,
   pictureRoutes,

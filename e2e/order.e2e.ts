@@ -53,3 +53,57 @@ test('from the cart to a placed order: paid with a stored card, and found again 
   await expect(number).toContainText(String(orders[0].id));
   await expect(page.getByText('Your order will be delivered')).toBeVisible();
 });
+
+test('a slot that was taken meanwhile leads back to the free ones', async ({ page, demo }) => {
+  await toPayment(page, demo);
+  await page.getByRole('radio', { name: 'Call Me' }).click();
+  await next(page).click();
+  await expect(place(page)).toBeVisible();
+  const { takenSlots } = demo.state;
+  // All of the first days
+  const today = Math.floor(Date.now() / 86_400_000) % 1e4;
+  for (let slot = today * 10; slot < (today + 4) * 10; slot++) takenSlots.add(101 * 1e6 + slot);
+  await place(page).click();
+  await page.getByRole('button', { name: 'Return to schedule' }).click();
+  await expect(page).toHaveURL(/times$/);
+  await page.locator('vertical-slider-picker, qv-vertical-slider-picker').getByRole('button').nth(4).click();
+  await page.locator('.slider-dropdown-option').first().click();
+  await next(page).click();
+  await next(page).click();
+  await place(page).click();
+  await expect(page.getByRole('heading', { name: 'thank you for' })).toBeVisible();
+});
+
+test.describe('a wallet in another window', () => {
+  const Bit = [{ name: 'Bit', paymentMethodId: 8, branchDeliveryTypeId: 1, isPrimary: true }] as const;
+  test.use({ retailer: { checkoutPaymentMethods: [...Bit] } });
+
+  test('ends in one order, or leads back to the payment', async ({ page, context, demo }) => {
+    const before = demo.state.orders.length;
+    await toPayment(page, demo);
+    await next(page).click();
+    const pay = async (number: string) => {
+      const opened = context.waitForEvent('page');
+      await page.getByRole('button', { name: 'Place order using Bit' }).click();
+      const wallet = await opened;
+      await wallet.getByLabel('Phone number').fill(number);
+      await wallet.getByRole('button', { name: 'Pay' }).click();
+      await wallet.close();
+    };
+    await pay('0500000002');
+    // The shopper comes back; a reload changes nothing.
+    await page.reload();
+    await expect(page.getByRole('heading', { name: 'Payment failed' })).toBeVisible();
+    await page.getByRole('button', { name: 'Back to payment' }).click();
+    await expect(page.getByRole('heading', { name: 'Payment Method' })).toBeVisible();
+    await next(page).click();
+    await pay('0501234567');
+    await page.evaluate(() => dispatchEvent(new Event('focus')));
+    await expect(page.getByRole('heading', { name: 'thank you for' })).toBeVisible();
+    const [order, ...others] = placed(demo, before);
+    expect(others).toEqual([]);
+    await expect(page.getByText(String(order.id))).toBeVisible();
+    await page.getByRole('link', { name: 'Home page' }).click();
+    await expect.poll(() => page.evaluate(() => localStorage.getItem('zentaroExternalCheckoutData'))).toBeNull();
+  });
+});

@@ -8,6 +8,7 @@ import * as cart from './cart/setup';
 import { states as cartStates } from './cart/states';
 import * as catalog from './catalog/setup';
 import { states as catalogStates } from './catalog/states';
+import * as checkout from './checkout/setup';
 import { states as checkoutStates } from './checkout/states';
 import * as frame from './start/setup';
 import { Address } from './frame/routing/address';
@@ -38,7 +39,7 @@ export const appConfig: ApplicationConfig = {
     }),
     { provide: PlatformLocation, useExisting: Address },
     { provide: APP_BASE_HREF, useValue: useHash ? '' : '/' },
-    [areas, frame, product, cart, catalog, account, orders, loyalty].map(each => each.setup),
+    [areas, frame, product, cart, catalog, account, checkout, orders, loyalty].map(each => each.setup),
     provideAppInitializer(() => {
       const { urlService } = inject(UIRouter);
       urlService.listen();

@@ -88,6 +88,6 @@ export const states: Ng2StateDeclaration[] = [
     name: 'app.externalCheckoutFinish',
     url: '/external-checkout-finish?externalPaymentKey',
     data: { bodyClass: 'external-checkout-finish' },
-    load: unbuilt,
+    load: () => import('./external-checkout-finish/external-checkout-finish').then(m => m.ExternalCheckoutFinishCtrl),
   }),
 ];

@@ -4,7 +4,7 @@ import { UIRouterGlobals } from '@uirouter/angular';
 import { withParams } from './config/start-address';
 
 /** Survives every clearing: an external payment whose result hasn't been fetched yet. */
-const PENDING_PAYMENT = 'zentaroExternalCheckoutData';
+export const PENDING_PAYMENT = 'zentaroExternalCheckoutData';
 
 /** Starts the app afresh, with or without what the device keeps. */
 @Injectable({ providedIn: 'root' })

@@ -28,7 +28,7 @@ export class StepGuard {
   private check(transition: Transition): false | void {
     const [from, to] = [transition.from().name ?? '', transition.to().name ?? ''];
     if (transition.dynamic() || !from.startsWith(PROCESS) || !to.startsWith(PROCESS)) return undefined;
-    if (this.isPending) return false;
+    if (this.isPending || this.wizard.checkoutInProgress) return false;
     const isBackward = indexOf(this.states, from)! > indexOf(this.states, to)!;
     const isFree = isBackward || this.hasPassed || to === STEPS.MAP;
     this.hasPassed = false;

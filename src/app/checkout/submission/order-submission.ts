@@ -4,39 +4,29 @@ import { DataLayer } from '../../analytics/data-layer';
 import { EVENTS } from '../../analytics/enums';
 import { Cart } from '../../cart/cart';
 import { Api } from '../../frame/api/api';
-import type { Failure, RequestError } from '../../frame/api/types';
+import type { RequestError } from '../../frame/api/types';
 import { Config } from '../../frame/config/config';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { Events } from '../../frame/events';
 import { LocalStorage } from '../../frame/local-storage';
 import { Orders } from '../../orders/orders';
 import { CHECKOUT_METHODS } from '../enums';
-import type { EbtError } from '../payments/ebt-error-dialog';
-import { PAYMENT_METHODS, PAYMENT_TYPES, type PaymentType } from '../payments/methods';
-import { type Bill, orderPayments, triesFor, withinBill } from '../payments/order-payments';
+import { PAYMENT_METHODS } from '../payments/methods';
+import { triesFor, withinBill } from '../payments/order-payments';
 import { PaymentErrors } from '../payments/payment-errors';
 import { PaymentsService } from '../payments/payments-service';
-import type { OrderPayment, PayOptions, PaymentFinish } from '../payments/types';
+import type { OrderPayment } from '../payments/types';
 import type { CheckoutProcessCtrl } from '../process/process';
 import { PROCESS, STEPS } from '../step-order';
-import { billOf } from './bill';
-import { askAboutExclusion } from './gift-card-exclusion';
-import { isMapMethod, orderAddress, orderPhone, orderRequest } from './order-request';
+import { BitCheckout } from './bit-checkout';
+import { type CheckoutFailure, Ended, alreadyPlaced, isSlotGone } from './failures';
+import { OrderPreparation } from './order-preparation';
+import { isMapMethod } from './order-request';
 import type { LatestCheckoutData, OrderRequest, PlacedOrder } from './types';
 
-const { IDS } = PAYMENT_METHODS;
-const { EBT_SNAP } = PAYMENT_TYPES;
-const USER = 'retailers/:rid/users/:uid';
+const { IDS, NAMES } = PAYMENT_METHODS;
 const OF_USER = '/v2/retailers/:rid/branches/:bid/users/:uid';
 const TRY_AGAIN_AFTER = 5000;
-const ANALYTICS_WITHIN = 3000;
-
-type CheckoutFailure = Partial<Omit<RequestError, 'response'>> & {
-  response?: (Failure & Partial<EbtError> & { paymentError?: unknown; orderId?: number }) | null;
-};
-
-/** The shopper has been told, or has thought better of it: nothing more is to be said. */
-class Ended extends Error {}
 
 /** Places the order of the checkout: once, whatever gets lost on the way. */
 export class OrderSubmission {
@@ -52,16 +42,28 @@ export class OrderSubmission {
   private readonly state = inject(StateService);
   private readonly storage = inject(LocalStorage);
 
-  constructor(private readonly wizard: CheckoutProcessCtrl) {}
+  private readonly bit: BitCheckout;
+  private readonly preparation: OrderPreparation;
 
+  constructor(private readonly wizard: CheckoutProcessCtrl) {
+    this.bit = new BitCheckout(wizard);
+    this.preparation = new OrderPreparation(wizard);
+  }
+
+  /** The last button of the checkout. */
   async submitOrder(): Promise<void> {
-    const { wizard } = this;
+    const { bit, preparation, wizard } = this;
     if (wizard.checkoutInProgress) return;
     wizard.checkoutInProgress = true;
+    if (wizard.isPaymentLast()) wizard.paymentDetails = { paymentMethod: NAMES.CUSTOMER_CREDIT };
+    const { paymentMethod } = wizard.paymentDetails ?? {};
     let after: (() => unknown) | undefined;
     try {
-      const request = await this.preCheckout();
-      after = await this.place(request);
+      if (paymentMethod === NAMES.BIT) await bit.pay(() => preparation.preCheckout());
+      else {
+        if (paymentMethod === NAMES.I_CREDIT_MASTER_PASS) await this.payWithMasterPass();
+        after = await this.place(await preparation.preCheckout());
+      }
     } catch (failure) {
       if (isSlotGone(failure)) after = () => this.offerOtherTimes();
       else if (failure instanceof Error && !(failure instanceof Ended)) console.error(failure.message);
@@ -71,147 +73,20 @@ export class OrderSubmission {
     await after?.();
   }
 
-  /** Asks for all that the order still needs: PINs, the card page. Fails when the shopper stops there. */
-  async preCheckout(): Promise<OrderRequest> {
-    const { cart, config, wizard } = this;
-    if (await cart.checkUserCreditLimited(true, 'app.cart')) throw new Ended('userCreditLimited');
-    await this.updateUser();
-    for (const key of ['zentaroTypedAreaText', 'zentaroTypedAddressText', 'newAddress']) localStorage.removeItem(key);
-    const payments = orderPayments(wizard.paymentDetails ?? {}, this.bill, wizard.isRememberCreditCardsMode);
-    const request: OrderRequest = { ...orderRequest(wizard, config), cartId: cart.serverCartId, payments };
-    if (wizard.checkout.isPickAndGo) request.barcode = await this.barcode();
-    await this.askAboutGiftCards();
-
-    for (const payment of payments) {
-      if (payment.methodId === IDS.EBT) payment.token = await this.getEBTTransaction(payment.typeId!);
-    }
-    await this.payByCard(request);
-    this.moveShopper();
-    await this.addAnalytics(request);
-    return request;
-  }
-
-  private get bill(): Bill {
-    return billOf(this.cart, this.config, this.wizard.ebtCalculatedAmounts);
-  }
-
-  /** The order goes with what the shopper has said of phone and address, and the next one begins with it. */
-  private async updateUser(): Promise<void> {
-    const { config, wizard } = this;
-    const { paymentDetails, data, isDelivery } = wizard;
-    await this.api.request(
-      {
-        method: 'PATCH',
-        url: USER,
-        data: {
-          phones: { 3: orderPhone(wizard, config) },
-          storeCreditAccountNumber: paymentDetails?.storeCredit,
-          paypalAccount: paymentDetails?.paypalAccount,
-          receiptOption: data.receiptOption,
-          address: isDelivery ? orderAddress(wizard, config) : undefined,
-        },
-      },
-      { hideError: false },
-    );
-  }
-
-  private async barcode(): Promise<string> {
-    const { barcode } = this.orders;
-    if (barcode) return barcode;
-    await this.design.alert("Your don't have cart barcode number, redirecting to cart barcode scanner. scan again.");
-    this.state.go('app.pickAngGo');
-    throw new Ended('no barcode');
-  }
-
-  private async askAboutGiftCards(): Promise<void> {
-    const answer = await askAboutExclusion(this.wizard.paymentDetails ?? {}, this.config, this.design);
-    if (answer === true) return;
-    if (answer === 'return-list') this.state.go('app.cart');
-    throw new Ended('gift cards');
-  }
-
-  /** One EBT payment page; answers its token. */
-  async getEBTTransaction(paymentType: PaymentType): Promise<string | undefined> {
-    const { paymentDetails, isDelivery, addressDetails = {} } = this.wizard;
-    const load = () => import('../payments/ebt-pin-message-dialog').then(m => m.EbtPinMessageDialog);
-    await this.design.dialog({ load, inputs: { paymentType }, clickOutsideToClose: false }).catch(() => {
-      throw new Ended(`EBT ${paymentType === EBT_SNAP ? 'SNAP' : 'cash'}`);
-    });
-    const creditCardId = paymentDetails?.ebtCard?.id;
-    if (!creditCardId) throw new Error('no ebt card');
-    const { branch } = this.config;
-    const address: PayOptions['address'] = isDelivery
-      ? { addressText: this.wizard.delivery.line, city: addressDetails.city, zipCode: addressDetails.zipCode }
-      : { addressText: branch?.location, city: branch?.city };
-    const options = { creditCardId, address, isPickup: !isDelivery, isHideCancelIconBtn: true };
-    return (await this.payments.initEBTPayment(options)).paymentToken;
-  }
-
-  /** The card's page, where cards aren't kept or the card must be proved. */
-  private async payByCard(request: OrderRequest): Promise<void> {
-    const { isCreditCard3DSActive, isRememberCreditCardsMode, paymentDetails, timesDetails } = this.wizard;
-    const { creditCard, cvv } = paymentDetails ?? {};
-    const main = request.payments.at(-1)!;
-    const isProved = isRememberCreditCardsMode && !(isCreditCard3DSActive && creditCard?.is3DS);
-    if (main.methodId !== IDS.CREDIT_CARD || isProved) return;
-    const answer: PaymentFinish = await this.payments
-      .payWithCreditCard({
-        creditCardId: creditCard?.id,
-        cvv,
-        deliveryDate: timesDetails?.deliveryTime?.newTo,
-        actionData: request,
-        action: 'checkout',
-      })
-      .catch(failure => {
-        const id = alreadyPlaced(failure);
-        if (id) return { actionResponse: { id } };
-        throw failure;
-      });
-    const {
-      actionResponse,
-      skip3DS,
-      paymentToken: token,
-      authNum,
-      isPaymentCompleted,
-      amount,
-      paymentsNumber,
-    } = answer;
-    if (actionResponse) request.checkoutResponse = actionResponse;
-    else if (skip3DS) main.skip3DS = true;
-    else {
-      Object.assign(main, { token, authNum, isPaymentCompleted, preAuthAmount: amount });
-      if (paymentsNumber) main.paymentsNumber = paymentsNumber;
-    }
-  }
-
-  private moveShopper(): void {
-    const area = this.wizard.timesDetails?.branchArea?.area;
-    const { user } = this.wizard;
-    if (!area || area.id === user.settings.areaId) return;
-    localStorage.setItem('areaId', String(area.id));
-    localStorage.setItem('area', area.name);
-    user.setUserArea(area, user.getUserLoginData()?.uid).catch(() => undefined);
-  }
-
-  private async addAnalytics(request: OrderRequest): Promise<void> {
-    const late = wait(ANALYTICS_WITHIN).then(() => ({ err: 'timeout' }));
-    const gaParams = await Promise.race([this.dataLayer.getGaParams().catch(() => undefined), late]);
-    if (!gaParams) return;
-    let metaData: string;
-    try {
-      metaData = JSON.stringify({ gaParams });
-    } catch {
-      metaData = JSON.stringify({ gaParams: { err: 'json' } });
-    }
-    Object.assign(request, { metaData, savePreviousMetaData: true, includeGaCookies: true });
+  private async payWithMasterPass(): Promise<void> {
+    const { error, paymentToken, authNum } = (await this.payments.openWallet(IDS.I_CREDIT_MASTER_PASS)) ?? {};
+    const reason = typeof error === 'object' ? error.error : error;
+    if (reason) await this.design.alert(reason);
+    if (reason || !paymentToken) throw new Ended('MasterPass');
+    Object.assign(this.wizard.paymentDetails!, { paymentToken, authNum });
   }
 
   /** Answers what is to come once the wizard is free again. */
   private async place(request: OrderRequest): Promise<(() => unknown) | undefined> {
-    const { total } = this.bill;
+    const { total } = this.preparation.bill;
     this.wizard.checkout.summaryData = { total };
     // The cart may have changed while the shopper was on a payment page.
-    request.payments = withinBill(request.payments, this.bill);
+    request.payments = withinBill(request.payments, this.preparation.bill);
     let order: PlacedOrder;
     try {
       // What the card page has placed is this order itself.
@@ -362,13 +237,5 @@ export class OrderSubmission {
     }
   }
 }
-
-/** The order that a cart has become before, when that is why the request failed. */
-function alreadyPlaced({ statusCode, response }: CheckoutFailure): number | undefined {
-  return statusCode === 409 && response?.error === 'Already checked out' ? response.orderId : undefined;
-}
-
-const isSlotGone = (failure: unknown): boolean =>
-  (failure as CheckoutFailure | undefined)?.response?.code === 'deliveryTimeNotAvailable';
 
 const wait = (ms: number) => new Promise<void>(resolve => setTimeout(resolve, ms));

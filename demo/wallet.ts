@@ -1,0 +1,75 @@
+import { randomUUID } from 'node:crypto';
+import type { ExternalCheckoutData } from '../src/app/checkout/external-checkout/external-checkout.ts';
+import { loggedIn } from './account.ts';
+import { type Request, checkOut, orderFields } from './checkout.ts';
+import type { Shopper } from './data/users.ts';
+import { type Routes, flag, ids, int, maybe, record, text } from './forms.ts';
+import { formPage } from './payment-pages.ts';
+import type { State } from './state.ts';
+
+const ofUser = '/retailers/:rid/users/:uid';
+
+interface Entry {
+  shopper: Shopper;
+  response?: ExternalCheckoutData['response'];
+  request: { options: Request & { branchId: number } };
+}
+
+/** Payments in a wallet of its own app, which tells only the back end. */
+export function walletRoutes(api: Routes, state: State): void {
+  const entries = new Map<string, Entry>();
+  const body = record({ ...orderFields, branchId: int, cordovaAppId: maybe(text), returnToApp: flag });
+
+  api.post(
+    `${ofUser}/_init-bit-checkout`,
+    { schema: { params: ids('rid', 'uid'), querystring: record({ token: text }), body } },
+    (request, reply) => {
+      const shopper = loggedIn(state, request, reply);
+      if (!shopper) return reply;
+      const externalPaymentKey = randomUUID();
+      entries.set(externalPaymentKey, { shopper, request: { options: request.body } });
+      const address = `http://${request.host}/wallet/${externalPaymentKey}`;
+      return { externalPaymentKey, iosRedirect: address, androidRedirect: address };
+    },
+  );
+  api.post(
+    `${ofUser}/_bit-completed-checkout`,
+    { schema: { params: ids('rid', 'uid'), querystring: record({ externalPaymentKey: text }) } },
+    () => ({}),
+  );
+
+  const cache = '/v2/retailers/:rid/external-payment-data-cache/:key';
+  const params = record({ rid: int, key: text });
+  api.get(cache, { schema: { params } }, ({ params: { key } }, reply) => {
+    const { request, response } = entries.get(key) ?? {};
+    return request ? { request, response } : reply.code(404).send({ error: 'Unknown payment' });
+  });
+  api.delete(cache, { schema: { params } }, ({ params: { key } }) => {
+    entries.delete(key);
+    return {};
+  });
+
+  const page = { schema: { params: record({ key: text }) }, config: { page: true } };
+  api.get('/wallet/:key', page, ({ params: { key } }, reply) => {
+    const entry = entries.get(key);
+    if (!entry) return reply.code(404).send({ error: 'This payment is over' });
+    const form = { title: 'Pay', button: 'Pay', asks: 'phone' } as const;
+    return reply.type('text/html').send(formPage(form, entry.request.options.languageId === 1));
+  });
+  api.post(
+    '/wallet/:key',
+    { ...page, schema: { ...page.schema, body: record({ do: text, number: maybe(text) }) } },
+    ({ params: { key }, body }, reply) => {
+      const entry = entries.get(key);
+      if (!entry) return reply.code(404).send({ error: 'This payment is over' });
+      entry.response ??= pay(state, entry, body.do === 'send' && !body.number?.endsWith('0002'));
+      return reply.redirect(`/_bit-completed-checkout?externalPaymentKey=${key}`, 303);
+    },
+  );
+}
+
+function pay(state: State, { shopper, request: { options } }: Entry, isPaid: boolean): Entry['response'] {
+  if (!isPaid) return { error: { error: 'The payment was refused' } };
+  const { order, refusal } = checkOut(state, shopper, options.branchId, options);
+  return order ? { orderId: order.id, userId: shopper.id } : { error: refusal };
+}

@@ -1,0 +1,148 @@
+import { Component, DestroyRef, inject } from '@angular/core';
+import { AnchorUISref, StateService, UISref } from '@uirouter/angular';
+import { User } from '../../account/user';
+import type { UserSettings } from '../../account/types';
+import { QvDeliveryTimesService } from '../../areas/delivery-times';
+import { DELIVERY_TYPES } from '../../areas/enums';
+import { Cart } from '../../cart/cart';
+import { Config } from '../../frame/config/config';
+import { Events } from '../../frame/events';
+import { FILTERS } from '../../frame/filters/filters';
+import { translate } from '../../frame/filters/translate';
+import { QvIcon } from '../../frame/icons/icon';
+import { Root } from '../../frame/root';
+import { EditOrder } from '../../orders/edit-order';
+import { Orders } from '../../orders/orders';
+import { ExternalCheckout, type ExternalCheckoutData } from '../external-checkout/external-checkout';
+import { resumedCheckout, startOfSlots } from '../external-checkout/resume';
+import { CHECKOUT } from '../step-order';
+
+const { DELIVERY, PICKUP, EXPRESS_DELIVERY } = DELIVERY_TYPES;
+
+/** What has become of a payment in an outside wallet: an order, or the way back to the payment. */
+@Component({
+  selector: 'external-checkout-finish',
+  imports: [AnchorUISref, FILTERS, QvIcon, UISref],
+  providers: [EditOrder],
+  templateUrl: './external-checkout-finish.html',
+  styleUrl: './external-checkout-finish.scss',
+})
+export class ExternalCheckoutFinishCtrl {
+  private readonly cart = inject(Cart);
+  private readonly config = inject(Config);
+  protected readonly editOrder = inject(EditOrder);
+  private readonly events = inject(Events);
+  private readonly external = inject(ExternalCheckout);
+  private readonly orders = inject(Orders);
+  protected readonly root = inject(Root);
+  private readonly state = inject(StateService);
+  private readonly times = inject(QvDeliveryTimesService);
+  private readonly users = inject(User);
+
+  protected externalPaymentKey?: string;
+  protected checkoutData?: ExternalCheckoutData;
+  /** Unless the order is somebody else's. */
+  protected user?: UserSettings;
+  protected canResumeCheckout = false;
+  /** It is known what there is to say. */
+  protected initiated = false;
+  protected isResuming = false;
+  private isDeleted = false;
+  private isGone = false;
+
+  constructor() {
+    inject(DestroyRef).onDestroy(() => (this.isGone = true));
+    void this.load();
+  }
+
+  protected get orderId(): number | undefined {
+    return this.checkoutData?.response?.orderId;
+  }
+
+  protected get shopText(): string {
+    return translate('shopping at {retailerName}').replace('{retailerName}', this.root.retailerName ?? '');
+  }
+
+  /** Once: after that the back end knows nothing of the payment any more. */
+  protected deleteCheckoutData(): void {
+    if (!this.initiated || this.isDeleted || !this.externalPaymentKey) return;
+    this.isDeleted = true;
+    this.external.deleteCheckoutData(this.externalPaymentKey).catch(() => undefined);
+  }
+
+  /** While the shopper may still pay, the app goes on asking. */
+  protected leave(): void {
+    if (this.checkoutData?.response) this.deleteCheckoutData();
+  }
+
+  protected edit(event: Event): void {
+    this.deleteCheckoutData();
+    void this.editOrder.editOrder(event);
+  }
+
+  /** Back to the payment. */
+  protected async continueCheckout(): Promise<void> {
+    const options = this.checkoutData!.request!.options!;
+    this.isResuming = true;
+    try {
+      const { area } = await this.times.getTimes([DELIVERY, PICKUP, EXPRESS_DELIVERY], {
+        areaId: options.areaId,
+        cartId: this.cart.serverCartId,
+        startDate: startOfSlots(options.deliveryTimeDate, this.times.now()),
+      });
+      if (this.isGone) return;
+      this.config.checkoutData = resumedCheckout(options, area);
+      this.state.go(CHECKOUT);
+      this.deleteCheckoutData();
+    } catch {
+      // The shopper stays here and can try again.
+    } finally {
+      this.isResuming = false;
+    }
+  }
+
+  private async load(): Promise<void> {
+    const { config, external } = this;
+    await config.waitForInit();
+    const key: string | undefined = this.state.params['externalPaymentKey'];
+    const [user, found] = await Promise.all([
+      config.branch ? this.users.getUserSettings(!key).catch(() => undefined) : undefined,
+      external.getCheckoutData(key || undefined).catch(() => undefined),
+    ]);
+    if (this.isGone) return;
+    if (found && !found.checkoutData) return external.exitCheckoutProgress();
+    this.externalPaymentKey = found?.externalPaymentKey;
+    this.checkoutData = found?.checkoutData;
+    const { response } = this.checkoutData ?? {};
+    const isOthers = !!response?.orderId && !!response.userId && response.userId !== user?.id;
+    this.user = isOthers ? undefined : user;
+    this.canResumeCheckout = await this.isResumable();
+    this.initiated = true;
+    if (!response?.orderId) return;
+    if (this.user) this.editOrder.loadLastOrder();
+    await this.close(response.orderId).catch(() => undefined);
+  }
+
+  /** The cart is still the one that was to be paid. */
+  private async isResumable(): Promise<boolean> {
+    const { branch, branchAreaId } = this.config;
+    const { options } = this.checkoutData?.request ?? {};
+    if (!branch || !branchAreaId || !this.user?.id || options?.branchId !== branch.id || this.orderId) return false;
+    try {
+      await this.cart.save();
+      return options.cartId === this.cart.serverCartId;
+    } catch {
+      return false;
+    }
+  }
+
+  /** The back end has placed the order: the rest of it is done here. */
+  private async close(id: number): Promise<void> {
+    const isKnown = !!this.user && !!this.config.branch;
+    const order = isKnown ? await this.orders.getOrderDetails(id, { fireAndForgot: true }) : { id };
+    this.events.emit('checkout', order);
+    if (this.checkoutData?.request?.options?.cartId === this.cart.serverCartId) void this.cart.clear(true);
+    localStorage.removeItem('zentaroTypedAreaAddressComponents');
+    this.config.checkoutData = undefined;
+  }
+}

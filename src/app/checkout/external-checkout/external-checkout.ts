@@ -1,0 +1,151 @@
+import { Injectable, inject } from '@angular/core';
+import { StateService, UIRouterGlobals } from '@uirouter/angular';
+import { Api } from '../../frame/api/api';
+import type { RequestError } from '../../frame/api/types';
+import { Config } from '../../frame/config/config';
+import { PENDING_PAYMENT } from '../../frame/reload';
+import { CHECKOUT } from '../step-order';
+import type { OrderPayment } from '../payments/types';
+import type { OrderRequest } from '../submission/types';
+
+export const EXTERNAL_FINISH = 'app.externalCheckoutFinish';
+const LOOK_EVERY = 300_000;
+
+/** What the back end knows of a payment that goes on outside the app. */
+export interface ExternalCheckoutData {
+  request?: {
+    options?: Partial<OrderRequest> & { branchId?: number; payment?: OrderPayment };
+  };
+  /** Absent while the shopper may still pay. */
+  response?: { orderId?: number; userId?: number; error?: { error?: string; code?: string } };
+}
+
+/**
+ * Follows a payment in an outside wallet, which only the back end hears of. The app keeps its key, also over a reload,
+ * and asks whenever the shopper comes back.
+ */
+@Injectable({ providedIn: 'root' })
+export class ExternalCheckout {
+  private readonly api = inject(Api);
+  private readonly config = inject(Config);
+  private readonly globals = inject(UIRouterGlobals);
+  private readonly state = inject(StateService);
+  private stop?: () => void;
+  private isChecking = false;
+
+  getStorage(): string | null {
+    return localStorage.getItem(PENDING_PAYMENT);
+  }
+
+  setStorage(key: string | null): void {
+    if (key) localStorage.setItem(PENDING_PAYMENT, key);
+    else localStorage.removeItem(PENDING_PAYMENT);
+  }
+
+  /** Goes on with a payment of an earlier visit. */
+  init(): void {
+    if (!this.getStorage()) return;
+    this.watchCheckoutData();
+    void this.check();
+  }
+
+  /** No data when the back end doesn't know the key; nothing at all without a key. */
+  async getCheckoutData(
+    externalPaymentKey = this.getStorage(),
+  ): Promise<{ externalPaymentKey: string; checkoutData?: ExternalCheckoutData } | undefined> {
+    if (!externalPaymentKey) return undefined;
+    const request = this.api.request<ExternalCheckoutData>({ url: urlOf(externalPaymentKey) }, { hideError: true });
+    const checkoutData = await request.catch((failure: RequestError) => {
+      if (failure.statusCode === 404) return undefined;
+      throw failure;
+    });
+    return { externalPaymentKey, checkoutData };
+  }
+
+  /** The shopper has seen what became of it. */
+  async deleteCheckoutData(key?: string): Promise<void> {
+    if (!key) throw new Error('Checkout key must be provided');
+    await this.api.request({ method: 'DELETE', url: urlOf(key) });
+    this.forget(key);
+  }
+
+  watchCheckoutData(): void {
+    if (this.stop) return;
+    let last: string | undefined;
+    const look = () => void this.check();
+    const follow = ({ type }: Event) => {
+      if (type === 'focus' && last !== 'focus') look();
+      last = type;
+    };
+    // Phones tell that the app comes to the front, not that it has the focus.
+    const show = () => document.hidden || look();
+    addEventListener('blur', follow);
+    addEventListener('focus', follow);
+    document.addEventListener('visibilitychange', show);
+    const timer = setInterval(look, LOOK_EVERY);
+    this.stop = () => {
+      removeEventListener('blur', follow);
+      removeEventListener('focus', follow);
+      document.removeEventListener('visibilitychange', show);
+      clearInterval(timer);
+    };
+  }
+
+  stopWatchingCheckoutData(): void {
+    this.stop?.();
+    this.stop = undefined;
+  }
+
+  exitCheckoutProgress(key?: string): void {
+    if (key) this.forget(key);
+    this.config.checkoutData = undefined;
+    this.state.go('app.home');
+  }
+
+  private forget(key: string): void {
+    if (this.getStorage() !== key) return;
+    this.setStorage(null);
+    this.stopWatchingCheckoutData();
+  }
+
+  private async check(): Promise<void> {
+    if (this.isChecking) return;
+    this.isChecking = true;
+    try {
+      await this.look();
+    } catch {
+      // The next look may tell more.
+    } finally {
+      this.isChecking = false;
+    }
+  }
+
+  private async look(): Promise<void> {
+    const key = this.getStorage();
+    if (!key) {
+      this.stopWatchingCheckoutData();
+      return this.leaveCheckout();
+    }
+    if (this.screen === EXTERNAL_FINISH) return;
+    const { checkoutData } = (await this.getCheckoutData(key))!;
+    // Another tab, or the shopper, may have been quicker.
+    if (this.getStorage() !== key || this.screen === EXTERNAL_FINISH) return;
+    if (checkoutData?.response) {
+      this.state.go(EXTERNAL_FINISH);
+    } else if (!checkoutData) {
+      this.forget(key);
+      this.leaveCheckout();
+    }
+  }
+
+  /** The payment is settled elsewhere: what is left of its checkout leads nowhere. A placed order stays in sight. */
+  private leaveCheckout(): void {
+    if (this.screen?.startsWith(CHECKOUT) && this.screen !== `${CHECKOUT}.finish`) this.exitCheckoutProgress();
+  }
+
+  private get screen(): string | undefined {
+    return (this.globals.transition?.to() ?? this.globals.current).name;
+  }
+}
+
+const urlOf = (key: string) => `/v2/retailers/:rid/external-payment-data-cache/${encodeURIComponent(key)}`;

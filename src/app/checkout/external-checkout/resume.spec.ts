@@ -1,0 +1,48 @@
+import type { AreaTimes } from '../../areas/types';
+import { resumedCheckout, startOfSlots } from './resume';
+
+// A Wednesday.
+const now = '2026-03-04T15:00:00Z';
+
+it.each([
+  ['two weeks ahead from its Sunday', '2026-03-18T00:00:00Z', '2026-03-15'],
+  ['this week from today', '2026-03-06T00:00:00Z', '2026-03-04'],
+  ['today from today', '2026-03-04T00:00:00Z', '2026-03-04'],
+  ['in the past as it was', '2026-02-27T00:00:00Z', '2026-02-27'],
+  ['unknown from today', undefined, '2026-03-04'],
+])('asks for the slots of a day %s', (_, day, start) => {
+  expect(startOfSlots(day, new Date(now))).toBe(`${start}T00:00:00.000Z`);
+});
+
+const slot = { id: 5, type: 1 as const };
+const day = { date: '2026-03-05T00:00:00Z', isToday: false, day: 4, times: [slot] };
+const area: AreaTimes = {
+  id: 101,
+  name: 'Tel Aviv',
+  deliveryTypeId: 1,
+  timesObject: {
+    times: {
+      localDelivery: { 1: [day] },
+      shipping: [{ serviceName: 'Post', serviceCode: 'post', carrierCode: 'national', price: 5 }],
+    },
+  },
+};
+
+it.each([
+  ['payment', { deliveryTimeId: 5 }, { deliveryChoice: 'localDelivery', deliveryDay: day, deliveryTime: slot }],
+  ['times', { deliveryTimeId: 6 }, { deliveryChoice: 'localDelivery' }],
+  [
+    'payment',
+    { shippingServiceCode: 'post', shippingCarrierCode: 'national' },
+    { deliveryChoice: 'shipping', deliveryDay: { serviceCode: 'post' } },
+  ],
+])('goes on at the %s with %o', (step, options, timesDetails) => {
+  const payments = [{ methodId: 3, isMain: true, token: 'account' }] as const;
+  expect(resumedCheckout({ ...options, payments: [...payments], phoneNumber: '050' }, area)).toMatchObject({
+    method: 'delivery',
+    state: `app.cart.checkout.process.${step}`,
+    addressDetails: { phone: '050' },
+    paymentDetails: { paymentMethod: 'StoreCredit', storeCredit: 'account' },
+    timesDetails,
+  });
+});

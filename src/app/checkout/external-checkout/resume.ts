@@ -1,0 +1,74 @@
+import type { SlotQuery } from '../../areas/delivery-times';
+import { DELIVERY_CHOICES } from '../../areas/enums';
+import type { AreaTimes, ShippingOption, SlotDay, TimeSlot } from '../../areas/types';
+import { CHECKOUT_METHODS } from '../enums';
+import { PAYMENT_METHODS } from '../payments/methods';
+import type { PaymentDetails } from '../payments/types';
+import { STEPS } from '../step-order';
+import { findAgain } from '../times/slots';
+import type { AddressDetails, BranchArea, CheckoutData, TimesDetails } from '../types';
+import type { ExternalCheckoutData } from './external-checkout';
+
+type Options = NonNullable<NonNullable<ExternalCheckoutData['request']>['options']>;
+
+const DAY = 86_400_000;
+
+/** The first day to ask slots for: that of the week in which the order was to come, unless it has begun. */
+export function startOfSlots(deliveryTimeDate?: string | Date, now = new Date()): SlotQuery['startDate'] {
+  const today = now.setUTCHours(0, 0, 0, 0);
+  const day = deliveryTimeDate ? new Date(deliveryTimeDate) : new Date(today);
+  day.setUTCHours(0, 0, 0, 0);
+  while (day.getUTCDay() && day.getTime() > today) day.setTime(day.getTime() - DAY);
+  return day.toISOString();
+}
+
+/** The checkout as it was when the shopper left it to pay. It goes on at the payment, or at the times without a slot. */
+export function resumedCheckout(options: Options, area: AreaTimes): CheckoutData {
+  const timesDetails = timesOf(options, { area, times: area.timesObject?.times });
+  return {
+    method: CHECKOUT_METHODS.BY_DELIVERY_TYPE[area.deliveryTypeId],
+    substitutePreference: options.substitutePreferences,
+    receiptOption: options.receiptOption,
+    leaveByTheDoor: options.leaveByTheDoor,
+    addressDetails: addressOf(options),
+    paymentDetails: paymentOf(options),
+    timesDetails,
+    state: timesDetails.deliveryDay ? STEPS.PAYMENT : STEPS.TIMES,
+  };
+}
+
+function addressOf({ address, phoneNumber, friendlyName, geoCoordinates, externalPlaceId }: Options): AddressDetails {
+  const { id: addressId, text1, text2, street, houseNumber, entry, floor, apartment, city, zipCode } = address ?? {};
+  return {
+    ...{ phone: phoneNumber, friendlyName, externalPlaceId, ...geoCoordinates },
+    ...(address && { addressId, text1, text2, street, houseNumber, entry, floor, apartment, city, zipCode }),
+  };
+}
+
+function paymentOf({ payments, payment, invitePromotion }: Options): PaymentDetails {
+  // The main one is the last of several.
+  const main = payments?.find(({ isMain }) => isMain) ?? payments?.[0] ?? payment;
+  if (!main) return {};
+  const { methodId, paymentsNumber, cvv, authNum, creditCardId, isLoyalty, billingAgreement, token } = main;
+  const paymentMethod = PAYMENT_METHODS.NAME_BY_ID[methodId];
+  const isStoreCredit = paymentMethod === PAYMENT_METHODS.NAMES.STORE_CREDIT;
+  return {
+    ...{ paymentMethod, paymentsNumber, cvv, authNum, invitePromotion },
+    ...(creditCardId && { creditCard: { id: creditCardId, isLoyalty, lastFourDigits: '' } }),
+    ...(billingAgreement && { paypalAccount: { id: 0, email: '', billingAgreement } }),
+    ...(token && { [isStoreCredit ? 'storeCredit' : 'paymentToken']: token }),
+  };
+}
+
+function timesOf(options: Options, branchArea: BranchArea): TimesDetails {
+  const { comments, asapPreference: asap, deliveryTimeId: id } = options;
+  const { shippingCarrierCode: carrierCode, shippingServiceCode: serviceCode } = options;
+  if (serviceCode) {
+    const isSame = (way: ShippingOption) => way.carrierCode === carrierCode && way.serviceCode === serviceCode;
+    const deliveryDay = branchArea.times?.shipping?.findLast(isSame);
+    return { branchArea, comments, deliveryChoice: DELIVERY_CHOICES.SHIPPING, deliveryDay };
+  }
+  const wanted = { deliveryDay: {} as SlotDay, deliveryTime: { id } as TimeSlot };
+  const deliveryChoice = DELIVERY_CHOICES.LOCAL_DELIVERY;
+  return { branchArea, comments, asap, deliveryChoice, ...findAgain(wanted, branchArea) };
+}

@@ -1,0 +1,53 @@
+import { inject } from '@angular/core';
+import { Api } from '../../frame/api/api';
+import { Config } from '../../frame/config/config';
+import { translate } from '../../frame/filters/translate';
+import { isIos } from '../../frame/shell/is-ios';
+import { ExternalCheckout } from '../external-checkout/external-checkout';
+import type { CheckoutProcessCtrl } from '../process/process';
+import type { OrderRequest } from './types';
+
+/** Lets the shopper pay in the Bit wallet. The back end places the order once that is done. */
+export class BitCheckout {
+  private readonly api = inject(Api);
+  private readonly config = inject(Config);
+  private readonly external = inject(ExternalCheckout);
+
+  constructor(private readonly wizard: CheckoutProcessCtrl) {}
+
+  async pay(prepare: () => Promise<OrderRequest>): Promise<void> {
+    // Browsers open a window only right after a tap.
+    const popup = globalThis.nativeShell ? undefined : window.open('', '_blank');
+    if (popup) popup.document.body.textContent = translate('Loading...');
+    try {
+      const url = await this.begin(await prepare());
+      if (globalThis.nativeShell) window.open(url, '_system');
+      // A blocked window leaves this one: the payment's key outlives that.
+      else (popup ?? window).location.href = url;
+    } catch (failure) {
+      popup?.close();
+      throw failure;
+    }
+  }
+
+  private async begin({ receiptOption: _, ...request }: OrderRequest): Promise<string> {
+    const { uid, token } = this.wizard.user.getUserLoginData()!;
+    const answer = await this.api.request<{ externalPaymentKey: string; iosRedirect: string; androidRedirect: string }>(
+      {
+        method: 'POST',
+        url: `/retailers/:rid/users/${uid}/_init-bit-checkout`,
+        params: { token },
+        data: {
+          branchId: this.config.branch?.id,
+          cordovaAppId: qv.mobileData.appId,
+          returnToApp: isIos(),
+          ...request,
+        },
+      },
+    );
+    this.external.setStorage(answer.externalPaymentKey);
+    this.external.watchCheckoutData();
+    await this.wizard.delivery.keepArea();
+    return isIos() ? answer.iosRedirect : answer.androidRedirect;
+  }
+}

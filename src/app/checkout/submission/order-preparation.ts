@@ -1,0 +1,172 @@
+import { inject } from '@angular/core';
+import { StateService } from '@uirouter/angular';
+import { DataLayer } from '../../analytics/data-layer';
+import { Cart } from '../../cart/cart';
+import { Api } from '../../frame/api/api';
+import { Config } from '../../frame/config/config';
+import { MDesign } from '../../frame/dialogs/m-design';
+import { Orders } from '../../orders/orders';
+import { PAYMENT_METHODS, type PaymentType } from '../payments/methods';
+import { type Bill, orderPayments } from '../payments/order-payments';
+import { PaymentsService } from '../payments/payments-service';
+import type { PayOptions, PaymentFinish } from '../payments/types';
+import type { CheckoutProcessCtrl } from '../process/process';
+import { billOf } from './bill';
+import { Ended, alreadyPlaced } from './failures';
+import { askAboutExclusion } from './gift-card-exclusion';
+import { orderAddress, orderPhone, orderRequest } from './order-request';
+import type { OrderRequest } from './types';
+
+const { IDS } = PAYMENT_METHODS;
+const ANALYTICS_WITHIN = 3000;
+
+/** Makes an order of what the shopper has said, and asks for what it still needs. */
+export class OrderPreparation {
+  private readonly api = inject(Api);
+  private readonly cart = inject(Cart);
+  private readonly config = inject(Config);
+  private readonly dataLayer = inject(DataLayer);
+  private readonly design = inject(MDesign);
+  private readonly orders = inject(Orders);
+  private readonly payments = inject(PaymentsService);
+  private readonly state = inject(StateService);
+
+  constructor(private readonly wizard: CheckoutProcessCtrl) {}
+
+  /** Asks for all that the order still needs: PINs, the card page. Fails when the shopper stops there. */
+  async preCheckout(): Promise<OrderRequest> {
+    const { cart, config, wizard } = this;
+    if (await cart.checkUserCreditLimited(true, 'app.cart')) throw new Ended('userCreditLimited');
+    await this.updateUser();
+    for (const key of ['zentaroTypedAreaText', 'zentaroTypedAddressText', 'newAddress']) localStorage.removeItem(key);
+    const payments = orderPayments(wizard.paymentDetails ?? {}, this.bill, wizard.isRememberCreditCardsMode);
+    const request: OrderRequest = { ...orderRequest(wizard, config), cartId: cart.serverCartId, payments };
+    if (wizard.checkout.isPickAndGo) request.barcode = await this.barcode();
+    await this.askAboutGiftCards();
+
+    for (const payment of payments) {
+      if (payment.methodId === IDS.EBT) payment.token = await this.getEBTTransaction(payment.typeId!);
+    }
+    await this.payByCard(request);
+    this.moveShopper();
+    await this.addAnalytics(request);
+    return request;
+  }
+
+  get bill(): Bill {
+    return billOf(this.cart, this.config, this.wizard.ebtCalculatedAmounts);
+  }
+
+  /** The order goes with what the shopper has said of phone and address, and the next one begins with it. */
+  private async updateUser(): Promise<void> {
+    const { config, wizard } = this;
+    const { paymentDetails, data, isDelivery } = wizard;
+    await this.api.request(
+      {
+        method: 'PATCH',
+        url: 'retailers/:rid/users/:uid',
+        data: {
+          phones: { 3: orderPhone(wizard, config) },
+          storeCreditAccountNumber: paymentDetails?.storeCredit,
+          paypalAccount: paymentDetails?.paypalAccount,
+          receiptOption: data.receiptOption,
+          address: isDelivery ? orderAddress(wizard, config) : undefined,
+        },
+      },
+      { hideError: false },
+    );
+  }
+
+  private async barcode(): Promise<string> {
+    const { barcode } = this.orders;
+    if (barcode) return barcode;
+    await this.design.alert("Your don't have cart barcode number, redirecting to cart barcode scanner. scan again.");
+    this.state.go('app.pickAngGo');
+    throw new Ended('no barcode');
+  }
+
+  private async askAboutGiftCards(): Promise<void> {
+    const answer = await askAboutExclusion(this.wizard.paymentDetails ?? {}, this.config, this.design);
+    if (answer === true) return;
+    if (answer === 'return-list') this.state.go('app.cart');
+    throw new Ended('gift cards');
+  }
+
+  /** One EBT payment page; answers its token. */
+  async getEBTTransaction(paymentType: PaymentType): Promise<string | undefined> {
+    const { paymentDetails, isDelivery, addressDetails = {} } = this.wizard;
+    const load = () => import('../payments/ebt-pin-message-dialog').then(m => m.EbtPinMessageDialog);
+    await this.design.dialog({ load, inputs: { paymentType }, clickOutsideToClose: false }).catch(() => {
+      throw new Ended('EBT');
+    });
+    const creditCardId = paymentDetails?.ebtCard?.id;
+    if (!creditCardId) throw new Error('no ebt card');
+    const { branch } = this.config;
+    const address: PayOptions['address'] = isDelivery
+      ? { addressText: this.wizard.delivery.line, city: addressDetails.city, zipCode: addressDetails.zipCode }
+      : { addressText: branch?.location, city: branch?.city };
+    const options = { creditCardId, address, isPickup: !isDelivery, isHideCancelIconBtn: true };
+    return (await this.payments.initEBTPayment(options)).paymentToken;
+  }
+
+  /** The card's page, where cards aren't kept or the card must be proved. */
+  private async payByCard(request: OrderRequest): Promise<void> {
+    const { isCreditCard3DSActive, isRememberCreditCardsMode, paymentDetails, timesDetails } = this.wizard;
+    const { creditCard, cvv } = paymentDetails ?? {};
+    const main = request.payments.at(-1)!;
+    const isProved = isRememberCreditCardsMode && !(isCreditCard3DSActive && creditCard?.is3DS);
+    if (main.methodId !== IDS.CREDIT_CARD || isProved) return;
+    const answer: PaymentFinish = await this.payments
+      .payWithCreditCard({
+        creditCardId: creditCard?.id,
+        cvv,
+        deliveryDate: timesDetails?.deliveryTime?.newTo,
+        actionData: request,
+        action: 'checkout',
+      })
+      .catch(failure => {
+        const id = alreadyPlaced(failure);
+        if (id) return { actionResponse: { id } };
+        throw failure;
+      });
+    const {
+      actionResponse,
+      skip3DS,
+      paymentToken: token,
+      authNum,
+      isPaymentCompleted,
+      amount,
+      paymentsNumber,
+    } = answer;
+    if (actionResponse) request.checkoutResponse = actionResponse;
+    else if (skip3DS) main.skip3DS = true;
+    else {
+      Object.assign(main, { token, authNum, isPaymentCompleted, preAuthAmount: amount });
+      if (paymentsNumber) main.paymentsNumber = paymentsNumber;
+    }
+  }
+
+  private moveShopper(): void {
+    const area = this.wizard.timesDetails?.branchArea?.area;
+    const { user } = this.wizard;
+    if (!area || area.id === user.settings.areaId) return;
+    localStorage.setItem('areaId', String(area.id));
+    localStorage.setItem('area', area.name);
+    user.setUserArea(area, user.getUserLoginData()?.uid).catch(() => undefined);
+  }
+
+  private async addAnalytics(request: OrderRequest): Promise<void> {
+    const late = wait(ANALYTICS_WITHIN).then(() => ({ err: 'timeout' }));
+    const gaParams = await Promise.race([this.dataLayer.getGaParams().catch(() => undefined), late]);
+    if (!gaParams) return;
+    let metaData: string;
+    try {
+      metaData = JSON.stringify({ gaParams });
+    } catch {
+      metaData = JSON.stringify({ gaParams: { err: 'json' } });
+    }
+    Object.assign(request, { metaData, savePreviousMetaData: true, includeGaCookies: true });
+  }
+}
+
+const wait = (ms: number) => new Promise<void>(resolve => setTimeout(resolve, ms));

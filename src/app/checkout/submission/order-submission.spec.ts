@@ -1,0 +1,153 @@
+import { TestBed } from '@angular/core/testing';
+import { StateService } from '@uirouter/angular';
+import { DataLayer } from '../../analytics/data-layer';
+import { Cart } from '../../cart/cart';
+import { Api } from '../../frame/api/api';
+import type { HttpOptions } from '../../frame/api/http';
+import { Config } from '../../frame/config/config';
+import { MDesign } from '../../frame/dialogs/m-design';
+import { Events } from '../../frame/events';
+import { Orders } from '../../orders/orders';
+import { ExternalCheckout } from '../external-checkout/external-checkout';
+import { PaymentErrors } from '../payments/payment-errors';
+import { PaymentsService } from '../payments/payments-service';
+import type { PaymentDetails } from '../payments/types';
+import type { CheckoutProcessCtrl } from '../process/process';
+import { OrderSubmission } from './order-submission';
+
+type Answer = object | { statusCode: number; response?: object };
+const outage = { statusCode: 500 };
+const placed = { id: 7, isCreditCardLoyalty: false };
+const existing = { statusCode: 409, response: { error: 'Already checked out', orderId: 7 } };
+
+/** Submits an order whose checkout requests are answered so, one after another. */
+async function submit(
+  answers: Answer[],
+  paymentDetails: PaymentDetails = { paymentMethod: 'CreditCard' },
+  { duplicate = {}, page = { paymentToken: 'token', authNum: '1', amount: 100 } as object, isWithoutCards = true } = {},
+) {
+  const sent: [path: string, data: Record<string, unknown>][] = [];
+  const request = vi.fn(async ({ url, data }: HttpOptions) => {
+    const path = url.split('/').at(-1)!;
+    sent.push([path, structuredClone(data) as Record<string, unknown>]);
+    if (path === 'isDuplicateOrder') return duplicate;
+    if (path !== '_checkout') return {};
+    const answer = answers.shift()!;
+    if ('statusCode' in answer) throw answer;
+    return answer;
+  });
+  const none = { finalPriceWithTax: 0 };
+  const cart = {
+    total: { finalPriceWithTax: 100, serviceFee: none, deliveryCost: none },
+    getLines: () => [],
+    serverCartId: 9,
+    checkUserCreditLimited: async () => false,
+    clear: vi.fn(async () => ({})),
+  };
+  const retailer = { branches: [], settings: {}, deliveryAreaMethod: 2 };
+  const config = { retailer, branch: { id: 1 }, language: { id: 2, culture: 'en' }, checkoutData: {} };
+  const go = vi.fn(async () => undefined);
+  const dialog = vi.fn(async () => undefined);
+  const payWithCreditCard = vi.fn(async () => {
+    if ('statusCode' in page) throw page;
+    return page;
+  });
+  const emit = vi.fn();
+  TestBed.configureTestingModule({
+    providers: [
+      { provide: Api, useValue: { request } },
+      { provide: Cart, useValue: cart },
+      { provide: Config, useValue: config },
+      { provide: DataLayer, useValue: { push: vi.fn(), pushDebug: vi.fn(), getGaParams: async () => ({}) } },
+      { provide: MDesign, useValue: { dialog } },
+      { provide: Events, useValue: { emit } },
+      { provide: ExternalCheckout, useValue: {} },
+      { provide: Orders, useValue: {} },
+      { provide: PaymentErrors, useValue: {} },
+      { provide: PaymentsService, useValue: { payWithCreditCard } },
+      { provide: StateService, useValue: { go } },
+    ],
+  });
+  const wizard = {
+    data: {},
+    checkout: {},
+    paymentDetails,
+    addressDetails: { phone: '0501234567' },
+    addressForm: { place: {} },
+    timesDetails: { branchArea: { area: { id: 101, name: 'Tel Aviv', deliveryTypeId: 1 } }, deliveryTime: { id: 5 } },
+    delivery: { keepArea: async () => undefined, getFreshTimes: async () => undefined },
+    user: { settings: { areaId: 101 }, getUserSettings: async () => ({}) },
+    isDelivery: true,
+    isRememberCreditCardsMode: !isWithoutCards,
+    isPaymentLast: () => false,
+    checkoutInProgress: false,
+  };
+  const submission = TestBed.runInInjectionContext(() => new OrderSubmission(wizard as unknown as CheckoutProcessCtrl));
+  vi.useFakeTimers();
+  const all = [submission.submitOrder(), submission.submitOrder()];
+  await vi.advanceTimersByTimeAsync(60_000);
+  await Promise.all(all);
+  vi.useRealTimers();
+  const tries = sent.filter(([path]) => path === '_checkout').map(([, data]) => data);
+  const cancelled = sent.find(([path]) => path === '_cancelTokenPayment')?.[1];
+  return { tries, cancelled, go, cart, wizard, dialog, emit, payWithCreditCard };
+}
+
+const finish = ['app.cart.checkout.finish', expect.objectContaining({ order: 7 }), expect.anything()];
+
+beforeEach(() => localStorage.clear());
+
+it.each<[name: string, answers: Answer[], retries: number[]]>([
+  ['at once', [placed], [4]],
+  ['after outages', [outage, { statusCode: 0 }, placed], [4, 3, 2]],
+  ['although its answer was lost', [{ statusCode: 0 }, existing], [4, 3]],
+])('places one order %s, and keeps its token', async (_, answers, retries) => {
+  const { tries, cancelled, go, cart, wizard } = await submit(answers);
+  expect(tries.map(({ retries }) => retries)).toEqual(retries);
+  expect(tries[0]['payments']).toMatchObject([{ methodId: 2, isMain: true, token: 'token', preAuthAmount: 100 }]);
+  expect(cancelled).toBeUndefined();
+  expect(go).toHaveBeenCalledExactlyOnceWith(...finish);
+  expect(cart.clear).toHaveBeenCalledExactlyOnceWith(true);
+  expect(wizard.checkoutInProgress).toBe(false);
+  const kept = localStorage.getItem('latestCheckoutData')!;
+  expect(JSON.parse(kept)).toMatchObject({ orderId: 7, isDelivery: true });
+  expect(kept).not.toContain('"token"');
+});
+
+it.each<[name: string, answers: Answer[], details: PaymentDetails | undefined, tries: number, amount?: number]>([
+  ['five tries with a token', [outage, outage, outage, outage, outage], undefined, 5, 100],
+  ['a refusal', [{ statusCode: 400, response: { error: 'No' } }], undefined, 1, 100],
+  ['one try without a token', [outage], { paymentMethod: 'CallCustomer' }, 1],
+])('gives up after %s, and frees what was held back', async (_, answers, details, count, amount) => {
+  const { tries, cancelled, go, cart, emit } = await submit(answers, details);
+  expect(tries).toHaveLength(count);
+  expect(cancelled).toEqual(amount && { payments: [expect.objectContaining({ token: 'token', amount })] });
+  expect(go).not.toHaveBeenCalled();
+  expect(cart.clear).not.toHaveBeenCalled();
+  expect(emit).toHaveBeenCalledWith('qvApi.error', expect.anything());
+});
+
+it('shows the order that was there before, and sends none', async () => {
+  const { tries, cancelled, go, cart } = await submit([], undefined, { duplicate: { orderExists: true, orderId: 7 } });
+  expect(tries).toEqual([]);
+  expect(cancelled).toBeUndefined();
+  expect(go).toHaveBeenCalledExactlyOnceWith(...finish);
+  expect(cart.clear).toHaveBeenCalledExactlyOnceWith(false);
+});
+
+it.each([existing, { actionResponse: { id: 7 } }])('takes the order that the card page has placed', async page => {
+  const { tries, go, payWithCreditCard } = await submit([outage], undefined, { page });
+  expect(payWithCreditCard).toHaveBeenCalledTimes(1);
+  expect(tries).toMatchObject([{ checkoutResponse: { id: 7 } }]);
+  expect(go).toHaveBeenCalledExactlyOnceWith(...finish);
+});
+
+it.each<[name: string, answers: Answer[], page?: object]>([
+  ['when the order is sent', [{ statusCode: 400, response: { code: 'deliveryTimeNotAvailable' } }]],
+  ['before the card is charged', [], { statusCode: 409, response: { code: 'deliveryTimeNotAvailable' } }],
+])('a slot that is gone %s leads back to the times', async (_, answers, page) => {
+  const { dialog, go, wizard } = await submit(answers, undefined, page && { page });
+  expect(dialog).toHaveBeenCalledTimes(1);
+  expect(wizard.timesDetails.deliveryTime).toBeUndefined();
+  expect(go).toHaveBeenCalledExactlyOnceWith('app.cart.checkout.process.times', expect.anything(), expect.anything());
+});
