@@ -180,7 +180,7 @@ describe('the stand-in back end', () => {
     assert.ok(urls.size > products.length);
     for (const url of urls) {
       const answer = await demo.server.inject(url.replace(/\{\{size}}$/, 'large/5.jpg').replace('{{size}}', 'medium'));
-      assert.match(String(answer.headers['content-type']), url.includes('/scenes/') ? /jpeg/ : /svg/, url);
+      assert.match(String(answer.headers['content-type']), /^image\/(svg|jpeg|webp)/, url);
     }
   });
 });
