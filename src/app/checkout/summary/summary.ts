@@ -18,6 +18,7 @@ import { Orders } from '../../orders/orders';
 import { getCashbackLabel } from '../../product/running-specials';
 import { OrderTime } from '../order-time/order-time';
 import { calculateEBTAmounts } from '../payments/ebt-amounts';
+import { ebtBranchSettings } from '../payments/ebt-branch-settings';
 import { PAYMENT_METHODS } from '../payments/methods';
 import { CheckoutProcessCtrl } from '../process/process';
 import { STEPS } from '../step-order';
@@ -115,10 +116,6 @@ export class CheckoutSummaryCtrl {
   protected get sums(): Sums {
     const { cart, config, root, wizard } = this;
     const { paymentDetails: payment, ebtCalculatedAmounts: ebt, user } = wizard;
-    const ebtSettings = tryParseJson<Record<number, { eBTCashAllowed?: boolean }>>(
-      config.retailer!.settings.eBTBranchSettings,
-      {},
-    );
     return {
       total: cart.total,
       bill: billOf(cart, config, ebt),
@@ -129,7 +126,7 @@ export class CheckoutSummaryCtrl {
       remainingCredit: root.creditCustomerRemainingSum || 0,
       isMember: !!user.settings.loyaltyClubCardId,
       isClubLost: wizard.isNonLoyaltyCardWarning(),
-      isEbtCashAllowed: !!ebtSettings[config.branch!.id]?.eBTCashAllowed,
+      isEbtCashAllowed: !!ebtBranchSettings(config).eBTCashAllowed,
       isRememberCardsMode: wizard.isRememberCreditCardsMode,
     };
   }

@@ -51,7 +51,7 @@ export class AddGiftCardCtrl implements OnInit {
   private readonly payments = inject(PaymentsService);
   private readonly stored = inject(StoredCards);
   private readonly own = this.design.activeDialog;
-  private readonly total = orderTotal(inject(Cart).total);
+  private readonly cart = inject(Cart);
 
   readonly giftCards = input.required<CheckoutPaymentMethod[]>();
   readonly redeemedGiftCards = input<GiftCards>({});
@@ -84,7 +84,10 @@ export class AddGiftCardCtrl implements OnInit {
   }
 
   protected get balanceToBePayed(): number {
-    return Math.max(0, roundCurrency(roundCurrency(this.total - this.usedCashback()) - sumOf(this.redeemed)));
+    return Math.max(
+      0,
+      roundCurrency(roundCurrency(orderTotal(this.cart.total) - this.usedCashback()) - sumOf(this.redeemed)),
+    );
   }
 
   protected get isRedeemedGiftCardsExist(): boolean {

@@ -49,6 +49,13 @@ export class PointsPayment {
     return !this.club.isMinPointsRequired || this.points >= (this.club.minPointsNum ?? 0);
   }
 
+  /** Gift cards lower what points may pay, down to nothing. */
+  protected get canRedeem(): boolean {
+    const details = this.details();
+    const isLeft = leftForCard(details, this.cart.total.finalPriceWithTax) > 0;
+    return !isLeft || !!details.userCashbackLoyalty?.availableUserCashback;
+  }
+
   protected get pointsLabel(): string {
     return this.inOwnLanguage(this.club.loyaltyPages?.purchaseSummary)?.cashbackLabel || translate('Points');
   }
@@ -68,7 +75,7 @@ export class PointsPayment {
     const membership = details.userCashbackLoyalty!;
     const goods = this.cart.total.finalPriceWithTax;
     const amount = membership.availableUserCashback ?? 0;
-    if (leftForCard(details, goods) <= 0 || amount <= 0) {
+    if (leftForCard(details, goods) <= 0) {
       return void this.design.alert('לא ניתן לממש את נקודות המועדון (קאשבק) אם הסכום לתשלום בכרטיס האשראי הוא 0');
     }
     await this.send({
