@@ -32,6 +32,17 @@ async function toPayment(page: Page, demo: Demo, uid = 501): Promise<void> {
   await expect(page.getByRole('heading', { name: 'Payment Method' })).toBeVisible();
 }
 
+/** From the payment to the placed order. Answers how it was paid. */
+async function order(page: Page, { state }: Demo) {
+  const before = state.orders.length;
+  await page.getByLabel('CVV', { exact: true }).fill('123');
+  await next(page).click();
+  await page.getByRole('button', { name: 'Place order' }).click();
+  await expect(page.getByRole('heading', { name: 'thank you for shopping at' })).toBeVisible();
+  expect(state.orders.length).toBe(before + 1);
+  return state.orders.at(-1)!.paymentData;
+}
+
 test('the default card is chosen, needs its CVV, and another choice survives a look at the times', async ({
   page,
   demo,
@@ -114,6 +125,11 @@ test('gift cards pay a part, never more than is left, and can be taken back', as
   await expect(cards).toContainText('₪20.00');
   await cards.getByRole('button', { name: 'Remove card' }).first().click();
   await expect(cards).not.toContainText('₪20.00');
+
+  expect(await order(page, demo)).toMatchObject({
+    mainPayment: { paymentMethodId: 2, initialAmount: 48.9 },
+    secondaryPayments: [{ paymentMethodId: 34, initialAmount: 120 }],
+  });
 });
 
 test.describe('in a club whose points are money', () => {
@@ -179,8 +195,9 @@ test.describe('where EBT cards pay', () => {
     await page.getByLabel('please enter your voucher number').fill('55556666');
     await page.getByRole('button', { name: 'Confirm' }).click();
     await expect(page.locator('voucher-payment .total')).toContainText('₪18.90');
-    await page.getByLabel('CVV', { exact: true }).fill('123');
-    await next(page).click();
-    await expect(page).toHaveURL(/summary$/);
+    expect(await order(page, demo)).toMatchObject({
+      mainPayment: { paymentMethodId: 2, initialAmount: 18.9 },
+      secondaryPayments: [{ paymentMethodId: 10, initialAmount: 150 }],
+    });
   });
 });
