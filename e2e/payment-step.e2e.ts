@@ -156,13 +156,14 @@ test.describe('in a club whose points are money', () => {
   });
 });
 
-test.describe('where EBT cards pay', () => {
+test.describe('where there is more than cards', () => {
   test.use({
     retailer: {
       checkoutPaymentMethods: [
         { name: 'CreditCard', paymentMethodId: 2, branchDeliveryTypeId: 1, isPrimary: true },
         { name: 'EBT', paymentMethodId: 9, branchDeliveryTypeId: 1, isPrimary: true },
         { name: 'TavPlus', paymentMethodId: 10, branchDeliveryTypeId: 1, isPrimary: true },
+        { name: 'PayPal', paymentMethodId: 4, branchDeliveryTypeId: 1, isPrimary: true },
       ],
     },
   });
@@ -199,5 +200,21 @@ test.describe('where EBT cards pay', () => {
       mainPayment: { paymentMethodId: 2, initialAmount: 18.9 },
       secondaryPayments: [{ paymentMethodId: 10, initialAmount: 150 }],
     });
+  });
+
+  test('a PayPal account is linked in a window of its own', async ({ page, demo }) => {
+    await toPayment(page, demo);
+    await page.getByRole('radio', { name: 'PayPal' }).click();
+    await next(page).click();
+    await expect(page.getByRole('alertdialog')).toContainText('No PayPal account');
+    await page.getByRole('alertdialog').getByRole('button').click();
+    const opened = page.waitForEvent('popup');
+    await page.getByRole('button', { name: 'Add PayPal account' }).click();
+    const popup = await opened;
+    await popup.getByLabel('Phone number').fill('0505550101');
+    await popup.getByRole('button', { name: 'Pay' }).click();
+    await expect(page.getByRole('radio', { name: 'dana@greenbasket.example' })).toBeChecked();
+    await next(page).click();
+    await expect(page).toHaveURL(/summary$/);
   });
 });
