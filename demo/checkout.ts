@@ -19,6 +19,7 @@ import {
   record,
   text,
 } from './forms.ts';
+import { spendPoints } from './loyalty.ts';
 import type { State } from './state.ts';
 
 const V2 = '/v2/retailers/:rid/branches/:bid/users/:uid';
@@ -26,6 +27,8 @@ const params = ids('rid', 'bid', 'uid');
 /** So many orders fit into a slot, and so many pieces or kilograms of a product into the shop. */
 const SLOT_HOLDS = 20;
 const STOCK = 500;
+/** The method that pays with a club's points. */
+const POINTS = 11;
 
 const payment = record({
   methodId: int,
@@ -223,6 +226,7 @@ function book(state: State, { shopper, cart, branch, area, slot, body }: Booking
   };
   state.orders.push(order);
   state.carts.delete(cart.id);
+  spendPoints(shopper, parts.find(part => part.methodId === POINTS)?.amount);
   takeSlot(state, order, slot);
   for (const { productId, quantity = 0 } of goods) takeStock(state, productId!, quantity);
   return order;

@@ -2,6 +2,7 @@ import type { FastifyReply, FastifyRequest } from 'fastify';
 import { loggedIn } from './account.ts';
 import { CLUB, driver, transactions } from './data/loyalty.ts';
 import type { Offer } from './data/specials.ts';
+import type { Shopper } from './data/users.ts';
 import { type Routes, anything, flag, ids, int, maybe, number, record, table, text } from './forms.ts';
 import type { State } from './state.ts';
 
@@ -93,8 +94,7 @@ export function loyaltyRoutes(api: Routes, state: State): void {
     },
     ({ params, body }, reply) => {
       const found = memberOf(params);
-      const { pointsToCashbackAmount = 1, cashbackAmount = 0 } = driver.clientConfig!.loyaltyClubs![CLUB];
-      const worth = (pointsOf(params.uid) / pointsToCashbackAmount) * cashbackAmount;
+      const worth = worthOf(pointsOf(params.uid));
       if (
         !found ||
         body.redeemedPointsAmount <= 0 ||
@@ -122,6 +122,18 @@ export function loyaltyRoutes(api: Routes, state: State): void {
     shopper.loyaltyClubCardId = shopper.loyaltyClubs?.[0]?.loyaltyCardId ?? null;
     return {};
   });
+}
+
+/** What points are worth, in money. */
+function worthOf(points: number): number {
+  const { pointsToCashbackAmount = 1, cashbackAmount = 0 } = driver.clientConfig!.loyaltyClubs![CLUB];
+  return (points / pointsToCashbackAmount) * cashbackAmount;
+}
+
+/** An order has been paid with so much of the shopper's points: they are gone, and nothing is set aside any more. */
+export function spendPoints(shopper: Shopper, amount = 0): void {
+  shopper.points = Math.max(0, Math.round((shopper.points ?? 0) - amount / worthOf(1)));
+  for (const club of shopper.loyaltyClubs ?? []) delete club.redeemedPointsAmount;
 }
 
 function couponOf({ special, coupon }: Offer) {

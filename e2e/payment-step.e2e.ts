@@ -137,6 +137,7 @@ test.describe('in a club whose points are money', () => {
 
   test('points are redeemed and taken back', async ({ page, demo }) => {
     const maya = demo.state.shoppers.find(({ id }) => id === 504)!;
+    maya.creditCards = [visa];
     await toPayment(page, demo, 504);
     const points = page.locator('points-payment');
     await expect(points).toContainText('₪17.0');
@@ -153,6 +154,14 @@ test.describe('in a club whose points are money', () => {
     await page.getByLabel('Promo code').fill('friend');
     await page.getByRole('button', { name: 'Add', exact: true }).click();
     await expect(page.locator('promo-code')).toContainText('friend');
+
+    await points.getByRole('button', { name: 'Redeem now' }).click();
+    await expect(points).toContainText('We have updated your discount');
+    expect(await order(page, demo)).toMatchObject({
+      mainPayment: { initialAmount: 151.9 },
+      secondaryPayments: [{ paymentMethodId: 11, initialAmount: 17 }],
+    });
+    expect(maya.points).toBe(0);
   });
 });
 

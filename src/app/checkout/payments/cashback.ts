@@ -1,4 +1,5 @@
 import type { Config } from '../../frame/config/config';
+import { roundCurrency } from '../../frame/filters/currency';
 import type { Loyalty } from '../../loyalty/loyalty';
 import type { PaymentDetails } from './types';
 
@@ -25,7 +26,7 @@ export function reckonCashback(details: PaymentDetails, goods: number): void {
   if (!club || !membership) return;
   if (userPointsToCashback) {
     const most = Math.min(userPointsToCashback, goods);
-    membership.availableUserCashback = Math.max(0, Math.round((most - (totalGiftCards ?? 0)) * 100) / 100);
+    membership.availableUserCashback = Math.max(0, roundCurrency(most - (totalGiftCards ?? 0)));
   }
   const left = leftForCard(details, goods);
   details.currentOrderPoints = left > 0 && club.moneyToPointRatio ? toTenth(left / club.moneyToPointRatio) : null;

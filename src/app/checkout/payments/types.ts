@@ -201,8 +201,6 @@ export interface PayOptions {
 
 declare module '../../frame/events' {
   interface AppEvents {
-    'paypal.finished': PaymentFinish;
-    'iCreditMasterPass.finished': PaymentFinish;
     /** The card page that the back end leads to has opened, or has been left again. */
     'init_cart_iframe_redirect.loaded': unknown;
     'init_cart_iframe_redirect.finished': unknown;
