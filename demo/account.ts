@@ -30,7 +30,7 @@ export function accountRoutes(api: Routes, state: State): void {
     (request, reply) => {
       const user = loggedIn(state, request, reply);
       if (!user) return reply;
-      const { password: _password, barred: _barred, ...settings } = user;
+      const { password: _password, barred: _barred, isBeingDeleted: _isBeingDeleted, ...settings } = user;
       return settings;
     },
   );

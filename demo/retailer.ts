@@ -1,4 +1,5 @@
 import { readFileSync } from 'node:fs';
+import { userOf } from './account.ts';
 import { PICTURES } from './data/pictures.ts';
 import { tagIds } from './data/tags.ts';
 import { texts } from './data/texts.ts';
@@ -103,7 +104,17 @@ export function retailerRoutes(api: Routes, state: State): void {
     userId: maybe(int),
     recaptchaHash: maybe(orNull(text)),
   });
-  api.post('/retailers/:rid/contactUs', { schema: { ...ofRetailer.schema, body: message } }, () => ({}));
+  api.post('/retailers/:rid/contactUs', { schema: { ...ofRetailer.schema, body: message } }, request => {
+    const user = userOf(state, request);
+    if (!user) return {};
+    const comment = request.body.message;
+    const createdDate = state.now().toISOString().replace('Z', '');
+    const tickets = state.tickets.get(user) ?? [];
+    const comments = [{ comment, commentById: user, dbDate: createdDate }];
+    const ticket = { id: 9 + tickets.length, subject: comment.slice(0, 40), createdDate, statusId: 1, comments };
+    state.tickets.set(user, [ticket, ...tickets]);
+    return {};
+  });
 
   api.get(`${V2}/global/iframe-failure`, ofRetailer, () => ({}));
   api.get(`${V2}/analytic-services/getSelectedAnalyticServiceProviderData`, ofRetailer, () => ({

@@ -12,6 +12,7 @@ import { HOST } from './data/pictures.ts';
 import { cartRoutes } from './cart.ts';
 import { type Routes, compileForm, explain, readQuery, record } from './forms.ts';
 import { accountRoutes } from './account.ts';
+import { accountDeletionRoutes } from './account-deletion.ts';
 import { verificationRoutes } from './verification.ts';
 import { areaRoutes } from './areas.ts';
 import { listRoutes } from './lists.ts';
@@ -66,6 +67,7 @@ const subsystems = [
   replacementRoutes,
   loyaltyRoutes,
   accountRoutes,
+  accountDeletionRoutes,
   verificationRoutes,
   sessionRoutes,
   cartRoutes,

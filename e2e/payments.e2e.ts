@@ -9,6 +9,7 @@ async function openAccount(page: Page, { state }: Demo): Promise<void> {
     if (parent === window) localStorage.setItem('userLoginData', '{"uid":501,"token":"token","email":""}');
   });
   await page.goto('/account');
+  await page.getByRole('button', { name: 'PAYMENT' }).click();
 }
 
 async function fillCard(page: ReturnType<Page['frameLocator']> | Page, end: string): Promise<void> {

@@ -7,6 +7,8 @@ export interface Shopper extends UserSettings {
   password: string;
   /** Has yet to take the account over from the retailer's former shop. */
   isOfFormerShop?: boolean;
+  /** The shopper has asked for it. */
+  isBeingDeleted?: boolean;
   /** Why the back end doesn't let the shopper in. */
   barred?: 'locked' | 'unverified';
 }

@@ -1,9 +1,15 @@
-import { Component, inject } from '@angular/core';
+import { Component, inject, input } from '@angular/core';
 import { FormsModule } from '@angular/forms';
 import { MDesign } from '../frame/dialogs/m-design';
 import { QvDialog } from '../frame/dialogs/qv-dialog/qv-dialog';
 import { TranslatePipe } from '../frame/filters/translate';
 import { QvFileInput } from '../frame/widgets/file-input';
+
+/** A comment that is being written. */
+export interface Draft {
+  comment: string;
+  attachment?: File | null;
+}
 
 /** A further comment on a ticket: answers the text and the chosen file. */
 @Component({
@@ -13,11 +19,11 @@ import { QvFileInput } from '../frame/widgets/file-input';
     <qv-dialog [heading]="'Add Comment' | translate" [close]="null">
       <label class="field">
         <span>{{ 'Write a comment' | translate }}...</span>
-        <textarea rows="4" maxlength="100" [(ngModel)]="comment"></textarea>
-        <small class="hint">{{ comment.length }}/100</small>
+        <textarea rows="4" maxlength="100" [(ngModel)]="draft().comment"></textarea>
+        <small class="hint">{{ draft().comment.length }}/100</small>
       </label>
-      <qv-file-input [placeholder]="'Drag files or browse...' | translate" [(qvModel)]="attachment" />
-      <button type="button" class="button" actions (click)="design.hide({ comment, attachment })">
+      <qv-file-input [placeholder]="'Drag files or browse...' | translate" [(qvModel)]="draft().attachment" />
+      <button type="button" class="button" actions (click)="design.hide(draft())">
         {{ 'Send' | translate }}
       </button>
       <button type="button" class="button second" actions (click)="design.cancel()">{{ 'Cancel' | translate }}</button>
@@ -27,6 +33,6 @@ import { QvFileInput } from '../frame/widgets/file-input';
 })
 export class AddTicket {
   protected readonly design = inject(MDesign);
-  protected comment = '';
-  protected attachment?: File | null;
+  /** Keeps what is written when the dialog closes, for whoever opens it again. */
+  readonly draft = input<Draft>({ comment: '' });
 }

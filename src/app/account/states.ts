@@ -11,7 +11,10 @@ export const states: Ng2StateDeclaration[] = [
     name: 'app.account',
     url: '/account?addressDetails',
     data: { stateAccess: LOGGED_IN, bodyClass: 'account', metaTags: { title: 'Account' } },
-    resolve: { userData: () => inject(User).getUserSettings() },
+    resolve: {
+      userData: () => inject(User).getUserSettings(),
+      addressDetails: ({ addressDetails }) => addressDetails,
+    },
     load: () => import('./account/account').then(m => m.AccountCtrl),
   }),
   screen({

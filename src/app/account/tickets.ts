@@ -12,7 +12,7 @@ export class Tickets {
     return (await this.api.request<{ tickets: Ticket[] }>({ url, params: { getLastData } })).tickets;
   }
 
-  createUserTicketComment(data: NewTicketComment): Promise<unknown> {
+  createUserTicketComment(data: NewTicketComment): Promise<{ success?: boolean }> {
     return this.api.request({ method: 'POST', url: '/retailers/:rid/users/tickets/customer', data });
   }
 

@@ -1,45 +1,119 @@
-import { Component, inject, input } from '@angular/core';
-import { UIRouterGlobals } from '@uirouter/angular';
+import { CdkAccordion } from '@angular/cdk/accordion';
+import { Component, Injector, OnInit, inject, input, viewChild } from '@angular/core';
+import { UIRouterModule } from '@uirouter/angular';
+import { AddressService } from '../../areas/address-service';
+import { Api } from '../../frame/api/api';
+import { Config } from '../../frame/config/config';
+import { MDesign } from '../../frame/dialogs/m-design';
 import { TranslatePipe } from '../../frame/filters/translate';
+import { QvIcon } from '../../frame/icons/icon';
+import { Root } from '../../frame/root';
+import { PageTitle } from '../../frame/widgets/page-title';
+import { Loyalty } from '../../loyalty/loyalty';
 import { AccountAddress } from '../address/address';
 import { PaymentMethods } from '../payment-methods/payment-methods';
 import type { UserSettings } from '../types';
+import { User } from '../user';
+import { AccountSection } from './account-section';
+import { CustomerService } from './customer-service/customer-service';
+import { PersonalDetails } from './personal-details/personal-details';
 
 /** What the shop keeps of the shopper. */
 @Component({
   selector: 'qv-account',
-  imports: [AccountAddress, PaymentMethods, TranslatePipe],
-  template: `
-    <h1>{{ 'Account' | translate }}</h1>
-    <section class="card">
-      <h2 id="addresses">{{ 'Address' | translate }}</h2>
-      <account-address #address [addressDetails]="state.params['addressDetails']" (save)="address.saveAddress()" />
-    </section>
-    <qv-payment-methods [user]="userData()" />
-  `,
-  styles: `
-    :host {
-      display: block;
-      max-width: 640px;
-      margin: auto;
-      padding: var(--s4);
-    }
-
-    h1,
-    h2 {
-      margin-block-end: var(--s4);
-    }
-
-    h2 {
-      font-size: var(--size-l);
-    }
-
-    section {
-      margin-block-end: var(--s8);
-    }
-  `,
+  imports: [
+    AccountAddress,
+    AccountSection,
+    CdkAccordion,
+    CustomerService,
+    PageTitle,
+    PaymentMethods,
+    PersonalDetails,
+    QvIcon,
+    TranslatePipe,
+    UIRouterModule,
+  ],
+  templateUrl: './account.html',
+  styleUrl: './account.scss',
 })
-export class AccountCtrl {
-  protected readonly state = inject(UIRouterGlobals);
+export class AccountCtrl implements OnInit {
+  private readonly addresses = inject(AddressService);
+  private readonly api = inject(Api);
+  protected readonly config = inject(Config);
+  private readonly design = inject(MDesign);
+  private readonly injector = inject(Injector);
+  private readonly loyalty = inject(Loyalty);
+  private readonly user = inject(User);
   readonly userData = input.required<UserSettings>();
+  /** What the phone app's map came back with, as JSON. */
+  readonly addressDetails = input<string | null>();
+
+  private readonly address = viewChild(AccountAddress);
+  private readonly details = viewChild.required(PersonalDetails);
+  private readonly detailsSection = viewChild.required<AccountSection>('detailsSection');
+
+  private readonly addressSection = viewChild<AccountSection>('addressSection');
+
+  protected isSaving = false;
+  private cashbackPoints = 0;
+
+  constructor() {
+    inject(Root).title = 'Account';
+  }
+
+  ngOnInit(): void {
+    void this.readCashbackPoints().catch(() => undefined);
+  }
+
+  protected get points(): number {
+    return (Number(this.userData().points) || 0) + this.cashbackPoints;
+  }
+
+  /** Saves the personal details, with the address where that has no form of its own. */
+  protected async saveDetails(): Promise<void> {
+    const setting = await this.addresses.isEnabledAddressSetting().catch(() => undefined);
+    if (setting) await this.saveMembershipInfo(!setting.isEnabled);
+  }
+
+  protected async saveMembershipInfo(withAddress = true): Promise<void> {
+    if (this.isSaving) return;
+    // Only what shows can be put right.
+    if (this.details().isInvalid) this.detailsSection().open();
+    const profile = await this.details().read();
+    if (!profile || this.isSaving) return;
+    const address = withAddress ? this.address() : undefined;
+    this.isSaving = true;
+    try {
+      if (address?.isChanged) {
+        this.addressSection()?.open();
+        if (!(await address.isRight())) return;
+      }
+      const record = address?.userAdress;
+      const addresses = record && Object.keys(record).length ? [record] : undefined;
+      const data = { ...profile, addresses };
+      await this.api.request({ method: 'PATCH', url: 'retailers/:rid/users/:uid', data });
+      void this.design.alert('Settings was successfully changed!');
+      const before = this.userData().phones;
+      await this.user.getUserSettings(true);
+      this.details().settle(profile, this.userData().phones !== before);
+      if (addresses) await address?.load();
+    } catch {
+      // The failure has been told. What was typed stays, to be sent again.
+    } finally {
+      this.isSaving = false;
+    }
+  }
+
+  protected async initAccountDeletionProcess(): Promise<void> {
+    const { AccountDeletionDialogSrv } = await import('./account-deletion/account-deletion-dialog');
+    await this.injector
+      .get(AccountDeletionDialogSrv)
+      .show()
+      .catch(() => undefined);
+  }
+
+  private async readCashbackPoints(): Promise<void> {
+    const club = this.loyalty.findUserCashbackLoyaltyClub();
+    if (club) this.cashbackPoints = Number((await this.loyalty.getUserCashbackPoints(club.id)).points) || 0;
+  }
 }

@@ -41,6 +41,8 @@ export class AccountAddress implements OnInit {
   protected readonly form = inject(AddressForm);
   private readonly user = inject(User);
 
+  /** The app's form is being saved. */
+  readonly isBusy = input(false);
   /** What the phone app's map came back with, as JSON. */
   readonly addressDetails = input<string | null>();
   /** That has been filled in: the section should be open. */
@@ -92,13 +94,13 @@ export class AccountAddress implements OnInit {
     return address;
   }
 
-  protected get isChanged(): boolean {
+  get isChanged(): boolean {
     const { address } = this.form;
     const properties = [...Object.values(FIELDS).map(({ property }) => property), 'lat', 'lng'] as const;
     return properties.some(each => String(address[each] ?? '') !== String(this.shownAddress[each] ?? ''));
   }
 
-  async saveAddress(): Promise<void> {
+  protected async saveAddress(): Promise<void> {
     if (this.isSaving) return;
     this.isSaving = true;
     try {
@@ -120,7 +122,8 @@ export class AccountAddress implements OnInit {
     }
   }
 
-  private async isRight(): Promise<boolean> {
+  /** It can be saved; else the shopper is led to what is wrong with it. */
+  async isRight(): Promise<boolean> {
     const { form } = this;
     form.showErrors = true;
     const wrong = (await form.findProblem()) ?? (await form.findUnknown());

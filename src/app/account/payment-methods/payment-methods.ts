@@ -28,6 +28,11 @@ export class PaymentMethods {
   protected isAdding = false;
   readonly user = input.required<UserSettings>();
 
+  /** There is anything to show. */
+  get isNeeded(): boolean {
+    return this.withSavedCreditCards || !!this.user().paypalAccounts?.length;
+  }
+
   protected get withSavedCreditCards(): boolean {
     const { retailer } = this.config;
     return (

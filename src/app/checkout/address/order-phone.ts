@@ -1,11 +1,8 @@
 import { PHONE_TYPES } from '../../account/enums';
+import { LOCAL_NUMBER, PHONE, isListed } from '../../account/phone-parts';
 import type { Phone } from '../../account/types';
 import type { CustomPhoneValidation } from '../../frame/config/types';
 import type { CheckoutData, MobilePhone } from '../types';
-
-/** With an optional "(" and "+", and whatever people put between digits. */
-const PHONE = /^\(?\+?(\d[\s,()-]*){7,15}$/;
-const LOCAL_NUMBER = /^\(?\+?\d[\d()-]*$/;
 
 /** The mobile phone that an order goes with: the stored one until the shopper gives another. */
 export class OrderPhone {
@@ -71,7 +68,3 @@ export class OrderPhone {
     return parts.some(part => mobilePhone[part] !== stored[part]);
   }
 }
-
-/** A retailer that lists no codes takes any; it may list them as numbers. */
-const isListed = (codes: (string | number)[] | undefined, code?: string) =>
-  !codes?.length || codes.some(each => String(each) === String(code));

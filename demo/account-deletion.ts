@@ -1,0 +1,46 @@
+import { loggedIn } from './account.ts';
+import { type Routes, ids, maybe, orNull, record, text } from './forms.ts';
+import { sendCode } from './sessions.ts';
+import type { State } from './state.ts';
+
+/** The steps towards the deletion of an account: the mailed code has five digits. */
+export function accountDeletionRoutes(api: Routes, state: State): void {
+  const path = '/v2/retailers/:rid/users/:uid/account-deletion';
+  const params = ids('rid', 'uid');
+
+  api.get(`${path}/is-account-deleted/`, { schema: { params } }, (request, reply) => {
+    const user = loggedIn(state, request, reply);
+    return user ? { status: !!user.isBeingDeleted, codeLength: 5, numOfDaysUntilDeletion: 30 } : reply;
+  });
+  api.post(
+    `${path}/create-session/`,
+    { schema: { params, querystring: record({ recaptchaHash: maybe(orNull(text)) }) } },
+    (request, reply) => {
+      if (!loggedIn(state, request, reply)) return reply;
+      return request.query.recaptchaHash
+        ? {}
+        : reply.code(403).send({ message: 'Please verify that you are not a robot' });
+    },
+  );
+  api.get(
+    `${path}/send-mfa-code/`,
+    { schema: { params, querystring: record({ language: text }) } },
+    (request, reply) => {
+      const user = loggedIn(state, request, reply);
+      if (!user) return reply;
+      sendCode(state, user.email, 5);
+      return {};
+    },
+  );
+  for (const step of ['validate-mfa-code', 'delete-account']) {
+    api.get(`${path}/${step}/`, { schema: { params, querystring: record({ mfaCode: text }) } }, (request, reply) => {
+      const user = loggedIn(state, request, reply);
+      if (!user) return reply;
+      if (String(request.query.mfaCode) !== state.codes.get(user.email)) {
+        return reply.code(400).send({ message: 'The code is wrong or has expired' });
+      }
+      if (step === 'delete-account') user.isBeingDeleted = true;
+      return {};
+    });
+  }
+}

@@ -1,0 +1,101 @@
+import type { Page } from '@playwright/test';
+import type { Demo } from '../demo/server.ts';
+import { expect, test } from './shop.ts';
+
+const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click();
+const shopper = ({ state }: Demo) => state.shoppers.find(({ id }) => id === 501)!;
+
+test.beforeEach(async ({ page, demo }) => {
+  demo.state.sessions.set('token', 501);
+  await page.addInitScript(() => localStorage.setItem('userLoginData', '{"uid":501,"token":"token","email":""}'));
+  await page.goto('/user-edit');
+});
+
+test('details are saved, and what was typed stays when they can’t be', async ({ page, demo }) => {
+  await press(page, 'Personal Details');
+  const save = page.getByRole('button', { name: 'Save' });
+  await expect(save).toHaveCount(0);
+  await page.getByLabel('First Name').fill('Danit');
+  await page.getByLabel('Home phone').fill('03-555');
+  await save.click();
+  await expect(page.getByText('Please enter a correct phone number')).toBeVisible();
+  await expect(page.getByLabel('Home phone')).toBeFocused();
+  await page.getByLabel('Home phone').fill('(03) 555-0142');
+  await page.getByLabel('Password', { exact: true }).fill('apples123');
+  await save.click();
+  await expect(page.getByRole('alertdialog')).toContainText('The passwords must match');
+  await press(page, 'OK');
+  await page.getByLabel('Confirm password').fill('apples123');
+
+  demo.fail('/users/501', 500);
+  await save.click();
+  await press(page, 'OK');
+  await expect(page.getByLabel('First Name')).toHaveValue('Danit');
+  demo.fail('/users/501', 200);
+  await save.click();
+  await expect(page.getByRole('alertdialog')).toContainText('successfully changed');
+  await press(page, 'OK');
+  await expect(save).toHaveCount(0);
+  expect(shopper(demo)).toMatchObject({
+    firstName: 'Danit',
+    password: 'apples123',
+    dateOfBirth: '1988-04-12T00:00:00.000Z',
+    phones: [{ typeVal: 1, phoneNumber: '(03) 555-0142' }, { typeVal: 3 }],
+    addresses: [{ street: 'Bograshov St' }],
+  });
+
+  // One section is open at a time.
+  await press(page, 'Address');
+  await expect(page.getByLabel('First Name')).toBeHidden();
+});
+
+test('a request becomes a ticket, and a comment goes with its file', async ({ page, demo }) => {
+  await press(page, 'Customer service');
+  await expect(page.getByText('One egg of the dozen was broken.')).toBeVisible();
+  await press(page, 'Add comment');
+  await page.getByRole('textbox').last().fill('Here is a picture');
+  await page
+    .locator('input[type=file]')
+    .setInputFiles({ name: 'egg.png', mimeType: 'image/png', buffer: Buffer.of(1) });
+  demo.fail('/tickets/customer', 500);
+  await press(page, 'Send');
+  await press(page, 'OK');
+  demo.fail('/tickets/customer', 200);
+  await press(page, 'Add comment');
+  await press(page, 'Send');
+  await expect(page.getByRole('article').first()).toContainText('Here is a picture');
+  await expect(page.getByRole('link', { name: 'Link 1' })).toBeVisible();
+
+  await press(page, 'Contact us');
+  await expect(page.getByRole('alertdialog')).toContainText('Please add new request');
+  await press(page, 'Close');
+  await page.getByLabel('Type in new request').fill('Where is my milk?');
+  await press(page, 'Contact us');
+  await press(page, 'OK');
+  await expect(page.getByRole('button', { name: /10: Where is my milk/ })).toBeVisible();
+  await expect(page.getByLabel('Type in new request')).toHaveValue('');
+});
+
+test('the account is deleted after a captcha, a mailed code and a word', async ({ page, demo }) => {
+  await press(page, 'Delete account');
+  const next = page.getByRole('button', { name: 'Next' });
+  await expect(next).toBeDisabled();
+  await page.getByLabel('I’m not a robot').check();
+  await next.click();
+  const boxes = page.locator('code-boxes input');
+  await expect(boxes).toHaveCount(5);
+  const code = demo.state.codes.get('dana@greenbasket.example')!;
+  await boxes.first().focus();
+  await page.keyboard.type(code === '00000' ? '11111' : '00000');
+  await next.click();
+  await expect(page.getByText('The code is wrong or has expired')).toBeVisible();
+  await boxes.first().focus();
+  await page.keyboard.type(code);
+  await next.click();
+  await page.getByLabel('Type CONFIRM').fill('confirm');
+  await expect(next).toBeDisabled();
+  await page.getByLabel('Type CONFIRM').fill('CONFIRM');
+  await next.click();
+  await expect(page.getByRole('dialog')).toContainText('deleted in 30 days');
+  expect(shopper(demo).isBeingDeleted).toBe(true);
+});

@@ -1,0 +1,159 @@
+import { Component, OnDestroy, OnInit, inject, viewChild } from '@angular/core';
+import { FormsModule, NgForm } from '@angular/forms';
+import type { RequestError } from '../../../frame/api/types';
+import { Retailer } from '../../../frame/config/retailer';
+import { MDesign } from '../../../frame/dialogs/m-design';
+import { QvDialog } from '../../../frame/dialogs/qv-dialog/qv-dialog';
+import { TranslatePipe, translate } from '../../../frame/filters/translate';
+import { Captcha } from '../../captcha/captcha';
+import { QvCaptcha } from '../../captcha/qv-captcha';
+import { CodeBoxes } from '../../code-boxes/code-boxes';
+import { User } from '../../user';
+import { AccountDeletionSrv } from './account-deletion-srv';
+
+type View = 'captcha' | 'authentication' | 'confirmation' | 'alreadyDeleted' | 'notification' | 'error';
+
+/** Refused codes and codes sent anew count together. */
+const TRIES_ALLOWED = 5;
+const LOCKED_MS = 60_000;
+
+/** Asks the shopper for a captcha, a mailed code and a word, then has the account deleted. */
+@Component({
+  selector: 'account-deletion',
+  imports: [Captcha, CodeBoxes, FormsModule, QvDialog, TranslatePipe],
+  templateUrl: './account-deletion.html',
+  styleUrl: './account-deletion.scss',
+})
+export class AccountDeletionCtrl implements OnInit, OnDestroy {
+  private readonly captcha = inject(QvCaptcha);
+  private readonly design = inject(MDesign);
+  private readonly retailer = inject(Retailer);
+  private readonly service = inject(AccountDeletionSrv);
+  private readonly user = inject(User);
+  private readonly form = viewChild(NgForm);
+
+  protected readonly CONFIRM_PATTERN = 'CONFIRM';
+  protected view?: View;
+  /** The last code was refused. */
+  protected isError = false;
+  protected errorMessage = '';
+  protected isInProgress = true;
+  protected isRequestsLimit = false;
+  protected mfaCode = '';
+  protected mfaCodeLength = 0;
+  protected confirmInput = '';
+  protected userEmail = '';
+  protected customerServicePhone = '';
+  private numOfDaysUntilDeletion = 0;
+  private tries = 0;
+  private unlocking?: ReturnType<typeof setTimeout>;
+
+  protected readonly closeDialog = () => this.design.hide();
+
+  ngOnInit(): void {
+    void this.do(async () => {
+      const [{ email = '' }, { contactPhone = '' }] = await Promise.all([
+        this.user.getUserSettings(),
+        this.retailer.getRetailerSettings(),
+      ]);
+      Object.assign(this, { userEmail: email, customerServicePhone: contactPhone });
+      const { status, codeLength, numOfDaysUntilDeletion } = await this.service.isAccountDeleted();
+      this.mfaCodeLength = codeLength;
+      this.numOfDaysUntilDeletion = numOfDaysUntilDeletion;
+      this.view = status ? 'alreadyDeleted' : 'captcha';
+    });
+  }
+
+  ngOnDestroy(): void {
+    clearTimeout(this.unlocking);
+  }
+
+  protected get heading(): string {
+    if (!this.view) return '';
+    const key = this.isFinal ? this.view.replace('alreadyDeleted', 'already_deleted') : 'init';
+    return translate(`account_deletion_${key}_title`).replace(
+      '{numOfDaysUntilDeletion}',
+      String(this.numOfDaysUntilDeletion),
+    );
+  }
+
+  /** Only to be closed. */
+  protected get isFinal(): boolean {
+    return this.view === 'alreadyDeleted' || this.view === 'notification' || this.view === 'error';
+  }
+
+  protected get codeDescription(): string {
+    return translate('account_deletion_authentication_description').replace('{userEmail}', () => this.userEmail);
+  }
+
+  /** The step can be sent. */
+  protected get isReady(): boolean {
+    if (this.isInProgress || this.isRequestsLimit || !this.form()?.valid) return false;
+    if (this.view === 'authentication') return this.mfaCode.length === this.mfaCodeLength;
+    return this.view !== 'confirmation' || this.confirmInput === this.CONFIRM_PATTERN;
+  }
+
+  protected async next(): Promise<void> {
+    if (!this.isReady) return;
+    await this.do(async () => {
+      if (this.view === 'captcha') {
+        await this.service.createSession(this.captcha.getLastCaptchaVerifyHash());
+        await this.service.sendMfaCode();
+        this.view = 'authentication';
+      } else if (this.view === 'authentication') {
+        await this.checkCode();
+      } else {
+        await this.service.requestAccountDeletion(this.mfaCode);
+        this.view = 'notification';
+      }
+    });
+  }
+
+  protected async sendMfaCode(): Promise<void> {
+    if (this.isInProgress) return;
+    this.countTry();
+    if (!this.isRequestsLimit) await this.do(() => this.service.sendMfaCode());
+  }
+
+  private async checkCode(): Promise<void> {
+    try {
+      await this.service.validateMfaCode(this.mfaCode);
+      this.isError = false;
+      this.view = 'confirmation';
+    } catch (failure) {
+      const { response, statusCode } = failure as RequestError & { response?: Refusal };
+      if (!(statusCode >= 400 && statusCode < 500) || response?.sessionExpired) throw failure;
+      this.isError = true;
+      this.countTry();
+      this.mfaCode = '';
+      this.errorMessage = response?.message ?? 'the code is invalid or expired';
+    }
+  }
+
+  private countTry(): void {
+    if (this.tries < TRIES_ALLOWED) return void this.tries++;
+    this.isError = false;
+    this.isRequestsLimit = true;
+    this.unlocking ??= setTimeout(() => {
+      this.tries = 0;
+      this.isRequestsLimit = false;
+      this.unlocking = undefined;
+    }, LOCKED_MS);
+  }
+
+  private async do(step: () => Promise<unknown>): Promise<void> {
+    this.isInProgress = true;
+    try {
+      await step();
+    } catch {
+      this.view = 'error';
+    } finally {
+      this.isInProgress = false;
+    }
+  }
+}
+
+interface Refusal {
+  message?: string;
+  sessionExpired?: boolean;
+}

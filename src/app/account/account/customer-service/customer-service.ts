@@ -1,0 +1,127 @@
+import { DatePipe } from '@angular/common';
+import { Component, OnInit, inject, input } from '@angular/core';
+import { FormsModule } from '@angular/forms';
+import { ChooseAreaDialog } from '../../../areas/choose-area-dialog';
+import { Api } from '../../../frame/api/api';
+import { Config } from '../../../frame/config/config';
+import { MDesign } from '../../../frame/dialogs/m-design';
+import { Events } from '../../../frame/events';
+import { TranslatePipe } from '../../../frame/filters/translate';
+import { QvIcon } from '../../../frame/icons/icon';
+import { LoadFailed } from '../../../frame/widgets/load-failed';
+import type { AddTicket, Draft } from '../../add-ticket';
+import { Tickets } from '../../tickets';
+import type { Ticket, UserSettings } from '../../types';
+
+/** Takes requests to the retailer's customer service, and shows the earlier ones with all that was said. */
+@Component({
+  selector: 'customer-service',
+  imports: [DatePipe, FormsModule, LoadFailed, QvIcon, TranslatePipe],
+  templateUrl: './customer-service.html',
+  styleUrl: './customer-service.scss',
+})
+export class CustomerService implements OnInit {
+  private readonly api = inject(Api);
+  private readonly areas = inject(ChooseAreaDialog);
+  private readonly config = inject(Config);
+  private readonly design = inject(MDesign);
+  private readonly events = inject(Events);
+  private readonly service = inject(Tickets);
+  readonly user = input.required<UserSettings>();
+
+  /** The request that is being written. */
+  protected contactUs = '';
+  protected isSending = false;
+  protected tickets?: Ticket[];
+  protected hasFailed = false;
+  private openId?: number;
+  /** Comments that are being written or couldn't be sent, by ticket. */
+  private readonly drafts = new Map<number, Draft>();
+
+  ngOnInit(): void {
+    void this.loadTickets();
+  }
+
+  protected async loadTickets(getLastData?: true): Promise<void> {
+    this.hasFailed = false;
+    try {
+      this.tickets = await this.service.getUserTickets(getLastData);
+    } catch {
+      this.hasFailed = !this.tickets;
+    }
+  }
+
+  protected isOpen({ id }: Ticket): boolean {
+    return this.tickets!.length === 1 || this.openId === id;
+  }
+
+  protected toggleTicket({ id }: Ticket): void {
+    this.openId = this.openId === id ? undefined : id;
+  }
+
+  protected get formats() {
+    return this.config.language.culture === 'en'
+      ? { ticket: 'MM.dd.yyyy hh:mm a', comment: 'MM/dd/yyyy \u00a0 h:mma' }
+      : { ticket: 'dd/MM/yyyy HH:mm', comment: 'dd/MM/yyyy \u00a0 HH:mm' };
+  }
+
+  /** The retailer's clock at a moment that the back end writes in UTC, to be shown as it stands. */
+  protected toRetailerTime(moment: string): Date {
+    const time = new Date(/Z$|[+-]\d\d:\d\d$/.test(moment) ? moment : `${moment}Z`).getTime();
+    return new Date(time - this.config.timeZoneOffset * 60_000);
+  }
+
+  protected async sendTicket(): Promise<void> {
+    if (!this.config.getBranchArea()) return void this.areas.show(false)?.catch(() => undefined);
+    const message = this.contactUs.trim();
+    if (!message) return this.design.alert({ content: 'Please add new request', buttonText: 'Close' });
+    if (this.isSending) return;
+    this.isSending = true;
+    const { id: userId, firstName, lastName, email = '', phones } = this.user();
+    const name = `${firstName} ${lastName}`;
+    const data = {
+      branchId: this.config.branch?.id,
+      userId,
+      name,
+      email,
+      phone: phones?.[0]?.phoneNumber ?? '',
+      message,
+    };
+    try {
+      await this.api.request({ method: 'POST', url: '/retailers/:rid/contactUs', data });
+      this.events.emit('contactUs', { email, fullName: name });
+      this.contactUs = '';
+      void this.design.alert('Your message was sent successfully');
+      await this.loadTickets(true);
+    } catch {
+      // The failure has been told, and the text stays.
+    } finally {
+      this.isSending = false;
+    }
+  }
+
+  protected async createNewTicket(ticket: Ticket): Promise<void> {
+    const draft = this.drafts.get(ticket.id) ?? { comment: '' };
+    this.drafts.set(ticket.id, draft);
+    const answer = await this.design
+      .dialog<AddTicket, Draft | undefined>({
+        load: () => import('../../add-ticket').then(m => m.AddTicket),
+        inputs: { draft },
+        clickOutsideToClose: false,
+        focusOnOpen: false,
+      })
+      .catch(() => undefined);
+    const comment = answer?.comment.trim();
+    if (!comment) return;
+    try {
+      const file = await this.service.uploadTicketAttachment(answer!.attachment ?? undefined);
+      const attachments = file && [file.url.fullUrl];
+      const { success } = await this.service.createUserTicketComment({ comment, ticketId: ticket.id, attachments });
+      if (!success) return;
+      this.drafts.delete(ticket.id);
+      ticket.comments.push({ comment, attachments, commentById: this.user().id, dbDate: new Date().toISOString() });
+    } catch {
+      // The failure has been told. The dialog opens with what was written.
+    }
+  }
+}

@@ -1,0 +1,178 @@
+import { formatDate } from '@angular/common';
+import { Component, ElementRef, OnInit, inject, input, output, viewChild } from '@angular/core';
+import { FormsModule, NgForm } from '@angular/forms';
+import { Config } from '../../../frame/config/config';
+import { MDesign } from '../../../frame/dialogs/m-design';
+import { TranslatePipe, translate } from '../../../frame/filters/translate';
+import { QvIcon } from '../../../frame/icons/icon';
+import { Checked, ProblemOf, focusFirstProblem } from '../../../frame/widgets/checked';
+import { PasswordEye } from '../../../frame/widgets/password-eye';
+import { GENDERS, PHONE_TYPES, PhoneType } from '../../enums';
+import { isFirstName, isLastName } from '../../field-checks';
+import { LOCAL_NUMBER, PHONE } from '../../phone-parts';
+import { SeniorCitizenVerificationDialog } from '../../senior-citizen-verification/senior-citizen-verification-dialog';
+import type { Phone } from '../../types';
+import { User } from '../../user';
+import { ProfilePhones } from './profile-phones';
+
+/** What the back end takes of the shopper's details. */
+export interface Profile {
+  firstName: string;
+  lastName: string;
+  birthDate: string | null;
+  gender: number | null;
+  allowSendPromotions: boolean;
+  phones: Record<PhoneType, Phone>;
+  password?: string;
+  isSeniorCitizen?: false;
+}
+
+/** The shopper's name, phones, password and wishes. What is typed stays here until it is saved. */
+@Component({
+  selector: 'personal-details',
+  imports: [Checked, FormsModule, PasswordEye, ProblemOf, QvIcon, TranslatePipe],
+  templateUrl: './personal-details.html',
+  styleUrl: './personal-details.scss',
+})
+export class PersonalDetails implements OnInit {
+  protected readonly config = inject(Config);
+  private readonly design = inject(MDesign);
+  private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+  private readonly seniorCitizen = inject(SeniorCitizenVerificationDialog);
+  private readonly user = inject(User);
+  readonly points = input<number>();
+  readonly isSaving = input(false);
+  readonly save = output();
+  private readonly form = viewChild.required(NgForm);
+
+  protected readonly genders = [
+    { value: GENDERS.MALE, label: 'Male' },
+    { value: GENDERS.FEMALE, label: 'Female' },
+    { value: GENDERS.PREFER_NOT_TO_SAY, label: 'Prefer not to say' },
+  ];
+  protected readonly phoneFields = [
+    { type: PHONE_TYPES.MOBILE, label: 'Cell phone', autocomplete: 'tel' },
+    { type: PHONE_TYPES.HOME, label: 'Home phone', autocomplete: 'home tel' },
+    { type: PHONE_TYPES.WORK, label: 'Work phone', autocomplete: 'work tel' },
+  ];
+  protected readonly phoneParts = [
+    { name: 'countryCode', codes: 'countryCodes', label: 'Country code' },
+    { name: 'areaCode', codes: 'areaCodes', label: 'Area code' },
+  ] as const;
+  protected readonly today = formatDate(Date.now(), 'yyyy-MM-dd', 'en');
+  protected userSettings!: {
+    firstName: string;
+    lastName: string;
+    dateOfBirth: string;
+    gender: number | null;
+    allowSendPromotions: boolean;
+    password: string;
+    confirmPassword: string;
+  };
+  protected phones!: ProfilePhones;
+  protected isSeniorCitizen = false;
+  protected phoneValidationSubmitted = false;
+
+  protected readonly isFirstName = isFirstName;
+  protected readonly isLastName = isLastName;
+  protected readonly isPhone = (value: string) => rightOrEmpty(PHONE, value);
+  protected readonly isLocalNumber = (value: string) => rightOrEmpty(LOCAL_NUMBER, value);
+
+  ngOnInit(): void {
+    const { firstName = '', lastName = '', dateOfBirth, gender, allowSendPromotions, phones } = this.user.settings;
+    this.userSettings = {
+      firstName,
+      lastName,
+      dateOfBirth: dayOf(dateOfBirth),
+      gender: gender || null,
+      allowSendPromotions: !!allowSendPromotions,
+      password: '',
+      confirmPassword: '',
+    };
+    this.isSeniorCitizen = !!this.user.settings.isSeniorCitizen;
+    this.showPhones(phones);
+  }
+
+  get isInvalid(): boolean {
+    return !!this.form().invalid;
+  }
+
+  protected get isExternal(): boolean {
+    return !!this.config.retailer?.externalLoginSettings?.isActive;
+  }
+
+  protected get hasPromotions(): boolean {
+    const { hidePromotionCheckboxOnUserDetails: isHidden } = this.config.retailer!.settings;
+    return isHidden ? String(isHidden) === 'false' : !this.isExternal;
+  }
+
+  protected phoneEditMode(type: PhoneType, on: boolean): void {
+    if (!this.phones.rules) return;
+    this.phones.phoneEditMode(type, on);
+    if (on) setTimeout(() => document.getElementById(`phone-input-${type}`)?.focus());
+  }
+
+  protected get phoneHint(): string {
+    const { min, max } = this.phones.rules?.phoneNumberRange ?? {};
+    if (!min && !max) return '';
+    const kind = min && max ? 'range' : min ? 'min' : 'max';
+    return translate(`custom-phone-validation-${kind}`).replace('{min}', `${min}`).replace('{max}', `${max}`);
+  }
+
+  /** The box stays ticked only for who has proved it. */
+  protected async isSeniorCitizenChange(): Promise<void> {
+    if (!this.isSeniorCitizen || this.user.settings.isSeniorCitizen) return;
+    await this.seniorCitizen.show();
+    this.isSeniorCitizen = !!this.user.settings.isSeniorCitizen;
+  }
+
+  /** What is to be saved; nothing while something is wrong, which the shopper is then shown. */
+  async read(): Promise<Profile | undefined> {
+    const { password, confirmPassword, dateOfBirth, ...rest } = this.userSettings;
+    if (this.isInvalid) {
+      this.form().control.markAllAsTouched();
+      // Its section may have to open first.
+      setTimeout(() => focusFirstProblem(this.element.querySelector('form')!));
+      return undefined;
+    }
+    this.phoneValidationSubmitted = true;
+    if (password !== confirmPassword) {
+      await this.design.alert('The passwords must match');
+      document.getElementById('confirm-password-input')?.focus();
+      return undefined;
+    }
+    const { settings } = this.user;
+    const isSameDay = dateOfBirth === dayOf(settings.dateOfBirth);
+    return {
+      ...rest,
+      birthDate: isSameDay ? (settings.dateOfBirth ?? null) : toTimestamp(dateOfBirth),
+      phones: this.phones.toSend(),
+      ...(password && { password }),
+      ...(!this.isSeniorCitizen && settings.isSeniorCitizen && { isSeniorCitizen: false }),
+    };
+  }
+
+  /** They are saved. `isRead`: the shopper's record has been read again since. */
+  settle({ phones }: Profile, isRead: boolean): void {
+    this.userSettings.password = this.userSettings.confirmPassword = '';
+    this.phoneValidationSubmitted = false;
+    this.showPhones(isRead ? this.user.settings.phones : Object.values(phones));
+    // The fields take these over first.
+    setTimeout(() => {
+      this.form().control.markAsPristine();
+      this.form().control.markAsUntouched();
+    });
+  }
+
+  private showPhones(phones?: Phone[]): void {
+    this.phones = new ProfilePhones(phones, this.config.retailer?.customPhoneValidation);
+  }
+}
+
+const rightOrEmpty = (pattern: RegExp, value: string) =>
+  !value || pattern.test(value) ? undefined : translate('Please enter a correct phone number');
+
+/** The day on the shopper's own calendar. */
+const dayOf = (moment?: string | null) => (moment ? formatDate(moment, 'yyyy-MM-dd', 'en') : '');
+
+const toTimestamp = (day: string) => (day ? new Date(`${day}T00:00`).toISOString() : null);

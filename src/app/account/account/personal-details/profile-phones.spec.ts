@@ -1,0 +1,53 @@
+import type { Phone } from '../../types';
+import { ProfilePhones } from './profile-phones';
+
+const rules = { isActive: true, countryCodes: [972, 1], areaCodes: ['050', '03'] };
+const [HOME, , MOBILE] = [1, 2, 3] as const;
+const whole: Phone = { typeVal: MOBILE, phoneNumber: '0505550101' };
+const inParts: Phone = {
+  typeVal: HOME,
+  phoneNumber: '035550102',
+  countryCode: '972',
+  areaCode: '03',
+  customPhoneNumber: '5550102',
+  customValidated: true,
+};
+
+it('numbers go out as they came, unless the shopper changed them', () => {
+  const phones = new ProfilePhones(
+    [whole, inParts, { typeVal: 4, phoneNumber: '0505550104', customPhoneNumber: '' }],
+    rules,
+  );
+  const sent = phones.toSend();
+  expect([1, 2, 3, 4].map(type => sent[type as 1].phoneNumber)).toEqual(['035550102', '', '0505550101', '0505550104']);
+});
+
+it.each([
+  ['a new one with its area', { areaCode: '050', customPhoneNumber: '777' }, '050777'],
+  ['one without an area', { areaCode: undefined, customPhoneNumber: '777' }, '777'],
+  ['an emptied one', { customPhoneNumber: '' }, ''],
+])('a number in parts is put together: %s', (_, typed, phoneNumber) => {
+  const phones = new ProfilePhones([inParts], rules);
+  phones.phoneEditMode(HOME, true);
+  Object.assign(phones.entries[HOME], typed);
+  expect(phones.toSend()[HOME]).toMatchObject({ phoneNumber, customValidated: !!phoneNumber });
+});
+
+it('the only code there is goes with every number', () => {
+  const phones = new ProfilePhones([inParts], { isActive: true, countryCodes: [1], areaCodes: [212] });
+  expect(phones.toSend()[HOME].phoneNumber).toBe('2125550102');
+  expect(phones.display(HOME)).toBe('12125550102');
+});
+
+it('one stored number is edited at a time, and leaving brings it back', () => {
+  const phones = new ProfilePhones([whole, inParts], rules);
+  expect(phones.editPhonesMode).toMatchObject({ 1: false, 2: true, 3: false });
+  phones.phoneEditMode(HOME, true);
+  phones.entries[HOME].customPhoneNumber = '1';
+  phones.entries[2].customPhoneNumber = '2';
+  phones.phoneEditMode(MOBILE, true);
+  expect(phones.editPhonesMode).toMatchObject({ 1: false, 2: true, 3: true });
+  expect([phones.display(HOME), phones.entries[2].customPhoneNumber]).toEqual(['972035550102', '2']);
+  phones.phoneEditMode(MOBILE, false);
+  expect(phones.display(MOBILE)).toBe('0505550101');
+});
