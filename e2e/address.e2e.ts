@@ -66,6 +66,8 @@ test.describe('where the maps service checks addresses', () => {
 
   test('a changed address is kept in the account', async ({ page, demo }) => {
     await page.goto('/account');
+    const open = () => page.getByRole('button', { name: 'Address', exact: true }).click();
+    await open();
     await field(page, 'City').fill('haif');
     await page.getByRole('option', { name: 'Haifa' }).tap();
     await field(page, 'Address').fill('moriah ave 8');
@@ -73,6 +75,7 @@ test.describe('where the maps service checks addresses', () => {
     await page.getByRole('button', { name: 'Save' }).click();
     await page.getByRole('alertdialog').getByRole('button', { name: 'OK' }).click();
     await page.reload();
+    await open();
     await expect(field(page, 'Address')).toHaveValue('Moriah Ave 8');
     const [address] = demo.state.shoppers.at(-1)!.addresses!;
     expect(address).toMatchObject({ city: 'Haifa', zipCode: '3461400', externalPlaceId: 'place-3-0-8' });

@@ -51,7 +51,6 @@ export class AccountCtrl implements OnInit {
   private readonly address = viewChild(AccountAddress);
   private readonly details = viewChild.required(PersonalDetails);
   private readonly detailsSection = viewChild.required<AccountSection>('detailsSection');
-
   private readonly addressSection = viewChild<AccountSection>('addressSection');
 
   protected isSaving = false;
