@@ -38,7 +38,7 @@ async function order(page: Page, { state }: Demo) {
   await page.getByLabel('CVV', { exact: true }).fill('123');
   await next(page).click();
   await page.getByRole('button', { name: 'Place order' }).click();
-  await expect(page.getByRole('heading', { name: 'thank you for shopping at' })).toBeVisible();
+  await expect(page.getByText('thank you for shopping at')).toBeVisible();
   expect(state.orders.length).toBe(before + 1);
   return state.orders.at(-1)!.paymentData;
 }
