@@ -78,7 +78,8 @@ test('who comes straight to the checkout reads the notices on the way, and gets 
   await expect(dialog).toBeHidden();
 });
 
-test('a shopper who has another cart chooses', async ({ page, demo }) => {
+/** The shopper has a cart here, and another from elsewhere. */
+async function leaveTwoCarts(page: Page, demo: Demo): Promise<void> {
   const line = (retailerProductId: number) =>
     new Map([[String(retailerProductId), { retailerProductId, quantity: 1 }]]);
   demo.state.sessions.set('token', 501);
@@ -88,6 +89,10 @@ test('a shopper who has another cart chooses', async ({ page, demo }) => {
     localStorage['serverCartId'] = '2';
     localStorage['userLoginData'] = '{"uid":501,"token":"token","email":""}';
   });
+}
+
+test('a shopper who has another cart chooses', async ({ page, demo }) => {
+  await leaveTwoCarts(page, demo);
   await page.goto('/');
   const dialog = page.getByRole('dialog');
   await expect(dialog).toContainText('1 products');
@@ -97,6 +102,15 @@ test('a shopper who has another cart chooses', async ({ page, demo }) => {
     [1025, 1],
     [1050, 1],
   ]);
+});
+
+test('who comes straight to the checkout isn’t asked about another cart', async ({ page, demo }) => {
+  await leaveTwoCarts(page, demo);
+  await page.goto('/cart/checkout/before');
+  await expect(page.getByRole('link', { name: 'Next' })).toBeVisible();
+  // Time for a question that came with the cart.
+  await page.waitForTimeout(1000);
+  await expect(page.getByRole('dialog')).toHaveCount(0);
 });
 
 test('a tile’s "+" fills the cart, which is there after a reload, however soon', async ({ page, demo }) => {
