@@ -1,7 +1,11 @@
 // A small captcha provider: a check box that answers at once.
 (() => {
   const { searchParams } = new URL(document.currentScript.src);
+  const boxes = [];
   window.grecaptcha = {
+    reset(id) {
+      boxes[id].checked = false;
+    },
     render(holder, { callback, hl }) {
       const label = document.createElement('label');
       label.className = 'check';
@@ -10,7 +14,7 @@
       box.onchange = () => callback(box.checked ? 'a person' : '');
       label.append(box, hl === 'he' ? 'אני לא רובוט' : 'I’m not a robot');
       holder.append(label);
-      return 0;
+      return boxes.push(box) - 1;
     },
   };
   window[searchParams.get('onload')]();

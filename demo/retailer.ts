@@ -19,7 +19,16 @@ export function retailerRoutes(api: Routes, state: State): void {
   );
   api.get('/retailers/:rid', ofRetailer, () => state.retailer);
   api.get(`${V2}/retailers/:hub`, { schema: { params: ids('rid', 'hub') } }, ({ params }) => ({
-    retailer: { id: params.hub, domainName: 'hub.example', siteColor: '0A7A4B', webSiteTitle: 'The hub' },
+    retailer: {
+      id: params.hub,
+      domainName: 'hub.example',
+      siteColor: '0A7A4B',
+      webSiteTitle: 'The hub',
+      hubRegisterName: 'Market Street',
+      hubRegisterPolicyText:
+        '<h3>Market Street</h3><p>Market Street keeps your name and e-mail address to send you the offers of its shops. ' +
+        'You can <b>end that at any time</b> in your account.</p>',
+    },
   }));
   api.get(`${V2}/domains/main`, ofRetailer, () => ({}));
   api.get('/ping', () => 'pong');

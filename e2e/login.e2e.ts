@@ -90,6 +90,45 @@ test('wrong passwords are told, what was typed stays, and the third brings the c
   expect(await page.evaluate(() => localStorage['userLoginData'])).toContain('"uid":501');
 });
 
+test.describe('a shop of a hub', () => {
+  test.use({ mobileData: { hubRetailer: { id: 9, domainName: 'hub.example', webSiteTitle: 'The hub' } } });
+
+  test('has new shoppers agree to the hub’s terms, and offers them its club', async ({ page }) => {
+    await page.goto('/?loginOrRegister=2');
+    const form = { firstName: 'Noa', lastName: 'Katz', email: 'dana@greenbasket.example', password: 'abcdef1' };
+    const fill = (name: string, text: string) => login(page).locator(`[name=${name}]`).fill(text);
+    for (const [name, text] of Object.entries({ ...form, confirmPassword: 'abcdef1' })) await fill(name, text);
+    const robot = login(page).getByLabel('I’m not a robot');
+    await robot.check();
+    await login(page).getByLabel('content & offers from').check();
+    await login(page).getByLabel('I agree to the').check();
+    const press = (name: string) => page.getByRole('button', { name, exact: true }).click();
+    await press('Next');
+    await expect(login(page).getByText('Market Street keeps your name')).toBeVisible();
+    await press('Approve & Register');
+    await page.getByRole('alertdialog').getByText('already registered').waitFor();
+    await press('OK');
+
+    // The captcha's proof is spent.
+    await expect(robot).not.toBeChecked();
+    await robot.check();
+    await fill('email', 'noa@mail.example');
+    await press('Next');
+    await press('Approve & Register');
+    await press('Join Membership');
+    await expect(page).toHaveURL(/loyalty-club\?showRegistrationForm=true/);
+  });
+});
+
+test('a shop for members only keeps its login open', async ({ page, demo }) => {
+  demo.state.retailer.status = 1;
+  await page.goto('/');
+  await expect(login(page).getByLabel('E-mail')).toBeFocused();
+  await page.keyboard.press('Escape');
+  await logIn(page, 'dana');
+  await expect(login(page)).toHaveCount(0);
+});
+
 test.describe('one-time code', () => {
   const both = { allowLoginBySmsVerification: true, allowLoginByEmailVerification: true };
   test.use({ settings: { isLoginViaOtpActive: true, mainLoginPage: 'otp-login', ...both } });

@@ -73,6 +73,7 @@ test('a shopper who isn’t in the club yet joins it with the login', async ({ p
   await press(page, 'Close');
   await expect(login(page).getByText('Are you sure you want to log out?')).toBeVisible();
   await login(page).getByRole('alertdialog').getByRole('button', { name: 'Continue' }).click();
+  await page.reload();
   await fill(page, 'birthDate', '1988-04-12');
   await agree(page);
   await press(page, 'Continue');

@@ -1,4 +1,4 @@
-import { Component, ElementRef, NgZone, OnInit, inject, input, viewChild } from '@angular/core';
+import { Component, DestroyRef, ElementRef, NgZone, OnInit, inject, input, viewChild } from '@angular/core';
 import { ControlContainer, FormsModule, NgForm } from '@angular/forms';
 import { Config } from '../../frame/config/config';
 import { Events } from '../../frame/events';
@@ -40,6 +40,7 @@ let count = 0;
 export class Captcha implements OnInit {
   private readonly captcha = inject(QvCaptcha);
   private readonly config = inject(Config);
+  private readonly destroyed = inject(DestroyRef);
   private readonly events = inject(Events);
   private readonly zone = inject(NgZone);
   readonly theme = input('light');
@@ -80,6 +81,13 @@ export class Captcha implements OnInit {
       callback: change,
       'expired-callback': () => change(''),
     });
+    const renew = () => {
+      if (!this.token) return;
+      script.reset?.(widgetId);
+      this.captcha.setToken(this.key, (this.token = ''));
+    };
+    this.captcha.renewals.add(renew);
+    this.destroyed.onDestroy(() => this.captcha.renewals.delete(renew));
     holder.closest('form')?.setAttribute('data-captcha-widget-id', String(widgetId));
     tell('display');
   }

@@ -15,6 +15,8 @@ declare module '../../frame/events' {
 /** What the captcha provider's script offers. */
 export interface CaptchaScript {
   render(element: HTMLElement, options: Record<string, unknown>): number;
+  /** Takes the tick away. */
+  reset?(widgetId: number): void;
 }
 
 declare global {
@@ -36,6 +38,8 @@ export class QvCaptcha {
   private readonly events = inject(Events);
   /** By widget; an expired one is an empty text. */
   private readonly tokens = new Map<string, string>();
+  /** Of each widget that shows: asks the shopper anew. */
+  readonly renewals = new Set<() => void>();
   private submitAttempts = 0;
   private script?: Promise<CaptchaScript>;
 
@@ -51,6 +55,12 @@ export class QvCaptcha {
   formSubmitFailed(target: Guarded): void {
     this.submitAttempts++;
     this.countFormSubmits(target);
+    this.renew();
+  }
+
+  /** To be called when a request with a proof has failed: the provider takes each only once. */
+  renew(): void {
+    for (const renewal of this.renewals) renewal();
   }
 
   /** To be sent as `recaptchaHash`: of the widget that was first solved last. */

@@ -6,9 +6,7 @@ import { Config } from '../../frame/config/config';
 import { Retailer } from '../../frame/config/retailer';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { FILTERS } from '../../frame/filters/filters';
-import { QvIcon } from '../../frame/icons/icon';
 import { Root } from '../../frame/root';
-import { BackButton } from '../../frame/routing/back-button';
 import { Checked, ProblemOf, focusFirstProblem } from '../../frame/widgets/checked';
 import { ConfirmPassword } from '../../frame/widgets/confirm-password';
 import { PasswordEye } from '../../frame/widgets/password-eye';
@@ -23,13 +21,12 @@ const URL = 'retailers/:rid/users/_forgottenPassword';
 /** Sends a code to who forgot the password, and takes a new password for it. The mail's link brings the code along. */
 @Component({
   selector: 'forgotten-password',
-  imports: [Captcha, Checked, ConfirmPassword, FILTERS, FormsModule, PasswordEye, ProblemOf, QvIcon],
+  imports: [Captcha, Checked, ConfirmPassword, FILTERS, FormsModule, PasswordEye, ProblemOf],
   templateUrl: './forgotten-password.html',
   styleUrl: './forgotten-password.scss',
 })
 export class ForgottenPasswordCtrl {
   private readonly api = inject(Api);
-  private readonly back = inject(BackButton);
   private readonly captcha = inject(QvCaptcha);
   private readonly config = inject(Config);
   private readonly design = inject(MDesign);
@@ -70,10 +67,6 @@ export class ForgottenPasswordCtrl {
 
   protected get longest(): number | null {
     return this.isUnified ? 30 : null;
-  }
-
-  protected historyBack(): void {
-    this.back.press();
   }
 
   protected async sendEmail(form: NgForm, element: HTMLFormElement): Promise<void> {

@@ -22,6 +22,7 @@ import { all, filled, isEmail } from '../field-checks';
 import { isLoginRequired } from '../login-url-dialog';
 import { NewUser, Registration } from '../registration';
 import { Session, hasHelp } from '../session';
+import type { UserSettings } from '../types';
 import { User } from '../user';
 import { UserVerificationDialog } from '../user-verification/user-verification-dialog';
 import { Completion, Incomplete, prepareCompletionForm } from './completion';
@@ -97,6 +98,7 @@ export class LoginOrRegisterCtrlV2 implements OnInit {
     this.destination = this.afterLogin.destination(this.params());
     this.views.hasOneField = !!auth.loginAndRegistrationWithOTP?.shouldUnifyOTPFieldForEmailAndPhone;
     this.getValidLoginScreenBasedOnBackendConfiguration();
+    if (this.session.getUserLoginData()) void this.resume();
   }
 
   protected get canClose(): boolean {
@@ -219,6 +221,14 @@ export class LoginOrRegisterCtrlV2 implements OnInit {
       if (this.loyalty.isLoyaltyPremiumPackageEnabled()) this.reloader.reload();
       else await this.shopper.getUserSettings(true);
     });
+  }
+
+  /** Leads back to the form for the missing details where the page was loaded anew over it. */
+  private async resume(): Promise<void> {
+    const settings = await this.shopper.getUserSettings().catch((): UserSettings => ({}));
+    if (settings.isNeedJoinClub && !this.isSending && !this.completion) {
+      this.complete({ type: SITE_USER_BUT_NOT_LOYALTY_MEMBER, settings });
+    }
   }
 
   /** The password of the login before is nothing for the club, unless it wants one of its own. */

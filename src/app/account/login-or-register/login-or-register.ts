@@ -28,7 +28,6 @@ import { isLoginRequired } from '../login-url-dialog';
 import { LoginViews } from '../login-views';
 import { NewUser, Registration } from '../registration';
 import { Session } from '../session';
-import { WrongCodes } from '../wrong-codes';
 import { customText } from './custom-text';
 import { OneTimeCodeLogin } from './one-time-code/one-time-code';
 import { RegisterForm } from './register-form/register-form';
@@ -92,7 +91,6 @@ export class LoginOrRegisterCtrl implements OnInit {
   protected tabs: Tab[] = [];
   protected tab?: Tab;
   protected readonly views = new LoginViews();
-  protected readonly wrongCodes = new WrongCodes();
   protected curLoginType: 'default' | 'otp' = 'default';
   protected title = '';
   protected subTitle = '';

@@ -129,6 +129,7 @@ export class UserMigrationCtrl implements OnInit, OnDestroy {
         await this.savePassword();
         this.currentStep = 'migrateSuccess';
       } catch (failure) {
+        this.captcha.renew();
         const { response } = failure as RequestError;
         this.showSaveCaptcha ||= response?.status === 'captcha_required';
         this.showFormError = response?.status !== 'captcha_required';

@@ -148,7 +148,7 @@ export class UnifiedCode {
   /** Whatever way the shopper came, the form of the text says where the code goes. */
   protected async sendOneTimeCode(): Promise<void> {
     const views = this.views();
-    const { otpPhoneOrEmail } = views;
+    const { otpPhoneOrEmail, current } = views;
     if (!otpPhoneOrEmail || this.isSending) return;
     this.isSending = true;
     this.sendError = this.code = '';
@@ -157,9 +157,13 @@ export class UnifiedCode {
       const proof = this.captcha.getLastCaptchaVerifyHash();
       await this.session.generateOtpCode(otpPhoneOrEmail, views.otpOptionSelected, proof);
       this.showInvalidOrExpiredText = false;
-      views.show(ENTER_CODE_TO_VALIDATE);
-      this.boxes()?.waitForMessage();
+      // The shopper may have gone elsewhere meanwhile.
+      if (views.current === current) {
+        views.show(ENTER_CODE_TO_VALIDATE);
+        this.boxes()?.waitForMessage();
+      }
     } catch (failure) {
+      this.captcha.renew();
       const { error } = refusalOf(failure);
       if (error?.includes(SUSPENDED)) this.suspend();
       else this.sendError = error ?? textOfFailure(failure as RequestError);

@@ -1,4 +1,4 @@
-import { Component, inject, input, output, viewChild } from '@angular/core';
+import { Component, DestroyRef, inject, input, output, viewChild } from '@angular/core';
 import { FormsModule, NgForm } from '@angular/forms';
 import { textOfFailure } from '../../../frame/api/failure-text';
 import { isOutage } from '../../../frame/api/outage';
@@ -15,12 +15,12 @@ import type { LoginViews } from '../../login-views';
 import { MaskedPipe } from '../../masked';
 import { PhoneCharacters } from '../../phone-characters';
 import { Session } from '../../session';
-import type { WrongCodes } from '../../wrong-codes';
+import { WrongCodes } from '../../wrong-codes';
 
 const SUSPENDED = 'Account has been suspended';
 const { ENTER_OTP_PHONE_OR_EMAIL, ENTER_CODE_TO_VALIDATE, OTP_ERROR } = LOGIN_OR_REGISTER_SCREENS;
 
-/** Logs a shopper in with a code that comes to the phone or by e-mail. */
+/** Logs a shopper in with a code that comes to the phone or by e-mail. It stays while the dialog shows other views. */
 @Component({
   selector: 'one-time-code-login',
   imports: [Checked, CodeBoxes, FILTERS, FormsModule, MaskedPipe, PhoneCharacters, ProblemOf, QvIcon],
@@ -28,9 +28,9 @@ const { ENTER_OTP_PHONE_OR_EMAIL, ENTER_CODE_TO_VALIDATE, OTP_ERROR } = LOGIN_OR
   styleUrl: './one-time-code.scss',
 })
 export class OneTimeCodeLogin {
+  private readonly destroyRef = inject(DestroyRef);
   private readonly session = inject(Session);
   readonly views = input.required<LoginViews>();
-  readonly wrongCodes = input.required<WrongCodes>();
   readonly retailerData = input.required<RetailerSettings>();
   readonly loggedIn = output();
   /** The dialog is to begin anew. */
@@ -47,6 +47,7 @@ export class OneTimeCodeLogin {
   protected readonly isEmail = isEmail;
   protected readonly isPhoneForCode = isPhoneForCode;
   private readonly boxes = viewChild(CodeBoxes);
+  private readonly wrongCodes = new WrongCodes();
 
   protected get isByPhone(): boolean {
     return this.views().otpOptionSelected === LOGIN_WITH_OTP_OPTIONS.PHONE_NUMBER;
@@ -81,23 +82,30 @@ export class OneTimeCodeLogin {
 
   protected async sendOneTimeCode(): Promise<void> {
     const views = this.views();
-    const { otpPhoneOrEmail, otpOptionSelected } = views;
+    const { otpPhoneOrEmail, otpOptionSelected, current } = views;
     if (!otpPhoneOrEmail || this.isSending) return;
     this.isSending = true;
     this.code = this.problem = '';
     try {
       await this.session.generateOtpCode(otpPhoneOrEmail, otpOptionSelected);
       this.showInvalidOrExpiredText = false;
-      views.show(ENTER_CODE_TO_VALIDATE);
-      this.boxes()?.waitForMessage();
+      // The shopper may have gone elsewhere meanwhile.
+      if (views.current === current) {
+        views.show(ENTER_CODE_TO_VALIDATE);
+        this.boxes()?.waitForMessage();
+      }
     } catch (failure) {
-      const error = errorOf(failure);
-      this.showAccountSuspended ||= error.includes(SUSPENDED);
-      const isKnown = error === 'User not found' || error === 'multipleUsersWithSamePhoneNumber';
-      if (isKnown || error.includes(SUSPENDED)) views.show(OTP_ERROR);
-      else this.problem = textOfFailure(failure as RequestError);
+      if (views.current === current) this.explainUnsent(failure as RequestError);
     }
     this.isSending = false;
+  }
+
+  private explainUnsent(failure: RequestError): void {
+    const error = errorOf(failure);
+    this.showAccountSuspended = error.includes(SUSPENDED);
+    const isKnown = error === 'User not found' || error === 'multipleUsersWithSamePhoneNumber';
+    if (isKnown || this.showAccountSuspended) this.views().show(OTP_ERROR);
+    else this.problem = textOfFailure(failure);
   }
 
   protected async validateOtpCode(): Promise<void> {
@@ -107,11 +115,13 @@ export class OneTimeCodeLogin {
     this.problem = '';
     try {
       await this.session.loginWithToken(undefined, this.code, views.otpPhoneOrEmail, views.otpOptionSelected);
-      this.loggedIn.emit();
     } catch (failure) {
-      this.explain(failure);
+      this.isSending = false;
+      if (!this.destroyRef.destroyed && views.current === ENTER_CODE_TO_VALIDATE) this.explain(failure);
+      return;
     }
     this.isSending = false;
+    if (!this.destroyRef.destroyed) this.loggedIn.emit();
   }
 
   private explain(failure: unknown): void {
@@ -122,7 +132,7 @@ export class OneTimeCodeLogin {
       this.showAccountSuspended = true;
       this.views().show(OTP_ERROR);
     }
-    if (this.wrongCodes().add(this.retailerData().settings.otpUserBlockAttempts)) this.tooManyWrong.emit();
+    if (this.wrongCodes.add(this.retailerData().settings.otpUserBlockAttempts)) this.tooManyWrong.emit();
   }
 
   /** To another number or address than before, which the way back still knows. */
