@@ -139,15 +139,23 @@ export function listRoutes(api: Routes, state: State): void {
   api.get(
     '/v2/retailers/:rid/branches/:bid/users/:uid/smart-list',
     { preHandler, schema: { params: ids('rid', 'bid', 'uid') } },
-    ({ params }) => {
-      const bought = state.bought[params.uid] ?? [];
+    ({ params: { uid } }) => {
+      const times = new Map<number, number>();
+      const orders = state.orders.filter(({ userId }) => userId === uid);
+      for (const { product } of orders.flatMap(({ lines = [] }) => lines)) {
+        if (product) times.set(product.id as number, (times.get(product.id as number) ?? 0) + 1);
+      }
       const isPopular = ({ family, id }: Product) => id % 5 === 0 && family.id > 0;
-      const usual = state.products.filter(product =>
-        bought.length ? bought.includes(product.id) : isPopular(product),
-      );
+      const usual = state.products
+        .filter(product => (times.size ? times.has(product.id) : isPopular(product)))
+        .toSorted((a, b) => (times.get(b.id) ?? 0) - (times.get(a.id) ?? 0));
       return {
-        isSitePopularProducts: !bought.length,
-        items: usual.slice(0, 30).map(product => ({ product, quantity: 1, isCase: false, isPseudo: false })),
+        isSitePopularProducts: !times.size,
+        // Of what is weighed, some pieces' weight.
+        items: usual.slice(0, 30).map(product => {
+          const quantity = product.isWeighable ? 4 * (product.weight ?? 0.25) : 1;
+          return { product, quantity, isCase: false, isPseudo: false };
+        }),
       };
     },
   );

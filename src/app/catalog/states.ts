@@ -1,5 +1,7 @@
 import { inject } from '@angular/core';
 import { Ng2StateDeclaration, RawParams } from '@uirouter/angular';
+import { Api } from '../frame/api/api';
+import type { RequestError } from '../frame/api/types';
 import { name } from '../frame/filters/name';
 import { PAGE_ACCESS } from '../frame/routing/page-access';
 import { screen } from '../frame/routing/screen';
@@ -7,6 +9,7 @@ import { unbuilt } from '../frame/unbuilt/unbuilt';
 import { HomeCtrl } from './home/home';
 import type { Category } from './categories/category';
 import { resolveProductTag, resolveProductTagBanner } from './product-tag-products/product-tag-page';
+import type { SmartList } from './shopping-lists/smart-list/smart-list';
 import { Tree } from './categories/tree';
 
 const { ALLOW, LOGGED_IN } = PAGE_ACCESS;
@@ -22,6 +25,12 @@ const fromCategory =
   (field: 'description' | 'keywords') =>
   async ({ categoryId }: RawParams) =>
     (await inject(Tree).getCategory(categoryId))?.find(category => category[field])?.[field];
+
+/** What the shopper usually buys. The screen also says when that can't be had. */
+const loadSmartList = () =>
+  inject(Api)
+    .request<SmartList>({ url: '/v2/retailers/:rid/branches/:bid/users/:uid/smart-list' })
+    .catch(({ response }: RequestError) => ({ items: [], error: response?.error ?? '' }));
 
 export const states: Ng2StateDeclaration[] = [
   {
@@ -123,19 +132,21 @@ export const states: Ng2StateDeclaration[] = [
     name: 'app.myShoppingLists',
     url: '/shop-lists',
     data: { stateAccess: LOGGED_IN, bodyClass: 'my-shopping-lists', metaTags: { title: 'Shopping lists' } },
-    load: unbuilt,
+    load: () => import('./shopping-lists/my-shopping-lists/my-shopping-lists').then(m => m.MyShoppingListsCtrl),
   }),
   screen({
     name: 'app.myShoppingLists.shoppingList',
     url: '/:listId',
     data: { stateAccess: LOGGED_IN, bodyClass: 'single-shopping-list', metaTags: { title: 'Shopping list' } },
-    load: unbuilt,
+    load: () =>
+      import('./shopping-lists/single-shopping-list/single-shopping-list').then(m => m.SingleShoppingListCtrl),
   }),
   screen({
     name: 'app.smartList',
     url: '/smart-list',
     data: { stateAccess: LOGGED_IN, metaTags: { title: 'Products I usually purchase' } },
-    load: unbuilt,
+    resolve: { smartList: loadSmartList },
+    load: () => import('./shopping-lists/smart-list/smart-list').then(m => m.SmartListCtrl),
   }),
   screen({
     name: 'app.recentPurchases',

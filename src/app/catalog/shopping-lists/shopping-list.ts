@@ -3,6 +3,7 @@ import { Cart } from '../../cart/cart';
 import { isProduct } from '../../cart/line';
 import type { NewLine } from '../../cart/types';
 import { Api } from '../../frame/api/api';
+import type { ApiOptions } from '../../frame/api/types';
 import { Events } from '../../frame/events';
 
 declare module '../../frame/events' {
@@ -49,7 +50,21 @@ export class ShoppingList {
       'cart.lines.added.to.mylist',
       products.map(({ productId }) => productId),
     );
-    return this.api.request({ method: 'PATCH', url: `/${LISTS}/${listId}/products`, data: { products } });
+    return this.patch(listId, products);
+  }
+
+  /** Keeps what the shopper changed of an item in passing; who waits for nothing is told of no failure. */
+  changeItem(listId: number, item: NewLine): Promise<unknown> {
+    return this.patch(listId, entriesOf([item]), { fireAndForgot: true });
+  }
+
+  removeItem(listId: number, { product, isCase }: NewLine): Promise<unknown> {
+    const url = `${LISTS}/${listId}/products/${product.productId}`;
+    return this.api.request({ method: 'DELETE', url, params: isCase ? { iscase: true } : {} });
+  }
+
+  private patch(listId: number, products: ReturnType<typeof entriesOf>, options?: ApiOptions): Promise<unknown> {
+    return this.api.request({ method: 'PATCH', url: `/${LISTS}/${listId}/products`, data: { products } }, options);
   }
 }
 

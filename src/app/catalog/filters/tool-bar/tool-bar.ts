@@ -35,7 +35,7 @@ export class ToolBar {
 
   readonly backgroundImage = input<string>();
   /** A screen that gives any list, even an empty one, has room for the tools from the first paint on. */
-  readonly filters = input(NONE);
+  readonly filters = input(NONE, { transform: (filters: readonly SideFilter[] | undefined) => filters ?? NONE });
   /** Changes made within 100 ms of each other are one. */
   readonly filtersChange = output();
   readonly sorterItems = input<readonly SorterItem[]>([]);

@@ -1,0 +1,110 @@
+import type { Page } from '@playwright/test';
+import type { Demo } from '../demo/server.ts';
+import { cart, expect, test } from './shop.ts';
+
+test.beforeEach(async ({ page, demo }) => {
+  demo.state.sessions.set('token', 501);
+  await page.addInitScript(() => localStorage.setItem('userLoginData', '{"uid":501,"token":"token","email":""}'));
+});
+
+const row = (page: Page, text: string) => page.locator('list-item', { hasText: text });
+const productNamed = ({ state }: Demo, name: string) => state.products.find(({ names }) => names[2].short === name)!;
+
+/** What a list holds on the server: product and quantity. */
+const stored = ({ state }: Demo, id: number) =>
+  state.shopLists
+    .find(list => list.id === id)
+    ?.items.map(({ productId, quantity }) => {
+      const product = state.products.find(each => each.productId === productId)!;
+      return `${product.names[2].short} ${quantity}`;
+    });
+
+test('the weekly shopping is changed on its list, which leaves the cart alone, and goes into it with one tap', async ({
+  page,
+  demo,
+}) => {
+  await page.goto('/shop-lists');
+  await page.getByRole('link', { name: 'Every week' }).click();
+  const milk = row(page, 'Fresh milk 3%');
+  await milk.getByRole('button', { name: 'Increase the amount' }).dblclick();
+  await row(page, 'Eggs').getByRole('button', { name: 'Reduce the amount' }).click();
+  await expect(row(page, 'Eggs')).toBeHidden();
+  await expect.poll(() => stored(demo, 1)).toContain('Fresh milk 3% 3');
+  expect(stored(demo, 1)).toHaveLength(5);
+  expect(cart(demo)).toEqual([]);
+  await page.getByRole('button', { name: 'Import to cart' }).dblclick();
+  await expect(milk).toContainText('3 In cart');
+  await expect
+    .poll(() => cart(demo).sort())
+    .toEqual([
+      'Bananas 1 Unit',
+      'Cottage cheese 5% 1 units',
+      'Cucumbers 1 Unit',
+      'Fresh milk 3% 3 units',
+      'Tomatoes 1 Unit',
+    ]);
+});
+
+test('a list is made of the cart, named, and gone with its last product', async ({ page, demo }) => {
+  await page.goto('/shop-lists/2');
+  await expect(page.getByRole('heading', { name: 'Friday dinner' })).toBeVisible();
+  await page.getByRole('button', { name: 'Delete' }).click();
+  await page.getByRole('button', { name: 'Create new shopping list' }).click();
+  const dialog = page.getByRole('dialog');
+  await dialog.getByRole('button', { name: 'Create' }).click();
+  await expect(dialog).toContainText('Please enter list name');
+  demo.fail('/shopLists', 500);
+  await dialog.getByRole('textbox').fill('Picnic');
+  await dialog.getByRole('button', { name: 'Create' }).click();
+  await page.getByRole('alertdialog').getByRole('button').last().click();
+  demo.fail('/shopLists', 200);
+  await dialog.getByRole('button', { name: 'Create' }).click();
+  await expect(page.getByRole('alertdialog')).toContainText('New shopping list was created');
+  await page.getByRole('alertdialog').getByRole('button').click();
+  const { id, items } = demo.state.shopLists.find(({ name }) => name === 'Picnic')!;
+  items.push({ productId: productNamed(demo, 'Lemons').productId, quantity: 1 });
+  await page.getByRole('link', { name: 'Picnic' }).click();
+  await row(page, 'Lemons').getByRole('button', { name: 'Reduce the amount' }).click();
+  await expect(page.getByRole('link', { name: 'Every week' })).toBeVisible();
+  await expect(page.getByRole('link', { name: 'Picnic' })).toBeHidden();
+  expect(stored(demo, id)).toBeUndefined();
+});
+
+test.describe('in a shop whose cart isn’t sorted', () => {
+  test.use({ settings: { sortCartByCategories: false } });
+
+  test('only what is ticked goes into the cart, and nothing while a product lacks its cut', async ({ page, demo }) => {
+    const cut = demo.state.products.find(({ productProperties }) => productProperties?.length)!;
+    demo.state.shopLists[0].items.push({ productId: cut.productId, quantity: 1 });
+    await page.goto('/shop-lists/1');
+    for (const box of await page.getByRole('checkbox').all()) await box.uncheck();
+    await row(page, 'Bananas').getByRole('checkbox').check();
+    await page.getByRole('button', { name: 'Import to cart' }).click();
+    await expect(page.getByRole('alertdialog')).toContainText(cut.names[2].short);
+    await page.getByRole('alertdialog').getByRole('button').click();
+    await row(page, cut.names[2].short).getByRole('combobox').selectOption({ index: 1 });
+    await page.getByRole('button', { name: 'Import to cart' }).click();
+    await expect.poll(() => cart(demo)).toEqual(['Bananas 1 Unit']);
+  });
+});
+
+test('what the shopper usually buys comes in pieces, and goes into the cart ticked', async ({ page, demo }) => {
+  demo.fail('/smart-list', 500);
+  await page.goto('/smart-list');
+  await page.getByRole('alertdialog').getByRole('button').last().click();
+  demo.fail('/smart-list', 200);
+  await page.getByRole('button', { name: 'Retry' }).click();
+  await page.getByRole('button', { name: 'Import to cart' }).click();
+  await expect(page.getByRole('alertdialog')).toContainText('No products were selected');
+  await page.getByRole('alertdialog').getByRole('button').click();
+  const bananas = row(page, 'Bananas');
+  await bananas.getByRole('checkbox').check();
+  await bananas.getByRole('button', { name: 'Increase the amount' }).click();
+  expect(cart(demo)).toEqual([]);
+  await page.getByRole('button', { name: 'Import to cart' }).click();
+  await expect(page).toHaveURL(/\/cart/);
+  await expect.poll(() => cart(demo)).toEqual(['Bananas 5 Unit']);
+  await page.goBack();
+  await expect(bananas.getByRole('checkbox')).toBeDisabled();
+  await expect(bananas).toContainText('5 In cart');
+});

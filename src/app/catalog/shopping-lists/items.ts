@@ -1,0 +1,67 @@
+import type { Cart } from '../../cart/cart';
+import { CART_LINE_TYPES } from '../../cart/enums';
+import { keyByLine } from '../../cart/line';
+import type { CartLine, NewLine } from '../../cart/types';
+import { translate } from '../../frame/filters/translate';
+import type { Product, ProductPropertyValue } from '../../product/product';
+
+/** A product on one of the shopper's lists, or among what they usually buy. The cart knows nothing of it. */
+export interface ListItem extends NewLine {
+  quantity: number;
+  productId?: number;
+  /** Ticked for the cart, or not, by the shopper. */
+  isChoosing?: boolean;
+  isRemoving?: boolean;
+}
+
+/** As the back end sends it. */
+export type ServerListItem = Omit<NewLine, 'id' | 'product'> & {
+  id?: number;
+  product?: Product | null;
+  productId?: number;
+};
+
+/** Those that the shop still knows; free texts belong to no category. */
+export const listItems = (items: ServerListItem[], withTexts = false): ListItem[] =>
+  items
+    .filter(({ product, isPseudo }) => (product && isPseudo && withTexts) || product?.family?.categoriesPaths?.length)
+    .map(item => ({
+      ...item,
+      id: undefined,
+      product: item.product!,
+      quantity: Number(item.quantity) || 0,
+      type: CART_LINE_TYPES.PRODUCT,
+    }));
+
+/** What the shopper still has to choose, such as a cut, if anything: the cart takes none of the products before. */
+export function missingProperties(items: ListItem[], nameOf: (product: Product) => string): string | undefined {
+  const names = items
+    .filter(({ product, productPropertyValueId }) => product.productProperties?.length && !productPropertyValueId)
+    .map(({ product }) => nameOf(product));
+  return names.length ? `${translate('Product properties need to be selected for')}: ${names.join(', ')}` : undefined;
+}
+
+/** What is chosen of the product's property, such as "sliced" of "cut". */
+export function propertyValueOf({ product, productPropertyValueId }: ListItem): ProductPropertyValue | undefined {
+  for (const { names, values } of product.productProperties ?? []) {
+    const value = values.find(({ id }) => id === productPropertyValueId);
+    if (value) return { ...value, propertyNames: names };
+  }
+  return undefined;
+}
+
+/** A line of its own for the cart, so that the list keeps its quantity whatever becomes of it there. */
+export function toCartLine(item: ListItem): NewLine {
+  const { product, quantity, soldBy, isCase, isPseudo, comments, productPropertyValueId } = item;
+  const productPropertyValue = propertyValueOf(item);
+  return {
+    ...{ product, quantity, soldBy, isCase, isPseudo, comments, productPropertyValueId },
+    ...(productPropertyValue && { productPropertyValue }),
+  };
+}
+
+/** What the cart holds of the same, if anything. */
+export function lineInCart({ lines }: Pick<Cart, 'lines'>, item: ListItem): CartLine | undefined {
+  const line = lines[keyByLine(item)];
+  return line?.quantity && !line.removed ? line : undefined;
+}

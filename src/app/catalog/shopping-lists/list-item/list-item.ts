@@ -1,0 +1,80 @@
+import { Component, booleanAttribute, inject, input, output } from '@angular/core';
+import { Cart } from '../../../cart/cart';
+import { QvLineQuantity, Step } from '../../../cart/line-quantity/line-quantity';
+import { ProductProperties } from '../../../cart/product-properties/product-properties';
+import type { CartLine } from '../../../cart/types';
+import { Config } from '../../../frame/config/config';
+import { FILTERS } from '../../../frame/filters/filters';
+import { QvIcon } from '../../../frame/icons/icon';
+import { IMAGES_PATHS } from '../../../frame/images';
+import { ErrSrc } from '../../../frame/widgets/err-src';
+import { PRODUCT_FILTERS } from '../../../product/filters';
+import { QvPrice } from '../../../product/price/price';
+import { ProductDialog } from '../../../product/product-dialog';
+import { isEnableSuggestion, isShowOutOfStock } from '../../../product/stock';
+import { QvPromotion } from '../../specials/promotion/promotion';
+import { QvSaleIcon } from '../../specials/sale-icon/sale-icon';
+import { ListItem, lineInCart } from '../items';
+
+/** A row of a list: a product with the quantity that is wanted, to be ticked where the list has that. */
+@Component({
+  selector: 'list-item',
+  imports: [
+    ErrSrc,
+    FILTERS,
+    PRODUCT_FILTERS,
+    ProductProperties,
+    QvIcon,
+    QvLineQuantity,
+    QvPrice,
+    QvPromotion,
+    QvSaleIcon,
+  ],
+  templateUrl: './list-item.html',
+  styleUrl: './list-item.scss',
+  host: { '[id]': "'shop_list_item_' + (item().productId ?? item().product.id)" },
+})
+export class ListItemRow {
+  private readonly cart = inject(Cart);
+  private readonly productDialog = inject(ProductDialog);
+  protected readonly config = inject(Config);
+  protected readonly images = IMAGES_PATHS;
+  readonly item = input.required<ListItem>();
+  readonly index = input<number>();
+  /** How analytics calls the list. */
+  readonly source = input.required<string>();
+  readonly hasTick = input(false, { transform: booleanAttribute });
+  readonly isTicked = input(false);
+  /** What is in the cart already isn't wanted again. */
+  readonly isOnce = input(false, { transform: booleanAttribute });
+  readonly tick = output();
+  readonly plus = output<Step>();
+  readonly minus = output<Step>();
+  readonly changed = output<Step>();
+  readonly propertyChanged = output();
+
+  protected get held(): CartLine | undefined {
+    return lineInCart(this.cart, this.item());
+  }
+
+  protected get isOut(): boolean {
+    return isShowOutOfStock(this.item());
+  }
+
+  protected get hasReplacement(): boolean {
+    return !!isEnableSuggestion(this.item());
+  }
+
+  protected get isNewDesign(): boolean {
+    return this.config.retailer?.settings.isNewPromotionDesignEnabled === 'true';
+  }
+
+  protected goToProduct(): void {
+    const context = { index: this.index(), source: this.source() };
+    void this.productDialog.goToProductDialog(this.item().product, null, null, false, context).catch(() => undefined);
+  }
+
+  protected showSuggestions(event: Event): void {
+    void this.cart.showSuggestionsDialog(this.item().product, event);
+  }
+}

@@ -1,0 +1,89 @@
+import { DatePipe } from '@angular/common';
+import { Component, ElementRef, OnInit, inject } from '@angular/core';
+import { FormsModule } from '@angular/forms';
+import { AnchorUISref, UISref } from '@uirouter/angular';
+import { Cart } from '../../../cart/cart';
+import { Config } from '../../../frame/config/config';
+import { MDesign } from '../../../frame/dialogs/m-design';
+import { FILTERS } from '../../../frame/filters/filters';
+import { QvIcon } from '../../../frame/icons/icon';
+import { IMAGES_PATHS } from '../../../frame/images';
+import { Root } from '../../../frame/root';
+import { LoadFailed } from '../../../frame/widgets/load-failed';
+import { RowActionsSwipe } from '../../../frame/widgets/row-actions-swipe/row-actions-swipe';
+import { ToolBar } from '../../filters/tool-bar/tool-bar';
+import { ShopList, ShoppingList } from '../shopping-list';
+
+/** A list whose name the shopper may be changing. */
+type Entry = ShopList & { isEditing?: boolean; newName?: string };
+
+/** The shopper's lists. A swipe uncovers the ways to rename one and to delete it. */
+@Component({
+  selector: 'qv-my-shopping-lists',
+  imports: [AnchorUISref, DatePipe, FILTERS, FormsModule, LoadFailed, QvIcon, RowActionsSwipe, ToolBar, UISref],
+  templateUrl: './my-shopping-lists.html',
+  styleUrl: './my-shopping-lists.scss',
+  host: { id: 'shoppingListContainer' },
+})
+export class MyShoppingListsCtrl implements OnInit {
+  private readonly cart = inject(Cart);
+  private readonly design = inject(MDesign);
+  private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+  private readonly lists = inject(ShoppingList);
+  protected readonly config = inject(Config);
+  protected readonly poster = IMAGES_PATHS.SHOPPING_LIST_POSTER;
+  protected readonly dateFormat = inject(Root).isUs ? 'MM.dd.yyyy' : 'dd.MM.yyyy';
+  protected myShoppingLists?: Entry[];
+  protected hasFailed = false;
+
+  ngOnInit(): void {
+    void this.load();
+  }
+
+  protected async load(): Promise<void> {
+    this.hasFailed = false;
+    try {
+      this.myShoppingLists = (await this.lists.request('GET')).shopLists;
+    } catch {
+      // What is shown stays.
+      this.hasFailed = !this.myShoppingLists;
+    }
+  }
+
+  protected async createNewList(): Promise<void> {
+    const load = () => import('../new-shopping-list-dialog').then(m => m.NewShoppingListDialog);
+    const create = (name: string, isAdd: boolean) =>
+      this.lists.request('POST', name, undefined, isAdd && !!this.cart.total.lines);
+    try {
+      await this.design.dialog({ load, inputs: { create } });
+    } catch {
+      return;
+    }
+    void this.load();
+    await this.design.alert('New shopping list was created');
+  }
+
+  protected async deleteShopList({ id }: Entry): Promise<void> {
+    await this.lists.request('DELETE', undefined, id).catch(() => undefined);
+    await this.load();
+  }
+
+  protected editShopList(list: Entry): void {
+    list.newName = list.name;
+    list.isEditing = true;
+    // The field is drawn first.
+    setTimeout(() => this.element.querySelector<HTMLInputElement>('#list_new_name')?.select());
+  }
+
+  protected async saveNewName(list: Entry): Promise<void> {
+    if (!list.isEditing) return;
+    const name = list.newName?.trim();
+    list.isEditing = false;
+    if (!name) return this.design.alert('Invalid name');
+    if (name === list.name) return;
+    await this.lists.request('PUT', name, list.id).then(
+      () => (list.name = name),
+      () => undefined,
+    );
+  }
+}

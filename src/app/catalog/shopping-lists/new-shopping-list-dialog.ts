@@ -1,0 +1,62 @@
+import { Component, inject, input } from '@angular/core';
+import { FormsModule, NgForm } from '@angular/forms';
+import { MDesign } from '../../frame/dialogs/m-design';
+import { QvDialog } from '../../frame/dialogs/qv-dialog/qv-dialog';
+import { TranslatePipe, translate } from '../../frame/filters/translate';
+import { Checked, ProblemOf, focusFirstProblem } from '../../frame/widgets/checked';
+
+/** Asks for the name of a new list, and whether it begins with what is in the cart. Closes once the list is made. */
+@Component({
+  selector: 'qv-new-shopping-list-dialog',
+  imports: [Checked, FormsModule, ProblemOf, QvDialog, TranslatePipe],
+  template: `
+    <qv-dialog [heading]="'Create new shopping list' | translate">
+      <form #form="ngForm" id="new-shopping-list" novalidate (ngSubmit)="save(form, $event)">
+        <label class="field" id="new-list-name">
+          <span>{{ 'Shopping list name' | translate }}</span>
+          <input
+            #field="checked"
+            id="add-new-list-name"
+            name="newListName"
+            autocomplete="off"
+            enterkeyhint="done"
+            [check]="isNamed"
+            [(ngModel)]="newListName"
+          />
+          <small [problemOf]="field"></small>
+        </label>
+        <label class="check">
+          <input type="checkbox" name="isAdd" [(ngModel)]="isAdd" />
+          {{ 'add cart products' | translate }}
+        </label>
+      </form>
+      <button class="button" form="new-shopping-list" actions [attr.aria-busy]="inProgress">
+        {{ 'Create' | translate }}
+      </button>
+    </qv-dialog>
+  `,
+})
+export class NewShoppingListDialog {
+  private readonly design = inject(MDesign);
+  private readonly own = this.design.activeDialog;
+  readonly create = input.required<(name: string, isAdd: boolean) => Promise<unknown>>();
+  protected newListName = '';
+  protected isAdd = true;
+  protected inProgress = false;
+  protected readonly isNamed = isListNamed;
+
+  protected async save(form: NgForm, event: Event): Promise<void> {
+    if (form.invalid) return focusFirstProblem(event.target as HTMLElement);
+    if (this.inProgress) return;
+    this.inProgress = true;
+    try {
+      await this.create()(this.newListName.trim(), this.isAdd);
+      this.design.hide(true, this.own);
+    } catch {
+      // The shopper has been told, and may try again.
+    }
+    this.inProgress = false;
+  }
+}
+
+const isListNamed = (name: string) => (name.trim() ? undefined : translate('Please enter list name'));

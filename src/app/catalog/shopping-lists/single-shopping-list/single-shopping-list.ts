@@ -1,0 +1,254 @@
+import { Component, OnInit, inject } from '@angular/core';
+import { AnchorUISref, StateService, UISref } from '@uirouter/angular';
+import { Cart } from '../../../cart/cart';
+import { SOURCES } from '../../../cart/enums';
+import { quantityInterval } from '../../../cart/line';
+import type { Step } from '../../../cart/line-quantity/line-quantity';
+import { Config } from '../../../frame/config/config';
+import { MDesign } from '../../../frame/dialogs/m-design';
+import { FILTERS } from '../../../frame/filters/filters';
+import { name } from '../../../frame/filters/name';
+import { translate } from '../../../frame/filters/translate';
+import { QvIcon } from '../../../frame/icons/icon';
+import { Root } from '../../../frame/root';
+import { roundNumber } from '../../../frame/round-number';
+import { LoadFailed } from '../../../frame/widgets/load-failed';
+import { RowActionsSwipe } from '../../../frame/widgets/row-actions-swipe/row-actions-swipe';
+import { regularPrice } from '../../../product/filters';
+import type { PerLanguage } from '../../../product/product';
+import { isUnitsWeighable } from '../../../product/sale-unit';
+import { isProductOutOfStock, markStock } from '../../../product/stock';
+import type { Sorter } from '../../filters/filters-manager';
+import type { SideFilter } from '../../filters/side-filter';
+import { ToolBar } from '../../filters/tool-bar/tool-bar';
+import { ListImport } from '../import';
+import { ListItem, ServerListItem, lineInCart, listItems, missingProperties, propertyValueOf } from '../items';
+import { ListItemRow } from '../list-item/list-item';
+import { ShoppingList } from '../shopping-list';
+
+interface Group {
+  id: number | string;
+  names?: PerLanguage<string>;
+  items: ListItem[];
+}
+
+const ENGLISH = 2;
+
+/** One of the shopper's lists: what is on it, how much of it, and the way into the cart for all of it. */
+@Component({
+  selector: 'qv-single-shopping-list',
+  imports: [AnchorUISref, FILTERS, ListItemRow, LoadFailed, QvIcon, RowActionsSwipe, ToolBar, UISref],
+  templateUrl: './single-shopping-list.html',
+  styleUrl: './single-shopping-list.scss',
+})
+export class SingleShoppingListCtrl implements OnInit {
+  private readonly cart = inject(Cart);
+  private readonly config = inject(Config);
+  private readonly design = inject(MDesign);
+  private readonly listImport = inject(ListImport);
+  private readonly lists = inject(ShoppingList);
+  private readonly root = inject(Root);
+  private readonly state = inject(StateService);
+
+  private readonly listId: number = this.state.params['listId'];
+  /** Changes that are on their way. */
+  private readonly saves = new Map<ListItem, Promise<void>>();
+  protected shoppingListName = '';
+  protected allItems?: ListItem[];
+  protected groups: Group[] = [];
+  protected total = { quantity: 0, price: 0, lines: 0 };
+  protected hasFailed = false;
+  protected isBusy = false;
+  protected readonly filters: SideFilter[] = [];
+  protected readonly sorters = [
+    { name: 'price', title: 'Price' },
+    { name: 'name', title: 'Name' },
+  ];
+  protected orderProductsBy: Sorter = {};
+  protected readonly propertyValueOf = propertyValueOf;
+
+  ngOnInit(): void {
+    void this.load();
+  }
+
+  /** All that is in stock goes into the cart then, and there is nothing to tick. */
+  protected get sortByMainCategories(): boolean {
+    return this.config.retailer?.settings.sortCartByCategories === 'true';
+  }
+
+  protected async load(): Promise<void> {
+    this.hasFailed = false;
+    try {
+      const { name, items } = await this.lists.request<{ name: string; items: ServerListItem[] }>(
+        'GET',
+        undefined,
+        this.listId,
+      );
+      const known = listItems(items);
+      for (const item of known) {
+        // Nothing says whether a list counts pieces or weighs; pieces are whole.
+        if (isUnitsWeighable(item.product) && !item.isCase) item.soldBy = item.quantity % 1 ? 'Weight' : 'Unit';
+      }
+      markStock(known);
+      this.shoppingListName = this.root.title = name;
+      this.allItems = known;
+      this.arrange();
+      void this.cart.setCartLineReplacements(known);
+      const gone = items.length - known.length;
+      if (gone) void this.design.alert(`${gone} ${translate('Products are no longer available')}`);
+    } catch {
+      this.hasFailed = true;
+    }
+  }
+
+  /** Puts the items into their groups, and adds them up. */
+  private arrange(): void {
+    const items = this.allItems!;
+    this.groups = this.sortByMainCategories ? this.byMainCategory(items) : byCategory(items);
+    if (!this.sortByMainCategories) for (const group of this.groups) this.sort(group.items);
+    this.addUp();
+  }
+
+  private byMainCategory(items: ListItem[]): Group[] {
+    const groups = this.cart.sortByTree(this.cart.sortCartByCategories(items, [], true));
+    return groups.map((items, at) => ({ id: at, names: items[0].mainCategoryNames, items }));
+  }
+
+  private addUp(): void {
+    const items = this.allItems!;
+    const inStock = items.filter(item => !isProductOutOfStock(item));
+    const sum = (all: ListItem[], value: (item: ListItem) => number) => all.reduce((sum, item) => sum + value(item), 0);
+    this.total = {
+      quantity: sum(items, ({ quantity }) => quantity),
+      price: sum(inStock, ({ quantity, product }) => quantity * (product.branch?.regularPrice || 0)),
+      lines: inStock.length,
+    };
+  }
+
+  protected changeOrder(sorter: Sorter): void {
+    this.orderProductsBy = sorter;
+    this.arrange();
+  }
+
+  private sort(items: ListItem[]): void {
+    const { name: field, isDesc } = this.orderProductsBy;
+    if (!field) return;
+    const compare = (a: ListItem, b: ListItem) =>
+      field === 'price'
+        ? regularPrice(a.product, a.isCase) - regularPrice(b.product, b.isCase)
+        : name(a.product.names, 'long').localeCompare(name(b.product.names, 'long'), this.config.language.culture);
+    items.sort((a, b) => (isDesc ? compare(b, a) : compare(a, b)));
+  }
+
+  /** What is in the cart already is ticked only if the shopper wants more of it. */
+  protected isChoosing(item: ListItem): boolean {
+    return item.isChoosing ?? !lineInCart(this.cart, item);
+  }
+
+  protected choose(item: ListItem): void {
+    item.isChoosing = !this.isChoosing(item);
+  }
+
+  protected plusQuantity(item: ListItem, event: Step): void {
+    item.quantity = roundNumber(item.quantity + quantityInterval(item, item.soldBy));
+    this.quantityChanged(item, event);
+  }
+
+  protected minusQuantity(item: ListItem, event: Step): void {
+    item.quantity = Math.max(roundNumber(item.quantity - quantityInterval(item, item.soldBy)), 0);
+    if (isProductOutOfStock(item)) item.quantity = 0;
+    this.quantityChanged(item, event);
+  }
+
+  /** What isn't wanted any more leaves the list. */
+  protected quantityChanged(item: ListItem, event: Step): void {
+    event.preventCart();
+    if (item.quantity) this.save(item);
+    else void this.removeItem(item);
+  }
+
+  /** The back end gets one change of an item after the other, so that the last one holds. */
+  protected save(item: ListItem): void {
+    this.addUp();
+    if (!this.saves.has(item)) this.saves.set(item, this.send(item));
+  }
+
+  private async send(item: ListItem): Promise<void> {
+    const said = () => `${item.quantity} ${item.productPropertyValueId}`;
+    for (let sent; sent !== said() && !item.isRemoving;) {
+      sent = said();
+      await this.lists.changeItem(this.listId, item).catch(() => undefined);
+    }
+    this.saves.delete(item);
+  }
+
+  protected async removeItem(item: ListItem): Promise<void> {
+    if (item.isRemoving) return;
+    item.isRemoving = true;
+    const quantity = item.quantity || quantityInterval(item, item.soldBy);
+    try {
+      await this.saves.get(item);
+      await this.lists.removeItem(this.listId, item);
+    } catch {
+      // It is still on the list.
+      item.isRemoving = false;
+      item.quantity = quantity;
+      return this.addUp();
+    }
+    this.allItems = this.allItems!.filter(each => each !== item);
+    if (!this.allItems.length) return this.deleteShopList();
+    this.arrange();
+  }
+
+  protected async deleteShopList(): Promise<void> {
+    if (this.isBusy) return;
+    this.isBusy = true;
+    try {
+      await this.lists.request('DELETE', undefined, this.listId);
+      // The shopper may have gone on meanwhile.
+      if (this.state.is('app.myShoppingLists.shoppingList')) this.state.go('^');
+    } catch {
+      // The list stays, as the shopper has been told.
+    }
+    this.isBusy = false;
+  }
+
+  protected async importShoppingListToCart(): Promise<void> {
+    if (this.isBusy) return;
+    const items = this.groups.flatMap(({ items }) => items).filter(({ isRemoving }) => !isRemoving);
+    const missing = missingProperties(items, ({ names }) => names?.[ENGLISH]?.short || name(names, 'short'));
+    if (missing) return this.design.alert(missing);
+    const wanted = items.filter(
+      item => item.quantity && !isProductOutOfStock(item) && (this.sortByMainCategories || this.isChoosing(item)),
+    );
+    if (!wanted.length) return this.design.alert('No products were selected');
+    this.isBusy = true;
+    const isAdded = await this.listImport.add(wanted, SOURCES.SHOP_LIST).catch(() => false);
+    if (isAdded) for (const item of wanted) item.isChoosing = undefined;
+    this.isBusy = false;
+  }
+
+  protected async comment(line: ListItem, targetEvent: Event): Promise<void> {
+    const load = () => import('../../../cart/dialogs/cart-line-comment').then(m => m.CartLineComment);
+    const before = line.comments;
+    try {
+      await this.design.dialog({ load, inputs: { line }, targetEvent, focusOnOpen: false });
+    } catch {
+      return;
+    }
+    await this.lists.patchShopListItems(this.listId, [line]).catch(() => (line.comments = before));
+  }
+}
+
+/** By the third level of the product's category, in the order of its id. */
+function byCategory(items: ListItem[]): Group[] {
+  const groups = new Map<number, Group>();
+  for (const item of items) {
+    const [path = []] = item.product.family?.categoriesPaths ?? [];
+    const { id = 0, names } = path[2] ?? path.at(-1) ?? {};
+    const group = groups.get(id) ?? { id, names, items: [] };
+    groups.set(id, group);
+    group.items.push(item);
+  }
+  return [...groups.values()].sort((a, b) => Number(a.id) - Number(b.id));
+}

@@ -1,0 +1,137 @@
+import { Component, OnInit, inject, input } from '@angular/core';
+import { StateService } from '@uirouter/angular';
+import { Cart } from '../../../cart/cart';
+import { SOURCES } from '../../../cart/enums';
+import type { Step } from '../../../cart/line-quantity/line-quantity';
+import { QvUnitWeight } from '../../../cart/unit-weight/unit-weight';
+import { Config } from '../../../frame/config/config';
+import { MDesign } from '../../../frame/dialogs/m-design';
+import { FILTERS } from '../../../frame/filters/filters';
+import { name } from '../../../frame/filters/name';
+import { roundNumber } from '../../../frame/round-number';
+import { LoadFailed } from '../../../frame/widgets/load-failed';
+import { productName } from '../../../product/filters';
+import { isSoldEitherWay, isUnitsWeighable, isWeightQuantity } from '../../../product/sale-unit';
+import { markStock } from '../../../product/stock';
+import { ToolBar } from '../../filters/tool-bar/tool-bar';
+import { ListImport } from '../import';
+import { ListItem, ServerListItem, lineInCart, listItems, missingProperties, propertyValueOf } from '../items';
+import { ListItemRow } from '../list-item/list-item';
+
+/** What the back end proposes, or why it doesn't. */
+export interface SmartList {
+  items: ServerListItem[];
+  /** The shopper has bought too little yet: these are what all buy. */
+  isSitePopularProducts?: boolean;
+  error?: string;
+}
+
+/** What the shopper usually buys, to be ticked and put into the cart in one go. */
+@Component({
+  selector: 'qv-smart-list',
+  imports: [FILTERS, ListItemRow, LoadFailed, QvUnitWeight, ToolBar],
+  templateUrl: './smart-list.html',
+  styleUrl: './smart-list.scss',
+})
+export class SmartListCtrl implements OnInit {
+  private readonly cart = inject(Cart);
+  private readonly config = inject(Config);
+  private readonly design = inject(MDesign);
+  private readonly listImport = inject(ListImport);
+  private readonly state = inject(StateService);
+
+  readonly smartList = input.required<SmartList>();
+  protected items: ListItem[] = [];
+  /** By main category where the cart is sorted so, else one without a name. */
+  protected groups: { name?: string; items: ListItem[] }[] = [];
+  protected isBusy = false;
+  protected readonly propertyValueOf = propertyValueOf;
+
+  ngOnInit(): void {
+    this.items = listItems(this.smartList().items, true);
+    for (const item of this.items) this.prepare(item);
+    markStock(this.items);
+    const isSorted = this.config.retailer?.settings.sortCartByCategories === 'true';
+    this.groups = isSorted
+      ? this.cart
+          .sortByTree(this.cart.sortCartByCategories(this.items, [], true))
+          .map(items => ({ name: name(items[0].mainCategoryNames) || items[0].product.name, items }))
+      : [{ items: this.items }];
+    void this.cart.setCartLineReplacements(this.items);
+  }
+
+  /** The back end proposes a weight; of what is sold by the piece, it becomes as many pieces. This runs once an item. */
+  private prepare(item: ListItem): void {
+    const { product, isCase } = item;
+    item.soldBy = product.soldBy = undefined;
+    if (isUnitsWeighable(product)) {
+      item.soldBy = lineInCart(this.cart, item)?.soldBy || (product.productDisplayModeId === 1 ? 'Weight' : 'Unit');
+      product.soldBy = item.soldBy;
+      if (item.soldBy === 'Unit' && !isCase && item.quantity) {
+        item.quantity = Math.max(Math.round(item.quantity / product.weight!), 1);
+      }
+    }
+    item.quantity = roundNumber(item.quantity);
+  }
+
+  protected reload(): void {
+    void this.state.reload();
+  }
+
+  protected canChoose(item: ListItem): boolean {
+    return !!item.quantity && !item.isProductOutOfStock && !lineInCart(this.cart, item);
+  }
+
+  /** Ticked, and still to be had. */
+  protected get selected(): ListItem[] {
+    return this.items.filter(item => item.isChoosing && this.canChoose(item));
+  }
+
+  protected get isAllSelected(): boolean {
+    const able = this.items.filter(item => this.canChoose(item));
+    return !!able.length && able.every(({ isChoosing }) => isChoosing);
+  }
+
+  protected selectAll(): void {
+    const isChoosing = !this.isAllSelected;
+    for (const item of this.items) item.isChoosing = isChoosing && this.canChoose(item);
+  }
+
+  protected selectItem(item: ListItem): void {
+    item.isChoosing = !item.isChoosing;
+  }
+
+  protected plusQuantity(item: ListItem, event: Step): void {
+    event.preventCart();
+    // The check gives a line without a quantity one.
+    if (this.cart.checkHeavyLimitBeforeAddLine({ ...item })) return;
+    item.quantity = roundNumber(item.quantity + stepOf(item));
+  }
+
+  protected minusQuantity(item: ListItem, event: Step): void {
+    event.preventCart();
+    item.quantity = Math.max(roundNumber(item.quantity - stepOf(item)), 0);
+  }
+
+  protected isEitherWay(item: ListItem): boolean {
+    return !item.isCase && isSoldEitherWay(item.product) && !lineInCart(this.cart, item);
+  }
+
+  protected async importSmartListToCart(): Promise<void> {
+    const { selected } = this;
+    if (this.isBusy) return;
+    if (!selected.length) return this.design.alert('No products were selected');
+    const missing = missingProperties(selected, productName);
+    if (missing) return this.design.alert(missing);
+    this.isBusy = true;
+    const isAdded = await this.listImport.add(selected, SOURCES.SMART_LIST).catch(() => false);
+    this.isBusy = false;
+    if (isAdded) this.state.go('app.cart');
+  }
+}
+
+/** What one tap on "+" adds. */
+function stepOf({ product, isCase, soldBy }: ListItem): number {
+  const byWeight = !isCase && (soldBy === 'Weight' || isWeightQuantity(product));
+  return byWeight ? product.weight || product.unitResolution || 0.5 : 1;
+}
