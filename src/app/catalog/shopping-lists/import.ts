@@ -3,6 +3,8 @@ import { Cart } from '../../cart/cart';
 import { Config } from '../../frame/config/config';
 import { ListItem, toCartLine } from './items';
 
+const DOUBLE_TAP_MS = 500;
+
 /** Puts what a list holds into the cart. */
 @Injectable({ providedIn: 'root' })
 export class ListImport {
@@ -14,7 +16,8 @@ export class ListImport {
     const lines = items.map(toCartLine);
     if (this.cart.checkHeavyLimitBeforeAddLines(lines)) return false;
     this.bringFee();
-    await this.cart.addLines(lines, source);
+    // A double tap wants it once.
+    await Promise.all([this.cart.addLines(lines, source), new Promise(resolve => setTimeout(resolve, DOUBLE_TAP_MS))]);
     return true;
   }
 

@@ -55,7 +55,7 @@ export class MyShoppingListsCtrl implements OnInit {
     const create = (name: string, isAdd: boolean) =>
       this.lists.request('POST', name, undefined, isAdd && !!this.cart.total.lines);
     try {
-      await this.design.dialog({ load, inputs: { create } });
+      await this.design.dialog({ load, inputs: { create }, multiple: true });
     } catch {
       return;
     }

@@ -10,7 +10,6 @@ import { FILTERS } from '../../../frame/filters/filters';
 import { name } from '../../../frame/filters/name';
 import { translate } from '../../../frame/filters/translate';
 import { QvIcon } from '../../../frame/icons/icon';
-import { Root } from '../../../frame/root';
 import { roundNumber } from '../../../frame/round-number';
 import { LoadFailed } from '../../../frame/widgets/load-failed';
 import { RowActionsSwipe } from '../../../frame/widgets/row-actions-swipe/row-actions-swipe';
@@ -47,7 +46,6 @@ export class SingleShoppingListCtrl implements OnInit {
   private readonly design = inject(MDesign);
   private readonly listImport = inject(ListImport);
   private readonly lists = inject(ShoppingList);
-  private readonly root = inject(Root);
   private readonly state = inject(StateService);
 
   private readonly listId: number = this.state.params['listId'];
@@ -90,7 +88,7 @@ export class SingleShoppingListCtrl implements OnInit {
         if (isUnitsWeighable(item.product) && !item.isCase) item.soldBy = item.quantity % 1 ? 'Weight' : 'Unit';
       }
       markStock(known);
-      this.shoppingListName = this.root.title = name;
+      this.shoppingListName = name;
       this.allItems = known;
       this.arrange();
       void this.cart.setCartLineReplacements(known);

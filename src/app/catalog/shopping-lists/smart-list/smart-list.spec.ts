@@ -1,0 +1,21 @@
+import { StateService } from '@uirouter/angular';
+import { TestBed } from '@angular/core/testing';
+import { createCart, product } from '../../../../testing/cart';
+import { SmartListCtrl } from './smart-list';
+
+it.each([
+  ['a weight becomes pieces', { weight: 0.25, productDisplayModeId: 3 }, 1.5, 6, 'Unit'],
+  ['at least one', { weight: 0.25 }, 0.1, 1, 'Unit'],
+  ['a weight stays where the shop only weighs', { weight: 0.25, productDisplayModeId: 1 }, 1.5, 1.5, 'Weight'],
+  ['a weight stays where a piece has none', {}, 1.504, 1.5, undefined],
+])('%s', (_, sold, quantity, shown, soldBy) => {
+  const { cart } = createCart({ providers: [{ provide: StateService, useValue: {} }] });
+  vi.spyOn(cart, 'setCartLineReplacements').mockResolvedValue();
+  const family = { id: 1, categoriesPaths: [[{ id: 1 }]] };
+  const item = { product: product(1, {}, { isWeighable: true, family, ...sold } as never), quantity };
+  TestBed.overrideComponent(SmartListCtrl, { set: { template: '', imports: [] } });
+  const fixture = TestBed.createComponent(SmartListCtrl);
+  fixture.componentRef.setInput('smartList', { items: [item] });
+  fixture.detectChanges();
+  expect(fixture.componentInstance['items']).toMatchObject([{ quantity: shown, soldBy }]);
+});
