@@ -109,3 +109,22 @@ test('what the shopper usually buys comes in pieces, and goes into the cart tick
   await expect(bananas.getByRole('checkbox')).toBeDisabled();
   await expect(bananas).toContainText('5 In cart');
 });
+
+test('a product is put on a list, which then says so, and on a new one', async ({ page, demo }) => {
+  await page.goto(`/?catalogProduct=${productNamed(demo, 'Strawberries').productId}`);
+  const add = page.getByRole('button', { name: 'Add to list' });
+  await add.click();
+  const choice = page.getByRole('dialog').last();
+  await choice.getByRole('combobox').selectOption('Friday dinner');
+  await choice.getByRole('button', { name: 'Add products' }).click();
+  await expect(page.getByRole('alertdialog')).toContainText('Product added to shop list');
+  await page.getByRole('alertdialog').getByRole('button').click();
+  expect(stored(demo, 2)).toEqual(['Strawberries 1']);
+  await add.click();
+  await expect(choice).toContainText('Saved in Friday dinner');
+  await choice.getByRole('button', { name: 'Create new list' }).click();
+  await choice.getByRole('textbox').fill('Cake');
+  await choice.getByRole('button', { name: 'Create list' }).click();
+  await expect(page.getByRole('alertdialog')).toContainText('Product added to shop list');
+  expect(stored(demo, 3)).toEqual(['Strawberries 1']);
+});

@@ -6,6 +6,7 @@ export interface DataLayerPayload {
   data?: Record<string, unknown>;
   products?: unknown[];
   promotion?: unknown;
+  wishListItem?: unknown;
 }
 
 /** Records shop events for the analytics providers. There are none yet. */

@@ -19,6 +19,11 @@ export interface ShopList {
   creationDate?: string;
 }
 
+export interface ListsOfProduct {
+  formattedNameList?: string;
+  dontContainProductList?: { Id: number; Name: string }[];
+}
+
 const LISTS = 'retailers/:rid/users/:uid/shopLists';
 
 /** The shopper's own lists. */
@@ -61,6 +66,18 @@ export class ShoppingList {
   removeItem(listId: number, { product, isCase }: NewLine): Promise<unknown> {
     const url = `${LISTS}/${listId}/products/${product.productId}`;
     return this.api.request({ method: 'DELETE', url, params: isCase ? { iscase: true } : {} });
+  }
+
+  /** The lists that lack a product, and the names of those that hold it; neither when the shopper has none. */
+  getListsFor(productId: number, isCase?: boolean): Promise<ListsOfProduct> {
+    const url = `/v1/retailers/:rid/users/:uid/shopListsWithItems/${productId}`;
+    return this.api.request({ url, params: isCase ? { iscase: true } : {} });
+  }
+
+  async addProduct(listId: number, line: NewLine): Promise<void> {
+    const [{ productId, ...data }] = entriesOf([line]);
+    await this.api.request({ method: 'POST', url: `${LISTS}/${listId}/products/${productId}`, data });
+    this.events.emit('cart.lines.added.to.mylist', [productId]);
   }
 
   private patch(listId: number, products: ReturnType<typeof entriesOf>, options?: ApiOptions): Promise<unknown> {

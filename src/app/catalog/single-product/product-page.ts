@@ -29,6 +29,7 @@ import { ProductTagRelation, isProductTagRelationActive } from '../../product/pr
 import { ProductTagPipe } from '../../product/product-tags';
 import { QvProductTile } from '../lists/product-tile/product-tile';
 import { Products, ProductsEditContext } from '../lists/products';
+import { AddToList } from '../shopping-lists/add-to-list';
 import { QvPromotion } from '../specials/promotion/promotion';
 import { productHasClubSpecial } from '../../product/running-specials';
 import { QvSaleIcon } from '../specials/sale-icon/sale-icon';
@@ -74,6 +75,7 @@ declare module '../../frame/events' {
   host: { class: 'product' },
 })
 export class ProductPage implements OnInit {
+  private readonly addToList = inject(AddToList);
   private readonly cart = inject(Cart);
   private readonly dataLayer = inject(DataLayer);
   private readonly design = inject(MDesign);
@@ -252,15 +254,28 @@ export class ProductPage implements OnInit {
     return value && { ...value, propertyNames: property!.names };
   }
 
+  /** The shopper is led to the choice that is missing. */
+  private lacksProperty(): boolean {
+    if (!this.property?.id || this.propertyValue) return false;
+    this.showProductPropertyError = true;
+    const choice = this.element.querySelector<HTMLElement>('.property select');
+    choice?.scrollIntoView({ block: 'center' });
+    choice?.focus({ preventScroll: true });
+    return true;
+  }
+
+  protected openAddToShoplist(): void {
+    if (this.lacksProperty()) return;
+    const { quantity = 1, comments = '' } = this.line ?? {};
+    const product = this.product();
+    const productPropertyValueId = this.selectedPropertyValueId;
+    void this.addToList.open({ product, quantity, comments, isCase: product.isCaseMode, productPropertyValueId });
+  }
+
   protected async addToCart(): Promise<void> {
     const product = this.product();
     const { propertyValue } = this;
-    if (this.property?.id && !propertyValue) {
-      this.showProductPropertyError = true;
-      const choice = this.element.querySelector<HTMLElement>('.property select');
-      choice?.scrollIntoView({ block: 'center' });
-      return choice?.focus({ preventScroll: true });
-    }
+    if (this.lacksProperty()) return;
     const line = {
       product,
       isCase: product.isCaseMode,

@@ -9,11 +9,11 @@ it.each([
   ['a weight stays where the shop only weighs', { weight: 0.25, productDisplayModeId: 1 }, 1.5, 1.5, 'Weight'],
   ['a weight stays where a piece has none', {}, 1.504, 1.5, undefined],
 ])('%s', (_, sold, quantity, shown, soldBy) => {
+  TestBed.overrideComponent(SmartListCtrl, { set: { template: '', imports: [] } });
   const { cart } = createCart({ providers: [{ provide: StateService, useValue: {} }] });
   vi.spyOn(cart, 'setCartLineReplacements').mockResolvedValue();
   const family = { id: 1, categoriesPaths: [[{ id: 1 }]] };
   const item = { product: product(1, {}, { isWeighable: true, family, ...sold } as never), quantity };
-  TestBed.overrideComponent(SmartListCtrl, { set: { template: '', imports: [] } });
   const fixture = TestBed.createComponent(SmartListCtrl);
   fixture.componentRef.setInput('smartList', { items: [item] });
   fixture.detectChanges();

@@ -127,7 +127,7 @@ export class SingleOrderHistoryCtrl implements OnInit {
         this.shoppingList.patchShopListItems(listId, (active ??= this.activeLines.getActiveLines(forList(lines)))),
     };
     const load = () =>
-      import('../import-to-shopping-list-dialog/import-to-shopping-list-dialog').then(
+      import('../../../catalog/shopping-lists/import-to-shopping-list-dialog/import-to-shopping-list-dialog').then(
         m => m.ImportToShoppingListDialog,
       );
     // What went wrong is said above it.

@@ -1,21 +1,25 @@
-import { Component, inject, input } from '@angular/core';
+import { Component, OnInit, inject, input } from '@angular/core';
 import { FormsModule, NgForm } from '@angular/forms';
-import type { ShopList } from '../../../catalog/shopping-lists/shopping-list';
+import type { ShopList } from '../shopping-list';
 import { MDesign } from '../../../frame/dialogs/m-design';
 import { QvDialog } from '../../../frame/dialogs/qv-dialog/qv-dialog';
 import { TranslatePipe, translate } from '../../../frame/filters/translate';
 import { Checked, ProblemOf, focusFirstProblem } from '../../../frame/widgets/checked';
 
-/** Asks for the list, a new one or one that there is, into which an order's products go. */
+/** Asks for the list, a new one or one that there is, into which a product or those of an order go. */
 @Component({
   selector: 'qv-import-to-shopping-list-dialog',
   imports: [Checked, FormsModule, ProblemOf, QvDialog, TranslatePipe],
   templateUrl: './import-to-shopping-list-dialog.html',
 })
-export class ImportToShoppingListDialog {
+export class ImportToShoppingListDialog implements OnInit {
   protected readonly design = inject(MDesign);
   private readonly own = this.design.activeDialog;
   readonly shoppingLists = input<ShopList[]>([]);
+  /** Begins with the lists that there are. */
+  readonly isExistingFirst = input(false);
+  /** The lists that hold it already. */
+  readonly savedIn = input<string>();
   /** Makes a list and answers its id. */
   readonly create = input.required<(name: string) => Promise<number>>();
   readonly add = input.required<(listId: number) => Promise<unknown>>();
@@ -26,6 +30,10 @@ export class ImportToShoppingListDialog {
   protected readonly isNamed = (name: string) => (name.trim() ? undefined : translate('Please enter list name'));
   /** What was made before the products couldn't be added isn't made again. */
   private made?: { name: string; id: number };
+
+  ngOnInit(): void {
+    if (this.isExistingFirst() && this.shoppingLists().length) this.toggleAddToExistingList();
+  }
 
   protected toggleAddToExistingList(): void {
     this.isCreateNewList = !this.isCreateNewList;

@@ -1,0 +1,52 @@
+import { Injectable, inject } from '@angular/core';
+import { UIRouterGlobals } from '@uirouter/angular';
+import { LoginDialog } from '../../account/login-dialog';
+import { Session } from '../../account/session';
+import { DataLayer } from '../../analytics/data-layer';
+import { EVENTS } from '../../analytics/enums';
+import type { NewLine } from '../../cart/types';
+import { MDesign } from '../../frame/dialogs/m-design';
+import { QvDialogUrlManager } from '../../frame/dialogs/url-dialogs';
+import { ShoppingList } from './shopping-list';
+
+/** Puts a product on one of the shopper's lists, or on a new one. */
+@Injectable({ providedIn: 'root' })
+export class AddToList {
+  private readonly dataLayer = inject(DataLayer);
+  private readonly design = inject(MDesign);
+  private readonly globals = inject(UIRouterGlobals);
+  private readonly lists = inject(ShoppingList);
+  private readonly loginDialog = inject(LoginDialog);
+  private readonly session = inject(Session);
+  private readonly urlDialogs = inject(QvDialogUrlManager);
+
+  /** A guest is asked to log in, for which the product's dialog closes. */
+  async open(line: NewLine): Promise<void> {
+    if (!this.session.getUserLoginData()?.uid) return this.logIn();
+    const answer = await this.lists.getListsFor(line.product.productId!, line.isCase).catch(() => undefined);
+    if (!answer) return;
+    const { formattedNameList: savedIn, dontContainProductList: others } = answer;
+    if (!others) return this.design.alert('Not found shop lists');
+    const inputs = {
+      savedIn,
+      isExistingFirst: true,
+      shoppingLists: others.map(({ Id: id, Name: name }) => ({ id, name })),
+      create: async (name: string) => (await this.lists.request('POST', name)).id,
+      add: (listId: number) => this.lists.addProduct(listId, line),
+    };
+    const load = () =>
+      import('./import-to-shopping-list-dialog/import-to-shopping-list-dialog').then(m => m.ImportToShoppingListDialog);
+    const isDone = await this.design.dialog({ load, inputs, multiple: true }).catch(() => false);
+    if (!isDone) return;
+    this.dataLayer.push(EVENTS.ADD_TO_WISH_LIST, { wishListItem: line.product });
+    await this.design.alert('Product added to shop list');
+  }
+
+  private async logIn(): Promise<void> {
+    const question = { content: 'You must login first', ok: 'connect', cancel: 'cancel' };
+    if (!(await this.design.confirm(question))) return;
+    const params = JSON.stringify(this.globals.params);
+    await this.urlDialogs.backClose();
+    await this.loginDialog.goToLoginDialog(null, null, null, params);
+  }
+}
