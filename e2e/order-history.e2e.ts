@@ -17,7 +17,7 @@ test('an open order is found, looked at and cancelled, of which the list knows',
   await expect(entry(page, id).getByRole('link', { name: 'Add to cart' })).toBeHidden();
   await entry(page, id).getByRole('link', { name: 'Order details' }).click();
   await expect(page.getByRole('main')).toContainText('Total (estimated)');
-  await page.getByRole('button', { name: 'Cancel order' }).click();
+  await page.getByRole('button', { name: 'Cancel order' }).dblclick();
   const dialog = page.getByRole('dialog');
   demo.fail('/_cancel', 500);
   await dialog.getByRole('button', { name: 'Cancel Order' }).click();
@@ -59,7 +59,7 @@ test('what the store took, left out and added is told, and the products go on a 
   await expect(line('Challah')).toContainText(/Out of stock.*1 unit.*--/s);
   await expect(line('Lemons')).toContainText('New product');
 
-  await page.getByRole('button', { name: 'Add to shopping list' }).click();
+  await page.getByRole('button', { name: 'Add to shopping list' }).dblclick();
   const dialog = page.getByRole('dialog');
   await dialog.getByRole('button', { name: 'Create list' }).click();
   await expect(dialog).toContainText('Please enter list name');
@@ -86,6 +86,10 @@ test('a past order goes into the cart again, but for what is there already', asy
   await line('Cottage').getByRole('checkbox').check();
   await line('Cottage').getByRole('button', { name: 'Increase the amount' }).click();
   await line('Tomatoes').getByRole('checkbox').check();
+  await line('Tomatoes').getByRole('button', { name: 'kg' }).click();
+  await expect(line('Tomatoes').locator('input:not([type=checkbox])')).toHaveValue('1.2');
+  await line('Tomatoes').getByRole('button', { name: 'Unit' }).click();
+  await expect(line('Tomatoes').locator('input:not([type=checkbox])')).toHaveValue('8');
   await line('Tomatoes').locator('input:not([type=checkbox])').fill('3');
   await page.waitForTimeout(500);
   expect(cart(demo)).toEqual([]);
@@ -99,6 +103,8 @@ test('a past order goes into the cart again, but for what is there already', asy
   await page.getByLabel('All', { exact: true }).check();
   await expect(line('Cottage').getByRole('checkbox')).toBeDisabled();
   await buy.click();
-  await expect.poll(() => cart(demo)).toHaveLength(9);
+  await expect.poll(() => cart(demo)).toHaveLength(8);
   expect(cart(demo)).toContain('Cottage cheese 5% 4 units');
+  // It came in the place of the cottage cheese.
+  expect(cart(demo).join()).not.toContain('Labneh');
 });

@@ -39,6 +39,7 @@ export class EditOrder {
   /** None until it is loaded. */
   order?: Order;
   private hasFetched = false;
+  private isAsking = false;
   private timer?: ReturnType<typeof setTimeout>;
   private isDestroyed = false;
 
@@ -70,10 +71,14 @@ export class EditOrder {
 
   async editOrder(event: Event): Promise<void> {
     event.stopPropagation();
+    if (this.isAsking) return;
+    this.isAsking = true;
     if (!this.order) await this.events.next('order.edit');
     const { order } = this;
-    if (!order || this.isDestroyed) return;
-    if (await this.check.mayEdit(order)) await this.ordersService.editOrderDialog(order).catch(() => this.load(true));
+    const mayEdit = !!order && !this.isDestroyed && (await this.check.mayEdit(order).catch(() => false));
+    this.isAsking = false;
+    if (!mayEdit || this.isDestroyed) return;
+    await this.ordersService.editOrderDialog(order).catch(() => this.load(true).catch(() => undefined));
   }
 
   /** Its slot ends so many days from today. */
@@ -92,13 +97,17 @@ export class EditOrder {
 
   private async load(isFresh = false): Promise<void> {
     this.hasFetched = false;
-    if (!this.user.getUserLoginData()) return this.show(undefined);
+    const login = this.user.getUserLoginData();
+    if (!login) return this.show(undefined);
     const { lastOrder } = this.ordersService;
     if (lastOrder && !isFresh) return this.show(lastOrder);
     this.hasFetched = true;
     const order = await this.ordersService.getLastOrder();
     if (!order?.id) return;
-    if (await this.check.isBlocked(order)) return this.check.tell();
+    const isBlocked = await this.check.isBlocked(order);
+    // The shopper may have gone on, or logged out, meanwhile.
+    if (this.isDestroyed || this.user.getUserLoginData()?.uid !== login.uid) return;
+    if (isBlocked) return this.check.tell();
     this.ordersService.lastOrder = order;
     this.show(order);
     this.events.emit('order.edit');

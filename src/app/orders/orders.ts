@@ -69,6 +69,8 @@ export class Orders {
     },
   };
 
+  /** The question whether to cancel an order, while it is open. */
+  private cancelling?: Promise<unknown>;
   /** The cart has been in step with the server since the start. */
   private isSynchronised = false;
   private isWatching = false;
@@ -121,7 +123,10 @@ export class Orders {
     const inputs = { order, cancel };
     // What went wrong is said above it.
     const options = { multiple: true, focusOnOpen: false, clickOutsideToClose: false };
-    return this.design.dialog({ load, inputs, ...options });
+    // A second tap doesn't ask a second time.
+    return (this.cancelling ??= this.design
+      .dialog({ load, inputs, ...options })
+      .finally(() => (this.cancelling = undefined)));
   }
 
   /** Asks whether to edit a placed order, and puts it into the cart. Rejects when the shopper decides against it. */

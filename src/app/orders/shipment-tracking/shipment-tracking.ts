@@ -23,7 +23,9 @@ export class ShipmentTrackingCtrl implements OnInit, OnDestroy {
   protected readonly root = inject(Root);
   private readonly orderId = Number(inject(UIRouterGlobals).params['orderId']);
   private timer?: ReturnType<typeof setInterval>;
-  protected readonly statuses = DELIVERY_PROVIDER_STATUS_ICONS;
+  /** Carriers may send others, too. */
+  protected readonly statuses: Partial<Record<number, { NAME: string; IMAGE: string }>> =
+    DELIVERY_PROVIDER_STATUS_ICONS;
   protected user?: OrderDelivery;
   protected boxesStatuses: PackageStatus[] = [];
 

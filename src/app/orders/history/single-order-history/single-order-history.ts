@@ -48,6 +48,7 @@ export class SingleOrderHistoryCtrl implements OnInit {
   protected isChanged = false;
   /** Whether the order can be edited. */
   protected isAsking = false;
+  protected isImporting = false;
   protected readonly CANCELLED = ORDER_STATUSES.CANCELLED;
   protected readonly slotText = shortSlotText;
   protected readonly showReceivedOrderData = isBeingReceived;
@@ -106,8 +107,15 @@ export class SingleOrderHistoryCtrl implements OnInit {
     if (mayEdit) await this.orders.editOrderDialog(order).catch(() => undefined);
   }
 
-  /** Its products go to a list, once each has all that the shop must know of it. */
   protected async importOrderToShoppingList(): Promise<void> {
+    if (this.isImporting) return;
+    this.isImporting = true;
+    await this.importLines();
+    this.isImporting = false;
+  }
+
+  /** Its products go to a list, once each has all that the shop must know of it. */
+  private async importLines(): Promise<void> {
     const { id: orderId, lines = [] } = this.order!;
     const linesWithoutPropertySelected = lines.filter(lacksProperty).map(({ product }) => productName(product));
     if (linesWithoutPropertySelected.length) {

@@ -17,7 +17,7 @@ import { Orders } from '../../orders';
 import { shortSlotText } from '../../slot-text';
 import type { Order } from '../../types';
 import { PickLine } from './pick-line/pick-line';
-import { type PickedLine, canPick, pickedLine } from './picked-line';
+import { type PickedLine, canPick, lineInCart, pickedLine } from './picked-line';
 
 /** A past order, from which the shopper puts what they want into the cart again. */
 @Component({
@@ -78,14 +78,26 @@ export class SingleOrderItemCtrl implements OnInit {
     return this.pickable.filter(({ isTicked }) => isTicked);
   }
 
-  protected get isAllSelected(): boolean {
+  /** The whole order: what the shop took for something else only where that can't be had now. */
+  protected get whole(): PickedLine[] {
     const { pickable } = this;
-    return !!pickable.length && pickable.every(({ isTicked }) => isTicked);
+    const lines = new Map([...this.items].map(([{ id }, item]) => [id, item]));
+    const replaced = [...this.items].filter(([{ substituteId }]) => {
+      const ordered = substituteId && lines.get(substituteId);
+      return ordered && (pickable.includes(ordered) || lineInCart(this.cart, ordered));
+    });
+    const left = new Set(replaced.map(([, item]) => item));
+    return pickable.filter(item => !left.has(item));
+  }
+
+  protected get isAllSelected(): boolean {
+    const { whole } = this;
+    return !!whole.length && whole.every(({ isTicked }) => isTicked);
   }
 
   protected selectAll(): void {
     const isTicked = !this.isAllSelected;
-    for (const item of this.pickable) item.isTicked = isTicked;
+    for (const item of isTicked ? this.whole : this.pickable) item.isTicked = isTicked;
   }
 
   protected async importOrderToCart(): Promise<void> {

@@ -73,6 +73,17 @@ export class PickLine {
     item.isTicked = !item.isTicked;
   }
 
+  /** Eight tomatoes of 150 g are 1.2 kg, not eight; and the other way round. */
+  protected readonly toWeight = (): void => {
+    const item = this.item()!;
+    if (item.soldBy === 'Unit') item.quantity = roundNumber(item.quantity * item.product.weight!);
+  };
+
+  protected readonly toUnits = (): void => {
+    const item = this.item()!;
+    if (item.soldBy === 'Weight') item.quantity = Math.round(item.quantity / item.product.weight!) || 1;
+  };
+
   protected plusQuantity(item: PickedLine, event: Step): void {
     event.preventCart();
     item.quantity = roundNumber(item.quantity + quantityInterval(item, item.soldBy));
