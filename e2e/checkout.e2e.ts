@@ -172,7 +172,7 @@ test.describe('shipping terms', () => {
     await page.goto('/cart');
     const dialog = page.getByRole('dialog');
     await expect(async () => {
-      await page.getByRole('button', { name: /^Checkout/ }).click({ timeout: 2000 });
+      if (!(await dialog.isVisible())) await page.getByRole('button', { name: /^Checkout/ }).click({ timeout: 2000 });
       await expect(dialog).toBeVisible({ timeout: 3000 });
     }).toPass();
     await dialog.getByLabel(terms[0]).check();

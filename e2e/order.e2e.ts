@@ -6,8 +6,8 @@ const next = (page: Page) => page.getByRole('button', { name: 'Next', exact: tru
 const place = (page: Page) => page.getByRole('button', { name: 'Place order' });
 const placed = ({ state }: Demo, before: number) => state.orders.slice(before);
 
-/** The sample shopper with a full cart, at the payment. */
-async function toPayment(page: Page, demo: Demo): Promise<void> {
+/** The sample shopper with a full cart. */
+async function fillCart(page: Page, demo: Demo): Promise<void> {
   const rice = demo.state.products.find(({ names }) => names[2].short === 'Basmati rice')!.id;
   demo.state.sessions.set('token', 501);
   await page.request.post(`${demo.url}/v2/retailers/1/branches/1/carts?appId=3`, {
@@ -18,6 +18,11 @@ async function toPayment(page: Page, demo: Demo): Promise<void> {
     if (parent === window) localStorage.setItem('userLoginData', '{"uid":501,"token":"token","email":""}');
   });
   await page.goto('/cart');
+}
+
+/** From the cart to the payment. */
+async function toPayment(page: Page, demo: Demo): Promise<void> {
+  await fillCart(page, demo);
   await page.getByRole('button', { name: /^Checkout/ }).click();
   await page.getByRole('link', { name: 'Next' }).click();
   await next(page).click();
@@ -105,5 +110,26 @@ test.describe('a wallet in another window', () => {
     await expect(page.getByText(String(order.id))).toBeVisible();
     await page.getByRole('link', { name: 'Home page' }).click();
     await expect.poll(() => page.evaluate(() => localStorage.getItem('zentaroExternalCheckoutData'))).toBeNull();
+  });
+});
+
+test.describe('what the shopper may still want', () => {
+  test.use({ settings: { areLastMinuteRecommendationsEnabled: true } });
+
+  test('comes before the checkout, and into the cart with one tap', async ({ page, demo }) => {
+    await fillCart(page, demo);
+    await page.getByRole('button', { name: /^Checkout/ }).click();
+    const dialog = page.getByRole('dialog');
+    await expect(dialog.getByRole('heading', { name: 'You usually buy these' })).toBeVisible();
+    await expect(dialog.locator('qv-product-tile')).toHaveCount(3);
+    await dialog.getByRole('button', { name: 'Show more' }).click();
+    await expect(dialog.locator('qv-product-tile')).toHaveCount(6);
+    const price = dialog.getByRole('button', { name: 'Proceed to Checkout' });
+    await expect(price).toContainText('₪149.00');
+    await dialog.locator('qv-product-tile').first().getByRole('button', { name: /Add/ }).first().click();
+    await expect(price).not.toContainText('₪149.00');
+    await price.click();
+    await expect(page).toHaveURL(/checkout/);
+    expect([...demo.state.carts.values()][0].lines.size).toBeGreaterThan(1);
   });
 });

@@ -5,6 +5,8 @@ import { User } from '../../account/user';
 import { DeliveryMode } from '../../areas/delivery-mode';
 import { productLimit } from '../../areas/product-limit';
 import { isSellOnDate, markStock } from '../../product/stock';
+import type { Recommendations } from '../../checkout/last-minute-recommendations/last-minute-recommendations';
+import { Api } from '../../frame/api/api';
 import { Config } from '../../frame/config/config';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { Events } from '../../frame/events';
@@ -33,6 +35,7 @@ const { RECEIVED, IN_PROCESS, CANCELLED } = ORDER_STATUS_STAGES;
 /** The way from the cart to the checkout: what isn't right with the cart is told and settled first. */
 @Injectable({ providedIn: 'root' })
 export class CartCheckout {
+  private readonly api = inject(Api);
   private readonly cart = inject(Cart);
   private readonly checks = inject(CartChecks);
   private readonly config = inject(Config);
@@ -76,7 +79,34 @@ export class CartCheckout {
   private async mayStart(): Promise<boolean> {
     if (!(await this.fitsExpress())) return false;
     const { orderInEdit } = this.orders;
-    return orderInEdit ? this.holdsAtDelivery(orderInEdit) : this.isKnown();
+    if (orderInEdit) return this.holdsAtDelivery(orderInEdit);
+    return (await this.isKnown()) && this.isAllTaken();
+  }
+
+  /** Shows what the shopper may still want, where the retailer does so; answers whether to go on. */
+  private async isAllTaken(): Promise<boolean> {
+    const recommendations = await this.api
+      .request<Recommendations | undefined>(
+        {
+          url: '/v2/retailers/:rid/branches/:bid/last-minute-recommendations',
+          params: { isExpressDeliveryMode: this.delivery.isExpress },
+        },
+        { fireAndForgot: true },
+      )
+      // Nobody has to see them.
+      .catch(() => undefined);
+    const isEnabled = recommendations?.settings?.config?.areLastMinuteRecommendationsEnabled === 'true';
+    if (!isEnabled || !Object.values(recommendations.data).some(items => items?.length)) return true;
+    const load = () =>
+      import('../../checkout/last-minute-recommendations/last-minute-recommendations').then(
+        m => m.LastMinuteRecommendationsCtrl,
+      );
+    const before = this.cart.totalLinesWithoutCoupon();
+    const isWanted = await this.design
+      .dialog({ load, inputs: { recommendations }, multiple: true, clickOutsideToClose: false, fullscreen: true })
+      .catch(() => false);
+    if (!isWanted) return false;
+    return this.cart.totalLinesWithoutCoupon() <= before || this.fitsExpress();
   }
 
   /** Express delivery takes only so many products; the shopper may take another delivery. */

@@ -116,6 +116,7 @@ export class CheckoutSummaryCtrl {
   protected get sums(): Sums {
     const { cart, config, root, wizard } = this;
     const { paymentDetails: payment, ebtCalculatedAmounts: ebt, user } = wizard;
+    const names = payment?.activeCashbackLoyalty?.loyaltyPages?.purchaseSummary;
     return {
       total: cart.total,
       bill: billOf(cart, config, ebt),
@@ -126,6 +127,8 @@ export class CheckoutSummaryCtrl {
       remainingCredit: root.creditCustomerRemainingSum || 0,
       isMember: !!user.settings.loyaltyClubCardId,
       isClubLost: wizard.isNonLoyaltyCardWarning(),
+      pointsName:
+        names?.[config.language.culture]?.cashbackLabel ?? names?.[config.retailerLanguage.culture]?.cashbackLabel,
       isEbtCashAllowed: !!ebtBranchSettings(config).eBTCashAllowed,
       isRememberCardsMode: wizard.isRememberCreditCardsMode,
     };

@@ -61,15 +61,15 @@ export class ProductList implements DoCheck {
     return this.service.productsEditContext(products);
   });
   protected sections: Section[] = [];
-  private seen?: { list: ListEntry[]; length: number };
+  private seen?: { list: ListEntry[]; length: number; limit?: number };
 
   /** Screens add to the list that they gave. */
   ngDoCheck(): void {
-    const list = this.products();
-    if (this.seen?.list === list && this.seen.length === list.length) return;
+    const [list, limit] = [this.products(), this.limitTo()];
+    if (this.seen?.list === list && this.seen.length === list.length && this.seen.limit === limit) return;
     if (this.mode() === 'landscape' && this.seen?.length !== list.length) this.tell(list.filter(isProduct));
-    this.seen = { list, length: list.length };
-    const entries = list.slice(0, this.limitTo());
+    this.seen = { list, length: list.length, limit };
+    const entries = list.slice(0, limit);
     this.sections = this.byFamily() ? families(entries.filter(isProduct)) : [section(entries)];
   }
 

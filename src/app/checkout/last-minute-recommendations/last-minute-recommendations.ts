@@ -1,0 +1,183 @@
+import { Component, OnInit, inject, input } from '@angular/core';
+import { User } from '../../account/user';
+import { DELIVERY_TYPES } from '../../areas/enums';
+import { Cart } from '../../cart/cart';
+import { feeIncluded, priceWithFee } from '../../cart/shown-price';
+import { ProductList } from '../../catalog/lists/product-list/product-list';
+import { CouponDetailsDialog, CouponLike } from '../../catalog/specials/coupon-details-dialog';
+import { QvSpecialTile } from '../../catalog/specials/special-tile/special-tile';
+import { Config } from '../../frame/config/config';
+import type { ByLanguage } from '../../frame/config/settings';
+import { MDesign } from '../../frame/dialogs/m-design';
+import { QvDialog } from '../../frame/dialogs/qv-dialog/qv-dialog';
+import { FILTERS } from '../../frame/filters/filters';
+import { translate } from '../../frame/filters/translate';
+import type { Product } from '../../product/product';
+import { isUnitsWeighable } from '../../product/sale-unit';
+import type { Special } from '../../product/special';
+import { Loyalty } from '../../loyalty/loyalty';
+import { LAST_MINUTE_RECOMMENDATIONS } from '../enums';
+import { findCashbackClub, takePoints } from '../payments/cashback';
+import type { PaymentDetails } from '../payments/types';
+
+const { SECTIONS_TYPES, ITEMS_TYPES } = LAST_MINUTE_RECOMMENDATIONS;
+const { OFFERS, TIP_DONATION, COUPONS, PRODUCTS_USUALLY, PRODUCTS_COMPLEMENTARY } = SECTIONS_TYPES;
+
+type Coupon = CouponLike & { description?: string; isclipped?: boolean };
+
+/** What the back end would still put into the cart: by section products, specials or coupons. */
+export interface Recommendations {
+  settings: {
+    config: {
+      areLastMinuteRecommendationsEnabled?: string;
+      hideTipsCarouselOnPickUp?: string;
+      isShowTipsCarouselTitle?: string;
+      mobileBackgroundImage?: string;
+      tableType?: number | string;
+    };
+    sections?: { sectionType: number; isActive?: boolean; sort?: number }[];
+    translations?: ByLanguage<Partial<Record<string, string>>>;
+  };
+  data: Record<number, (Product | Special | Coupon)[] | undefined>;
+}
+
+interface Section {
+  type: number;
+  title: string;
+  /** How many show. */
+  start: number;
+  products?: Product[];
+  specials?: Special[];
+  coupons?: Coupon[];
+  length: number;
+}
+
+/** A last look before the checkout. Closes with true to go on. */
+@Component({
+  selector: 'last-minute-recommendations',
+  imports: [FILTERS, ProductList, QvDialog, QvSpecialTile],
+  templateUrl: './last-minute-recommendations.html',
+  styleUrl: './last-minute-recommendations.scss',
+})
+export class LastMinuteRecommendationsCtrl implements OnInit {
+  protected readonly cart = inject(Cart);
+  protected readonly config = inject(Config);
+  private readonly couponDetails = inject(CouponDetailsDialog);
+  protected readonly design = inject(MDesign);
+  private readonly loyalty = inject(Loyalty);
+  private readonly user = inject(User);
+  readonly recommendations = input.required<Recommendations>();
+
+  protected sections: Section[] = [];
+  protected points?: { text: string; color?: string; picture?: string };
+  protected readonly priceWithFee = priceWithFee;
+  protected readonly feeIncluded = feeIncluded;
+
+  ngOnInit(): void {
+    const { settings, data } = this.recommendations();
+    const types = settings.sections?.filter(({ isActive }) => isActive).map(({ sectionType }) => sectionType);
+    for (const type of types ?? Object.keys(data).map(Number)) {
+      const items = this.itemsOf(type);
+      if (items.length) this.sections.push(this.section(type, items));
+    }
+    this.readPoints().catch(() => undefined);
+  }
+
+  /** That the shopper's points count in the checkout. */
+  private async readPoints(): Promise<void> {
+    const { config, loyalty } = this;
+    const details: PaymentDetails = {};
+    findCashbackClub(details, config, loyalty);
+    const { activeCashbackLoyalty: club, userCashbackLoyalty: membership } = details;
+    if (!club || !membership || !details.isLoyaltyPackageEnabled) return;
+    takePoints(details, await loyalty.getUserCashbackPoints(membership.id));
+    if (!membership.points || details.precentsPointsOutOfMin) return;
+    const { cashbackRedemptionComponent: redeemed, pointsAccumulationComponent: gained } =
+      club.loyaltyPages?.lmsPage ?? {};
+    const component = membership.redeemedPointsAmount ? redeemed : gained;
+    if (!component?.isActive) return;
+    const { textNames, textColor: color } = component;
+    const builtIn = membership.redeemedPointsAmount
+      ? 'The reward you have redeemed will be added automatically at discount'
+      : 'Your accumulated Reward Points will be added automatically at checkout';
+    const text =
+      textNames?.[config.language.culture] ?? textNames?.[config.retailerLanguage.culture] ?? translate(builtIn);
+    const picture =
+      club.banners?.[membership.redeemedPointsAmount ? 'mobileLmsFirstComponent' : 'mobileLmsSecondComponent'];
+    this.points = { text, color, picture };
+  }
+
+  protected get headline(): string {
+    const { firstName = '', lastName = '' } = this.user.settings;
+    const own = this.texts['pageHeadline'];
+    if (!own) return [firstName, translate('last_minute_recommendations_headline')].filter(Boolean).join(', ');
+    return own.replaceAll('{first_name}', firstName).replaceAll('{full_name}', `${firstName} ${lastName}`.trim());
+  }
+
+  protected isUsed({ special, isclipped }: Coupon): boolean {
+    return !!isclipped || !!(special && this.cart.specialReminders?.onCoupons?.[special.id]);
+  }
+
+  protected goToCoupon(coupon: Coupon): void {
+    void this.couponDetails.show(coupon);
+  }
+
+  private get texts(): Partial<Record<string, string>> {
+    return this.recommendations().settings.translations?.[this.config.language.id] ?? {};
+  }
+
+  /** Nobody tips whom they don't meet. */
+  private get isWithoutTips(): boolean {
+    const type = this.config.branch && this.config.getBranchArea()?.deliveryTypeId;
+    const isDelivered = type === DELIVERY_TYPES.DELIVERY || type === DELIVERY_TYPES.EXPRESS_DELIVERY;
+    return !isDelivered && this.recommendations().settings.config.hideTipsCarouselOnPickUp === 'true';
+  }
+
+  private itemsOf(type: number): (Product | Special | Coupon)[] {
+    const { data } = this.recommendations();
+    const items = data[type] ?? [];
+    if (!this.isWithoutTips) return items;
+    const tips = data[TIP_DONATION] ?? [];
+    return type === COUPONS ? items : items.filter(({ id }) => !tips.some(tip => tip.id === id));
+  }
+
+  private section(type: number, items: (Product | Special | Coupon)[]): Section {
+    const { config } = this.recommendations().settings;
+    const areSpecials = Number(config.tableType) === ITEMS_TYPES.SPECIALS;
+    const [own, builtIn] = titleOf(type, areSpecials);
+    const isUntitled = type === TIP_DONATION && config.isShowTipsCarouselTitle !== 'true';
+    const title = isUntitled ? '' : this.texts[own] || translate(`last_minute_recommendations_title_${builtIn}`);
+    const isFew = type === TIP_DONATION || type === COUPONS;
+    const section: Section = { type, title, start: isFew ? 2 : 3, length: items.length };
+    if (type === COUPONS) section.coupons = items as Coupon[];
+    else if (type === PRODUCTS_COMPLEMENTARY || (type === OFFERS && areSpecials)) section.specials = items as Special[];
+    else {
+      section.products = items as Product[];
+      for (const product of section.products) this.setSoldBy(product);
+      void this.user.injectSuggestionsForProducts(section.products);
+    }
+    return section;
+  }
+
+  /** As in the cart, or as the product is usually shown. */
+  private setSoldBy(product: Product): void {
+    product.soldBy = undefined;
+    if (!isUnitsWeighable(product)) return;
+    const line = this.cart.getLines().findLast(each => each.product.id === product.id);
+    product.soldBy = line ? (line.soldBy ?? undefined) : product.productDisplayModeId === 1 ? 'Weight' : 'Unit';
+  }
+}
+
+/** The retailer's own title and the app's. */
+function titleOf(type: number, areSpecials: boolean): [own: string, builtIn: string] {
+  if (type === OFFERS) {
+    return areSpecials ? ['titleSpecialsOffers', 'specials_offers'] : ['titleProductsOffers', 'products_offers'];
+  }
+  const titles: Record<number, [string, string]> = {
+    [TIP_DONATION]: ['titleTipDonation', 'tip_donation'],
+    [COUPONS]: ['titleCoupons', 'coupons'],
+    [PRODUCTS_USUALLY]: ['titleProductsUsually', 'products_usually'],
+    [PRODUCTS_COMPLEMENTARY]: ['titleProductsComplementary', 'products_complementary'],
+  };
+  return titles[type];
+}
