@@ -203,14 +203,14 @@ describe('a page in a window', () => {
     expect(vi.getTimerCount()).toBe(0);
   });
 
-  it('opens before its address is known, and closes when the delivery time has gone', async () => {
+  it('opens before its address is known, and closes when there is none', async () => {
     const opened = popup();
     vi.spyOn(window, 'open').mockReturnValue(opened as unknown as Window);
     let answer!: (url: string) => void;
     const request = vi
       .fn()
       .mockReturnValueOnce(new Promise(resolve => (answer = url => resolve({ url }))))
-      .mockRejectedValueOnce({ response: { code: 'deliveryTimeNotAvailable' } });
+      .mockRejectedValueOnce({ statusCode: 503 });
     const { payments, api } = setUp({ retailer: EXTERNAL, request });
     const end = watch(payments.payWithCreditCard({ cvv: '123', action: 'checkout', actionData: { cartId: 12 } }));
     await soon();
@@ -226,7 +226,7 @@ describe('a page in a window', () => {
     const late = watch(payments.payWithCreditCard({}));
     await soon();
     expect(opened.close).toHaveBeenCalled();
-    expect(late.error).toMatchObject({ response: { code: 'deliveryTimeNotAvailable' } });
+    expect(late.error).toEqual({ statusCode: 503 });
   });
 
   it('in the phone app ends with the first page of the shop that has something to say', async () => {

@@ -2,7 +2,6 @@ import { Injectable, inject } from '@angular/core';
 import { Session } from '../../account/session';
 import { Cart } from '../../cart/cart';
 import { Api } from '../../frame/api/api';
-import type { RequestError } from '../../frame/api/types';
 import { Config } from '../../frame/config/config';
 import { Retailer } from '../../frame/config/retailer';
 import { LocationChange, MDesign } from '../../frame/dialogs/m-design';
@@ -70,19 +69,17 @@ export class PaymentsService {
     const isWaiting = config.isExternalFlow && isInWindow && !globalThis.nativeShell?.inAppBrowser;
     // Browsers open a window only right after a tap.
     const popup = isWaiting ? openWaitingWindow() : undefined;
-    try {
-      const url = await this.payUrl(CREDIT_CARD, config, options);
-      const finish = `${config.isExternalFlow ? 'external_' : ''}payment_${isInWindow ? 'window' : 'iframe'}.finished`;
-      const page = { url, finish, from: [config.domain, url] };
-      return this.check(
-        await (isInWindow
-          ? showInWindow(page, popup)
-          : this.showInFrame(page, { paymentMethodId: CREDIT_CARD, isAddCard: false })),
-      );
-    } catch (failure) {
-      if ((failure as Partial<RequestError> | null)?.response?.code === 'deliveryTimeNotAvailable') popup?.close();
+    const url = await this.payUrl(CREDIT_CARD, config, options).catch(failure => {
+      popup?.close();
       throw failure;
-    }
+    });
+    const finish = `${config.isExternalFlow ? 'external_' : ''}payment_${isInWindow ? 'window' : 'iframe'}.finished`;
+    const page = { url, finish, from: [config.domain, url] };
+    return this.check(
+      await (isInWindow
+        ? showInWindow(page, popup)
+        : this.showInFrame(page, { paymentMethodId: CREDIT_CARD, isAddCard: false })),
+    );
   }
 
   /** Lets the shopper pay with the PIN of an EBT card. Fails as `payWithCreditCard` does. */
