@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 import type { Demo } from '../demo/server.ts';
-import { expect, test } from './shop.ts';
+import { expect, follow, test } from './shop.ts';
 
 /** The account screen of the sample shopper with an address and no cards. */
 async function openAccount(page: Page, { state }: Demo): Promise<void> {
@@ -8,7 +8,8 @@ async function openAccount(page: Page, { state }: Demo): Promise<void> {
   await page.addInitScript(() => {
     if (parent === window) localStorage.setItem('userLoginData', '{"uid":501,"token":"token","email":""}');
   });
-  await page.goto('/account');
+  await page.goto('/');
+  await follow(page, '/account');
   await page.getByRole('button', { name: 'PAYMENT' }).click();
 }
 
@@ -57,6 +58,9 @@ test('a card is added on the provider’s page, and nothing of it stays on the d
   await page.getByRole('button', { name: 'Delete 7788' }).click();
   await page.getByRole('alertdialog').getByRole('button', { name: 'Delete' }).click();
   await expect(page.getByRole('main')).not.toContainText('7788');
+  // The provider's pages aren't in the way.
+  await page.evaluate(() => history.back());
+  await expect(page).toHaveURL('/');
 });
 
 test('a page that never answers can be closed, and one that says so closes itself', async ({ page, demo }) => {
@@ -78,6 +82,12 @@ test('a page that never answers can be closed, and one that says so closes itsel
   await page.getByRole('button', { name: 'Close' }).click();
   await expect(page.getByRole('dialog')).toBeHidden();
   await expect(add).toBeEnabled();
+
+  await add.click();
+  await expect(provider.getByLabel('Card number')).toBeVisible();
+  await page.evaluate(() => history.back());
+  await expect(page.getByRole('dialog')).toBeHidden();
+  await expect(page).toHaveURL('/account');
 
   await add.click();
   await fillCard(provider, '0004');

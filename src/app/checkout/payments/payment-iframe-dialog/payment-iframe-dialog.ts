@@ -9,6 +9,7 @@ import { Events } from '../../../frame/events';
 import { TranslatePipe, translate } from '../../../frame/filters/translate';
 import { TrustHtmlPipe } from '../../../frame/filters/trust-html';
 import { tryParseJson } from '../../../frame/json';
+import { Address } from '../../../frame/routing/address';
 import { PAYMENT_METHODS, type PaymentMethodId } from '../methods';
 import { PaymentErrors } from '../payment-errors';
 import { paymentMethod } from '../payment-method';
@@ -40,6 +41,7 @@ interface Titles {
   styleUrl: './payment-iframe-dialog.scss',
 })
 export class PaymentIFrameDialogCtrl implements OnInit, AfterViewInit {
+  private readonly address = inject(Address);
   private readonly config = inject(Config);
   private readonly design = inject(MDesign);
   private readonly destroyed = inject(DestroyRef);
@@ -52,6 +54,7 @@ export class PaymentIFrameDialogCtrl implements OnInit, AfterViewInit {
   private readonly frame = viewChild.required<ElementRef<HTMLIFrameElement>>('frame');
   private lowerLoading?: () => void;
   private timeout?: ReturnType<typeof setTimeout>;
+  private pages = 0;
 
   readonly options = input.required<IFrameOptions>();
   /** Settles when the page is done, which closes the dialog. */
@@ -64,6 +67,8 @@ export class PaymentIFrameDialogCtrl implements OnInit, AfterViewInit {
   protected readonly cancel = () => this.design.cancel(undefined, this.own);
 
   ngOnInit(): void {
+    this.address.enterFrame();
+    this.destroyed.onDestroy(this.address.onPopState(() => this.cancel()));
     const { url, paymentMethodId, isAddCard, isLoyalty } = this.options();
     this.iFrameUrl = this.sanitizer.bypassSecurityTrustResourceUrl(url);
     this.titles = this.getTitles();
@@ -79,11 +84,17 @@ export class PaymentIFrameDialogCtrl implements OnInit, AfterViewInit {
     this.timeout = setTimeout(() => this.show(), 60_000);
     this.events.on('init_cart_iframe_redirect.loaded', () => this.show(), this.destroyed);
     this.events.on('init_cart_iframe_redirect.finished', () => this.show(), this.destroyed);
-    this.destroyed.onDestroy(() => this.stopWaiting());
+    this.destroyed.onDestroy(() => {
+      this.stopWaiting();
+      // Once the frame has gone with the dialog.
+      queueMicrotask(() => this.address.leaveFrame(this.pages));
+    });
   }
 
   /** Every page that the frame loads. */
   protected async checkPage(): Promise<void> {
+    // An empty frame loads too, before it gets its address.
+    if (this.pageOrigin() !== 'null') this.pages++;
     const domain = await this.retailer.getRetailerMainDomain();
     const origin = this.pageOrigin();
     const own = domain === '/' ? location.origin : domain;
