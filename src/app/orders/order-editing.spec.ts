@@ -9,6 +9,7 @@ import { MDesign } from '../frame/dialogs/m-design';
 import { Heading } from '../frame/routing/heading';
 import { OrderEditing } from './order-editing';
 import { Orders } from './orders';
+import type { Order } from './types';
 
 /** The app starts with a cart that edits order 4, which is asked for with these outcomes. */
 async function resume(statuses: number[], isAtCart = false) {
@@ -41,6 +42,32 @@ async function resume(statuses: number[], isAtCart = false) {
   vi.useRealTimers();
   return done;
 }
+
+it('an order on its way into the cart arrives there, though its dialog is closed meanwhile', async () => {
+  const done: string[] = [];
+  const cart = { serverCartId: 1, getLines: () => [], createCart: async () => undefined };
+  const dialog = ({ inputs }: { inputs: { edit: () => Promise<unknown> } }) => {
+    void inputs.edit();
+    return Promise.reject(undefined);
+  };
+  const provided = new Map<unknown, object>([
+    [ActiveLines, {}],
+    [Api, { request: async () => done.push('reopened') }],
+    [Tree, {}],
+    [MDesign, { dialog }],
+    [Cart, cart],
+    [Config, { changeBranch: async () => true }],
+    [Heading, {}],
+    [Orders, { getOrderDetails: async () => ({ id: 4, statusId: 1 }) }],
+    [StateService, { go: (screen: string) => done.push(screen) }],
+  ]);
+  TestBed.configureTestingModule({
+    providers: [...provided].map(([provide, useValue]) => ({ provide, useValue })),
+  });
+  await TestBed.inject(OrderEditing).ask({ id: 4 } as Order);
+  expect([...done, localStorage.getItem('zentaroAddEditOrderLines')]).toEqual(['reopened', 'app.cart', '1']);
+  localStorage.clear();
+});
 
 it.each([
   ['is there', [200], false, ['read', 'opens the cart']],

@@ -37,8 +37,14 @@ export class OrderEditing {
   /** Asks first; what is in the cart gives way. */
   async ask({ id }: Order): Promise<void> {
     const load = () => import('./edit-order-dialog').then(m => m.EditOrderDialog);
-    const inputs = { hasLines: !!this.cart.getLines().length, edit: () => this.reopen(id) };
-    await this.toCart(await this.design.dialog<unknown, Order>({ load, inputs, ...CHOICE }), true);
+    let reopened: Promise<Order> | undefined;
+    const inputs = { hasLines: !!this.cart.getLines().length, edit: () => (reopened = this.reopen(id)) };
+    const order = this.design.dialog<unknown, Order>({ load, inputs, ...CHOICE }).catch(reason => {
+      // Closed by the phone's "back" or Escape, while the order is already on its way into the cart.
+      if (reopened) return reopened;
+      throw reason;
+    });
+    await this.toCart(await order, true);
   }
 
   async enable(orderId: number): Promise<void> {

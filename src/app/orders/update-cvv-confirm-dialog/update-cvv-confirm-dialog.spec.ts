@@ -5,6 +5,7 @@ import { User } from '../../account/user';
 import { Cart } from '../../cart/cart';
 import { Config } from '../../frame/config/config';
 import { MDesign } from '../../frame/dialogs/m-design';
+import { CvvConfirmTable } from './cvv-confirm-table';
 import { UpdateCvvConfirmDialog } from './update-cvv-confirm-dialog';
 
 const cards: CreditCard[] = [
@@ -13,7 +14,7 @@ const cards: CreditCard[] = [
   { id: 3, lastFourDigits: '3333' },
 ];
 
-async function open(creditCards = cards) {
+async function open(creditCards = cards, dialog = UpdateCvvConfirmDialog) {
   const hide = vi.fn();
   const container = { _addAriaLabelledBy: () => undefined, _removeAriaLabelledBy: () => undefined };
   const settings = { creditCards };
@@ -26,7 +27,7 @@ async function open(creditCards = cards) {
       { provide: User, useValue: { settings, getUserSettings: async () => settings } },
     ],
   });
-  const fixture = TestBed.createComponent(UpdateCvvConfirmDialog);
+  const fixture = TestBed.createComponent(dialog);
   fixture.componentRef.setInput('lastFourDigits', '2222');
   fixture.detectChanges();
   await fixture.whenStable();
@@ -43,8 +44,11 @@ async function open(creditCards = cards) {
   return { element, press, type, answer: () => hide.mock.calls[0]?.[0] };
 }
 
-it('the order’s card is confirmed with its code, which has three or four digits', async () => {
-  const { element, press, type, answer } = await open();
+it.each([
+  ['a list', UpdateCvvConfirmDialog],
+  ['a table', CvvConfirmTable],
+])('the order’s card in %s is confirmed with its code, which has three or four digits', async (_where, dialog) => {
+  const { element, press, type, answer } = await open(cards, dialog);
   type('12');
   press('Confirm Update');
   expect(answer()).toBeUndefined();

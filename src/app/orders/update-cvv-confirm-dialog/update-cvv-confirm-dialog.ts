@@ -53,7 +53,8 @@ export class UpdateCvvConfirmDialog implements OnInit {
     this.setCards(this.user.settings.creditCards);
     this.user.getUserSettings(true).then(
       ({ creditCards = [] }) => {
-        if (creditCards.length !== this.creditCards.length) this.setCards(creditCards);
+        // What is typed already stays, unless there is something new.
+        if (JSON.stringify(creditCards) !== JSON.stringify(this.creditCards)) this.setCards(creditCards);
       },
       () => undefined,
     );
@@ -81,6 +82,7 @@ export class UpdateCvvConfirmDialog implements OnInit {
 
   private setCards(cards: CreditCard[] = []): void {
     this.creditCards = [...cards];
+    this.summaryData.cvv = '';
     const current = cards.find(({ lastFourDigits }) => lastFourDigits === this.lastFourDigits());
     this.summaryData.creditCard = current ?? cards[0];
   }
