@@ -86,7 +86,13 @@ export class OrderUpdate {
       const answer = await this.design.dialog<UpdateCvvConfirmDialog, CardConfirmation>(options).catch(() => undefined);
       if (!answer?.popupAgain) return answer?.proceedToCheckout ? answer : undefined;
       const { StoredCards } = await import('../../checkout/payments/stored-cards');
-      await this.injector.get(StoredCards).addCreditCard();
+      await this.injector
+        .get(StoredCards)
+        .addCreditCard()
+        .catch(reason => {
+          // Without a reason the shopper thought better of it, and is asked again.
+          if (reason) throw reason;
+        });
     }
   }
 
