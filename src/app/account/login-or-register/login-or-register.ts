@@ -187,6 +187,7 @@ export class LoginOrRegisterCtrl implements OnInit {
     const isEmpty = entry.view === ENTER_OTP_PHONE_OR_EMAIL && !entry.otpPhoneOrEmail;
     if (isEmpty && !(byEmail === 'true' && bySms === 'true')) this.backToLogin();
     else this.views.restore(entry);
+    if (this.views.current === DEFAULT) this.curLoginType = 'default';
   };
 
   protected forgotPassword(): void {
@@ -254,8 +255,9 @@ export class LoginOrRegisterCtrl implements OnInit {
   /** Closes the dialog and leads the shopper on, over what the retailer wants settled first. */
   private async leave(message: string): Promise<void> {
     setTimeout(() => setLiveAlert(message), 500);
-    this.user = { email: '', password: '' };
     await this.afterLogin.settle(this.destination);
+    // Not before, or the form would complain while the dialog still stands.
+    this.user = { email: '', password: '' };
   }
 
   private async addTabs(startsWithRegistration: boolean): Promise<void> {
