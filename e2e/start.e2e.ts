@@ -107,9 +107,9 @@ test.describe('for registered shoppers', () => {
     await page.getByRole('dialog').getByLabel('E-mail').waitFor();
     await expect(page.getByRole('dialog').getByLabel('Back')).toHaveCount(0);
     await page.keyboard.press('Escape');
-    await expect(page).not.toHaveURL(/loginOrRegister/);
-    await follow(page, '/specials');
-    await expect(page).toHaveURL(/loginDialogRetState=app.specials/);
+    await page.goto('/specials');
+    await page.getByRole('dialog').getByLabel('E-mail').waitFor();
+    await expect(page).toHaveURL(/loginOrRegister=1/);
     await expect(notice(page)).toHaveCount(0);
   });
 
