@@ -30,7 +30,7 @@ test('what was put into the cart without a connection is there when it comes bac
   await leave(page, demo, { 1002: 2, 1025: 1 });
   await page.goto('/');
   await page.waitForRequest(/carts/);
-  demo.fail('/carts', 200);
+  demo.fail('/carts/2', 200);
   await expect
     .poll(() => quantities(demo), { timeout: 15_000 })
     .toEqual([
@@ -111,6 +111,18 @@ test('who comes straight to the checkout isn’t asked about another cart', asyn
   // Time for a question that came with the cart.
   await page.waitForTimeout(1000);
   await expect(page.getByRole('dialog')).toHaveCount(0);
+});
+
+test('a checkout that waits for the cart says so, and goes on after "Retry"', async ({ page, demo }) => {
+  await leaveTwoCarts(page, demo);
+  demo.fail('/carts/2', 500);
+  await page.goto('/cart/checkout/before');
+  const retry = page.getByRole('main').getByRole('button', { name: 'Retry' });
+  await expect(retry).toBeVisible({ timeout: 20_000 });
+  demo.fail('/carts/2', 200);
+  await retry.click();
+  await expect(retry).toHaveCount(0);
+  await expect(page).toHaveURL(/\/cart\/checkout\/before/);
 });
 
 test('a tile’s "+" fills the cart, which is there after a reload, however soon', async ({ page, demo }) => {

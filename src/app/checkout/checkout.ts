@@ -2,6 +2,7 @@ import { Component, inject } from '@angular/core';
 import { StateService, UIView } from '@uirouter/angular';
 import { QvDeliveryTimesService } from '../areas/delivery-times';
 import { CartCtrl } from '../cart/cart/cart';
+import { CartUnreachable } from '../cart/cart-unreachable';
 import type { Product } from '../product/product';
 import { Config } from '../frame/config/config';
 import { Events } from '../frame/events';
@@ -22,9 +23,10 @@ declare module '../frame/events' {
 /** The way into the checkout. It outlives the steps, so they leave here what the end of the checkout needs. */
 @Component({
   selector: 'qv-checkout',
-  imports: [LoadFailed, TranslatePipe, UIView],
+  imports: [CartUnreachable, LoadFailed, TranslatePipe, UIView],
   template: `
     <div id="checkout_views" tabindex="0">
+      <cart-unreachable />
       @if (hasFailed) {
         <load-failed (retry)="enter()" />
       } @else if (state.is('app.cart.checkout')) {
@@ -35,7 +37,16 @@ declare module '../frame/events' {
       <ui-view name="checkoutView" />
     </div>
   `,
-  styles: '#checkout_views { outline: none; }',
+  styles: `
+    #checkout_views {
+      outline: none;
+    }
+
+    cart-unreachable {
+      display: block;
+      padding-inline: var(--s4);
+    }
+  `,
 })
 export class CheckoutCtrl {
   private readonly config = inject(Config);

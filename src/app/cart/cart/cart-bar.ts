@@ -6,11 +6,11 @@ import { Config } from '../../frame/config/config';
 import { Events } from '../../frame/events';
 import { FILTERS } from '../../frame/filters/filters';
 import { Root } from '../../frame/root';
-import { whatFailed } from '../../frame/widgets/load-failed';
 import { checkCanUpdateTimeSlot } from '../../orders/edit-policy';
 import { Orders } from '../../orders/orders';
 import { Cart } from '../cart';
 import { CartChecks } from '../cart-checks';
+import { CartUnreachable } from '../cart-unreachable';
 import { feeIncluded, priceWithFee } from '../shown-price';
 import { CartCheckout } from './cart-checkout';
 import { CartPoints, Points } from './points';
@@ -18,7 +18,7 @@ import { CartPoints, Points } from './points';
 /** What the cart costs, saves and earns, and the way to the checkout. It stays at the lower edge of the screen. */
 @Component({
   selector: 'qv-cart-bar',
-  imports: [FILTERS],
+  imports: [CartUnreachable, FILTERS],
   templateUrl: './cart-bar.html',
   styleUrl: './cart-bar.scss',
 })
@@ -31,7 +31,6 @@ export class CartBar {
   protected readonly orders = inject(Orders);
   protected readonly root = inject(Root);
   protected readonly user = inject(User);
-  protected readonly whatFailed = whatFailed;
   readonly goToClub = output();
 
   protected earned?: Points;

@@ -1,0 +1,34 @@
+import { Component, inject } from '@angular/core';
+import { TranslatePipe } from '../frame/filters/translate';
+import { whatFailed } from '../frame/widgets/load-failed';
+import { Cart } from './cart';
+
+/** Says that the cart can't be had for a while, where something waits for it. */
+@Component({
+  selector: 'cart-unreachable',
+  imports: [TranslatePipe],
+  template: `
+    @if (cart.isStuck) {
+      <p class="problem" role="alert">
+        {{ whatFailed() | translate }}
+        <button type="button" class="link" (click)="cart.tryAgain()">{{ 'Retry' | translate }}</button>
+      </p>
+    }
+  `,
+  styles: `
+    p {
+      display: flex;
+      gap: var(--s3);
+      align-items: center;
+      justify-content: space-between;
+    }
+
+    button {
+      min-height: 44px;
+    }
+  `,
+})
+export class CartUnreachable {
+  protected readonly cart = inject(Cart);
+  protected readonly whatFailed = whatFailed;
+}
