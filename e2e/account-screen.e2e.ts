@@ -5,6 +5,8 @@ import { expect, test } from './shop.ts';
 const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click();
 const shopper = ({ state }: Demo) => state.shoppers.find(({ id }) => id === 501)!;
 
+test.use({ timezoneId: 'America/New_York' });
+
 test.beforeEach(async ({ page, demo }) => {
   demo.state.sessions.set('token', 501);
   await page.addInitScript(() => localStorage.setItem('userLoginData', '{"uid":501,"token":"token","email":""}'));
@@ -15,6 +17,7 @@ test('details are saved, and what was typed stays when they can’t be', async (
   await press(page, 'Personal Details');
   const save = page.getByRole('button', { name: 'Save' });
   await expect(save).toHaveCount(0);
+  await expect(page.getByLabel('Birth Date')).toHaveValue('1988-04-12');
   await page.getByLabel('First Name').fill('Danit');
   await page.getByLabel('Home phone').fill('03-555');
   await save.click();
@@ -52,6 +55,8 @@ test('details are saved, and what was typed stays when they can’t be', async (
 test('a request becomes a ticket, and a comment goes with its file', async ({ page, demo }) => {
   await press(page, 'Customer service');
   await expect(page.getByText('One egg of the dozen was broken.')).toBeVisible();
+  // The retailer’s clock, whatever the device’s.
+  await expect(page.getByText('11.03.2025 11:12 AM')).toBeVisible();
   await press(page, 'Add comment');
   await page.getByRole('textbox').last().fill('Here is a picture');
   await page

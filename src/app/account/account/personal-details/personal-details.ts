@@ -172,7 +172,10 @@ export class PersonalDetails implements OnInit {
 const rightOrEmpty = (pattern: RegExp, value: string) =>
   !value || pattern.test(value) ? undefined : translate('Please enter a correct phone number');
 
-/** The day on the shopper's own calendar. */
-const dayOf = (moment?: string | null) => (moment ? formatDate(moment, 'yyyy-MM-dd', 'en') : '');
+const HALF_A_DAY_MS = 12 * 3600_000;
+
+/** The day whose midnight it is, in UTC or wherever it was chosen: the nearest one. */
+const dayOf = (moment?: string | null) =>
+  moment ? formatDate(new Date(moment).getTime() + HALF_A_DAY_MS, 'yyyy-MM-dd', 'en', 'UTC') : '';
 
 const toTimestamp = (day: string) => (day ? new Date(`${day}T00:00`).toISOString() : null);
