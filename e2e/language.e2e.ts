@@ -21,3 +21,22 @@ test.describe('at a Hebrew retailer', () => {
     expect(fetched.filter(path => path.startsWith('/he-'))).toHaveLength(1);
   });
 });
+
+test('without its texts a language isn’t shown, neither at the start nor when it is chosen', async ({ page }) => {
+  await page.addInitScript(() => localStorage.setItem('zentaroLanguageId', '1'));
+  await page.route(/\/he-[^/]*\.js$/, route => route.abort());
+  await page.goto('/');
+  const notice = page.getByRole('alertdialog');
+  const tell = async () => {
+    await expect(notice).toContainText('No Internet connection');
+    await expect(page.locator('html[lang=en][dir=ltr] body.ltr')).toBeVisible();
+    await notice.getByRole('button', { name: 'OK' }).click();
+    await expect(notice).toBeHidden();
+  };
+  await tell();
+  await page.getByRole('button', { name: 'Side menu' }).click();
+  await page.getByText('Change Language').click();
+  await page.getByLabel('עברית').click();
+  await tell();
+  expect(await page.evaluate(() => localStorage['zentaroLanguageId'])).toBe('1');
+});

@@ -10,7 +10,10 @@ import { Language, languages, loadTexts } from '../translations/languages';
 /** Gives the page and its dialogs the shopper's language and direction, now and at every change. */
 export function followLanguage(): void {
   const injector = inject(Injector);
-  showLanguage(inject(Config).language, injector);
+  const config = inject(Config);
+  showLanguage(config.language, injector);
+  // Without its texts it is another one.
+  void config.texts.then(() => showLanguage(config.language, injector));
   inject(Events).on('config.language.set', language => showLanguage(language, injector));
 }
 

@@ -1,5 +1,5 @@
 import { Location } from '@angular/common';
-import { Injectable, Injector, inject } from '@angular/core';
+import { ErrorHandler, Injectable, Injector, inject } from '@angular/core';
 import type { ChooseAreaEvent } from '../../areas/enums';
 import type { LanguageId } from '../../translations/enums';
 import { EnLanguage, Language, languages, loadTexts } from '../../translations/languages';
@@ -138,7 +138,13 @@ export class Config extends PageData {
     const language = (id: number) => languages.find(each => each.id === id);
     this.retailerLanguage = language(this.retailerLanguageId) ?? languages[0];
     this.applyLanguage(language(Number(localStorage.getItem('zentaroLanguageId'))) ?? this.retailerLanguage);
-    this.texts = this.loadTexts(this.language).catch(console.error);
+    const first = this.language;
+    const errors = inject(ErrorHandler);
+    this.texts = this.loadTexts(first).catch(error => {
+      // Readable at least; the next start tries the chosen language again.
+      if (this.language === first && !Object.keys(first.translations).length) this.language = EnLanguage;
+      errors.handleError(error);
+    });
     this.approvedCookies = tryParseJson(localStorage.getItem('approvedCookies'), null);
     // As soon as whoever is making this service has it: all products wait for the configuration.
     queueMicrotask(() => void this.start());
