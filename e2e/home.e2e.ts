@@ -125,7 +125,9 @@ test.describe('where express delivery is offered', () => {
     expect(await filters()).toEqual([]);
   });
 
-  test('a shopper who wanted it sees the whole shop again once no slot is left', async ({ page }) => {
+  test('a shopper who wanted it sees the whole shop again once no slot is left', async ({ page, demo }) => {
+    const { retailer, takenSlots } = demo.state;
+    for (const { id } of retailer.branches.flatMap(({ areas }) => areas)) takenSlots.add(id * 1e6);
     await page.addInitScript(() => {
       const wanted = {
         zentaroIsAreaChosen: 'true',
