@@ -1,24 +1,30 @@
 import { Component, inject, input } from '@angular/core';
+import { FormsModule, NgForm } from '@angular/forms';
 import { MDesign } from '../frame/dialogs/m-design';
 import { QvDialog } from '../frame/dialogs/qv-dialog/qv-dialog';
-import { TranslatePipe } from '../frame/filters/translate';
+import { TranslatePipe, translate } from '../frame/filters/translate';
+import { Checked, ProblemOf, focusFirstProblem } from '../frame/widgets/checked';
 
 /** Takes a voucher's number. Closes with its balance, with `{ error }` when that can't be had, or with nothing. */
 @Component({
   selector: 'qv-inner-payment-dialog',
-  imports: [QvDialog, TranslatePipe],
+  imports: [Checked, FormsModule, ProblemOf, QvDialog, TranslatePipe],
   template: `
     <qv-dialog [heading]="'Your voucher details' | translate" [close]="null">
-      <form id="voucher" (submit)="$event.preventDefault(); getCardDetails(number.value)">
+      <form #form="ngForm" id="voucher" novalidate (ngSubmit)="getCardDetails(form, $event)">
         <label class="field">
           <span>{{ 'please enter your voucher number' | translate }}</span>
           <input
-            #number
+            #field="checked"
             name="cardNum"
             autocomplete="off"
             inputmode="numeric"
+            enterkeyhint="done"
+            [check]="isGiven"
+            [(ngModel)]="cardNum"
             [placeholder]="'Voucher number' | translate"
           />
+          <small [problemOf]="field"></small>
         </label>
       </form>
       <p class="hint">
@@ -40,12 +46,17 @@ export class InnerPaymentDialog {
   protected readonly design = inject(MDesign);
   private readonly own = this.design.activeDialog;
   protected inProgress = false;
+  protected cardNum = '';
+  protected readonly isGiven = (cardNum: string) =>
+    cardNum.trim() ? undefined : translate('please enter your voucher number');
   /** Asks for a voucher's balance by its number. */
   readonly getGiftCardBalance = input.required<(cardNum: string) => Promise<unknown>>();
 
-  protected async getCardDetails(cardNum: string): Promise<void> {
+  protected async getCardDetails(form: NgForm, event: Event): Promise<void> {
+    if (form.invalid) return focusFirstProblem(event.target as HTMLElement);
+    if (this.inProgress) return;
     this.inProgress = true;
-    const balance = await this.getGiftCardBalance()(cardNum).catch(error => ({ error }));
+    const balance = await this.getGiftCardBalance()(this.cardNum).catch(error => ({ error }));
     this.design.hide(balance, this.own);
   }
 }
