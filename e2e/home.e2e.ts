@@ -74,7 +74,9 @@ test('the strips follow the filters of the whole shop', async ({ page }) => {
   const before = await strip.locator('qv-product-tile .name').allTextContents();
   await page.getByRole('button', { name: 'How do you eat?' }).click();
   const dialog = page.getByRole('dialog').last();
-  await dialog.getByRole('checkbox', { name: 'Organic' }).first().click();
+  await dialog.getByRole('button', { name: 'Image 3 of 3' }).click();
+  await expect(dialog.getByRole('heading', { name: 'All filters' })).toBeInViewport({ ratio: 1 });
+  await dialog.getByRole('checkbox', { name: 'Organic' }).last().click();
   await dialog.getByRole('button', { name: 'Filter entire store' }).click();
   await dialog.getByRole('button', { name: 'Continue shopping' }).click();
   await expect(page.getByRole('button', { name: 'Store is filtered' })).toBeVisible();

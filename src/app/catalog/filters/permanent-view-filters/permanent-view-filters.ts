@@ -33,6 +33,8 @@ export class PermanentViewFiltersCtrl implements OnInit {
 
   readonly source = input.required<PagedGroups>();
   protected readonly groups: FilterGroup[] = [];
+  /** The one in sight, which stays when more groups come. */
+  protected group?: FilterGroup | null;
   /** The shopper's ticks, which change nothing until they are saved. */
   protected readonly selectedProductTags = new Set(this.filters.productTags);
   protected saving = false;
