@@ -136,7 +136,7 @@ export const states: Ng2StateDeclaration[] = [
   }),
   screen({
     name: 'app.myShoppingLists.shoppingList',
-    url: '/:listId',
+    url: '/{listId:int}',
     data: { stateAccess: LOGGED_IN, bodyClass: 'single-shopping-list', metaTags: { title: 'Shopping list' } },
     load: () =>
       import('./shopping-lists/single-shopping-list/single-shopping-list').then(m => m.SingleShoppingListCtrl),

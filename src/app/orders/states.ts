@@ -22,13 +22,13 @@ export const states: Ng2StateDeclaration[] = [
   }),
   screen({
     name: 'app.ordersHistory.order',
-    url: '/:oid',
+    url: '/{oid:int}',
     data: { stateAccess: LOGGED_IN, bodyClass: 'single-order-history', metaTags: { title: 'Order' } },
     load: () => import('./history/single-order-history/single-order-history').then(m => m.SingleOrderHistoryCtrl),
   }),
   screen({
     name: 'app.singleOrder',
-    url: '/orders/:oid',
+    url: '/orders/{oid:int}',
     data: { stateAccess: LOGGED_IN, bodyClass: 'single-order', metaTags: { title: 'Order' } },
     load: () => import('./history/single-order/single-order').then(m => m.SingleOrderItemCtrl),
   }),
