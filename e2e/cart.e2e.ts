@@ -30,7 +30,7 @@ test('what was put into the cart without a connection is there when it comes bac
   await leave(page, demo, { 1002: 2, 1025: 1 });
   await page.goto('/');
   await page.waitForRequest(/carts/);
-  demo.fail('/carts/2', 200);
+  demo.fail('/carts', 200);
   await expect
     .poll(() => quantities(demo), { timeout: 15_000 })
     .toEqual([
