@@ -1,4 +1,4 @@
-import type { Page } from '@playwright/test';
+import type { Locator, Page } from '@playwright/test';
 import type { Demo } from '../demo/server.ts';
 import { expect, test } from './shop.ts';
 
@@ -20,11 +20,19 @@ async function fillCart(page: Page, demo: Demo): Promise<void> {
   await page.goto('/cart');
 }
 
+/** The button waits while the cart is being saved: presses until it leads on. */
+const checkout = (page: Page, next: Locator) =>
+  expect(async () => {
+    if (!(await next.isVisible())) await page.getByRole('button', { name: /^Checkout/ }).click({ timeout: 1000 });
+    await expect(next).toBeVisible({ timeout: 3000 });
+  }).toPass();
+
 /** From the cart to the payment. */
 async function toPayment(page: Page, demo: Demo): Promise<void> {
   await fillCart(page, demo);
-  await page.getByRole('button', { name: /^Checkout/ }).click();
-  await page.getByRole('link', { name: 'Next' }).click();
+  const on = page.getByRole('link', { name: 'Next' });
+  await checkout(page, on);
+  await on.click();
   await next(page).click();
   await page.locator('.slider-dropdown-option').nth(1).click();
   await next(page).click();
@@ -74,6 +82,7 @@ test('a slot that was taken meanwhile leads back to the free ones', async ({ pag
   await page.locator('vertical-slider-picker, qv-vertical-slider-picker').getByRole('button').nth(4).click();
   await page.locator('.slider-dropdown-option').first().click();
   await next(page).click();
+  await expect(page.getByRole('heading', { name: 'Payment Method' })).toBeVisible();
   await next(page).click();
   await place(page).click();
   await expect(page.getByRole('heading', { name: 'thank you for' })).toBeVisible();
@@ -118,9 +127,8 @@ test.describe('what the shopper may still want', () => {
 
   test('comes before the checkout, and into the cart with one tap', async ({ page, demo }) => {
     await fillCart(page, demo);
-    await page.getByRole('button', { name: /^Checkout/ }).click();
     const dialog = page.getByRole('dialog');
-    await expect(dialog.getByRole('heading', { name: 'You usually buy these' })).toBeVisible();
+    await checkout(page, dialog.getByRole('heading', { name: 'You usually buy these' }));
     await expect(dialog.locator('qv-product-tile')).toHaveCount(3);
     await dialog.getByRole('button', { name: 'Show more' }).click();
     await expect(dialog.locator('qv-product-tile')).toHaveCount(6);
@@ -130,6 +138,6 @@ test.describe('what the shopper may still want', () => {
     await expect(price).not.toContainText('₪149.00');
     await price.click();
     await expect(page).toHaveURL(/checkout/);
-    expect([...demo.state.carts.values()][0].lines.size).toBeGreaterThan(1);
+    await expect.poll(() => [...demo.state.carts.values()][0].lines.size).toBeGreaterThan(1);
   });
 });

@@ -31,7 +31,7 @@ test('a guest is asked to log in, and the way back to the screen is kept', async
   const { pathname, searchParams } = new URL(page.url());
   expect(pathname).toBe('/');
   expect(searchParams.get('loginDialogRetState')).toBe('app.myShoppingLists.shoppingList');
-  expect(JSON.parse(searchParams.get('loginDialogRetStateParams')!)).toEqual({ branchId: '1', listId: '7' });
+  expect(JSON.parse(searchParams.get('loginDialogRetStateParams')!)).toEqual({ branchId: '1', listId: 7 });
 });
 
 test('the page carries the title and the class of its screen', async ({ page }) => {

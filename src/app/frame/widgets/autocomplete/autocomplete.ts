@@ -218,7 +218,9 @@ export class QvAutocomplete<T, F = never> implements OnChanges, OnDestroy {
     }
     setTimeout(() => {
       this.qvChoose.emit(row && { index, option: row, ...('filter' in row && { filter: row.filter }) });
-      this.field?.focus();
+      // Unless the shopper has gone on to another field meanwhile.
+      const active = document.activeElement;
+      if (!active || active === document.body || this.element.contains(active)) this.field?.focus();
       this.setRows([]);
       setTimeout(() => {
         this.chooseOptionClick = false;
