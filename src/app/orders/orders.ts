@@ -74,6 +74,7 @@ export class Orders {
   /** The cart has been in step with the server since the start. */
   private isSynchronised = false;
   private isWatching = false;
+  private following?: Promise<unknown>;
 
   constructor() {
     void this.events.next('cart.update.complete').then(() => (this.isSynchronised = true));
@@ -166,7 +167,14 @@ export class Orders {
   watchEditOrderId(): void {
     if (this.isWatching) return;
     this.isWatching = true;
-    this.events.on('cart.editOrderId.change', () => void this.followEdit().catch(() => undefined));
+    this.events.on('cart.editOrderId.change', () => (this.following = this.followEdit().catch(() => undefined)));
+  }
+
+  /** The order that the cart edits. After a start it is known only once the cart has been read. */
+  async findOrderInEdit(): Promise<Order | null> {
+    if (!this.orderInEdit && !this.isSynchronised) await this.events.next('cart.update.complete');
+    await this.following;
+    return this.orderInEdit;
   }
 
   private async followEdit(): Promise<void> {

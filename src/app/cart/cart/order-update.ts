@@ -1,16 +1,14 @@
 import { Injectable, Injector, inject } from '@angular/core';
 import { StateService } from '@uirouter/angular';
-import { User } from '../../account/user';
 import type { OrderPayment } from '../../checkout/payments/types';
-import { Api } from '../../frame/api/api';
-import type { RequestError } from '../../frame/api/types';
 import { Config } from '../../frame/config/config';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { Events } from '../../frame/events';
 import { currency, roundCurrency } from '../../frame/filters/currency';
 import { translate } from '../../frame/filters/translate';
-import { Root } from '../../frame/root';
+import { type UpdateFailure, alreadyPlaced } from '../../orders/already-placed';
 import { checkIsPremiumEditOrderToggled } from '../../orders/edit-policy';
+import { OrderUpdates, UpdateRequest } from '../../orders/order-updates';
 import { Orders } from '../../orders/orders';
 import type { Order } from '../../orders/types';
 import type {
@@ -27,16 +25,14 @@ const CREDIT = 1;
 /** Sends a placed order as the cart has changed it, after what its payment needs. */
 @Injectable({ providedIn: 'root' })
 export class OrderUpdate {
-  private readonly api = inject(Api);
   private readonly cart = inject(Cart);
   private readonly config = inject(Config);
   private readonly design = inject(MDesign);
   private readonly events = inject(Events);
   private readonly injector = inject(Injector);
   private readonly orders = inject(Orders);
-  private readonly root = inject(Root);
   private readonly state = inject(StateService);
-  private readonly user = inject(User);
+  private readonly updates = inject(OrderUpdates);
 
   /** Ends at once where the order is updated on a screen of its own, or the shopper thinks better of it. */
   async start(order: Order): Promise<void> {
@@ -125,61 +121,30 @@ export class OrderUpdate {
         ...{ preAuthWithStaticAmount, preAuthStaticAmount },
       };
     } catch (error) {
-      const { statusCode, response } = error as Partial<RequestError & { response: { orderId?: number } }>;
-      const isDone = statusCode === 409 && response?.error === 'Already checked out' && response.orderId;
-      if (isDone) return 'done';
+      if (alreadyPlaced(error as UpdateFailure)) return 'done';
       throw error;
     }
   }
 
-  private request({ id: orderId }: Order, payment?: OrderPayment) {
-    return {
-      newCartId: this.cart.serverCartId,
-      orderId,
-      skipActiveProductsValidation: true,
-      payment,
-      isEnableUpdateTimeSlot: checkIsPremiumEditOrderToggled(),
-    };
+  private request({ id }: Order, payment?: OrderPayment): UpdateRequest {
+    return { ...this.updates.request(id), payment, isEnableUpdateTimeSlot: checkIsPremiumEditOrderToggled() };
   }
 
   private async send(
     order: Order,
     { payment, withSummary }: { payment?: OrderPayment; withSummary?: boolean } = {},
   ): Promise<void> {
-    const url = '/v2/retailers/:rid/branches/:bid/users/:uid/_checkoutUpdate';
     try {
-      await this.api.request({ method: 'POST', url, data: this.request(order, payment) }, { hideError: true });
+      await this.updates.send(this.request(order, payment));
     } catch (error) {
-      return this.recover(error as RequestError);
+      return this.updates.recover(error as UpdateFailure);
     }
     await this.finish(order, withSummary);
   }
 
   private async finish(order: Order, withSummary?: boolean): Promise<void> {
-    this.orders.orderInEdit = null;
     const updated = withSummary ? await this.orders.getOrderDetails(order.id).catch(() => undefined) : undefined;
     this.events.emit('update-order-v2-summary', { order: updated ?? order, showSummary: !!updated });
-    // The cart has become the order.
-    void this.cart.clear(true);
-    if (this.root.isCreditCustomer) await this.user.getUserSettings(true).catch(() => undefined);
-  }
-
-  /** What is refused stays in edit, so that the shopper can change it; after anything else the edit has ended. */
-  private async recover(failure: RequestError): Promise<void> {
-    const { statusCode, response, apiOptions } = failure;
-    if (statusCode !== 400) {
-      const isCancelled = await this.orders.cancelEdit().then(
-        () => true,
-        () => false,
-      );
-      if (!isCancelled) this.orders.orderInEdit = null;
-      void this.cart.clear(!isCancelled);
-    }
-    if (response?.error && statusCode !== 300 && statusCode !== 401) {
-      if (response.code === 'creditCustomerLimited') await this.cart.checkUserCreditLimited(true);
-      else await this.design.alert(`${translate('Update order failed')}.\n${translate(response.error)}`);
-      return;
-    }
-    this.events.emit('qvApi.error', { ...failure, apiOptions: { ...apiOptions, hideError: false } });
+    await this.updates.end();
   }
 }

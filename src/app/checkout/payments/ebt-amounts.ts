@@ -1,7 +1,14 @@
+import type { Cart } from '../../cart/cart';
 import type { EbtEligible } from '../../cart/ebt';
 import { roundCurrency } from '../../frame/filters/currency';
 import { roundNumber } from '../../frame/round-number';
+import type { Orders } from '../../orders/orders';
+import type { Order } from '../../orders/types';
 import type { EbtCalculatedAmounts, EbtEntered, EbtPart } from './types';
+
+/** What an EBT card may pay: of the cart, which may hold the order in edit, or of another order. */
+export const ebtEligibleOf = (cart: Cart, { orderInEdit }: Orders, order?: Order): EbtEligible =>
+  cart.getEBTEligible(order?.id === orderInEdit?.id ? undefined : order);
 
 /**
  * How the goods that food stamps may pay grow with tax. Food stamps pay them without it, so this turns what they pay

@@ -11,10 +11,13 @@ export interface EbtBranchSettings {
   eBTCashAllowed?: boolean;
 }
 
-/** Those of the current branch; one without any takes both. */
-export function ebtBranchSettings({ branch, retailer }: Config): EbtBranchSettings {
+/** Those of the current branch; one without any takes both, unless said otherwise. */
+export function ebtBranchSettings(
+  { branch, retailer }: Config,
+  unsaid: EbtBranchSettings = { eBTSnapAllowed: true, eBTCashAllowed: true },
+): EbtBranchSettings {
   const branches = tryParseJson<Record<number, EbtBranchSettings>>(retailer?.settings.eBTBranchSettings, {});
-  return branches[branch?.id ?? 0] ?? { eBTSnapAllowed: true, eBTCashAllowed: true };
+  return branches[branch?.id ?? 0] ?? unsaid;
 }
 
 /** An EBT card can pay something of this cart, and this shopper may use one here. */

@@ -2,23 +2,31 @@ import type { DeliveryType } from '../../areas/enums';
 import { ORGANIZATION_TYPES } from '../../account/enums';
 import type { UserSettings } from '../../account/types';
 import type { Config } from '../../frame/config/config';
-import { CHECKOUT_METHODS, CREDIT_CARD_MODES, CheckoutMethod } from '../enums';
+import { CHECKOUT_METHODS, CREDIT_CARD_3DS_MODES, CREDIT_CARD_MODES, CheckoutMethod } from '../enums';
 import { PAYMENT_METHODS, PaymentMethodName } from './methods';
 import type { CheckoutPaymentMethod } from './types';
 
 const { CREDIT_CARD, EBT, ORGANIZATION } = PAYMENT_METHODS.NAMES;
 const { NOFSHONIT } = PAYMENT_METHODS.IDS;
 
+/** Of a checkout, or of an order that is placed. */
+type Way = CheckoutMethod | DeliveryType;
+
 /** Whether some order that comes this way can be paid so. */
-export const offersMethod = ({ retailer }: Config, wanted: PaymentMethodName, way: CheckoutMethod): boolean =>
+export const offersMethod = ({ retailer }: Config, wanted: PaymentMethodName, way: Way): boolean =>
   !!retailer?.checkoutPaymentMethods?.some(
-    ({ name, branchDeliveryTypeId: type }) => name === wanted && CHECKOUT_METHODS.BY_DELIVERY_TYPE[type] === way,
+    ({ name, branchDeliveryTypeId: type }) =>
+      name === wanted && (type === way || CHECKOUT_METHODS.BY_DELIVERY_TYPE[type] === way),
   );
 
 /** Cards are kept and chosen before the order is placed; else their page comes then. */
-export const isRememberCardsMode = (config: Config, way: CheckoutMethod): boolean =>
+export const isRememberCardsMode = (config: Config, way: Way): boolean =>
   !offersMethod(config, CREDIT_CARD, way) ||
   config.getBranchSettings().creditCardMode === CREDIT_CARD_MODES.REMEMBER_CARDS;
+
+/** A stored card may have to be proved on a page of its own when it pays. */
+export const isCardProvedOnPayment = (config: Config): boolean =>
+  !!config.getBranchSettings().creditCard3DSModes?.map(Number).includes(CREDIT_CARD_3DS_MODES.ON_PAYMENT);
 
 /** The ways to pay an order of that delivery type: cards first, then EBT, then the others as the retailer has them. */
 export function offeredMethods(

@@ -89,7 +89,8 @@ function voucher({ paymentMethod, tavPlusCard }: PaymentDetails): OrderPayment[]
   return [{ methodId, typeId: CREDIT, amount, preAuthAmount: amount, token, lastFourDigits }];
 }
 
-function mainPayment(details: PaymentDetails, isRememberCardsMode: boolean): OrderPayment {
+/** What pays all that the others leave over. */
+export function mainPayment(details: PaymentDetails, isRememberCardsMode: boolean): OrderPayment {
   const { creditCard: card, paypalAccount, paymentToken, authNum, paymentsNumber } = details;
   const chosen = ID_BY_NAME[details.paymentMethod!];
   const methodId = PAID_BY_CARD.includes(chosen) ? IDS.CREDIT_CARD : chosen;

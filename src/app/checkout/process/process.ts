@@ -21,24 +21,24 @@ import { CheckoutCtrl } from '../checkout';
 import { CheckoutViewIndicator } from '../checkout-view-indicator';
 import {
   CHECKOUT_METHODS,
-  CREDIT_CARD_3DS_MODES,
   CheckoutMethod,
   DEFAULT_AFTER_FIRST_ORDER,
   ReceiptTypeId,
   SUBSTITUTE_PREFERENCES,
   SubstitutePreference,
 } from '../enums';
-import { PAYMENT_METHODS, PaymentMethodName } from '../payments/methods';
-import { isRememberCardsMode, offersMethod } from '../payments/offered-methods';
+import { PAYMENT_METHODS } from '../payments/methods';
+import { isCardProvedOnPayment, isRememberCardsMode, offersMethod } from '../payments/offered-methods';
 import type { EbtCalculatedAmounts, PaymentDetails } from '../payments/types';
 import { CHECKOUT, PROCESS, STEPS, indexOf, orderSteps } from '../step-order';
 import type { AddressDetails, BranchArea, CheckoutData, CheckoutStep, TimesDetails } from '../types';
 import { OrderSubmission } from '../submission/order-submission';
+import { paysAtOnce, submitText } from '../submit-button';
 import { CheckoutDelivery } from './delivery';
 import { StepGuard } from './step-guard';
 import { TimeCheck } from './time-check';
 
-const { CREDIT_CARD, EBT, BIT, I_CREDIT_MASTER_PASS } = PAYMENT_METHODS.NAMES;
+const { CREDIT_CARD, EBT, I_CREDIT_MASTER_PASS } = PAYMENT_METHODS.NAMES;
 const { DELIVERY, PICK_AND_GO } = CHECKOUT_METHODS.VALUES;
 
 /**
@@ -265,8 +265,7 @@ export class CheckoutProcessCtrl implements OnInit {
   /** The last button pays right away. */
   isPaymentSubmitButton(): boolean {
     const name = this.isPaymentLast() ? undefined : this.paymentDetails?.paymentMethod;
-    if (name === I_CREDIT_MASTER_PASS || name === BIT) return true;
-    return !this.isRememberCreditCardsMode && (name === CREDIT_CARD || name === EBT);
+    return paysAtOnce(name, this.isRememberCreditCardsMode);
   }
 
   /** A circle of the steps was tapped. */
@@ -298,9 +297,8 @@ export class CheckoutProcessCtrl implements OnInit {
   protected get buttonText(): string {
     if (this.isNativeMapOpening) return 'Save';
     if (!this.isLastView()) return 'Next';
-    if (!this.isPaymentSubmitButton()) return 'Place order';
-    const name = this.paymentDetails!.paymentMethod!;
-    return name === CREDIT_CARD || name === EBT ? 'Pay With Credit Card' : `Place order using ${WALLETS[name]}`;
+    const name = this.isPaymentLast() ? undefined : this.paymentDetails?.paymentMethod;
+    return submitText(name, this.isRememberCreditCardsMode);
   }
 
   /** The phone's keyboard may lie over the field that it is for. */
@@ -398,16 +396,12 @@ export class CheckoutProcessCtrl implements OnInit {
 
   private readPaymentSettings(): void {
     const { config, method } = this;
-    const modes = config.getBranchSettings().creditCard3DSModes ?? [];
     this.hasPaypalOption = offersMethod(config, PAYMENT_METHODS.NAMES.PAYPAL, method);
     this.hasICReditMasterPassOption = offersMethod(config, I_CREDIT_MASTER_PASS, method);
     this.isRememberCreditCardsMode = isRememberCardsMode(config, method);
-    this.isCreditCard3DSActive =
-      this.isRememberCreditCardsMode && modes.map(Number).includes(CREDIT_CARD_3DS_MODES.ON_PAYMENT);
+    this.isCreditCard3DSActive = this.isRememberCreditCardsMode && isCardProvedOnPayment(config);
   }
 }
-
-const WALLETS: Partial<Record<PaymentMethodName, string>> = { [I_CREDIT_MASTER_PASS]: 'MasterPass', [BIT]: 'Bit' };
 
 const TIMES_INDEX = 1;
 

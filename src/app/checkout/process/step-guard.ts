@@ -2,6 +2,7 @@ import { DestroyRef, inject } from '@angular/core';
 import { StateRegistry, StateService, Transition, TransitionService, UIRouterGlobals } from '@uirouter/angular';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { PROCESS, STEPS, indexOf } from '../step-order';
+import { tellProblem } from '../tell-problem';
 import type { ValidationResult } from '../types';
 import type { CheckoutProcessCtrl } from './process';
 
@@ -38,7 +39,7 @@ export class StepGuard {
       return undefined;
     }
     if (refusal instanceof Promise) void this.wait(refusal, transition);
-    else void this.tell(refusal);
+    else void tellProblem(this.design, refusal);
     return false;
   }
 
@@ -53,15 +54,9 @@ export class StepGuard {
     await transition.promise.catch(() => undefined);
     this.isPending = false;
     if (this.isGone || this.globals.current !== transition.from()) return;
-    if (refusal) return this.tell(refusal);
+    if (refusal) return tellProblem(this.design, refusal);
     this.hasPassed = true;
     await this.state.go(transition.to(), transition.params()).catch(() => undefined);
     this.hasPassed = false;
-  }
-
-  private async tell({ msg, selector }: ValidationResult): Promise<void> {
-    if (msg) await this.design.alert(msg);
-    else await new Promise(resolve => setTimeout(resolve, 100));
-    if (selector) document.querySelector<HTMLElement>(selector)?.focus();
   }
 }

@@ -9,12 +9,13 @@ import { Orders } from '../../orders/orders';
 import { PAYMENT_METHODS, type PaymentType } from '../payments/methods';
 import { type Bill, orderPayments } from '../payments/order-payments';
 import { PaymentsService } from '../payments/payments-service';
-import type { PayOptions, PaymentFinish } from '../payments/types';
+import type { PayOptions } from '../payments/types';
 import type { CheckoutProcessCtrl } from '../process/process';
 import { billOf } from './bill';
-import { Ended, alreadyPlaced } from './failures';
+import { Ended } from './failures';
 import { askAboutExclusion } from './gift-card-exclusion';
 import { orderAddress, orderPhone, orderRequest } from './order-request';
+import { branchAddress, isPaidOnPage, payByCard, payWithPin } from './payment-pages';
 import type { OrderRequest } from './types';
 
 const { IDS } = PAYMENT_METHODS;
@@ -95,55 +96,29 @@ export class OrderPreparation {
   /** One EBT payment page; answers its token. */
   async getEBTTransaction(paymentType: PaymentType): Promise<string | undefined> {
     const { paymentDetails, isDelivery, addressDetails = {} } = this.wizard;
-    const load = () => import('../payments/ebt-pin-message-dialog').then(m => m.EbtPinMessageDialog);
-    await this.design.dialog({ load, inputs: { paymentType }, clickOutsideToClose: false }).catch(() => {
-      throw new Ended('EBT');
-    });
     const creditCardId = paymentDetails?.ebtCard?.id;
-    if (!creditCardId) throw new Error('no ebt card');
-    const { branch } = this.config;
-    const address: PayOptions['address'] = isDelivery
+    const address = isDelivery
       ? { addressText: this.wizard.delivery.line, city: addressDetails.city, zipCode: addressDetails.zipCode }
-      : { addressText: branch?.location, city: branch?.city };
+      : branchAddress(this.config);
     const options = { creditCardId, address, isPickup: !isDelivery, isHideCancelIconBtn: true };
-    return (await this.payments.initEBTPayment(options)).paymentToken;
+    return payWithPin(paymentType, options, this.payments, this.design);
   }
 
   /** The card's page, where cards aren't kept or the card must be proved. */
   private async payByCard(request: OrderRequest): Promise<void> {
-    const { isCreditCard3DSActive, isRememberCreditCardsMode, paymentDetails, timesDetails } = this.wizard;
+    const { paymentDetails, timesDetails } = this.wizard;
     const { creditCard, cvv } = paymentDetails ?? {};
     const main = request.payments.at(-1)!;
-    const isProved = isRememberCreditCardsMode && !(isCreditCard3DSActive && creditCard?.is3DS);
-    if (main.methodId !== IDS.CREDIT_CARD || isProved) return;
-    const answer: PaymentFinish = await this.payments
-      .payWithCreditCard({
-        creditCardId: creditCard?.id,
-        cvv,
-        deliveryDate: timesDetails?.deliveryTime?.newTo,
-        actionData: request,
-        action: 'checkout',
-      })
-      .catch(failure => {
-        const id = alreadyPlaced(failure);
-        if (id) return { actionResponse: { id } };
-        throw failure;
-      });
-    const {
-      actionResponse,
-      skip3DS,
-      paymentToken: token,
-      authNum,
-      isPaymentCompleted,
-      amount,
-      paymentsNumber,
-    } = answer;
-    if (actionResponse) request.checkoutResponse = actionResponse;
-    else if (skip3DS) main.skip3DS = true;
-    else {
-      Object.assign(main, { token, authNum, isPaymentCompleted, preAuthAmount: amount });
-      if (paymentsNumber) main.paymentsNumber = paymentsNumber;
-    }
+    if (!isPaidOnPage(main, this.wizard)) return;
+    const deliveryDate = timesDetails?.deliveryTime?.newTo;
+    const options: PayOptions = {
+      creditCardId: creditCard?.id,
+      cvv,
+      deliveryDate,
+      actionData: request,
+      action: 'checkout',
+    };
+    request.checkoutResponse = await payByCard(main, options, this.payments);
   }
 
   private moveShopper(): void {

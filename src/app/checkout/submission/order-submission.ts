@@ -9,6 +9,7 @@ import { Config } from '../../frame/config/config';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { Events } from '../../frame/events';
 import { LocalStorage } from '../../frame/local-storage';
+import { alreadyPlaced } from '../../orders/already-placed';
 import { Orders } from '../../orders/orders';
 import { CHECKOUT_METHODS } from '../enums';
 import { PAYMENT_METHODS } from '../payments/methods';
@@ -19,12 +20,13 @@ import type { OrderPayment } from '../payments/types';
 import type { CheckoutProcessCtrl } from '../process/process';
 import { PROCESS, STEPS } from '../step-order';
 import { BitCheckout } from './bit-checkout';
-import { type CheckoutFailure, Ended, alreadyPlaced, isSlotGone } from './failures';
+import { type CheckoutFailure, Ended, isSlotGone } from './failures';
 import { OrderPreparation } from './order-preparation';
 import { isMapMethod } from './order-request';
+import { payWithMasterPass } from './payment-pages';
 import type { LatestCheckoutData, OrderRequest, PlacedOrder } from './types';
 
-const { IDS, NAMES } = PAYMENT_METHODS;
+const { NAMES } = PAYMENT_METHODS;
 const OF_USER = '/v2/retailers/:rid/branches/:bid/users/:uid';
 const TRY_AGAIN_AFTER = 5000;
 
@@ -61,7 +63,9 @@ export class OrderSubmission {
     try {
       if (paymentMethod === NAMES.BIT) await bit.pay(() => preparation.preCheckout());
       else {
-        if (paymentMethod === NAMES.I_CREDIT_MASTER_PASS) await this.payWithMasterPass();
+        if (paymentMethod === NAMES.I_CREDIT_MASTER_PASS) {
+          await payWithMasterPass(wizard.paymentDetails!, this.payments, this.design);
+        }
         after = await this.place(await preparation.preCheckout());
       }
     } catch (failure) {
@@ -71,14 +75,6 @@ export class OrderSubmission {
       wizard.checkoutInProgress = false;
     }
     await after?.();
-  }
-
-  private async payWithMasterPass(): Promise<void> {
-    const { error, paymentToken, authNum } = (await this.payments.openWallet(IDS.I_CREDIT_MASTER_PASS)) ?? {};
-    const reason = typeof error === 'object' ? error.error : error;
-    if (reason) await this.design.alert(reason);
-    if (reason || !paymentToken) throw new Ended('MasterPass');
-    Object.assign(this.wizard.paymentDetails!, { paymentToken, authNum });
   }
 
   /** Answers what is to come once the wizard is free again. */

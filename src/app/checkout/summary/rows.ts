@@ -55,14 +55,14 @@ const pointsOf = (sums: Sums): number =>
   usesPoints(sums) ? (sums.payment!.userCashbackLoyalty?.availableUserCashback ?? 0) : 0;
 
 /** What the order costs, and what is taken off. */
-export function costRows(sums: Sums): Row[] {
+export function costRows(sums: Sums, subtotal = 'Subtotal'): Row[] {
   const { total, ebt, isDelivery, pointsName } = sums;
   const { serviceFee, deliveryCost } = total;
   const { finalPriceWithTax: fee, priceWithTax: fullFee, giftsWithTax, clubsGiftsWithTax } = deliveryCost;
   const taxSaved = ebt?.total.taxSaved ?? 0;
   const points = `${translate('Payment with')} ${pointsName || translate('loyalty points')}`;
   return toRows([
-    [true, 'Subtotal', total.finalPriceWithoutTax],
+    [true, subtotal, total.finalPriceWithoutTax],
     [total.tax || taxSaved, 'Tax', roundCurrency(total.tax) - taxSaved],
     [serviceFee.priceWithTax, 'Service Fee', serviceFee.finalPriceWithTax],
     [
@@ -131,4 +131,10 @@ export function paymentRows(sums: Sums): Row[] {
   ]);
 }
 
-export const methodName = (name: PaymentMethodName): string => creditCardName(translate(name));
+const methodName = (name: PaymentMethodName): string => creditCardName(translate(name));
+
+/** The chosen way to pay, and the card that pays what EBT doesn't. */
+export function methodsText(name?: PaymentMethodName): string {
+  if (!name) return '';
+  return name === NAMES.EBT ? `${methodName(name)} + ${methodName(NAMES.CREDIT_CARD)}` : methodName(name);
+}

@@ -1,4 +1,3 @@
-import { NgTemplateOutlet } from '@angular/common';
 import { Component, DestroyRef, inject } from '@angular/core';
 import { UISref } from '@uirouter/angular';
 import { DeliveryMode } from '../../areas/delivery-mode';
@@ -8,10 +7,8 @@ import { CART_LINE_TYPES } from '../../cart/enums';
 import { orderTotal } from '../../cart/order-total';
 import { Config } from '../../frame/config/config';
 import type { ByLanguage } from '../../frame/config/settings';
-import { MDesign } from '../../frame/dialogs/m-design';
 import { Events } from '../../frame/events';
 import { FILTERS } from '../../frame/filters/filters';
-import { QvIcon } from '../../frame/icons/icon';
 import { tryParseJson } from '../../frame/json';
 import { Root } from '../../frame/root';
 import { Orders } from '../../orders/orders';
@@ -23,19 +20,19 @@ import { PAYMENT_METHODS } from '../payments/methods';
 import { CheckoutProcessCtrl } from '../process/process';
 import { STEPS } from '../step-order';
 import { billOf } from '../submission/bill';
-import { type Sums, costRows, methodName, paymentRows, savingRows, toPay } from './rows';
+import { type Sums, costRows, methodsText, paymentRows, savingRows, toPay } from './rows';
+import { SummaryRows, SummaryTotal } from './summary-rows';
 
 /** The step that shows the whole order before it is placed. */
 @Component({
   selector: 'checkout-summary',
-  imports: [FILTERS, NgTemplateOutlet, OrderTime, QvIcon, UISref],
+  imports: [FILTERS, OrderTime, SummaryRows, SummaryTotal, UISref],
   templateUrl: './summary.html',
-  styleUrl: './summary.scss',
+  styleUrls: ['./rows.scss', './summary.scss'],
 })
 export class CheckoutSummaryCtrl {
   protected readonly cart = inject(Cart);
   protected readonly config = inject(Config);
-  private readonly design = inject(MDesign);
   private readonly destroyed = inject(DestroyRef);
   private readonly events = inject(Events);
   private readonly mode = inject(DeliveryMode);
@@ -134,11 +131,8 @@ export class CheckoutSummaryCtrl {
     };
   }
 
-  protected get paymentMethod(): string | undefined {
-    const name = this.wizard.paymentDetails?.paymentMethod;
-    const { NAMES } = PAYMENT_METHODS;
-    if (!name) return undefined;
-    return name === NAMES.EBT ? `${methodName(name)} + ${methodName(NAMES.CREDIT_CARD)}` : methodName(name);
+  protected get paymentMethod(): string {
+    return methodsText(this.wizard.paymentDetails?.paymentMethod);
   }
 
   /** What is said of an order that the retailer has brought by hand. */
@@ -160,12 +154,6 @@ export class CheckoutSummaryCtrl {
   protected get clubScreen(): string {
     const { clientConfig } = this.config.retailer!.loyaltyClubDriver ?? {};
     return clientConfig?.extendedLoyaltyClub ? 'app.extendedLoyaltyClub' : 'app.loyaltyClub';
-  }
-
-  protected showWeightDebitDialog(): void {
-    const load = () =>
-      import('../payments/ebt-weight-debit-disclaimer-dialog').then(m => m.EbtWeightDebitDisclaimerDialog);
-    this.design.dialog({ load, clickOutsideToClose: false }).catch(() => undefined);
   }
 }
 

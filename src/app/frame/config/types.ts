@@ -169,6 +169,7 @@ export interface Branch {
   isInstitutional?: boolean;
   location?: string;
   city?: string;
+  zipCode?: string;
   phone?: string;
   email?: string;
   /** Markup, as is `accessibility`. */

@@ -13,11 +13,14 @@ import { translate } from '../../../frame/filters/translate';
 import { QvIcon } from '../../../frame/icons/icon';
 import { tryParseJson } from '../../../frame/json';
 import { Loyalty } from '../../../loyalty/loyalty';
+import { Orders } from '../../../orders/orders';
+import type { Order } from '../../../orders/types';
 import type { Culture } from '../../../translations/languages';
 import { CHECKOUT_METHODS } from '../../enums';
 import { PaymentMethodDescription } from '../../payment-method-description';
 import type { AddressDetails } from '../../types';
 import { findCashbackClub, reckonCashback, takePoints } from '../cashback';
+import { ebtEligibleOf } from '../ebt-amounts';
 import { isEbtOffered } from '../ebt-branch-settings';
 import { dropExceedingGiftCards, setGiftCards } from '../gift-cards';
 import { PAYMENT_METHODS, PaymentMethodName } from '../methods';
@@ -71,6 +74,7 @@ export class Payment implements OnInit {
   private readonly config = inject(Config);
   private readonly design = inject(MDesign);
   private readonly loyalty = inject(Loyalty);
+  private readonly orders = inject(Orders);
   private readonly payments = inject(PaymentsService);
   private readonly users = inject(User);
 
@@ -79,6 +83,8 @@ export class Payment implements OnInit {
   readonly deliveryTypeId = input.required<DeliveryType>();
   readonly paymentDetails = input.required<PaymentDetails>();
   readonly addressDetails = input<AddressDetails>();
+  /** Placed already: only what it costs more is paid, all of it one way but for an EBT card. */
+  readonly order = input<Order>();
   /** The shopper wants to go on: what is missing is told beside its field. */
   readonly showErrors = input(false);
 
@@ -113,8 +119,12 @@ export class Payment implements OnInit {
     details.storeCredit ??= user.storeCreditAccountNumber;
     details.paymentsNumber ??= 1;
     chooseStored(details, user);
-    this.offerMethods(offeredMethods(config, this.deliveryTypeId(), user));
+    const methods = offeredMethods(config, this.deliveryTypeId(), user);
+    this.offerMethods(
+      this.order() ? methods.filter(({ name }) => name !== TAV_PLUS && name !== TAV_PLUS_LIGHT) : methods,
+    );
     if (!this.cart.total.calculating) dropExceedingGiftCards(details, this.cart.total.finalPriceWithTax);
+    if (this.order()) return;
     findCashbackClub(details, config, this.loyalty);
     this.reckon();
     void this.askPoints();
@@ -149,7 +159,7 @@ export class Payment implements OnInit {
 
   /** The main method takes others beside it. */
   protected get withGiftCards(): boolean {
-    return this.paymentDetails().paymentMethod === CREDIT_CARD && this.secondaryPayments.length > 0;
+    return this.paymentDetails().paymentMethod === CREDIT_CARD && this.secondaryPayments.length > 0 && !this.order();
   }
 
   protected presentLoyaltyPointsComponent(): boolean {
@@ -204,7 +214,7 @@ export class Payment implements OnInit {
     details.paymentMethod = method?.name;
     details.isStandAlonePaymentMethod = method?.isStandAlone;
 
-    const withEbt = isEbtOffered(this.config, this.user(), this.cart.getEBTEligible());
+    const withEbt = isEbtOffered(this.config, this.user(), ebtEligibleOf(this.cart, this.orders, this.order()));
     const isOffered = ({ name }: CheckoutPaymentMethod) => name !== EBT || withEbt;
     this.checkoutPaymentMethods = methods.filter(isOffered);
     this.primaryPayments = primary.filter(isOffered);

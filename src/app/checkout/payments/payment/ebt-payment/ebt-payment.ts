@@ -12,7 +12,8 @@ import { roundCurrency } from '../../../../frame/filters/currency';
 import { FILTERS } from '../../../../frame/filters/filters';
 import { QvIcon } from '../../../../frame/icons/icon';
 import { Orders } from '../../../../orders/orders';
-import { calculateEBTAmounts, recalculate } from '../../ebt-amounts';
+import type { Order } from '../../../../orders/types';
+import { calculateEBTAmounts, ebtEligibleOf, recalculate } from '../../ebt-amounts';
 import { ebtBranchSettings, ebtProblems } from '../../ebt-branch-settings';
 import { AmountField } from '../../fields/amount-field';
 import { StoredCards } from '../../stored-cards';
@@ -33,9 +34,12 @@ export class EbtPayment implements OnInit {
 
   readonly user = input.required<UserSettings>();
   readonly details = input.required<PaymentDetails>();
+  /** Placed already: what it costs more is paid. */
+  readonly order = input<Order>();
 
   protected readonly allowed = ebtBranchSettings(inject(Config));
-  protected readonly orderInEdit = inject(Orders).orderInEdit;
+  private readonly orders = inject(Orders);
+  protected readonly orderInEdit = this.orders.orderInEdit;
   /** What the order in edit is still to take from the card, or gives back. */
   protected readonly remainingEbtPayment = this.cart.getRemainingPayment(this.orderInEdit).ebt;
   protected readonly useEbtBalance = {
@@ -65,6 +69,16 @@ export class EbtPayment implements OnInit {
     this.reckon();
   }
 
+  /** The card pays its share of what the change adds, or none of it. What stamps pay isn't paid by cash as well. */
+  protected useBalance(): void {
+    const { useSnap, useCash } = this.useEbtBalance;
+    const { total, ebt } = this.cart.getRemainingPayment(this.orderInEdit);
+    const upTo = (amount: number, most: number) => Math.max(0, roundCurrency(Math.min(amount, most)));
+    const fsAmount = useSnap ? upTo(ebt.snap, total) : 0;
+    const cbAmount = useCash ? upTo(ebt.cash - fsAmount, total - fsAmount) : 0;
+    this.onEBTAmountChange({ fsAmount, cbAmount });
+  }
+
   protected async addEBTCard(): Promise<void> {
     this.isBusy = true;
     try {
@@ -90,9 +104,11 @@ export class EbtPayment implements OnInit {
   /** The amounts stay as typed when the cart changes; what they may be follows it. */
   private reckon(): void {
     const { cart, ebt } = this;
-    this.cartEBTEligibleData = recalculate(ebt, cart.getEBTEligible());
+    const order = this.order();
+    this.cartEBTEligibleData = recalculate(ebt, ebtEligibleOf(cart, this.orders, order));
     this.problems = ebtProblems(ebt, this.cartEBTEligibleData);
     const { amountWithTax, taxSaved } = calculateEBTAmounts(ebt, this.cartEBTEligibleData).total;
-    this.remaining = roundCurrency(orderTotal(cart.total)) - amountWithTax - taxSaved;
+    const total = order && !this.orderInEdit ? order.totalAmount! : orderTotal(cart.total);
+    this.remaining = roundCurrency(total) - amountWithTax - taxSaved;
   }
 }

@@ -1,28 +1,33 @@
 import { Component, OnInit, inject, input } from '@angular/core';
 import { AnchorUISref, UIRouterGlobals, UISref } from '@uirouter/angular';
-import { ImagePipe } from '../../frame/filters/image';
-import { TranslatePipe } from '../../frame/filters/translate';
-import { QvIcon } from '../../frame/icons/icon';
-import { Root } from '../../frame/root';
-import { EditOrder } from '../edit-order';
-import { UPDATE_ORDER_PAYMENT_TYPE, UpdateOrderPaymentType } from '../enums';
+import { ImagePipe } from '../../../frame/filters/image';
+import { TranslatePipe } from '../../../frame/filters/translate';
+import { QvIcon } from '../../../frame/icons/icon';
+import { Root } from '../../../frame/root';
+import { EditOrder } from '../../../orders/edit-order';
+import { UPDATE_ORDER_PAYMENT_TYPE, UpdateType } from '../../../orders/enums';
+import { UpdateOrderCtrl } from '../update';
 
 /** An order has been updated. */
 @Component({
   selector: 'qv-update-order-finish',
   imports: [AnchorUISref, ImagePipe, QvIcon, TranslatePipe, UISref],
   providers: [EditOrder],
-  templateUrl: './update-finish.html',
-  styleUrl: './update-finish.scss',
+  templateUrl: './finish.html',
+  styleUrl: './finish.scss',
 })
 export class UpdateOrderFinishCtrl implements OnInit {
   protected readonly editOrder = inject(EditOrder);
   private readonly params = inject(UIRouterGlobals).params;
   protected readonly root = inject(Root);
   /** What the update was for. */
-  readonly updateType = input.required<{ type: UpdateOrderPaymentType }>();
+  readonly updateType = input.required<UpdateType>();
   protected readonly orderId = Number(this.params['order']);
   protected readonly isPickAndGo = !!this.params['isPickAndGo'];
+
+  constructor() {
+    Object.assign(inject(UpdateOrderCtrl), { back: undefined, forward: undefined });
+  }
 
   ngOnInit(): void {
     // The order as it was before may be held.

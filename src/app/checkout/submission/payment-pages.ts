@@ -1,0 +1,80 @@
+import type { Config } from '../../frame/config/config';
+import type { MDesign } from '../../frame/dialogs/m-design';
+import { alreadyPlaced } from '../../orders/already-placed';
+import { PAYMENT_METHODS, type PaymentType } from '../payments/methods';
+import type { PaymentsService } from '../payments/payments-service';
+import type { OrderPayment, PayOptions, PaymentDetails, PaymentFinish } from '../payments/types';
+import { Ended } from './failures';
+
+/** Has the shopper pay in the wallet's own window. */
+export async function payWithMasterPass(
+  details: PaymentDetails,
+  payments: PaymentsService,
+  design: MDesign,
+): Promise<void> {
+  const answer = await payments.openWallet(PAYMENT_METHODS.IDS.I_CREDIT_MASTER_PASS);
+  const { error, paymentToken, authNum } = answer ?? {};
+  const reason = typeof error === 'object' ? error.error : error;
+  if (reason) await design.alert(reason);
+  if (reason || !paymentToken) throw new Ended('MasterPass');
+  Object.assign(details, { paymentToken, authNum });
+}
+
+/** Where an order is paid that is fetched. */
+export const branchAddress = ({ branch }: Config): PayOptions['address'] => ({
+  addressText: branch?.location,
+  city: branch?.city,
+  zipCode: branch?.zipCode,
+});
+
+/** Says that the EBT card's PIN comes next, and asks for it. Answers the payment's token. */
+export async function payWithPin(
+  paymentType: PaymentType,
+  options: PayOptions,
+  payments: PaymentsService,
+  design: MDesign,
+): Promise<string | undefined> {
+  const load = () => import('../payments/ebt-pin-message-dialog').then(m => m.EbtPinMessageDialog);
+  const dialog = { load, inputs: { paymentType }, focusOnOpen: false, clickOutsideToClose: false };
+  await design.dialog(dialog).catch(() => {
+    throw new Ended('EBT');
+  });
+  if (!options.creditCardId) throw new Error('no ebt card');
+  return (await payments.initEBTPayment(options)).paymentToken;
+}
+
+/** How a screen takes cards, and which was chosen there. */
+interface CardChoice {
+  isRememberCreditCardsMode: boolean;
+  isCreditCard3DSActive: boolean;
+  paymentDetails?: PaymentDetails;
+}
+
+/** The card's page comes before the order: cards aren't kept, or this one has to be proved. */
+export const isPaidOnPage = ({ methodId }: OrderPayment, choice: CardChoice): boolean =>
+  methodId === PAYMENT_METHODS.IDS.CREDIT_CARD &&
+  (!choice.isRememberCreditCardsMode || !!(choice.isCreditCard3DSActive && choice.paymentDetails?.creditCard?.is3DS));
+
+/**
+ * Charges a card on its page, and notes on its payment what that said. Answers the order when the back end has placed or
+ * updated it there already.
+ */
+export async function payByCard(
+  payment: OrderPayment,
+  options: PayOptions,
+  payments: PaymentsService,
+): Promise<PaymentFinish['actionResponse']> {
+  const answer: PaymentFinish = await payments.payWithCreditCard(options).catch(failure => {
+    const id = alreadyPlaced(failure);
+    if (id) return { actionResponse: { id } };
+    throw failure;
+  });
+  const { actionResponse, skip3DS, paymentToken: token, authNum, isPaymentCompleted, amount, paymentsNumber } = answer;
+  if (actionResponse) return actionResponse;
+  if (skip3DS) payment.skip3DS = true;
+  else {
+    Object.assign(payment, { token, authNum, isPaymentCompleted, preAuthAmount: amount });
+    if (paymentsNumber) payment.paymentsNumber = paymentsNumber;
+  }
+  return undefined;
+}

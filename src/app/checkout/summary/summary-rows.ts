@@ -1,0 +1,96 @@
+import { Component, inject, input } from '@angular/core';
+import { MDesign } from '../../frame/dialogs/m-design';
+import { FILTERS } from '../../frame/filters/filters';
+import { QvIcon } from '../../frame/icons/icon';
+import type { Row } from './rows';
+
+/** Lines of a summary: what for, and how much. */
+@Component({
+  selector: 'dl[summaryRows]',
+  imports: [FILTERS, QvIcon],
+  template: `
+    @for (row of summaryRows(); track $index) {
+      <div [class]="row.kind">
+        <dt>
+          @if (row.icon) {
+            <qv-icon [name]="row.icon" />
+          }
+          {{ row.label }}
+          @if (row.help) {
+            <button
+              type="button"
+              class="icon-button"
+              [attr.aria-label]="'Weight debit' | translate"
+              (click)="showWeightDebitDialog()"
+            >
+              <qv-icon name="qv-icons-info" />
+            </button>
+          }
+        </dt>
+        <dd class="price">
+          @if (row.before) {
+            <s>{{ row.before }}</s>
+          }
+          {{ row.amount }}
+        </dd>
+      </div>
+    }
+  `,
+  styleUrl: './rows.scss',
+})
+export class SummaryRows {
+  private readonly design = inject(MDesign);
+  readonly summaryRows = input.required<Row[]>();
+
+  protected showWeightDebitDialog(): void {
+    const load = () =>
+      import('../payments/ebt-weight-debit-disclaimer-dialog').then(m => m.EbtWeightDebitDisclaimerDialog);
+    this.design.dialog({ load, clickOutsideToClose: false }).catch(() => undefined);
+  }
+}
+
+/** What an order costs, as far as that is known, and why not quite. */
+@Component({
+  selector: 'summary-total',
+  imports: [FILTERS, QvIcon],
+  template: `
+    <dl>
+      <div class="total">
+        <dt>
+          {{ 'TOTAL' | translate }}
+          <small>({{ 'estimated' | translate }})</small>
+          <button
+            type="button"
+            class="icon-button"
+            [attr.aria-label]="'TOTAL (estimated)' | translate"
+            [attr.aria-expanded]="wizard().shownToolTip === 'total'"
+            (click)="wizard().setToolTip('total')"
+          >
+            <qv-icon name="qv-icons-info" />
+          </button>
+        </dt>
+        <dd class="price">{{ amount() | currency }}</dd>
+      </div>
+    </dl>
+    @if (wizard().shownToolTip === 'total') {
+      <p class="notice" role="status">
+        {{
+          'Once we complete picking your order, we adjust your final charge based on weight adjustments, substitutions & out of stock items'
+            | translate
+        }}.
+      </p>
+    }
+  `,
+  styleUrl: './rows.scss',
+  styles: `
+    :host {
+      display: grid;
+      gap: var(--s3);
+    }
+  `,
+})
+export class SummaryTotal {
+  readonly amount = input.required<number>();
+  /** Keeps which explanation is open. */
+  readonly wizard = input.required<{ shownToolTip?: string; setToolTip(name: string): void }>();
+}

@@ -1,0 +1,106 @@
+import { formatDate } from '@angular/common';
+import { Component, inject } from '@angular/core';
+import { AnchorUISref, UISref } from '@uirouter/angular';
+import { DELIVERY_TYPES } from '../../../areas/enums';
+import { Config } from '../../../frame/config/config';
+import { currency } from '../../../frame/filters/currency';
+import { FILTERS } from '../../../frame/filters/filters';
+import { translate } from '../../../frame/filters/translate';
+import { creditCardName } from '../../../frame/filters/words';
+import { Root } from '../../../frame/root';
+import { ebtBranchSettings } from '../../payments/ebt-branch-settings';
+import type { Row } from '../../summary/rows';
+import { SummaryRows } from '../../summary/summary-rows';
+import { type EbtPartInfo, Resplit, toCents } from '../ebt-payment/resplit';
+import { UpdateOrderCtrl } from '../update';
+
+/** An order that an EBT card pays a part of has been updated. */
+@Component({
+  selector: 'qv-update-ebt-finish',
+  imports: [AnchorUISref, FILTERS, SummaryRows, UISref],
+  templateUrl: './ebt-finish.html',
+  styleUrls: ['../../summary/summary.scss', './ebt-finish.scss'],
+})
+export class EBTFinishPaymentCtrl {
+  private readonly config = inject(Config);
+  private readonly frame = inject(UpdateOrderCtrl);
+  protected readonly root = inject(Root);
+  protected readonly resplit = this.frame.resplit;
+
+  constructor() {
+    const { frame, resplit } = this;
+    const none = { back: undefined, exit: undefined, forward: undefined, confirmButton: undefined };
+    Object.assign(frame, { ...none, withoutHeader: true });
+    // Nothing was updated here.
+    if (!resplit?.order || frame.order) void frame.goToState(frame.updateType().exitState, { location: 'replace' });
+  }
+
+  protected deliveryText({ order }: Resplit): string {
+    const { DELIVERY, PICKUP } = DELIVERY_TYPES;
+    return { [DELIVERY]: 'Delivery', [PICKUP]: 'PickUp' }[order.branchDeliveryTypeId as 1] ?? '';
+  }
+
+  protected slotText({ slot: { shippingTimeFrom: from, shippingTimeTo: to } }: Resplit): string {
+    if (!from || !to) return '';
+    const format = (time: string, as: string) => formatDate(time, as, 'en', 'UTC');
+    return `${format(from, 'EEE MM/dd')} ${format(from, 'hh:mma')} - ${format(to, 'hh:mma')}`;
+  }
+
+  protected costs({ items, summary, amounts }: Resplit): Row[] {
+    const { subTotal, ebtWeightDeposit, deliveryFee, serviceFee, finalTax, finalTotal } = summary;
+    return [
+      row('Items', String(items)),
+      row('Sub total', subTotal + ebtWeightDeposit),
+      ...(deliveryFee ? [row('Delivery fee', deliveryFee)] : []),
+      ...(serviceFee ? [row('Service fee', serviceFee)] : []),
+      row('Tax', toCents(finalTax - amounts.total.taxSaved)),
+      row('Total', finalTotal),
+    ];
+  }
+
+  protected ebtRows(resplit: Resplit): Row[] {
+    const { parts, ebtCard } = resplit;
+    const isCashAllowed = !!ebtBranchSettings(this.config).eBTCashAllowed;
+    return [
+      ...(ebtCard ? [row('EBT Card', `**** ${ebtCard.lastFourDigits}`)] : []),
+      ...parts
+        .filter(({ key, previousPayment }) => key === 'snap' || isCashAllowed || previousPayment)
+        .flatMap(part => changeRows(part, resplit)),
+      ...balanceRows(resplit),
+    ];
+  }
+
+  protected cardRows({ order, summary }: Resplit): Row[] {
+    const digits = order.paymentData?.mainPayment?.lastFourDigits;
+    return [
+      ...(digits ? [row('Credit card', `**** ${digits}`)] : []),
+      row('Credit Card Charge', summary.creditCardReminder),
+    ];
+  }
+}
+
+const row = (label: string, value: number | string): Row => ({
+  label: creditCardName(translate(label)),
+  amount: typeof value === 'string' ? value : currency(value),
+});
+
+function changeRows({ id, title, previousPayment }: EbtPartInfo, { changes }: Resplit): Row[] {
+  const change = changes.find(({ typeId }) => typeId === id);
+  const before = previousPayment?.initialAmount;
+  return [
+    row(`${title} Payment`, ''),
+    ...(before ? [row('Previous Charge', before)] : []),
+    change
+      ? row(change.chargeType === 'charge' ? 'Current Charge' : 'Refund', Math.abs(change.amount))
+      : row('No Charged/Refund', ''),
+  ];
+}
+
+/** What is on the card now. */
+function balanceRows({ ebtBalance }: Resplit): Row[] {
+  const { fsBalanceUpdated: snap, cbBalanceUpdated: cash } = ebtBalance ?? {};
+  return [
+    ...(snap === undefined ? [] : [row('Updated SNAP balance', snap)]),
+    ...(cash === undefined ? [] : [row('Updated CASH balance', cash)]),
+  ];
+}

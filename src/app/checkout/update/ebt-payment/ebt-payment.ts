@@ -1,0 +1,135 @@
+import { Component, DestroyRef, inject } from '@angular/core';
+import type { EbtCard } from '../../../account/types';
+import { User } from '../../../account/user';
+import { Cart } from '../../../cart/cart';
+import type { EbtEligible } from '../../../cart/ebt';
+import { CART_LINE_TYPES } from '../../../cart/enums';
+import { Config } from '../../../frame/config/config';
+import { MDesign } from '../../../frame/dialogs/m-design';
+import { Events } from '../../../frame/events';
+import { FILTERS } from '../../../frame/filters/filters';
+import { QvIcon } from '../../../frame/icons/icon';
+import { LoadFailed } from '../../../frame/widgets/load-failed';
+import { getNewTimeSlotData } from '../../../orders/edit-policy';
+import { ebtBranchSettings } from '../../payments/ebt-branch-settings';
+import { AmountField } from '../../payments/fields/amount-field';
+import type { EbtEntered } from '../../payments/types';
+import { UpdateOrderCtrl } from '../update';
+import { type EbtPartInfo, Resplit, capOf, ebtChanges, ebtParts, lowerOtherCap, toCents, updateSums } from './resplit';
+import { ResplitSubmission } from './resplit-submission';
+
+/** Asks anew how much of an order that was changed an EBT card pays. */
+@Component({
+  selector: 'qv-update-ebt-payment',
+  imports: [AmountField, FILTERS, LoadFailed, QvIcon],
+  templateUrl: './ebt-payment.html',
+  styleUrl: './ebt-payment.scss',
+})
+export class EBTPaymentCtrl {
+  private readonly cart = inject(Cart);
+  protected readonly config = inject(Config);
+  private readonly design = inject(MDesign);
+  private readonly frame = inject(UpdateOrderCtrl);
+  private readonly submission = new ResplitSubmission(this.frame);
+  private readonly user = inject(User);
+
+  private readonly order = this.frame.order!;
+  protected readonly parts = this.order ? ebtParts(this.order, ebtBranchSettings(this.config, {})) : [];
+  protected readonly mainLastDigits = this.order?.paymentData?.mainPayment?.lastFourDigits;
+  protected ebtCard?: EbtCard;
+  protected readonly entered: EbtEntered = {};
+  /** The last amounts that were possible. */
+  private possible: EbtEntered = {};
+  protected errors: Partial<Record<EbtPartInfo['key'], string>> = {};
+  protected dividedCart!: EbtEligible;
+  protected summary!: Resplit['summary'];
+  protected isShown = false;
+  protected hasFailed = false;
+  protected readonly capOf = capOf;
+
+  constructor() {
+    const { frame } = this;
+    Object.assign(frame, { resplit: undefined, forward: undefined, confirmButton: undefined, back: frame.exit });
+    inject(Events).on('cart.update.complete', () => this.order && this.reckon(), inject(DestroyRef));
+    if (frame.checkOrder()) void this.start();
+  }
+
+  protected async start(): Promise<void> {
+    const { frame, order } = this;
+    this.hasFailed = false;
+    try {
+      const { ebtCards } = await this.user.getUserSettings();
+      const digits = order.paymentData?.ebtPayment?.lastFourDigits;
+      this.ebtCard = ebtCards?.find(({ lastFourDigits }) => lastFourDigits === digits);
+    } catch {
+      this.hasFailed = true;
+      return;
+    }
+    this.reckon();
+    const { snap, cash } = this.dividedCart;
+    this.isShown = !!(snap.immutableWithTax || cash.immutableWithTax);
+    if (this.isShown) frame.forward = () => this.next();
+    // There is nothing left for the EBT card: it gets back what it had set aside.
+    else this.hasFailed = !(await this.submission.submit(this.divide()));
+  }
+
+  /** The part's field, when the card can pay some of the order with it. */
+  protected isOffered({ key, isEnabled }: EbtPartInfo): boolean {
+    return !!this.ebtCard && isEnabled && !!this.dividedCart[key].immutableWithTax;
+  }
+
+  protected onChangeEBTChargeType({ key, valName }: EbtPartInfo, amount?: number | null): void {
+    const { entered, errors } = this;
+    if (amount === entered[valName]) return;
+    entered[valName] = amount;
+    if ((amount || 0) > capOf(this.dividedCart, key)) {
+      errors[key] = 'Invalid exceeding';
+      // The field has to hear of the amount that it shows before it hears of another.
+      setTimeout(() => Object.assign(entered, this.possible));
+      return;
+    }
+    delete errors[key];
+    this.possible = { fsAmount: entered.fsAmount, cbAmount: entered.cbAmount };
+    this.reckon();
+  }
+
+  /** What each part may pay, and what is left for the credit card. */
+  private reckon(): void {
+    const { cart, order, parts, possible } = this;
+    this.dividedCart = cart.getEBTEligible();
+    for (const { key, valName } of parts) lowerOtherCap(this.dividedCart, key, possible[valName] || 0);
+    this.summary = updateSums(order, cart.total, possible, this.dividedCart).summary;
+  }
+
+  private divide(): Resplit {
+    this.reckon();
+    const { cart, dividedCart: eligible, ebtCard, order, parts, possible: entered } = this;
+    const products = cart.getLines().filter(({ type }) => type === CART_LINE_TYPES.PRODUCT);
+    return {
+      items: toCents(products.reduce((sum, { quantity }) => sum + quantity, 0)),
+      ...updateSums(order, cart.total, entered, eligible),
+      changes: ebtChanges(parts, entered, ebtCard?.id),
+      ...{ parts, eligible, entered, order, ebtCard },
+      slot: { ...order, ...getNewTimeSlotData(order.id, cart.serverCartId) },
+    };
+  }
+
+  private async next(): Promise<void> {
+    const { frame, possible } = this;
+    const isAllByCard = !possible.fsAmount && !possible.cbAmount;
+    if (isAllByCard && !(await this.confirmCard())) return;
+    frame.resplit = this.divide();
+    frame.onConfirm = () => this.submission.submit(this.divide());
+    await frame.goToStep('ebt-summary');
+  }
+
+  private confirmCard(): Promise<boolean> {
+    const text = 'confirm_full_credit_card_charge_';
+    return this.design.confirm({
+      title: `${text}title`,
+      content: `${text}content`,
+      ok: `${text}content_btn_confirm`,
+      cancel: `${text}content_btn_back`,
+    });
+  }
+}

@@ -1,0 +1,79 @@
+import { inject } from '@angular/core';
+import { DELIVERY_TYPES } from '../../../areas/enums';
+import { Config } from '../../../frame/config/config';
+import { MDesign } from '../../../frame/dialogs/m-design';
+import { isOutage } from '../../../frame/api/outage';
+import type { UpdateFailure } from '../../../orders/already-placed';
+import { OrderUpdates, UpdateRequest } from '../../../orders/order-updates';
+import type { Order } from '../../../orders/types';
+import { PaymentsService } from '../../payments/payments-service';
+import type { PayOptions } from '../../payments/types';
+import { branchAddress, payWithPin } from '../../submission/payment-pages';
+import type { UpdateOrderCtrl } from '../update';
+import type { EbtChange, Resplit } from './resplit';
+
+/** Updates an order that an EBT card pays a part of. Only what the card pays more takes its PIN. */
+export class ResplitSubmission {
+  private readonly config = inject(Config);
+  private readonly design = inject(MDesign);
+  private readonly payments = inject(PaymentsService);
+  private readonly updates = inject(OrderUpdates);
+  /** Sent, but the answer was lost: it is sent again as it is. */
+  private unanswered?: UpdateRequest;
+
+  constructor(private readonly frame: UpdateOrderCtrl) {}
+
+  /** Answers whether the order is updated; what went wrong has been told. */
+  async submit(resplit: Resplit): Promise<boolean> {
+    const { frame } = this;
+    if (frame.checkoutInProgress || !frame.checkOrder()) return false;
+    frame.checkoutInProgress = true;
+    const isUpdated = await this.update(resplit).finally(() => (frame.checkoutInProgress = false));
+    if (isUpdated) await frame.goToState(`${frame.updateType().stateBase}.ebt-finish`, { location: 'replace' });
+    return isUpdated;
+  }
+
+  private async update(resplit: Resplit): Promise<boolean> {
+    const { frame, updates } = this;
+    const request = this.unanswered ?? (await this.prepare(resplit));
+    // A closed PIN page has sent nothing.
+    if (!request) return false;
+    try {
+      const { ebtBalance } = await updates.send(request);
+      frame.order = null;
+      frame.resplit = { ...resplit, ebtBalance };
+      await updates.end();
+      return true;
+    } catch (failure) {
+      this.unanswered = isOutage(failure) ? request : undefined;
+      updates.tell(failure as UpdateFailure);
+      return false;
+    }
+  }
+
+  private async prepare({ changes, order, summary }: Resplit): Promise<UpdateRequest | undefined> {
+    const payments: EbtChange[] = [];
+    for (const change of changes) {
+      const token = change.chargeType === 'charge' ? await this.askPin(change, order) : undefined;
+      if (change.chargeType === 'charge' && !token) return undefined;
+      payments.push({ ...change, token });
+    }
+    const { finalTotal, ebtSnapTaxSaved, ebtWeightDeposit, creditCardReminder } = summary;
+    return {
+      ...this.updates.request(order.id),
+      payments: payments.length ? payments : null,
+      totalUpdateOrderAmount: finalTotal,
+      ...{ ebtSnapTaxSaved, ebtWeightDeposit, creditCardReminder },
+      ...this.updates.newSlot(order.id),
+    };
+  }
+
+  /** Nothing when the shopper closes the page. */
+  private askPin({ typeId, creditCardId }: EbtChange, order: Order): Promise<string | undefined> {
+    const { addressText, city, zipCode, branchDeliveryTypeId } = order;
+    const isPickup = branchDeliveryTypeId === DELIVERY_TYPES.PICKUP;
+    const home = branchDeliveryTypeId === DELIVERY_TYPES.DELIVERY ? { addressText, city, zipCode } : undefined;
+    const options: PayOptions = { creditCardId, address: isPickup ? branchAddress(this.config) : home, isPickup };
+    return payWithPin(typeId!, options, this.payments, this.design).catch(() => undefined);
+  }
+}

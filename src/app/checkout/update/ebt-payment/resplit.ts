@@ -1,0 +1,128 @@
+import type { EbtCard } from '../../../account/types';
+import type { EbtEligible } from '../../../cart/ebt';
+import type { CartTotals } from '../../../cart/types';
+import { expectedTotal } from '../../../orders/amounts';
+import type { CancelAnswer, EbtPayment, NewTimeSlot, Order } from '../../../orders/types';
+import { calculateEBTAmounts } from '../../payments/ebt-amounts';
+import type { EbtBranchSettings } from '../../payments/ebt-branch-settings';
+import { PAYMENT_METHODS, PAYMENT_TYPES } from '../../payments/methods';
+import type { EbtCalculatedAmounts, EbtEntered, OrderPayment } from '../../payments/types';
+
+/** A part of an order that an EBT card pays. */
+export interface EbtPartInfo {
+  key: 'snap' | 'cash';
+  id: typeof PAYMENT_TYPES.EBT_SNAP | typeof PAYMENT_TYPES.EBT_CASH;
+  valName: keyof EbtEntered;
+  shortValName: 'fs' | 'cb';
+  title: string;
+  previousPayment?: EbtPayment;
+  isEnabled: boolean;
+}
+
+/** A change of what the card has set aside already. */
+export type EbtChange = OrderPayment & { chargeType: 'charge' | 'refund'; amount: number };
+
+/** What the changed order costs, and what of that is left to its credit card. */
+export interface UpdateSums {
+  subTotal: number;
+  finalTax: number;
+  deliveryFee: number;
+  serviceFee: number;
+  previousCharged: number;
+  ebtSnapTaxSaved: number;
+  ebtWeightDeposit: number;
+  finalTotal: number;
+  creditCardReminder: number;
+}
+
+/** What the screens of the new division hand on. */
+export interface Resplit {
+  /** How much there is in the bags. */
+  items: number;
+  summary: UpdateSums;
+  changes: EbtChange[];
+  parts: EbtPartInfo[];
+  amounts: EbtCalculatedAmounts;
+  eligible: EbtEligible;
+  entered: EbtEntered;
+  order: Order;
+  ebtCard?: EbtCard;
+  /** When the order comes. */
+  slot: NewTimeSlot;
+  ebtBalance?: CancelAnswer['ebtBalance'];
+}
+
+/** To whole cents. A half is decided by the number as it is held: 1.005 becomes 1. */
+export const toCents = (value: number): number => Number(value.toFixed(2));
+
+const sumOf = (entered: EbtEntered): number => (entered.fsAmount || 0) + (entered.cbAmount || 0);
+
+export function ebtParts({ paymentData }: Order, allowed: EbtBranchSettings): EbtPartInfo[] {
+  const { ebtSNAPPayment: snap, ebtCashPayment: cash } = paymentData ?? {};
+  return [
+    {
+      key: 'snap',
+      id: PAYMENT_TYPES.EBT_SNAP,
+      valName: 'fsAmount',
+      shortValName: 'fs',
+      title: 'EBT SNAP',
+      previousPayment: snap,
+      isEnabled: !!snap || !!allowed.eBTSnapAllowed,
+    },
+    {
+      key: 'cash',
+      id: PAYMENT_TYPES.EBT_CASH,
+      valName: 'cbAmount',
+      shortValName: 'cb',
+      title: 'EBT CASH',
+      previousPayment: cash,
+      isEnabled: !!cash || !!allowed.eBTCashAllowed,
+    },
+  ];
+}
+
+/** The most that a part may pay beside the other one. */
+export const capOf = ({ snap, cash }: EbtEligible, key: EbtPartInfo['key']): number =>
+  key === 'snap' ? Math.min(snap.totalWithoutTax, snap.totalWithTax) : cash.totalWithTax;
+
+/** What one part takes of goods that both may pay lowers the other one's cap, in place. */
+export function lowerOtherCap({ snap, cash }: EbtEligible, key: EbtPartInfo['key'], amount: number): void {
+  const [own, other] = key === 'snap' ? [snap, cash] : [cash, snap];
+  const shared = Math.max(0, amount - Math.max(0, toCents(own.immutableWithTax - other.immutableWithTax)));
+  if (key === 'snap') {
+    const taxRatio = snap.immutableWithTaxWithoutDeposit / snap.immutableWithoutTaxWithoutDeposit || 1;
+    cash.totalWithTax = Math.max(0, toCents(cash.immutableWithTax - shared * taxRatio));
+  } else snap.totalWithoutTax = Math.max(0, toCents(snap.immutableWithoutTax - shared));
+}
+
+/** The credit card pays what the EBT card leaves over, and nothing where that is nothing. */
+export function updateSums(
+  order: Order,
+  total: CartTotals,
+  entered: EbtEntered,
+  eligible: EbtEligible,
+): { summary: UpdateSums; amounts: EbtCalculatedAmounts } {
+  const amounts = calculateEBTAmounts(entered, eligible);
+  const subTotal = toCents(total.finalPriceWithoutTax);
+  const finalTax = toCents(total.tax);
+  const deliveryFee = toCents(total.deliveryCost.finalPriceWithTax);
+  const serviceFee = toCents(total.serviceFee.finalPriceWithTax);
+  const { taxSaved: ebtSnapTaxSaved, deposit: ebtWeightDeposit } = amounts.total;
+  const finalTotal = toCents(subTotal + finalTax - ebtSnapTaxSaved + deliveryFee + serviceFee + ebtWeightDeposit);
+  const summary = {
+    ...{ subTotal, finalTax, deliveryFee, serviceFee, ebtSnapTaxSaved, ebtWeightDeposit, finalTotal },
+    previousCharged: toCents(expectedTotal(order)) || 0,
+    creditCardReminder: Math.max(0, toCents(finalTotal - sumOf(entered))),
+  };
+  return { summary, amounts };
+}
+
+/** What is to be charged or given back beside what the EBT card has set aside for the order before. */
+export function ebtChanges(parts: EbtPartInfo[], entered: EbtEntered, creditCardId?: number): EbtChange[] {
+  return parts.flatMap(({ id, valName, previousPayment }) => {
+    const amount = toCents((entered[valName] || 0) - (previousPayment?.preAuthAmount || 0));
+    if (!amount) return [];
+    const chargeType = amount > 0 ? 'charge' : 'refund';
+    return { typeId: id, methodId: PAYMENT_METHODS.IDS.EBT, chargeType, amount, preAuthAmount: amount, creditCardId };
+  });
+}

@@ -1,0 +1,70 @@
+import { Component, inject } from '@angular/core';
+import { Config } from '../../../frame/config/config';
+import { currency } from '../../../frame/filters/currency';
+import { translate } from '../../../frame/filters/translate';
+import { creditCardName } from '../../../frame/filters/words';
+import { ebtBranchSettings } from '../../payments/ebt-branch-settings';
+import type { Row } from '../../summary/rows';
+import { SummaryRows, SummaryTotal } from '../../summary/summary-rows';
+import type { Resplit } from '../ebt-payment/resplit';
+import { UpdateOrderCtrl } from '../update';
+
+/** Shows how the EBT card and the credit card divide a changed order, before it is updated. */
+@Component({
+  selector: 'qv-update-ebt-summary',
+  imports: [SummaryRows, SummaryTotal],
+  template: `
+    @if (resplit; as resplit) {
+      <section class="card">
+        <dl [summaryRows]="costs(resplit)"></dl>
+        <summary-total [amount]="resplit.summary.finalTotal" [wizard]="frame" />
+        <dl [summaryRows]="payments(resplit)"></dl>
+      </section>
+    }
+  `,
+  styleUrl: '../../summary/summary.scss',
+})
+export class EBTSummaryCtrl {
+  private readonly config = inject(Config);
+  protected readonly frame = inject(UpdateOrderCtrl);
+  protected readonly resplit = this.frame.resplit;
+
+  constructor() {
+    const { frame, resplit } = this;
+    const back = () => frame.goToStep('ebt-payment');
+    Object.assign(frame, { back, forward: undefined });
+    if (!resplit) void back();
+    else if (frame.checkOrder()) {
+      Object.assign(frame, { forward: frame.onConfirm, confirmButton: 'CONFIRM UPDATE' });
+    }
+  }
+
+  protected costs({ summary, parts, amounts }: Resplit): Row[] {
+    const { subTotal, deliveryFee, serviceFee, finalTax } = summary;
+    const debits = parts.map(({ title, shortValName }) => {
+      const { amount, deposit } = amounts[shortValName];
+      return row(`${title} Weight debit`, amount && deposit);
+    });
+    return [
+      row('Subtotal', subTotal),
+      ...[row('Delivery fee', deliveryFee), row('Service fee', serviceFee), ...debits].filter(({ sum }) => sum),
+      row('Tax', finalTax - amounts.total.taxSaved),
+    ];
+  }
+
+  protected payments({ summary, parts, entered, eligible }: Resplit): Row[] {
+    const isCashAllowed = !!ebtBranchSettings(this.config).eBTCashAllowed;
+    return [
+      ...parts
+        .filter(({ key }) => eligible[key].immutableWithTax && (key === 'snap' || isCashAllowed))
+        .map(({ title, valName }) => row(title, entered[valName] || 0)),
+      row('Credit card', summary.creditCardReminder),
+    ];
+  }
+}
+
+const row = (label: string, sum: number): Row & { sum: number } => ({
+  label: creditCardName(translate(label)),
+  amount: currency(sum),
+  sum,
+});

@@ -1,0 +1,75 @@
+import { Injectable, inject } from '@angular/core';
+import { UIRouter } from '@uirouter/angular';
+import { LoginDialog } from '../../../account/login-dialog';
+import type { UserSettings } from '../../../account/types';
+import { User } from '../../../account/user';
+import { Loading } from '../../../frame/api/loading';
+import { Config } from '../../../frame/config/config';
+import { MDesign } from '../../../frame/dialogs/m-design';
+import { Events } from '../../../frame/events';
+import { Reload } from '../../../frame/reload';
+import type { Order } from '../../../orders/types';
+
+const SETTLED_AFTER = 200;
+
+/** Makes sure that the shopper who pays for an approved change is the one whose order it is. */
+@Injectable({ providedIn: 'root' })
+export class SignIn {
+  private readonly config = inject(Config);
+  private readonly design = inject(MDesign);
+  private readonly events = inject(Events);
+  private readonly loading = inject(Loading);
+  private readonly loginDialog = inject(LoginDialog);
+  private readonly reload = inject(Reload);
+  private readonly router = inject(UIRouter);
+  private readonly user = inject(User);
+
+  /** Answers the shopper's record; nothing when the app is being left or loaded anew. */
+  async of({ userId }: Order): Promise<UserSettings | undefined> {
+    for (;;) {
+      const login = this.user.getUserLoginData();
+      if (login?.uid === userId) return this.user.getUserSettings();
+      if (login) return this.startAfresh();
+      if (!(await this.mayAsk())) return this.leave();
+      await this.loginDialog.goToLoginDialog(null, null, null, null, true);
+      await this.loginDialog.leadingOn;
+      // Nobody tells when the retailer's own login is done.
+      const isOwn = this.config.retailer?.externalLoginSettings?.isActive;
+      if (isOwn && !this.user.getUserLoginData()) await this.events.next('login');
+    }
+  }
+
+  private async mayAsk(): Promise<boolean> {
+    if (this.router.globals.params['loginOrRegister'] != null) return true;
+    const load = () => import('./pre-sign-in-dialog').then(m => m.PreSignInDialog);
+    return this.design.dialog<unknown, boolean>({
+      load,
+      focusOnOpen: false,
+      clickOutsideToClose: false,
+      escapeToClose: false,
+    });
+  }
+
+  /** Somebody else is logged in on this device: nothing of theirs is shown, or charged. */
+  private async startAfresh(): Promise<undefined> {
+    this.showLeaving();
+    do {
+      await this.router.globals.transition?.promise.catch(() => undefined);
+      await new Promise(resolve => setTimeout(resolve, SETTLED_AFTER));
+    } while (this.router.globals.transition);
+    this.reload.clearLocalStorage();
+    this.reload.reload();
+  }
+
+  /** To the page outside the app on which the changes were approved. */
+  private leave(): undefined {
+    const { order, userConfirmationToken } = this.router.globals.params;
+    this.showLeaving();
+    location.assign(`/collection-confirmation?${new URLSearchParams({ orderId: order, userConfirmationToken })}`);
+  }
+
+  /** Until the page is gone; the browser may keep it for "back". */
+  private showLeaving(): void {
+    addEventListener('pagehide', this.loading.raise(null), { once: true });
+  }
+}

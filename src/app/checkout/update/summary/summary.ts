@@ -1,0 +1,95 @@
+import { Component, inject } from '@angular/core';
+import { DELIVERY_TYPES } from '../../../areas/enums';
+import { User } from '../../../account/user';
+import { Cart } from '../../../cart/cart';
+import { orderTotal } from '../../../cart/order-total';
+import type { CartTotals } from '../../../cart/types';
+import { Config } from '../../../frame/config/config';
+import { currency } from '../../../frame/filters/currency';
+import { FILTERS } from '../../../frame/filters/filters';
+import { translate } from '../../../frame/filters/translate';
+import { Root } from '../../../frame/root';
+import { Orders } from '../../../orders/orders';
+import { calculateEBTAmounts, ebtEligibleOf } from '../../payments/ebt-amounts';
+import { ebtBranchSettings } from '../../payments/ebt-branch-settings';
+import { PAYMENT_METHODS } from '../../payments/methods';
+import { type Row, type Sums, costRows, methodsText, paymentRows, savingRows, toPay } from '../../summary/rows';
+import { SummaryRows, SummaryTotal } from '../../summary/summary-rows';
+import { UpdateOrderCtrl } from '../update';
+import { orderTotals } from './order-totals';
+import { UpdateSubmission } from './update-submission';
+
+/** The step that shows what the changed order costs, what of it is paid, and pays the rest. */
+@Component({
+  selector: 'qv-update-summary',
+  imports: [FILTERS, SummaryRows, SummaryTotal],
+  templateUrl: './summary.html',
+  styleUrls: ['../../summary/rows.scss', '../../summary/summary.scss'],
+})
+export class UpdateOrderSummaryCtrl {
+  private readonly cart = inject(Cart);
+  protected readonly config = inject(Config);
+  protected readonly frame = inject(UpdateOrderCtrl);
+  protected readonly root = inject(Root);
+  private readonly user = inject(User);
+
+  protected readonly costRows = costRows;
+  protected readonly savingRows = savingRows;
+  protected readonly toPay = toPay;
+  /** Of an order that isn't in the cart. */
+  private readonly approved =
+    this.frame.isEdit || !this.frame.order
+      ? undefined
+      : orderTotals(this.frame.order, !!this.config.retailer!.isRegularPriceWithTax);
+
+  constructor() {
+    const { frame } = this;
+    const { paymentDetails: details, order } = frame;
+    if (!details) {
+      void frame.goToStep('payment');
+      return;
+    }
+    if (!frame.checkOrder()) return;
+    const isEbt = details.paymentMethod === PAYMENT_METHODS.NAMES.EBT;
+    frame.ebtCalculatedAmounts = isEbt
+      ? calculateEBTAmounts(details.ebt, ebtEligibleOf(this.cart, inject(Orders), order!))
+      : undefined;
+    const submission = new UpdateSubmission(frame, () => toPay(this.sums));
+    Object.assign(frame, { forward: () => submission.submit(), back: () => frame.goToStep('payment') });
+  }
+
+  protected get chargeRows(): Row[] {
+    const { sums, frame } = this;
+    const before = frame.order?.initialCheckoutCharge ?? 0;
+    return [
+      { label: translate('Payment method'), amount: methodsText(sums.payment?.paymentMethod) },
+      ...(sums.ebt ? paymentRows(sums) : []),
+      { label: translate('Previously Charged'), amount: currency(before) },
+      { label: translate('Remaining Balance'), amount: currency(orderTotal(sums.total) - before) },
+    ];
+  }
+
+  protected get sums(): Sums {
+    const { config, frame, root } = this;
+    const { creditCards, loyaltyClubCardId } = this.user.settings;
+    const { paymentMethod, creditCard } = frame.paymentDetails!;
+    const hasClubCard = !!creditCards?.some(({ isLoyalty }) => isLoyalty);
+    return {
+      total: this.total,
+      bill: { total: orderTotal(this.total) },
+      payment: frame.paymentDetails,
+      ebt: frame.ebtCalculatedAmounts,
+      isDelivery: frame.order?.branchDeliveryTypeId !== DELIVERY_TYPES.PICKUP,
+      isCreditCustomer: root.isCreditCustomer,
+      remainingCredit: root.creditCustomerRemainingSum || 0,
+      isMember: !!loyaltyClubCardId,
+      isClubLost: hasClubCard && !(paymentMethod === PAYMENT_METHODS.NAMES.CREDIT_CARD && creditCard?.isLoyalty),
+      isEbtCashAllowed: !!ebtBranchSettings(config).eBTCashAllowed,
+      isRememberCardsMode: frame.isRememberCreditCardsMode,
+    };
+  }
+
+  private get total(): CartTotals {
+    return this.approved ?? this.cart.total;
+  }
+}

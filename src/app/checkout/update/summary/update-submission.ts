@@ -1,0 +1,194 @@
+import { inject } from '@angular/core';
+import { UIRouterGlobals } from '@uirouter/angular';
+import { DELIVERY_TYPES } from '../../../areas/enums';
+import { Cart } from '../../../cart/cart';
+import { cartSettled } from '../../../cart/settled';
+import { Api } from '../../../frame/api/api';
+import { isOutage } from '../../../frame/api/outage';
+import { Config } from '../../../frame/config/config';
+import { MDesign } from '../../../frame/dialogs/m-design';
+import { Events } from '../../../frame/events';
+import { whatFailed } from '../../../frame/widgets/load-failed';
+import { type UpdateFailure, alreadyPlaced } from '../../../orders/already-placed';
+import { OrderUpdates, UpdateRequest } from '../../../orders/order-updates';
+import type { UserConfirmationErrorDialog } from '../../../orders/user-confirmation-error-dialog';
+import { PAYMENT_METHODS, PAYMENT_TYPES, type PaymentType } from '../../payments/methods';
+import { mainPayment } from '../../payments/order-payments';
+import { PaymentsService } from '../../payments/payments-service';
+import type { EbtPart, OrderPayment } from '../../payments/types';
+import { Ended } from '../../submission/failures';
+import { branchAddress, isPaidOnPage, payByCard, payWithMasterPass, payWithPin } from '../../submission/payment-pages';
+import type { UpdateOrderCtrl } from '../update';
+
+const { EBT_SNAP, EBT_CASH } = PAYMENT_TYPES;
+const { IDS, NAMES } = PAYMENT_METHODS;
+const SCREEN_SETTLES = 200;
+const CART_WITHIN = 10_000;
+
+/** Pays for the change of a placed order and updates the order: whole, or not at all. */
+export class UpdateSubmission {
+  private readonly api = inject(Api);
+  private readonly cart = inject(Cart);
+  private readonly config = inject(Config);
+  private readonly design = inject(MDesign);
+  private readonly events = inject(Events);
+  private readonly params = inject(UIRouterGlobals).params;
+  private readonly payments = inject(PaymentsService);
+  private readonly updates = inject(OrderUpdates);
+  /** Paid for and sent, but the answer was lost: it is sent again as it is. */
+  private unanswered?: UpdateRequest;
+
+  constructor(
+    private readonly frame: UpdateOrderCtrl,
+    private readonly total: () => number,
+  ) {}
+
+  async submit(): Promise<void> {
+    const { frame } = this;
+    if (frame.checkoutInProgress || !frame.checkOrder()) return;
+    frame.checkoutInProgress = true;
+    const after = await this.pay().catch(failure => () => this.stop(failure));
+    frame.checkoutInProgress = false;
+    await after();
+  }
+
+  /** Answers what is to come once the shopper may move again. */
+  private async pay(): Promise<() => unknown> {
+    const { cart, frame } = this;
+    // What is still on its way into the cart belongs to the order.
+    if (frame.isEdit) await Promise.race([cartSettled(cart, this.events), wait(CART_WITHIN)]);
+    if (frame.isEdit && !cart.sendingSucceeded) return () => this.design.alert(whatFailed());
+    const totalAmount = this.total();
+    const request = this.unanswered ?? (await this.prepare());
+    try {
+      if (request) await this.send(request);
+    } catch (failure) {
+      return () => this.recover(failure as UpdateFailure);
+    }
+    return () => this.finish(totalAmount);
+  }
+
+  /** Asks for PINs and cards. Answers nothing when the card's page has updated the order itself. */
+  private async prepare(): Promise<UpdateRequest | undefined> {
+    const { frame, payments } = this;
+    const details = frame.paymentDetails!;
+    const order = frame.order!;
+    if (details.paymentMethod === NAMES.I_CREDIT_MASTER_PASS) {
+      await payWithMasterPass(details, payments, this.design);
+    }
+    const main = { ...mainPayment(details, frame.isRememberCreditCardsMode), isMain: false };
+    const request: UpdateRequest = { ...this.request(order.id), payments: [...(await this.payByEbt()), main] };
+    if (!isPaidOnPage(main, frame)) return request;
+    const isUpdated = await payByCard(
+      main,
+      {
+        creditCardId: details.creditCard?.id,
+        cvv: details.cvv,
+        orderId: order.id,
+        cartId: frame.isEdit ? request.newCartId : order.cartId,
+        action: frame.isEdit ? 'checkoutUpdate' : 'finishUserConfirm',
+        actionData: request,
+      },
+      payments,
+    );
+    return isUpdated ? undefined : request;
+  }
+
+  private request(orderId: number): UpdateRequest {
+    if (!this.frame.isEdit) return { userConfirmationToken: this.params['userConfirmationToken'] };
+    const slot = this.updates.newSlot(orderId);
+    return { ...this.updates.request(orderId), ...(slot.newAreaDeliveryTimeId && slot.newDate && slot) };
+  }
+
+  /** One PIN for food stamps, one for cash benefits. */
+  private async payByEbt(): Promise<OrderPayment[]> {
+    const { paymentDetails: details, ebtCalculatedAmounts: reckoned } = this.frame;
+    const { fsAmount, cbAmount } = details!.ebt ?? {};
+    const paid: OrderPayment[] = [];
+    const pay = async (typeId: PaymentType, { amount }: EbtPart, preAuthAmount: number) => {
+      const token = await this.getPinToken(typeId);
+      const creditCardId = details!.ebtCard?.id;
+      if (token) paid.push({ methodId: IDS.EBT, typeId, amount, preAuthAmount, creditCardId, token });
+    };
+    if (reckoned && fsAmount) await pay(EBT_SNAP, reckoned.fs, fsAmount);
+    if (reckoned && cbAmount) await pay(EBT_CASH, reckoned.cb, cbAmount);
+    return paid;
+  }
+
+  private getPinToken(typeId: PaymentType): Promise<string | undefined> {
+    const { config, frame, design, payments } = this;
+    const { id: orderId, cartId, branchDeliveryTypeId } = frame.order!;
+    const isPickup = branchDeliveryTypeId === DELIVERY_TYPES.PICKUP;
+    const options = {
+      creditCardId: frame.paymentDetails!.ebtCard?.id,
+      orderId,
+      cartId: frame.isEdit ? undefined : cartId,
+      address: isPickup ? branchAddress(config) : undefined,
+      isPickup,
+    };
+    return payWithPin(typeId, options, payments, design);
+  }
+
+  private async send(data: UpdateRequest): Promise<void> {
+    try {
+      if (this.frame.isEdit) await this.updates.send(data);
+      else await this.confirm(data);
+      this.unanswered = undefined;
+    } catch (failure) {
+      this.unanswered = isOutage(failure) ? data : undefined;
+      throw failure;
+    }
+  }
+
+  private async confirm(data: UpdateRequest): Promise<void> {
+    const url = `/v2/retailers/:rid/orders/${this.frame.order!.id}/_finishUserConfirm`;
+    await this.api.request({ method: 'POST', url, data }, { hideError: true }).catch(failure => {
+      if (!alreadyPlaced(failure)) throw failure;
+    });
+  }
+
+  private async finish(totalAmount: number): Promise<void> {
+    const { events, frame, updates } = this;
+    const order = frame.order!;
+    const { stateBase } = frame.updateType();
+    frame.order = null;
+    if (frame.isEdit) {
+      // For who comes back to the cart.
+      events.emit('update-order-v2-summary', { order });
+      await updates.end();
+    }
+    const isPickAndGo = order.branchDeliveryTypeId === DELIVERY_TYPES.PICK_AND_GO;
+    // There is no way back into an update that is done.
+    await frame.goToState(
+      `${stateBase}.finish`,
+      { location: 'replace' },
+      { order: order.id, totalAmount, isPickAndGo },
+    );
+  }
+
+  /** A page was closed or a card refused, which the shopper knows: nothing was sent, so the order waits as it is. */
+  private async stop(failure: unknown): Promise<void> {
+    if (failure instanceof Error && !(failure instanceof Ended)) console.warn(failure.message);
+    if (!this.frame.isEdit && !(failure instanceof Ended)) await this.askAgain(failure as UpdateFailure);
+  }
+
+  private async recover(failure: UpdateFailure): Promise<void> {
+    const { frame, updates } = this;
+    if (!frame.isEdit) return this.askAgain(failure);
+    await updates.recover(failure, async () => {
+      await frame.goToState(frame.updateType().exitState);
+      await wait(SCREEN_SETTLES);
+    });
+  }
+
+  private async askAgain({ response }: UpdateFailure): Promise<void> {
+    const load = () =>
+      import('../../../orders/user-confirmation-error-dialog').then(m => m.UserConfirmationErrorDialog);
+    const inputs = { errorMessage: response?.error };
+    const options = { load, inputs, focusOnOpen: false, clickOutsideToClose: false };
+    const isWanted = await this.design.dialog<UserConfirmationErrorDialog, boolean>(options).catch(() => false);
+    if (isWanted) await this.submit();
+  }
+}
+
+const wait = (ms: number) => new Promise(resolve => setTimeout(resolve, ms));

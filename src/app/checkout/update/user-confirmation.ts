@@ -1,0 +1,14 @@
+import { Component } from '@angular/core';
+import { UIView } from '@uirouter/angular';
+
+/** Around the payment of what a shopper has approved on a page outside the app. */
+@Component({
+  selector: 'qv-user-confirmation',
+  imports: [UIView],
+  template: `
+    <div id="checkout_view" class="in-checkout">
+      <ui-view name="checkout" />
+    </div>
+  `,
+})
+export class UserConfirmation {}

@@ -1,0 +1,119 @@
+import { Injectable, inject } from '@angular/core';
+import { User } from '../account/user';
+import { Cart } from '../cart/cart';
+import type { OrderPayment } from '../checkout/payments/types';
+import { Api } from '../frame/api/api';
+import { isOutage } from '../frame/api/outage';
+import type { RequestError } from '../frame/api/types';
+import { MDesign } from '../frame/dialogs/m-design';
+import { Events } from '../frame/events';
+import { translate } from '../frame/filters/translate';
+import { Root } from '../frame/root';
+import { type UpdateFailure, alreadyPlaced } from './already-placed';
+import { getNewTimeSlotData } from './edit-policy';
+import { Orders } from './orders';
+import type { CancelAnswer } from './types';
+
+/** What a placed order is to become, as the back end takes it from every screen that updates orders. */
+export interface UpdateRequest {
+  /** The cart that holds the changed lines. */
+  newCartId?: number;
+  orderId?: number;
+  skipActiveProductsValidation?: true;
+  /** Instead of those: the shopper has approved what the store changed. */
+  userConfirmationToken?: string;
+  newAreaDeliveryTimeId?: number | null;
+  newDate?: string | null;
+  payments?: (OrderPayment & { chargeType?: 'charge' | 'refund' })[] | null;
+  payment?: OrderPayment | null;
+  totalUpdateOrderAmount?: number;
+  ebtSnapTaxSaved?: number;
+  ebtWeightDeposit?: number;
+  /** What the order's credit card is left with. */
+  creditCardReminder?: number;
+  isEnableUpdateTimeSlot?: boolean;
+  isChangeDeliveryTime?: boolean;
+}
+
+/** The updated order, and what is on the EBT card then. */
+export interface UpdateAnswer extends CancelAnswer {
+  id: number;
+}
+
+/** Sends the order that the cart edits as it is now, and ends the edit, whichever screen leads there. */
+@Injectable({ providedIn: 'root' })
+export class OrderUpdates {
+  private readonly api = inject(Api);
+  private readonly cart = inject(Cart);
+  private readonly design = inject(MDesign);
+  private readonly events = inject(Events);
+  private readonly orders = inject(Orders);
+  private readonly root = inject(Root);
+  private readonly user = inject(User);
+
+  /** The part that all have in common. */
+  request(orderId: number): UpdateRequest {
+    const newCartId = this.cart.serverCartId;
+    return { newCartId, orderId, skipActiveProductsValidation: true };
+  }
+
+  /** The slot chosen for the order since. */
+  newSlot(orderId: number): Pick<UpdateRequest, 'newAreaDeliveryTimeId' | 'newDate'> {
+    const { newAreaDeliveryTimeId = null, newDate = null } = getNewTimeSlotData(orderId, this.cart.serverCartId) ?? {};
+    return { newAreaDeliveryTimeId, newDate };
+  }
+
+  /** One whose answer was lost may be sent again: the order isn't updated twice. */
+  async send(data: UpdateRequest): Promise<UpdateAnswer> {
+    const url = '/v2/retailers/:rid/branches/:bid/users/:uid/_checkoutUpdate';
+    try {
+      return await this.api.request({ method: 'POST', url, data }, { hideError: true });
+    } catch (error) {
+      const id = alreadyPlaced(error as UpdateFailure);
+      if (id) return { id };
+      throw error;
+    }
+  }
+
+  /** The cart has become the order: the shopper begins another. */
+  async end(): Promise<void> {
+    // The one that the screens remember is out of date.
+    this.orders.orderInEdit = this.orders.lastOrder = null;
+    this.cart.clear(true).catch(() => undefined);
+    if (this.root.isCreditCustomer) await this.user.getUserSettings(true).catch(() => undefined);
+  }
+
+  /**
+   * What is refused stays in edit, so that the shopper can change it, and so does what got no answer: nobody knows yet
+   * what became of it. After anything else the edit has ended, and `leave` is called before the shopper is told.
+   */
+  async recover(failure: UpdateFailure, leave?: () => Promise<unknown>): Promise<void> {
+    const { statusCode, response } = failure;
+    const isOpen = statusCode === 400 || (isOutage(failure) && !response?.error);
+    if (!isOpen) {
+      await this.giveUp(statusCode === 401);
+      await leave?.();
+    }
+    if (response?.error && statusCode !== 300 && statusCode !== 401) {
+      if (response.code === 'creditCustomerLimited') await this.cart.checkUserCreditLimited(true);
+      else await this.design.alert(`${translate('Update order failed')}.\n${translate(response.error)}`);
+    } else this.tell(failure);
+  }
+
+  /** By the central alert. */
+  tell(failure: UpdateFailure): void {
+    const apiOptions = { ...failure.apiOptions, hideError: false };
+    this.events.emit('qvApi.error', { ...failure, apiOptions } as RequestError);
+  }
+
+  private async giveUp(isLoggedOut: boolean): Promise<void> {
+    const cancelled = isLoggedOut ? Promise.reject() : this.orders.cancelEdit();
+    const isCancelled = await cancelled.then(
+      () => true,
+      () => false,
+    );
+    // The back end keeps what it still takes for an edit, and the cart finds it there again.
+    if (!isCancelled) this.orders.orderInEdit = null;
+    this.cart.clear(!isCancelled).catch(() => undefined);
+  }
+}
