@@ -21,11 +21,8 @@ async function begin(page: Page): Promise<void> {
 
 async function toCheckout(page: Page): Promise<void> {
   await page.goto('/cart');
-  // While a change of the cart travels, the button takes no press.
-  await expect(async () => {
-    await page.getByRole('button', { name: /^Checkout/ }).click();
-    await expect(page).toHaveURL(/\/checkout\/before$/, { timeout: 3000 });
-  }).toPass();
+  await page.getByRole('button', { name: /^Checkout/ }).click();
+  await expect(page).toHaveURL(/\/checkout\/before$/);
 }
 
 test('who has ordered before only confirms, can leave and go on there, and begins anew after giving up', async ({
@@ -56,6 +53,19 @@ test('who has ordered before only confirms, can leave and go on there, and begin
   await page.getByRole('button', { name: /^Checkout/ }).click();
   await expect(page).toHaveURL(/checkout\/before$/);
   expect(cart(demo)).toEqual(['Basmati rice 10 units']);
+});
+
+test('a double tap goes on by one step, and one press waits for the cart', async ({ page, demo }) => {
+  await page.goto('/cart');
+  await expect(page.getByRole('button', { name: /^Checkout/ })).toBeEnabled();
+  demo.delay('/carts/1', 1000);
+  await page.getByRole('button', { name: 'Increase the amount' }).click();
+  await page.waitForRequest(/\/carts\//);
+  await page.getByRole('button', { name: /^Checkout/ }).click();
+  await page.getByRole('link', { name: 'Next' }).click();
+  await next(page).dblclick();
+  await expect(slots(page).first()).toBeVisible();
+  await expect(page).toHaveURL(step('times'));
 });
 
 test('a reload begins the checkout anew, and "back" leads out of it', async ({ page }) => {

@@ -57,7 +57,7 @@ export function findAddresses({ retailer, settings, isEnabled, mode = 0 }: Addre
     address: { results: [GEOCODED] },
   };
   const request = vi.fn(async ({ url }: { url: string; data?: unknown }) => answers[url.split('/').at(-1)!]);
-  const design = { alert: vi.fn(), confirm: vi.fn(async () => true), dialog: vi.fn() };
+  const design = { alert: vi.fn(), confirm: vi.fn(async () => true), dialog: vi.fn(async () => undefined) };
   const config: RetailerSettings = { id: 1, branches: [], settings: { ...settings }, ...retailer };
   const waitForInit = async () => true;
   const providers: Provider[] = [

@@ -91,6 +91,19 @@ it.each<[string, Setup, FieldKey | undefined]>([
   expect(await (await open(setup)).form.findProblem()).toBe(problem);
 });
 
+it.each([
+  ['several addresses', true, async () => ({ results: [{ street: 'Herzl' }] })],
+  ['none', false, async () => ({ results: [] })],
+  ['none because the provider fails', false, () => Promise.reject({ statusCode: 502 })],
+])('a zip code with %s: whoever takes none of them finds the fields closed: %s', async (_, isClosed, answer) => {
+  const { form, address, request } = await open({ retailer: { deliveryAreaMethod: CITY }, settings: lookup });
+  expect(form.isDisabled('city')).toBe(true);
+  address.zipCode = '8800000';
+  request.mockImplementationOnce(answer);
+  await form.openAutocompleteAddress(new Event('click'));
+  expect(form.isDisabled('city')).toBe(isClosed);
+});
+
 it('a stored city that the list lost is taken away', async () => {
   const retailer = { deliveryAreaMethod: CITY };
   expect((await open({ retailer, address: { city: 'Atlantis' } })).address.city).toBeUndefined();

@@ -265,18 +265,23 @@ export class AddressForm {
     this.unlisted.country = !known;
   }
 
-  /** Offers the addresses of the typed zip code. */
+  /** Offers the addresses of the typed zip code. When none can be had, the shopper types the whole address. */
   async openAutocompleteAddress(targetEvent: Event): Promise<void> {
+    const addresses = this.service.getAddressByZipCode(this.address.zipCode!.trim());
+    const isAny = addresses.then(
+      ({ length }) => length > 0,
+      () => false,
+    );
     const chosen = await this.design
       .dialog<ChooseAddress, FormAddress | undefined>({
         load: () => import('../choose-address/choose-address').then(m => m.ChooseAddress),
-        inputs: { zipCode: this.address.zipCode!.trim() },
+        inputs: { found: addresses },
         targetEvent,
       })
       .catch(() => undefined);
-    if (!chosen) return;
+    if (!chosen && (await isAny)) return;
     Object.assign(this.address, chosen);
-    this.hasAddressDetails = checkAddressFields(this.address);
+    this.hasAddressDetails = true;
     this.place.settle();
   }
 

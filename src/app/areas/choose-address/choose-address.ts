@@ -4,7 +4,7 @@ import type { Address } from '../../account/types';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { QvDialog } from '../../frame/dialogs/qv-dialog/qv-dialog';
 import { TranslatePipe } from '../../frame/filters/translate';
-import { AddressService, ZipCodeAddress } from '../address-service';
+import type { ZipCodeAddress } from '../address-service';
 
 /** Asks for one of the addresses of a zip code; answers what it says of an address. */
 @Component({
@@ -41,14 +41,14 @@ import { AddressService, ZipCodeAddress } from '../address-service';
 })
 export class ChooseAddress implements OnInit {
   protected readonly design = inject(MDesign);
-  private readonly service = inject(AddressService);
-  readonly zipCode = input.required<string>();
+  /** The addresses, as soon as they are known. */
+  readonly found = input.required<Promise<ZipCodeAddress[]>>();
   protected addresses?: ZipCodeAddress[];
   protected address?: ZipCodeAddress;
 
   async ngOnInit(): Promise<void> {
     try {
-      this.addresses = await this.service.getAddressByZipCode(this.zipCode());
+      this.addresses = await this.found();
     } catch (error) {
       // The message about the failure waits for this dialog to close.
       this.design.cancel(error);

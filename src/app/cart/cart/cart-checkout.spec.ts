@@ -8,7 +8,7 @@ import { CartCheckout } from './cart-checkout';
 const TO_CHECKOUT = 'app.cart.checkout';
 
 /** Presses the button with lines worth 10 each. */
-async function press({ lines = 1, settings = {}, user = {}, area = {}, isGuest = false }) {
+async function press({ lines = 1, settings = {}, user = {}, area = {}, isGuest = false, isSaving = false }) {
   const goToLoginDialog = vi.fn(async () => undefined);
   const made = createCart({
     config: {
@@ -32,6 +32,8 @@ async function press({ lines = 1, settings = {}, user = {}, area = {}, isGuest =
     Array.from({ length: lines }, (_, at) => ({ product: product(at + 1, branch, { family }) })),
   );
   made.cart.serverCartId = 7;
+  Object.assign(made.state, { is: () => true });
+  if (isSaving) void made.cart.init();
   await TestBed.inject(CartCheckout).start();
   return { asked: made.dialog.mock.calls.length, went: made.state.go.mock.calls[0]?.[0], goToLoginDialog };
 }
@@ -41,6 +43,7 @@ describe('the checkout button', () => {
 
   it.each<[string, Parameters<typeof press>[0], string | undefined]>([
     ['leads to the checkout', {}, TO_CHECKOUT],
+    ['leads there once the cart is saved', { isSaving: true }, TO_CHECKOUT],
     ['stops below the shop’s minimum', { settings: { minimumOrderPrice: '11' } }, undefined],
     ['stops below the area’s minimum', { area: { deliveryMinimumCost: 11 } }, undefined],
     [

@@ -30,6 +30,7 @@ declare module '../../frame/events' {
 
 /** A guest is on the way to the checkout. */
 const BEGUN_KEY = 'checkoutBegun';
+const PATIENCE = 10_000;
 const { RECEIVED, IN_PROCESS, CANCELLED } = ORDER_STATUS_STAGES;
 
 /** The way from the cart to the checkout: what isn't right with the cart is told and settled first. */
@@ -54,11 +55,10 @@ export class CartCheckout {
   isUnderWay = false;
 
   async start(): Promise<void> {
-    const { cart } = this;
-    if (this.isUnderWay || !cart.serverCartId || !cart.total.lines) return;
+    if (this.isUnderWay || !this.cart.total.lines) return;
     this.isUnderWay = true;
     try {
-      if (await this.mayStart()) await this.goOn();
+      if ((await this.isSaved()) && (await this.mayStart())) await this.goOn();
     } catch {
       // Whatever stopped it has told the shopper.
     } finally {
@@ -74,6 +74,16 @@ export class CartCheckout {
     await cartSettled(this.cart, this.events);
     while (this.design.activeDialog) await this.events.next('mDesign.closed');
     if (this.state.is('app.cart')) await this.start();
+  }
+
+  /** A change of the cart may still be on its way; the shopper may leave the cart meanwhile, or the connection be lost. */
+  private async isSaved(): Promise<boolean> {
+    const { cart, events } = this;
+    if (!cart.sendingSucceeded || cart.total.calculating) {
+      await Promise.race([cartSettled(cart, events), new Promise(resolve => setTimeout(resolve, PATIENCE))]);
+      if (!cart.sendingSucceeded || !this.state.is('app.cart')) return false;
+    }
+    return !!cart.serverCartId && !!cart.total.lines;
   }
 
   private async mayStart(): Promise<boolean> {

@@ -95,9 +95,12 @@ export class CheckoutAddressCtrl {
     details.phone = phone.phone;
     if (!details.friendlyName?.trim()) return { selector: '#friendly_name' };
     if (!phone.isValid) return { selector: '#phone_number', isPhoneValid: false };
+    // The two are asked side by side: each answer may take its time.
+    const known = this.isPhoneKnown();
+    known.catch(() => undefined);
     const wrong = wizard.isDelivery ? await this.checkAddress() : this.checkPickup();
     if (wrong) return wrong;
-    if (!(await this.isPhoneKnown())) return { msg: 'Phone number is not valid.', selector: '#phone_number' };
+    if (!(await known)) return { msg: 'Phone number is not valid.', selector: '#phone_number' };
     return wizard.isDelivery ? wizard.delivery.getDeliveryTimes() : undefined;
   }
 

@@ -21,10 +21,21 @@ interface Setup {
   isFirstOrder?: boolean;
   address?: AddressDetails;
   times?: TimesDetails;
+  mode?: Partial<DeliveryMode>;
 }
 
 /** What a wizard finds out of its address; the cart is worth nothing. */
-async function create({ failure, retailer, settings, user, isFirstOrder, address, times, ...setup }: Setup = {}) {
+async function create({
+  failure,
+  retailer,
+  settings,
+  user,
+  isFirstOrder,
+  address,
+  times,
+  mode = {},
+  ...setup
+}: Setup = {}) {
   const area: AreaTimes = { id: 1, name: 'Here', deliveryTypeId: 1, ...setup.answer };
   const getTimes = vi.fn(async (_type: unknown, _query: object) => {
     if (failure && getTimes.mock.calls.length === 1) throw failure;
@@ -39,7 +50,7 @@ async function create({ failure, retailer, settings, user, isFirstOrder, address
     providers: [
       { provide: QvDeliveryTimesService, useValue: { getTimes } },
       { provide: QvDeliveryAreasService, useValue: { getChooseAreaMode: async () => 2 } },
-      { provide: DeliveryMode, useValue: { isOffered: false } },
+      { provide: DeliveryMode, useValue: mode },
       { provide: ChooseAreaDialog, useValue: { show } },
       { provide: AreaHandOver, useValue: {} },
       { provide: Orders, useValue: { getLastOrder: async () => (isFirstOrder ? null : { id: 1 }) } },
@@ -49,6 +60,7 @@ async function create({ failure, retailer, settings, user, isFirstOrder, address
     isDelivery: true,
     addressDetails: { street: 'Herzl', houseNumber: '5', city: 'Haifa', text1: 'Dizengoff 1', ...address },
     timesDetails: times,
+    addressForm: {},
     user: { settings: user ?? {} },
     checkout: {},
   };
@@ -108,6 +120,21 @@ it('of several areas the shopper’s own is taken, else the first', async () => 
   await delivery.getDeliveryTimes();
   expect(wizard.timesDetails?.branchArea?.area.id).toBe(1);
 });
+
+it.each([
+  ['the shopper’s own area', [1, 2], false, 2],
+  ['in another place a scheduled one', [5, 1], false, 1],
+  ['in another place an express one', [1, 5], true, 5],
+  ['what there is', [5, 6], false, 5],
+])(
+  'where express delivery is a mode of the shop, an address in several areas gets %s',
+  async (_, ids, isExpress, id) => {
+    const areas = ids.map(id => ({ id, name: `Area ${id}`, deliveryTypeId: (id > 4 ? 5 : 1) as 1 | 5 }));
+    const { delivery, wizard } = await create({ answer: { areas }, mode: { isOffered: true, isExpress } });
+    await delivery.getDeliveryTimes();
+    expect([wizard.timesDetails?.branchArea?.area.id, delivery.areas.length]).toEqual([id, 1]);
+  },
+);
 
 it('the cart charges for the chosen slot, once', async () => {
   const area = { id: 1, name: 'Here', deliveryTypeId: 1 as const, deliveryProductId: 90 };

@@ -19,7 +19,6 @@ import { Config } from '../../frame/config/config';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { translate } from '../../frame/filters/translate';
 import { Orders } from '../../orders/orders';
-import { STEPS } from '../step-order';
 import type { BranchArea, ValidationResult } from '../types';
 import { AreaHandOver, HandedArea } from './area-hand-over';
 import type { CheckoutProcessCtrl } from './process';
@@ -92,16 +91,16 @@ export class CheckoutDelivery {
   > {
     this.checkingAddressInProgress = true;
     try {
-      const answer = await this.times.getTimes(this.type, this.query(externalPlaceId));
+      const answer = await this.times.getTimes(this.type, this.query(externalPlaceId)).catch(this.explain);
+      if (!answer || !('area' in answer)) return answer;
       if (!(await this.isWorthIt(answer.area))) return {};
       this.apply(answer);
       if (this.isBranchHidden) {
         await this.keepArea();
-        await this.pass(answer.area.areas?.[0] as HandedArea | undefined);
+        // This branch delivers there, whether or not that can be noted now.
+        await this.pass(answer.area.areas?.[0] as HandedArea | undefined).catch(() => undefined);
       }
       return undefined;
-    } catch (error) {
-      return await this.explain(error as Partial<RequestError>);
     } finally {
       this.checkingAddressInProgress = false;
     }
@@ -122,19 +121,6 @@ export class CheckoutDelivery {
     } finally {
       this.checkingAddressInProgress = false;
     }
-  }
-
-  /** The chosen slot was taken while the order was being placed: the shopper chooses another. */
-  async returnToSchedule(): Promise<void> {
-    const { timesDetails, addressDetails } = this.wizard;
-    Object.assign(timesDetails ?? {}, { deliveryDay: undefined, deliveryTime: undefined });
-    await this.design.alert({
-      title: 'Time slot unavailable',
-      content: "We're sorry, this time slot is no longer available. Please select a different time",
-      buttonText: 'Return to schedule',
-    });
-    const refusal = await this.getDeliveryTimes({ externalPlaceId: addressDetails?.externalPlaceId ?? undefined });
-    await this.wizard.goToState(refusal ? STEPS.ADDRESS : STEPS.TIMES);
   }
 
   /** Puts the lines into the cart that charge for the order's way to the shopper, in place of earlier ones. */
@@ -249,14 +235,22 @@ export class CheckoutDelivery {
   private apply(answer: BranchArea, isDefault = false): void {
     const { checkout, isDelivery } = this.wizard;
     const all = answer.area.areas ?? [];
-    const listed = this.mode.isOffered ? all.filter(({ id }) => id === this.config.branchAreaId) : all;
-    this.setAreas(all.length > 1 ? listed : [], isDefault);
+    this.setAreas(all.length > 1 ? this.fitting(all) : [], isDefault);
     const chosen = this.getAreaByConfigAreaId() ?? this.areas[0] ?? answer;
     (this.wizard.timesDetails ??= {}).branchArea = Object.assign(chosen, { defaultSelected: isDefault });
     Object.assign(checkout, { timesDetails: this.wizard.timesDetails, isDelivery });
   }
 
-  private async explain(failure: Partial<RequestError>): Promise<ValidationResult | undefined> {
+  /** Where the shop is in one of two modes, the area follows from that: the shopper's own, else one of the mode. */
+  private fitting(areas: AreaTimes[]): AreaTimes[] {
+    if (!this.mode.isOffered) return areas;
+    const own = areas.find(({ id }) => id === this.config.branchAreaId);
+    const isOfMode = ({ deliveryTypeId }: AreaTimes) =>
+      (deliveryTypeId === DELIVERY_TYPES.EXPRESS_DELIVERY) === this.mode.isExpress;
+    return [own ?? areas.find(isOfMode) ?? areas[0]];
+  }
+
+  private readonly explain = async (failure: Partial<RequestError>): Promise<ValidationResult | undefined> => {
     const { statusCode, response } = failure;
     if (statusCode === 404) return { msg: NO_DELIVERY };
     if (statusCode === 303) return this.offerBranch((response ?? {}) as OtherBranch);
@@ -268,7 +262,7 @@ export class CheckoutDelivery {
     // The area and slots known so far may do: the back end checks them again when the order is placed.
     if (failure instanceof Error) console.error(failure);
     return undefined;
-  }
+  };
 
   /** The slots of the area that was taken without the address. */
   private async renewDefault(): Promise<void> {
@@ -328,8 +322,10 @@ export class CheckoutDelivery {
 
   /** Shoppers don't hear of branches: the one that delivers to the address takes over by itself. */
   private get isBranchHidden(): boolean {
-    const { isHiddenBranchName, autocompleteAddressField } = this.config.retailer!.settings;
-    return isHiddenBranchName === 'true' && !autocompleteAddressField;
+    const { isEnabledAddressSettings, isGMapWithZipCodeProvider, isZipCodeLookup } =
+      this.wizard.addressForm.rules ?? {};
+    const isTyped = !(isEnabledAddressSettings ? isGMapWithZipCodeProvider : isZipCodeLookup);
+    return isTyped && this.config.retailer!.settings.isHiddenBranchName === 'true';
   }
 
   private async pass(area?: HandedArea): Promise<void> {

@@ -122,7 +122,9 @@ export class CheckoutProcessCtrl implements OnInit {
 
   protected readonly steps = STEPS;
   private isForwarding = false;
-  private isCheckingTime = false;
+  /** Whether the chosen time may stay, once that is known. */
+  private timeChecked: Promise<boolean> = Promise.resolve(true);
+  private shownAt = 0;
   private isGone = false;
 
   get hasLoyaltyCreditCards(): boolean {
@@ -223,12 +225,16 @@ export class CheckoutProcessCtrl implements OnInit {
     if (isExitFocused) document.querySelector<HTMLElement>('#checkout_views header .exit')?.focus();
   }
 
-  /** The button below. */
+  /** The button below. The second of two quick taps isn't meant for a step that has only just come. */
+  protected press({ detail }: MouseEvent): void {
+    if (detail < 2 || performance.now() - this.shownAt > DOUBLE_TAP) void this.forward();
+  }
+
   async forward(): Promise<void> {
     if (this.isBusy) return;
     this.isForwarding = true;
     try {
-      await this.goForward();
+      if (await this.timeChecked) await this.goForward();
     } finally {
       this.isForwarding = false;
     }
@@ -289,7 +295,7 @@ export class CheckoutProcessCtrl implements OnInit {
   }
 
   protected get isBusy(): boolean {
-    return this.isForwarding || this.isCheckingTime || this.guard.isPending || this.checkoutInProgress;
+    return this.isForwarding || this.guard.isPending || this.checkoutInProgress;
   }
 
   protected readonly orderTotal = orderTotal;
@@ -336,17 +342,20 @@ export class CheckoutProcessCtrl implements OnInit {
     if (!name.startsWith(PROCESS)) return;
     const before = this.currentView ?? 0;
     this.showStep(name);
+    this.shownAt = performance.now();
     this.clearToolTip();
-    if (before <= TIMES_INDEX && this.currentView! > TIMES_INDEX) void this.checkTime();
+    if (before <= TIMES_INDEX && this.currentView! > TIMES_INDEX) this.timeChecked = this.checkTime();
   }
 
   /** What the chosen time changes in the cart; the shopper may choose another. */
-  private async checkTime(): Promise<void> {
-    if (!this.timesDetails?.deliveryDay) return;
-    this.isCheckingTime = true;
+  private async checkTime(): Promise<boolean> {
+    if (!this.timesDetails?.deliveryDay) return true;
     const isRight = await this.timeCheck.check(this.timesDetails).catch(() => true);
-    this.isCheckingTime = false;
-    if (!isRight) await this.goToState(STEPS.TIMES);
+    if (isRight) return true;
+    // What was pressed meanwhile ends here.
+    this.timeChecked = Promise.resolve(true);
+    void this.goToState(STEPS.TIMES);
+    return false;
   }
 
   private async goForward(): Promise<void> {
@@ -404,5 +413,6 @@ export class CheckoutProcessCtrl implements OnInit {
 }
 
 const TIMES_INDEX = 1;
+const DOUBLE_TAP = 400;
 
 const wait = (ms: number) => new Promise(resolve => setTimeout(resolve, ms));
