@@ -102,3 +102,29 @@ test('what stands on a package can be read', async ({ page, demo }) => {
   await page.getByRole('button', { name: 'Zoom out' }).click();
   await expect.poll(hidden).toEqual([0, 0]);
 });
+
+test('what the search doesn’t find is ordered in the shopper’s words', async ({ page, demo }) => {
+  const wish = async (quantity: string) => {
+    await page.getByRole('button', { name: "Can't find a product ?" }).click();
+    const dialog = page.getByRole('dialog', { name: "Can't find a product?" });
+    await expect(dialog.getByLabel('Product name')).toHaveValue('unicorn = food');
+    await dialog.getByRole('button', { name: 'Add' }).click();
+    await expect(dialog.getByText('Please enter quantity')).toBeVisible();
+    await dialog.getByLabel('Quantity').fill(quantity);
+    await dialog.getByLabel('Category').selectOption({ index: 2 });
+    await dialog.getByRole('button', { name: 'Add' }).click();
+    await expect(dialog).toHaveCount(0);
+  };
+  const wishes = () =>
+    [...demo.state.carts.values()]
+      .flatMap(({ lines }) => [...lines.values()])
+      .filter(({ isPseudo }) => isPseudo)
+      .map(({ text, quantity, categoryId }) => [text, quantity, categoryId]);
+  await page.goto('/search/unicorn%20%3D%20food');
+  await expect(page.getByText("We couldn't find any products")).toBeVisible();
+  const category = demo.state.tree[1].id;
+  await wish('2');
+  await expect.poll(wishes).toEqual([['unicorn  food', 2, category]]);
+  await wish('0.5');
+  await expect.poll(wishes).toEqual([['unicorn  food', 0.5, category]]);
+});

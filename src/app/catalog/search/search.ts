@@ -11,7 +11,6 @@ import { FILTERS } from '../../frame/filters/filters';
 import { name } from '../../frame/filters/name';
 import { translate } from '../../frame/filters/translate';
 import { IMAGES_PATHS } from '../../frame/images';
-import { openUnbuilt } from '../../frame/unbuilt/unbuilt';
 import { FilteredList } from '../lists/filtered-list';
 import { PagedProducts } from '../lists/paged-products';
 import { PAGE_SIZE } from '../lists/list-pages';
@@ -81,7 +80,8 @@ export class SearchCtrl extends FilteredList implements OnInit {
   }
 
   protected missingProductPopup(): void {
-    openUnbuilt(this.mDesign, 'Missing product', this.query).catch(() => undefined);
+    const load = () => import('./missing-product/missing-product').then(m => m.MissingProduct);
+    this.mDesign.dialog({ load, inputs: { query: this.query } }).catch(() => undefined);
   }
 
   /** Puts the phone's keyboard away. */

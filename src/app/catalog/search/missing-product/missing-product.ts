@@ -1,0 +1,83 @@
+import { Component, OnInit, inject, input } from '@angular/core';
+import { FormsModule, NgForm } from '@angular/forms';
+import { Cart } from '../../../cart/cart';
+import type { Product } from '../../../product/product';
+import { Config } from '../../../frame/config/config';
+import { MDesign } from '../../../frame/dialogs/m-design';
+import { QvDialog } from '../../../frame/dialogs/qv-dialog/qv-dialog';
+import { NamePipe } from '../../../frame/filters/name';
+import { TranslatePipe, translate } from '../../../frame/filters/translate';
+import { Checked, ProblemOf, focusFirstProblem } from '../../../frame/widgets/checked';
+import { DisableEnter } from '../../../frame/widgets/disable-enter';
+import type { Category } from '../../categories/category';
+import { Tree } from '../../categories/tree';
+
+const LONGEST = 200;
+
+/** What could be markup or a comparison stays out of the cart. */
+const cleaned = (name: string) => name.replace(/[<>=]/g, '').trim();
+
+/** Lets the shopper order what the search doesn't find, in their own words. */
+@Component({
+  selector: 'qv-missing-product',
+  imports: [Checked, DisableEnter, FormsModule, NamePipe, ProblemOf, QvDialog, TranslatePipe],
+  templateUrl: './missing-product.html',
+})
+export class MissingProduct implements OnInit {
+  private readonly cart = inject(Cart);
+  private readonly config = inject(Config);
+  private readonly tree = inject(Tree);
+  protected readonly dialog = inject(MDesign);
+  private readonly own = this.dialog.activeDialog;
+  /** What was searched for. */
+  readonly query = input('');
+
+  protected name = '';
+  protected quantity: number | null = null;
+  protected category?: Category;
+  protected categories: Category[] = [];
+  private isAdding = false;
+
+  protected readonly isNamed = (name: string): string | undefined => {
+    if (!cleaned(name)) return translate('Please enter name');
+    return name.length > LONGEST ? translate('Please enter a name with less than 200 characters') : undefined;
+  };
+  protected readonly isCounted = (quantity: string): string | undefined =>
+    Number(quantity) > 0 ? undefined : translate('Please enter quantity');
+
+  ngOnInit(): void {
+    this.name = this.query();
+    this.tree.getTree().then(
+      ({ categories }) => (this.categories = categories),
+      // It can be ordered without one.
+      () => undefined,
+    );
+  }
+
+  protected async addPseudoProduct(form: NgForm, event: Event): Promise<void> {
+    if (form.invalid) return focusFirstProblem(event.target as HTMLElement);
+    if (this.isAdding) return;
+    this.isAdding = true;
+    const quantity = this.quantity!;
+    const line = { quantity, isPseudo: true, product: this.product() };
+    const added = await this.cart.addLine(line, null, { source: 'Replacements Pop Up' });
+    if (added !== line) {
+      // The same wish said anew replaces the one before.
+      Object.assign(added, { quantity, comments: '', product: line.product });
+      this.cart.quantityChanged(added);
+    }
+    this.dialog.hide(true, this.own);
+  }
+
+  private product(): Product {
+    const { category } = this;
+    const name = cleaned(this.name);
+    const categories = category && [category];
+    return {
+      id: name,
+      name,
+      names: { [this.config.language.id]: { short: name, long: name } },
+      ...(category && { categories, family: { id: category.id, categories } }),
+    };
+  }
+}
