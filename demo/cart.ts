@@ -163,7 +163,7 @@ function refusal(state: State, line: Change): string | undefined {
 }
 
 function put(state: State, cart: Cart, line: Change): void {
-  if (line.type === DELIVERY) {
+  if (line.type === DELIVERY && !line.delete) {
     for (const [key, { type }] of cart.lines) if (type === DELIVERY) cart.lines.delete(key);
     const area = state.retailer.branches.flatMap(({ areas }) => areas).find(({ id }) => id === line.areaId);
     // The app asks for "delivery"; which fee that is depends on the area.

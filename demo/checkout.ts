@@ -147,7 +147,7 @@ export function checkOut(state: State, shopper: Shopper, branchId: number, body:
   return wrong ? refuse({ error: wrong }) : { order: book(state, { shopper, cart, branch, area, slot, body }) };
 }
 
-const slotOf = (state: State, area: Area, id?: number): TimeSlot | undefined => {
+export const slotOf = (state: State, area: Area, id?: number): TimeSlot | undefined => {
   const { 1: days = [], 5: express } = timesOf(area, state.now(), state.takenSlots, 60).localDelivery ?? {};
   return [...days.flatMap(({ times }) => times), ...(express && !express.isFull ? [express] : [])].find(
     slot => slot.id === id,
@@ -232,7 +232,7 @@ function book(state: State, { shopper, cart, branch, area, slot, body }: Booking
   return order;
 }
 
-function takeSlot({ orders, takenSlots }: State, { branchAreaId }: PlacedOrder, slot?: TimeSlot): void {
+export function takeSlot({ orders, takenSlots }: State, { branchAreaId }: PlacedOrder, slot?: TimeSlot): void {
   const isSame = (order: PlacedOrder) => order.branchAreaId === branchAreaId && order.shippingTimeFrom === slot?.from;
   if (slot && orders.filter(isSame).length >= SLOT_HOLDS) takenSlots.add(slot.id);
 }

@@ -12,6 +12,7 @@ export interface TimeSlot {
   fromDisplay?: string;
   newFrom?: string;
   newTo?: string;
+  newFromDisplay?: string;
   /** How long a within-hours slot takes, as the hours and minutes of a UTC time. */
   timeRange?: string;
   /** Business days that a within-days slot takes. */
@@ -36,6 +37,7 @@ export interface TimeSlot {
 
 export interface SlotSpecial {
   id: number;
+  isCoupon?: boolean;
   description?: string;
   descriptions?: Record<string, string>;
 }

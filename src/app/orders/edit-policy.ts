@@ -92,9 +92,13 @@ export function checkCanUpdateTimeSlot(order: Order): boolean {
   );
 }
 
+/** Under which the device keeps the slot chosen for an order in edit. */
+export const newTimeSlotKey = (orderId: number, cartId?: number): string =>
+  `updateTimeSlot-orderId-${orderId}-cartId-${cartId}`;
+
 /** The slot chosen for an order in edit, until the order is updated. */
 export const getNewTimeSlotData = (orderId: number, cartId?: number): NewTimeSlot | null =>
-  tryParseJson(localStorage.getItem(`updateTimeSlot-orderId-${orderId}-cartId-${cartId}`), null);
+  tryParseJson(localStorage.getItem(newTimeSlotKey(orderId, cartId)), null);
 
 /** The moment at which the device's clock shows what the given one shows in UTC, as slots keep the shop's clock. */
 export const onDeviceClock = (time: string | Date): number =>

@@ -9,6 +9,7 @@ import { MDesign } from '../frame/dialogs/m-design';
 import { Heading } from '../frame/routing/heading';
 import { OrderEditing } from './order-editing';
 import { Orders } from './orders';
+import { SlotChange } from './slot-change';
 import type { Order } from './types';
 
 /** The app starts with a cart that edits order 4, which is asked for with these outcomes. */
@@ -31,6 +32,7 @@ async function resume(statuses: number[], isAtCart = false) {
     [Config, { preventDialogsOnLoad: true, changeBranch: async () => false }],
     [Heading, { isFor: () => isAtCart }],
     [Orders, { getOrderDetails, cancelEdit: note('lets go') }],
+    [SlotChange, { giveUp: async () => undefined }],
     [StateService, { go: note('opens the cart') }],
   ]);
   TestBed.configureTestingModule({
@@ -59,6 +61,7 @@ it('an order on its way into the cart arrives there, though its dialog is closed
     [Config, { changeBranch: async () => true }],
     [Heading, {}],
     [Orders, { getOrderDetails: async () => ({ id: 4, statusId: 1 }) }],
+    [SlotChange, {}],
     [StateService, { go: (screen: string) => done.push(screen) }],
   ]);
   TestBed.configureTestingModule({

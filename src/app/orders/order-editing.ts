@@ -13,6 +13,7 @@ import { Heading } from '../frame/routing/heading';
 import { isOrderInStatuses } from './edit-policy';
 import { ORDER_STATUS_STAGES } from './enums';
 import { Orders } from './orders';
+import { SlotChange } from './slot-change';
 import type { Order, OrderLine } from './types';
 
 /** Told across the reload that another branch needs: the order's lines are yet to go into the cart. */
@@ -31,6 +32,7 @@ export class OrderEditing {
   private readonly events = inject(Events);
   private readonly heading = inject(Heading);
   private readonly orders = inject(Orders);
+  private readonly slotChange = inject(SlotChange);
   private readonly state = inject(StateService);
   private readonly tree = inject(Tree);
 
@@ -47,8 +49,27 @@ export class OrderEditing {
     await this.toCart(await order, true);
   }
 
+  /** Without asking. The shopper's own cart stays with the server, which offers it again after the edit. */
   async enable(orderId: number): Promise<void> {
-    await this.toCart(await this.reopen(orderId), true);
+    const { cart, orders } = this;
+    const { orderInEdit } = orders;
+    // What is changed in it already stays.
+    if (orderInEdit?.id === orderId) return this.toCart(orderInEdit, false);
+    const ownId = cart.getLines().length && !cart.editOrderId ? cart.serverCartId : undefined;
+    orders.isReopening = true;
+    try {
+      if (ownId) {
+        await cart.save();
+        cart.clear(true).catch(() => undefined);
+      }
+      const order = await this.reopen(orderId).catch(async error => {
+        if (ownId) await cart.replaceCart(ownId).catch(() => undefined);
+        throw error;
+      });
+      await this.toCart(order, true);
+    } finally {
+      orders.isReopening = false;
+    }
   }
 
   /** Another device edits an order in this cart: does what is added here go into it as well? */
@@ -73,6 +94,7 @@ export class OrderEditing {
     await this.goThere(order, withLines);
     // Whoever comes back to a step that follows the cart, as from a payment page, stays there.
     if (!this.heading.isFor('app.cart')) this.state.go('app.cart');
+    else await this.slotChange.giveUp();
   }
 
   /** Attaches the order to the server's cart, and detaches it when it can't be had after that. */
@@ -116,7 +138,7 @@ export class OrderEditing {
 
   private async toCart(order: Order, withLines: boolean): Promise<void> {
     await this.goThere(order, withLines);
-    this.state.go('app.cart');
+    await this.state.go('app.cart');
   }
 
   /** Goes to the order's branch and area; the cart gets the order's lines if asked to. */

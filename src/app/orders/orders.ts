@@ -8,7 +8,7 @@ import { Config } from '../frame/config/config';
 import { MDesign } from '../frame/dialogs/m-design';
 import { QvDialogUrlManager } from '../frame/dialogs/url-dialogs';
 import { Events } from '../frame/events';
-import { checkIsPremiumEditOrderToggled } from './edit-policy';
+import { checkIsPremiumEditOrderToggled, newTimeSlotKey } from './edit-policy';
 import { ORDER_STATUSES, OrderStatus } from './enums';
 import type { OrderEditing } from './order-editing';
 import type { Order, OrderDelivery, OrderStatusRecord, PackageStatus } from './types';
@@ -45,6 +45,8 @@ export class Orders {
 
   /** The placed order that the cart edits. */
   orderInEdit: Order | null = null;
+  /** One is on its way into the cart. */
+  isReopening = false;
   /** The shopper's last order, as the screens that show it have found it. */
   lastOrder: Order | null = null;
   /** Of the cart that a pick-and-go shopper scanned. */
@@ -158,8 +160,13 @@ export class Orders {
     const { serverCartId } = this.cart;
     if (!orderId || !serverCartId) return;
     await this.api.request({ method: 'PATCH', url: `${ORDERS}/${orderId}/cancelEdit/${serverCartId}` });
-    // The next cart isn't for the day of the order.
+    this.forgetEdit(orderId);
+  }
+
+  /** The next cart is neither for the day of the order nor for the slot chosen for it. */
+  private forgetEdit(orderId: number): void {
     if (orderId === this.orderInEdit?.id) this.cart.setTimeTravel();
+    localStorage.removeItem(newTimeSlotKey(orderId, this.cart.serverCartId));
     this.orderInEdit = null;
   }
 
@@ -185,8 +192,7 @@ export class Orders {
       const text = 'Note! It seems you have finished editing your order on a different device/browser.';
       if (isSynchronised) await this.design.alert(text);
       if (this.orderInEdit !== orderInEdit) return;
-      this.cart.setTimeTravel();
-      this.orderInEdit = null;
+      this.forgetEdit(orderInEdit!.id);
     } else if (this.state.includes('app.cart.checkout')) {
       // What is being paid for stays an order of its own.
       await this.cancelEdit(editOrderId);

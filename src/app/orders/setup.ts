@@ -1,7 +1,8 @@
 import { EnvironmentProviders, Provider, inject, provideAppInitializer } from '@angular/core';
+import { User } from '../account/user';
 import { Config } from '../frame/config/config';
+import { MDesign } from '../frame/dialogs/m-design';
 import { urlDialog } from '../frame/dialogs/url-dialogs';
-import { unbuiltDialog } from '../frame/unbuilt/unbuilt';
 import { Orders } from './orders';
 
 /** What this subsystem fills and starts: hooks, dialogs by address, work at start. */
@@ -15,6 +16,15 @@ export const setup: (Provider | EnvironmentProviders)[] = [
   urlDialog({
     queryParams: ['updateOrderV2'],
     dataQueryParams: ['step', 'orderId', 'isCancelOnClose'],
-    show: unbuiltDialog('Edit order'),
+    canShow: () => !!inject(User).getUserLoginData(),
+    show: ({ params: { step, orderId, isCancelOnClose } }) =>
+      inject(MDesign).dialog({
+        load: () => import('./update-order-v2/update-order-v2').then(m => m.UpdateOrderV2Ctrl),
+        inputs: { step, orderId: Number(orderId), isCancelOnClose: isCancelOnClose?.toLowerCase() === 'true' },
+        multiple: true,
+        clickOutsideToClose: false,
+        escapeToClose: false,
+        dontPreventRouteChange: true,
+      }),
   }),
 ];

@@ -3,6 +3,7 @@ import { createCart, product } from '../../../testing/cart';
 import { LoginDialog } from '../../account/login-dialog';
 import { LoyaltyIFrameDialog } from '../../loyalty/loyalty-iframe-dialog';
 import { Orders } from '../../orders/orders';
+import { SlotChange } from '../../orders/slot-change';
 import { CartCheckout } from './cart-checkout';
 
 const TO_CHECKOUT = 'app.cart.checkout';
@@ -19,6 +20,7 @@ async function press({ lines = 1, settings = {}, user = {}, area = {}, isGuest =
       { provide: LoginDialog, useValue: { goToLoginDialog } },
       { provide: LoyaltyIFrameDialog, useValue: {} },
       { provide: Orders, useValue: { orderInEdit: null } },
+      { provide: SlotChange, useValue: {} },
     ],
   });
   Object.assign(made.user, {

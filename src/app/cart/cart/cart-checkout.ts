@@ -11,9 +11,11 @@ import { Config } from '../../frame/config/config';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { Events } from '../../frame/events';
 import { LoyaltyIFrameDialog } from '../../loyalty/loyalty-iframe-dialog';
+import { closeUpdateDialog } from '../../orders/close-update-dialog';
 import { checkIsPremiumEditOrderToggled, isOrderEditable, isOrderInStatuses } from '../../orders/edit-policy';
 import { ORDER_STATUS_STAGES } from '../../orders/enums';
 import { Orders } from '../../orders/orders';
+import { SlotChange } from '../../orders/slot-change';
 import type { Order, OrderStatusRecord } from '../../orders/types';
 import { Cart } from '../cart';
 import { CartChecks } from '../cart-checks';
@@ -26,6 +28,12 @@ declare module '../../frame/events' {
     /** The shopper goes to the checkout. */
     firstCheckout: void;
   }
+}
+
+/** What the dialog that gives orders other slots says of an update. */
+export interface SlotUpdate {
+  /** The shopper came for another slot, not for other products. */
+  isChangeDeliveryTime?: boolean;
 }
 
 /** A guest is on the way to the checkout. */
@@ -47,22 +55,27 @@ export class CartCheckout {
   private readonly loyaltyFrame = inject(LoyaltyIFrameDialog);
   private readonly injector = inject(Injector);
   private readonly orders = inject(Orders);
+  private readonly slotChange = inject(SlotChange);
   private readonly state = inject(StateService);
   private readonly terms = inject(ShippingTermsPopup);
   private readonly user = inject(User);
 
+  private isStarting = false;
+
   /** Another press does nothing meanwhile. */
-  isUnderWay = false;
+  get isUnderWay(): boolean {
+    return this.isStarting || this.slotChange.isUnderWay;
+  }
 
   async start(): Promise<void> {
     if (this.isUnderWay || !this.cart.total.lines) return;
-    this.isUnderWay = true;
+    this.isStarting = true;
     try {
       if ((await this.isSaved()) && (await this.mayStart())) await this.goOn();
     } catch {
       // Whatever stopped it has told the shopper.
     } finally {
-      this.isUnderWay = false;
+      this.isStarting = false;
     }
   }
 
@@ -138,6 +151,7 @@ export class CartCheckout {
   /** Where an order in edit may also get another slot, the dialog for that shows what its slot doesn't allow. */
   private async holdsAtDelivery(order: Order): Promise<boolean> {
     if (!checkIsPremiumEditOrderToggled()) return true;
+    await this.slotChange.giveUp();
     const { id, timePlaced, deliveryTimeTypeId: typeId, shippingTimeFrom: newFrom, shippingTimeTo: newTo } = order;
     const sales = await this.cart.checkIrrelevantSales({ typeId, newFrom, newTo, daysRange: null }, { id, timePlaced });
     if (!sales) return true;
@@ -162,20 +176,29 @@ export class CartCheckout {
     return false;
   }
 
-  private async goOn(): Promise<void> {
-    const { cart, orders } = this;
+  /**
+   * To the checkout, or on with the update of an order. `change` comes from the dialog that gives orders other slots,
+   * where what the slot doesn't allow is settled already.
+   */
+  async goOn(change?: SlotUpdate): Promise<void> {
+    const { cart, events, orders, terms } = this;
     if (cart.checkHeavyLimitBeforeAddLines([]) || (await cart.checkUserCreditLimited())) return;
-    await this.dropUnavailable();
-    if (!(await this.terms.showPopup())) return;
-    this.events.emit('firstCheckout');
+    if (!change) await this.dropUnavailable();
+    if (terms.isShowPopup()) await closeUpdateDialog(events);
+    if (!(await terms.showPopup())) return;
+    if (!change) events.emit('firstCheckout');
     await this.checkMinimum();
     if (!orders.orderInEdit) return void this.state.go('app.cart.checkout');
 
-    const order = await orders.getOrderDetails(orders.orderInEdit.id, { fireAndForgot: true });
-    await this.dropUnsold(order);
-    if (!isOrderEditable(order) || order.isCustomerEditBlocked) return this.tellStatus(order);
+    const order = await orders.getOrderDetails(orders.orderInEdit.id);
+    if (!change) await this.dropUnsold(order);
+    const isChangeable = change ? isOrderInStatuses(order, RECEIVED) : isOrderEditable(order);
+    if (!isChangeable || order.isCustomerEditBlocked) {
+      await closeUpdateDialog(events);
+      return this.tellStatus(order);
+    }
     const { OrderUpdate } = await import('./order-update');
-    await this.injector.get(OrderUpdate).start(order);
+    await this.injector.get(OrderUpdate).start(order, change);
   }
 
   /** Rejects when the shopper would rather go back to the cart. */
@@ -218,7 +241,8 @@ export class CartCheckout {
 
   /** The store has begun with the order, which can't be edited any more then. */
   async tellStatus(order: OrderStatusRecord): Promise<void> {
-    if (isOrderInStatuses(order, RECEIVED) || !this.orders.orderInEdit) return;
+    const isChangeable = isOrderInStatuses(order, RECEIVED) && !order.isCustomerEditBlocked;
+    if (isChangeable || !this.orders.orderInEdit) return;
     const [heading, text] =
       isOrderInStatuses(order, IN_PROCESS) || order.isCustomerEditBlocked
         ? ['We have started collecting your original order.', 'Your order cannot be changed at this time']

@@ -17,6 +17,7 @@ import { LoadFailed } from '../../frame/widgets/load-failed';
 import { NearScreen } from '../../frame/widgets/near-screen';
 import { RowActionsSwipe } from '../../frame/widgets/row-actions-swipe/row-actions-swipe';
 import { Orders } from '../../orders/orders';
+import { SlotChange } from '../../orders/slot-change';
 import type { Order } from '../../orders/types';
 import { markStock } from '../../product/stock';
 import { Cart } from '../cart';
@@ -83,6 +84,7 @@ export class CartCtrl {
   protected readonly config = inject(Config);
   protected readonly ordersService = inject(Orders);
   protected readonly root = inject(Root);
+  private readonly slotChange = inject(SlotChange);
   protected readonly state = inject(StateService);
   protected readonly types = CART_LINE_TYPES;
 
@@ -110,7 +112,12 @@ export class CartCtrl {
     const left = inject(TransitionService).onStart({}, transition => {
       if (transition.to().data?.bodyClass !== 'checkout') this.showCheckoutView = this.isHideCartPage = false;
     });
-    destroyed.onDestroy(() => left());
+    const back = inject(TransitionService).onSuccess({ to: 'app.cart' }, () => this.keepSlot());
+    destroyed.onDestroy(() => {
+      left();
+      back();
+    });
+    this.keepSlot();
     void events.next('cart.update.complete').then(() => {
       this.isNew = this.isEmpty && !this.ordersService.orderInEdit;
       this.countVisit();
@@ -241,6 +248,11 @@ export class CartCtrl {
     this.updatedOrderId = order.id;
     this.branchDeliveryTypeId = order.branchDeliveryTypeId;
     this.summary = showSummary ? orderSummary(order) : undefined;
+  }
+
+  /** Whoever comes back from choosing another slot, or from paying for it, hasn't moved the order. */
+  private keepSlot(): void {
+    this.slotChange.giveUp().catch(() => undefined);
   }
 
   private countVisit(): void {

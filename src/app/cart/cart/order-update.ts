@@ -7,9 +7,11 @@ import { Events } from '../../frame/events';
 import { currency, roundCurrency } from '../../frame/filters/currency';
 import { translate } from '../../frame/filters/translate';
 import { type UpdateFailure, alreadyPlaced } from '../../orders/already-placed';
+import { closeUpdateDialog, isUpdateDialogOpen } from '../../orders/close-update-dialog';
 import { checkIsPremiumEditOrderToggled } from '../../orders/edit-policy';
 import { OrderUpdates, UpdateRequest } from '../../orders/order-updates';
 import { Orders } from '../../orders/orders';
+import { SlotChange } from '../../orders/slot-change';
 import type { Order } from '../../orders/types';
 import type {
   CardConfirmation,
@@ -17,6 +19,7 @@ import type {
 } from '../../orders/update-cvv-confirm-dialog/update-cvv-confirm-dialog';
 import { Cart } from '../cart';
 import { priceWithFee } from '../shown-price';
+import type { SlotUpdate } from './cart-checkout';
 
 /** The ids of the payment by card, and of one that is no refund. */
 const CREDIT_CARD = 2;
@@ -31,21 +34,32 @@ export class OrderUpdate {
   private readonly events = inject(Events);
   private readonly injector = inject(Injector);
   private readonly orders = inject(Orders);
+  private readonly slotChange = inject(SlotChange);
   private readonly state = inject(StateService);
   private readonly updates = inject(OrderUpdates);
 
+  /** Of the update under way, where it comes from the dialog that gives orders other slots. */
+  private change?: SlotUpdate;
+
   /** Ends at once where the order is updated on a screen of its own, or the shopper thinks better of it. */
-  async start(order: Order): Promise<void> {
+  async start(order: Order, change?: SlotUpdate): Promise<void> {
+    this.change = change;
     const charge = this.remainingCharge(order);
     if (charge) {
-      if (await this.askForPayment(charge)) this.state.go('app.cart.order-update');
+      await closeUpdateDialog(this.events);
+      if (await this.askForPayment(charge)) await this.state.go('app.cart.order-update');
       return;
     }
-    if (order.paymentData?.ebtPayment) return void this.state.go('app.cart.order-update.ebt-payment');
+    if (order.paymentData?.ebtPayment) {
+      await closeUpdateDialog(this.events);
+      await this.state.go('app.cart.order-update.ebt-payment');
+      return;
+    }
 
     const { creditCard3DSModes = [], cvvUpdateConfirm } = this.config.retailer!.settings;
     const isByCard = order.paymentData?.mainPayment?.paymentMethodId === CREDIT_CARD;
     if (cvvUpdateConfirm !== 'true' || !isByCard) return this.send(order);
+    await closeUpdateDialog(this.events);
     const confirmation = await this.confirmCard(order);
     if (!confirmation) return;
     const payment = creditCard3DSModes.length ? await this.pay(confirmation) : undefined;
@@ -127,7 +141,13 @@ export class OrderUpdate {
   }
 
   private request({ id }: Order, payment?: OrderPayment): UpdateRequest {
-    return { ...this.updates.request(id), payment, isEnableUpdateTimeSlot: checkIsPremiumEditOrderToggled() };
+    const isChangeDeliveryTime = !!this.change?.isChangeDeliveryTime;
+    return {
+      ...this.updates.request(id),
+      payment,
+      isEnableUpdateTimeSlot: checkIsPremiumEditOrderToggled(),
+      ...(this.change && { ...this.updates.newSlot(id), isChangeDeliveryTime }),
+    };
   }
 
   private async send(
@@ -137,14 +157,26 @@ export class OrderUpdate {
     try {
       await this.updates.send(this.request(order, payment));
     } catch (error) {
-      return this.updates.recover(error as UpdateFailure);
+      const failure = error as UpdateFailure;
+      const leave = () => closeUpdateDialog(this.events);
+      // After an outage the shopper may try again from the dialog.
+      if (failure.response?.error) await leave();
+      return this.updates.recover(failure, leave);
     }
     await this.finish(order, withSummary);
   }
 
   private async finish(order: Order, withSummary?: boolean): Promise<void> {
-    const updated = withSummary ? await this.orders.getOrderDetails(order.id).catch(() => undefined) : undefined;
-    this.events.emit('update-order-v2-summary', { order: updated ?? order, showSummary: !!updated });
+    const { events, orders, slotChange } = this;
+    const isMoved = !!this.change && !!slotChange.current;
+    slotChange.forget();
+    const refreshed = orders.getOrderDetails(order.id, { fireAndForgot: true }).catch(() => undefined);
+    const updated = withSummary ? await refreshed : undefined;
+    events.emit('update-order-v2-summary', { order: updated ?? order, showSummary: !!updated });
     await this.updates.end();
+    if (!isMoved) await closeUpdateDialog(events);
+    else if (isUpdateDialogOpen()) events.emit('order.update.timeslot.finish');
+    else orders.openEditOrderDialog('FINISH', false, order.id).catch(() => undefined);
+    events.emit('order.update.timeslot.refresh', { order: await refreshed });
   }
 }

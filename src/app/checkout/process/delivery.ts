@@ -12,7 +12,7 @@ import { CHOOSE_AREA_MODE, DELIVERY_AREA_METHODS, DELIVERY_MODE_TOGGLE, DELIVERY
 import type { AreaTimes, GeocoderResult } from '../../areas/types';
 import { Cart } from '../../cart/cart';
 import { CartChecks } from '../../cart/cart-checks';
-import { CART_LINE_TYPES } from '../../cart/enums';
+import { feeOf, replaceFees } from '../../cart/fees';
 import { Api } from '../../frame/api/api';
 import type { RequestError } from '../../frame/api/types';
 import { Config } from '../../frame/config/config';
@@ -23,7 +23,6 @@ import type { BranchArea, ValidationResult } from '../types';
 import { AreaHandOver, HandedArea } from './area-hand-over';
 import type { CheckoutProcessCtrl } from './process';
 
-const { DELIVERY, SERVICE_FEE } = CART_LINE_TYPES;
 const NOT_RECOGNISED = "We didn't recognize the address you entered";
 const NO_DELIVERY =
   "Sorry, currently we don't deliver to this address, for further inquiries call to customer service.";
@@ -125,23 +124,8 @@ export class CheckoutDelivery {
 
   /** Puts the lines into the cart that charge for the order's way to the shopper, in place of earlier ones. */
   async addDeliveryProduct(): Promise<void> {
-    const { cart, config } = this;
     const { branchArea, deliveryTime } = this.wizard.timesDetails ?? {};
-    const feeId =
-      deliveryTime?.deliveryFeeForEntireDay?.retailerProductId ??
-      deliveryTime?.deliveryTimeProductId ??
-      branchArea?.area.deliveryProductId;
-    const serviceId = config.retailer!.serviceFeeProduct?.id;
-    const wanted = [
-      ...(serviceId ? [{ quantity: 1, type: SERVICE_FEE, product: { id: serviceId } }] : []),
-      ...(feeId ? [{ quantity: 1, deliveryProduct: true, type: DELIVERY, product: { id: feeId } }] : []),
-    ];
-    const present = Object.values(cart.lines).filter(({ type }) => type === DELIVERY || type === SERVICE_FEE);
-    const isSame = ({ type, product }: (typeof wanted)[number]) =>
-      present.some(line => line.type === type && line.product.id === product.id && line.quantity);
-    if (present.length === wanted.length && wanted.every(isSame)) return;
-    await cart.removeLines(present, true);
-    if (wanted.length) await cart.addLines(wanted);
+    await replaceFees(this.cart, this.config, feeOf(deliveryTime, branchArea?.area));
   }
 
   /** Lets the shopper choose another branch or area; `answer` is where the address could be delivered from. */

@@ -1,6 +1,7 @@
+import { sortSlots } from '../../areas/slots';
 import type { SlotDay, TimeSlot } from '../../areas/types';
 import type { BranchArea, TimesDetails } from '../types';
-import { findAgain, putFirst, sortSlots, waysOf } from './slots';
+import { findAgain, putFirst, waysOf } from './slots';
 
 const slot = (id: number, hour = 8, more: Partial<TimeSlot> = {}): TimeSlot => ({
   id,

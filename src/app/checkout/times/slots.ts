@@ -36,13 +36,6 @@ export function findAgain(
   return {};
 }
 
-/** The slots of each day in the order of their start, as the shopper sees it. */
-export function sortSlots(days: SlotDay[], isByDisplay: boolean): SlotDay[] {
-  const start = ({ from = '', fromDisplay }: TimeSlot) => new Date((isByDisplay && fromDisplay) || from).getTime() || 0;
-  for (const day of days) day.times?.sort((a, b) => start(a) - start(b));
-  return days;
-}
-
 /** Puts a slot before those of the day, unless one of its kind is there. Answers the one that is there then. */
 export function putFirst(day: SlotDay, slot: CheckoutSlot): CheckoutSlot {
   const present = day.times.find(({ type }) => type === slot.type);

@@ -3,11 +3,11 @@ import { FormsModule } from '@angular/forms';
 import { SeniorCitizenVerificationDialog } from '../../account/senior-citizen-verification/senior-citizen-verification-dialog';
 import { DeliveryDayPickerOption } from '../../areas/delivery-day-picker-option';
 import { DeliveryMode } from '../../areas/delivery-mode';
-import { DeliveryTimePickerOption } from '../../areas/delivery-time-picker-option/delivery-time-picker-option';
 import { QvDeliveryTimesService } from '../../areas/delivery-times';
 import { DELIVERY_CHOICES, DELIVERY_PROVIDERS, DELIVERY_TIMES_TYPES, DeliveryChoice } from '../../areas/enums';
 import { ExpressDelivery } from '../../areas/express-delivery';
-import { PickerNoDeliveryTimes } from '../../areas/picker-no-delivery-times';
+import { SlotPicker } from '../../areas/slot-picker/slot-picker';
+import { isSpecialShown, sortSlots } from '../../areas/slots';
 import type { SlotDay, SlotSpecial, TimeSlot } from '../../areas/types';
 import { Cart } from '../../cart/cart';
 import { Config } from '../../frame/config/config';
@@ -21,7 +21,7 @@ import { OrderPreferences } from '../order-preferences/order-preferences';
 import { CheckoutProcessCtrl } from '../process/process';
 import { STEPS } from '../step-order';
 import type { BranchArea, TimesDetails, ValidationResult } from '../types';
-import { CheckoutSlot, findAgain, putFirst, sortSlots, waysOf } from './slots';
+import { CheckoutSlot, findAgain, putFirst, waysOf } from './slots';
 
 const { LOCAL_DELIVERY, SHIPPING } = DELIVERY_CHOICES;
 const { REGULAR, DELIVERY_WITHIN_HOURS, DELIVERY_WITHIN_DAYS, EXPRESS_DELIVERY } = DELIVERY_TIMES_TYPES;
@@ -32,14 +32,13 @@ const DAY = 86_400_000;
   selector: 'checkout-times',
   imports: [
     DeliveryDayPickerOption,
-    DeliveryTimePickerOption,
     FILTERS,
     FormsModule,
     OrderPreferences,
-    PickerNoDeliveryTimes,
     QvIcon,
     QvRadioOptions,
     QvVerticalSliderPicker,
+    SlotPicker,
   ],
   templateUrl: './times.html',
   styleUrl: './times.scss',
@@ -202,8 +201,7 @@ export class CheckoutTimesCtrl {
     this.timesSlots.push(...sortSlots(more, !!this.config.retailer!.twoHourLaw && this.wizard.isDelivery));
   }
 
-  protected readonly isSpecialShown = ({ isCoupon }: SlotSpecial & { isCoupon?: boolean }): boolean =>
-    this.config.showCouponsSpecials || !isCoupon;
+  protected readonly isSpecialShown = (special: SlotSpecial): boolean => isSpecialShown(this.config, special);
 
   protected async showSeniorCitizen(): Promise<void> {
     const { wizard } = this;

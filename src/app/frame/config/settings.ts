@@ -1,4 +1,5 @@
 import type { LanguageId } from '../../translations/enums';
+import type { Culture } from '../../translations/languages';
 
 /** A text for each language. */
 export type ByLanguage<T = string> = Partial<Record<LanguageId, T>>;
@@ -29,7 +30,7 @@ export interface ParsedSettings {
     isActive?: boolean;
     canUpdateBeforeHours?: number;
     maxPostponeDays?: number;
-    orderUpdatePopup?: Record<string, Record<string, string>>;
+    orderUpdatePopup?: OrderUpdatePopup;
   };
 
   useDeliveryAddressAsBilling?: boolean;
@@ -46,6 +47,18 @@ export interface ParsedSettings {
   /** 1 as a number; a text doesn't count. */
   deliveryMethodDefault?: number | string;
 }
+
+/** The retailer's own texts and pictures for changing an order. */
+export interface OrderUpdatePopup {
+  icon?: string;
+  title?: CultureTexts;
+  latestTimeToUpdateText?: CultureTexts;
+  cancelOrderText?: CultureTexts;
+  updateOrderBtn?: { text?: CultureTexts; icon?: string };
+  updateDeliveryBtn?: { text?: CultureTexts; icon?: string };
+  updatePickupBtn?: { text?: CultureTexts; icon?: string };
+}
+type CultureTexts = Partial<Record<Culture, string>>;
 
 /** Add the names that you read. */
 type TextSetting =

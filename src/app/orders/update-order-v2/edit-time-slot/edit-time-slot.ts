@@ -1,0 +1,147 @@
+import { formatDate } from '@angular/common';
+import { Component, OnInit, inject } from '@angular/core';
+import { QvDeliveryAreasService } from '../../../areas/delivery-areas';
+import { QvDeliveryTimesService } from '../../../areas/delivery-times';
+import { DELIVERY_TIMES_TYPES, DELIVERY_TYPES } from '../../../areas/enums';
+import { SlotPicker } from '../../../areas/slot-picker/slot-picker';
+import { sortSlots } from '../../../areas/slots';
+import type { AreaTimes, SlotDay } from '../../../areas/types';
+import { Cart } from '../../../cart/cart';
+import { Config } from '../../../frame/config/config';
+import { QvDialog } from '../../../frame/dialogs/qv-dialog/qv-dialog';
+import { getDateFormat, getTimeFormat } from '../../../frame/filters/dates';
+import { FILTERS } from '../../../frame/filters/filters';
+import { translate } from '../../../frame/filters/translate';
+import { LoadFailed, whatFailed } from '../../../frame/widgets/load-failed';
+import { calculatePostponeUpdateDateTime } from '../../edit-policy';
+import { Orders } from '../../orders';
+import { SlotChange } from '../../slot-change';
+import type { Order } from '../../types';
+import { UpdateOrderV2Ctrl } from '../update-order-v2';
+
+const DAY = 86_400_000;
+
+/** Another slot for the order, in its own area. */
+@Component({
+  selector: 'edit-time-slot',
+  imports: [FILTERS, LoadFailed, QvDialog, SlotPicker],
+  templateUrl: './edit-time-slot.html',
+  styleUrl: './edit-time-slot.scss',
+})
+export class EditOrderTimeslotCtrl implements OnInit {
+  private readonly areas = inject(QvDeliveryAreasService);
+  private readonly cart = inject(Cart);
+  private readonly config = inject(Config);
+  protected readonly dialog = inject(UpdateOrderV2Ctrl);
+  private readonly orders = inject(Orders);
+  private readonly slotChange = inject(SlotChange);
+  private readonly times = inject(QvDeliveryTimesService);
+
+  protected order?: Order;
+  protected timesSlots: SlotDay[] = [];
+  protected pickingAddress = '';
+  protected hasFailed = false;
+  protected problem = '';
+  private getDeliveryTimeInProgress = false;
+  protected readonly close = () => void this.dialog.close();
+
+  ngOnInit(): void {
+    void this.load();
+  }
+
+  protected async load(): Promise<void> {
+    this.hasFailed = false;
+    try {
+      const id = this.dialog.orderId();
+      this.order = this.orders.orderInEdit ?? (await this.orders.getOrderDetails(id, { fireAndForgot: true }));
+      const [areas] = await Promise.all([this.areas.getAreas(), this.setDeliveryTimes()]);
+      const area = areas.find(each => each.id === this.order!.branchAreaId);
+      this.pickingAddress = area ? this.areas.getAreaAddressText(area) : '';
+    } catch {
+      this.hasFailed = !this.timesSlots.length;
+    }
+  }
+
+  protected get isDelivery(): boolean {
+    return this.order?.branchDeliveryTypeId === DELIVERY_TYPES.DELIVERY;
+  }
+
+  /** When the order comes as it is. */
+  protected get present(): string {
+    const { shippingTimeFrom: from, shippingTimeTo: to } = this.order!;
+    if (!from || !to) return '';
+    const write = (time: string, format: string) => formatDate(time, format, 'en', 'UTC');
+    const clock = (time: string) => write(time, getTimeFormat());
+    const day = `${translate('on_day')} ${translate(write(from, 'EEEE'))}, ${write(from, getDateFormat())}`;
+    return `${day} ${translate('at_hour')} ${clock(from)} - ${clock(to)}`.trim();
+  }
+
+  /** The days from the last one on, up to the last to which the order may be moved. */
+  protected async setDeliveryTimes({ scroll = false } = {}): Promise<void> {
+    const order = this.order!;
+    const limitDate = calculatePostponeUpdateDateTime(order.timePlaced!);
+    const last = this.timesSlots.at(-1)?.date;
+    const startDate = scroll ? this.dayAfter(last) : undefined;
+    if (scroll && (this.getDeliveryTimeInProgress || startDate! > limitDate)) return;
+    this.getDeliveryTimeInProgress = true;
+    try {
+      const { id: languageId } = this.config.language;
+      const { branchAreaId: areaId, branchDeliveryTypeId: type } = order;
+      const { area } = await this.times.getTimes(type!, { languageId, areaId, startDate, maxDisplayDays: limitDate });
+      const days = this.daysOf(area).filter(({ date }) => new Date(date) <= limitDate);
+      this.dialog.delivery.area = area;
+      if (!this.dialog.delivery.slot) this.choose(days);
+      this.timesSlots = [...this.timesSlots, ...days];
+    } finally {
+      this.getDeliveryTimeInProgress = false;
+    }
+  }
+
+  private dayAfter(last?: string | Date): Date {
+    return last
+      ? new Date(new Date(last).getTime() + DAY)
+      : new Date(Math.floor(this.times.now().getTime() / DAY) * DAY);
+  }
+
+  private daysOf({ id, areas = [], timesObject }: AreaTimes): SlotDay[] {
+    const listed = areas.length > 1 ? areas.find(each => each.id === id) : undefined;
+    return (listed?.timesObject ?? timesObject)?.times?.localDelivery?.[DELIVERY_TIMES_TYPES.REGULAR] ?? [];
+  }
+
+  /** The order's own slot if it is there, else the first. */
+  private choose(days: SlotDay[]): void {
+    sortSlots(days, !!this.config.retailer!.twoHourLaw && this.isDelivery);
+    const all = days.flatMap(day => (day.times ?? []).map(slot => ({ day, slot })));
+    const { shippingTimeFrom, shippingTimeTo } = this.order!;
+    const own = all.find(({ slot }) => isSame(slot.newFrom, shippingTimeFrom) && isSame(slot.newTo, shippingTimeTo));
+    Object.assign(this.dialog.delivery, own ?? all[0] ?? { day: days[0] });
+  }
+
+  /** Both ends have to differ; and the order has to be in the cart, which takes a moment after a reload. */
+  protected get isAbleUpdate(): boolean {
+    const { slot } = this.dialog.delivery;
+    const { shippingTimeFrom, shippingTimeTo } = this.order!;
+    const isOther = !!slot && !isSame(slot.newFrom, shippingTimeFrom) && !isSame(slot.newTo, shippingTimeTo);
+    return isOther && this.orders.orderInEdit?.id === this.order!.id;
+  }
+
+  /** Prices the cart for the slot, and goes on when all of it is to be had then. */
+  protected async confirm(): Promise<void> {
+    const { dialog } = this;
+    const { slot, area } = dialog.delivery;
+    const { id, timePlaced } = this.order!;
+    this.problem = '';
+    dialog.loading = true;
+    try {
+      await this.slotChange.choose(slot!, area);
+      const sales = await this.cart.checkIrrelevantSales(slot, { id, timePlaced });
+      if (sales) dialog.showSales(sales);
+      else await dialog.updateOrder();
+    } catch {
+      this.problem = whatFailed();
+    }
+    dialog.loading = false;
+  }
+}
+
+const isSame = (a?: string, b?: string): boolean => new Date(a ?? '').getTime() === new Date(b ?? '').getTime();
