@@ -3,7 +3,7 @@ import { userOf } from './account.ts';
 import { PICTURES } from './data/pictures.ts';
 import { tagIds } from './data/tags.ts';
 import { texts } from './data/texts.ts';
-import { type Routes, anything, ids, int, maybe, number, orNull, record, text } from './forms.ts';
+import { type Routes, anything, ids, int, maybe, orNull, record, text } from './forms.ts';
 import type { State } from './state.ts';
 
 const captcha = readFileSync(new URL('captcha.js', import.meta.url));
@@ -130,7 +130,7 @@ export function retailerRoutes(api: Routes, state: State): void {
     selectedProviderId: null,
     fields: {},
   }));
-  const entry = { message: text, metadata: maybe(anything), userId: maybe(orNull(number)) };
+  const entry = { message: text, metadata: maybe(anything), userId: maybe(text) };
   api.post(
     `${V2}/analytic-services/_log`,
     {

@@ -1,28 +1,138 @@
-import { Injectable } from '@angular/core';
-import { EventName } from './enums';
+import { Injectable, Injector, inject } from '@angular/core';
+import { UIRouter } from '@uirouter/angular';
+import { Config } from '../frame/config/config';
+import { Events } from '../frame/events';
+import type { Names } from '../frame/filters/name';
+import { idle } from '../frame/later';
+import type { Product } from '../product/product';
+import { mayRecord } from './consent';
+import { EVENTS, EventName, PARAMETERS_WITHIN } from './enums';
+import type { GaParams } from './pipeline/ga-params';
+import type { Pipeline } from './pipeline/pipeline';
+
+/** What a shop event says beside what it is about. */
+export interface PushedData {
+  toState?: string;
+  query?: string;
+  results?: number;
+  quantity?: number;
+  /** Of the checkout. */
+  step?: number;
+  option?: string;
+  clubMemberAmount?: number;
+  email?: string;
+  /** Of a request, or any other. */
+  error?: unknown;
+  type?: string;
+  category?: string;
+  action?: string;
+  label?: Names;
+  productsStartingPosition?: number;
+}
 
 /** What a shop event is about. */
 export interface DataLayerPayload {
-  data?: Record<string, unknown>;
+  data?: PushedData;
+  /** Products, or records that hold one as `item`. */
   products?: unknown[];
-  promotion?: unknown;
-  wishListItem?: unknown;
+  purchase?: {
+    id: number;
+    affiliation?: string;
+    revenue?: number | string;
+    tax?: number | string;
+    shipping?: number | string;
+    coupon?: string;
+    paymentType?: string;
+  };
+  /** Its id, name and picture count. */
+  promotion?: object;
+  wishListItem?: Product;
 }
 
-/** Records shop events for the analytics providers. There are none yet. */
+/**
+ * Takes every shop event that a retailer's marketing hears of. What makes analytics events of them is fetched while
+ * the app is idle; until then they wait here, in order. What happens before the retailer is known, or without the
+ * shopper's consent, is dropped.
+ */
 @Injectable({ providedIn: 'root' })
 export class DataLayer {
-  push(_event: EventName, _payload?: DataLayerPayload): void {
-    // Nobody listens yet.
+  private readonly config = inject(Config);
+  private readonly events = inject(Events);
+  private readonly injector = inject(Injector);
+  private readonly router = inject(UIRouter);
+
+  private isActive = false;
+  private pipeline?: Pipeline;
+  private loading?: Promise<Pipeline>;
+  private readonly waiting: ((pipeline: Pipeline) => void)[] = [];
+  /** The cart that the shopper came with is there; only then does anything count as added. */
+  private readonly cartReady = this.events.next('cart.update.complete');
+
+  constructor() {
+    void this.config.waitForInit().then(() => this.start());
+  }
+
+  /** Records a shop event. `isLogged` also tells the back end what became of it. */
+  push(event: EventName, payload: DataLayerPayload = {}, isLogged = false): void {
+    const path = this.router.urlService.path() || location.pathname;
+    if (this.isActive || isLogged) this.tell(pipeline => pipeline.push(event, payload, path, isLogged));
   }
 
   /** Adds to the trail by which lost purchases are found; `isLogged` also tells the back end. */
-  pushDebug(_message: string, _isLogged = false): void {
-    // Nobody listens yet.
+  pushDebug(message: string, isLogged = false): void {
+    if (this.isActive || isLogged) this.tell(pipeline => pipeline.pushDebug(message, isLogged));
   }
 
-  /** What ties an order to the visit. Callers don't wait for it for long. */
-  getGaParams(): Promise<Record<string, unknown>> {
-    return Promise.resolve({});
+  /** What ties an order to the visit; nothing where analytics is off. Never fails and never takes long. */
+  async getGaParams(): Promise<GaParams | undefined> {
+    if (!this.isActive) return undefined;
+    if (this.pipeline) return this.pipeline.getGaParams();
+    const late = new Promise<GaParams>(resolve => setTimeout(() => resolve({ err: 'timeout' }), PARAMETERS_WITHIN));
+    const asked = this.load().then(pipeline => pipeline.getGaParams());
+    return Promise.race([asked.catch(() => late), late]);
+  }
+
+  private start(): void {
+    const { config, events, router } = this;
+    if (config.retailer?.settings.isDataLayerEventActive !== 'true') return;
+    this.isActive = true;
+    const consent = mayRecord(config);
+    this.waiting.push(pipeline => pipeline.start(consent));
+    events.on('tracking.permissions.updated', () => {
+      const consent = mayRecord(config);
+      this.tell(pipeline => pipeline.setConsent(consent));
+    });
+    events.on('login', () => this.tell(pipeline => pipeline.readUser()));
+    events.on('logout', () => this.tell(pipeline => pipeline.forgetUser()));
+    events.on('checkout', () => this.tell(pipeline => pipeline.keepQuiet()));
+    events.on('checkoutFinished', () => this.tell(pipeline => pipeline.endQuiet()));
+    void this.cartReady.then(() => this.tell(pipeline => (pipeline.isCartReady = true)));
+    router.transitionService.onSuccess({}, transition => {
+      if (!transition.dynamic()) this.push(EVENTS.PAGE_VIEW, { data: { toState: transition.to().name } });
+    });
+    this.load().catch(() => undefined);
+  }
+
+  private tell(work: (pipeline: Pipeline) => void): void {
+    if (this.pipeline) return work(this.pipeline);
+    this.waiting.push(work);
+    // What can't be fetched now is fetched for the next event.
+    this.load().catch(() => undefined);
+  }
+
+  private load(): Promise<Pipeline> {
+    this.loading ??= this.fetch().catch(error => {
+      this.loading = undefined;
+      throw error;
+    });
+    return this.loading;
+  }
+
+  private async fetch(): Promise<Pipeline> {
+    await idle();
+    const { Pipeline } = await import('./pipeline/pipeline');
+    this.pipeline = this.injector.get(Pipeline);
+    for (const work of this.waiting.splice(0)) work(this.pipeline);
+    return this.pipeline;
   }
 }

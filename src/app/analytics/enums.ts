@@ -28,3 +28,6 @@ export const EVENTS = {
   PAGE_VIEW: 'pageView',
 } as const;
 export type EventName = (typeof EVENTS)[keyof typeof EVENTS];
+
+/** Whoever places an order waits no longer for what ties it to the visit. */
+export const PARAMETERS_WITHIN = 500;

@@ -111,7 +111,7 @@ it('offers replacements and takes the missing product out once one is in the car
   await cart.setCartLineReplacements(cart.lines);
   expect(missing._suggestions).toEqual([other]);
 
-  other.oosProduct = Object.assign(missing, { quantity: 3 });
+  other.oosProduct = missing;
   await cart.removeOOS(other);
   expect(Object.keys(cart.lines)).toEqual(['10']);
   cart.addProduct(other);

@@ -46,8 +46,7 @@ export class Cart extends QvCartService {
     const { source, componentType, componentPosition } = options;
     const named = source && { source: extractHomeCarouselName(source, componentType, componentPosition) };
     // A replacement comes in the quantity of what it replaces.
-    const quantity = oosProduct?.quantity;
-    if (quantity) product.quantity = quantity;
+    const quantity = oosProduct && this.replacedLine(oosProduct)?.quantity;
     void this.addLine({ product, isCase, quantity }, product.soldBy, { ...options, ...named });
   }
 
@@ -267,10 +266,14 @@ export class Cart extends QvCartService {
     this.replacements
       .updateReplacementSuggestions([{ id: oosProduct.id as number, suggestions }])
       .catch(() => undefined);
-    const line = this.getLines().findLast(each => each.product.id === oosProduct.id) ?? this.getProductLine(oosProduct);
+    const line = this.replacedLine(oosProduct);
     if (!line) return;
     this.removeLine(line, true);
     for (const each of [product, ...(oosProduct._suggestions ?? [])]) delete each.oosProduct;
+  }
+
+  private replacedLine(missing: Product): CartLine | undefined {
+    return this.getLines().findLast(each => each.product.id === missing.id) ?? this.getProductLine(missing);
   }
 
   private isRefused(planned: Planned, productId?: number, key?: string): boolean {

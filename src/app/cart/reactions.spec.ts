@@ -117,5 +117,6 @@ it.each([
   const free = { product: { id: 'milk' }, oldQuantity: 1, quantity: 2 } as CartLine;
   events.emit('cart.lines.quantityChanged.click', { lines: [line, free], ...change });
   expect(push).toHaveBeenCalledTimes(1);
-  expect(push).toHaveBeenCalledWith(event, { products: [line.product], data: { line, quantity } });
+  const counted = expect.objectContaining({ productId: 1001, singleLine: line });
+  expect(push).toHaveBeenCalledWith(event, { products: [counted], data: { quantity } });
 });

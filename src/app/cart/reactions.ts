@@ -4,6 +4,7 @@ import { User } from '../account/user';
 import type { UserSettings } from '../account/types';
 import { DataLayer } from '../analytics/data-layer';
 import { EVENTS } from '../analytics/enums';
+import { lineProducts } from '../analytics/line-products';
 import { DeliveryItemsLimitDialog } from '../areas/delivery-items-limit-dialog';
 import { DeliveryWithinDaysWarningDialog } from '../areas/delivery-within-days-warning-dialog';
 import { DeliveryMode } from '../areas/delivery-mode';
@@ -165,15 +166,13 @@ export class CartReactions {
     for (const line of lines) {
       const { quantity, oldQuantity } = line;
       const isMore = direction ? direction === 'increase' : quantity > oldQuantity;
-      const data = { line, quantity: direction ? 1 : Math.abs(quantity - oldQuantity) };
-      this.count(isMore ? EVENTS.ADD_TO_CART : EVENTS.REMOVE_FROM_CART, [line], data);
+      const amount = direction ? 1 : Math.abs(quantity - oldQuantity);
+      this.count(isMore ? EVENTS.ADD_TO_CART : EVENTS.REMOVE_FROM_CART, [line], amount);
     }
   }
 
-  private count(event: 'addToCart' | 'removeFromCart', lines: CartLine[], data: object = { quantity: 1 }): void {
-    for (const { product } of lines) {
-      if (product.productId) this.dataLayer.push(event, { products: [product], data: { ...data } });
-    }
+  private count(event: 'addToCart' | 'removeFromCart', lines: CartLine[], quantity = 1): void {
+    for (const product of lineProducts(lines)) this.dataLayer.push(event, { products: [product], data: { quantity } });
   }
 }
 

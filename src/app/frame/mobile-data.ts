@@ -76,6 +76,10 @@ export interface StartPage {
   push?: { scripts: string[]; apiKey: string; senderId: string; serviceWorker: string };
   /** The script that records what shoppers do in the phone app; the site's id is added to it. */
   screenRecorder?: string;
+  /** The tag manager's script, which the retailer's container comes with once the shopper may be tracked. */
+  tagManager?: string;
+  /** The script of the widget that learns what shoppers like. */
+  personalisation?: string;
   frontendData?: { hubRetailer?: HubRetailer };
   /** Answers that the page asked for before the app ran, by address and login. */
   early?: Record<string, Promise<EarlyAnswer | undefined>>;

@@ -167,6 +167,4 @@ export interface Product {
   oosProduct?: Product;
   showOutOfStock?: boolean;
   indexPosition?: number;
-  /** As its line had it, for analytics. */
-  quantity?: number;
 }

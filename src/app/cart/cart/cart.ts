@@ -3,6 +3,7 @@ import { StateService, TransitionService, UIRouterGlobals, UISref, UIView } from
 import { User } from '../../account/user';
 import { DataLayer } from '../../analytics/data-layer';
 import { EVENTS } from '../../analytics/enums';
+import { lineProducts } from '../../analytics/line-products';
 import { DELIVERY_TYPES } from '../../areas/enums';
 import { NextDeliveryWidget } from '../../areas/next-delivery/next-delivery';
 import { Config } from '../../frame/config/config';
@@ -256,9 +257,7 @@ export class CartCtrl {
   }
 
   private countVisit(): void {
-    const products = Object.values(this.cart.lines)
-      .filter(({ product }) => product.productId)
-      .map(({ product, quantity }) => Object.assign(product, { quantity }));
+    const products = lineProducts(Object.values(this.cart.lines));
     this.dataLayer.push(EVENTS.CHECKOUT, { products, data: { step: 1, option: 'cart summary' } });
   }
 

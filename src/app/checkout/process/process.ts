@@ -3,6 +3,7 @@ import { StateRegistry, StateService, Transition, TransitionService, UIRouterGlo
 import { User } from '../../account/user';
 import { DataLayer } from '../../analytics/data-layer';
 import { EVENTS } from '../../analytics/enums';
+import { lineProducts } from '../../analytics/line-products';
 import { AddressForm } from '../../areas/address-form/address-form';
 import { AddressPlace } from '../../areas/address-form/address-place';
 import { DELIVERY_TYPES } from '../../areas/enums';
@@ -385,9 +386,7 @@ export class CheckoutProcessCtrl implements OnInit {
   private count(): void {
     const { counted } = this.step;
     if (!counted) return;
-    const products = Object.values(this.cart.lines)
-      .filter(({ product }) => product.productId)
-      .map(({ product, quantity }) => Object.assign(product, { quantity }));
+    const products = lineProducts(Object.values(this.cart.lines));
     this.dataLayer.push(EVENTS.CHECKOUT, { products, data: { ...counted } });
   }
 

@@ -141,7 +141,7 @@ export class OrderSubmission {
 
   /** There is no order: what the payment holds back comes free. */
   private undo(request: OrderRequest, total: number, failure: CheckoutFailure): (() => unknown) | undefined {
-    this.dataLayer.pushDebug('analytics debug on mobilePurchaseError');
+    this.dataLayer.pushDebug('analytics debug on mobilePurchaseError', true);
     const main = request.payments.at(-1)!;
     if (main.token) {
       const payments: OrderPayment[] = [{ ...main, amount: total }];
@@ -183,7 +183,7 @@ export class OrderSubmission {
     if (orderExists) dataLayer.pushDebug('analytics debug on frontendPurchaseC', true);
     else {
       dataLayer.pushDebug('analytics debug on mobilePurchaseB', true);
-      dataLayer.push(EVENTS.PURCHASE, purchase);
+      dataLayer.push(EVENTS.PURCHASE, purchase, true);
       dataLayer.pushDebug('analytics debug on mobilePurchaseBF', true);
     }
     config.checkoutData = undefined;
@@ -203,7 +203,7 @@ export class OrderSubmission {
     const sums = { revenue: grandTotal ?? '', tax: taxAmount ?? '', shipping: shippingCost ?? '' };
     const more = { coupon: couponData ?? '', paymentType: paymentDetails?.paymentMethod };
     const purchase = { id, affiliation: deliveryType ?? '', ...sums, ...more };
-    return { data: { purchase }, products: dataLayerCartProducts };
+    return { purchase, products: dataLayerCartProducts };
   }
 
   private moveToPickingBranch(orderId: number, branchId?: number): void {

@@ -1,5 +1,6 @@
 import { Component, DestroyRef, inject } from '@angular/core';
 import { UISref } from '@uirouter/angular';
+import { lineProducts } from '../../analytics/line-products';
 import { DeliveryMode } from '../../areas/delivery-mode';
 import { DELIVERY_CHOICES, DELIVERY_PROVIDERS } from '../../areas/enums';
 import { Cart } from '../../cart/cart';
@@ -98,10 +99,9 @@ export class CheckoutSummaryCtrl {
     const { checkout, isDelivery } = this.wizard;
     const { total } = this.cart;
     const lines = this.cart.getLines();
-    const products = lines.flatMap(({ product, quantity }) => (product.productId ? { ...product, quantity } : []));
     const coupon = lines.find(({ type }) => type === CART_LINE_TYPES.COUPON)?.product;
     Object.assign(checkout, {
-      dataLayerCartProducts: products,
+      dataLayerCartProducts: lineProducts(lines),
       deliveryType: isDelivery ? 'Delivery' : 'Pickup',
       taxAmount: cents(total.tax),
       shippingCost: cents(total.deliveryCost.finalPriceWithTax || total.deliveryCost.priceWithTax),

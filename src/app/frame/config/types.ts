@@ -89,6 +89,10 @@ export interface RetailerSettings {
   isAccessibilityOn?: boolean;
   isSeniorCitizenActive?: boolean;
   isCookieWallEnabled?: boolean;
+  /** The container that the retailer's marketing has with the tag manager. */
+  googleTagManagerId?: string;
+  /** The measurement id, "G-" and what follows. */
+  googleAnalyticsId?: string;
   isUserPurchasesPersonalizationActive?: boolean;
   premiumFeaturesEnabled?: number[];
   debuggingProviders?: Record<number, Record<number, { isActive?: boolean; extraData?: string }>>;

@@ -144,7 +144,7 @@ export interface NativeGeocode {
 }
 
 export interface NativeAnalytics {
-  logEvent(name: string, parameters: Record<string, string | number>): Promise<void>;
+  logEvent(name: string, parameters: Record<string, unknown>): Promise<void>;
   setUserId(id: string | null): Promise<void>;
   setEnabled(enabled: boolean): Promise<void>;
   getAppInstanceId(): Promise<string>;

@@ -1,0 +1,216 @@
+import { TestBed } from '@angular/core/testing';
+import { Transition, UIRouter } from '@uirouter/angular';
+import { product } from '../../testing/cart';
+import { User } from '../account/user';
+import { Api } from '../frame/api/api';
+import { Config } from '../frame/config/config';
+import { Events } from '../frame/events';
+import { useSettings } from '../frame/filters/settings';
+import { NativeShellService } from '../frame/shell/native-shell-service';
+import { EnLanguage } from '../translations/languages';
+import { DataLayer } from './data-layer';
+import { EVENTS } from './enums';
+
+const { LOGIN, CHECKOUT, PURCHASE, SEARCH, VIEW_CONTACT_US } = EVENTS;
+const settled = (ms = 20) => new Promise(resolve => setTimeout(resolve, ms));
+
+interface Setup {
+  settings?: Record<string, string>;
+  retailer?: object;
+  approvedCookies?: object | null;
+  user?: Promise<object>;
+  shell?: object;
+}
+
+async function start({ settings, retailer, approvedCookies = null, user, shell }: Setup = {}) {
+  const record = {
+    settings: { isDataLayerEventActive: 'true', dataLayerEventMode: 'ga4', ...settings },
+    googleTagManagerId: 'GTM-1',
+    googleAnalyticsId: 'G-123',
+    currencyCode: 'ILS',
+    ...retailer,
+  };
+  const config = { language: EnLanguage, retailerCulture: 'en', retailer: record, approvedCookies };
+  useSettings(config);
+  const request = vi.fn((_options: { data?: unknown }) => Promise.resolve());
+  let arrive: (transition: Partial<Transition>) => void;
+  const router = {
+    urlService: { path: () => '/list' },
+    transitionService: { onSuccess: (_: unknown, listener: typeof arrive) => (arrive = listener) },
+  };
+  const users = { getUserLoginData: () => user && {}, getData: () => user };
+  TestBed.configureTestingModule({
+    providers: [
+      { provide: Config, useValue: { ...config, waitForInit: async () => true } },
+      { provide: Api, useValue: { request } },
+      { provide: UIRouter, useValue: router },
+      { provide: User, useValue: users },
+      { provide: NativeShellService, useValue: { shell } },
+    ],
+  });
+  const layer = TestBed.inject(DataLayer);
+  await settled(0);
+  const goTo = (name: string) => arrive({ dynamic: () => false, to: () => ({ name }) });
+  return { layer, events: TestBed.inject(Events), request, users, config: TestBed.inject(Config), goTo };
+}
+
+type Entry = Record<string, unknown>;
+const queue = () => globalThis.dataLayer as Entry[];
+const names = () => queue().flatMap(({ event, qv_message: message }) => message ?? event ?? []);
+
+beforeAll(() => import('./pipeline/pipeline'));
+beforeEach(() => {
+  localStorage.clear();
+  globalThis.dataLayer = [];
+  globalThis.gtag = vi.fn();
+});
+afterEach(() => vi.useRealTimers());
+
+it('sends events in the order in which they happened, whichever is complete first, each after a reset', async () => {
+  let answer: (settings: object) => void;
+  const { layer, users } = await start({ user: new Promise(resolve => (answer = resolve)) });
+  const products = [product(1, {}, { names: { 2: { short: 'Milk' } } })];
+  layer.push(CHECKOUT, { products, data: { option: 'user address' } });
+  await settled();
+  users.getUserLoginData = () => undefined;
+  layer.push(SEARCH, { data: { query: 'milk' } });
+  await settled();
+  expect(names()).toEqual([]);
+  answer!({ id: 5, email: 'a@b.c' });
+  await settled();
+  expect(names()).toEqual(['begin_checkout', 'add_shipping_info', 'search']);
+  expect(queue().length).toBe(8);
+  for (const index of [0, 2, 4, 6]) expect(queue()[index]).toMatchObject({ ecommerce: null, search_term: null });
+  expect(queue()[5]).toMatchObject({ ecommerce: { currency: 'ILS' }, user_id: '5', user_email: 'a@b.c' });
+});
+
+describe('of a shopper who', () => {
+  const wall = { retailer: { isCookieWallEnabled: true } };
+  it.each<[string, Setup, boolean]>([
+    ['isn’t asked, all is sent', {}, true],
+    ['refused, nothing', wall, false],
+    ['accepted something else, nothing', { ...wall, approvedCookies: { marketing: true } }, false],
+    ['accepted, all is sent', { ...wall, approvedCookies: { googleAnalytics: true } }, true],
+    ['has an iPhone and wasn’t asked, nothing', { shell: { platform: 'ios' } }, false],
+  ])('%s', async (_name, setup, isSent) => {
+    globalThis.nativeShell = setup.shell as never;
+    const { layer, events } = await start(setup);
+    layer.push(LOGIN);
+    events.emit('logout');
+    await settled();
+    expect(names()).toEqual(isSent ? ['login'] : []);
+    const storage = isSent ? 'granted' : 'denied';
+    expect(globalThis.gtag).toHaveBeenCalledWith('consent', 'update', {
+      ad_storage: storage,
+      analytics_storage: storage,
+    });
+    expect(await layer.getGaParams()).toMatchObject({ ga_gc: isSent, ga_gci: undefined });
+    globalThis.nativeShell = undefined;
+  });
+
+  it('accepts later, only what comes then', async () => {
+    const { layer, events, config } = await start(wall);
+    layer.push(LOGIN);
+    config.approvedCookies = { googleAnalytics: true };
+    events.emit('tracking.permissions.updated');
+    layer.push(VIEW_CONTACT_US);
+    await settled();
+    expect(names()).toEqual(['contact_us_view']);
+  });
+});
+
+it('while an order is finished only the order and screens count', async () => {
+  const { layer, events, goTo } = await start();
+  await settled();
+  vi.useFakeTimers();
+  events.emit('checkout', {} as never);
+  layer.push(LOGIN);
+  layer.push(PURCHASE, { purchase: { id: 1 }, products: [product(1, {}, { names: { 2: { short: 'Milk' } } })] });
+  goTo('app.cart.checkout.finish');
+  await vi.advanceTimersByTimeAsync(9_000);
+  layer.push(LOGIN);
+  await vi.advanceTimersByTimeAsync(1_000);
+  layer.push(VIEW_CONTACT_US);
+  await vi.advanceTimersByTimeAsync(0);
+  expect(names()).toEqual(['purchase', 'virtual_page_view', 'contact_us_view']);
+  expect(queue()).toContainEqual(expect.objectContaining({ page_location: '/cart/checkout/finish' }));
+});
+
+it('tells the back end of what is logged, also where analytics is off', async () => {
+  const { layer, request } = await start({ settings: { isDataLayerEventActive: 'false' } });
+  layer.pushDebug('order placed', true);
+  layer.push(PURCHASE, {}, true);
+  layer.push(LOGIN);
+  await settled();
+  const metadata = 'platform:undefined;mode:undefined;consent:undefined';
+  expect(request.mock.calls.map(([{ data }]) => data)).toEqual([
+    { message: 'order placed', metadata, userId: undefined },
+    { message: 'analytics info on skipping event purchase', metadata, userId: undefined },
+  ]);
+  expect(queue()).toEqual([]);
+  expect(await layer.getGaParams()).toBeUndefined();
+});
+
+it('the phone app’s own analytics gets flat events without the e-mail address', async () => {
+  const analytics = {
+    logEvent: vi.fn(async () => undefined),
+    setUserId: vi.fn(async () => undefined),
+    setEnabled: vi.fn(async () => undefined),
+    getAppInstanceId: async () => 'phone-1',
+  };
+  const user = Promise.resolve({ id: 5, email: 'a@b.c' });
+  const { layer } = await start({ shell: { platform: 'android', analytics }, user });
+  layer.push(EVENTS.VIEW_PROMOTION, { promotion: { id: 7, name: 'Fresh' } });
+  await settled();
+  const parameters = expect.objectContaining({
+    promotion_id: '7',
+    currency: 'ILS',
+    user_id: '5',
+    user_email: undefined,
+  });
+  expect(analytics.logEvent.mock.calls).toEqual([['view_promotion', parameters]]);
+  expect(analytics.setUserId).toHaveBeenLastCalledWith('5');
+  expect(await layer.getGaParams()).toMatchObject({ ga_gp: 'android', ga_gm: 2, ga_gci: 'phone-1' });
+});
+
+describe('what ties an order to the visit', () => {
+  afterEach(() => {
+    for (const name of ['_ga', '_ga_123']) document.cookie = `${name}=; max-age=0`;
+  });
+
+  it('comes from the tag’s cookies', async () => {
+    document.cookie = '_ga=GA1.1.11.22';
+    document.cookie = '_ga_123=GS1.1.s33$o1';
+    const { layer } = await start();
+    const found = await layer.getGaParams();
+    expect(found).toMatchObject({ d: 1, ga_gp: 'mobile', ga_gm: 1, ga_gc: true, ga_gci: '11.22', ga_gsi: 's33' });
+    expect(found).toMatchObject({ ga_err: undefined, ga_warn: undefined });
+  });
+
+  it('is done without after half a second, and says why', async () => {
+    const { layer } = await start();
+    await settled();
+    const before = performance.now();
+    const warnings = 'clientid-cookie;sessionid-cookie;gtag-clientid-gtm;gtag-sessionid-gtm';
+    expect(await layer.getGaParams()).toMatchObject({ ga_gci: undefined, ga_warn: warnings });
+    expect(performance.now() - before).toBeLessThan(600);
+  });
+});
+
+it('an event that fails leaves its caller in peace and the next one its turn', async () => {
+  const { layer, goTo } = await start();
+  const broken = {
+    get item() {
+      throw new Error('broken');
+    },
+  };
+  layer.push(EVENTS.VIEW_ITEM_LIST, { products: [broken] });
+  layer.push(EVENTS.VIEW_ITEM_LIST, { products: [] });
+  goTo('app.home');
+  await settled();
+  expect(names()).toEqual([
+    'analytics error on preparing event productImpressions',
+    'analytics warning on building event productImpressions',
+    'virtual_page_view',
+  ]);
+});

@@ -1,0 +1,56 @@
+import { USER_ERRORS } from '../../account/enums';
+import type { UserSettings } from '../../account/types';
+import type { RetailerSettings } from '../../frame/config/types';
+import type { LocalStorage } from '../../frame/local-storage';
+import type { Enrichment } from './types';
+import { number, text } from './values';
+
+interface KeptSession {
+  username?: string;
+  userId?: number | string;
+  purchaseCounter?: number;
+}
+
+export interface Sources {
+  storage: LocalStorage;
+  retailer?: RetailerSettings;
+  /** Rejects with "not logged in" for a guest. */
+  user: Promise<UserSettings>;
+  /** Tells what went wrong. */
+  warn: (message: string) => void;
+}
+
+/** Finds out who the shopper is and where. */
+export async function gather({ storage, retailer, user, warn }: Sources): Promise<Enrichment> {
+  const found: Enrichment = {};
+  const fail = (message: string) => {
+    warn(message);
+    found.withError = true;
+  };
+  let session: KeptSession | null = null;
+  try {
+    session = storage.getItem<KeptSession>('session');
+    const isFirst = storage.getItem('isFirstUserLogin');
+    if (typeof isFirst === 'boolean') found.isFirst = isFirst ? 'true' : 'false';
+    found.branchId = text(storage.getItem('branchId') || storage.getItem('zentaroBranchId') || 0);
+  } catch {
+    fail('analytics error on storage in prepare enrichment data');
+  }
+  const add = (settings: Partial<UserSettings>) => {
+    found.userEmail = text(settings.email || session?.username);
+    found.userId = text(settings.id ?? session?.userId);
+    found.purchaseCounter = number(settings.purchaseCounter ?? session?.purchaseCounter ?? 0);
+    if (retailer?.settings.enableSendingExternalUserId === 'true') found.foreignId = text(settings.externalForeignId);
+  };
+  try {
+    add(await user);
+  } catch (error) {
+    if (error !== USER_ERRORS.NOT_LOGGED_IN) {
+      fail('analytics error on user data');
+      add({});
+    }
+  }
+  found.currencyCode = text(retailer?.currencyCode);
+  if (!found.currencyCode) fail('analytics error on currency');
+  return found;
+}

@@ -1,0 +1,69 @@
+import { PARAMETERS_WITHIN } from '../enums';
+
+/** What ties an order to the shopper's visit. */
+export interface GaParams {
+  err?: string;
+  d?: number;
+  /** Platform, mode, consent. */
+  ga_gp?: string;
+  ga_gm?: number;
+  ga_gc?: boolean;
+  /** Client and session as analytics knows them. */
+  ga_gci?: string;
+  ga_gsi?: string;
+  /** What went wrong at the start, and since. */
+  ga_err?: string;
+  ga_warn?: string;
+  dl_len?: number;
+}
+
+const LATE = Symbol();
+
+/** Tells what went wrong: a message for the trail and a name for the order. */
+export type Warn = (message: string, warning: string) => void;
+
+interface Id {
+  /** How messages and the tag call it. */
+  name: 'client id' | 'session id';
+  /** The cookie that holds it. */
+  cookie: (measurementId: string) => string;
+  pattern: RegExp;
+}
+
+export const CLIENT_ID: Id = { name: 'client id', cookie: () => '_ga', pattern: /GA\d\.\d\.(.+)/ };
+export const SESSION_ID: Id = { name: 'session id', cookie: id => `_ga_${id.slice(2)}`, pattern: /GS\d\.\d\.(\w+)/ };
+
+/** The id that the tag keeps in a cookie, else says when asked. */
+export async function tagId(id: Id, measurementId: string, warn: Warn): Promise<string | undefined> {
+  const key = id.name.replace(' ', '');
+  const message = `analytics error on getting ${id.name}`;
+  try {
+    const start = `${id.cookie(measurementId)}=`;
+    const cookie = document.cookie.split('; ').find(each => each.startsWith(start));
+    const kept = cookie && id.pattern.exec(cookie.slice(start.length))?.[1];
+    if (kept) return kept;
+    warn(`${message} cookie`, `${key}-cookie`);
+  } catch {
+    const reader = id === CLIENT_ID ? 'getClientIdStorage' : 'getSessionIdStorage';
+    warn(`${message} ${reader}`, `${key}-${reader}`);
+  }
+  const field = id.name.replace(' ', '_');
+  const asked = new Promise<unknown>(resolve => globalThis.gtag?.('get', measurementId, field, resolve));
+  const answer = await inTime(asked);
+  if (answer === LATE) warn(`analytics error on gtag callback ${id.name} gtm`, `gtag-${key}-gtm`);
+  else if (answer) return String(answer);
+  else if (measurementId.startsWith('G-')) warn(`${message} gtm`, `${key}-gtm`);
+  return undefined;
+}
+
+/** The id that the phone app's analytics gave this installation. */
+export async function nativeId(ask: () => Promise<string>, warn: Warn): Promise<string | undefined> {
+  const answer = await inTime(ask().catch(() => ''));
+  if (answer === LATE) warn('analytics error on getId promise client id firebase', 'getId-clientid-firebase');
+  else if (answer) return answer;
+  else warn('analytics error on getting client id firebase', 'clientid-firebase');
+  return undefined;
+}
+
+const inTime = <T>(asked: Promise<T>): Promise<T | typeof LATE> =>
+  Promise.race([asked, new Promise<typeof LATE>(resolve => setTimeout(() => resolve(LATE), PARAMETERS_WITHIN))]);

@@ -1,0 +1,285 @@
+import { Injectable, inject } from '@angular/core';
+import { USER_ERRORS } from '../../account/enums';
+import type { UserSettings } from '../../account/types';
+import { User } from '../../account/user';
+import { Api } from '../../frame/api/api';
+import { Config } from '../../frame/config/config';
+import { LocalStorage } from '../../frame/local-storage';
+import { NativeShellService } from '../../frame/shell/native-shell-service';
+import type { DataLayerPayload } from '../data-layer';
+import { EVENTS, EventName } from '../enums';
+import { gather } from './enrichment';
+import { Ga3 } from './ga3';
+import { Ga4 } from './ga4';
+import { CLIENT_ID, GaParams, SESSION_ID, nativeId, tagId } from './ga-params';
+import { prepare } from './prepare';
+import { enqueue, loadContainer, resetModel } from './tag';
+import type { AnalyticsEvent, EventBuilder } from './types';
+import { text } from './values';
+
+const MODES = { OFF: 0, TAG_MANAGER: 1, NATIVE: 2 } as const;
+type Mode = (typeof MODES)[keyof typeof MODES];
+
+const QUIET_MS = 10_000;
+const FINISH = 'app.cart.checkout.finish';
+
+/**
+ * Makes analytics events of shop events and sends them, in the order in which they happened: to the tag manager, or in
+ * the phone app to its own analytics. Nothing that goes wrong here reaches whoever told of the event.
+ */
+@Injectable({ providedIn: 'root' })
+export class Pipeline {
+  private readonly api = inject(Api);
+  private readonly config = inject(Config);
+  private readonly shell = inject(NativeShellService).shell;
+  private readonly storage = inject(LocalStorage);
+  private readonly users = inject(User);
+
+  private platform?: string;
+  private mode?: Mode;
+  private consent?: boolean;
+  private userId?: string;
+  private builder: EventBuilder = Ga3;
+  private hasContainer = false;
+  /** The cart that the shopper came with is there. */
+  isCartReady = false;
+  private isQuiet = false;
+  private quiet?: ReturnType<typeof setTimeout>;
+  private userReadings = 0;
+  private sent: Promise<unknown> = Promise.resolve();
+
+  /** Names of what went wrong: while setting up, and since an order was last placed. */
+  private readonly problems = new Set<string>();
+  private readonly warnings = new Set<string>();
+
+  start(consent: boolean): void {
+    const { googleTagManagerId, settings } = this.config.retailer!;
+    const isNewer = settings.dataLayerEventMode === 'ga4';
+    this.platform = qv.frontendData ? 'front' : (this.shell?.platform ?? 'mobile');
+    if (isNewer && this.shell?.analytics) this.mode = MODES.NATIVE;
+    else if (googleTagManagerId && globalThis.gtag) this.mode = MODES.TAG_MANAGER;
+    else this.mode = MODES.OFF;
+    if (isNewer) this.builder = Ga4;
+    if (this.mode) this.setConsent(consent);
+    else this.problems.add('mode');
+  }
+
+  setConsent(consent: boolean): void {
+    if (!this.mode) return;
+    this.consent = consent;
+    const storage = consent ? 'granted' : 'denied';
+    try {
+      globalThis.gtag?.('consent', 'update', { ad_storage: storage, analytics_storage: storage });
+      if (this.mode === MODES.NATIVE) this.shell!.analytics!.setEnabled(consent).catch(() => this.refuse());
+      else if (consent) this.bringContainer();
+    } catch {
+      this.refuse();
+    }
+    void this.readUser();
+  }
+
+  /** Tells analytics who the shopper is. */
+  async readUser(): Promise<void> {
+    if (!this.mode) return;
+    const reading = ++this.userReadings;
+    let id: string | undefined;
+    try {
+      id = text((await this.readSettings()).id);
+      if (!id) throw new Error('no id');
+    } catch (error) {
+      if (error !== USER_ERRORS.NOT_LOGGED_IN) this.fail('analytics error on getting user id', 'userid-get');
+    }
+    // Somebody else may have logged in meanwhile.
+    if (reading !== this.userReadings) return;
+    this.userId = id;
+    if (!this.consent) return;
+    try {
+      if (this.mode === MODES.NATIVE) await this.shell!.analytics!.setUserId(id ?? null);
+      else this.append({ user_id: id ?? null });
+    } catch {
+      this.fail('analytics error on setting user id', 'userid-set');
+    }
+  }
+
+  forgetUser(): void {
+    void this.readUser();
+    if (this.mode === MODES.TAG_MANAGER) resetModel();
+  }
+
+  /** While an order is being finished only what belongs to it counts. */
+  keepQuiet(): void {
+    this.isQuiet = true;
+    clearTimeout(this.quiet);
+    this.quiet = setTimeout(() => this.endQuiet(), QUIET_MS);
+  }
+
+  endQuiet(): void {
+    this.isQuiet = false;
+  }
+
+  /** `path` is where the shopper was. */
+  push(event: EventName, payload: DataLayerPayload, path: string, isLogged: boolean): void {
+    if (this.isQuiet && event !== EVENTS.PURCHASE && event !== EVENTS.PAGE_VIEW) return;
+    const drop = (message: string) => this.pushDebug(`analytics ${message} event ${event}`, isLogged);
+    if (!this.consent || this.isIgnored(event)) return drop('info on skipping');
+    const { builder, warnings } = this;
+    const location = payload.data?.toState === FINISH ? '/cart/checkout/finish' : text(path);
+    const purchase = this.config.retailer!.settings.isDataLayerServerPurchaseEventActive === 'true';
+    const circumstances = { location, cartUpdateComplete: this.isCartReady, serverEvents: { purchase } };
+    let step = 'preparing';
+    let events: AnalyticsEvent[];
+    try {
+      const prepared = prepare(event, payload, builder, circumstances);
+      step = 'building';
+      const built = builder[event](prepared);
+      if (!built) return drop('warning on building');
+      if ('skip' in built) return;
+      events = [built].flat() as AnalyticsEvent[];
+    } catch {
+      warnings.add(step === 'preparing' ? 'prepare-event' : 'build-event');
+      return drop(`error on ${step}`);
+    }
+    const enriched = this.enrich(events).catch(() => {
+      warnings.add('enrich');
+      for (const each of events) each['error_description'] = 'enriching event';
+      drop('error on enriching');
+    });
+    // Each at once, but none before those that came earlier.
+    this.sent = this.sent.then(() => enriched).then(() => events.forEach(each => this.send(each, isLogged)));
+  }
+
+  /** A message between the events, so that a lost one can be traced. `isLogged` also tells the back end. */
+  pushDebug(message: string, isLogged = false): void {
+    if (this.consent) {
+      const event = { event: 'qv_debug', qv_message: message, qv_metadata: this.metadata };
+      this.append(event).catch(() => undefined);
+    }
+    if (isLogged) this.log({ message });
+  }
+
+  async getGaParams(): Promise<GaParams> {
+    const { mode, consent, platform, problems, warnings, shell } = this;
+    const { googleAnalyticsId } = this.config.retailer!;
+    const warn = (message: string, warning: string) => {
+      warnings.add(warning);
+      this.pushDebug(message);
+    };
+    const ask = async (id: typeof CLIENT_ID): Promise<string | undefined> => {
+      if (mode === MODES.TAG_MANAGER && googleAnalyticsId) return tagId(id, googleAnalyticsId, warn);
+      const isClient = id === CLIENT_ID;
+      if (mode === MODES.NATIVE) {
+        return isClient ? nativeId(() => shell!.analytics!.getAppInstanceId(), warn) : undefined;
+      }
+      const name = isClient ? 'getClientId' : 'getSessionId';
+      warn(`analytics error on ${name}`, name);
+      return undefined;
+    };
+    try {
+      // Whoever refused isn't recognised by an order either.
+      const [client, session] = consent ? await Promise.all([ask(CLIENT_ID), ask(SESSION_ID)]) : [];
+      return {
+        d: 1,
+        ga_gp: platform,
+        ga_gm: mode,
+        ga_gc: consent,
+        ga_gci: client,
+        ga_gsi: session,
+        ga_err: [...problems].join(';') || undefined,
+        ga_warn: [...warnings].join(';') || undefined,
+        dl_len: globalThis.dataLayer?.length,
+      };
+    } catch {
+      this.pushDebug('analytics error on getting ga params c');
+      return { err: 'gaparams-c' };
+    } finally {
+      warnings.clear();
+    }
+  }
+
+  private get metadata(): string {
+    return `platform:${this.platform};mode:${this.mode};consent:${this.consent}`;
+  }
+
+  private isIgnored(event: EventName): boolean {
+    const { isDataLayerSelectContentActive, isDataLayerPageviewEventActive } = this.config.retailer!.settings;
+    if (event === EVENTS.SELECT_CONTENT) return isDataLayerSelectContentActive === 'false';
+    return event === EVENTS.PAGE_VIEW && isDataLayerPageviewEventActive === 'false';
+  }
+
+  private refuse(): void {
+    this.consent = false;
+    this.fail('analytics error on setting consent', 'consent');
+  }
+
+  private fail(message: string, problem: string): void {
+    this.problems.add(problem);
+    this.pushDebug(message);
+  }
+
+  private bringContainer(): void {
+    if (this.hasContainer) return;
+    this.hasContainer = true;
+    // Some browsers block it.
+    loadContainer(this.config.retailer!.googleTagManagerId!).catch(() => undefined);
+  }
+
+  /** Rejects for a guest, who isn't waited for: the record would only say so once a branch is chosen. */
+  private async readSettings(): Promise<UserSettings> {
+    if (!this.users.getUserLoginData()) throw USER_ERRORS.NOT_LOGGED_IN;
+    return this.users.getData();
+  }
+
+  private async enrich(events: AnalyticsEvent[]): Promise<void> {
+    const { builder, config, mode, storage } = this;
+    const warn = (message: string) => this.pushDebug(message);
+    const found = await gather({ storage, retailer: config.retailer, user: this.readSettings(), warn });
+    if (mode === MODES.NATIVE) delete found.userEmail;
+    builder.enrichEvents(events, found);
+    if (found.withError) throw new Error('incomplete');
+  }
+
+  private send(event: AnalyticsEvent, isLogged: boolean): void {
+    const tell = (failure?: unknown) => {
+      const { message } = Object(failure) as Partial<Error>;
+      const outcome = failure ? 'error' : 'info';
+      if (isLogged) {
+        this.log({
+          message: `analytics ${outcome} on pushing event ${event.event}`,
+          event: asJson(event),
+          error: message,
+        });
+      }
+    };
+    this.append(event).then(() => tell(), tell);
+  }
+
+  /** The tag manager takes over fields of the entry before, unless they are reset. */
+  private async append(entry: Record<string, unknown>): Promise<void> {
+    try {
+      if (this.mode === MODES.NATIVE) {
+        const { event, ecommerce, ...others } = entry as AnalyticsEvent;
+        await this.shell!.analytics!.logEvent(event, { ...others, ...ecommerce });
+      } else {
+        const fields = ['ecommerce', 'qv_message', 'qv_metadata', 'error_description', ...this.builder.CUSTOM_PARAMS];
+        enqueue(Object.fromEntries(fields.map(field => [field, null])), entry);
+      }
+    } catch (error) {
+      this.warnings.add(this.mode === MODES.NATIVE ? 'push-firebase' : 'push-gtm');
+      throw error;
+    }
+  }
+
+  private log(entry: { message: string; event?: string; error?: string }): void {
+    const data = { ...entry, metadata: this.metadata, userId: this.userId };
+    const url = '/v2/retailers/:rid/analytic-services/_log';
+    this.api.request({ method: 'POST', url, data }).catch(() => undefined);
+  }
+}
+
+function asJson(event: AnalyticsEvent): string {
+  try {
+    return JSON.stringify(event);
+  } catch (error) {
+    return `json error - ${(error as Error).message}`;
+  }
+}
