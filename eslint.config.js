@@ -18,6 +18,8 @@ const reachingUp = [
   'src/app/cart/cart/cart-reminders.ts',
   'src/app/cart/cart/cart-suggestions.ts',
   'src/app/cart/coupon-cart-line/coupon-cart-line.ts',
+  // The shopper's coupons are narrowed with the tools of the catalogue, and open its dialog.
+  'src/app/loyalty/my-coupons/my-coupons.ts',
   // A free text of an order gets a product under its category, which the tree knows.
   'src/app/orders/order-editing.ts',
   // Past orders are listed, shown and bought again with the tools of the catalogue, and name the ways to pay.

@@ -147,7 +147,8 @@ export function cartRoutes(api: Routes, state: State): void {
   );
 }
 
-const cartsOf = ({ carts }: State, user?: number): Cart[] =>
+/** A shopper's carts, the latest last. */
+export const cartsOf = ({ carts }: State, user?: number): Cart[] =>
   [...carts.values()].filter(({ owner }) => user !== undefined && owner === user);
 
 const keyOf = ({ isPseudo, text, retailerProductId, isCase }: Change): string =>

@@ -1,46 +1,17 @@
 import type { FastifyReply, FastifyRequest } from 'fastify';
 import { loggedIn } from './account.ts';
+import { pointsOf } from './coupons.ts';
 import { CLUB, driver, transactions } from './data/loyalty.ts';
-import type { Offer } from './data/specials.ts';
 import type { Shopper } from './data/users.ts';
 import { type Routes, anything, flag, ids, int, maybe, number, record, table, text } from './forms.ts';
 import type { State } from './state.ts';
 
-const ofUser = ids('rid', 'bid', 'uid');
-const inBranch = '/v2/retailers/:rid/branches/:bid/users/:uid';
 const user = '/v2/retailers/:rid/users/:uid';
 
-/** Coupons and memberships. */
+/** Memberships and their points. */
 export function loyaltyRoutes(api: Routes, state: State): void {
   const preHandler = async (request: FastifyRequest, reply: FastifyReply) =>
     loggedIn(state, request, reply) ? undefined : reply;
-  const pointsOf = (id: number) => state.shoppers.find(each => each.id === id)?.points ?? 0;
-
-  const listing = record({
-    extended: maybe(flag),
-    countonly: maybe(flag),
-    searchFilter: maybe(text),
-    filters: maybe(anything),
-  });
-  api.get(
-    `${inBranch}/coupons`,
-    { preHandler, schema: { params: ofUser, querystring: listing } },
-    ({ params, query }) => {
-      const wanted = query.searchFilter?.toLowerCase() ?? '';
-      const coupons = state.coupons.map(couponOf).filter(({ couponName }) => couponName.toLowerCase().includes(wanted));
-      return { coupons, totalCoupons: coupons.length, points: pointsOf(params.uid), tags: [], categories: [] };
-    },
-  );
-  api.get(
-    `${inBranch}/coupons/:ids`,
-    { preHandler, schema: { params: record({ ...ofUser.properties, ids: text }), querystring: listing } },
-    ({ params }) => state.coupons.map(couponOf).filter(({ id }) => params.ids.split(',').includes(String(id))),
-  );
-  api.patch(
-    `${inBranch}/coupons/connectCouponToUser`,
-    { preHandler, schema: { params: ofUser, body: record({ uniqueCode: text }) } },
-    ({ body }) => state.coupons.flatMap(({ coupon }) => (coupon?.localBarcode === body.uniqueCode ? coupon : [])),
-  );
 
   api.post(
     `${user}/promotions/:promotion`,
@@ -80,7 +51,10 @@ export function loyaltyRoutes(api: Routes, state: State): void {
       return {};
     },
   );
-  api.get(`${clubs}/:id/_points`, membership, ({ params }) => ({ points: pointsOf(params.uid), token: 'points' }));
+  api.get(`${clubs}/:id/_points`, membership, ({ params }) => ({
+    points: pointsOf(state, params.uid),
+    token: 'points',
+  }));
   const memberOf = ({ uid, id }: { uid: number; id: number }) =>
     state.shoppers.find(each => each.id === uid)?.loyaltyClubs?.find(each => each.id === id);
   api.post(
@@ -94,11 +68,11 @@ export function loyaltyRoutes(api: Routes, state: State): void {
     },
     ({ params, body }, reply) => {
       const found = memberOf(params);
-      const worth = worthOf(pointsOf(params.uid));
+      // The checkout names what they pay, the club's page how many they are.
       if (
         !found ||
         body.redeemedPointsAmount <= 0 ||
-        body.redeemedPointsAmount > worth ||
+        body.redeemedPointsAmount > pointsOf(state, params.uid) ||
         !state.carts.has(body.cartId)
       ) {
         return reply.code(400).send({ error: 'These points can’t be redeemed' });
@@ -134,23 +108,4 @@ function worthOf(points: number): number {
 export function spendPoints(shopper: Shopper, amount = 0): void {
   shopper.points = Math.max(0, Math.round((shopper.points ?? 0) - amount / worthOf(1)));
   for (const club of shopper.loyaltyClubs ?? []) delete club.redeemedPointsAmount;
-}
-
-function couponOf({ special, coupon }: Offer) {
-  const { id, endDate, loyaltyClubsIds, icons, hasMultipleBuckets } = special;
-  return {
-    id: coupon!.id,
-    couponName: special.names![2].name!,
-    localName: coupon!.localBarcode,
-    description: special.description,
-    terms: 'One coupon an order. Not together with other specials on the same product.',
-    couponEndDate: endDate,
-    remainingredemptions: 1,
-    pointrequirement: 0,
-    notEnoughPoints: false,
-    isclipped: false,
-    tags: [],
-    showReminder: false,
-    special: { id, localId: String(id), endDate, loyaltyClubsIds, icons, hasMultipleBuckets },
-  };
 }

@@ -95,13 +95,15 @@ export function reminders(offers: Offer[], lines: Wanted[]): Record<number, Spec
     const bought = taking.reduce((sum, line) => sum + (reward.amount ? fullPrice(line) : line.quantity), 0);
     const missing = reward.buy - (bought % reward.buy);
     const remaining = bought && missing === reward.buy ? 0 : cents(missing);
+    const isAwarded = bought >= reward.buy;
     const { description, names = {} } = special;
     return [
       [
         special.id,
         {
-          awarded: bought >= reward.buy,
-          showProductsFrom: reward.gift.product && bought >= reward.buy ? 'gifts' : undefined,
+          awarded: isAwarded,
+          localId: String(special.id),
+          showProductsFrom: reward.gift.product && isAwarded ? 'gifts' : coupon && !isAwarded ? 'purchases' : undefined,
           isUsedRemainder: lines.some(line => gifts.includes(line.product)),
           isBuyAndGetType: !!reward.gift.product,
           purchaseType: reward.amount ? 2 : 1,

@@ -10,6 +10,7 @@ import build from '../retailers/demo.json' with { type: 'json' };
 import { catalogRoutes } from './catalog.ts';
 import { HOST } from './data/pictures.ts';
 import { cartRoutes } from './cart.ts';
+import { couponRoutes } from './coupons.ts';
 import { type Routes, compileForm, explain, readQuery, record } from './forms.ts';
 import { accountRoutes } from './account.ts';
 import { accountDeletionRoutes } from './account-deletion.ts';
@@ -66,6 +67,7 @@ const subsystems = [
   listRoutes,
   replacementRoutes,
   loyaltyRoutes,
+  couponRoutes,
   accountRoutes,
   accountDeletionRoutes,
   verificationRoutes,

@@ -66,7 +66,8 @@ export async function shopWithRice(page: Page, { state, url }: Demo, uid = 501):
     headers: { authorization: 'Bearer token' },
   });
   await page.addInitScript(id => {
-    localStorage.setItem('userLoginData', JSON.stringify({ uid: id, token: 'token', email: '' }));
+    // The app notes the shopper's card there, and starts anew when it finds another.
+    localStorage['userLoginData'] ??= JSON.stringify({ uid: id, token: 'token', email: '' });
   }, uid);
 }
 

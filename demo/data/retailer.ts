@@ -98,6 +98,7 @@ const sampleSettings: Record<string, unknown> = {
   discountClubActive: false,
   loyaltyClubPointsName: 'points',
   showPointBalance: true,
+  enablePersonalizedCoupons: true,
   disclaimer: 'Pictures are for illustration only. Green Basket Ltd reserves the right to correct errors.',
   afterOrderFinishedText: '<p>Thank you! We start packing a few hours before your delivery.</p>',
   legalTermsDeliveryText: '<p>Someone has to be at home to receive the order.</p>',

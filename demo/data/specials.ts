@@ -32,6 +32,9 @@ export interface Offer {
   gifts: Product[];
   /** It holds only with this in the cart. */
   coupon?: Product;
+  kind?: CouponKind;
+  /** What the coupon costs. */
+  points?: number;
 }
 
 const money = (value: number) => `₪${Number.isInteger(value) ? value : value.toFixed(2)}`;
@@ -110,19 +113,50 @@ const campaigns: Campaign[] = [
   { name: 'baby', english: 'Nappies and wipes', hebrew: 'חיתולים ומגבונים', reward: spend(99, 'Teddy bear', 9.9) },
 ];
 
-/** Coupons, each with the code that a shopper may type. */
-const coupons: (Campaign & { code: string })[] = [
-  { code: 'COFFEE25', name: 'coffee', english: 'Coffee break', hebrew: 'הפסקת קפה', reward: percent(25) },
+/** Coupons: the code that a shopper may type, the kind among which the shopper finds it, and the points that it costs. */
+const coupons: (Campaign & { code: string; kind: CouponKind; points?: number })[] = [
+  { code: 'COFFEE25', kind: 1, name: 'coffee', english: 'Coffee break', hebrew: 'הפסקת קפה', reward: percent(25) },
   {
     code: 'SUNDAE',
+    kind: 2,
     name: 'icecream',
     english: 'A sweet weekend',
     hebrew: 'סוף שבוע מתוק',
     reward: oneMore(1),
     limit: 1,
   },
-  { code: 'HELLOBABY', name: 'baby', english: 'Welcome, little one', hebrew: 'ברוך הבא, קטנטן', reward: percent(30) },
+  {
+    code: 'HELLOBABY',
+    kind: 1,
+    name: 'baby',
+    english: 'Welcome, little one',
+    hebrew: 'ברוך הבא, קטנטן',
+    reward: percent(30),
+  },
+  { code: 'PASTA3', kind: 1, name: 'italian', english: 'Pasta night', hebrew: 'ערב פסטה', reward: together(3, 19.9) },
+  {
+    code: 'CHOCO50',
+    kind: 3,
+    name: 'chocolate',
+    english: 'Your chocolate',
+    hebrew: 'השוקולד שלכם',
+    reward: percent(50),
+    points: 60,
+  },
+  {
+    code: 'CHEESE',
+    kind: 4,
+    name: 'cheese',
+    english: 'Cheese on toast',
+    hebrew: 'טוסט עם גבינה',
+    reward: together(2, 25),
+    club: 1,
+  },
 ];
+
+/** What the coupons' kinds are called; the app translates it. */
+export const couponKinds = { 1: 'Specials', 2: 'Gifts', 3: 'Points', 4: 'Loyalty Club' };
+type CouponKind = keyof typeof couponKinds;
 
 const days = 24 * 60 * 60 * 1000;
 const clubs: Record<number, Record<number, { description: string }>> = {
@@ -151,14 +185,14 @@ export function createOffers({ products, offers }: Catalog, now: Date): Offer[] 
 
 /** What the coupons give. Their products, which stand for them in the cart, join the others. */
 export function createCoupons({ products, offers }: Catalog, now: Date): Offer[] {
-  return coupons.map(({ code, ...campaign }, at) => {
+  return coupons.map(({ code, kind, points, ...campaign }, at) => {
     const coupon = hiddenProduct(9101 + at, campaign.english, campaign.hebrew, 0);
     products.push(Object.assign(coupon, { isCoupon: true, isForAllUsers: true, localBarcode: code }));
     const taking = products.filter(({ id }) => offers[campaign.name].includes(id));
     const offer = createOffer({ ...campaign, products: taking }, 6001 + at, now, name => productNamed(products, name));
     offer.special.isCoupon = true;
     coupon.branch.specials!.push(summary(offer.special));
-    return announce({ ...offer, coupon });
+    return announce({ ...offer, coupon, kind, points });
   });
 }
 

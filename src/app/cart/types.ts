@@ -164,6 +164,8 @@ export interface TimeTravel {
 /** How far the cart is towards a special. */
 export interface SpecialReminder {
   awarded?: boolean;
+  /** The special's id at the retailer's own system. */
+  localId?: string;
   showProductsFrom?: string;
   isUsedRemainder?: boolean;
   isBuyAndGetType?: boolean;

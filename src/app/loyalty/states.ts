@@ -1,4 +1,4 @@
-import { inject } from '@angular/core';
+import { Injector, inject } from '@angular/core';
 import { Ng2StateDeclaration } from '@uirouter/angular';
 import { User } from '../account/user';
 import { Retailer } from '../frame/config/retailer';
@@ -8,6 +8,13 @@ import { unbuilt } from '../frame/unbuilt/unbuilt';
 
 const { LOGGED_IN, NOT_ORGANIZATION_MEMBER } = PAGE_ACCESS;
 const resolve = { retailerSettings: () => inject(Retailer).getRetailerSettings() };
+
+/** Their service comes with the cart's code, which the start doesn't wait for. */
+async function resolveCoupons(): Promise<unknown> {
+  const injector = inject(Injector);
+  const { Coupons } = await import('./coupons');
+  return injector.get(Coupons).get();
+}
 
 export const states: Ng2StateDeclaration[] = [
   screen({
@@ -46,6 +53,9 @@ export const states: Ng2StateDeclaration[] = [
     name: 'app.myCoupons',
     url: '/coupons?{filters:json}',
     data: { stateAccess: LOGGED_IN, bodyClass: 'sales', metaTags: { title: 'My coupons' } },
-    load: unbuilt,
+    // The screen itself follows a change of its filters.
+    params: { filters: { dynamic: true } },
+    resolve: { couponsData: resolveCoupons },
+    load: () => import('./my-coupons/my-coupons').then(m => m.MyCouponsCtrl),
   }),
 ];

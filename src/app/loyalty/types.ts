@@ -1,6 +1,8 @@
 import type { Culture } from '../translations/languages';
 import type { ByLanguage } from '../frame/config/settings';
 import type { UnifiedAuth } from '../account/login-or-register-v2/unified-auth';
+import type { PerLanguage } from '../product/product';
+import type { Special } from '../product/special';
 import type { LoyaltyClubDriver as DriverType } from './enums';
 
 type ByCulture<T = string> = Partial<Record<Culture, T>>;
@@ -179,14 +181,36 @@ export interface LoyaltyMonth {
   Transactions: { ActivityDate: string; SupplierName: string; PointsTotalLoad: number; ApprovedSum: number }[];
 }
 
-/** One of the shopper's personal coupons, as the header reads it. */
+/** One of the shopper's personal coupons. */
 export interface UserCoupon {
   id: number;
+  couponName?: string;
+  localName?: string;
   description?: string;
+  /** Markup. */
+  terms?: string;
+  couponEndDate?: string;
+  remainingredemptions?: number;
+  /** The points that it costs. */
+  pointrequirement?: number;
+  notEnoughPoints?: boolean;
+  isclipped?: boolean;
+  tags?: string[];
   showReminder?: boolean;
   reminderTitle?: string;
   reminderDescription?: string;
-  pointrequirement?: number;
-  special?: unknown;
-  remainingredemptions?: number;
+  special?: Pick<
+    Special,
+    'id' | 'endDate' | 'loyaltyClubsIds' | 'icons' | 'showProductsFrom' | 'hasMultipleBuckets'
+  > & { localId?: string };
+}
+
+/** The shopper's coupons, and by what they can be narrowed. */
+export interface CouponsAnswer {
+  coupons: UserCoupon[];
+  totalCoupons: number;
+  /** The shopper's balance. */
+  points: number;
+  tags: { id: string; name: string; count?: number }[];
+  categories: { id: number; names?: PerLanguage<string>; count?: number }[];
 }

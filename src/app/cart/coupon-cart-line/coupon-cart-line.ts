@@ -67,9 +67,6 @@ export class CouponCartLine {
   }
 
   protected goToCoupon(terms = false): void {
-    if (terms && !this.hasTerms) return;
-    const { product } = this.line();
-    const special = product.branch?.specials?.find(({ isCoupon }) => isCoupon);
-    void this.details.show({ id: product.id, special }, terms);
+    if (!terms || this.hasTerms) void this.details.showOf(this.line().product, terms);
   }
 }

@@ -1,24 +1,34 @@
 import { Injectable, inject } from '@angular/core';
+import type { UserCoupon } from '../../loyalty/types';
 import type { Product } from '../../product/product';
 import { MDesign } from '../../frame/dialogs/m-design';
-import type { Special } from '../../product/special';
 
 /** A coupon of the shopper's, or its product in the cart. */
-export interface CouponLike {
-  id: Product['id'];
-  terms?: string;
-  special?: Pick<Special, 'id' | 'showProductsFrom'>;
-}
+export type CouponLike = Omit<Partial<UserCoupon>, 'id'> & { id: Product['id']; names?: Product['names'] };
 
 /** Opens a coupon's details. */
 @Injectable({ providedIn: 'root' })
 export class CouponDetailsDialog {
   private readonly design = inject(MDesign);
+  private open = 0;
+
+  /** It shows, or waits for another dialog to close. */
+  get isOpen(): boolean {
+    return this.open > 0;
+  }
 
   /** With `terms` it shows the coupon's terms, else the products that it is for. */
-  show(coupon: CouponLike, terms = false): Promise<unknown> {
+  async show(coupon: CouponLike, terms = false): Promise<unknown> {
     const load = () => import('./coupon-details/coupon-details').then(m => m.CouponDetailsCtrl);
-    return this.design.dialog({ load, inputs: { coupon, terms } }).catch(() => undefined);
+    this.open++;
+    const answer = this.design.dialog({ load, inputs: { coupon, terms } });
+    return answer.catch(() => undefined).finally(() => this.open--);
+  }
+
+  /** The coupon of a product that stands for it in the cart. */
+  showOf({ id, names, branch }: Product, terms = false): Promise<unknown> {
+    const special = branch?.specials?.find(({ isCoupon }) => isCoupon) ?? branch?.specials?.[0];
+    return this.show({ id, names, special }, terms);
   }
 
   hide(): void {

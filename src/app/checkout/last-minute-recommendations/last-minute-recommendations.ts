@@ -15,6 +15,7 @@ import { translate } from '../../frame/filters/translate';
 import type { Product } from '../../product/product';
 import { isUnitsWeighable } from '../../product/sale-unit';
 import type { Special } from '../../product/special';
+import { Coupons } from '../../loyalty/coupons';
 import { Loyalty } from '../../loyalty/loyalty';
 import { LAST_MINUTE_RECOMMENDATIONS } from '../enums';
 import { findCashbackClub, takePoints } from '../payments/cashback';
@@ -22,8 +23,6 @@ import type { PaymentDetails } from '../payments/types';
 
 const { SECTIONS_TYPES, ITEMS_TYPES } = LAST_MINUTE_RECOMMENDATIONS;
 const { OFFERS, TIP_DONATION, COUPONS, PRODUCTS_USUALLY, PRODUCTS_COMPLEMENTARY } = SECTIONS_TYPES;
-
-type Coupon = CouponLike & { description?: string; isclipped?: boolean };
 
 /** What the back end would still put into the cart: by section products, specials or coupons. */
 export interface Recommendations {
@@ -38,7 +37,7 @@ export interface Recommendations {
     sections?: { sectionType: number; isActive?: boolean; sort?: number }[];
     translations?: ByLanguage<Partial<Record<string, string>>>;
   };
-  data: Record<number, (Product | Special | Coupon)[] | undefined>;
+  data: Record<number, (Product | Special | CouponLike)[] | undefined>;
 }
 
 interface Section {
@@ -48,7 +47,7 @@ interface Section {
   start: number;
   products?: Product[];
   specials?: Special[];
-  coupons?: Coupon[];
+  coupons?: CouponLike[];
   length: number;
 }
 
@@ -63,6 +62,7 @@ export class LastMinuteRecommendationsCtrl implements OnInit {
   protected readonly cart = inject(Cart);
   protected readonly config = inject(Config);
   private readonly couponDetails = inject(CouponDetailsDialog);
+  protected readonly coupons = inject(Coupons);
   protected readonly design = inject(MDesign);
   private readonly loyalty = inject(Loyalty);
   private readonly user = inject(User);
@@ -114,11 +114,7 @@ export class LastMinuteRecommendationsCtrl implements OnInit {
     return own.replaceAll('{first_name}', firstName).replaceAll('{full_name}', `${firstName} ${lastName}`.trim());
   }
 
-  protected isUsed({ special, isclipped }: Coupon): boolean {
-    return !!isclipped || !!(special && this.cart.specialReminders?.onCoupons?.[special.id]);
-  }
-
-  protected goToCoupon(coupon: Coupon): void {
+  protected goToCoupon(coupon: CouponLike): void {
     void this.couponDetails.show(coupon);
   }
 
@@ -133,7 +129,7 @@ export class LastMinuteRecommendationsCtrl implements OnInit {
     return !isDelivered && this.recommendations().settings.config.hideTipsCarouselOnPickUp === 'true';
   }
 
-  private itemsOf(type: number): (Product | Special | Coupon)[] {
+  private itemsOf(type: number): (Product | Special | CouponLike)[] {
     const { data } = this.recommendations();
     const items = data[type] ?? [];
     if (!this.isWithoutTips) return items;
@@ -141,7 +137,7 @@ export class LastMinuteRecommendationsCtrl implements OnInit {
     return type === COUPONS ? items : items.filter(({ id }) => !tips.some(tip => tip.id === id));
   }
 
-  private section(type: number, items: (Product | Special | Coupon)[]): Section {
+  private section(type: number, items: (Product | Special | CouponLike)[]): Section {
     const { config } = this.recommendations().settings;
     const areSpecials = Number(config.tableType) === ITEMS_TYPES.SPECIALS;
     const [own, builtIn] = titleOf(type, areSpecials);
@@ -149,7 +145,7 @@ export class LastMinuteRecommendationsCtrl implements OnInit {
     const title = isUntitled ? '' : this.texts[own] || translate(`last_minute_recommendations_title_${builtIn}`);
     const isFew = type === TIP_DONATION || type === COUPONS;
     const section: Section = { type, title, start: isFew ? 2 : 3, length: items.length };
-    if (type === COUPONS) section.coupons = items as Coupon[];
+    if (type === COUPONS) section.coupons = items as CouponLike[];
     else if (type === PRODUCTS_COMPLEMENTARY || (type === OFFERS && areSpecials)) section.specials = items as Special[];
     else {
       section.products = items as Product[];

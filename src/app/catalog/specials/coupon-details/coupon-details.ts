@@ -1,71 +1,126 @@
 import { Component, Injector, OnInit, inject, input, runInInjectionContext } from '@angular/core';
-import { CouponDetailsDialog, CouponLike } from '../coupon-details-dialog';
+import { Cart } from '../../../cart/cart';
+import { CART_LINE_TYPES } from '../../../cart/enums';
+import type { SpecialReminder } from '../../../cart/types';
+import { Config } from '../../../frame/config/config';
 import { QvDialog } from '../../../frame/dialogs/qv-dialog/qv-dialog';
+import { currency } from '../../../frame/filters/currency';
 import { FILTERS } from '../../../frame/filters/filters';
+import { name } from '../../../frame/filters/name';
+import { translate } from '../../../frame/filters/translate';
+import { QvIcon } from '../../../frame/icons/icon';
 import { Root } from '../../../frame/root';
 import { LoadFailed } from '../../../frame/widgets/load-failed';
+import { couponEnd } from '../../../loyalty/single-coupon-content/single-coupon-content';
+import { COUPON_MEANINGLESS_REMAINING_VALUES } from '../../../product/enums';
+import { specialAudience, specialName } from '../../../product/special-texts';
 import { ProductList } from '../../lists/product-list/product-list';
+import { CouponDetailsDialog, CouponLike } from '../coupon-details-dialog';
+import { PURCHASE_TYPES } from '../special-details/buckets';
 import { ScrolledToEnd } from '../special-details/scrolled-to-end';
 import { SpecialBuckets } from '../special-details/special-buckets';
 import { SpecialPages } from '../special-details/special-pages';
-import { specialName } from '../../../product/special-texts';
 
-/** What a coupon is for: its terms, or the products of its special. */
+/** What a coupon is for: the products of its special, from where it is clipped into the cart, or its terms. */
 @Component({
   selector: 'qv-coupon-details',
-  imports: [FILTERS, LoadFailed, ProductList, QvDialog, ScrolledToEnd, SpecialBuckets],
-  template: `
-    <qv-dialog [heading]="pages?.special ? name(pages!.special!) : ('Coupon' | translate)">
-      @if (text) {
-        <div [innerHTML]="text | trustHtml"></div>
-      } @else if (pages) {
-        @if (pages.special?.hasMultipleBuckets) {
-          <qv-special-buckets [pages]="pages" />
-        } @else if (pages.products.length) {
-          <product-list [products]="pages.products" [isSpecialsDialog]="true" source="Coupons" />
-        } @else if (!pages.loading && !pages.failed) {
-          <p class="empty">{{ 'There are no available items for this promotion' | translate }}</p>
-        }
-        @if (pages.gifts.length) {
-          <h3>{{ 'Get' | translate }}</h3>
-          <product-list [products]="pages.gifts" [isSpecialsDialog]="true" source="Coupons" />
-        }
-        <div (scrolledToEnd)="pages.more()">
-          @if (pages.failed) {
-            <load-failed (retry)="pages.more()" />
-          } @else if (pages.loading) {
-            <span class="spinner" role="progressbar" [attr.aria-label]="'Loading' | translate"></span>
-          }
-        </div>
-      }
-      <button type="button" class="button" actions (click)="details.hide()">{{ 'Close' | translate }}</button>
-    </qv-dialog>
-  `,
+  imports: [FILTERS, LoadFailed, ProductList, QvDialog, QvIcon, ScrolledToEnd, SpecialBuckets],
+  templateUrl: './coupon-details.html',
+  styleUrl: './coupon-details.scss',
 })
 export class CouponDetailsCtrl implements OnInit {
+  private readonly cart = inject(Cart);
   private readonly injector = inject(Injector);
   private readonly root = inject(Root);
+  protected readonly config = inject(Config);
   protected readonly details = inject(CouponDetailsDialog);
-  protected readonly name = specialName;
+  protected readonly hide = () => this.details.hide();
   readonly coupon = input.required<CouponLike>();
   readonly terms = input(false);
-  protected text = '';
+  /** With what else is known of it: the cart says little. */
+  protected all!: CouponLike;
   protected pages?: SpecialPages;
 
   ngOnInit(): void {
-    const { id, terms, special } = this.coupon();
-    if (this.terms()) {
-      this.text = terms || this.root.userCouponsById?.[Number(id)]?.description || '';
-    } else if (special) {
-      const options = {
-        special: special.id,
-        showProductsFrom: special.showProductsFrom || 'gifts',
-        name: 'Coupon Details Dialog',
-        currentPurchase: null,
-        giftsAsProducts: true,
-        onChange: () => void this.pages?.fill(),
-      };
-      this.pages = runInInjectionContext(this.injector, () => new SpecialPages(options));
+    const { special } = this.coupon();
+    this.all = { ...this.root.userCouponsById?.[Number(this.coupon().id)], ...this.coupon() };
+    if (this.terms() || !special) return;
+    const options = {
+      special: special.id,
+      showProductsFrom: special.showProductsFrom || 'gifts',
+      name: 'Coupon Details Dialog',
+      currentPurchase: null,
+      giftsAsProducts: true,
+      onChange: () => void this.pages?.fill(),
+    };
+    this.pages = runInInjectionContext(this.injector, () => new SpecialPages(options));
+  }
+
+  protected get name(): string {
+    const { couponName, localName, names } = this.all;
+    const special = this.pages?.special;
+    return couponName || name(names, 'long') || localName || (special && specialName(special)) || translate('Coupon');
+  }
+
+  protected get audience(): string {
+    return this.all.special ? specialAudience(this.all.special) : '';
+  }
+
+  protected get end(): string {
+    return couponEnd(this.all);
+  }
+
+  protected get redemptions(): string {
+    const { remainingredemptions: times } = this.all;
+    if (!times) return '';
+    return times === 1
+      ? translate('Can be redeemed once')
+      : translate('Can be redeemed {x} times').replace('{x}', String(times));
+  }
+
+  protected get clipText(): string {
+    const { notEnoughPoints, pointrequirement: points } = this.all;
+    if (notEnoughPoints) return translate('Not enough points');
+    return points ? translate('Clip for X points').replace('{X}', String(points)) : translate('Clip');
+  }
+
+  private get reminder(): SpecialReminder | undefined {
+    return this.cart.specialReminders.onCoupons?.[this.all.special?.id ?? 0];
+  }
+
+  /** From the tap on; the cart's answer only adds what is missing. */
+  protected get isInCart(): boolean {
+    const { id } = this.all;
+    return !!this.reminder || this.cart.getLines().some(({ type, product }) => type === COUPON && product.id === id);
+  }
+
+  /** What has yet to be bought; the buckets of a special that has several say it themselves. */
+  protected get missing(): string {
+    const { reminder, pages } = this;
+    if (!reminder || !pages?.special || pages.special.hasMultipleBuckets) return '';
+    const { purchaseType, remaining = 0 } = reminder;
+    const { UNITS, AMOUNT, MEASURE } = PURCHASE_TYPES;
+    const say = (key: string, amount: number | string = remaining) =>
+      translate(key).replace('{remaining}', String(amount)).replace('{unit}', name(this.config.defaultWeightUnitNames));
+    if (!remaining) return '';
+    if (purchaseType === UNITS) {
+      return say(
+        COUPON_MEANINGLESS_REMAINING_VALUES.includes(remaining) ? 'add_units_coupon_no_remaining' : 'add_units_coupon',
+      );
     }
+    if (purchaseType === AMOUNT) return say('add_currency_coupon', currency(remaining));
+    return purchaseType === MEASURE ? say('add_measure_coupon') : '';
+  }
+
+  protected clip(): void {
+    const { id, names, special } = this.all;
+    if (this.isInCart) return;
+    // The cart keeps the product, which the server completes.
+    const product = { id, names: names ?? { [this.config.language.id]: { long: this.name } }, isCoupon: true, special };
+    const isCouponPriceZero = String(this.config.retailer?.isCouponPriceZero);
+    const line = { product, type: COUPON, metaData: id, isCouponPriceZero };
+    void this.cart.addLine(line, undefined, { source: 'Coupons' });
   }
 }
+
+const { COUPON } = CART_LINE_TYPES;

@@ -28,7 +28,7 @@ import type { SpecialPages } from './special-pages';
           @if (bucket.remainder) {
             <p class="notice warning">{{ missingOf(bucket) }}</p>
           }
-          <product-list [products]="bucket.esProducts ?? []" [isSpecialsDialog]="true" source="Specials" />
+          <product-list [products]="bucket.esProducts ?? []" [isSpecialsDialog]="true" [source]="source()" />
         }
       </section>
     }
@@ -64,6 +64,8 @@ import type { SpecialPages } from './special-pages';
 export class SpecialBuckets {
   private readonly config = inject(Config);
   readonly pages = input.required<SpecialPages>();
+  /** What analytics calls the list. */
+  readonly source = input('Specials');
 
   /** "Buy 3 products". */
   protected titleOf({ type, total = 0 }: SpecialPurchase): string {

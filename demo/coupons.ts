@@ -1,0 +1,128 @@
+import type { FastifyReply, FastifyRequest } from 'fastify';
+import type { UserCoupon } from '../src/app/loyalty/types.ts';
+import { loggedIn } from './account.ts';
+import { cartsOf, priceCart } from './cart.ts';
+import { type Offer, couponKinds } from './data/specials.ts';
+import { type Routes, flag, ids, maybe, record, text } from './forms.ts';
+import { filters, matches } from './search.ts';
+import type { State } from './state.ts';
+
+const ofUser = ids('rid', 'bid', 'uid');
+const coupons = '/v2/retailers/:rid/branches/:bid/users/:uid/coupons';
+/** The kind of those that are in the cart and wait for their products. */
+const WAITING = '5';
+
+/** The shoppers' personal coupons. */
+export function couponRoutes(api: Routes, state: State): void {
+  const preHandler = async (request: FastifyRequest, reply: FastifyReply) =>
+    loggedIn(state, request, reply) ? undefined : reply;
+  const listing = record({
+    extended: maybe(flag),
+    countonly: maybe(flag),
+    searchFilter: maybe(text),
+    filters: maybe(filters),
+  });
+
+  api.get(coupons, { preHandler, schema: { params: ofUser, querystring: listing } }, ({ params, query }) => {
+    const all = couponsOf(state, params.uid);
+    const wanted = query.searchFilter?.trim().toLowerCase() ?? '';
+    const found = all.filter(
+      each =>
+        `${each.coupon.couponName} ${each.description}`.toLowerCase().includes(wanted) && matches(each, query.filters),
+    );
+    return {
+      coupons: found.map(({ coupon }) => coupon),
+      totalCoupons: found.length,
+      points: pointsOf(state, params.uid),
+      tags: counted(found.flatMap(({ type }) => type)),
+      categories: counted(found.flatMap(({ category }) => category)),
+    };
+  });
+
+  api.get(
+    `${coupons}/:ids`,
+    { preHandler, schema: { params: record({ ...ofUser.properties, ids: text }), querystring: listing } },
+    ({ params }) =>
+      couponsOf(state, params.uid)
+        .map(({ coupon }) => coupon)
+        .filter(({ id }) => params.ids.split(',').includes(String(id))),
+  );
+
+  api.patch(
+    `${coupons}/connectCouponToUser`,
+    { preHandler, schema: { params: ofUser, body: record({ uniqueCode: text }) } },
+    ({ body }) => state.coupons.flatMap(({ coupon }) => (coupon?.localBarcode === body.uniqueCode ? coupon : [])),
+  );
+}
+
+/** What is left of the shopper's points beside the coupons in the cart. */
+export function pointsOf(state: State, uid: number): number {
+  const { points = 0 } = state.shoppers.find(({ id }) => id === uid) ?? {};
+  const clipped = state.coupons.filter(({ coupon }) => isInCart(state, uid, coupon!.id));
+  return clipped.reduce((left, { points: price = 0 }) => left - price, points);
+}
+
+const isInCart = (state: State, uid: number, id: number): boolean =>
+  cartsOf(state, uid).some(({ lines }) => [...lines.values()].some(line => line.retailerProductId === id));
+
+/** Each once, with the number of its coupons. */
+function counted<T extends { id: number | string }>(all: T[]): (T & { count: number })[] {
+  const byId = new Map<number | string, T & { count: number }>();
+  for (const one of all) byId.set(one.id, { ...one, count: (byId.get(one.id)?.count ?? 0) + 1 });
+  return [...byId.values()];
+}
+
+/** With what they are found by. */
+function couponsOf(state: State, uid: number) {
+  const points = pointsOf(state, uid);
+  const cart = cartsOf(state, uid).at(-1);
+  const reminders = cart ? priceCart(state, cart).specialReminders.onCoupons : {};
+  return state.coupons.map(offer => {
+    const { special, kind, products } = offer;
+    const isWaiting = reminders[special.id]?.awarded === false;
+    const { id, names } = products[0].family.categoriesPaths![0][0];
+    return {
+      coupon: couponOf(offer, points, isInCart(state, uid, offer.coupon!.id)),
+      description: special.names![1].name,
+      type: [
+        { id: String(kind), name: couponKinds[kind!] },
+        ...(isWaiting ? [{ id: WAITING, name: WAITING_NAME }] : []),
+      ],
+      category: [{ id, names }],
+    };
+  });
+}
+
+const WAITING_NAME = 'Clipped but not in cart';
+
+function couponOf(
+  { special, coupon, products, points = 0, kind }: Offer,
+  balance: number,
+  isclipped: boolean,
+): UserCoupon {
+  const { id, endDate, loyaltyClubsIds, icons, hasMultipleBuckets, names } = special;
+  const { name, promotionTag } = names![2];
+  return {
+    id: coupon!.id,
+    couponName: name!.split(':')[0],
+    localName: coupon!.localBarcode,
+    description: `On ${products.length} products: ${promotionTag}`,
+    terms: '<p>One coupon an order.</p><p>Not together with other specials on the <b>same product</b>.</p>',
+    couponEndDate: endDate,
+    remainingredemptions: special.limit ?? 3,
+    pointrequirement: points,
+    notEnoughPoints: !isclipped && balance < points,
+    isclipped,
+    tags: [couponKinds[kind!]],
+    showReminder: false,
+    special: {
+      id,
+      localId: String(id),
+      endDate,
+      loyaltyClubsIds,
+      icons,
+      hasMultipleBuckets,
+      showProductsFrom: 'purchases',
+    },
+  };
+}

@@ -1,0 +1,71 @@
+import { cart, expect, requests, shopWithRice, test } from './shop.ts';
+
+test('a coupon is clipped, waits for its products in the cart, and gives what it says', async ({ page, demo }) => {
+  await shopWithRice(page, demo, 504);
+  await page.goto('/coupons');
+  const tiles = page.locator('.card:has(single-coupon-content)');
+  await expect(tiles).toHaveCount(demo.state.coupons.length);
+  const dialog = page.getByRole('dialog');
+  await tiles.filter({ hasText: 'Pasta night' }).click();
+  await dialog.getByRole('button', { name: 'Clip', exact: true }).click();
+  await expect(dialog).toContainText('Add 3 more to use the coupon');
+  await dialog.getByRole('button', { name: 'Add', exact: true }).first().click();
+  await expect(dialog).toContainText('Add 2 more to use the coupon');
+  await dialog.getByRole('button', { name: 'Done' }).click();
+  await expect(tiles.filter({ hasText: 'Clipped' })).toHaveCount(1);
+
+  // The list follows the cart once, and then rests.
+  const asked = requests(page, /\/coupons$/);
+  await page.getByRole('button', { name: 'Filters' }).click();
+  await dialog.getByRole('button', { name: /Clipped, items not added \(1\)/ }).click();
+  await dialog.getByRole('button', { name: 'Show results' }).click();
+  await expect(tiles).toHaveCount(1);
+  await expect(page).toHaveURL(/filters=/);
+  expect(asked).toMatchObject([{ filters: { must: { term: { 'type.id': [5] } } } }]);
+
+  await page.getByRole('link', { name: /^Cart/ }).first().click();
+  const line = page.locator('coupon-cart-line');
+  await expect(line).toContainText('Add 2 more products');
+  await line.getByRole('button', { name: 'Add 2 more products' }).click();
+  const add = dialog.getByRole('button', { name: 'Add', exact: true }).first();
+  await add.click();
+  await expect(dialog).toContainText('Add 1 more to use the coupon');
+  await add.click();
+  await expect(dialog).not.toContainText('to use the coupon');
+  await dialog.getByRole('button', { name: 'Done' }).click();
+  await expect(line).not.toContainText('more products');
+  await expect.poll(() => cart(demo)).toContain('Pasta night 1 units');
+});
+
+test('coupons are searched, and added by their code', async ({ page, demo }) => {
+  await shopWithRice(page, demo);
+  await page.goto('/coupons');
+  const tiles = page.locator('.card:has(single-coupon-content)');
+  const search = page.getByRole('searchbox', { name: 'Search coupon' });
+  await search.fill('sweet');
+  await expect(tiles).toHaveCount(demo.state.coupons.length);
+  // A late answer doesn't replace that of a newer question.
+  demo.delay('/coupons', 1500);
+  await search.press('Enter');
+  await page.waitForRequest(/searchFilter=sweet/);
+  demo.delay('/coupons', 0);
+  await page.getByRole('button', { name: 'Clear' }).click();
+  await expect(tiles).toHaveCount(demo.state.coupons.length);
+
+  demo.fail('/coupons', 500);
+  await search.fill('sweet');
+  await search.press('Enter');
+  await page.getByRole('alertdialog').getByRole('button').first().click();
+  demo.fail('/coupons', 200);
+  await page.getByRole('button', { name: 'Retry' }).click();
+  await expect(tiles).toHaveText([/A sweet weekend/]);
+
+  await tiles.first().click();
+  await page.getByRole('dialog').getByRole('button', { name: 'Close' }).first().click();
+  await page.getByRole('textbox', { name: 'Add coupon' }).fill('COFFEE25');
+  await page.getByRole('textbox', { name: 'Add coupon' }).press('Enter');
+  // It asks for its products at once.
+  await expect(page.getByRole('dialog')).toContainText('Coffee break');
+  await expect(page.getByRole('dialog')).toContainText('Add 1 more to use the coupon');
+  await expect.poll(() => cart(demo)).toContain('Coffee break 1 units');
+});

@@ -1,0 +1,27 @@
+import { Injectable, Injector, inject } from '@angular/core';
+import { Cart } from '../cart/cart';
+import { CART_LINE_TYPES } from '../cart/enums';
+
+/** Shows what coupons that came into the cart still ask for. */
+@Injectable({ providedIn: 'root' })
+export class CouponFollowUp {
+  private readonly cart = inject(Cart);
+  private readonly injector = inject(Injector);
+
+  /** `keys` are those of the lines that the cart has just sent. */
+  async show(keys: string[]): Promise<void> {
+    const { lines, specialReminders } = this.cart;
+    const waiting = keys
+      .flatMap(key => lines[key] ?? [])
+      .filter(({ type, removed, product }) => {
+        if (removed || type !== CART_LINE_TYPES.COUPON) return false;
+        const reminder = specialReminders.onCoupons?.[product.branch?.specials?.[0]?.id ?? 0];
+        return !!reminder?.showProductsFrom && !reminder.awarded;
+      });
+    if (!waiting.length) return;
+    const { CouponDetailsDialog } = await import('../catalog/specials/coupon-details-dialog');
+    const details = this.injector.get(CouponDetailsDialog);
+    if (details.isOpen) return;
+    for (const { product } of waiting) void details.showOf(product);
+  }
+}
