@@ -3,9 +3,11 @@ import type { Product } from '../product/product';
 import { Config } from '../frame/config/config';
 import { MDesign } from '../frame/dialogs/m-design';
 import { UrlParam, urlDialog } from '../frame/dialogs/url-dialogs';
-import { unbuiltDialog } from '../frame/unbuilt/unbuilt';
 import { productByAddress } from './single-product/product-by-address';
 import { Tree } from './categories/tree';
+import { isValidRecipeQuery, recipeByAddress } from './recipes/recipe-by-address';
+import type { Recipe } from './recipes/recipe';
+import { addLinkedIngredients } from './recipes/linked-ingredients';
 
 const isNumber = ({ paramValue }: UrlParam) => paramValue !== '' && Number.isFinite(Number(paramValue));
 
@@ -33,7 +35,20 @@ export const setup: (Provider | EnvironmentProviders)[] = [
         dontPreventRouteChange: true,
       }),
   }),
-  urlDialog({ queryParams: ['recipe'], dataQueryParams: ['showProductsOnly'], show: unbuiltDialog('Recipe') }),
+  urlDialog<Recipe>({
+    queryParams: ['recipe'],
+    dataQueryParams: ['showProductsOnly'],
+    canShow: ({ paramValue }) => isValidRecipeQuery(paramValue),
+    paramResolve: recipeByAddress,
+    show: ({ value, params: { showProductsOnly } }) =>
+      inject(MDesign).dialog({
+        load: () => import('./recipes/single-recipe/single-recipe').then(m => m.SingleRecipeCtrl),
+        inputs: { recipe: value, showProductsOnly: ['true', '1'].includes(showProductsOnly) },
+        multiple: true,
+        fullscreen: true,
+        dontPreventRouteChange: true,
+      }),
+  }),
   urlDialog({
     queryParams: ['special'],
     dataQueryParams: ['showFrom'],
@@ -48,6 +63,7 @@ export const setup: (Provider | EnvironmentProviders)[] = [
         fullscreen: true,
       }),
   }),
+  provideAppInitializer(addLinkedIngredients),
   provideAppInitializer(() => {
     const [config, tree] = [inject(Config), inject(Tree)];
     // Whoever needs it asks again after a failure.

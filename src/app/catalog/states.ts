@@ -127,7 +127,11 @@ export const states: Ng2StateDeclaration[] = [
     resolve: { tree: () => inject(Tree).getTree() },
     load: unbuilt,
   }),
-  screen({ name: 'app.singleRecipe', url: '/recipes/:id', load: unbuilt }),
+  screen({
+    name: 'app.singleRecipe',
+    url: '/recipes/{id:int}',
+    load: () => import('./recipes/recipe-redirect').then(m => m.RecipeRedirect),
+  }),
   screen({
     name: 'app.myShoppingLists',
     url: '/shop-lists',

@@ -70,6 +70,8 @@ export interface StartPage {
   maps?: { script: string; embed?: string; outlines?: string; key?: string };
   /** The captcha provider's script, and the key under which it knows the retailer; without it no captcha shows. */
   captcha?: { script: string; siteKey: string };
+  /** The social network's script that draws the buttons with which recipes are shared; without it there are none. */
+  shareScript?: string;
   /** Where pictures lie whose address is only a path, when not there too. */
   imageStorage?: string;
   /** Push messages in a browser: the library's scripts and its keys, and the worker on this server. */

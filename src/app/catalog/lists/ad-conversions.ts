@@ -5,14 +5,16 @@ import { Events } from '../../frame/events';
 import { tryParseJson } from '../../frame/json';
 import { Root } from '../../frame/root';
 import { ADVERTISEMENT_CONVERSION_TYPE } from '../../product/enums';
+import type { Product } from '../../product/product';
 
 const { ADD_TO_CART, CHARGE } = ADVERTISEMENT_CONVERSION_TYPE;
 
 /**
- * For a screen that an advertisement may lead to: counts what the shopper then puts into the cart. The address says
- * under `events` what to call, an advertisement's id or an address for each kind of success.
+ * For a screen or dialog that an advertisement may lead to: counts what the shopper then puts into the cart. The address says
+ * under `events` what to call, an advertisement's id or an address for each kind of success. Only some products may
+ * count as sold by it.
  */
-export function countAdConversions(): void {
+export function countAdConversions(isSold: (product: Product) => boolean = () => true): void {
   const [destroyed, events, promotions, root, state] = [
     inject(DestroyRef),
     inject(Events),
@@ -29,7 +31,7 @@ export function countAdConversions(): void {
     'cart.lines.add',
     ({ lines }) => {
       if (added) promotions.firePromotionEvent(added);
-      if (charged && lines.length) lines[0].adConversionUrl = charged;
+      if (charged && lines.length && isSold(lines[0].product)) lines[0].adConversionUrl = charged;
     },
     destroyed,
   );

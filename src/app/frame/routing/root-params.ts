@@ -17,6 +17,7 @@ export const ROOT_PARAMS: readonly string[] = [
   'inviteId',
   'promotionId',
   'events',
+  'addRecipeIngredients',
   'hubChildrenSearchText',
   '{hubId:int}',
   ...QV_URL_DIALOG_QUERY_PARAMS,

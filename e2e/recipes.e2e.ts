@@ -1,0 +1,56 @@
+import { cart, expect, test } from './shop.ts';
+
+test('a recipe’s products go into the cart, and "back" leads to the shop', async ({ page, demo }) => {
+  await page.goto('/recipes/301');
+  const dialog = page.getByRole('dialog');
+  await expect(dialog).toContainText(/1 1\/2\W? tsp sweet paprika/);
+  await dialog.getByRole('tab', { name: 'Add to cart' }).click();
+  await dialog.locator('section', { hasText: 'sweet paprika' }).getByRole('button', { name: 'Add' }).click();
+  await expect.poll(() => cart(demo)).toEqual(['Sweet paprika 1 units']);
+  await dialog.getByRole('button', { name: 'Back' }).click();
+  await expect(dialog).toBeHidden();
+  await expect(page).toHaveURL(/\/$/);
+});
+
+test('a link puts a recipe’s ingredients into the cart that the shopper has, once', async ({ page, demo }) => {
+  await page.goto('/categories/101/products');
+  await page.getByRole('button', { name: /^Add/ }).first().click();
+  await expect.poll(() => cart(demo)).toHaveLength(1);
+  const before = cart(demo);
+  await page.goto('/?addRecipeIngredients=304');
+  await expect.poll(() => cart(demo).length).toBeGreaterThan(4);
+  await expect(page).toHaveURL(/\/$/);
+  expect(cart(demo)).toEqual(expect.arrayContaining(before));
+  expect(demo.state.carts.size).toBe(1);
+  const filled = cart(demo);
+  await page.reload();
+  await expect(page.getByRole('link', { name: /cart/i }).first()).toBeVisible();
+  expect(cart(demo)).toEqual(filled);
+});
+
+test('a recipe from another site is shown as text, with the shop’s own products, printed and saved', async ({
+  page,
+  demo,
+}) => {
+  const [{ barcode, names }] = demo.state.products;
+  const recipe = {
+    name: '<img src=x onerror=alert(1)>Soup',
+    sourceUrl: 'javascript:alert(1)',
+    source: 'A site',
+    groups: [
+      { steps: [{ description: 'Boil' }], ingredients: [{ name: 'something', productsFilters: [{ barcode }] }] },
+    ],
+  };
+  await page.goto(`/?recipe=${encodeURIComponent(JSON.stringify(recipe))}`);
+  const dialog = page.getByRole('dialog');
+  await expect(dialog.getByText('onerror=alert(1)').first()).toBeVisible();
+  await expect(dialog.getByRole('link', { name: 'A site' })).toHaveCount(0);
+  const paper = page.waitForEvent('popup');
+  await dialog.getByRole('button', { name: 'Print' }).click();
+  await expect((await paper).getByRole('heading', { name: 'Soup' })).toContainText('<img');
+  const saved = page.waitForEvent('download');
+  await dialog.getByRole('button', { name: 'Save' }).click();
+  expect((await saved).suggestedFilename()).toBe('recipe-download.png');
+  await dialog.getByRole('tab', { name: 'Add to cart' }).click();
+  await expect(dialog).toContainText(names[2].short);
+});

@@ -1,0 +1,92 @@
+import { Injectable, inject } from '@angular/core';
+import { StateService } from '@uirouter/angular';
+import Fraction from 'fraction.js';
+import { Cart } from '../../cart/cart';
+import { SOURCES } from '../../cart/enums';
+import { quantityInterval } from '../../cart/line';
+import { Api } from '../../frame/api/api';
+import { Events } from '../../frame/events';
+import type { ProductPage } from '../lists/search-params';
+import { Ingredient, IngredientProduct, Recipe, readOutsideRecipe } from './recipe';
+import { isRecipeId } from './recipe-by-address';
+
+const BRANCH = '/v2/retailers/:rid/branches/:bid';
+
+/** Reads recipes and puts what they take into the cart. */
+@Injectable({ providedIn: 'root' })
+export class QvRecipeService {
+  private readonly api = inject(Api);
+  private readonly cart = inject(Cart);
+  private readonly events = inject(Events);
+  private readonly state = inject(StateService);
+
+  /** The shop's recipe of that id, or the one that another site sent as a text; nothing when it is neither. */
+  async parseRecipeFromQuery(value: string): Promise<Recipe | undefined> {
+    if (isRecipeId(value)) {
+      const recipe = await this.api.request<Recipe>({ url: `${BRANCH}/bumpers/recipes/${Number(value)}` });
+      return Array.isArray(recipe?.groups) ? recipe : undefined;
+    }
+    const recipe = readOutsideRecipe(value);
+    if (recipe) await this.findProducts(recipe);
+    return recipe;
+  }
+
+  private async findProducts(recipe: Recipe): Promise<void> {
+    const ingredients = recipe.groups.flatMap(group => group.ingredients);
+    const codesOf = ({ productsFilters = [] }: Ingredient) => productsFilters.map(({ barcode }) => barcode);
+    const barcodes = [...new Set(ingredients.flatMap(codesOf))];
+    if (!barcodes.length) return;
+    const params = { size: barcodes.length, filters: { must: { term: { barcode: barcodes } } } };
+    const { products = [] } = await this.api.request<ProductPage>({ url: `${BRANCH}/products`, params });
+    for (const ingredient of ingredients) {
+      const own = codesOf(ingredient);
+      ingredient.products = products
+        .filter(({ barcode }) => own.includes(String(barcode)))
+        .map(product => ({ product }));
+    }
+  }
+
+  /** Splits the quantity as cooks write it, and gives each product the quantity in which it is sold. */
+  fixIngredientQuantity(ingredient: Ingredient): void {
+    const { quantity = 0, conversionCount, products = [] } = ingredient;
+    // A third comes as 0.33.
+    const { n, d } = new Fraction(quantity).simplify(0.005);
+    ingredient.wholeNumber = Number(n / d);
+    const rest = Number(n % d);
+    Object.assign(ingredient, rest ? { numerator: rest, denominator: Number(d) } : {});
+    for (const entry of products) {
+      const { soldBy } = this.cart.getProduct(entry.product);
+      Object.assign(entry, { conversionCount, quantity: quantityInterval(entry, soldBy) });
+    }
+  }
+
+  /** Adds to the product's line, or a line for it. */
+  async addIngredientProductToCart({ product, quantity = 1 }: IngredientProduct): Promise<void> {
+    const { singleLine: line, soldBy } = this.cart.getProduct(product);
+    if (line && !line.removed) {
+      line.quantity += quantity;
+      this.cart.quantityChanged(line);
+    } else await this.cart.addLine({ product, quantity, source: SOURCES.RECIPE }, soldBy);
+  }
+
+  /** Adds the first product of each ingredient. */
+  async addIngredientsToCartByRecipeId(recipeId: string): Promise<void> {
+    if (!isRecipeId(recipeId)) return;
+    const recipe = await this.parseRecipeFromQuery(recipeId);
+    for (const ingredient of recipe?.groups.flatMap(({ ingredients = [] }) => ingredients) ?? []) {
+      this.fixIngredientQuantity(ingredient);
+      const [first] = ingredient.products ?? [];
+      if (first?.quantity) await this.addIngredientProductToCart(first);
+    }
+  }
+
+  /**
+   * A link asked for a recipe's ingredients. They wait for the cart's first answer, so that they join the cart that the
+   * shopper has; when they can't be had, the address still asks for them, and a reload tries again.
+   */
+  async initRecipeListener(recipeId: string): Promise<void> {
+    if (recipeId && !this.cart.sendingSucceeded) await this.events.next('cart.update.complete');
+    await this.addIngredientsToCartByRecipeId(recipeId);
+    await this.state.go('.', { addRecipeIngredients: null }, { location: 'replace' });
+  }
+}

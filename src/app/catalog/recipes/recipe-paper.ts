@@ -1,0 +1,68 @@
+import { ApplicationRef, EnvironmentInjector, Injectable, createComponent, inject } from '@angular/core';
+import { PrintRecipe, STYLE } from './print-recipe/print-recipe';
+import type { Recipe } from './recipe';
+
+/** Prints recipes and makes pictures of them. A recipe may come from outside: its texts are only ever shown as texts. */
+@Injectable({ providedIn: 'root' })
+export class RecipePaper {
+  private readonly app = inject(ApplicationRef);
+  private readonly environmentInjector = inject(EnvironmentInjector);
+
+  /** In a small window of its own, which must open while the tap is being handled. */
+  async print(recipe: Recipe): Promise<void> {
+    const paper = window.open('', '', 'width=300,height=300');
+    if (!paper) return;
+    const { head, body } = paper.document;
+    const style = paper.document.createElement('style');
+    style.textContent = `body { margin: 0 } ${STYLE}`;
+    head.append(style);
+    paper.document.title = recipe.name ?? '';
+    await this.drawn(recipe, async page => void body.append(paper.document.importNode(page, true)));
+    await Promise.all([...paper.document.images].map(image => image.decode().catch(() => undefined)));
+    paper.print();
+  }
+
+  /** Downloads it as a picture. */
+  async save(recipe: Recipe): Promise<void> {
+    const { toPng } = await import('html-to-image');
+    const href = await this.drawn(recipe, async page => {
+      await Promise.all([...page.querySelectorAll('img')].map(embed));
+      return toPng(page, { skipFonts: true });
+    });
+    const link = Object.assign(document.createElement('a'), { href, download: 'recipe-download.png' });
+    link.click();
+  }
+
+  /** Draws the page where nobody sees it. */
+  private async drawn<T>(recipe: Recipe, use: (page: HTMLElement) => Promise<T>): Promise<T> {
+    const place = Object.assign(document.createElement('div'), { ariaHidden: 'true' });
+    place.style.cssText = 'position: fixed; inset-block-start: 0; left: -100cm; width: 21cm';
+    document.body.append(place);
+    const page = createComponent(PrintRecipe, { environmentInjector: this.environmentInjector });
+    page.setInput('recipe', recipe);
+    this.app.attachView(page.hostView);
+    place.append(page.location.nativeElement);
+    page.changeDetectorRef.detectChanges();
+    try {
+      return await use(page.location.nativeElement);
+    } finally {
+      page.destroy();
+      place.remove();
+    }
+  }
+}
+
+/** Puts the picture itself in place of its address. One that another site doesn't give away is left out. */
+async function embed(image: HTMLImageElement): Promise<void> {
+  const copy = Object.assign(new Image(), { crossOrigin: 'anonymous', src: image.src });
+  try {
+    await copy.decode();
+    const { naturalWidth: width, naturalHeight: height } = copy;
+    const canvas = Object.assign(document.createElement('canvas'), { width, height });
+    canvas.getContext('2d')!.drawImage(copy, 0, 0);
+    image.src = canvas.toDataURL();
+    await image.decode();
+  } catch {
+    image.remove();
+  }
+}

@@ -1,0 +1,107 @@
+import { tryParseJson } from '../../frame/json';
+import type { PerLanguage, Product } from '../../product/product';
+
+/** A dish: what goes into it, how it is made, and the shop's products for it. */
+export interface Recipe {
+  name?: string;
+  description?: string;
+  image?: string;
+  author?: string;
+  source?: string;
+  sourceUrl?: string;
+  /** In minutes. */
+  preparationTime?: number;
+  groups: RecipeGroup[];
+}
+
+/** A part of a dish, such as its sauce. */
+export interface RecipeGroup {
+  name?: string;
+  steps: { description?: string; sort?: number }[];
+  ingredients: Ingredient[];
+}
+
+export interface Ingredient {
+  name?: string;
+  sort?: number;
+  quantity?: number;
+  unitOfMeasureId?: number;
+  unitOfMeasureNames?: PerLanguage<string>;
+  conversionCount?: number;
+  /** Of a recipe from another site: the barcodes of its products. */
+  productsFilters?: { barcode: string }[];
+  products?: IngredientProduct[];
+  // The quantity as a cook writes it: 2 1/2.
+  wholeNumber?: number;
+  numerator?: number;
+  denominator?: number;
+}
+
+/** A product of the shop for an ingredient, in the quantity in which it goes into the cart. */
+export interface IngredientProduct {
+  product: Product;
+  conversionCount?: number;
+  quantity?: number;
+}
+
+/**
+ * The recipe that another site sent as a text, with nothing in it but texts, numbers and web addresses of the right
+ * form. It names its products by barcode only: what it says of products themselves isn't believed.
+ */
+export function readOutsideRecipe(text: string): Recipe | undefined {
+  const { groups, preparationTime, image, sourceUrl, ...rest } = record(parsed(text));
+  if (!Array.isArray(groups)) return undefined;
+  return {
+    ...texts(rest, 'name', 'description', 'author', 'source'),
+    image: webAddress(image),
+    sourceUrl: webAddress(sourceUrl),
+    preparationTime: number(preparationTime),
+    groups: groups.map(group => {
+      const { steps, ingredients, ...own } = record(group);
+      return {
+        ...texts(own, 'name'),
+        steps: list(steps).map(step => ({ ...texts(step, 'description'), sort: number(step['sort']) })),
+        ingredients: list(ingredients).map(readIngredient),
+      };
+    }),
+  };
+}
+
+function readIngredient(ingredient: Fields): Ingredient {
+  const { sort, quantity, unitOfMeasureId, unitOfMeasureNames, conversionCount, productsFilters } = ingredient;
+  const units = record(unitOfMeasureNames);
+  return {
+    ...texts(ingredient, 'name'),
+    sort: number(sort),
+    quantity: number(quantity),
+    unitOfMeasureId: number(unitOfMeasureId),
+    unitOfMeasureNames: texts(units, ...Object.keys(units)) as PerLanguage<string>,
+    conversionCount: number(conversionCount),
+    productsFilters: list(productsFilters)
+      .map(({ barcode }) => ({ barcode: String(barcode) }))
+      .filter(({ barcode }) => /^\w+$/.test(barcode)),
+  };
+}
+
+/** An address that may stand in a link or a picture; nothing for a script or the like. */
+export function webAddress(address: unknown): string | undefined {
+  if (typeof address !== 'string' || !URL.canParse(address)) return undefined;
+  return /^https?:$/.test(new URL(address).protocol) ? address : undefined;
+}
+
+type Fields = Record<string, unknown>;
+
+const parsed = (text: string) => tryParseJson<unknown>(text, undefined);
+
+const record = (value: unknown): Fields => (value && typeof value === 'object' ? (value as Fields) : {});
+const list = (value: unknown): Fields[] => (Array.isArray(value) ? value.map(record) : []);
+
+function number(value: unknown): number | undefined {
+  const read = typeof value === 'string' && value.trim() ? Number(value) : value;
+  return typeof read === 'number' && read >= 0 && read < 1e6 ? read : undefined;
+}
+
+const texts = <K extends string>(from: Fields, ...names: K[]): Partial<Record<K, string>> =>
+  Object.fromEntries(
+    names.filter(name => ['string', 'number'].includes(typeof from[name])).map(name => [name, String(from[name])]),
+  ) as Partial<Record<K, string>>;

@@ -1,0 +1,82 @@
+import { Component, OnInit, inject, input } from '@angular/core';
+import { Cart } from '../../../cart/cart';
+import { Config } from '../../../frame/config/config';
+import { QvDialog } from '../../../frame/dialogs/qv-dialog/qv-dialog';
+import { QvDialogUrlManager } from '../../../frame/dialogs/url-dialogs';
+import { FILTERS } from '../../../frame/filters/filters';
+import { QvIcon } from '../../../frame/icons/icon';
+import { IMAGES_PATHS } from '../../../frame/images';
+import { Root } from '../../../frame/root';
+import { NativeShellService } from '../../../frame/shell/native-shell-service';
+import { ErrSrc } from '../../../frame/widgets/err-src';
+import type { Product } from '../../../product/product';
+import { countAdConversions } from '../../lists/ad-conversions';
+import { ProductList } from '../../lists/product-list/product-list';
+import { InOrderPipe, IngredientTextPipe } from '../ingredient-text';
+import { QvRecipeService } from '../qv-recipe-service';
+import type { Ingredient, Recipe } from '../recipe';
+import { RecipePaper } from '../recipe-paper';
+import { ShareButton } from '../share-button';
+
+/** What is bought for one ingredient: any of these. */
+interface ProductIngredient {
+  ingredient: Ingredient;
+  products: Product[];
+}
+
+/** A recipe: how it is made, and the products for it. */
+@Component({
+  selector: 'qv-single-recipe',
+  imports: [ErrSrc, FILTERS, InOrderPipe, IngredientTextPipe, ProductList, QvDialog, QvIcon, ShareButton],
+  templateUrl: './single-recipe.html',
+  styleUrl: './single-recipe.scss',
+})
+export class SingleRecipeCtrl implements OnInit {
+  private readonly cart = inject(Cart);
+  private readonly paper = inject(RecipePaper);
+  private readonly recipes = inject(QvRecipeService);
+  private readonly urlDialogs = inject(QvDialogUrlManager);
+  protected readonly images = IMAGES_PATHS;
+  protected readonly config = inject(Config);
+
+  readonly recipe = input.required<Recipe>();
+  readonly showProductsOnly = input(false);
+
+  protected readonly isDevice = !!inject(NativeShellService).shell;
+  protected readonly showPrint = !this.isDevice && inject(Root).bodyClass.osType !== 'ios';
+  protected productIngredients: ProductIngredient[] = [];
+  protected showDetailsSection = false;
+  /** The products are shown, and not how the dish is made. */
+  protected showsProducts = false;
+  protected isSaving = false;
+  protected readonly backClose = () => void this.urlDialogs.backClose();
+
+  constructor() {
+    const isOfRecipe = (product: Product) => this.productIngredients.some(({ products }) => products.includes(product));
+    countAdConversions(isOfRecipe);
+  }
+
+  ngOnInit(): void {
+    const { groups, description } = this.recipe();
+    const ingredients = groups.flatMap(group => group.ingredients ?? []);
+    for (const ingredient of ingredients) {
+      this.recipes.fixIngredientQuantity(ingredient);
+      const products = ingredient.products?.map(({ product }) => this.cart.getProduct(product));
+      if (products?.length) this.productIngredients.push({ ingredient, products });
+    }
+    this.showDetailsSection =
+      !this.showProductsOnly() &&
+      (!!description || groups.some(({ steps }) => steps?.length) || ingredients.some(({ name }) => name));
+    this.showsProducts = !this.showDetailsSection;
+  }
+
+  protected printRecipe(): void {
+    void this.paper.print(this.recipe());
+  }
+
+  protected async saveRecipe(): Promise<void> {
+    if (this.isSaving) return;
+    this.isSaving = true;
+    await this.paper.save(this.recipe()).finally(() => (this.isSaving = false));
+  }
+}
