@@ -11,7 +11,6 @@ import {
   drawScene,
   photographOf,
 } from './data/pictures.ts';
-import { FRAMES } from './data/products.ts';
 import { type Routes, int, record, text } from './forms.ts';
 import type { State } from './state.ts';
 
@@ -50,14 +49,18 @@ export function pictureRoutes(api: Routes, state: State): void {
     { ...opened, schema: { params: record({ id: int, size: text }) } },
     ({ params }, reply) => photograph(drawProduct(drawings.get(params.id)!), reply),
   );
-  const sized = { id: int, size: text };
-  api.get('/pictures/contents/:id/:size', { ...opened, schema: { params: record(sized) } }, ({ params }) =>
-    drawContent(drawings.get(params.id)!),
+  api.get(
+    '/pictures/contents/:id/:size',
+    { ...opened, schema: { params: record({ id: int, size: text }) } },
+    ({ params }) => drawContent(drawings.get(params.id)!),
   );
   api.get(
-    '/pictures/turning/:id/:size/:frame',
-    { ...opened, schema: { params: record({ ...sized, frame: text }) } },
-    ({ params }) => drawProduct(drawings.get(params.id)!, parseInt(params.frame) / FRAMES),
+    '/pictures/sides/:size/:name',
+    { ...opened, schema: { params: record({ size: text, name: text }) } },
+    ({ params }, reply) =>
+      reply
+        .type('image/webp')
+        .send(readFileSync(new URL(`data/sides/${bare(basename(params.name))}.webp`, import.meta.url))),
   );
   api.get('/pictures/specials/:name', named, ({ params }, reply) => {
     const offer = [...specials, ...coupons].find(({ special }) => special.id === Number(bare(params.name)))!;

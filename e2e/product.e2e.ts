@@ -92,15 +92,67 @@ test('nothing in answer for a product is said to be so', async ({ page }) => {
 test('what stands on a package can be read', async ({ page, demo }) => {
   await page.goto(address(demo, 'Chocolate milk'));
   await page.getByRole('button', { name: 'Show all images' }).click();
-  const frame = page.locator('qv-product-images .frame');
-  const hidden = () =>
-    frame.evaluate(({ scrollWidth, clientWidth, scrollLeft }) => [scrollWidth - clientWidth, scrollLeft]);
-  await page.getByRole('button', { name: 'Zoom in' }).click();
-  await expect.poll(async () => (await hidden())[0]).toBeGreaterThan(500);
-  const [width, left] = await hidden();
-  expect(Math.abs(left - width / 2)).toBeLessThan(2);
-  await page.getByRole('button', { name: 'Zoom out' }).click();
-  await expect.poll(hidden).toEqual([0, 0]);
+  const picture = page.locator('qv-image-zoom .image');
+  const [zoomIn, zoomOut] = ['Zoom in', 'Zoom out'].map(name => page.getByRole('button', { name }));
+  await expect(zoomOut).toHaveAttribute('aria-disabled', 'true');
+  await zoomIn.click();
+  const { width } = (await picture.boundingBox())!;
+  expect(width).toBeGreaterThan(1000);
+  await dragBy(page, 60, 0);
+  await expect(picture).toHaveAttribute('style', /^transform: scale\(3\) translate\(20px, 0px\)/);
+  await zoomOut.click();
+  await expect(picture).toHaveAttribute('style', /^transform: scale\(1\) translate\(0px, 0px\)/);
+});
+
+async function dragBy(page: Page, x: number, y: number): Promise<void> {
+  await page.mouse.move(190, 400);
+  await page.mouse.down();
+  await page.mouse.move(190 + x, 400 + y, { steps: 4 });
+  // Who rests before letting go doesn't set it spinning.
+  await page.waitForTimeout(100);
+  await page.mouse.up();
+}
+
+test('a product turns under a finger, and leaves nothing behind', async ({ page, demo }) => {
+  const counters = await page.context().newCDPSession(page);
+  const left = async () => {
+    await counters.send('HeapProfiler.collectGarbage');
+    const { nodes, jsEventListeners } = await counters.send('Memory.getDOMCounters');
+    return nodes + jsEventListeners;
+  };
+  await page.emulateMedia({ reducedMotion: 'reduce' });
+  await page.goto(address(demo, 'Peeled tomatoes'));
+  const around = page.getByRole('button', { name: 'Show 360 image' });
+  const canvas = page.locator('view-360 canvas');
+  const seen = () => canvas.evaluate((element: HTMLCanvasElement) => element.toDataURL());
+  const button = (name: string) => page.locator('view-360').getByRole('button', { name });
+  const visit = async () => {
+    await around.click();
+    await expect(button('zoom in')).toBeVisible();
+    const front = await seen();
+    await dragBy(page, 45, 0);
+    await expect.poll(seen).not.toBe(front);
+    await dragBy(page, -45, 0);
+    await expect.poll(seen).toBe(front);
+
+    await button('turn right').press('Enter');
+    await expect.poll(seen).not.toBe(front);
+    await dragBy(page, -10, 0);
+
+    await button('zoom in').click();
+    const large = await seen();
+    await dragBy(page, 45, 30);
+    await expect.poll(seen).not.toBe(large);
+    await button('zoom out').click();
+    await expect.poll(seen).toBe(front);
+    await page.getByRole('dialog').last().getByRole('button', { name: 'Close' }).click();
+    await expect(canvas).toHaveCount(0);
+    await expect(around).toBeFocused();
+  };
+  await visit();
+  const before = await left();
+  await visit();
+  await expect.poll(left).toBeLessThanOrEqual(before);
 });
 
 test('what the search doesn’t find is ordered in the shopper’s words', async ({ page, demo }) => {

@@ -3,14 +3,13 @@
  * demo/data/photographs: npx tsx scripts/scenes.ts
  * They are photographs in a real shop, so phones shouldn't have to draw them.
  */
-import { existsSync, mkdirSync, readFileSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
 import { basename } from 'node:path';
 import { fileURLToPath } from 'node:url';
-import { chromium } from '@playwright/test';
 import { drawProduct, drawScene, photographOf } from '../demo/data/pictures.ts';
 import { drawOffer, drawRecipe } from '../demo/pictures.ts';
 import { createState } from '../demo/state.ts';
-import { findChromium } from './chromium.mjs';
+import { openDrawingPage } from './drawing-page.ts';
 
 const SCENES: Record<string, Parameters<typeof drawScene>> = {
   market: ['#dcefe2', ['tomato', 'lemon', 'broccoli', 'eggplant', 'red-apple']],
@@ -23,14 +22,7 @@ const SCENES: Record<string, Parameters<typeof drawScene>> = {
   coffee: ['#5b3a29', ['hot-beverage', 'cookie', 'croissant'], 'Coffee time', 'זמן קפה'],
 };
 
-const fonts = ['latin', 'hebrew'].map(script => {
-  const file = readFileSync(`node_modules/@fontsource/open-sans/files/open-sans-${script}-800-normal.woff2`, 'base64');
-  return `@font-face { font-family: ${script}; src: url(data:font/woff2;base64,${file}) }`;
-});
-const style = `<style>body { margin: 0 } svg { display: block } text { font-family: latin, hebrew } ${fonts.join(' ')}</style>`;
-
-const browser = await chromium.launch({ executablePath: findChromium() });
-const page = await browser.newPage({ viewport: { width: 800, height: 400 } });
+const { browser, page, style } = await openDrawingPage();
 for (const [name, scene] of Object.entries(SCENES)) {
   await page.setContent(style + drawScene(...scene));
   await page.evaluate(() => document.fonts.ready);

@@ -71,7 +71,7 @@ export interface Drawing {
 }
 
 /** A product on a field of 200 by 200. Several on one picture need a key each. */
-function product({ text, brand }: Drawing, key = 'a', turn = 0): string {
+function product({ text, brand }: Drawing, key = 'a'): string {
   const parts = text.split(' ');
   const colour = parts.at(-1)!.startsWith('#') ? parts.pop()! : (brands[brand]?.[1] ?? '#e9eef0');
   const [shape, name] = parts.length > 1 ? parts : ['', parts[0]];
@@ -96,19 +96,10 @@ function product({ text, brand }: Drawing, key = 'a', turn = 0): string {
     pieces,
     `<path d="${pack.body}" fill="${colour}"/><path d="${pack.body}" fill="url(#${key}s)"/>`,
     pack.front,
-    turned(label.join(''), turn),
+    ...label,
   ]
     .filter(Boolean)
     .join('');
-}
-
-/** A label as it looks after a part of a full turn; the back has none. */
-function turned(label: string, turn: number): string {
-  const [side, front] = [Math.sin(turn * 2 * Math.PI), Math.cos(turn * 2 * Math.PI)];
-  if (!turn) return label;
-  return front > 0.05
-    ? `<g transform="translate(${100 - 100 * front + 40 * side}) scale(${front} 1)">${label}</g>`
-    : '';
 }
 
 function isLight(colour: string): boolean {
@@ -116,14 +107,12 @@ function isLight(colour: string): boolean {
   return red * 0.3 + green * 0.59 + blue * 0.11 > 165;
 }
 
-export const drawProduct = (drawing: Drawing, turn = 0) => picture(product(drawing, 'a', turn));
+export const drawProduct = (drawing: Drawing) => picture(product(drawing));
 
 /** What is in the package. */
 export const drawContent = ({ text }: Drawing) => picture(product({ text: text.split(' ')[1], brand: '' }));
 
 export const isPackage = ({ text }: Drawing) => text.split(' ')[0] in packages && !arrangements[text.split(' ')[0]];
-/** It looks the same from all sides, but for its label. */
-export const isRound = ({ text }: Drawing) => /^(jar|can|bottle|wine) /.test(text);
 
 export const drawIcon = (name: string) => picture(symbol(name, 'a') + place('a', 100, 100, 180), 200, 200, 'none');
 

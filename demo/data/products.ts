@@ -3,7 +3,7 @@ import type { Named, Product as AppProduct, ProductImage } from '../../src/app/p
 import { brands } from './brands.ts';
 import { DELIVERY_PRODUCTS, FEES } from './branches.ts';
 import { MEMBERSHIP_PRODUCTS } from './loyalty.ts';
-import { type Drawing, PICTURES, isPackage, isRound } from './pictures.ts';
+import { type Drawing, PICTURES, isPackage } from './pictures.ts';
 import { tagIds, tagType } from './tags.ts';
 import { texts } from './texts.ts';
 
@@ -216,7 +216,7 @@ function addProduct(catalog: Catalog, { path, says, nutrition }: Shelf, cells: s
     productProperties: choice ? [choiceOf(choice)] : undefined,
     supervisions: [supervisions[path[0].id] ?? []].flat(),
     image: { id, url: `${PICTURES}/products/${id}/{{size}}.svg`, typeId: 1, isDefault: true },
-    images: otherPictures(id, { text: drawing, brand }),
+    images: otherPictures(id, { text: drawing, brand }, words.includes('all-sides')),
     data: { 1: { description: says[1] }, 2: { description: says[2] } },
     nutritionFacts: nutrition.map((value, at) => ({
       nutritionFact: { name: capital(facts[at]) },
@@ -242,14 +242,14 @@ function addProduct(catalog: Catalog, { path, says, nutrition }: Shelf, cells: s
   });
 }
 
-/** Frames of a picture that turns. */
-export const FRAMES = 24;
+/** Pictures of one turn. */
+export const SIDES = 24;
 
-function otherPictures(id: number, drawing: Drawing): ProductImage[] {
-  const at = (kind: string) => `${PICTURES}/${kind}/${id}/{{size}}`;
+function otherPictures(id: number, drawing: Drawing, fromAllSides: boolean): ProductImage[] {
+  const [content, sides] = [`${PICTURES}/contents/${id}/{{size}}.svg`, `${PICTURES}/sides/{{size}}`];
   return [
-    ...(isPackage(drawing) ? [{ id: id + 10_000, url: `${at('contents')}.svg`, typeId: 1, sort: 1 }] : []),
-    ...(isRound(drawing) ? [{ id: id + 20_000, url: at('turning'), typeId: 2, sort: 2, imagesLength: FRAMES }] : []),
+    ...(isPackage(drawing) ? [{ id: id + 10_000, url: content, typeId: 1, sort: 1 }] : []),
+    ...(fromAllSides ? [{ id: id + 20_000, url: sides, typeId: 2, sort: 2, imagesLength: SIDES }] : []),
   ];
 }
 

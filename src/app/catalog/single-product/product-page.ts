@@ -102,6 +102,7 @@ export class ProductPage implements OnInit {
   protected readonly specialEnd = specialEnd;
 
   protected images: ProductImage[] = [];
+  protected has360Image = false;
   protected isLarge = false;
   /** What lies below the first screen comes after its first paint. */
   protected isPainted = false;
@@ -130,8 +131,8 @@ export class ProductPage implements OnInit {
     this.events.on('cart.lines.remove', link, this.destroyed);
     void this.replacements.injectSuggestionsForProducts([product]);
 
-    // A picture that turns needs a viewer of its own.
-    this.images = sortedPictures(product).filter(({ typeId }) => typeId !== IMAGE_TYPES.IMAGE360);
+    this.images = sortedPictures(product);
+    this.has360Image = this.images.some(({ typeId }) => typeId === IMAGE_TYPES.IMAGE360);
     this.methods = branch ? pricingMethods(product) : [];
     this.isPack = !!branch?.packQuantity && !product.isCaseMode;
     this.productOffers = branch?.specials?.filter(each => !each.isCoupon || this.config.showCouponsSpecials) ?? [];
@@ -298,9 +299,9 @@ export class ProductPage implements OnInit {
     void this.cart.showSuggestionsDialog(this.product(), event);
   }
 
-  protected imagesDialog(targetEvent: Event): void {
-    const load = () => import('../../product/product-images/product-images').then(m => m.ProductImagesDialogCtrl);
-    const inputs = { images: this.images, name: name(this.product().names, 'long') };
+  protected imagesDialog(targetEvent: Event, is360Mode = false): void {
+    const load = () => import('./product-images/product-images').then(m => m.ProductImagesDialogCtrl);
+    const inputs = { images: this.images, is360Mode, name: name(this.product().names, 'long') };
     this.design.dialog({ load, inputs, multiple: true, fullscreen: true, targetEvent }).catch(() => undefined);
   }
 

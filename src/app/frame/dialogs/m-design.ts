@@ -138,8 +138,11 @@ export class MDesign {
     if (below?.options.multiple) options.multiple ??= true;
     if (below && !options.multiple) return void this.waiting.push(entry);
 
+    const tapped = options.targetEvent?.target as HTMLElement | undefined;
     entry.opener =
-      (options.targetEvent?.target as HTMLElement) ??
+      // The tap may have met the icon on a button.
+      tapped?.closest?.<HTMLElement>('button, a, input, select, [tabindex]') ??
+      tapped ??
       (below?.settle ? below.opener : (document.activeElement as HTMLElement));
     this.stack.push(entry);
     this.events.emit('mDesign.shown');

@@ -1,0 +1,142 @@
+import { Component, ElementRef, NgZone, OnChanges, computed, effect, inject, input, viewChild } from '@angular/core';
+import { TranslatePipe } from '../../../frame/filters/translate';
+import { QvIcon } from '../../../frame/icons/icon';
+import { IMAGES_PATHS } from '../../../frame/images';
+import { ErrSrc } from '../../../frame/widgets/err-src';
+import { arrowOf, followDrag } from '../../../frame/widgets/follow-drag';
+import { IMAGE_ZOOM_MODES, ImageZoomMode, ZOOM_CONTROLS_ZOOM_OPTIONS } from '../../../product/enums';
+import { QvImagesLoader } from '../../../product/images-loader';
+import type { Point, Size } from '../../view-360/placing';
+import { contained, within } from './zoomed';
+
+/** How often the picture is enlarged; the first step that is the default is the one to begin with. */
+type ZoomStep = number | { value: number; isDefault?: boolean };
+
+const GLASS_ZOOM = 2;
+/** Of the lens, as in the style. */
+const LENS = 160;
+const MIDDLE: Point = { x: 0, y: 0 };
+
+/** A picture to look at closely: enlarged in steps and moved, or under a glass that follows the mouse. */
+@Component({
+  selector: 'qv-image-zoom',
+  imports: [ErrSrc, QvIcon, TranslatePipe],
+  templateUrl: './image-zoom.html',
+  styleUrl: './image-zoom.scss',
+  host: { '(mousemove)': 'magnify($event)', '(mouseleave)': 'glass = undefined', '(keydown)': 'useKeys($event)' },
+})
+export class QvImageZoom implements OnChanges {
+  private readonly frame = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+  private readonly loader = inject(QvImagesLoader);
+  private readonly area = viewChild<ElementRef<HTMLElement>>('area');
+  private readonly picture = viewChild.required<ElementRef<HTMLImageElement>>('picture');
+
+  readonly image = input.required<string>();
+  /** A larger one, which takes its place once it has come. */
+  readonly zoomedImage = input<string>();
+  readonly alt = input('');
+  readonly mode = input<ImageZoomMode>(IMAGE_ZOOM_MODES.MAGNIFYING_GLASS);
+  readonly glassZoom = input<number>();
+  readonly controlsZoom = input<readonly ZoomStep[]>(ZOOM_CONTROLS_ZOOM_OPTIONS);
+
+  protected readonly modes = IMAGE_ZOOM_MODES;
+  protected readonly missing = IMAGES_PATHS.MISSING_ICON;
+  protected readonly steps = computed(() =>
+    this.controlsZoom().map(step => (typeof step === 'number' ? { value: step } : step)),
+  );
+  protected calcImageUrl = '';
+  protected step = 0;
+  /** In pixels of the picture before it is enlarged. */
+  protected offset = MIDDLE;
+  /** Where the lens stands, and the enlarged picture within it. */
+  protected glass?: Point & Size & { left: number; top: number };
+
+  constructor() {
+    const zone = inject(NgZone);
+    effect(() => {
+      const area = this.area()?.nativeElement;
+      if (area) zone.runOutsideAngular(() => this.follow(area));
+    });
+  }
+
+  /** Another picture, or another way to look at it, begins anew. */
+  ngOnChanges(): void {
+    const [image, zoomed] = [this.image(), this.zoomedImage()];
+    this.calcImageUrl = '';
+    this.glass = undefined;
+    this.offset = MIDDLE;
+    this.step = Math.max(
+      0,
+      this.steps().findIndex(({ isDefault }) => isDefault),
+    );
+    if (!zoomed) return;
+    void this.loader.load(zoomed).then(isThere => {
+      const isCurrent = this.image() === image && this.zoomedImage() === zoomed;
+      if (isThere && isCurrent && this.mode() === IMAGE_ZOOM_MODES.ZOOM_CONTROLS) this.calcImageUrl = zoomed;
+    });
+  }
+
+  protected goTo(step: number): void {
+    this.step = Math.max(0, Math.min(this.steps().length - 1, step));
+    this.moveTo(this.offset);
+  }
+
+  /** What is enlarged can be moved as far as its edges. */
+  protected moveTo(wanted: Point): void {
+    if (this.mode() !== IMAGE_ZOOM_MODES.ZOOM_CONTROLS) return;
+    const { factor } = this;
+    const { x, y } = (this.offset = within(wanted, this.shownSize, this.frameSize, factor));
+    this.picture().nativeElement.style.transform = `scale(${factor}) translate(${x}px, ${y}px)`;
+  }
+
+  protected useKeys(event: KeyboardEvent): void {
+    const arrow = arrowOf(event);
+    if (!arrow || this.mode() !== IMAGE_ZOOM_MODES.ZOOM_CONTROLS) return;
+    event.preventDefault();
+    const { width, height } = this.frameSize;
+    const by = 8 * this.factor;
+    this.moveTo({ x: this.offset.x - (arrow[0] * width) / by, y: this.offset.y - (arrow[1] * height) / by });
+  }
+
+  protected magnify({ clientX, clientY }: MouseEvent): void {
+    if (this.mode() !== IMAGE_ZOOM_MODES.MAGNIFYING_GLASS) return;
+    const factor = Number(this.glassZoom()) || GLASS_ZOOM;
+    const { left, top, width, height } = this.frame.getBoundingClientRect();
+    const shown = this.shownSize;
+    const [x, y] = [clientX - left, clientY - top];
+    const inPicture = { x: x - (width - shown.width) / 2, y: y - (height - shown.height) / 2 };
+    const isOver = (at: number, size: number) => at > 0 && at < size;
+    this.glass =
+      isOver(inPicture.x, shown.width) && isOver(inPicture.y, shown.height)
+        ? {
+            x,
+            y,
+            width: shown.width * factor,
+            height: shown.height * factor,
+            left: LENS / 2 - inPicture.x * factor,
+            top: LENS / 2 - inPicture.y * factor,
+          }
+        : undefined;
+  }
+
+  private follow(area: HTMLElement): void {
+    let from = MIDDLE;
+    followDrag(area, {
+      hold: () => (from = this.offset),
+      move: (x, y) => this.moveTo({ x: from.x + x / this.factor, y: from.y + y / this.factor }),
+    });
+  }
+
+  private get factor(): number {
+    return this.steps()[this.step].value;
+  }
+
+  private get frameSize(): Size {
+    return { width: this.frame.clientWidth, height: this.frame.clientHeight };
+  }
+
+  private get shownSize(): Size {
+    const { naturalWidth: width, naturalHeight: height } = this.picture().nativeElement;
+    return contained({ width, height }, this.frameSize);
+  }
+}

@@ -1,0 +1,17 @@
+import { contained, within } from './zoomed';
+
+it.each([
+  [1, 0],
+  [3, 100],
+  [9, 133],
+])('enlarged %d times, a picture as large as its frame can be moved by %d pixels', (factor, most) => {
+  const square = { width: 300, height: 300 };
+  const { x, y } = within({ x: 999, y: -999 }, square, square, factor);
+  expect([Math.round(x), Math.round(-y)]).toEqual([most, most]);
+});
+
+it('stands whole in its frame, also before it has come', () => {
+  const frame = { width: 300, height: 600 };
+  expect(contained({ width: 100, height: 100 }, frame)).toEqual({ width: 300, height: 300 });
+  expect(contained({ width: 0, height: 0 }, frame)).toEqual({ width: 0, height: 0 });
+});

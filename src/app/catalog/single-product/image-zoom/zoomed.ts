@@ -1,0 +1,20 @@
+import type { Point, Size } from '../../view-360/placing';
+
+/** How large a picture stands in a frame that shows the whole of it; nothing until it has come. */
+export function contained(picture: Size, frame: Size): Size {
+  if (!picture.width) return { width: 0, height: 0 };
+  const scale = Math.min(frame.width / picture.width, frame.height / picture.height);
+  return { width: picture.width * scale, height: picture.height * scale };
+}
+
+/** As near to the wanted place as an enlarged picture can be moved without leaving a gap at the frame's edge. */
+export function within(wanted: Point, picture: Size, frame: Size, factor: number): Point {
+  const held = (value: number, size: number, room: number) => {
+    const most = Math.max(0, (size * factor - room) / 2 / factor);
+    return Math.max(-most, Math.min(most, value));
+  };
+  return {
+    x: held(wanted.x, picture.width, frame.width),
+    y: held(wanted.y, picture.height, frame.height),
+  };
+}

@@ -1,0 +1,63 @@
+import { NgComponentOutlet } from '@angular/common';
+import { Component, OnInit, Type, inject, input } from '@angular/core';
+import type { ProductImage } from '../../../product/product';
+import { MDesign } from '../../../frame/dialogs/m-design';
+import { QvDialog } from '../../../frame/dialogs/qv-dialog/qv-dialog';
+import { FILTERS } from '../../../frame/filters/filters';
+import { image } from '../../../frame/filters/image';
+import { QvIcon } from '../../../frame/icons/icon';
+import { LoadFailed } from '../../../frame/widgets/load-failed';
+import { IMAGE_TYPES, IMAGE_ZOOM_MODES } from '../../../product/enums';
+import type { Qv360 } from '../../view-360/qv-360';
+import { QvImageZoom } from '../image-zoom/image-zoom';
+
+/** A product's pictures, as large as the screen and larger, and from all sides where there are such. */
+@Component({
+  selector: 'qv-product-images',
+  imports: [FILTERS, LoadFailed, NgComponentOutlet, QvDialog, QvIcon, QvImageZoom],
+  templateUrl: './product-images.html',
+  styleUrl: './product-images.scss',
+})
+export class ProductImagesDialogCtrl implements OnInit {
+  private readonly design = inject(MDesign);
+  readonly images = input.required<ProductImage[]>();
+  /** Begins with the one from all sides. */
+  readonly is360Mode = input(false);
+  /** Of the product. */
+  readonly name = input('');
+
+  protected readonly controls = IMAGE_ZOOM_MODES.ZOOM_CONTROLS;
+  protected readonly is360 = ({ typeId }: ProductImage) => typeId === IMAGE_TYPES.IMAGE360;
+  protected readonly closeDialog = () => this.design.hide();
+  protected shownImage!: ProductImage;
+  /** Fetched when first needed. */
+  protected viewer?: Type<Qv360>;
+  protected viewerInputs = {};
+  protected hasFailed = false;
+
+  ngOnInit(): void {
+    const images = this.images();
+    this.show((this.is360Mode() && images.findLast(this.is360)) || images[0]);
+  }
+
+  protected show(shown: ProductImage): void {
+    this.shownImage = shown;
+    if (!this.is360(shown)) return;
+    this.viewerInputs = {
+      imagesDirectory: image(shown.url, 'large'),
+      pattern: '%COL.jpg',
+      numberOfImages: shown.imagesLength,
+      initialImageIndex: 0,
+    };
+    void this.fetchViewer();
+  }
+
+  protected async fetchViewer(): Promise<void> {
+    this.hasFailed = false;
+    try {
+      this.viewer ??= (await import('../../view-360/qv-360')).Qv360;
+    } catch {
+      this.hasFailed = true;
+    }
+  }
+}

@@ -1,0 +1,84 @@
+import { frameNames } from './frames';
+import { place } from './placing';
+import { VIEWER_SETTINGS } from './settings';
+import { Turning, flicked, glided } from './turning';
+
+it.each([
+  ['the shop’s own', { columns: 3, imagesPattern: '%COL.jpg', opositeDirection: true }, ['2.jpg', '1.jpg', '0.jpg']],
+  ['rows', { columns: 2, rows: 2 }, ['image_0_0.jpg', 'image_1_0.jpg', 'image_0_1.jpg', 'image_1_1.jpg']],
+  [
+    'digits',
+    { columns: 2, rows: 1, imagesNumbering: 99, imagesNumberingUpDown: 7, imagesPattern: '%RRR%-%CC%' },
+    ['007-99', '007-100'],
+  ],
+])('names pictures: %s', (_name, settings, names) => {
+  expect(frameNames({ ...VIEWER_SETTINGS, ...settings })).toEqual(names);
+});
+
+it.each([
+  [9, 0, 5],
+  [10, 0, 6],
+  [-10, 0, 4],
+  [-60, 0, 35],
+  [369, 0, 5],
+  [0, 90, 5, 2],
+  [0, 500, 5, 2],
+])('a finger that moved by %d, %d shows column %d', (right, down, column, row = 0) => {
+  const turning = new Turning({ ...VIEWER_SETTINGS, rows: 3 }, () => undefined);
+  turning.column = 5;
+  turning.hold();
+  turning.drag(right, down, 0);
+  expect([turning.column, turning.row]).toEqual([column, row]);
+});
+
+it('slows down on its way, and a flick goes no further than 22 columns', () => {
+  expect([10, 20, 30, 40, 50, 370, 9999].map(ms => glided(36, ms))).toEqual([6, 11, 15, 19, 22, 36, 36]);
+  expect([-300, -40, 0].map(pixels => glided(flicked(pixels), 370))).toEqual([-22, -6, 0]);
+});
+
+it('turns by itself until "play" is over', () => {
+  vi.useFakeTimers();
+  const turning = new Turning({ ...VIEWER_SETTINGS, columns: 4, playBtnMode: 'oneloop' }, () => undefined);
+  turning.startAutoRotate(-1, 50, true);
+  const seen = Array.from({ length: 6 }, () => vi.advanceTimersByTime(50) && turning.column);
+  expect(seen).toEqual([3, 2, 1, 0, 0, 0]);
+  vi.useRealTimers();
+});
+
+describe('a picture', () => {
+  const [wide, high] = [
+    { width: 400, height: 200 },
+    { width: 200, height: 400 },
+  ];
+  const look = (fitmode: string, zoom = 1, panInBounds = false) => ({ fitmode, zoom, panInBounds });
+  const still = { x: 0, y: 0 };
+
+  it.each([
+    ['fit', wide, high, { x: 0, y: 150, width: 200, height: 100 }],
+    ['left-right', wide, high, { x: 0, y: 150, width: 200, height: 100 }],
+    ['fit', high, wide, { x: 150, y: 0, width: 100, height: 200 }],
+    ['left-right', high, wide, { x: 0, y: -300, width: 400, height: 800 }],
+    ['height', wide, high, { x: -300, y: 0, width: 800, height: 400 }],
+  ])('%s', (fitmode, picture, canvas, placed) => {
+    expect(place(canvas, picture, look(fitmode), still)).toMatchObject(placed);
+  });
+
+  it('keeps the same place in sight at every enlargement and in every size', () => {
+    const { pan } = place(high, high, look('fit', 3), still, { x: 150, y: -60 });
+    expect(pan).toEqual({ x: 0.25, y: -0.05 });
+    const middle = (canvas: typeof high, zoom: number) => {
+      const { x, y, width, height } = place(canvas, high, look('fit', zoom), pan);
+      return [(canvas.width / 2 - x) / width, (canvas.height / 2 - y) / height];
+    };
+    for (const seen of [middle(high, 3), middle(high, 9), middle({ width: 1000, height: 700 }, 6)]) {
+      expect(seen[0]).toBeCloseTo(0.25);
+      expect(seen[1]).toBeCloseTo(0.55);
+    }
+  });
+
+  it('can be kept from leaving a gap at the edge', () => {
+    const placed = place(high, high, look('fit', 3, true), still, { x: 999, y: -999 });
+    expect(placed).toMatchObject({ x: 0, y: -800 });
+    expect(place(high, high, look('fit', 3, true), placed.pan)).toEqual(placed);
+  });
+});

@@ -1,0 +1,365 @@
+import {
+  AfterViewInit,
+  Component,
+  ElementRef,
+  NgZone,
+  OnDestroy,
+  OnInit,
+  computed,
+  inject,
+  input,
+  viewChild,
+} from '@angular/core';
+import { TranslatePipe } from '../../frame/filters/translate';
+import { QvIcon } from '../../frame/icons/icon';
+import { arrowOf, followDrag } from '../../frame/widgets/follow-drag';
+import { BUTTONS, ViewerButton } from './buttons';
+import { View360Loader, frameNames, isLoaded } from './frames';
+import { LoadingInfoSettings, View360LoadingInfo } from './loading-info';
+import { Placed, Point, Size, place } from './placing';
+import { NAVIGATION_SETTINGS, NavigationSettings, VIEWER_SETTINGS, ViewerSettings } from './settings';
+import { Turning } from './turning';
+
+/** Asked before a zoom step is taken; false or 0 refuses it. */
+export type ZoomHook = (event: { zoomIndex?: number }) => unknown;
+
+/** More would cost a phone memory and time that nobody sees. */
+const SHARPEST = 2;
+const NOWHERE: Point = { x: 0, y: 0 };
+const FULL_SIZE_LOOK: Partial<LoadingInfoSettings> = {
+  display: false,
+  circleLineWidth: 25,
+  circleLineColor: '#AAAAAA',
+  modalOpacity: 0,
+  loadingTitle: 'Loading fullsize images...',
+  circleWidth: 50,
+};
+
+/** A product photographed from all sides, which turns under a finger. Its settings hold for as long as it lives. */
+@Component({
+  selector: 'view-360',
+  imports: [QvIcon, TranslatePipe, View360LoadingInfo],
+  templateUrl: './view-360.html',
+  styleUrl: './view-360.scss',
+  host: {
+    '[class]': 'settings.mode',
+    '(document:fullscreenchange)': 'followFullscreen()',
+    '(keydown)': 'useKeys($event)',
+    '(click)': '$event.stopPropagation()',
+  },
+})
+export class View360 implements OnInit, AfterViewInit, OnDestroy {
+  private readonly host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+  private readonly zone = inject(NgZone);
+  private readonly box = viewChild.required<ElementRef<HTMLElement>>('box');
+  private readonly canvas = viewChild.required<ElementRef<HTMLCanvasElement>>('canvas');
+  private readonly area = viewChild.required<ElementRef<HTMLElement>>('area');
+
+  readonly config = input<Partial<ViewerSettings>>({});
+  readonly navigation = input<Partial<NavigationSettings>>({});
+  readonly loaderInfoConfig = input<Partial<LoadingInfoSettings>>({});
+  readonly fullSizeLoaderInfoConfig = input<Partial<LoadingInfoSettings>>({});
+  readonly minZoomIn = input<ZoomHook>();
+  readonly maxZoomOut = input<ZoomHook>();
+
+  protected readonly all = BUTTONS;
+  protected readonly buttons = computed(() => ({ ...NAVIGATION_SETTINGS, ...this.navigation() }));
+  protected readonly fullSizeLook = computed(() => ({ ...FULL_SIZE_LOOK, ...this.fullSizeLoaderInfoConfig() }));
+  protected settings: ViewerSettings = VIEWER_SETTINGS;
+  /** Every picture has come, or can't. */
+  protected smallLoaded = false;
+  protected percent = 0;
+  protected fullSizePercent = 100;
+  protected isHintRead = false;
+  /** Pixels, where the room around it doesn't say. */
+  protected size?: Size;
+  /** Of width to height, where that says how high it is. */
+  protected proportion?: string;
+  /** Covers the window where the browser has no full screen. */
+  protected isFilling = false;
+  isFullscreen = false;
+
+  private turning!: Turning;
+  private frames!: View360Loader;
+  private fullSizeFrames?: View360Loader;
+  private sources: string[] = [];
+  private currentZoom = 1;
+  private moveMode: 'ROTATE' | 'PAN' = 'ROTATE';
+  private isZoomInDimmed = false;
+  private isZoomOutDimmed = true;
+  /** How far the picture has been moved, as shares of its size, and by the finger that moves it now. */
+  private pan = NOWHERE;
+  private finger = NOWHERE;
+  private ratio = 1;
+  private drawing = 0;
+  private isDestroyed = false;
+  /** A button turns it. */
+  private isTurning = false;
+  private readonly resized = new ResizeObserver(() => this.resize());
+
+  ngOnInit(): void {
+    this.settings = { ...VIEWER_SETTINGS, ...this.config() };
+    const { mode, imagesDirectory, width, height } = this.settings;
+    const { clientWidth, clientHeight } = this.host;
+    if (mode === 'fixed' || mode === 'lightbox') this.size = { width, height };
+    else if (mode === 'fit') this.size = { width: clientWidth, height: clientHeight };
+    this.sources = frameNames(this.settings);
+    this.frames = new View360Loader(imagesDirectory, this.sources);
+    this.turning = new Turning(this.settings, () => this.drawSoon());
+  }
+
+  ngAfterViewInit(): void {
+    this.resized.observe(this.box().nativeElement);
+    this.zone.runOutsideAngular(() =>
+      followDrag(this.area().nativeElement, {
+        hold: () => this.hold(),
+        move: (x, y, time) => this.move(x, y, time),
+        release: time => this.release(time),
+      }),
+    );
+    void this.load();
+  }
+
+  ngOnDestroy(): void {
+    this.isDestroyed = true;
+    this.resized.disconnect();
+    this.turning.stop();
+    cancelAnimationFrame(this.drawing);
+    this.frames.abandon();
+    this.fullSizeFrames?.abandon();
+    // Its memory is free at once.
+    this.canvas().nativeElement.width = 0;
+  }
+
+  private async load(): Promise<void> {
+    const { settings, frames, turning } = this;
+    const { columns, initialImage, loadFirstImage } = settings;
+    if (!this.sources.length) return;
+    const isEarly = settings.loadOnPageLoad && document.readyState !== 'complete';
+    const ready = isEarly && new Promise(resolve => addEventListener('load', resolve, { once: true }));
+    if (!loadFirstImage) await ready;
+    void frames.load(initialImage).then(() => this.preview());
+    await ready;
+    await frames.loadAll(percent => (this.percent = percent));
+    if (this.isDestroyed) return;
+    this.smallLoaded = true;
+    turning.column = initialImage % columns;
+    turning.row = Math.floor(initialImage / columns);
+    this.drawSoon();
+    this.zone.runOutsideAngular(() => {
+      if (settings.autoRotate) turning.startAutoRotate();
+      else if (settings.oneTurnOnStartUp) turning.turnOnce();
+    });
+  }
+
+  /** The first picture stands for the product until the others are there, and says what room they need. */
+  private preview(): void {
+    const { picture } = this;
+    if (!isLoaded(picture)) return;
+    if (/^responsive(-width)?$/.test(this.settings.mode)) {
+      this.proportion = `${picture.naturalWidth} / ${picture.naturalHeight}`;
+    }
+    this.drawSoon();
+  }
+
+  private hold(): void {
+    if (this.settings.hideOnMouseTurnMeOn) this.zone.run(() => (this.isHintRead = true));
+    this.turning.hold();
+  }
+
+  private move(x: number, y: number, time: number): void {
+    if (!this.smallLoaded) return;
+    if (!this.isPanMode) return this.turning.drag(x, y, time);
+    this.finger = { x, y };
+    this.drawSoon();
+  }
+
+  private release(time: number): void {
+    this.settle();
+    this.turning.release(time);
+  }
+
+  /** The picture stays where the finger has moved it. */
+  private settle(): void {
+    const { picture } = this;
+    if (isLoaded(picture)) this.pan = this.placed(picture).pan;
+    this.finger = NOWHERE;
+  }
+
+  /** Arrow keys do what a finger does. */
+  protected useKeys(event: KeyboardEvent): void {
+    const arrow = arrowOf(event);
+    if (!arrow || !this.smallLoaded) return;
+    event.preventDefault();
+    const [x, y] = arrow;
+    if (this.isPanMode) {
+      const { clientWidth, clientHeight } = this.box().nativeElement;
+      this.finger = { x: (-x * clientWidth) / 8, y: (-y * clientHeight) / 8 };
+      this.settle();
+    } else if (x) {
+      this.turning.step(x);
+    } else {
+      const { row } = this.turning;
+      this.turning.setRow(Math.max(0, Math.min(this.settings.rows - 1, row + y)));
+    }
+    this.drawSoon();
+  }
+
+  /** Turns for as long as the button is held. */
+  protected turn({ turns }: ViewerButton, event: PointerEvent | KeyboardEvent): void {
+    const isPress = 'key' in event ? event.key === 'Enter' || event.key === ' ' : !event.button;
+    if (!turns || !isPress) return;
+    if ('key' in event) event.preventDefault();
+    else (event.currentTarget as HTMLElement).setPointerCapture(event.pointerId);
+    if (this.isTurning) return;
+    this.isTurning = true;
+    this.turning.step(turns);
+    this.zone.runOutsideAngular(() => this.turning.startAutoRotate(turns, this.buttons().turnSpeed));
+  }
+
+  protected stopTurning(): void {
+    if (this.isTurning) this.turning.stopAutoRotate();
+    this.isTurning = false;
+  }
+
+  protected press(button: ViewerButton, { detail }: MouseEvent): void {
+    button.press?.(this);
+    // A screen reader presses without holding.
+    if (button.turns && !detail) this.turning.step(button.turns);
+  }
+
+  protected isDimmed({ name }: ViewerButton): boolean {
+    if (name === 'ZoomIn') return this.isZoomInDimmed;
+    return name === 'ZoomOut' && this.isZoomOutDimmed && !this.buttons().zoomOutEnabled;
+  }
+
+  startAutoRotate(): void {
+    this.zone.runOutsideAngular(() => this.turning.startAutoRotate(undefined, undefined, true));
+  }
+
+  stopAutoRotate(): void {
+    this.turning.stopAutoRotate();
+  }
+
+  get isPanMode(): boolean {
+    return this.moveMode === 'PAN';
+  }
+
+  setMoveMode(mode: 'ROTATE' | 'PAN'): void {
+    this.moveMode = mode;
+  }
+
+  zoomIn(): void {
+    const { zoomMultipliers: steps } = this.settings;
+    const zoomIndex = steps.findIndex(step => step > this.currentZoom);
+    if (zoomIndex < 0) return;
+    this.isZoomOutDimmed = false;
+    if (zoomIndex === 1 && isRefused(this.minZoomIn()?.({ zoomIndex }))) return;
+    this.setZoom(steps[zoomIndex]);
+    if (this.buttons().autoPan) this.moveMode = 'PAN';
+    this.isZoomInDimmed = zoomIndex === steps.length - 1;
+  }
+
+  zoomOut(): void {
+    const { zoomMultipliers: steps } = this.settings;
+    const below = steps.findLastIndex(step => step < this.currentZoom);
+    const zoomIndex = below < 0 ? undefined : below;
+    if (zoomIndex !== undefined) {
+      if (!zoomIndex) this.centre();
+      this.setZoom(steps[zoomIndex]);
+      this.isZoomInDimmed = false;
+    }
+    if (!zoomIndex && !isRefused(this.maxZoomOut()?.({ zoomIndex }))) this.isZoomOutDimmed = true;
+  }
+
+  resetZoom(): void {
+    this.centre();
+    this.pan = NOWHERE;
+    this.isZoomOutDimmed = true;
+    this.isZoomInDimmed = false;
+    this.setZoom(this.settings.zoomMultipliers[0]);
+  }
+
+  private centre(): void {
+    if (!this.buttons().autoPan) return;
+    this.pan = this.finger = NOWHERE;
+    this.moveMode = 'ROTATE';
+  }
+
+  private setZoom(factor: number): void {
+    const { loadFullSizeImagesOnZoom: from } = this.settings;
+    this.currentZoom = factor;
+    this.drawSoon();
+    if (factor !== 1 && (from === true || (from && factor >= from))) this.loadFullSize();
+  }
+
+  /** Once; until a larger picture has come, the other one is enlarged. */
+  private loadFullSize(): void {
+    const { fullSizeImagesDirectory: directory } = this.settings;
+    if (!directory || this.fullSizeFrames) return;
+    this.fullSizeFrames = new View360Loader(directory, this.sources);
+    this.fullSizePercent = 0;
+    void this.fullSizeFrames.loadAll(percent => {
+      this.fullSizePercent = percent;
+      this.drawSoon();
+    });
+  }
+
+  toggleFullscreen(): void {
+    const box = this.box().nativeElement;
+    if (document.fullscreenElement === box) return void document.exitFullscreen();
+    const fill = () => {
+      this.isFilling = !this.isFilling;
+      this.followFullscreen();
+    };
+    if (document.fullscreenEnabled && !this.isFilling) box.requestFullscreen().catch(fill);
+    else fill();
+  }
+
+  protected followFullscreen(): void {
+    this.isFullscreen = this.isFilling || document.fullscreenElement === this.box().nativeElement;
+    if (this.isFullscreen && this.settings.loadFullSizeImagesOnFullscreen) this.loadFullSize();
+  }
+
+  private resize(): void {
+    const { clientWidth, clientHeight } = this.box().nativeElement;
+    const canvas = this.canvas().nativeElement;
+    this.ratio = Math.min(devicePixelRatio, SHARPEST);
+    canvas.width = clientWidth * this.ratio;
+    canvas.height = clientHeight * this.ratio;
+    this.draw();
+  }
+
+  private get picture(): HTMLImageElement | undefined {
+    const { column, row } = this.turning;
+    const index = this.smallLoaded ? column + row * this.settings.columns : this.settings.initialImage;
+    const large = this.fullSizeFrames?.images[index];
+    return isLoaded(large) ? large : this.frames.images[index];
+  }
+
+  private placed({ naturalWidth: width, naturalHeight: height }: HTMLImageElement): Placed {
+    const { ratio, finger, settings, currentZoom: zoom } = this;
+    const moved = { x: finger.x * ratio, y: finger.y * ratio };
+    return place(this.canvas().nativeElement, { width, height }, { ...settings, zoom }, this.pan, moved);
+  }
+
+  /** However much moves at once, it is drawn once a frame. */
+  private drawSoon(): void {
+    if (this.isDestroyed) return;
+    this.drawing ||= this.zone.runOutsideAngular(() => requestAnimationFrame(() => this.draw()));
+  }
+
+  private draw(): void {
+    this.drawing = 0;
+    const canvas = this.canvas().nativeElement;
+    const context = canvas.getContext('2d')!;
+    context.clearRect(0, 0, canvas.width, canvas.height);
+    const { picture } = this;
+    if (!isLoaded(picture)) return;
+    const { x, y, width, height } = this.placed(picture);
+    context.globalAlpha = this.settings.opacity;
+    context.drawImage(picture, x, y, width, height);
+  }
+}
+
+const isRefused = (answer: unknown): boolean => answer === false || answer === 0;
