@@ -20,10 +20,13 @@ const reachingUp = [
   'src/app/cart/coupon-cart-line/coupon-cart-line.ts',
   // The shopper's coupons are narrowed with the tools of the catalogue, and open its dialog.
   'src/app/loyalty/my-coupons/my-coupons.ts',
+  'src/app/loyalty/premium-loyalty-club/premium-loyalty-club.ts',
   // A free text of an order gets a product under its category, which the tree knows.
   'src/app/orders/order-editing.ts',
   // Past orders are listed, shown and bought again with the tools of the catalogue, and name the ways to pay.
   'src/app/orders/history/**',
+  // The specials of the loyalty clubs look as they do in the catalogue.
+  'src/app/loyalty/loyalty-specials-list/**',
 ];
 
 /** No room imports from a floor above it; types and what `import()` fetches may come from anywhere. */

@@ -14,6 +14,7 @@ const WAITING = '5';
 
 /** The shoppers' personal coupons. */
 export function couponRoutes(api: Routes, state: State): void {
+  driverRoutes(api, state);
   const preHandler = async (request: FastifyRequest, reply: FastifyReply) =>
     loggedIn(state, request, reply) ? undefined : reply;
   const listing = record({
@@ -52,6 +53,33 @@ export function couponRoutes(api: Routes, state: State): void {
     `${coupons}/connectCouponToUser`,
     { preHandler, schema: { params: ofUser, body: record({ uniqueCode: text }) } },
     ({ body }) => state.coupons.flatMap(({ coupon }) => (coupon?.localBarcode === body.uniqueCode ? coupon : [])),
+  );
+}
+
+/** What the club's page asks of the club's own system. */
+function driverRoutes(api: Routes, state: State): void {
+  const driver = '/v2/retailers/:rid/loyalty/drivers/:id';
+  const params = ids('rid', 'id');
+  const memberOf = (card: string) =>
+    state.shoppers.find(({ loyaltyClubs }) => loyaltyClubs?.some(({ loyaltyCardId }) => loyaltyCardId === card));
+  api.get(
+    `${driver}/memberByToken`,
+    { schema: { params, querystring: record({ token: text }) } },
+    ({ query }, reply) => {
+      // The sample club's links name the card.
+      const member = memberOf(query.token);
+      if (!member) return reply.code(404).send({ error: 'Member not found' });
+      const { loyaltyClubId, loyaltyCardId } = member.loyaltyClubs![0];
+      return { loyaltyCardId, loyaltyClubId, points: pointsOf(state, member.id), pointsToken: 'points' };
+    },
+  );
+  api.get(
+    `${driver}/externalRedeemCode`,
+    { schema: { params, querystring: record({ cardId: text }) } },
+    ({ query }, reply) =>
+      memberOf(query.cardId)
+        ? JSON.stringify(`GB-${query.cardId.slice(-5)}`)
+        : reply.code(404).send({ error: 'Member not found' }),
   );
 }
 

@@ -1,5 +1,6 @@
 import type { RegistrationField, UnifiedAuth } from '../../src/app/account/login-or-register-v2/unified-auth.ts';
 import type { LoyaltyDriver, LoyaltyMonth } from '../../src/app/loyalty/types.ts';
+import { homeCards, pageDesign, pagePictures } from './loyalty-page.ts';
 import { PICTURES } from './pictures.ts';
 import { texts } from './texts.ts';
 
@@ -66,7 +67,7 @@ export const driver: LoyaltyDriver = {
   isRegisterOnly: false,
   loyaltyClubIds: [CLUB],
   loyaltyFullDetailsUrl: '/loyalty-terms',
-  loyaltyPageDesign: {},
+  loyaltyPageDesign: pageDesign,
   clientConfig: {
     pointsDecimalRound: 1,
     isRenewActive: true,
@@ -86,7 +87,7 @@ export const driver: LoyaltyDriver = {
       customerSavingLabel: 'Green Basket Club: +${0.02}',
       customerCouldSaveLabel: 'Green Basket Club: +${0.02}',
     },
-    banners: { loyaltyClubPicture: `${PICTURES}/scenes/fresh.jpg` },
+    banners: { loyaltyClubPicture: `${PICTURES}/scenes/fresh.jpg`, ...pagePictures },
     bannersMap: {},
     loyaltyClubs: {
       [CLUB]: {
@@ -100,6 +101,7 @@ export const driver: LoyaltyDriver = {
         banners: {},
         unifiedAuth,
         loyaltyPages: {
+          homepage: { isActive: true, userType: homeCards },
           visibility: { tex: named('points', 'נקודות'), clubPointIcon: `${PICTURES}/icons/seedling.svg` },
           accumulatedPointElementInCartComponent: {
             isActive: true,

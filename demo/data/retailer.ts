@@ -208,7 +208,8 @@ const sample = {
     { name: 'Nofshonit', paymentMethodId: 30, branchDeliveryTypeId, isPrimary: false },
     { name: 'MaxGiftCard', paymentMethodId: 18, branchDeliveryTypeId, isPrimary: false },
   ]),
-  premiumFeaturesEnabled: [],
+  // 16: points that are money, and the club's designed page.
+  premiumFeaturesEnabled: [16],
   productPageCarouselContent: 1,
   productPageMessages: [
     { languageId: 1, text: 'המוצר, הרכיבים והאלרגנים עשויים להשתנות. יש לקרוא את התווית לפני השימוש.' },

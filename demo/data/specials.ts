@@ -150,7 +150,6 @@ const coupons: (Campaign & { code: string; kind: CouponKind; points?: number })[
     english: 'Cheese on toast',
     hebrew: 'טוסט עם גבינה',
     reward: together(2, 25),
-    club: 1,
   },
 ];
 

@@ -3,6 +3,7 @@ import { StateService } from '@uirouter/angular';
 import type { UserLoyaltyClub, UserSettings } from '../account/types';
 import { User } from '../account/user';
 import { Api } from '../frame/api/api';
+import type { ApiOptions } from '../frame/api/types';
 import { Config } from '../frame/config/config';
 import { LOYALTY_CLUB_DRIVERS, LoyaltyClubDriver, RETAILER_PROMOTION_EVENTS } from './enums';
 import type { LoyaltyClubConfig, LoyaltyDriver, LoyaltyMonth } from './types';
@@ -58,11 +59,11 @@ export class Loyalty {
   }
 
   /** How many specials the clubs have. */
-  getSpecialsLoyalty(clubIds: number[], size: number): Promise<{ total: number }> {
+  getSpecialsLoyalty(clubIds: number[], size: number, options?: ApiOptions): Promise<{ total: number }> {
     const filters = {
       must: { term: { displayOnWeb: true, loyaltyClubsIds: clubIds }, exists: ['loyaltyClubsIds'] },
     };
-    return this.api.request({ url: '/v2/retailers/:rid/branches/:bid/specials', params: { size, filters } });
+    return this.api.request({ url: '/v2/retailers/:rid/branches/:bid/specials', params: { size, filters } }, options);
   }
 
   getLastTransactions(membershipId: number): Promise<LoyaltyMonth[]> {
@@ -75,8 +76,8 @@ export class Loyalty {
   }
 
   /** The balance: a number when it is whole, else a text with that many digits after the point. */
-  async getUserCashbackPoints(membershipId: number, decimals = 0): Promise<Points> {
-    const answer = await this.api.request<Points>({ url: `${MEMBERSHIPS}/${membershipId}/_points` });
+  async getUserCashbackPoints(membershipId: number, decimals = 0, options?: ApiOptions): Promise<Points> {
+    const answer = await this.api.request<Points>({ url: `${MEMBERSHIPS}/${membershipId}/_points` }, options);
     const { points } = answer;
     return { ...answer, points: Number(points) % 1 ? Number(points).toFixed(decimals) : points };
   }
@@ -117,6 +118,16 @@ export class Loyalty {
   get clubPage(): 'app.extendedLoyaltyClub' | 'app.loyaltyClub' {
     const isExtended = this.config.retailer?.loyaltyClubDriver?.clientConfig?.extendedLoyaltyClub;
     return isExtended ? 'app.extendedLoyaltyClub' : 'app.loyaltyClub';
+  }
+
+  /** Where the shop's own links to the club lead. */
+  get landingPage(): { state: string; params?: Record<string, unknown> } {
+    const [first, ...others] = this.drivers;
+    if (this.isLoyaltyPremiumPackageEnabled()) {
+      return { state: 'app.premiumLoyaltyClub', params: { loyaltyClubDriverId: first?.loyaltyClubDriverId } };
+    }
+    const isExtended = !others.length && first?.clientConfig?.extendedLoyaltyClub;
+    return { state: isExtended ? 'app.extendedLoyaltyClub' : 'app.loyaltyClub' };
   }
 
   private get drivers(): LoyaltyDriver[] {

@@ -36,7 +36,7 @@ export const states: Ng2StateDeclaration[] = [
     url: '/premium-loyalty-club?{showRegistrationForm}&{showLookupForm}&{loyaltyClubDriverId}&{memberToken}',
     data: { bodyClass: 'premium-loyalty-club', metaTags: { title: 'Premium Loyalty club' } },
     resolve,
-    load: unbuilt,
+    load: () => import('./premium-loyalty-club/premium-loyalty-club').then(m => m.PremiumLoyaltyClubCtrl),
   }),
   screen({
     name: 'app.specialDiscount',

@@ -5,7 +5,7 @@ import type { PerLanguage } from '../product/product';
 import type { Special } from '../product/special';
 import type { LoyaltyClubDriver as DriverType } from './enums';
 
-type ByCulture<T = string> = Partial<Record<Culture, T>>;
+export type ByCulture<T = string> = Partial<Record<Culture, T>>;
 
 /**
  * A loyalty club provider that the retailer works with. It has two ids: requests and paths take the row's `id`; the
@@ -24,7 +24,7 @@ export interface LoyaltyDriver {
   loyaltyClubIds?: number[];
   loyaltyFullDetailsUrl?: string;
   /** The designed page by the shopper's club; under 0 for who isn't a member. */
-  loyaltyPageDesign?: Record<number, { type: number; sort?: number; isActive?: boolean; content?: unknown }[]>;
+  loyaltyPageDesign?: Record<number, PageComponent[]>;
   clientConfig?: LoyaltyClientConfig;
 }
 
@@ -136,8 +136,8 @@ export interface LoyaltyClubConfig {
   loyaltyPages?: {
     homepage?: {
       isActive?: boolean;
-      userType?: Record<number, unknown>;
-      externalRegistration?: { isActive?: boolean; link?: string };
+      /** By a value of `USER_LOYALTY_TYPES`. */
+      userType?: Record<number, HomepageCard>;
     };
     visibility?: { tex?: ByCulture; clubPointIcon?: string };
     accumulatedPointElementInCartComponent?: {
@@ -161,6 +161,72 @@ export interface LoyaltyClubConfig {
     menu?: LoyaltyMenu;
   };
   unifiedAuth?: UnifiedAuth;
+}
+
+/** What the home screen's card says to one kind of visitor. */
+export interface HomepageCard {
+  backgroundImgs?: { mobileImg?: string };
+  title?: { text?: ByCulture; textColor?: string };
+  subTitle?: { text?: ByCulture; textColor?: string };
+  progressBar?: { text?: ByCulture; textColor?: string; barColor?: string; progressColor?: string };
+  specialsAndCouponsBtns?: {
+    btnTextColor?: string;
+    btnBackgroundColor?: string;
+  } & Partial<
+    Record<'loyaltyCouponsBtn' | 'loyaltySpecialsBtn', { isActive?: boolean; icon?: string; text?: ByCulture }>
+  >;
+  /** Joins. */
+  button?: { text?: ByCulture; textColor?: string; backgroundColor?: string };
+  externalRegistration?: { isActive?: boolean; link?: string };
+}
+
+/** A part of a club's designed page: its type is a value of `LOYALTY_PAGE_COMPONENT_TYPES`. */
+export interface PageComponent {
+  type: number;
+  sort?: number;
+  isActive?: boolean;
+  content?: PageContent;
+}
+
+type Fields<Name extends string, Value> = Partial<Record<Name, Value>>;
+
+/** All that the parts of a designed page can say; each type of part has its own of these. */
+export interface PageContent
+  extends
+    Fields<
+      | `${'title' | 'subTitle' | 'signInButton' | 'button' | 'description' | 'popup' | 'btn'}Text`
+      | `${'externalServicesTitle' | 'externalServicesButton' | 'redeemButton'}Text`
+      | `${'notEligibleTitle' | 'notEligibleDescription' | 'afterRedeemedTitle' | 'afterRedeemedButton'}Text`
+      | `${'popupTitle' | 'markTitle' | 'notAccumulate'}Text`
+      | 'text1'
+      | 'text2'
+      | 'textDesc'
+      | 'externalServicesHtml',
+      ByCulture
+    >,
+    Fields<
+      | `${'title' | 'subTitle' | 'button' | 'buttonBackground' | 'background' | 'componentBackground' | 'popup'}Color`
+      | `${'text1' | 'text2' | 'textDesc' | 'slider' | 'progressBar' | 'indicator' | 'btnBg' | 'btnText'}Color`
+      | `${'externalServicesTitle' | 'externalServicesButton' | 'redeemButton' | 'redeemButtonBackground'}Color`
+      | `${'notEligibleTitle' | 'notEligibleDescription' | 'afterRedeemedTitle' | 'afterRedeemedButton'}Color`
+      | 'progressBarBackground'
+      | `mobile${'MainBanner' | 'MarketingBanner' | 'StoresBanner' | 'CouponsBanner' | 'ExternalServicesImage'}Accessibility`
+      | 'link',
+      string
+    >,
+    Fields<
+      | `is${'Title' | 'SubTitle' | 'Description' | 'Button' | 'Popup' | 'NotEligibleTitle' | 'NotEligibleDescription'}TextOn`
+      | `is${'AfterRedeemedTitle' | 'MarkTitle'}TextOn`
+      | `is${'TextDesc' | 'Text1' | 'Text2' | 'TextualButton' | 'PopupTitle' | 'NotAccumulateIcon' | 'NotAccumulateTitleText'}On`
+      | 'isExternalServicesCodeActive'
+      | 'isDuplicate',
+      boolean
+    >,
+    Fields<'minValue' | 'maxValue' | 'sliderIncrements' | 'calculationClubId', number> {
+  /** The types after which the way to join shows again. */
+  duplicateAfter?: number[];
+  externalRegistration?: { isActive?: boolean; link?: string; text?: ByCulture; textColor?: string };
+  questionsList?: ByCulture<{ question?: string; answer?: string }[]>;
 }
 
 /** How a club greets its members in the side menu. */

@@ -53,7 +53,7 @@ export class SideMenu implements AfterViewChecked {
   private readonly errors = inject(ErrorHandler);
   private readonly events = inject(Events);
   private readonly injector = inject(Injector);
-  private readonly loyalty = inject(Loyalty);
+  protected readonly loyalty = inject(Loyalty);
   protected readonly navigation = inject(Navigation);
   protected readonly root = inject(Root);
   private readonly state = inject(StateService);
@@ -121,7 +121,7 @@ export class SideMenu implements AfterViewChecked {
     const all: (Entry | false | undefined)[][] = [
       [
         !!retailer?.loyaltyClubDrivers?.length &&
-          !isObligo && { label: translate('Loyalty Club'), icon: 'ms-loyalty', ...this.loyaltyPage },
+          !isObligo && { label: translate('Loyalty Club'), icon: 'ms-loyalty', ...this.loyalty.landingPage },
         isLoggedIn &&
           settings?.discountClubActive === 'true' &&
           !isObligo && { label: translate('Employee Discount'), icon: 'ms-badge', state: 'app.specialDiscount' },
@@ -209,15 +209,6 @@ export class SideMenu implements AfterViewChecked {
       'points amount': String(this.userPoints ?? 0),
     };
     return (text ?? '').replace(/\{([a-z ]+)\}/g, (all, name: string) => values[name] ?? all);
-  }
-
-  protected get loyaltyPage(): { state: string; params?: Record<string, unknown> } {
-    const drivers = this.config.retailer?.loyaltyClubDrivers ?? [];
-    if (this.loyalty.isLoyaltyPremiumPackageEnabled()) {
-      return { state: 'app.premiumLoyaltyClub', params: { loyaltyClubDriverId: drivers[0]?.loyaltyClubDriverId } };
-    }
-    const isExtended = drivers.length === 1 && drivers[0].clientConfig?.extendedLoyaltyClub;
-    return { state: isExtended ? 'app.extendedLoyaltyClub' : 'app.loyaltyClub' };
   }
 
   private get isPickup(): boolean {

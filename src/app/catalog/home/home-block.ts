@@ -26,7 +26,7 @@ import { PermanentFilters } from '../../product/permanent-filters';
 import { QvProductTile } from '../lists/product-tile/product-tile';
 import { Products, ProductsEditContext } from '../lists/products';
 import { QvHomePageComponents } from './qv-home-page-components';
-import { SearchParams, searchFilters } from '../lists/search-params';
+import { SearchFilters, SearchParams, searchFilters } from '../lists/search-params';
 import type { Special } from '../../product/special';
 import { QvSpecialTile } from '../specials/special-tile/special-tile';
 
@@ -72,6 +72,8 @@ export class HomeBlock implements OnInit, DoCheck {
   readonly component = input.required<HomePageComponent>();
   /** Among the components of the screen. */
   readonly position = input.required<number>();
+  /** Narrow its specials. */
+  readonly filters = input<SearchFilters>();
 
   protected readonly types = QV_HOME_PAGE_COMPONENT_TYPES;
   protected readonly large = CATEGORIES_TYPES.LARGE_ITEMS;
@@ -173,7 +175,11 @@ export class HomeBlock implements OnInit, DoCheck {
     const { typeId, items = [] } = this.component();
     if (typeId === LINKS_CAROUSEL) return { items: items.map(link => ({ link })), total: items.length };
     if (typeId === SPECIALS_CAROUSEL) {
-      const params = await this.offers.prepareSearchParams({ from, size: PAGE });
+      const params = await this.offers.prepareSearchParams<SearchParams>({
+        from,
+        size: PAGE,
+        filters: structuredClone(this.filters()),
+      });
       const { specials, total } = await this.offers.getOffers(params, { fireAndForgot: true });
       return { items: specials.map(special => ({ special, product: special.item })), total };
     }

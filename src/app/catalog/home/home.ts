@@ -18,6 +18,7 @@ import { Root } from '../../frame/root';
 import { NearScreen } from '../../frame/widgets/near-screen';
 import { QvVerticalSliderPicker } from '../../frame/widgets/vertical-slider-picker/vertical-slider-picker';
 import { Loyalty } from '../../loyalty/loyalty';
+import { QvPointRedemption } from '../../loyalty/qv-point-redemption/qv-point-redemption';
 import { ADVERTISEMENT_GROUP_TYPE, BANNER_HEIGHT } from '../../product/enums';
 import { HomeBannerCarousel } from './home-banner-carousel/home-banner-carousel';
 import { HomePageComponent, isMobileCarousel } from './home-component';
@@ -48,6 +49,7 @@ const SCALE = 16 / 20.25;
     NextDeliveryWidget,
     QvIcon,
     QvMobileCarousel,
+    QvPointRedemption,
     QvVerticalSliderPicker,
   ],
   templateUrl: './home.html',
@@ -108,6 +110,14 @@ export class HomeCtrl implements DoCheck {
 
   protected get backgroundImage(): string | undefined {
     return this.retailers.backgroundImage;
+  }
+
+  /** Some club has something to say here. */
+  protected get hasClubCard(): boolean {
+    const clubs = this.retailer?.loyaltyClubDrivers?.flatMap(({ clientConfig }) =>
+      Object.values(clientConfig?.loyaltyClubs ?? {}),
+    );
+    return !!clubs?.some(({ loyaltyPages }) => loyaltyPages?.homepage?.isActive);
   }
 
   protected get hasMore(): boolean {

@@ -1,11 +1,10 @@
 import { Component, DestroyRef, inject, input } from '@angular/core';
 import { Cart } from '../../../../cart/cart';
-import { Api } from '../../../../frame/api/api';
 import { Config } from '../../../../frame/config/config';
 import { MDesign } from '../../../../frame/dialogs/m-design';
 import { CurrencyPipe } from '../../../../frame/filters/currency';
 import { translate } from '../../../../frame/filters/translate';
-import { Loyalty } from '../../../../loyalty/loyalty';
+import { PointsRedemption } from '../../../../loyalty/points-redemption';
 import type { Culture } from '../../../../translations/languages';
 import { leftForCard, reckonCashback } from '../../cashback';
 import type { PaymentDetails } from '../../types';
@@ -21,11 +20,10 @@ type Page = 'beforeRedemption' | 'afterRedemption';
   styleUrl: './points-payment.scss',
 })
 export class PointsPayment {
-  private readonly api = inject(Api);
   private readonly cart = inject(Cart);
   private readonly config = inject(Config);
   private readonly design = inject(MDesign);
-  private readonly loyalty = inject(Loyalty);
+  private readonly redemption = inject(PointsRedemption);
   readonly details = input.required<PaymentDetails>();
   protected isBusy = false;
   private timer?: ReturnType<typeof setTimeout>;
@@ -78,15 +76,7 @@ export class PointsPayment {
     if (leftForCard(details, goods) <= 0) {
       return void this.design.alert('לא ניתן לממש את נקודות המועדון (קאשבק) אם הסכום לתשלום בכרטיס האשראי הוא 0');
     }
-    await this.send({
-      method: 'POST',
-      url: `${CLUBS}/${membership.id}/insertUserRedemptionPoints`,
-      data: {
-        redeemedPointsAmount: amount,
-        pointsToken: membership.pointsToken,
-        cartId: this.cart.serverCartId,
-      },
-    });
+    await this.change(() => this.redemption.redeem(membership, amount, membership.pointsToken));
     this.note(amount);
     details.showAnimation = true;
     this.timer = setTimeout(() => (details.showAnimation = false), ANIMATION_MS);
@@ -94,26 +84,20 @@ export class PointsPayment {
 
   protected async unredeemedPoints(): Promise<void> {
     if (this.isBusy) return;
-    const { id } = this.details().userCashbackLoyalty!;
-    await this.send({
-      method: 'DELETE',
-      url: `${CLUBS}/${id}/deleteUserRedemptionPoints/${this.cart.serverCartId}`,
-    });
+    await this.change(() => this.redemption.takeBack(this.details().userCashbackLoyalty!));
     this.note(undefined);
     this.details().showAnimation = false;
   }
 
-  private async send(request: { method: string; url: string; data?: object }): Promise<void> {
+  private async change(make: () => Promise<void>): Promise<void> {
     this.isBusy = true;
-    await this.api.request(request).finally(() => (this.isBusy = false));
+    await make().finally(() => (this.isBusy = false));
   }
 
-  /** The cart's redemption is also in the shopper's record, which may have been read anew since. */
+  /** The shopper's record, which says so already, may have been read anew since. */
   private note(amount: number | undefined): void {
     const details = this.details();
-    for (const membership of [details.userCashbackLoyalty, this.loyalty.findUserCashbackLoyaltyClub()]) {
-      if (membership) membership.redeemedPointsAmount = amount;
-    }
+    if (details.userCashbackLoyalty) details.userCashbackLoyalty.redeemedPointsAmount = amount;
     details.isRedeemedNow = details.isUsedCashbackPoints = !!amount;
     reckonCashback(details, this.cart.total.finalPriceWithTax);
   }
@@ -128,5 +112,3 @@ export class PointsPayment {
     return texts?.[language.culture] ?? texts?.[retailerCulture as Culture];
   }
 }
-
-const CLUBS = '/v2/retailers/:rid/users/:uid/loyalty-clubs';

@@ -1,0 +1,83 @@
+import { Component, OnInit, inject, input } from '@angular/core';
+import { HomeBlock } from '../../catalog/home/home-block';
+import type { HomePageComponent } from '../../catalog/home/home-component';
+import { OfferPages } from '../../catalog/lists/offer-pages';
+import { PagesEnd } from '../../catalog/lists/pages-end/pages-end';
+import type { SearchFilters } from '../../catalog/lists/search-params';
+import { Offers } from '../../catalog/specials/offers';
+import { SpecialList } from '../../catalog/specials/special-list/special-list';
+import { Config } from '../../frame/config/config';
+import { name } from '../../frame/filters/name';
+import { translate } from '../../frame/filters/translate';
+import { retailerNameReplacement } from '../../frame/filters/words';
+import type { Culture } from '../../translations/languages';
+import { QV_HOME_PAGE_COMPONENT_TYPES } from '../../product/enums';
+
+/** The strip's place on the designed loyalty page. */
+export interface SpecialsCarousel {
+  content?: { isTitleTextOn?: boolean; titleText?: Partial<Record<Culture, string>>; titleColor?: string };
+}
+
+const PAGE = 10;
+
+/** The specials that only members of the loyalty clubs get, as a list, or as a strip on the designed loyalty page. */
+@Component({
+  selector: 'loyalty-specials-list',
+  imports: [HomeBlock, PagesEnd, SpecialList],
+  template: `
+    @if (strip) {
+      <home-block [component]="strip" [filters]="filters" [position]="0" />
+    } @else {
+      <h2>{{ heading }}</h2>
+      <special-list [specials]="pages.items" [isLoading]="pages.loading" source="Loyalty Club" />
+      @if (!pages.isEmpty) {
+        <pages-end [pages]="pages" nothing="" />
+      }
+    }
+  `,
+  styles: `
+    :host {
+      display: block;
+    }
+
+    h2 {
+      padding: var(--s4) var(--s3) var(--s3);
+    }
+  `,
+})
+export class LoyaltySpecialsListCtrl implements OnInit {
+  private readonly config = inject(Config);
+  private readonly offers = inject(Offers);
+  /** The name of the club on whose screen the list stands. */
+  readonly clubName = input<string>();
+  readonly component = input<SpecialsCarousel>();
+
+  protected readonly filters: SearchFilters = { must: { exists: ['loyaltyClubsIds'] } };
+  protected readonly pages = new OfferPages(async from =>
+    this.offers.getOffers(
+      await this.offers.prepareSearchParams({ size: PAGE, from, filters: structuredClone(this.filters) }),
+      { ownLoading: true },
+    ),
+  );
+  protected strip?: HomePageComponent;
+
+  ngOnInit(): void {
+    const component = this.component();
+    if (!component) return void this.pages.start();
+    const { isTitleTextOn, titleText, titleColor } = component.content ?? {};
+    const title = name(titleText) || translate('Loyalty members enjoy the variety of promotions');
+    this.strip = {
+      typeId: QV_HOME_PAGE_COMPONENT_TYPES.SPECIALS_CAROUSEL,
+      names: isTitleTextOn ? { [this.config.language.id]: { title } } : {},
+      mainColor: titleColor,
+    };
+  }
+
+  protected get heading(): string {
+    if ((this.config.retailer?.loyaltyClubDrivers?.length ?? 0) > 1) {
+      return retailerNameReplacement(translate('Our clubs specials'));
+    }
+    const club = this.clubName() || translate('membership_club');
+    return retailerNameReplacement(translate('{clubname} Special Deals')).replace('{clubname}', () => club);
+  }
+}

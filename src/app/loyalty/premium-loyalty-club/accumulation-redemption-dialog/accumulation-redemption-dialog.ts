@@ -1,0 +1,59 @@
+import { formatDate } from '@angular/common';
+import { Component, OnInit, inject, input } from '@angular/core';
+import { StateService } from '@uirouter/angular';
+import { Config } from '../../../frame/config/config';
+import { MDesign } from '../../../frame/dialogs/m-design';
+import { QvDialog } from '../../../frame/dialogs/qv-dialog/qv-dialog';
+import { TranslatePipe, translate } from '../../../frame/filters/translate';
+import { QvIcon } from '../../../frame/icons/icon';
+import { Root } from '../../../frame/root';
+import type { ByCulture, LoyaltyMonth, PageContent } from '../../types';
+import { monthOf } from '../points-state';
+
+/** What the member gained and spent, by month. */
+@Component({
+  selector: 'accumulation-redemption-dialog',
+  imports: [QvDialog, QvIcon, TranslatePipe],
+  templateUrl: './accumulation-redemption-dialog.html',
+  styleUrl: './accumulation-redemption-dialog.scss',
+})
+export class AccumulationRedemptionDialog implements OnInit {
+  private readonly config = inject(Config);
+  private readonly design = inject(MDesign);
+  private readonly root = inject(Root);
+  private readonly state = inject(StateService);
+  readonly content = input.required<PageContent>();
+  readonly months = input.required<LoyaltyMonth[]>();
+  readonly banners = input.required<Record<string, string | undefined>>();
+  /** How many points there are now. */
+  readonly headline = input.required<string>();
+  protected entries: { title: string; month: LoyaltyMonth }[] = [];
+
+  ngOnInit(): void {
+    this.entries = this.months().map(month => {
+      const { month: name, year } = monthOf(month) ?? {};
+      return { month, title: name ? `${translate(name)} | ${year}` : month.Date };
+    });
+  }
+
+  protected own(text?: ByCulture): string {
+    return text?.[this.config.language.culture] ?? '';
+  }
+
+  protected number(value?: number | null): string {
+    return value == null ? '-' : Number(value).toFixed(1);
+  }
+
+  protected money(value?: number | null): string {
+    return value == null ? '-' : (this.config.retailer?.currencySymbol ?? '') + this.number(value);
+  }
+
+  protected day(date: string): string {
+    return formatDate(date, this.root.isUs ? 'MM/dd/yy' : 'dd/MM/yy', 'en');
+  }
+
+  protected async goHome(): Promise<void> {
+    this.design.hide();
+    this.state.go('app.home');
+  }
+}

@@ -1,0 +1,27 @@
+import { Component, inject, input } from '@angular/core';
+import { TranslatePipe } from '../../../frame/filters/translate';
+import { Links } from '../../../frame/routing/links';
+import { LOYALTY_PAGE_METHODS } from '../../enums';
+import type { PageComponent } from '../../types';
+import { PremiumPage } from '../premium-page';
+
+/** Where else the points pay, and the member's code for it. */
+@Component({
+  selector: 'external-services-list',
+  imports: [TranslatePipe],
+  templateUrl: './external-services-list.html',
+  styleUrl: './external-services-list.scss',
+})
+export class ExternalServicesList {
+  protected readonly links = inject(Links);
+  protected readonly page = inject(PremiumPage);
+  readonly component = input.required<PageComponent>();
+
+  protected get content() {
+    return this.component().content ?? {};
+  }
+
+  protected get isMember(): boolean {
+    return this.page.userType !== LOYALTY_PAGE_METHODS.NON_LOYALTY_MEMBER;
+  }
+}

@@ -1,0 +1,64 @@
+import { Component, inject, input } from '@angular/core';
+import { Config } from '../../../frame/config/config';
+import { currency } from '../../../frame/filters/currency';
+import { TranslatePipe, translate } from '../../../frame/filters/translate';
+import type { PageComponent } from '../../types';
+import { PremiumPage } from '../premium-page';
+
+/** The member's points: how many are missing, what they are worth, or that they are redeemed. */
+@Component({
+  selector: 'points-accumulation-progress-bar',
+  imports: [TranslatePipe],
+  templateUrl: './points-accumulation-progress-bar.html',
+  styleUrl: './points-accumulation-progress-bar.scss',
+})
+export class PointsAccumulationProgressBar {
+  private readonly config = inject(Config);
+  protected readonly page = inject(PremiumPage);
+  readonly component = input.required<PageComponent>();
+
+  protected get content() {
+    return this.component().content ?? {};
+  }
+
+  protected get greeting(): string {
+    const text = this.page.own(this.content.notEligibleTitleText);
+    return this.named(text || translate('Hi {Customer Name}, you have {points accumulation} points')).replaceAll(
+      '{points accumulation}',
+      () => String(this.page.userPoints ?? 0),
+    );
+  }
+
+  protected get missing(): string {
+    const text = this.page.own(this.content.notEligibleDescriptionText);
+    const builtIn = "With an additional accumulation of {money value} ,you'll be able to redeem cashback.";
+    return (text || translate(builtIn)).replace('{money value}', () => this.money(this.page.points!.missing));
+  }
+
+  protected get redeemed(): string {
+    const text = this.page.own(this.content.afterRedeemedTitleText);
+    const builtIn = 'Hi {Customer Name}, Congrats! {cashback amount} is waiting for you on the cart';
+    return this.named(text || translate(builtIn)).replaceAll('{cashback amount}', () => this.worth);
+  }
+
+  protected get worth(): string {
+    return this.money(this.page.points!.worth);
+  }
+
+  /** What the club calls its points where money is paid with them. */
+  protected get label(): string {
+    const { language, retailerLanguage } = this.config;
+    const texts = this.page.loyaltyClub?.loyaltyPages?.purchaseSummary;
+    const own = texts?.[language.culture] ?? texts?.[retailerLanguage.culture];
+    return own?.cashbackLabel || translate('Points');
+  }
+
+  private money(amount: number): string {
+    return currency(amount, '', this.page.pointsDecimals);
+  }
+
+  private named(text: string): string {
+    const name = this.page.userData?.firstName ?? '';
+    return text.replaceAll('{Customer Name}', () => name);
+  }
+}

@@ -1,0 +1,52 @@
+import { Component, OnInit, inject, input } from '@angular/core';
+import { Config } from '../../../frame/config/config';
+import { TranslatePipe } from '../../../frame/filters/translate';
+import type { PageComponent } from '../../types';
+import { profit } from '../points-state';
+import { PremiumPage } from '../premium-page';
+
+/** Tells what the club brings whoever spends so much a month. */
+@Component({
+  selector: 'points-to-cash-calculator',
+  imports: [TranslatePipe],
+  templateUrl: './points-to-cash-calculator.html',
+  styleUrl: './points-to-cash-calculator.scss',
+})
+export class PointsToCashCalculator implements OnInit {
+  private readonly config = inject(Config);
+  protected readonly page = inject(PremiumPage);
+  readonly component = input.required<PageComponent>();
+  protected limits = { min: 0, max: 0, step: 0 };
+  protected sliderValue = 0;
+
+  ngOnInit(): void {
+    const { minValue, maxValue, sliderIncrements } = this.content;
+    this.limits = { min: minValue ?? 400, max: maxValue || 2500, step: sliderIncrements || 100 };
+    this.sliderValue = Math.max(this.limits.min, this.limits.max / 2);
+  }
+
+  protected get content() {
+    return this.component().content ?? {};
+  }
+
+  /** Which part of the way is behind the thumb. */
+  protected get filled(): number {
+    const { min, max } = this.limits;
+    return (this.sliderValue - min) / (max - min);
+  }
+
+  protected money(amount: number): string {
+    return `${this.config.retailer?.currencySymbol ?? ''}${Math.round(amount)}`;
+  }
+
+  protected fill(text: string): string {
+    const { loyaltyClubDriver, pointsDecimals, pointsName } = this.page;
+    const club = loyaltyClubDriver?.clientConfig?.loyaltyClubs?.[this.content.calculationClubId ?? 0];
+    const { points, yearly } = profit(this.sliderValue, club, pointsDecimals);
+    return text
+      .replace('{spending amount}', () => this.money(this.sliderValue))
+      .replace('{club points amount}', () => String(points))
+      .replace('{club points name}', () => pointsName)
+      .replaceAll('{yearly profit amount}', () => this.money(yearly));
+  }
+}

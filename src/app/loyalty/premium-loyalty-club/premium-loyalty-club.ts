@@ -1,0 +1,44 @@
+import { Component, OnInit, inject } from '@angular/core';
+import { StateService } from '@uirouter/angular';
+import { CouponDetailsDialog } from '../../catalog/specials/coupon-details-dialog';
+import { FILTERS } from '../../frame/filters/filters';
+import { QvIcon } from '../../frame/icons/icon';
+import { Coupons } from '../coupons';
+import { LOYALTY_PAGE_COMPONENT_TYPES } from '../enums';
+import { LoyaltySpecialsListCtrl } from '../loyalty-specials-list/loyalty-specials-list';
+import { SingleCouponContent } from '../single-coupon-content/single-coupon-content';
+import { ExternalServicesList } from './external-services-list/external-services-list';
+import { PointsAccumulationProgressBar } from './points-accumulation-progress-bar/points-accumulation-progress-bar';
+import { PointsToCashCalculator } from './points-to-cash-calculator/points-to-cash-calculator';
+import { PremiumPage } from './premium-page';
+
+/** The page of a club as the retailer designed it: one for members, one for everybody else. */
+@Component({
+  selector: 'qv-premium-loyalty-club',
+  imports: [
+    ExternalServicesList,
+    FILTERS,
+    LoyaltySpecialsListCtrl,
+    PointsAccumulationProgressBar,
+    PointsToCashCalculator,
+    QvIcon,
+    SingleCouponContent,
+  ],
+  providers: [PremiumPage],
+  templateUrl: './premium-loyalty-club.html',
+  styleUrl: './premium-loyalty-club.scss',
+})
+export class PremiumLoyaltyClubCtrl implements OnInit {
+  private readonly params = inject(StateService).params;
+  protected readonly coupons = inject(Coupons);
+  protected readonly details = inject(CouponDetailsDialog);
+  protected readonly page = inject(PremiumPage);
+  protected readonly types = LOYALTY_PAGE_COMPONENT_TYPES.BY_NAME;
+  protected isLoading = true;
+
+  async ngOnInit(): Promise<void> {
+    const { loyaltyClubDriverId, memberToken } = this.params;
+    await this.page.load(Number(loyaltyClubDriverId), memberToken);
+    this.isLoading = false;
+  }
+}

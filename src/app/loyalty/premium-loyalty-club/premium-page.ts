@@ -1,0 +1,305 @@
+import { DestroyRef, Injectable, inject } from '@angular/core';
+import { StateService } from '@uirouter/angular';
+import { LoginDialog } from '../../account/login-dialog';
+import type { UserLoyaltyClub, UserSettings } from '../../account/types';
+import { User } from '../../account/user';
+import { Api } from '../../frame/api/api';
+import { Config } from '../../frame/config/config';
+import { MDesign } from '../../frame/dialogs/m-design';
+import { translate } from '../../frame/filters/translate';
+import { Links } from '../../frame/routing/links';
+import { Coupons } from '../coupons';
+import { LOYALTY_PAGE_COMPONENT_TYPES, LOYALTY_PAGE_METHODS } from '../enums';
+import { Loyalty } from '../loyalty';
+import { PointsRedemption } from '../points-redemption';
+import type {
+  ByCulture,
+  LoyaltyClubConfig,
+  LoyaltyDriver,
+  LoyaltyMonth,
+  PageComponent,
+  PageContent,
+  UserCoupon,
+} from '../types';
+import { PointsState, pointsState } from './points-state';
+
+const { BY_NAME, BY_VALUE } = LOYALTY_PAGE_COMPONENT_TYPES;
+const { NON_LOYALTY_MEMBER } = LOYALTY_PAGE_METHODS;
+const ANIMATION_MS = 5000;
+
+/** After these the way to join may be shown once more. */
+const REPEATING: readonly number[] = [
+  BY_NAME.MARKETING_BANNER,
+  BY_NAME.STORES_COMPONENT,
+  BY_NAME.POINTS_TO_CASHBACK_CALCULATOR,
+  BY_NAME.EXTERNAL_SERVICES_LIST,
+  BY_NAME.POTENTIAL_PERSONAL_COUPONS,
+  BY_NAME.LOYALTY_SPECIALS_CAROUSEL,
+];
+
+/** Who visits the designed page of a club, what it shows then, and what its parts can do. */
+@Injectable()
+export class PremiumPage {
+  private readonly api = inject(Api);
+  private readonly config = inject(Config);
+  private readonly coupons = inject(Coupons);
+  private readonly design = inject(MDesign);
+  private readonly links = inject(Links);
+  private readonly loginDialog = inject(LoginDialog);
+  private readonly loyalty = inject(Loyalty);
+  private readonly redemption = inject(PointsRedemption);
+  private readonly state = inject(StateService);
+  private readonly user = inject(User);
+
+  loyaltyClubDriver?: LoyaltyDriver;
+  /** What is shown, in order; a copy, in which members find what holds for everybody. */
+  components: PageComponent[] = [];
+  /** The visitor's club, or 0. */
+  userType: number = NON_LOYALTY_MEMBER;
+  /** Known only by the link that led here. */
+  isOneTimeUser = false;
+  userPoints?: number;
+  isReadingPoints = false;
+  personalCoupons: UserCoupon[] = [];
+  dataTransactions: LoyaltyMonth[] = [];
+  /** The points have just been redeemed. */
+  showAnimation = false;
+  /** A redemption is on its way, or being taken back. */
+  isBusy = false;
+  private userPointsToken?: string;
+  private userLoyaltyCardId?: string;
+  private timer?: ReturnType<typeof setTimeout>;
+
+  constructor() {
+    inject(DestroyRef).onDestroy(() => clearTimeout(this.timer));
+  }
+
+  async load(driverType: number, memberToken?: string): Promise<void> {
+    this.loyaltyClubDriver = this.config.retailer?.loyaltyClubDrivers?.find(
+      ({ loyaltyClubDriverId }) => loyaltyClubDriverId === driverType,
+    );
+    if (!this.loyaltyClubDriver) return;
+    await this.readShopper();
+    const { membership } = this;
+    if (membership) this.userType = membership.loyaltyClubId;
+    else if (memberToken) await this.findMember(memberToken).catch(() => undefined);
+    this.components = this.arrange();
+    if (!membership || !this.loyaltyClub) return;
+    this.isReadingPoints = true;
+    this.readPoints(membership)
+      .catch(() => undefined)
+      .finally(() => (this.isReadingPoints = false));
+    this.loyalty.getLastTransactions(membership.id).then(
+      months => (this.dataTransactions = months ?? []),
+      () => undefined,
+    );
+    this.coupons.get({}, { fireAndForgot: true }).then(
+      ({ coupons }) => (this.personalCoupons = coupons ?? []),
+      () => undefined,
+    );
+  }
+
+  /** The shopper's record; nothing for a guest. */
+  get userData(): UserSettings | undefined {
+    return this.user.settings.id ? this.user.settings : undefined;
+  }
+
+  /** Of this driver; as the shopper's record says now. */
+  get membership(): UserLoyaltyClub | undefined {
+    const { loyaltyClubDriverId: type } = this.loyaltyClubDriver ?? {};
+    return this.userData?.loyaltyClubs?.find(({ loyaltyClubDriverId }) => loyaltyClubDriverId === type);
+  }
+
+  get loyaltyClub(): LoyaltyClubConfig | undefined {
+    return this.loyaltyClubDriver?.clientConfig?.loyaltyClubs?.[this.userType];
+  }
+
+  get pointsDecimals(): number {
+    return this.loyaltyClubDriver?.clientConfig?.pointsDecimalRound || 1;
+  }
+
+  get pointsName(): string {
+    return this.config.retailer?.settings.loyaltyClubPointsName || 'points';
+  }
+
+  /** Nothing until the balance is known. */
+  get points(): PointsState | undefined {
+    const { userPoints, loyaltyClub } = this;
+    return userPoints === undefined || !loyaltyClub ? undefined : pointsState(userPoints, loyaltyClub);
+  }
+
+  /** The balance may have gone down with the redemption, which can be taken back nevertheless. */
+  get isUsedPoints(): boolean {
+    return !!this.loyaltyClub?.pointsToCashback && !!this.membership?.redeemedPointsAmount;
+  }
+
+  /** The driver's pictures. */
+  get banners(): NonNullable<NonNullable<LoyaltyDriver['clientConfig']>['banners']> {
+    return this.loyaltyClubDriver?.clientConfig?.banners ?? {};
+  }
+
+  /** The pictures of the visitor's club. */
+  get clubBanners(): Record<string, string | undefined> {
+    return this.loyaltyClub?.banners ?? {};
+  }
+
+  /** The retailer's text in the current language. */
+  own(text?: ByCulture): string {
+    return text?.[this.config.language.culture] ?? '';
+  }
+
+  /** How the way to join looks. */
+  get signIn(): PageContent | undefined {
+    if (this.userType !== NON_LOYALTY_MEMBER) return undefined;
+    return this.designOf(NON_LOYALTY_MEMBER).find(({ type }) => type === BY_NAME.SIGN_IN_COMPONENT)?.content;
+  }
+
+  questions({ content }: PageComponent): { question?: string; answer?: string }[] {
+    const all = content?.questionsList?.[this.config.language.culture] ?? [];
+    return all.filter(({ question, answer }) => question && answer);
+  }
+
+  repeatsSignIn({ type }: PageComponent): boolean {
+    const { isDuplicate, duplicateAfter } = this.signIn ?? {};
+    return !!isDuplicate && !!duplicateAfter?.includes(type) && REPEATING.includes(type);
+  }
+
+  async goToSignIn({ content }: PageComponent): Promise<void> {
+    const isLoggedIn = !!this.user.getUserLoginData();
+    const { isActive, link } = content?.externalRegistration ?? {};
+    if (isActive && isLoggedIn) return this.links.goToBannerHref(link);
+    const main = this.loyalty.getRetailerClubDriver();
+    if (!isLoggedIn && main && main.clientConfig?.shouldAllowLoginOrRegistrationToBothSiteAndLoyalty) {
+      await this.loginDialog.goToLoginDialog();
+      return;
+    }
+    const isExtended = this.loyaltyClubDriver?.clientConfig?.extendedLoyaltyClub;
+    this.state.go(isExtended ? 'app.extendedLoyaltyClub' : 'app.loyaltyClub');
+  }
+
+  /** Once: what another tab or device has done, or an attempt whose answer got lost, counts as done. */
+  async redeemPoints(): Promise<void> {
+    await this.change(async () => {
+      await this.readShopper();
+      const { membership, userPoints } = this;
+      if (!membership || !userPoints) return;
+      if (!this.isUsedPoints) await this.redemption.redeem(membership, userPoints, this.userPointsToken);
+      this.animate();
+    });
+  }
+
+  async unredeemedPoints(): Promise<void> {
+    await this.change(async () => {
+      if (this.membership) await this.redemption.takeBack(this.membership);
+      clearTimeout(this.timer);
+      this.showAnimation = false;
+    });
+  }
+
+  async openExternalRedeemCodeDialog({ content }: PageComponent): Promise<void> {
+    const cardId = this.isOneTimeUser ? this.userLoyaltyCardId : this.membership?.loyaltyCardId;
+    const code = await this.askDriver<string | number>('externalRedeemCode', { cardId }).catch(() => undefined);
+    if (code === undefined) return;
+    const load = () => import('./external-redeem-code-dialog').then(m => m.ExternalRedeemCodeDialog);
+    const inputs = {
+      code: String(code),
+      content: content ?? {},
+      picture: this.clubBanners['mobileLpdExternalCodePopup'],
+    };
+    await this.design.dialog({ load, inputs, focusOnOpen: false }).catch(() => undefined);
+  }
+
+  async openExternalServicesListDialog({ content }: PageComponent): Promise<void> {
+    const load = () => import('./external-services-list-dialog').then(m => m.ExternalServicesListDialog);
+    const inputs = { markup: this.own(content?.externalServicesHtml) };
+    await this.design.dialog({ load, inputs }).catch(() => undefined);
+  }
+
+  async openAccumulationRedemptionDialog({ content = {} }: PageComponent): Promise<void> {
+    const load = () =>
+      import('./accumulation-redemption-dialog/accumulation-redemption-dialog').then(
+        m => m.AccumulationRedemptionDialog,
+      );
+    const text = this.own(content.markTitleText) || translate('Your Current Point total is {Total Points Amount}');
+    const inputs = {
+      content,
+      months: this.dataTransactions,
+      banners: this.clubBanners,
+      headline: text.replaceAll('{Total Points Amount}', () => String(this.userPoints ?? 0)).toLowerCase(),
+    };
+    await this.design.dialog({ load, inputs }).catch(() => undefined);
+  }
+
+  /** One at a time. Who doesn't know whether it worked looks it up. */
+  private async change(make: () => Promise<void>): Promise<void> {
+    if (this.isBusy) return;
+    this.isBusy = true;
+    await make().catch(() => this.readShopper());
+    this.isBusy = false;
+  }
+
+  private animate(): void {
+    clearTimeout(this.timer);
+    this.showAnimation = true;
+    this.timer = setTimeout(() => (this.showAnimation = false), ANIMATION_MS);
+  }
+
+  private async readShopper(): Promise<void> {
+    if (this.user.getUserLoginData()) await this.user.getUserSettings(true).catch(() => undefined);
+  }
+
+  private async readPoints({ id }: UserLoyaltyClub): Promise<void> {
+    const { points, token } = await this.loyalty.getUserCashbackPoints(id, this.pointsDecimals);
+    this.userPoints = Number(points) || 0;
+    this.userPointsToken = token;
+    if (this.isUsedPoints) this.animate();
+  }
+
+  private async findMember(token: string): Promise<void> {
+    const answer = await this.askDriver<MemberAnswer>('memberByToken', { token });
+    this.isOneTimeUser = true;
+    this.userLoyaltyCardId = answer.loyaltyCardId;
+    this.userPoints = Number(answer.points) || 0;
+    this.userType = answer.loyaltyClubId;
+  }
+
+  private askDriver<T>(what: string, params: Record<string, unknown>): Promise<T> {
+    return this.api.request({
+      url: `/v2/retailers/:rid/loyalty/drivers/${this.loyaltyClubDriver!.id}/${what}`,
+      params,
+    });
+  }
+
+  private designOf(userType: number): PageComponent[] {
+    return this.loyaltyClubDriver?.loyaltyPageDesign?.[userType] ?? [];
+  }
+
+  private arrange(): PageComponent[] {
+    const kindOf = (type: number) => BY_VALUE[type as keyof typeof BY_VALUE];
+    const isShown = ({ type, isActive }: PageComponent) =>
+      !!kindOf(type) &&
+      !kindOf(type).disabled &&
+      type !== BY_NAME.MEMBER_MAIN_BANNER &&
+      (kindOf(type).isMandatory || !!isActive) &&
+      (type !== BY_NAME.POINTS_ACCUMULATION_PROGRESS_BAR || !!this.loyaltyClub?.pointsToCashback);
+    return this.designOf(this.userType)
+      .filter(isShown)
+      .sort((a, b) => (a.sort ?? 0) - (b.sort ?? 0))
+      .map(component => ({ ...component, content: this.contentOf(component) }));
+  }
+
+  /** Members find what is the same for everybody as it was made for those who aren't. */
+  private contentOf({ type, content }: PageComponent): PageContent | undefined {
+    const general = this.designOf(NON_LOYALTY_MEMBER).find(each => each.type === type)?.content;
+    if (!('isGeneral' in BY_VALUE[type as keyof typeof BY_VALUE]) || !general) return content;
+    return type === BY_NAME.EXTERNAL_SERVICES_LIST ? { ...content, ...general } : general;
+  }
+}
+
+/** What a member's link is good for. */
+interface MemberAnswer {
+  loyaltyCardId: string;
+  points: number | string;
+  pointsToken: string;
+  loyaltyClubId: number;
+}

@@ -1,0 +1,144 @@
+import { Component, DestroyRef, inject } from '@angular/core';
+import { AnchorUISref, StateService, UISref } from '@uirouter/angular';
+import { LoginDialog } from '../../account/login-dialog';
+import type { UserSettings } from '../../account/types';
+import { User } from '../../account/user';
+import { Config } from '../../frame/config/config';
+import { Events } from '../../frame/events';
+import { QvIcon } from '../../frame/icons/icon';
+import { Navigation } from '../../frame/navigation';
+import { Links } from '../../frame/routing/links';
+import { roundNumber } from '../../frame/round-number';
+import { USER_LOYALTY_TYPES, UserLoyaltyType } from '../enums';
+import { Loyalty } from '../loyalty';
+import type { ByCulture, HomepageCard, LoyaltyClubConfig, LoyaltyDriver } from '../types';
+
+const { ELIGIBLE_TO_REDEEM, NOT_ELIGIBLE_TO_REDEEM, NON_REGISTERED, HAS_ZERO_POINT } = USER_LOYALTY_TYPES;
+
+/** What is known of the visitor; nothing until all of it is. */
+interface Visitor {
+  /** Nothing for a guest. */
+  user?: UserSettings;
+  club: LoyaltyClubConfig;
+  driver: LoyaltyDriver;
+  isMember: boolean;
+  points: number;
+  numberOfSpecials?: number;
+}
+
+/** The home screen's card of the club: members see their points, others are invited. */
+@Component({
+  selector: 'qv-point-redemption',
+  imports: [AnchorUISref, QvIcon, UISref],
+  templateUrl: './qv-point-redemption.html',
+  styleUrl: './qv-point-redemption.scss',
+})
+export class QvPointRedemption {
+  private readonly config = inject(Config);
+  private readonly links = inject(Links);
+  private readonly loginDialog = inject(LoginDialog);
+  private readonly navigation = inject(Navigation);
+  private readonly state = inject(StateService);
+  private readonly user = inject(User);
+  protected readonly loyalty = inject(Loyalty);
+  protected readonly joining = NON_REGISTERED;
+  protected visitor?: Visitor;
+  /** Of the latest reading: the shopper may log in or out during one. */
+  private turn = 0;
+
+  constructor() {
+    const [destroyed, events] = [inject(DestroyRef), inject(Events)];
+    for (const event of ['login', 'logout'] as const) events.on(event, () => void this.load(), destroyed);
+    void this.load();
+  }
+
+  /** As what the visitor is addressed. */
+  protected get kind(): UserLoyaltyType {
+    const { isMember, points, club } = this.visitor!;
+    if (!isMember) return NON_REGISTERED;
+    if (!points) return HAS_ZERO_POINT;
+    return points >= (club.minPointsNum ?? 0) ? ELIGIBLE_TO_REDEEM : NOT_ELIGIBLE_TO_REDEEM;
+  }
+
+  /** Who has no points yet sees the card once there is something else to tell. */
+  protected get card(): HomepageCard | undefined {
+    if (!this.visitor || (this.kind === HAS_ZERO_POINT && this.numberOfCoupons === undefined)) return undefined;
+    const { isActive, userType } = this.visitor.club.loyaltyPages?.homepage ?? {};
+    return isActive ? (userType?.[this.kind] ?? {}) : undefined;
+  }
+
+  protected get title(): string {
+    return this.fill(this.card?.title?.text, 'points amount', this.visitor!.points);
+  }
+
+  protected get subTitle(): string {
+    const { points, club } = this.visitor!;
+    const { minPointsNum: minimum = 0, pointsToCashbackRatio = 0 } = club;
+    const text = this.card?.subTitle?.text;
+    if (this.kind === ELIGIBLE_TO_REDEEM) {
+      return this.fill(text, 'cashback amount', roundNumber(points * pointsToCashbackRatio));
+    }
+    if (this.kind === NOT_ELIGIBLE_TO_REDEEM) return this.fill(text, 'money amount', minimum - points);
+    return this.fill(text, 'points amount', minimum);
+  }
+
+  /** How far the points are from the least that can be redeemed. */
+  protected get progress(): { text: string; minimum: number } | undefined {
+    const { points, club } = this.visitor!;
+    const minimum = club.minPointsNum ?? 0;
+    if (!minimum || (this.kind !== NOT_ELIGIBLE_TO_REDEEM && this.kind !== HAS_ZERO_POINT)) return undefined;
+    return { text: this.fill(this.card?.progressBar?.text, 'points amount', points), minimum };
+  }
+
+  protected get numberOfCoupons(): number | undefined {
+    return this.navigation.numberOfCoupons;
+  }
+
+  protected own(text?: ByCulture): string {
+    return text?.[this.config.language.culture] ?? '';
+  }
+
+  /** A guest logs in first, with the way to join already behind the dialog. */
+  protected async goToSignInMembership(): Promise<void> {
+    const { isActive, link } = this.card?.externalRegistration ?? {};
+    if (this.visitor?.user && isActive) return this.links.goToBannerHref(link);
+    await this.state.go(this.loyalty.clubPage);
+    if (!this.visitor?.user) await this.loginDialog.goToLoginDialog();
+  }
+
+  private fill(text: ByCulture | undefined, slot: string, value: number): string {
+    return this.own(text).replace(`{${slot}}`, () => String(value));
+  }
+
+  private async load(): Promise<void> {
+    const turn = ++this.turn;
+    this.visitor = undefined;
+    await this.config.waitForInit();
+    // Nobody asked for the card: without an answer there is none.
+    const visitor = await this.read().catch(() => undefined);
+    if (turn === this.turn) this.visitor = visitor;
+  }
+
+  private async read(): Promise<Visitor | undefined> {
+    const { loyalty } = this;
+    const user = this.user.getUserLoginData() && (await this.user.getUserSettings());
+    this.user.setIsTriggerMultiLoyalty(false);
+    if (user && !user.id) return undefined;
+    if (!user?.loyaltyClubs?.length) {
+      const driver = loyalty.getRetailerClubDriver();
+      // The one with the lowest id.
+      const [club] = Object.values((driver && driver.clientConfig?.loyaltyClubs) || {});
+      return driver && club ? { user, driver, club, isMember: false, points: 0 } : undefined;
+    }
+    const membership = loyalty.findUserCashbackLoyaltyClub();
+    const driver = loyalty.getLoyaltyDriver(membership?.loyaltyClubDriverId);
+    const club = driver?.clientConfig?.loyaltyClubs?.[membership!.loyaltyClubId];
+    if (!driver || !club?.loyaltyPages?.homepage?.isActive) return undefined;
+    const options = { fireAndForgot: true };
+    const [{ points }, { total: numberOfSpecials }] = await Promise.all([
+      loyalty.getUserCashbackPoints(membership!.id, 0, options),
+      loyalty.getSpecialsLoyalty(driver.loyaltyClubIds ?? [], 0, options),
+    ]);
+    return { user, driver, club, isMember: true, points: Number(points) || 0, numberOfSpecials };
+  }
+}
