@@ -73,8 +73,8 @@ export const pageDesign: Record<number, PageComponent[]> = {
         isTextualButtonOn: true,
         externalServicesButtonText: said('See who takes your points', 'איפה עוד מכבדים את הנקודות'),
         externalServicesHtml: said(
-          '<h3>Your points also pay here</h3><ul><li>Corner Bakery</li><li>Night Cinema</li><li>City Bikes</li></ul>',
-          '<h3>הנקודות מכובדות גם כאן</h3><ul><li>מאפיית הפינה</li><li>קולנוע לילה</li><li>אופני העיר</li></ul>',
+          '<h3>Your points also pay here</h3><ul><li>Corner Bakery</li><li>Night Cinema</li><li>City Bikes</li></ul><p>Show <a href="/loyalty-club">your club card</a> there.</p>',
+          '<h3>הנקודות מכובדות גם כאן</h3><ul><li>מאפיית הפינה</li><li>קולנוע לילה</li><li>אופני העיר</li></ul><p>יש להציג שם את <a href="/loyalty-club">כרטיס המועדון</a>.</p>',
         ),
       },
     },

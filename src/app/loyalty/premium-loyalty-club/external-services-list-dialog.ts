@@ -1,10 +1,12 @@
-import { Component, input } from '@angular/core';
+import { Component, inject, input } from '@angular/core';
+import { MDesign } from '../../frame/dialogs/m-design';
 import { QvDialog } from '../../frame/dialogs/qv-dialog/qv-dialog';
 import { TrustHtmlPipe } from '../../frame/filters/trust-html';
 
 /** The other shops and services that take the points. */
 @Component({
   selector: 'external-services-list-dialog',
+  host: { '(click)': 'leave($event)' },
   imports: [QvDialog, TrustHtmlPipe],
   template: `
     <qv-dialog>
@@ -13,5 +15,11 @@ import { TrustHtmlPipe } from '../../frame/filters/trust-html';
   `,
 })
 export class ExternalServicesListDialog {
+  private readonly design = inject(MDesign);
   readonly markup = input.required<string>();
+
+  /** A link of this shop leads to a screen, over which the dialog wouldn't let it go. */
+  protected leave({ target }: Event): void {
+    if ((target as Element).closest('a')) this.design.hide();
+  }
 }

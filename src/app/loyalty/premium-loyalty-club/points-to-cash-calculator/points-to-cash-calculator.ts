@@ -18,6 +18,8 @@ export class PointsToCashCalculator implements OnInit {
   readonly component = input.required<PageComponent>();
   protected limits = { min: 0, max: 0, step: 0 };
   protected sliderValue = 0;
+  /** The first value may lie between two steps. */
+  protected step: number | 'any' = 'any';
 
   ngOnInit(): void {
     const { minValue, maxValue, sliderIncrements } = this.content;
@@ -33,6 +35,12 @@ export class PointsToCashCalculator implements OnInit {
   protected get filled(): number {
     const { min, max } = this.limits;
     return (this.sliderValue - min) / (max - min);
+  }
+
+  protected slide(value: number): void {
+    const { min, max, step } = this.limits;
+    this.step = step;
+    this.sliderValue = Math.min(max, min + Math.round((value - min) / step) * step);
   }
 
   protected money(amount: number): string {
