@@ -82,6 +82,8 @@ export interface StartPage {
   tagManager?: string;
   /** The script of the widget that learns what shoppers like. */
   personalisation?: string;
+  /** What the page's own record for an outside analytics tool says of the shop: its brand, and its accounts there. */
+  pageViews?: { brand: string; accounts: string[] };
   frontendData?: { hubRetailer?: HubRetailer };
   /** Answers that the page asked for before the app ran, by address and login. */
   early?: Record<string, Promise<EarlyAnswer | undefined>>;

@@ -1,5 +1,6 @@
 import { Injector, runInInjectionContext } from '@angular/core';
 import { offerMigration } from '../account/user-migration/offer-migration';
+import { startReceivers } from '../analytics/receivers/receivers';
 import { NagishLi } from './accessibility/nagish-li';
 import { followHub } from './hub/follow-hub';
 import { followDevice } from './device';
@@ -18,6 +19,7 @@ export function startCompanions(injector: Injector, { isInvitation }: StartLinks
     followHub,
     offerMigration,
     recordScreens,
+    startReceivers,
     () => injector.get(NagishLi).init(),
     ...(isInvitation ? [showInvitation] : []),
   ];

@@ -162,6 +162,7 @@ export class LoginOrRegisterCtrlV2 implements OnInit {
       this.session.setIsTriggerMultiLoyalty(true);
       try {
         await this.session.login(email, password, this.captcha.getLastCaptchaVerifyHash());
+        this.dataLayer.push(EVENTS.LOGIN);
         const settings = await this.shopper.getUserSettings();
         this.captcha.formSubmitSuccess({});
         if (settings.isNeedJoinClub) this.complete({ type: SITE_USER_BUT_NOT_LOYALTY_MEMBER, settings });

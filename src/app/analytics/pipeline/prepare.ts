@@ -81,7 +81,7 @@ function prepareData(data: PushedData): Omit<PreparedData, 'event' | keyof Circu
 
 /** What the back end said, else what went wrong here. */
 function errorText(error: unknown): string | undefined {
-  if (typeof error === 'string') return error || undefined;
+  if (typeof error !== 'object') return error ? String(error) : undefined;
   const { response, message } = Object(error) as Partial<RequestError & Error>;
   const said = response?.error ?? message;
   return said ? String(said) : undefined;

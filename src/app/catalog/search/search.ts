@@ -54,6 +54,8 @@ export class SearchCtrl extends FilteredList implements OnInit {
   protected readonly givenQuery: string = this.state.params['query'] ?? '';
   /** A brand that was chosen while typing leaves the typed text in the filters. */
   protected query: string = this.givenQuery || (this.state.params['filters']?.queryInBrand ?? '');
+  /** What analytics knows to have been searched for. */
+  private counted = '';
 
   async ngOnInit(): Promise<void> {
     await this.config.waitForInit();
@@ -98,7 +100,8 @@ export class SearchCtrl extends FilteredList implements OnInit {
     const { query } = this;
     const url = '/v2/retailers/:rid/branches/:bid/products';
     const page = await this.api.request<ProductPage>({ url, params: { ...params } }, { ownLoading: true });
-    if (!from) this.dataLayer.push(EVENTS.SEARCH, { data: { query, results: page.total } });
+    if (query !== this.counted) this.dataLayer.push(EVENTS.SEARCH, { data: { query, results: page.total } });
+    this.counted = query;
     const [productTags, categoryFilters, brandFilters] = this.filters.map(selectedNames);
     this.events.emit('productSearch', {
       query,

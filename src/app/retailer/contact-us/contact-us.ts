@@ -8,7 +8,6 @@ import { DataLayer } from '../../analytics/data-layer';
 import { EVENTS } from '../../analytics/enums';
 import { ChooseAreaDialog } from '../../areas/choose-area-dialog';
 import { Api } from '../../frame/api/api';
-import type { RequestError } from '../../frame/api/types';
 import { Config } from '../../frame/config/config';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { Events } from '../../frame/events';
@@ -122,7 +121,7 @@ export class ContactUsCtrl {
       this.events.emit('contactUs', { email, fullName });
       this.dataLayer.push(EVENTS.CONTACT_US);
     } catch (error) {
-      this.dataLayer.push(EVENTS.ERROR_CONTACT_US, { data: { error: (error as RequestError).response } });
+      this.dataLayer.push(EVENTS.ERROR_CONTACT_US, { data: { error } });
     }
     this.inProgress = false;
     if (!this.isSent || this.isUseContactPage) return;

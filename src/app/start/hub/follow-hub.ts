@@ -6,6 +6,7 @@ import { STATE_NAMES } from '../../frame/enums';
 import { Events } from '../../frame/events';
 import { hubRetailer } from '../../frame/mobile-data';
 import { Root } from '../../frame/root';
+import { withoutSecrets } from '../../frame/routing/without-secrets';
 import { HubService } from '../../frame/hub-service';
 
 const VISITED_KEY = 'isLastVisitRetailer';
@@ -25,7 +26,7 @@ export async function followHub(): Promise<void> {
   if (window.parent === window) {
     await config.waitForInit();
     const { id, name } = config.retailer ?? {};
-    const { pathname, search } = new URL(withoutTokens());
+    const { pathname, search } = new URL(withoutSecrets(location.href));
     const [path, query] = [pathname, search].map(encodeURIComponent);
     location.assign(`https://${domainName}/${id}/${encodeURIComponent(name ?? '')};path=${path}${query}`);
     return;
@@ -35,22 +36,13 @@ export async function followHub(): Promise<void> {
   events.on('metaTags.currentTitle.change', ({ value: newValue, oldValue }) =>
     postToHubParent({ name: 'retailerTitleChange', newValue, oldValue }),
   );
-  let fromUrl = withoutTokens();
+  let fromUrl = withoutSecrets(location.href);
   transitions.onSuccess({}, () => {
-    const toUrl = withoutTokens();
+    const toUrl = withoutSecrets(location.href);
     if (toUrl !== fromUrl) postToHubParent({ name: 'retailerPathChange', toUrl, fromUrl });
     fromUrl = toUrl;
     postToHubParent({ name: 'retailerStateChange', isHome: !!state.includes(STATE_NAMES.HOME) });
   });
-}
-
-/** The address, for others to read: without what would let them log in as the shopper. */
-function withoutTokens(): string {
-  const url = new URL(location.href);
-  for (const name of ['token', 'memberToken', 'resetPasswordCode', 'userConfirmationToken']) {
-    if (url.searchParams.has(name)) url.searchParams.delete(name);
-  }
-  return url.href;
 }
 
 /** Has the hub note, once on each device, that the shopper shops here. */

@@ -1,0 +1,93 @@
+import { Injectable, inject } from '@angular/core';
+import { TransitionService } from '@uirouter/angular';
+import { User } from '../../account/user';
+import { Config } from '../../frame/config/config';
+import { withoutSecrets } from '../../frame/routing/without-secrets';
+import { Events } from '../../frame/events';
+import { PageMeta } from '../../frame/routing/page-meta';
+
+interface DigitalData {
+  siteInfo: Record<string, unknown>;
+  page: { category: Record<string, unknown>; pageInfo: Record<string, unknown>; attributes?: object };
+  user: [{ profile: [{ profileInfo: Record<string, unknown> }] }];
+  trackingInfo?: object;
+  privacy?: object;
+  event?: object[];
+}
+
+declare global {
+  /** The page's record for an outside analytics tool; absent unless the retailer's own tags provide it. */
+  var digitalData: DigitalData | undefined;
+}
+
+/** What an address holds, and what it shows then: the first counts. */
+const PAGE_TYPES: [part: string, type: string][] = [
+  ['catalogProduct=', 'Product page'],
+  ['/categories/', 'Category page'],
+  ['/specials', 'Specials page'],
+  ['', 'Main page'],
+  ['/user-edit', 'User edit page'],
+  ['/user/coupons', 'User coupons page'],
+  ['orders-history', 'Order history page'],
+  ['/shop-lists', 'Shop list page'],
+  ['/retailer', 'Retailer info page'],
+  ['/search', 'Search page'],
+  ['/cart/summary', 'Cart page'],
+  ['/checkout', 'Checkout page'],
+  ['/smart-list', 'Smart list'],
+  ['/cart', 'Cart page'],
+  ['/account', 'User edit page'],
+  ['/coupons', 'Coupons page'],
+];
+const PHONES = /android.+mobile|iphone|ipod|blackberry|bb\d|opera m(ob|in)i|iemobile|windows (ce|phone)|webos|kindle/i;
+/** The screen's address and title stand by then. */
+const SETTLED_MS = 500;
+
+/** Describes every screen in the record that the retailer's own tags read. */
+@Injectable({ providedIn: 'root' })
+export class AdobeAnalytics {
+  private readonly config = inject(Config);
+  private readonly events = inject(Events);
+  private readonly meta = inject(PageMeta);
+  private readonly transitions = inject(TransitionService);
+  private readonly user = inject(User);
+
+  init(): void {
+    this.transitions.onSuccess({}, transition => {
+      if (!transition.dynamic()) setTimeout(() => void this.newPageEvent(), SETTLED_MS);
+    });
+    this.events.on('productPage.open', () => void this.newPageEvent());
+  }
+
+  async newPageEvent(): Promise<void> {
+    const { digitalData } = globalThis;
+    if (!digitalData) return;
+    const { brand, accounts = [] } = qv.pageViews ?? {};
+    const { siteInfo, page, user } = digitalData;
+    const { host, href } = location;
+    const type = pageType();
+    const channel = PHONES.test(navigator.userAgent) ? 'Mobile Site' : 'Brand Site';
+    const www = host.indexOf('www');
+    Object.assign(siteInfo, { channel, internalDomain: www < 0 ? host : host.slice(www + 4) });
+    Object.assign(page.category, { primaryCategory: channel, pageType: type });
+    const { culture: language } = this.config.language;
+    Object.assign(page.pageInfo, { pageName: type, language, destinationURL: withoutSecrets(href) });
+    page.attributes = { contentType: type, country: 'Israel', globalBrand: brand, localBrand: brand };
+    digitalData.trackingInfo = { tool: [{ id: 'G-123' }, { id: accounts.join(',') }] };
+    digitalData.privacy = { accessCategories: [{ domains: [] }] };
+    const events: object[] = (digitalData.event = []);
+    const shopper = this.user.getUserLoginData() && (await this.user.getUserSettings().catch(() => undefined));
+    user[0].profile[0].profileInfo['crmID'] = shopper?.id;
+    events.push({
+      eventInfo: { type: 'ctConstants.trackAjaxPageLoad', eventLabel: type, eventValue: 1 },
+      category: { primaryCategory: this.meta.familyName },
+      subcategory: 'Read',
+    });
+  }
+}
+
+function pageType(): string {
+  const { href, pathname } = location;
+  const found = PAGE_TYPES.find(([part]) => (part ? href.includes(part) : pathname === '/'));
+  return found?.[1] ?? 'Page';
+}

@@ -1,0 +1,129 @@
+import { Injectable, inject } from '@angular/core';
+import { Api } from '../../frame/api/api';
+import { Events } from '../../frame/events';
+import { loadScript } from '../../frame/load-script';
+import { analyticsLocals } from './locals';
+
+declare module '../../frame/events' {
+  interface AppEvents {
+    /** The id of the shopper who joined the retailer's club. */
+    loyaltyClubRegistration: number;
+  }
+}
+
+interface Widget {
+  setCustomerData(data: { customerId: string; email: string | null }): void;
+  setProducts(ids: (number | string)[]): void;
+  setCategories(names: (string | undefined)[]): void;
+  events: {
+    sendEvent(name: string, data: object): void;
+    conversion(cart: object, orderId: number, total: number): void;
+    addToWishlist(productId: number): void;
+  };
+}
+
+type Call = () => void;
+
+declare global {
+  /** The widget; until its script has run, a queue of what it is to do. */
+  var predictlApi: (((call: Call) => void) & { or?: Call[] } & Partial<Widget>) | undefined;
+}
+
+interface ProviderData {
+  selectedProviderId?: number | null;
+  fields?: { storeId?: { value: number | string } };
+}
+
+/** The provider whose widget learns what shoppers like. */
+const WIDGET_PROVIDER = 2;
+
+/** Tells the provider of the retailer's choice what the shopper looks for and buys. */
+@Injectable({ providedIn: 'root' })
+export class QvAIAnalyticService {
+  private readonly api = inject(Api);
+  private readonly events = inject(Events);
+  private readonly locals = analyticsLocals();
+
+  async init(): Promise<void> {
+    const { languageId } = this.locals();
+    const url = '/v2/retailers/:rid/analytic-services/getSelectedAnalyticServiceProviderData';
+    let provider: ProviderData;
+    try {
+      provider = await this.api.request<ProviderData>({ url }, { id: 'qvAnalyticServiceProvider' });
+    } catch (error) {
+      console.error(error);
+      return;
+    }
+    const storeId = provider.fields?.storeId?.value;
+    if (provider.selectedProviderId !== WIDGET_PROVIDER || !storeId || !qv.personalisation) return;
+    const calls: Call[] = [];
+    globalThis.predictlApi ??= Object.assign((call: Call) => void calls.push(call), { or: calls });
+    // Some browsers block it.
+    loadScript(`${qv.personalisation}?c=${encodeURIComponent(storeId)}`).catch(() => undefined);
+    this.follow(languageId, referrer());
+  }
+
+  private follow(languageId: number, { utm_source: source, utm_campaign_id: campaign }: Record<string, string>): void {
+    const { events } = this;
+    events.on('loginForAnalyticServiceProvider', () => this.tellCustomer());
+    events.on('firstCheckout', () => {
+      send('checkout', { type: 'cartPage' });
+      this.tellCustomer();
+    });
+    events.on('finalCheckout', ({ orderId, total, items, sourceType, sourceValue }) =>
+      send('conversion', { cartProducts: items, orderId, totalPrice: short(total), sourceType, sourceValue }),
+    );
+    events.on('productPage', id => id !== undefined && tell(widget => widget.setProducts([id])));
+    events.on('categoryPage', path => tell(widget => widget.setCategories(path.map(({ names }) => names[languageId]))));
+    events.on('productSearch', ({ query, productIds: products, filters }) => {
+      const { categoryFilters: categories, productTags, brandFilters } = filters;
+      send('searchAndFilter', { query, products, categories, productTags, brandFilters });
+    });
+    events.on('orderCanceled', id => tell(widget => widget.events.conversion({}, id, 0)));
+    events.on('cartCleared', cartId => {
+      const { userId: customerId } = this.locals();
+      if (customerId && cartId) send('clearCart', { customerId, cartId });
+    });
+    events.on('contactUs', ({ email, fullName }) =>
+      send('contactCS', { flag: 'true', userEmail: email, userName: fullName }),
+    );
+    events.on('loyaltyClubRegistration', customerId => send('clubMembershipReg', { customerId }));
+    events.on('customerRegistration', ({ id, email }) => {
+      const [sourceType, sourceValue] = source ? [source, campaign] : ['internal', 'Registration'];
+      send('newUserRegistration', { using: 'onsite', customerId: id, email, sourceType, sourceValue });
+      tell(widget => widget.setCustomerData({ customerId: String(id), email }));
+    });
+    events.on('cart.lines.added', ({ productId, quantity, unitPrice, sourceType, sourceValue, cartId }) =>
+      send('addToCart', { productId, quantity, unitPrice: short(unitPrice), sourceType, sourceValue, cartId }),
+    );
+    events.on('cart.lines.removed', ({ productId, quantity, cartId }) =>
+      send('removeFromCart', { productId, quantity, cartId }),
+    );
+    events.on('cart.lines.added.to.mylist', ids => {
+      for (const id of ids) if (id) tell(widget => widget.events.addToWishlist(id));
+    });
+  }
+
+  private tellCustomer(): void {
+    const { userId, username: email } = this.locals();
+    if (userId) tell(widget => widget.setCustomerData({ customerId: String(userId), email }));
+  }
+}
+
+/** Now, or as soon as the widget is there. */
+const tell = (call: (widget: Widget) => void): void =>
+  globalThis.predictlApi!(() => call(globalThis.predictlApi as unknown as Widget));
+
+const send = (name: string, data: object): void => tell(widget => widget.events.sendEvent(name, data));
+
+/** With five digits after the point at most. */
+const short = (amount: number): number | string =>
+  (String(amount).split('.')[1]?.length ?? 0) > 5 ? amount.toFixed(5) : amount;
+
+/** What the address says of where the shopper came from; nothing within the shop. */
+function referrer(): Record<string, string> {
+  const { referrer } = document;
+  if (referrer && referrer !== location.href && referrer.includes(location.hostname)) return {};
+  const pairs = location.search.slice(1).split('&');
+  return Object.fromEntries(pairs.map(pair => pair.split('=')).map(([name, value = '']) => [name, value]));
+}

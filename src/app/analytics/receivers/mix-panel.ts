@@ -1,0 +1,145 @@
+import { Injectable, InjectionToken, NgZone, inject } from '@angular/core';
+import type { Mixpanel } from 'mixpanel-browser';
+import { Cart } from '../../cart/cart';
+import { CART_LINE_TYPES } from '../../cart/enums';
+import type { CartLine } from '../../cart/types';
+import { Config } from '../../frame/config/config';
+import { withoutSecrets } from '../../frame/routing/without-secrets';
+import { Events } from '../../frame/events';
+import type { Product } from '../../product/product';
+import { mayRecord } from '../consent';
+import { analyticsLocals } from './locals';
+
+/** Fetches the project's library. */
+export const MIXPANEL = new InjectionToken('mixpanel', {
+  providedIn: 'root',
+  factory: () => (): Promise<Library> => import('mixpanel-browser/dist/mixpanel-core.cjs').then(m => m.default),
+});
+type Library = Pick<Mixpanel, 'identify' | 'init' | 'register' | 'set_config' | 'track'>;
+
+type Properties = Record<string, unknown>;
+interface Place {
+  source?: string;
+  index?: number;
+}
+
+const UNSET = 'Not Set Yet';
+/** English first, then Hebrew. */
+const LANGUAGES = [2, 1, 3, 4, 5, 6];
+const DELIVERY_PRODUCT = -1;
+
+/** Reports to the retailer's Mixpanel project what the shopper looks at and does with the cart. */
+@Injectable({ providedIn: 'root' })
+export class QvMixPanel {
+  private readonly cart = inject(Cart);
+  private readonly config = inject(Config);
+  private readonly events = inject(Events);
+  private readonly load = inject(MIXPANEL);
+  private readonly locals = analyticsLocals();
+  private readonly zone = inject(NgZone);
+  private library?: Library;
+
+  /** Nothing happens without the retailer's project, or without the shopper's consent. */
+  async init(): Promise<void> {
+    const { mixPanelProjectToken: token } = this.config.retailer?.settings ?? {};
+    if (this.library || !token || !mayRecord(this.config)) return;
+    const library = await this.load();
+    if (this.library) return;
+    this.library = library;
+    const hooks = { on_track: (event: string, properties: Properties) => [event, clean(properties)] };
+    const hasSecrets = withoutSecrets(location.href) !== location.href;
+    // Its timers are no reason to look for changes of the page.
+    this.zone.runOutsideAngular(() => {
+      library.init(token, { track_pageview: 'full-url', ...(hasSecrets && { hooks }) });
+      // An address that comes later may hold some.
+      library.set_config({ hooks });
+    });
+    this.follow();
+  }
+
+  private follow(): void {
+    const { events } = this;
+    events.on('loginForAnalyticServiceProvider', () => {
+      const { userId, username: userName } = this.locals();
+      if (!userId) return;
+      this.track('sign in');
+      this.library!.register({ userName });
+      this.library!.identify(String(userId));
+    });
+    events.on('productPage.open', ({ product, itemsData = {} }) => {
+      const shown = { ...named(product), ...positionOf(itemsData) };
+      const { source, searchTerm = UNSET, resultsCount = UNSET } = itemsData;
+      this.track('Product Details Page Viewed', { ...shown, ...sourceOf(itemsData) });
+      if (source !== 'Autocomplete Results') return;
+      const search = { 'Search Term': searchTerm, 'Search Results Count': resultsCount };
+      this.track('Autocomplete Search Result Clicked', { ...shown, ...search });
+    });
+    events.on('cart.lines.add', ({ lines, ...place }) => {
+      const line = single(lines);
+      if (!line) return;
+      const { product, quantity } = line;
+      if (isCoupon(line)) {
+        const coupon = { 'Coupon Name': nameOf(product), 'Coupon ID': product.id };
+        return this.track('Coupons Applied to Cart', { ...coupon, ...sourceOf(place) });
+      }
+      const tags = product.productTags ?? product.productTagsData?.map(({ id }) => id) ?? [];
+      this.track('Product Added to Cart', {
+        ...named(product),
+        ...positionOf(place),
+        Quantity: quantity,
+        'Product with Special indication': !!product.branch?.specials?.length,
+        'Product Tags Ids': tags.join(','),
+        ...sourceOf(place),
+      });
+    });
+    events.on('cart.lines.remove', ({ lines }) => {
+      const line = single(lines);
+      if (!line || isCoupon(line)) return;
+      const { finalPriceForView, finalPriceWithTax } = this.cart.total;
+      const value = finalPriceForView || finalPriceWithTax;
+      this.track('Product Removed from Cart', { ...named(line.product), 'Cart Value After Removal': value });
+    });
+    events.on('cart.lines.quantityChanged.click', ({ lines, direction, ...place }) => {
+      const line = single(lines);
+      if (!line || isCoupon(line)) return;
+      const change = direction === 'decrease' ? 'Quantity Decreased' : 'Quantity Increased';
+      this.track(change, { ...named(line.product), Quantity: line.quantity, ...sourceOf(place) });
+    });
+    events.on('setSoldBy', ({ cartLine, ...place }) => {
+      const { product } = cartLine as Partial<CartLine>;
+      if (product?.id) this.track('Change Units', { 'Product ID': product.id, ...sourceOf(place) });
+    });
+  }
+
+  private track(event: string, properties?: Properties): void {
+    this.zone.runOutsideAngular(() => this.library!.track(event, properties));
+  }
+}
+
+/** Addresses among them may log somebody in. */
+const clean = (properties: Properties): Properties =>
+  Object.fromEntries(
+    Object.entries(properties).map(([name, value]) => [
+      name,
+      typeof value === 'string' ? withoutSecrets(value) : value,
+    ]),
+  );
+
+const sourceOf = ({ source = UNSET }: Place): Properties => ({ Source: source });
+
+const positionOf = ({ index }: Place): Properties => (index === undefined ? {} : { 'Product Position': index + 1 });
+
+const named = (product: Product): Properties => ({ 'Product Name': nameOf(product), 'Product ID': product.id });
+
+function nameOf({ names, localName }: Product): string {
+  const short = LANGUAGES.map(id => names?.[id]?.short).find(Boolean);
+  return (names ? short : localName) || 'Undefined';
+}
+
+/** One line at a time is the shopper's doing, several are the shop's. */
+function single(lines: CartLine[]): CartLine | undefined {
+  const [line] = lines;
+  return lines.length === 1 && line.id && line.product.id && line.product.id !== DELIVERY_PRODUCT ? line : undefined;
+}
+
+const isCoupon = ({ type, product }: CartLine): boolean => type === CART_LINE_TYPES.COUPON && !!product.isCoupon;

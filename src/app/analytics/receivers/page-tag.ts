@@ -1,0 +1,153 @@
+import { Injectable, inject } from '@angular/core';
+import { TransitionService } from '@uirouter/angular';
+import { CART_LINE_TYPES } from '../../cart/enums';
+import { QvCartService } from '../../cart/qv-cart-service';
+import type { CartLine } from '../../cart/types';
+import type { PlacedOrder } from '../../checkout/submission/types';
+import { Config } from '../../frame/config/config';
+import { ANALYTICS_CURRENCY } from '../../frame/enums';
+import { Events } from '../../frame/events';
+import { name } from '../../frame/filters/name';
+import { hook } from '../../frame/hook';
+import { withoutSecrets } from '../../frame/routing/without-secrets';
+import type { OrderLine } from '../../orders/types';
+import { isUnitsWeighable } from '../../product/sale-unit';
+import type { Product } from '../../product/product';
+
+declare module '../../frame/events' {
+  interface AppEvents {
+    'qvAnalytics.event': { category?: string; action?: string; label?: string };
+  }
+}
+
+declare global {
+  /** The page's classic tag, which makes the trackers itself. */
+  var ga: ((command: string, ...details: unknown[]) => void) | undefined;
+}
+
+export interface PageTagLocals {
+  /** Set when the page has the default tracker, too. */
+  googleAnalyticsId?: string;
+  currencySymbol?: string;
+  userId?: number | string | null;
+}
+
+export const GET_PAGE_TAG_LOCALS = hook<() => PageTagLocals>('getLocals of qvAnalyticsProvider');
+
+const BATCH = 20;
+const LONGEST = 150;
+
+/**
+ * Reports to the classic tag of a page that has one: screens, additions to the cart, orders and script errors. The
+ * shop doesn't start it; a page that wants it fills the hook and calls `init`.
+ */
+@Injectable({ providedIn: 'root' })
+export class QvAnalytics {
+  private readonly cart = inject(QvCartService);
+  private readonly config = inject(Config);
+  private readonly events = inject(Events);
+  private readonly getLocals = inject(GET_PAGE_TAG_LOCALS);
+  private readonly transitions = inject(TransitionService);
+  private tracker = 'frontend';
+  private hasDefault = false;
+
+  init(companyName?: string): void {
+    if (!globalThis.ga) return;
+    console.info('Google analytics service has been successfully initialized');
+    if (companyName) this.tracker = companyName;
+    const { googleAnalyticsId, currencySymbol = '' } = this.getLocals();
+    this.hasDefault = !!googleAnalyticsId;
+    this.send('require', 'ec');
+    this.send('require', 'displayfeatures');
+    this.send('set', '&cu', ANALYTICS_CURRENCY[currencySymbol] ?? 'USD');
+    this.setUser();
+
+    const { events } = this;
+    let before = '';
+    this.transitions.onSuccess({}, () => {
+      const page = withoutSecrets(location.pathname + location.search);
+      if (page !== before) this.send('send', 'pageview', page);
+      before = page;
+    });
+    events.on('login', () => this.setUser());
+    events.on('checkout', order => this.reportOrder(order));
+    events.on('qvAnalytics.event', ({ category, action, label }) => {
+      if (!category || !action) {
+        throw new Error('qvAnalytics.event emitted but there is no category or action on the event');
+      }
+      this.send('send', 'event', category, action, label);
+    });
+    // What the cart held before isn't added now.
+    void events.next('cart.update.complete').then(() => {
+      events.on('cart.lines.add', ({ lines }) => this.reportChange(lines, 'add', 'Add To Cart'));
+      events.on('cart.lines.remove', ({ lines }) => this.reportChange(lines, 'remove', 'Remove From Cart'));
+    });
+    addEventListener('error', ({ filename, lineno, colno, message }) => {
+      const exDescription = `${filename}:${lineno}:${colno} ${message}`.slice(0, LONGEST);
+      this.send('send', 'exception', { exDescription, exFatal: true });
+    });
+  }
+
+  private send(command: string, ...details: unknown[]): void {
+    if (this.hasDefault) globalThis.ga!(command, ...details);
+    globalThis.ga!(`${this.tracker}.${command}`, ...details);
+  }
+
+  private setUser(): void {
+    const { userId } = this.getLocals();
+    if (!userId) return;
+    this.send('set', '&uid', userId);
+    this.send('set', 'dimension1', userId);
+  }
+
+  private reportChange(lines: CartLine[], action: string, label: string): void {
+    for (const line of lines) this.send('ec:addProduct', ofCart(line));
+    this.send('ec:setAction', action);
+    this.send('send', 'event', 'UX', 'Click', label);
+  }
+
+  private reportOrder({ id, lines }: PlacedOrder & { lines?: OrderLine[] }): void {
+    const { total } = this.cart;
+    const products = lines ? lines.map(ofOrder) : this.cart.getLines().map(ofCart);
+    const { tax, shipping } = lines
+      ? sumsOf(lines)
+      : { tax: total.tax + total.deliveryCost.tax, shipping: total.deliveryCost.finalPriceWithTax };
+    const isFinal = this.config.retailer?.settings.preventUpdatingAnalyticsAfterCollection === 'true';
+    const report = (details: object, label: string) => {
+      this.send('ec:setAction', isFinal ? 'purchase' : 'checkout', details);
+      this.send('send', 'event', 'Checkout', ...(isFinal ? ['Purchase', label] : ['checkout']));
+    };
+    for (let start = 0; start < products.length; start += BATCH) {
+      for (const product of products.slice(start, start + BATCH)) this.send('ec:addProduct', product);
+      report({ id }, 'items batch');
+    }
+    report({ id, tax, shipping }, 'transaction details');
+  }
+}
+
+const named = (product?: Product) => ({
+  id: product?.id,
+  name: name(product?.names, 'long'),
+  category: name(product?.family?.categories?.[0]?.names) || null,
+  brand: name(product?.brand?.names),
+});
+
+function ofCart({ product, quantity, soldBy, finalPriceWithTax }: CartLine) {
+  const units = quantity * (isUnitsWeighable(product) && soldBy !== 'Weight' ? product.weight! : 1);
+  const price = finalPriceWithTax / units || product.branch?.regularPrice || 0;
+  return { ...named(product), price, quantity: Math.ceil(units) };
+}
+
+function ofOrder({ product, quantity = 0, totalPrice, regularPrice }: OrderLine) {
+  return { ...named(product), price: totalPrice ? totalPrice / quantity : regularPrice, quantity };
+}
+
+function sumsOf(lines: OrderLine[]): { tax: number; shipping: number } {
+  const sums = { tax: 0, shipping: 0 };
+  for (const { type, quantity = 0, totalPrice, regularPrice = 0, taxAmount = 0 } of lines) {
+    const amount = totalPrice || regularPrice * quantity;
+    sums.tax += amount - amount / (1 + taxAmount);
+    if (type === CART_LINE_TYPES.DELIVERY) sums.shipping += amount;
+  }
+  return sums;
+}

@@ -1,0 +1,205 @@
+import { Provider, runInInjectionContext, Injector } from '@angular/core';
+import { TestBed } from '@angular/core/testing';
+import { Transition, TransitionService } from '@uirouter/angular';
+import { product } from '../../../testing/cart';
+import { User } from '../../account/user';
+import { Cart } from '../../cart/cart';
+import { QvCartService } from '../../cart/qv-cart-service';
+import type { CartLine } from '../../cart/types';
+import { Api } from '../../frame/api/api';
+import { Config } from '../../frame/config/config';
+import { Events } from '../../frame/events';
+import { useSettings } from '../../frame/filters/settings';
+import { PageMeta } from '../../frame/routing/page-meta';
+import { EnLanguage } from '../../translations/languages';
+import { TrackingTransparency } from '../tracking-transparency';
+import { MIXPANEL } from './mix-panel';
+import { GET_PAGE_TAG_LOCALS, QvAnalytics } from './page-tag';
+import { startReceivers } from './receivers';
+
+const settled = (ms = 5) => new Promise(resolve => setTimeout(resolve, ms));
+
+interface Setup {
+  isTrackingAllowed?: boolean;
+  login?: object;
+  provider?: object;
+  retailer?: object;
+  providers?: Provider[];
+}
+
+async function start({ isTrackingAllowed = true, login, provider = {}, retailer, providers = [] }: Setup = {}) {
+  const config = {
+    language: EnLanguage,
+    retailerCulture: 'en',
+    retailer: { languageId: EnLanguage.id, settings: { mixPanelProjectToken: 'project' }, ...retailer },
+    waitForInit: async () => true,
+  };
+  useSettings(config);
+  const library = { init: vi.fn(), set_config: vi.fn(), track: vi.fn(), register: vi.fn(), identify: vi.fn() };
+  const request = vi.fn(async () => provider);
+  let arrive = (_transition: Partial<Transition>): void => undefined;
+  const total = { tax: 2, finalPriceForView: 30, deliveryCost: { tax: 1, finalPriceWithTax: 10 } };
+  const cart = { total, getLines: () => [] };
+  TestBed.configureTestingModule({
+    providers: [
+      { provide: Config, useValue: config },
+      { provide: Api, useValue: { request } },
+      { provide: Cart, useValue: cart },
+      { provide: QvCartService, useValue: cart },
+      { provide: MIXPANEL, useValue: async () => library },
+      { provide: PageMeta, useValue: { familyName: 'Dairy' } },
+      { provide: TrackingTransparency, useValue: { isTrackingAllowed, waitForPermission: async () => true } },
+      { provide: TransitionService, useValue: { onSuccess: (_: unknown, on: typeof arrive) => (arrive = on) } },
+      { provide: User, useValue: { getUserLoginData: () => login, getUserSettings: async () => ({ id: 5 }) } },
+      ...providers,
+    ],
+  });
+  await runInInjectionContext(TestBed.inject(Injector), startReceivers);
+  await settled();
+  return { events: TestBed.inject(Events), library, request, arrive: () => arrive({ dynamic: () => false }) };
+}
+
+const milk = product(1, { specials: [{ id: 1 }] } as never, { names: { 1: { short: 'חלב' } }, productTags: [3, 4] });
+const line = (rest: Partial<CartLine> = {}) => ({ id: '10', type: 1, product: milk, quantity: 2, ...rest }) as CartLine;
+
+it('nobody hears of who refused', async () => {
+  const { library, request } = await start({ isTrackingAllowed: false });
+  expect(request).not.toHaveBeenCalled();
+  expect(library.init).not.toHaveBeenCalled();
+});
+
+describe('Mixpanel', () => {
+  it.each<[string, Setup]>([
+    ['without a project', { retailer: { settings: {} } }],
+    ['without consent to it', { retailer: { isCookieWallEnabled: true } }],
+  ])('stays away %s', async (_name, setup) => {
+    const { library } = await start(setup);
+    expect(library.init).not.toHaveBeenCalled();
+  });
+
+  it('hears what the shopper does', async () => {
+    const { events, library } = await start({ login: { uid: 5, email: 'a@b.c' } });
+    expect(library.init).toHaveBeenCalledWith('project', { track_pageview: 'full-url' });
+    const itemsData = { index: 0, source: 'Autocomplete Results', searchTerm: 'mi' };
+    events.emit('loginForAnalyticServiceProvider');
+    events.emit('productPage.open', { product: milk, itemsData });
+    events.emit('cart.lines.add', { lines: [line()], index: 0 });
+    events.emit('cart.lines.add', { lines: [line(), line()] });
+    events.emit('cart.lines.add', { lines: [line({ product: { id: -1 } })] });
+    events.emit('cart.lines.add', { lines: [line({ type: 3, product: { ...milk, isCoupon: true } })], source: 'x' });
+    events.emit('cart.lines.quantityChanged.click', { lines: [line()], direction: 'decrease', source: 'Cart' });
+    events.emit('cart.lines.remove', { lines: [line()] });
+    const own = { 'Product Name': 'חלב', 'Product ID': 1 };
+    const first = { ...own, 'Product Position': 1 };
+    expect(library.track.mock.calls).toEqual([
+      ['sign in', undefined],
+      ['Product Details Page Viewed', { ...first, Source: 'Autocomplete Results' }],
+      ['Autocomplete Search Result Clicked', { ...first, 'Search Term': 'mi', 'Search Results Count': 'Not Set Yet' }],
+      [
+        'Product Added to Cart',
+        {
+          ...first,
+          Quantity: 2,
+          'Product with Special indication': true,
+          'Product Tags Ids': '3,4',
+          Source: 'Not Set Yet',
+        },
+      ],
+      ['Coupons Applied to Cart', { 'Coupon Name': 'חלב', 'Coupon ID': 1, Source: 'x' }],
+      ['Quantity Decreased', { ...own, Quantity: 2, Source: 'Cart' }],
+      ['Product Removed from Cart', { ...own, 'Cart Value After Removal': 30 }],
+    ]);
+    expect(library.identify).toHaveBeenCalledWith('5');
+  });
+
+  it('never gets an address that logs in', async () => {
+    const { library } = await start();
+    const [{ hooks }] = library.set_config.mock.calls[0];
+    const sent = { $current_url: 'https://shop/a?token=1&memberToken=2&x=3', time: 4 };
+    expect(hooks.on_track('page', sent)).toEqual(['page', { $current_url: 'https://shop/a?x=3', time: 4 }]);
+  });
+});
+
+describe('the widget that learns what shoppers like', () => {
+  const widget = { selectedProviderId: 2, fields: { storeId: { value: 'a&b' } } };
+  beforeEach(() => (qv.personalisation = 'https://widget.example/w.js'));
+  afterEach(() => {
+    delete qv.personalisation;
+    globalThis.predictlApi = undefined;
+    document.head.querySelectorAll('script[src*="widget.example"]').forEach(script => script.remove());
+  });
+
+  it('isn’t loaded for a retailer with another provider', async () => {
+    await start({ provider: { ...widget, selectedProviderId: 1 } });
+    expect(globalThis.predictlApi).toBeUndefined();
+  });
+
+  it('gets everything in order once it is there', async () => {
+    const { events } = await start({ provider: widget, login: { uid: 5, email: 'a@b.c' } });
+    expect(document.head.querySelector('script[src="https://widget.example/w.js?c=a%26b"]')).toBeTruthy();
+    events.emit('categoryPage', [{ id: 1, names: { 1: 'חלב', 2: 'Dairy' } }]);
+    events.emit('firstCheckout');
+    events.emit('finalCheckout', { orderId: 9, total: 12.3456789, items: [], sourceType: 'internal' });
+    events.emit('cartCleared', undefined);
+    events.emit('cart.lines.added.to.mylist', [7, 8]);
+    const told: unknown[] = [];
+    const note =
+      (name: string) =>
+      (...details: unknown[]) =>
+        void told.push([name, ...details]);
+    const { or: waiting = [] } = globalThis.predictlApi!;
+    const names = ['setCustomerData', 'setProducts', 'setCategories'];
+    globalThis.predictlApi = Object.assign((call: () => void) => call(), {
+      ...Object.fromEntries(names.map(name => [name, note(name)])),
+      events: { sendEvent: note('sendEvent'), conversion: note('conversion'), addToWishlist: note('addToWishlist') },
+    });
+    for (const call of waiting) call();
+    expect(told).toEqual([
+      ['setCategories', ['Dairy']],
+      ['sendEvent', 'checkout', { type: 'cartPage' }],
+      ['setCustomerData', { customerId: '5', email: 'a@b.c' }],
+      ['sendEvent', 'conversion', expect.objectContaining({ orderId: 9, totalPrice: '12.34568' })],
+      ['addToWishlist', 7],
+      ['addToWishlist', 8],
+    ]);
+  });
+});
+
+it('the page’s own record describes each screen', async () => {
+  const { arrive } = await start({ login: { uid: 5 } });
+  const record = {
+    siteInfo: {},
+    page: { category: {}, pageInfo: {} },
+    user: [{ profile: [{ profileInfo: {} }] }],
+    event: [],
+  };
+  globalThis.digitalData = record as never;
+  history.replaceState(null, '', '/search/milk?token=secret&catalogProduct=7');
+  arrive();
+  await settled(520);
+  expect(record).toMatchObject({
+    siteInfo: { channel: 'Brand Site' },
+    page: { pageInfo: { pageName: 'Product page', language: 'en' } },
+    user: [{ profile: [{ profileInfo: { crmID: 5 } }] }],
+    event: [{ category: { primaryCategory: 'Dairy' } }],
+  });
+  expect(JSON.stringify(record)).not.toContain('secret');
+  history.replaceState(null, '', '/');
+  globalThis.digitalData = undefined;
+});
+
+it('a page’s classic tag hears of an order in batches', async () => {
+  const ga = (globalThis.ga = vi.fn());
+  const getLocals = () => ({ currencySymbol: '₪', userId: 5 });
+  const { events } = await start({ providers: [{ provide: GET_PAGE_TAG_LOCALS, useValue: getLocals }] });
+  TestBed.inject(QvAnalytics).init('shop');
+  const lines = Array.from({ length: 45 }, () => ({ product: milk, quantity: 2, totalPrice: 11.7, taxAmount: 0.17 }));
+  events.emit('checkout', { id: 9, lines } as never);
+  const steps = ga.mock.calls.map(([command, ...details]) => [command.replace('shop.', ''), ...details]);
+  expect(steps).toContainEqual(['set', '&cu', 'ILS']);
+  expect(steps.filter(([command]) => command === 'ec:addProduct')).toHaveLength(45);
+  const actions = steps.filter(([command]) => command === 'ec:setAction');
+  expect(actions.map(([, action]) => action)).toEqual(Array(4).fill('checkout'));
+  expect(actions[3][2]).toMatchObject({ id: 9, tax: expect.closeTo(76.5), shipping: 0 });
+  globalThis.ga = undefined;
+});
