@@ -53,6 +53,7 @@ export class QvAnalytics {
 
   init(companyName?: string): void {
     if (!globalThis.ga) return;
+    // eslint-disable-next-line no-console
     console.info('Google analytics service has been successfully initialized');
     if (companyName) this.tracker = companyName;
     const { googleAnalyticsId, currencySymbol = '' } = this.getLocals();

@@ -127,6 +127,8 @@ export class CheckoutProcessCtrl implements OnInit {
   private timeChecked: Promise<boolean> = Promise.resolve(true);
   private shownAt = 0;
   private isGone = false;
+  /** Analytics has heard of the step. */
+  private isCounted = false;
 
   get hasLoyaltyCreditCards(): boolean {
     return !!this.user.settings.creditCards?.some(({ isLoyalty }) => isLoyalty);
@@ -185,7 +187,7 @@ export class CheckoutProcessCtrl implements OnInit {
     events.on('cart.update.complete', () => this.count(), destroyed);
     const followed = transitions.onSuccess({}, transition => transition.dynamic() || this.follow(transition));
     // Before the new step says what it does.
-    const left = transitions.onSuccess({}, t => void (t.dynamic() || (this.step = {})), { priority: 10 });
+    const left = transitions.onSuccess({}, t => void (t.dynamic() || this.endStep()), { priority: 10 });
     const typing = () => setTimeout(() => this.showField(), 100);
     addEventListener('keyboardDidShow', typing);
     // The button that leads on stands in its place.
@@ -383,9 +385,17 @@ export class CheckoutProcessCtrl implements OnInit {
     });
   }
 
+  /** However soon the shopper goes on, each step has counted. */
+  private endStep(): void {
+    if (!this.isCounted) this.count();
+    this.step = {};
+    this.isCounted = false;
+  }
+
   private count(): void {
     const { counted } = this.step;
     if (!counted) return;
+    this.isCounted = true;
     const products = lineProducts(Object.values(this.cart.lines));
     this.dataLayer.push(EVENTS.CHECKOUT, { products, data: { ...counted } });
   }

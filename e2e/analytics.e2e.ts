@@ -1,0 +1,112 @@
+import type { Page } from '@playwright/test';
+import { cart, expect, pressCheckout, shopWithRice, test } from './shop.ts';
+
+type Entry = Record<string, unknown> & { event?: string };
+
+const next = (page: Page) => page.getByRole('button', { name: 'Next', exact: true });
+
+/** What the tag manager has been given. */
+const queue = (page: Page) =>
+  page.evaluate(() => JSON.parse(JSON.stringify((window as unknown as { dataLayer: unknown[] }).dataLayer)) as Entry[]);
+
+/** Looks for milk on the home screen, and takes two. */
+async function takeMilk(page: Page): Promise<void> {
+  const search = page.locator('#search input');
+  await search.click();
+  await search.fill('milk');
+  await search.press('Enter');
+  await page.getByRole('link', { name: 'Fresh milk 3%' }).click();
+  const bar = page.locator('product-page > .actions');
+  await bar.getByRole('button', { name: 'Add to cart' }).click();
+  await bar.getByRole('button', { name: 'Increase the amount' }).click();
+  await expect(bar.getByRole('spinbutton').or(bar.getByRole('textbox'))).toHaveValue('2');
+}
+
+test.use({
+  settings: { isDataLayerEventActive: true, dataLayerEventMode: 'ga4' },
+  retailer: { googleTagManagerId: 'GTM-1', googleAnalyticsId: 'G-1' },
+});
+
+test('marketing sees the whole way from the home screen to the order', async ({ page, demo }) => {
+  demo.state.shoppers.find(({ id }) => id === 501)!.creditCards = [
+    { id: 31, lastFourDigits: '4242', isActive: true, isDefault: true, cardType: 0 },
+  ];
+  await shopWithRice(page, demo);
+  await page.goto('/');
+  await takeMilk(page);
+  await expect.poll(() => cart(demo)).toContain('Fresh milk 3% 2 units');
+  await page.getByRole('dialog').getByRole('button', { name: 'Close' }).click();
+  await page.getByRole('link', { name: /^Cart/ }).first().click();
+  const on = page.getByRole('link', { name: 'Next' });
+  await pressCheckout(page, on);
+  await on.click();
+  await next(page).click();
+  await page.locator('.slider-dropdown-option').nth(1).click();
+  await next(page).click();
+  await page.getByLabel('CVV', { exact: true }).fill('987');
+  await next(page).click();
+  const ordered = page.waitForRequest(/_checkout$|_checkout\?/);
+  await page.getByRole('button', { name: 'Place order' }).click();
+  const { metaData } = (await ordered).postDataJSON();
+  expect(JSON.parse(metaData)).toMatchObject({ gaParams: { ga_gp: 'mobile', ga_gm: 1, ga_gc: true } });
+  await expect(page.getByText('thank you for shopping at')).toBeVisible();
+
+  const finish = { event: 'virtual_page_view', page_location: '/cart/checkout/finish' };
+  await expect.poll(async () => (await queue(page)).at(-1)).toMatchObject(finish);
+  const entries = await queue(page);
+  const events = entries.filter(({ event }) => event && event !== 'qv_debug');
+  // A step of the checkout tells again whenever the cart is saved.
+  const names = events.map(({ event }) => event).filter(name => name !== 'virtual_page_view');
+  expect([...new Set(names)]).toEqual([
+    'search',
+    'select_item',
+    'view_item',
+    'view_item_list',
+    'add_to_cart',
+    'view_cart',
+    'begin_checkout',
+    'add_shipping_info',
+    'add_payment_info',
+    'purchase',
+  ]);
+  const count = (wanted: string) => names.filter(name => name === wanted).length;
+  expect(['search', 'select_item', 'view_item', 'add_to_cart', 'view_cart', 'purchase'].map(count)).toEqual([
+    1, 1, 1, 2, 1, 1,
+  ]);
+  expect(events.find(({ event }) => event === 'purchase')).toMatchObject({
+    ecommerce: {
+      transaction_id: String(demo.state.orders.at(-1)!.id),
+      value: 182.7,
+      currency: 'ILS',
+      items: [
+        { item_name: 'Fresh milk 3%', price: 6.9, quantity: 2 },
+        { item_name: 'Basmati rice', price: 14.9, quantity: 10 },
+        { item_name: 'Delivery' },
+      ],
+    },
+    user_id: '501',
+  });
+  for (const [index, { event }] of entries.entries()) {
+    if (event) expect(entries[index - 1]).toMatchObject({ ecommerce: null, search_term: null });
+  }
+  expect(JSON.stringify(entries)).not.toMatch(/token|987|4242/);
+});
+
+test.describe('a shopper who refuses', () => {
+  test.use({ retailer: { googleTagManagerId: 'GTM-1', isCookieWallEnabled: true } });
+
+  test('shops as everybody does, and nobody hears of it', async ({ page, demo }) => {
+    const asked: string[] = [];
+    page.on('request', request => asked.push(request.url()));
+    await page.goto('/');
+    await expect(page.getByRole('dialog')).toContainText('We use cookies');
+    await page.keyboard.press('Escape');
+    await expect(page.getByRole('dialog')).toHaveCount(0);
+    await takeMilk(page);
+    await expect.poll(() => cart(demo)).toEqual(['Fresh milk 3% 2 units']);
+    await expect.poll(async () => (await queue(page)).length).toBeGreaterThan(0);
+    const denied = { 0: 'consent', 1: 'update', 2: { ad_storage: 'denied', analytics_storage: 'denied' } };
+    for (const entry of await queue(page)) expect(entry).toEqual(denied);
+    expect(asked.filter(url => /analytic-services|mixpanel/.test(url))).toEqual([]);
+  });
+});
