@@ -57,12 +57,14 @@ export class AddressService {
 
   /** The back end's own list of cities. */
   getInternalCities(term: string): Promise<{ cities: InternalCity[] }> {
-    return this.api.request({ url: '/v2/addresses/cities', params: { term, size: 8 }, cache: true });
+    const params = { term, size: 8 };
+    return this.api.request({ url: '/v2/addresses/cities', params, cache: true }, { fireAndForgot: true });
   }
 
   /** The streets of a city from that list. */
   getStreets(term: string, cityId: number): Promise<{ streets: { name: string }[] }> {
-    return this.api.request({ url: '/v2/addresses/streets', params: { term, cityId, size: 8 }, cache: true });
+    const params = { term, cityId, size: 8 };
+    return this.api.request({ url: '/v2/addresses/streets', params, cache: true }, { fireAndForgot: true });
   }
 
   /** Whether the retailer's own address form is on; asked until it is known. */

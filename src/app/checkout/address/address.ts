@@ -98,7 +98,7 @@ export class CheckoutAddressCtrl {
     // The two are asked side by side: each answer may take its time.
     const known = this.isPhoneKnown();
     known.catch(() => undefined);
-    const wrong = wizard.isDelivery ? await this.checkAddress() : this.checkPickup();
+    const wrong = await (wizard.isDelivery ? this.checkAddress() : this.checkPickup());
     if (wrong) return wrong;
     if (!(await known)) return { msg: 'Phone number is not valid.', selector: '#phone_number' };
     return wizard.isDelivery ? wizard.delivery.getDeliveryTimes() : undefined;
@@ -123,9 +123,14 @@ export class CheckoutAddressCtrl {
     });
   }
 
-  private checkPickup(): ValidationResult | undefined {
-    const isKnown = !!this.wizard.branchArea() && this.isPointChosen;
-    return isKnown ? undefined : { msg: 'Pickup location is required', selector: '#multi_pickup' };
+  private async checkPickup(): Promise<ValidationResult | undefined> {
+    const { delivery, timesDetails } = this.wizard;
+    if (!timesDetails?.branchArea && !this.wizard.branchArea()) {
+      // The places couldn't be had when the checkout began.
+      const refusal = await delivery.getDeliveryTimes();
+      if (refusal || delivery.areas.length) return refusal ?? { selector: '#multi_pickup' };
+    }
+    return this.isPointChosen ? undefined : { msg: 'Pickup location is required', selector: '#multi_pickup' };
   }
 
   /** Where to pick the order up, as far as there is a choice. */

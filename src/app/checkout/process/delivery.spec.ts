@@ -61,6 +61,7 @@ async function create({
     addressDetails: { street: 'Herzl', houseNumber: '5', city: 'Haifa', text1: 'Dizengoff 1', ...address },
     timesDetails: times,
     addressForm: {},
+    branchArea: () => undefined,
     user: { settings: user ?? {} },
     checkout: {},
   };
@@ -83,10 +84,16 @@ it.each([
   [400, {}, { msg: expect.stringContaining("didn't recognize") }],
   [303, { branchName: 'North' }, {}],
   [300, { addresses: [] }, undefined],
-  [500, {}, undefined],
+  [500, {}, { msg: 'Something went wrong' }],
 ])('an answer of %i', async (statusCode, response, expected) => {
   const { delivery } = await create({ failure: { statusCode, response } });
   expect(await delivery.getDeliveryTimes()).toEqual(expected);
+});
+
+it('without an answer the slots that are known may do', async () => {
+  const branchArea = { area: { id: 9, name: 'Old', deliveryTypeId: 1 as const } };
+  const { delivery } = await create({ failure: { statusCode: 500 }, times: { branchArea } });
+  expect(await delivery.getDeliveryTimes()).toBeUndefined();
 });
 
 it('an address that isn’t recognised renews the slots that were found without it', async () => {

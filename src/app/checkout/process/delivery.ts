@@ -206,7 +206,8 @@ export class CheckoutDelivery {
     const { notIncludeSpecials, settings } = this.config.retailer!;
     const { personalMinOrderLimit } = this.wizard.user.settings;
     // A first order may be small there.
-    const isFirst = !!deliveryMinimumCost && !(await this.orders.getLastOrder().catch(() => null));
+    const isFirst =
+      !!deliveryMinimumCost && !(await this.orders.getLastOrder({ fireAndForgot: true }).catch(() => null));
     const minimum = isFirst ? 0 : Number(deliveryMinimumCost || (personalMinOrderLimit ?? settings.minimumOrderPrice));
     if (!minimum || this.wizard.checkout.isPickAndGo) return true;
     return this.checks.validateMinimumCost(minimum, notIncludeSpecials, deliveryMinimumCost ? name : undefined).then(
@@ -235,17 +236,19 @@ export class CheckoutDelivery {
   }
 
   private readonly explain = async (failure: Partial<RequestError>): Promise<ValidationResult | undefined> => {
+    const { wizard } = this;
     const { statusCode, response } = failure;
-    if (statusCode === 404) return { msg: NO_DELIVERY };
+    if (statusCode === 404) return { msg: wizard.isDelivery ? NO_DELIVERY : 'Pickup location is required' };
     if (statusCode === 303) return this.offerBranch((response ?? {}) as OtherBranch);
     if (statusCode === 300) return this.askWhich((response as { addresses?: GeocoderResult[] })?.addresses);
     if (statusCode === 400) {
-      if (this.wizard.timesDetails?.branchArea?.defaultSelected) await this.renewDefault();
+      if (wizard.timesDetails?.branchArea?.defaultSelected) await this.renewDefault();
       return { msg: NOT_RECOGNISED };
     }
     // The area and slots known so far may do: the back end checks them again when the order is placed.
     if (failure instanceof Error) console.error(failure);
-    return undefined;
+    if (wizard.timesDetails?.branchArea ?? wizard.branchArea()) return undefined;
+    return { msg: statusCode ? 'Something went wrong' : 'No Internet connection' };
   };
 
   /** The slots of the area that was taken without the address. */

@@ -222,6 +222,8 @@ export class CheckoutProcessCtrl implements OnInit {
   async goToState(name: string, delay = 0, isExitFocused = false): Promise<void> {
     if (delay) await wait(delay);
     if (!this.root.intiDialogClosed) await this.events.next('initDialog.closed');
+    // A message would keep the shopper here, and close unread.
+    await this.design.allClosed();
     if (this.isGone) return;
     const location = delay || this.globals.current.name === PROCESS ? 'replace' : true;
     await this.state.go(name, { method: this.method }, { location }).catch(() => undefined);

@@ -18,7 +18,10 @@ async function on(name: string, validateView?: CheckoutStep['validateView']) {
     .filter(state => state.name.startsWith(PROCESS))
     .map(({ name, checkoutViewOriginalIndex }) => ({ name, checkoutViewOriginalIndex }));
   TestBed.configureTestingModule({
-    providers: [provideUIRouter({ states: [...parents, ...steps] }), { provide: MDesign, useValue: { alert } }],
+    providers: [
+      provideUIRouter({ states: [...parents, ...steps] }),
+      { provide: MDesign, useValue: { alert, allClosed: async () => undefined } },
+    ],
   });
   const router = TestBed.inject(UIRouter);
   orderSteps(router.stateRegistry, false);

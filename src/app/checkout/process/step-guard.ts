@@ -52,6 +52,8 @@ export class StepGuard {
     });
     // The router makes no move twice at once.
     await transition.promise.catch(() => undefined);
+    // Nor any under a message, which it would close unread.
+    await this.design.allClosed();
     this.isPending = false;
     if (this.isGone || this.globals.current !== transition.from()) return;
     if (refusal) return tellProblem(this.design, refusal);
