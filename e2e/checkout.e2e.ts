@@ -68,6 +68,22 @@ test('a double tap goes on by one step, and one press waits for the cart', async
   await expect(page).toHaveURL(step('times'));
 });
 
+test('what the back end can’t say is told, and the checkout goes on once it can', async ({ page, demo }) => {
+  await toCheckout(page);
+  demo.fail('/users/501', 500);
+  demo.fail('/branches/1/areas', 500);
+  await page.getByRole('link', { name: 'Next' }).click();
+  const told = page.getByRole('alertdialog').getByRole('button', { name: 'OK' });
+  await told.click();
+  await expect(page).toHaveURL(step('address'));
+  await next(page).click();
+  await expect(page.getByRole('alertdialog')).toContainText('Something went wrong');
+  await told.click();
+  demo.fail('/branches/1/areas', 200);
+  await next(page).click();
+  await expect(slots(page).first()).toBeVisible();
+});
+
 test('a reload begins the checkout anew, and "back" leads out of it', async ({ page }) => {
   await begin(page);
   await next(page).click();

@@ -53,7 +53,7 @@ test('from the cart to a placed order: paid with a stored card, and found again 
   await expect(page.locator('checkout-summary .total .price')).toHaveText('₪168.90');
   await place(page).dblclick();
 
-  await expect(page.getByRole('heading', { name: 'Dana, thank you for shopping at' })).toBeVisible();
+  await expect(page.getByText('Dana, thank you for shopping at')).toBeVisible();
   const orders = placed(demo, before);
   expect(orders).toMatchObject([
     { totalAmount: 168.9, paymentData: { mainPayment: { paymentMethodId: 2, lastFourDigits: '4242' } } },
@@ -85,7 +85,7 @@ test('a slot that was taken meanwhile leads back to the free ones', async ({ pag
   await expect(page.getByRole('heading', { name: 'Payment Method' })).toBeVisible();
   await next(page).click();
   await place(page).click();
-  await expect(page.getByRole('heading', { name: 'thank you for' })).toBeVisible();
+  await expect(page.getByText('thank you for shopping at')).toBeVisible();
 });
 
 test.describe('a wallet in another window', () => {
@@ -113,7 +113,7 @@ test.describe('a wallet in another window', () => {
     await next(page).click();
     await pay('0501234567');
     await page.evaluate(() => dispatchEvent(new Event('focus')));
-    await expect(page.getByRole('heading', { name: 'thank you for' })).toBeVisible();
+    await expect(page.getByText('thank you for shopping at')).toBeVisible();
     const [order, ...others] = placed(demo, before);
     expect(others).toEqual([]);
     await expect(page.getByText(String(order.id))).toBeVisible();

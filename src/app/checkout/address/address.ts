@@ -100,6 +100,7 @@ export class CheckoutAddressCtrl {
     known.catch(() => undefined);
     const wrong = await (wizard.isDelivery ? this.checkAddress() : this.checkPickup());
     if (wrong) return wrong;
+    if (wizard.isDelivery) wizard.delivery.prepare();
     if (!(await known)) return { msg: 'Phone number is not valid.', selector: '#phone_number' };
     return wizard.isDelivery ? wizard.delivery.getDeliveryTimes() : undefined;
   }

@@ -44,7 +44,10 @@ export class CheckoutDelivery {
   private readonly design = inject(MDesign);
   private readonly handOver = inject(AreaHandOver);
   private readonly mode = inject(DeliveryMode);
-  private readonly orders = inject(Orders);
+  /** Nothing for who hasn't ordered yet. Asked at once, so that no step has to wait for it. */
+  private readonly lastOrder = inject(Orders)
+    .getLastOrder({ fireAndForgot: true })
+    .catch(() => null);
   private readonly times = inject(QvDeliveryTimesService);
 
   /** The areas to choose from, when the address lies in several; else none. */
@@ -103,6 +106,11 @@ export class CheckoutDelivery {
     } finally {
       this.checkingAddressInProgress = false;
     }
+  }
+
+  /** Asks already what `getDeliveryTimes` is about to ask. */
+  prepare(): void {
+    this.times.getTimes(this.type, this.query()).catch(() => undefined);
   }
 
   /** The same with the slots that are free at this moment. */
@@ -206,8 +214,7 @@ export class CheckoutDelivery {
     const { notIncludeSpecials, settings } = this.config.retailer!;
     const { personalMinOrderLimit } = this.wizard.user.settings;
     // A first order may be small there.
-    const isFirst =
-      !!deliveryMinimumCost && !(await this.orders.getLastOrder({ fireAndForgot: true }).catch(() => null));
+    const isFirst = !!deliveryMinimumCost && !(await this.lastOrder);
     const minimum = isFirst ? 0 : Number(deliveryMinimumCost || (personalMinOrderLimit ?? settings.minimumOrderPrice));
     if (!minimum || this.wizard.checkout.isPickAndGo) return true;
     return this.checks.validateMinimumCost(minimum, notIncludeSpecials, deliveryMinimumCost ? name : undefined).then(
