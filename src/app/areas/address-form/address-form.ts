@@ -162,6 +162,8 @@ export class AddressForm {
     const { text1, lat, lng, externalPlaceId } = this.address;
     const isDue = this.isAccount ? !externalPlaceId && !(lat && lng) : this.rules?.needsHouseNumber;
     if (this.isHouseNumberAsked || !isDue || !text1 || hasHouseNumber(text1)) return undefined;
+    // There is a field for the number alone.
+    if (!this.fields.includes('address')) return undefined;
     this.isHouseNumberAsked = true;
     return this.design.confirm({
       title: 'address_warning_enter_house_num',
