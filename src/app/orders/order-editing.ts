@@ -12,7 +12,7 @@ import { Events } from '../frame/events';
 import { Heading } from '../frame/routing/heading';
 import { isOrderInStatuses } from './edit-policy';
 import { ORDER_STATUS_STAGES } from './enums';
-import { Orders } from './orders';
+import { OWN_CART_KEY, Orders } from './orders';
 import { SlotChange } from './slot-change';
 import type { Order, OrderLine } from './types';
 
@@ -49,7 +49,7 @@ export class OrderEditing {
     await this.toCart(await order, true);
   }
 
-  /** Without asking. The shopper's own cart stays with the server, which offers it again after the edit. */
+  /** Without asking. The shopper's own cart stays with the server, and comes back after the edit. */
   async enable(orderId: number): Promise<void> {
     const { cart, orders } = this;
     const { orderInEdit } = orders;
@@ -58,12 +58,14 @@ export class OrderEditing {
     const ownId = cart.getLines().length && !cart.editOrderId ? cart.serverCartId : undefined;
     orders.isReopening = true;
     try {
+      if (orderInEdit) await orders.cancelEdit();
       if (ownId) {
         await cart.save();
         cart.clear(true).catch(() => undefined);
+        localStorage.setItem(OWN_CART_KEY, String(ownId));
       }
       const order = await this.reopen(orderId).catch(async error => {
-        if (ownId) await cart.replaceCart(ownId).catch(() => undefined);
+        if (ownId) orders.leaveCart();
         throw error;
       });
       await this.toCart(order, true);

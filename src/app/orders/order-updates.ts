@@ -79,7 +79,7 @@ export class OrderUpdates {
   async end(): Promise<void> {
     // The one that the screens remember is out of date.
     this.orders.orderInEdit = this.orders.lastOrder = null;
-    this.cart.clear(true).catch(() => undefined);
+    this.orders.leaveCart(true);
     if (this.root.isCreditCustomer) await this.user.getUserSettings(true).catch(() => undefined);
   }
 
@@ -114,6 +114,6 @@ export class OrderUpdates {
     );
     // The back end keeps what it still takes for an edit, and the cart finds it there again.
     if (!isCancelled) this.orders.orderInEdit = null;
-    this.cart.clear(!isCancelled).catch(() => undefined);
+    this.orders.leaveCart(!isCancelled);
   }
 }

@@ -24,6 +24,9 @@ declare module '../frame/events' {
   }
 }
 
+/** Under which the device keeps the id of the cart that the shopper had before the edit. */
+export const OWN_CART_KEY = 'zentaroCartBeforeEdit';
+
 /** The steps of the dialog in which an order is edited. */
 export type EditStep = 'LAUNCH_EDIT' | 'TIMESLOT' | 'IRRE_SALES' | 'FINISH';
 
@@ -80,7 +83,10 @@ export class Orders {
 
   constructor() {
     void this.events.next('cart.update.complete').then(() => (this.isSynchronised = true));
-    this.events.on('logout', () => (this.orderInEdit = this.lastOrder = this.barcode = null));
+    this.events.on('logout', () => {
+      this.orderInEdit = this.lastOrder = this.barcode = null;
+      localStorage.removeItem(OWN_CART_KEY);
+    });
   }
 
   getLastOrder(apiOptions?: ApiOptions): Promise<Order | null> {
@@ -163,6 +169,18 @@ export class Orders {
     this.forgetEdit(orderId);
   }
 
+  /**
+   * After an edit the shopper goes on with the cart from before it, if there was one. `forget` leaves the server's cart,
+   * which held the order, as it is.
+   */
+  leaveCart(forget?: boolean): void {
+    const { cart } = this;
+    const ownId = Number(localStorage.getItem(OWN_CART_KEY));
+    localStorage.removeItem(OWN_CART_KEY);
+    if (forget || !ownId) cart.clear(forget).catch(() => undefined);
+    if (ownId) cart.replaceCart(ownId).catch(() => undefined);
+  }
+
   /** The next cart is neither for the day of the order nor for the slot chosen for it. */
   private forgetEdit(orderId: number): void {
     if (orderId === this.orderInEdit?.id) this.cart.setTimeTravel();
@@ -193,6 +211,7 @@ export class Orders {
       if (isSynchronised) await this.design.alert(text);
       if (this.orderInEdit !== orderInEdit) return;
       this.forgetEdit(orderInEdit!.id);
+      localStorage.removeItem(OWN_CART_KEY);
     } else if (this.state.includes('app.cart.checkout')) {
       // What is being paid for stays an order of its own.
       await this.cancelEdit(editOrderId);

@@ -256,6 +256,6 @@ export class CartCheckout {
       () => false,
     );
     await this.orders.cancelEdit();
-    if (isCancelled) void this.cart.clear();
+    if (isCancelled) this.orders.leaveCart();
   }
 }

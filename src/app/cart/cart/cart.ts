@@ -233,7 +233,7 @@ export class CartCtrl {
     this.root.cancelOrder = true;
     try {
       await this.ordersService.cancelEdit();
-      void this.cart.clear();
+      this.ordersService.leaveCart();
       await new Promise(resolve => setTimeout(resolve, 2000));
       // Who has gone elsewhere meanwhile stays there.
       if (this.state.is('app.cart')) this.state.go('app.home');
@@ -249,6 +249,7 @@ export class CartCtrl {
     this.updatedOrderId = order.id;
     this.branchDeliveryTypeId = order.branchDeliveryTypeId;
     this.summary = showSummary ? orderSummary(order) : undefined;
+    document.getElementById('main')?.scrollTo(0, 0);
   }
 
   /** Whoever comes back from choosing another slot, or from paying for it, hasn't moved the order. */

@@ -117,7 +117,7 @@ export class UpdateOrderV2Ctrl implements OnInit {
       () => false,
     );
     orders.orderInEdit = null;
-    cart.clear(!isEnded).catch(() => undefined);
+    orders.leaveCart(!isEnded);
   }
 
   /** "Back" doesn't lead to the slots again. */

@@ -1,0 +1,92 @@
+import type { Page } from '@playwright/test';
+import type { Demo } from '../demo/server.ts';
+import { cart, expect, shopWithRice, test } from './shop.ts';
+
+test.use({
+  retailer: { premiumFeaturesEnabled: [25] },
+  settings: { changeTimeSlot: { isActive: true, canUpdateBeforeHours: 4, maxPostponeDays: 7 } },
+});
+
+const RICE = 'Basmati rice 10 units';
+const dialog = (page: Page) => page.getByRole('dialog');
+const openOrder = ({ state }: Demo) =>
+  state.orders.findLast(({ userId, statusId }) => userId === 501 && statusId === 1)!;
+const confirm = (page: Page) => dialog(page).getByRole('button', { name: 'Confirm Update' });
+const editedIds = ({ state }: Demo) => [...state.carts.values()].flatMap(({ editOrderId }) => editOrderId ?? []);
+const fees = ({ state }: Demo) =>
+  [...state.carts.values()].flatMap(({ lines, editOrderId }) =>
+    editOrderId ? [...lines.values()].flatMap(each => (each.type === 2 ? each.retailerProductId : [])) : [],
+  );
+
+/** From the home screen to the slots, with a cart of the shopper's own. */
+async function toSlots(page: Page, demo: Demo) {
+  const order = openOrder(demo);
+  const before = structuredClone(order);
+  await shopWithRice(page, demo);
+  await page.goto('/');
+  await page.getByRole('button', { name: 'Update order' }).click();
+  await dialog(page).getByRole('button', { name: 'Update Delivery Time' }).click();
+  await expect(confirm(page)).toBeVisible();
+  return { order, before };
+}
+
+const pick = (page: Page, hours: string) => dialog(page).getByRole('button', { name: hours }).click();
+
+test('an order moves to another slot, and the shopper’s own cart is as it was', async ({ page, demo }) => {
+  const { order, before } = await toSlots(page, demo);
+  await expect(confirm(page)).toBeDisabled();
+  await pick(page, '18:00 - 20:00');
+  await confirm(page).click();
+  await expect(dialog(page)).toContainText(`Order ID: ${order.id}`);
+  expect(order.shippingTimeFrom).toBe(before.shippingTimeFrom!.replace('T10', 'T18'));
+  expect(order.lines!.map(({ name }) => name).sort()).toEqual(before.lines!.map(({ name }) => name).sort());
+  expect(order.totalAmount).toBeCloseTo(before.totalAmount! + 5);
+  await dialog(page).getByRole('button', { name: 'Back To Home Page' }).click();
+  await expect(page.getByText('18:00 - 20:00')).toBeVisible();
+  expect(cart(demo)).toEqual([RICE]);
+  await page.getByRole('link', { name: /cart/i }).first().click();
+  await expect(page.locator('cart-line')).toContainText('Basmati rice');
+});
+
+test('whoever closes the slots has neither changed the order nor lost a cart', async ({ page, demo }) => {
+  const { order, before } = await toSlots(page, demo);
+  await dialog(page).getByRole('button', { name: 'Close' }).click();
+  await expect.poll(() => editedIds(demo)).toEqual([]);
+  await expect(page.locator('cart-line')).toContainText('Basmati rice');
+  await expect.poll(() => cart(demo)).toEqual([RICE]);
+  expect(order).toEqual(before);
+});
+
+test('a slot that was taken meanwhile leaves the order in edit, for what its own slot costs', async ({
+  page,
+  demo,
+}) => {
+  const { order, before } = await toSlots(page, demo);
+  await page.reload();
+  await page.getByRole('alertdialog').getByRole('button', { name: 'OK' }).click();
+  await pick(page, '18:00 - 20:00');
+  const { takenSlots } = demo.state;
+  const day = Math.floor(Date.parse(order.shippingTimeFrom!) / 86_400_000) % 1e4;
+  for (let number = 0; number < 10; number++) takenSlots.add((101 * 1e5 + day) * 10 + number);
+  await confirm(page).click();
+  await expect(page.getByRole('alertdialog')).toContainText('The time slot is no longer available');
+  await page.getByRole('alertdialog').getByRole('button', { name: 'OK' }).click();
+  await expect(page.getByRole('main')).toContainText(`Order ${order.id}`);
+  await expect.poll(() => fees(demo)).toEqual([9001]);
+  expect(cart(demo)).toHaveLength(order.itemsCount! + 1);
+  expect(order).toEqual(before);
+});
+
+test('products of an order are changed in the cart, and what costs more is paid first', async ({ page, demo }) => {
+  const order = openOrder(demo);
+  await shopWithRice(page, demo);
+  await page.goto(`/orders-history/${order.id}`);
+  await page.getByRole('button', { name: /edit|update/i }).first().click();
+  await dialog(page).getByRole('button', { name: 'Update Order Items' }).click();
+  const milk = page.locator('cart-line', { hasText: 'Fresh milk 3%' });
+  await milk.getByRole('button', { name: 'Increase the amount' }).click();
+  await page.getByRole('button', { name: 'Update Order' }).click();
+  await expect(page.getByRole('heading', { name: 'Your Order has been Updated' })).toBeVisible();
+  expect(order.lines!.find(({ name }) => name === 'Fresh milk 3%')!.quantity).toBe(3);
+  await expect(page.locator('cart-line')).toContainText('Basmati rice');
+});
