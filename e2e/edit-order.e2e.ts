@@ -25,7 +25,7 @@ async function toSlots(page: Page, demo: Demo) {
   await shopWithRice(page, demo);
   await page.goto('/');
   await page.getByRole('button', { name: 'Update order' }).click();
-  await dialog(page).getByRole('button', { name: 'Update Delivery Time' }).click();
+  await dialog(page).getByRole('button', { name: 'Update Delivery Time' }).dblclick();
   await expect(confirm(page)).toBeVisible();
   return { order, before };
 }
@@ -77,11 +77,14 @@ test('a slot that was taken meanwhile leaves the order in edit, for what its own
   expect(order).toEqual(before);
 });
 
-test('products of an order are changed in the cart, and what costs more is paid first', async ({ page, demo }) => {
+test('products of an order are changed in the cart', async ({ page, demo }) => {
   const order = openOrder(demo);
   await shopWithRice(page, demo);
   await page.goto(`/orders-history/${order.id}`);
-  await page.getByRole('button', { name: /edit|update/i }).first().click();
+  await page
+    .getByRole('button', { name: /edit|update/i })
+    .first()
+    .click();
   await dialog(page).getByRole('button', { name: 'Update Order Items' }).click();
   const milk = page.locator('cart-line', { hasText: 'Fresh milk 3%' });
   await milk.getByRole('button', { name: 'Increase the amount' }).click();

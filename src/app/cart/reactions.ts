@@ -132,8 +132,8 @@ export class CartReactions {
 
   private async chooseCart({ otherCart, next }: AppEvents['cart.otherCart']): Promise<void> {
     // An order that was in edit before a reload isn't read yet, but the cart knows of it.
-    const { isReopening, orderInEdit } = this.orders;
-    const isBusy = this.heading.isFor('app.cart.checkout') || this.cart.editOrderId || orderInEdit || isReopening;
+    const { reopening, orderInEdit } = this.orders;
+    const isBusy = this.heading.isFor('app.cart.checkout') || this.cart.editOrderId || orderInEdit || reopening;
     if (isBusy || this.isOtherCartShown) return;
     this.isOtherCartShown = true;
     const load = () => import('./dialogs/other-cart-dialog').then(m => m.OtherCartDialog);

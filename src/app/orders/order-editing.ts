@@ -56,22 +56,17 @@ export class OrderEditing {
     // What is changed in it already stays.
     if (orderInEdit?.id === orderId) return this.toCart(orderInEdit, false);
     const ownId = cart.getLines().length && !cart.editOrderId ? cart.serverCartId : undefined;
-    orders.isReopening = true;
-    try {
-      if (orderInEdit) await orders.cancelEdit();
-      if (ownId) {
-        await cart.save();
-        cart.clear(true).catch(() => undefined);
-        localStorage.setItem(OWN_CART_KEY, String(ownId));
-      }
-      const order = await this.reopen(orderId).catch(async error => {
-        if (ownId) orders.leaveCart();
-        throw error;
-      });
-      await this.toCart(order, true);
-    } finally {
-      orders.isReopening = false;
+    if (orderInEdit) await orders.cancelEdit();
+    if (ownId) {
+      await cart.save();
+      cart.clear(true).catch(() => undefined);
+      localStorage.setItem(OWN_CART_KEY, String(ownId));
     }
+    const order = await this.reopen(orderId).catch(error => {
+      if (ownId || orderInEdit) orders.leaveCart();
+      throw error;
+    });
+    await this.toCart(order, true);
   }
 
   /** Another device edits an order in this cart: does what is added here go into it as well? */

@@ -49,7 +49,7 @@ export class Orders {
   /** The placed order that the cart edits. */
   orderInEdit: Order | null = null;
   /** One is on its way into the cart. */
-  isReopening = false;
+  reopening?: Promise<void>;
   /** The shopper's last order, as the screens that show it have found it. */
   lastOrder: Order | null = null;
   /** Of the cart that a pick-and-go shopper scanned. */
@@ -145,8 +145,10 @@ export class Orders {
   }
 
   /** Puts a placed order into the cart without asking. */
-  async enableEditOrder(orderId: number): Promise<void> {
-    return (await this.editing()).enable(orderId);
+  enableEditOrder(orderId: number): Promise<void> {
+    return (this.reopening ??= this.editing()
+      .then(editing => editing.enable(orderId))
+      .finally(() => (this.reopening = undefined)));
   }
 
   editOrderDialogV2(orderId?: number): Promise<unknown> {

@@ -64,6 +64,7 @@ export class UpdateOrderV2Ctrl implements OnInit {
 
   /** From choosing what to change to the slots: the order goes into the cart first. */
   async next(): Promise<void> {
+    if (this.loading) return;
     this.loading = true;
     try {
       await this.orders.enableEditOrder(this.orderId());
@@ -74,6 +75,11 @@ export class UpdateOrderV2Ctrl implements OnInit {
       // The shopper has been told, and may try again.
     }
     this.loading = false;
+  }
+
+  /** The order isn't in edit: there is no slot to choose yet. */
+  begin(): void {
+    if (this.currentTab === 'TIMESLOT' && !this.loading) this.currentTab = 'LAUNCH_EDIT';
   }
 
   back(): void {

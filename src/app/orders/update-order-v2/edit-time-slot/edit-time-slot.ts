@@ -47,13 +47,17 @@ export class EditOrderTimeslotCtrl implements OnInit {
 
   ngOnInit(): void {
     void this.load();
+    // A link may lead here, or a reload after the edit has ended elsewhere.
+    void this.orders.findOrderInEdit().then(order => order?.id === this.dialog.orderId() || this.dialog.begin());
   }
 
   protected async load(): Promise<void> {
     this.hasFailed = false;
     try {
       const id = this.dialog.orderId();
-      this.order = this.orders.orderInEdit ?? (await this.orders.getOrderDetails(id, { fireAndForgot: true }));
+      const { orderInEdit } = this.orders;
+      const isInEdit = orderInEdit?.id === id;
+      this.order = isInEdit ? orderInEdit : await this.orders.getOrderDetails(id, { fireAndForgot: true });
       const [areas] = await Promise.all([this.areas.getAreas(), this.setDeliveryTimes()]);
       const area = areas.find(each => each.id === this.order!.branchAreaId);
       this.pickingAddress = area ? this.areas.getAreaAddressText(area) : '';
@@ -128,6 +132,7 @@ export class EditOrderTimeslotCtrl implements OnInit {
   /** Prices the cart for the slot, and goes on when all of it is to be had then. */
   protected async confirm(): Promise<void> {
     const { dialog } = this;
+    if (dialog.loading) return;
     const { slot, area } = dialog.delivery;
     const { id, timePlaced } = this.order!;
     this.problem = '';

@@ -62,6 +62,7 @@ export class IrrelevantSalesCtrl {
 
   protected async onClickUpdate(): Promise<void> {
     const { cart, dialog, lines } = this;
+    if (dialog.loading) return;
     this.problem = '';
     dialog.loading = true;
     try {
