@@ -31,11 +31,12 @@ async function open(times: ReturnType<typeof slot>[]) {
   }));
   const area = { id: 1, timesObject: { times: { localDelivery: { 1: days } } } };
   const delivery: { slot?: { id: number } } = {};
+  const container = { _addAriaLabelledBy: () => undefined, _removeAriaLabelledBy: () => undefined };
   const provided = new Map<unknown, object>([
     [Cart, {}],
     [Config, { language: { id: 2, culture: 'en' }, retailer: {} }],
     [DeliveryMode, {}],
-    [DialogRef, { config: {}, containerInstance: { _addAriaLabelledBy() {}, _removeAriaLabelledBy() {} } }],
+    [DialogRef, { config: {}, containerInstance: container }],
     [MDesign, {}],
     [Orders, { orderInEdit: order, findOrderInEdit: async () => order }],
     [QvDeliveryAreasService, { getAreas: async () => [] }],
