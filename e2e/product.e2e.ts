@@ -31,6 +31,13 @@ test('a product, another one like it, and back to the list', async ({ page, demo
   await expect(page).toHaveTitle(new RegExp(`^${next}`));
   expect(await page.locator('product-page').evaluate(element => element.scrollTop)).toBe(0);
 
+  // "Back" closes the pictures of this product before it leads to the other one.
+  await page.getByRole('button', { name: /Enlarge image|Show all images/ }).click();
+  await expect(page.locator('qv-product-images')).toBeVisible();
+  await page.goBack();
+  await expect(page.locator('qv-product-images')).toHaveCount(0);
+  await expect(page.locator('#product-name')).toContainText(next);
+
   await page.goBack();
   await expect(dialog).toBeVisible();
   await dialog.getByRole('button', { name: 'Close' }).click();

@@ -27,17 +27,18 @@ export class AddToList {
     if (!answer) return;
     const { formattedNameList: savedIn, dontContainProductList: others } = answer;
     if (!others) return this.design.alert('Not found shop lists');
+    let isNew = false;
     const inputs = {
       savedIn,
       isExistingFirst: true,
       shoppingLists: others.map(({ Id: id, Name: name }) => ({ id, name })),
       create: async (name: string) => (await this.lists.request('POST', name)).id,
-      add: (listId: number) => this.lists.addProduct(listId, line),
+      add: async (listId: number) => (isNew = await this.lists.addProduct(listId, line)),
     };
     const load = () =>
       import('./import-to-shopping-list-dialog/import-to-shopping-list-dialog').then(m => m.ImportToShoppingListDialog);
-    const isDone = await this.design.dialog({ load, inputs, multiple: true }).catch(() => false);
-    if (!isDone) return;
+    await this.design.dialog({ load, inputs, multiple: true }).catch(() => undefined);
+    if (!isNew) return;
     this.dataLayer.push(EVENTS.ADD_TO_WISH_LIST, { wishListItem: line.product });
     await this.design.alert('Product added to shop list');
   }

@@ -3,7 +3,7 @@ import { Cart } from '../../cart/cart';
 import { isProduct } from '../../cart/line';
 import type { NewLine } from '../../cart/types';
 import { Api } from '../../frame/api/api';
-import type { ApiOptions } from '../../frame/api/types';
+import type { ApiOptions, RequestError } from '../../frame/api/types';
 import { Events } from '../../frame/events';
 
 declare module '../../frame/events' {
@@ -24,6 +24,7 @@ export interface ListsOfProduct {
   dontContainProductList?: { Id: number; Name: string }[];
 }
 
+const THERE_ALREADY = 409;
 const LISTS = 'retailers/:rid/users/:uid/shopLists';
 
 /** The shopper's own lists. */
@@ -74,10 +75,18 @@ export class ShoppingList {
     return this.api.request({ url, params: isCase ? { iscase: true } : {} });
   }
 
-  async addProduct(listId: number, line: NewLine): Promise<void> {
+  /** Answers false when it is on the list already. */
+  async addProduct(listId: number, line: NewLine): Promise<boolean> {
     const [{ productId, ...data }] = entriesOf([line]);
-    await this.api.request({ method: 'POST', url: `${LISTS}/${listId}/products/${productId}`, data });
+    const url = `${LISTS}/${listId}/products/${productId}`;
+    try {
+      await this.api.request({ method: 'POST', url, data }, { expectedStatus: THERE_ALREADY });
+    } catch (error) {
+      if ((error as RequestError).statusCode === THERE_ALREADY) return false;
+      throw error;
+    }
     this.events.emit('cart.lines.added.to.mylist', [productId]);
+    return true;
   }
 
   private patch(listId: number, products: ReturnType<typeof entriesOf>, options?: ApiOptions): Promise<unknown> {

@@ -2,9 +2,6 @@ import { Component, computed, input, viewChild } from '@angular/core';
 import { VIEWER_SETTINGS, ViewerSettings } from './settings';
 import { View360, ZoomHook } from './view-360';
 
-/** More pictures than any turn has would only be a mistake. */
-const MOST = 360;
-
 /** The picture of a product that turns, as the shop shows it: one row, four buttons, enlarged up to nine times. */
 @Component({
   selector: 'qv-360',
@@ -38,7 +35,7 @@ export class Qv360 {
       fitmode: 'fit',
       imagesDirectory: this.imagesDirectory(),
       imagesPattern: this.pattern() || VIEWER_SETTINGS.imagesPattern,
-      columns: count > 0 ? Math.min(count, MOST) : VIEWER_SETTINGS.columns,
+      columns: count > 0 ? count : VIEWER_SETTINGS.columns,
       imagesNumbering: this.initialImageIndex() ?? 0,
       zoomMultipliers: [1, 3, 6, 9],
       opositeDirection: true,

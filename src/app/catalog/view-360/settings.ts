@@ -55,6 +55,7 @@ export interface ViewerSettings {
   loaderClassname: string;
 }
 
+/** "lightbox" modes fill the dialog of `View360Lightbox`. */
 export type ViewerMode =
   | 'fixed'
   | 'fit'

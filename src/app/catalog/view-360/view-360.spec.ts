@@ -1,5 +1,6 @@
 import { frameNames } from './frames';
 import { place } from './placing';
+import { loadPreset } from './preset';
 import { VIEWER_SETTINGS } from './settings';
 import { Turning, flicked, glided } from './turning';
 
@@ -81,4 +82,26 @@ describe('a picture', () => {
     expect(placed).toMatchObject({ x: 0, y: -800 });
     expect(place(high, high, look('fit', 3, true), placed.pan)).toEqual(placed);
   });
+});
+
+it('takes from a preset only what are settings, and says when there is none', async () => {
+  const v360config = {
+    columns: 24,
+    rows: '<b>',
+    imagesDirectory: '//elsewhere',
+    zoomed: 1,
+    playBtnMode: 3,
+    mode: null,
+  };
+  const answer = { v360config, v360navigation: { showPlay: false, btnWidth: 50 } };
+  const fetched = vi.spyOn(globalThis, 'fetch').mockResolvedValueOnce(Response.json(answer));
+  expect(await loadPreset('shoe.json', 'shoe', '/sides')).toEqual({
+    config: { columns: 24, playBtnMode: 3, loaderShow: true, imagesDirectory: '/sides/shoe' },
+    navigation: { showPlay: false, btnWidth: 50 },
+  });
+  expect(fetched).toHaveBeenCalledWith('/sides/shoe.json');
+  const told = vi.spyOn(console, 'error').mockImplementation(() => undefined);
+  fetched.mockResolvedValueOnce(new Response('', { status: 404 }));
+  expect(await loadPreset('shoe.json', 'shoe')).toBeUndefined();
+  expect(told).toHaveBeenCalledWith('View360: Load preset failed.');
 });

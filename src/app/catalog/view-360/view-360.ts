@@ -15,6 +15,7 @@ import { QvIcon } from '../../frame/icons/icon';
 import { arrowOf, followDrag } from '../../frame/widgets/follow-drag';
 import { BUTTONS, ViewerButton } from './buttons';
 import { View360Loader, frameNames, isLoaded } from './frames';
+import { View360LoadingAnimation } from './loading-animation';
 import { LoadingInfoSettings, View360LoadingInfo } from './loading-info';
 import { Placed, Point, Size, place } from './placing';
 import { NAVIGATION_SETTINGS, NavigationSettings, VIEWER_SETTINGS, ViewerSettings } from './settings';
@@ -23,6 +24,8 @@ import { Turning } from './turning';
 /** Asked before a zoom step is taken; false or 0 refuses it. */
 export type ZoomHook = (event: { zoomIndex?: number }) => unknown;
 
+/** More pictures than any turn has would only be a mistake. */
+const MOST = 360;
 /** More would cost a phone memory and time that nobody sees. */
 const SHARPEST = 2;
 const NOWHERE: Point = { x: 0, y: 0 };
@@ -38,7 +41,7 @@ const FULL_SIZE_LOOK: Partial<LoadingInfoSettings> = {
 /** A product photographed from all sides, which turns under a finger. Its settings hold for as long as it lives. */
 @Component({
   selector: 'view-360',
-  imports: [QvIcon, TranslatePipe, View360LoadingInfo],
+  imports: [QvIcon, TranslatePipe, View360LoadingAnimation, View360LoadingInfo],
   templateUrl: './view-360.html',
   styleUrl: './view-360.scss',
   host: {
@@ -98,10 +101,11 @@ export class View360 implements OnInit, AfterViewInit, OnDestroy {
   private readonly resized = new ResizeObserver(() => this.resize());
 
   ngOnInit(): void {
-    this.settings = { ...VIEWER_SETTINGS, ...this.config() };
+    const given = { ...VIEWER_SETTINGS, ...this.config() };
+    this.settings = { ...given, columns: Math.min(given.columns, MOST), rows: Math.min(given.rows, MOST) };
     const { mode, imagesDirectory, width, height } = this.settings;
     const { clientWidth, clientHeight } = this.host;
-    if (mode === 'fixed' || mode === 'lightbox') this.size = { width, height };
+    if (mode === 'fixed') this.size = { width, height };
     else if (mode === 'fit') this.size = { width: clientWidth, height: clientHeight };
     this.sources = frameNames(this.settings);
     this.frames = new View360Loader(imagesDirectory, this.sources);

@@ -16,6 +16,8 @@ export interface ApiOptions {
   httpMethodOverride?: boolean;
   /** The central alert says nothing of a failure; the caller does. */
   hideError?: boolean;
+  /** The same for failures with this status only. */
+  expectedStatus?: number;
 }
 
 /** What the back end says of a failure. */

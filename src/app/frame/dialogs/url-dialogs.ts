@@ -164,13 +164,15 @@ export class QvDialogUrlManager {
     const next = this.named(transition)
       .filter(match => this.canShow(match))
       .at(-1);
-    if (!open.closing && next?.dialog === open.dialog) return;
-    const { place } = open;
+    const { place, param } = open;
+    const stays = !open.closing && next?.dialog === open.dialog;
+    if (stays && next.param.paramName === param.paramName && next.param.paramValue === param.paramValue) return;
     const isShown = place && !place.settle;
     if (isShown && design.activeDialog !== place && byAddress(transition)) {
       design.cancel();
       return false;
     }
+    if (stays) return;
     open.closing = true;
     if (!open.asked) open.settle(undefined);
     if (!place) return;

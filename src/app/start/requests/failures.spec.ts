@@ -58,6 +58,7 @@ it.each<[string, Failure | null, string[], Partial<RequestError>?]>([
   ],
   ['an unknown branch', { error: 'Branch not found' }, []],
   ['a caller who tells himself', { error: 'x' }, [], { apiOptions: { hideError: true } }],
+  ['a status that the caller expects', { error: 'x' }, [], { status: 409, apiOptions: { expectedStatus: 409 } }],
   ['a refused one-time code', { error: 'x' }, [], { httpOptions: { url: '/retailers/1/sessions/token' } }],
 ])('tells of %s', async (_, data, texts, more) => {
   expect(await setUp().fail(data, more)).toEqual(texts);

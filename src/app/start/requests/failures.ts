@@ -40,7 +40,7 @@ export class Failures {
   private show({ data, status, apiOptions, httpOptions }: RequestError): void {
     const body: Failure = data && typeof data === 'object' ? data : {};
     const { code, error, errors } = body;
-    if (apiOptions.hideError || code === 'deliveryTimeNotAvailable') return;
+    if (apiOptions.hideError || apiOptions.expectedStatus === status || code === 'deliveryTimeNotAvailable') return;
     const login = this.user.getUserLoginData();
     if (login?.branchKeyOrganization && !login.organizationBranches?.length) return;
     if (this.root.isSSOLoginInProgress) {

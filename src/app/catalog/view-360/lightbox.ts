@@ -1,0 +1,23 @@
+import { Component, inject, input } from '@angular/core';
+import { MDesign } from '../../frame/dialogs/m-design';
+import { QvDialog } from '../../frame/dialogs/qv-dialog/qv-dialog';
+import type { NavigationSettings, ViewerSettings } from './settings';
+import { View360 } from './view-360';
+
+/** A viewer in a dialog of its own: `design.dialog({ load, inputs: { config, navigation }, fullscreen: true })`. */
+@Component({
+  selector: 'view-360-lightbox',
+  imports: [QvDialog, View360],
+  template: `
+    <qv-dialog [close]="navigation().showClose === false ? null : close">
+      <div class="room"><view-360 [config]="config()" [navigation]="navigation()" /></div>
+    </qv-dialog>
+  `,
+  styles: '.room { position: relative; height: 100%; }',
+})
+export class View360Lightbox {
+  private readonly design = inject(MDesign);
+  readonly config = input.required<Partial<ViewerSettings>>();
+  readonly navigation = input<Partial<NavigationSettings>>({});
+  protected readonly close = () => this.design.hide();
+}
