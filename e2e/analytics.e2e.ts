@@ -1,7 +1,10 @@
 import type { Page } from '@playwright/test';
-import { cart, expect, pressCheckout, shopWithRice, test } from './shop.ts';
+import { cart, expect, follow, pressCheckout, shopWithRice, test } from './shop.ts';
 
-type Entry = Record<string, unknown> & { event?: string };
+type Entry = Record<string, unknown> & {
+  event?: string;
+  ecommerce?: { item_list_name: string; items: { index: number }[] };
+};
 
 const next = (page: Page) => page.getByRole('button', { name: 'Next', exact: true });
 
@@ -33,6 +36,8 @@ test('marketing sees the whole way from the home screen to the order', async ({ 
   ];
   await shopWithRice(page, demo);
   await page.goto('/');
+  await follow(page, '/categories/200/products');
+  await expect(page.getByRole('link', { name: 'Fresh milk 3%' })).toBeVisible();
   await takeMilk(page);
   await expect.poll(() => cart(demo)).toContain('Fresh milk 3% 2 units');
   await page.getByRole('dialog').getByRole('button', { name: 'Close' }).click();
@@ -55,13 +60,14 @@ test('marketing sees the whole way from the home screen to the order', async ({ 
   await expect.poll(async () => (await queue(page)).at(-1)).toMatchObject(finish);
   const entries = await queue(page);
   const events = entries.filter(({ event }) => event && event !== 'qv_debug');
-  // A step of the checkout tells again whenever the cart is saved.
-  const names = events.map(({ event }) => event).filter(name => name !== 'virtual_page_view');
+  // A step of the checkout tells again whenever the cart is saved; what lies between products is drawn by lot.
+  const others = ['virtual_page_view', 'view_promotion'];
+  const names = events.map(({ event }) => event!).filter(name => !others.includes(name));
   expect([...new Set(names)]).toEqual([
+    'view_item_list',
     'search',
     'select_item',
     'view_item',
-    'view_item_list',
     'add_to_cart',
     'view_cart',
     'begin_checkout',
@@ -73,6 +79,9 @@ test('marketing sees the whole way from the home screen to the order', async ({ 
   expect(['search', 'select_item', 'view_item', 'add_to_cart', 'view_cart', 'purchase'].map(count)).toEqual([
     1, 1, 1, 2, 1, 1,
   ]);
+  const list = events.find(({ event }) => event === 'view_item_list')!.ecommerce!;
+  expect(list.item_list_name).toBe('/categories/200/products');
+  expect(list.items.map(({ index }) => index).slice(0, 3)).toEqual([1, 2, 3]);
   expect(events.find(({ event }) => event === 'purchase')).toMatchObject({
     ecommerce: {
       transaction_id: String(demo.state.orders.at(-1)!.id),

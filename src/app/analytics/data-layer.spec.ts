@@ -173,6 +173,20 @@ it('the phone app’s own analytics gets flat events without the e-mail address'
   expect(await layer.getGaParams()).toMatchObject({ ga_gp: 'android', ga_gm: 2, ga_gci: 'phone-1' });
 });
 
+it('the retailer’s container comes with consent', async () => {
+  qv.tagManager = 'https://tags.example/t.js';
+  const scripts = () => [...document.head.querySelectorAll('script[src*="tags.example"]')];
+  const { events, config } = await start({ retailer: { isCookieWallEnabled: true } });
+  await settled();
+  expect(scripts()).toEqual([]);
+  config.approvedCookies = { googleAnalytics: true };
+  events.emit('tracking.permissions.updated');
+  events.emit('tracking.permissions.updated');
+  expect(scripts().map(script => script.getAttribute('src'))).toEqual(['https://tags.example/t.js?id=GTM-1']);
+  scripts()[0].remove();
+  delete qv.tagManager;
+});
+
 describe('what ties an order to the visit', () => {
   afterEach(() => {
     for (const name of ['_ga', '_ga_123']) document.cookie = `${name}=; max-age=0`;

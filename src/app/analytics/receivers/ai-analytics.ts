@@ -49,7 +49,10 @@ export class QvAIAnalyticService {
     const url = '/v2/retailers/:rid/analytic-services/getSelectedAnalyticServiceProviderData';
     let provider: ProviderData;
     try {
-      provider = await this.api.request<ProviderData>({ url }, { id: 'qvAnalyticServiceProvider' });
+      provider = await this.api.request<ProviderData>(
+        { url },
+        { id: 'qvAnalyticServiceProvider', fireAndForgot: true },
+      );
     } catch (error) {
       console.error(error);
       return;

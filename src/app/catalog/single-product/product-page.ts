@@ -27,6 +27,7 @@ import { QvPrice } from '../../product/price/price';
 import { ProductDialog } from '../../product/product-dialog';
 import { ProductTagRelation, isProductTagRelationActive } from '../../product/product-tag';
 import { ProductTagPipe } from '../../product/product-tags';
+import { setProductIndexPosition } from '../lists/index-position';
 import { QvProductTile } from '../lists/product-tile/product-tile';
 import { Products, ProductsEditContext } from '../lists/products';
 import { AddToList } from '../shopping-lists/add-to-list';
@@ -159,6 +160,7 @@ export class ProductPage implements OnInit {
     this.similarContext = this.products.productsEditContext(similar.products);
     this.similar = similar;
     const { products } = similar;
+    setProductIndexPosition(products);
     if (products.length) this.dataLayer.push(EVENTS.VIEW_ITEM_LIST, { products });
   }
 

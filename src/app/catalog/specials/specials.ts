@@ -5,6 +5,7 @@ import { Config } from '../../frame/config/config';
 import { FILTERS } from '../../frame/filters/filters';
 import { IMAGES_PATHS } from '../../frame/images';
 import { FilteredList } from '../lists/filtered-list';
+import { setProductIndexPosition } from '../lists/index-position';
 import { PAGE_SIZE } from '../lists/list-pages';
 import { OfferPages } from '../lists/offer-pages';
 import { Offers } from './offers';
@@ -59,6 +60,7 @@ export class SpecialsCtrl extends FilteredList implements OnInit {
     if (this.categoryId) params.filters = { must: { term: { specialCategories: this.categoryId } } };
     for (const filter of this.filters) filter.parse(params);
     const page = await this.offers.getOffers(params, { ownLoading: true });
+    setProductIndexPosition(page.specials.flatMap(({ item }) => item ?? []));
     this.dataLayer.push(EVENTS.VIEW_ITEM_LIST, {
       products: page.specials,
       data: { productsStartingPosition: from },

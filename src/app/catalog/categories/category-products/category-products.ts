@@ -12,6 +12,7 @@ import { countAdConversions } from '../../lists/ad-conversions';
 import type { Category } from '../category';
 import { CATEGORIES_TYPES } from '../../../product/enums';
 import { FilteredList } from '../../lists/filtered-list';
+import { setProductIndexPosition } from '../../lists/index-position';
 import { PagedProducts } from '../../lists/paged-products';
 import { PAGE_SIZE } from '../../lists/list-pages';
 import { ProductPages } from '../../lists/product-pages';
@@ -97,6 +98,7 @@ export class ProductsCtrl extends FilteredList implements OnInit {
     Object.assign(params, this.order(await this.boosts()));
     const before = this.pages.items.length;
     const page = await this.api.request<ProductPage>({ url: this.url, params }, { ownLoading: true });
+    setProductIndexPosition(page.products);
     this.dataLayer.push(EVENTS.VIEW_ITEM_LIST, {
       products: page.products,
       data: { productsStartingPosition: before },

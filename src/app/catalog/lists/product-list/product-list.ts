@@ -10,6 +10,7 @@ import { QvVerticalSliderPicker } from '../../../frame/widgets/vertical-slider-p
 import { ListEntry, isBumper, isProduct } from '../../../product/bumper';
 import { BumperTile } from '../bumper-tile/bumper-tile';
 import { CATEGORIES_TYPES, CategoriesType } from '../../../product/enums';
+import { setProductIndexPosition } from '../index-position';
 import { QvProductTile } from '../product-tile/product-tile';
 import { Products } from '../products';
 
@@ -74,6 +75,7 @@ export class ProductList implements DoCheck {
   }
 
   private tell(products: Product[]): void {
+    setProductIndexPosition(products);
     if (products.length) this.dataLayer.push(EVENTS.VIEW_ITEM_LIST, { products });
   }
 
