@@ -49,6 +49,13 @@ const area = (id: number, deliveryTypeId: number, localDelivery?: unknown) => ({
 describe('asking for slots', () => {
   const answer = area(10, DELIVERY, { 1: [day('2026-03-02', slot(1), slot(2))] });
 
+  it('names a day as plain text', async () => {
+    request.mockResolvedValue(answer);
+    await times.getTimes(DELIVERY, { startDate: new Date('2026-03-05'), maxDisplayDays: '2026-03-09' });
+    const days = { startDate: '2026-03-05T00:00:00.000Z', maxDisplayDays: '2026-03-09' };
+    expect(request.mock.calls[0][0].params).toMatchObject(days);
+  });
+
   it('shares one request for 5 seconds, and nobody spoils the answer of the others', async () => {
     request.mockResolvedValue(answer);
     const [first, second] = await Promise.all([times.getTimes(DELIVERY), times.getTimes(DELIVERY)]);

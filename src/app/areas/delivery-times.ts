@@ -35,6 +35,8 @@ export interface NextDeliveryTime {
   area?: AreaOfTimes & { deliveryAreaPrice?: number };
 }
 
+const asText = (date?: string | Date) => (date instanceof Date ? date.toISOString() : date);
+
 /** The time slots of an area, an address or a position. */
 @Injectable({ providedIn: 'root' })
 export class QvDeliveryTimesService {
@@ -185,12 +187,12 @@ export class QvDeliveryTimesService {
       cartId: query.cartId,
       areaId: query.areaId,
       languageId: query.languageId ?? 2,
-      startDate: query.startDate,
+      startDate: asText(query.startDate),
       lat: query.lat,
       lng: query.lng,
       externalPlaceId: query.externalPlaceId,
       isGoogleMapDropPinNotDetect: query.isGoogleMapDropPinNotDetect,
-      maxDisplayDays: query.maxDisplayDays,
+      maxDisplayDays: asText(query.maxDisplayDays),
       ...(this.delivery.isOffered && { isMobileExpress: true }),
       ...(isByTag && { [timeType]: DELIVERY_TIMES_TYPES.DELIVERY_WITHIN_DAYS }),
     };

@@ -1,11 +1,13 @@
 import { Injectable, inject } from '@angular/core';
 import { Cart } from '../../cart/cart';
-import type { Coupon, IrrelevantSalesDialog, Unavailable } from '../../cart/dialogs/irrelevant-sales/irrelevant-sales';
+import type { IrrelevantSalesDialog, Unavailable } from '../../cart/dialogs/irrelevant-sales/irrelevant-sales';
 import { IrrelevantSales, checkIsCalculateCheckoutTime, deliveryDate, endedGifts } from '../../cart/irrelevant-sales';
 import { isIrrelevantSale } from '../../cart/line';
+import type { Gift } from '../../cart/types';
 import { Config } from '../../frame/config/config';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { Events } from '../../frame/events';
+import type { UserCoupon } from '../../loyalty/types';
 import { isSellOnDate } from '../../product/stock';
 import type { TimesDetails } from '../types';
 
@@ -41,7 +43,9 @@ export class TimeCheck {
         day,
       );
       const total = isFixed ? 'finalPriceForView' : 'finalPriceForViewPotential';
-      const coupons = (await this.sales.coupons(gifts, true).catch(() => [])) as Coupon[];
+      const known = (await this.sales.coupons(gifts, true).catch(() => [])) as (UserCoupon | Gift)[];
+      // Of what isn't a coupon there is nothing to show.
+      const coupons = known.filter(each => 'id' in each);
       const potentialCartTotal = lines.reduce((sum, line) => sum - line[total], cart.total[total]);
       return { lines, specials, coupons, potentialCartTotal };
     };

@@ -6,17 +6,16 @@ import { ImagePipe } from '../../../frame/filters/image';
 import { TranslatePipe, translate } from '../../../frame/filters/translate';
 import type { Special } from '../../../product/special';
 import { specialName } from '../../../product/special-texts';
+import { SingleCouponContent } from '../../../loyalty/single-coupon-content/single-coupon-content';
+import type { UserCoupon } from '../../../loyalty/types';
 import { QvCartLine } from '../../cart-line/cart-line';
 import type { CartLine } from '../../types';
-
-/** A coupon of the shopper's, as the back end gives it. */
-export type Coupon = Partial<Special>;
 
 /** What of a cart a delivery time makes unavailable, and what the cart would cost then. */
 export interface Unavailable {
   lines: CartLine[];
   specials?: Special[];
-  coupons?: Coupon[];
+  coupons?: UserCoupon[];
   potentialCartTotal?: number;
 }
 
@@ -25,7 +24,7 @@ const REGULAR_PRICE = 'These items will be charged at their regular price';
 /** Says what won't hold when the order comes: answers nothing to go on, false to stop. */
 @Component({
   selector: 'qv-irrelevant-sales',
-  imports: [CurrencyPipe, ImagePipe, QvCartLine, QvDialog, TranslatePipe],
+  imports: [CurrencyPipe, ImagePipe, QvCartLine, QvDialog, SingleCouponContent, TranslatePipe],
   templateUrl: './irrelevant-sales.html',
   styleUrl: './irrelevant-sales.scss',
 })

@@ -10,6 +10,7 @@ import { translate } from '../../../frame/filters/translate';
 import { whatFailed } from '../../../frame/widgets/load-failed';
 import type { Special } from '../../../product/special';
 import { specialName } from '../../../product/special-texts';
+import { SingleCouponContent } from '../../../loyalty/single-coupon-content/single-coupon-content';
 import { Orders } from '../../orders';
 import { UpdateOrderV2Ctrl } from '../update-order-v2';
 import { saleTitle } from './sale-title';
@@ -17,7 +18,7 @@ import { saleTitle } from './sale-title';
 /** What the order loses in its slot. */
 @Component({
   selector: 'edit-irrelevant-sales',
-  imports: [FILTERS, QvCartLine, QvDialog],
+  imports: [FILTERS, QvCartLine, QvDialog, SingleCouponContent],
   templateUrl: './irrelevant-sales.html',
   styleUrl: '../../../cart/dialogs/irrelevant-sales/irrelevant-sales.scss',
 })
