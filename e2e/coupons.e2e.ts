@@ -46,8 +46,9 @@ test('coupons are searched, and added by their code', async ({ page, demo }) => 
   await expect(tiles).toHaveCount(demo.state.coupons.length);
   // A late answer doesn't replace that of a newer question.
   demo.delay('/coupons', 1500);
+  const asked = page.waitForRequest(/searchFilter=sweet/);
   await search.press('Enter');
-  await page.waitForRequest(/searchFilter=sweet/);
+  await asked;
   demo.delay('/coupons', 0);
   await page.getByRole('button', { name: 'Clear' }).click();
   await expect(tiles).toHaveCount(demo.state.coupons.length);

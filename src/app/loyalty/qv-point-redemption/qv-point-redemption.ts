@@ -98,12 +98,16 @@ export class QvPointRedemption {
     return text?.[this.config.language.culture] ?? '';
   }
 
-  /** A guest logs in first, with the way to join already behind the dialog. */
+  /** A guest is asked to log in over the page on which one joins, unless that does it itself. */
   protected async goToSignInMembership(): Promise<void> {
     const { isActive, link } = this.card?.externalRegistration ?? {};
     if (this.visitor?.user && isActive) return this.links.goToBannerHref(link);
-    await this.state.go(this.loyalty.clubPage);
-    if (!this.visitor?.user) await this.loginDialog.goToLoginDialog();
+    const isGuest = !this.visitor?.user;
+    const isOpen = await this.state.go(this.loyalty.clubPage).then(
+      () => true,
+      () => false,
+    );
+    if (isGuest && isOpen) await this.loginDialog.goToLoginDialog().catch(() => undefined);
   }
 
   private fill(text: ByCulture | undefined, slot: string, value: number): string {

@@ -1,0 +1,90 @@
+import { TestBed } from '@angular/core/testing';
+import { provideUIRouter } from '@uirouter/angular';
+import { LoginDialog } from '../../account/login-dialog';
+import type { UserLoyaltyClub } from '../../account/types';
+import { User } from '../../account/user';
+import { Api } from '../../frame/api/api';
+import { Config } from '../../frame/config/config';
+import { Navigation } from '../../frame/navigation';
+import { EnLanguage } from '../../translations/languages';
+import type { HomepageCard } from '../types';
+import { QvPointRedemption } from './qv-point-redemption';
+
+/** The gaps between elements aren't text. */
+const compact = (text: string) => text.replace(/\s+/g, '');
+const said = (en: string) => ({ text: { en } });
+const buttons = { loyaltyCouponsBtn: { isActive: true, ...said('coupons') } };
+const userType: Record<number, HomepageCard> = {
+  1: { title: said('{points amount}!'), subTitle: said('worth {cashback amount}'), specialsAndCouponsBtns: buttons },
+  2: {
+    title: said('{points amount}'),
+    subTitle: said('{money amount} to go'),
+    progressBar: said('{points amount} of'),
+  },
+  3: { title: said('Join us'), button: said('Join') },
+  4: { title: said('None yet'), subTitle: said('from {points amount} on'), specialsAndCouponsBtns: buttons },
+};
+
+const membership = (loyaltyClubId = 1): UserLoyaltyClub => ({ id: 9, loyaltyClubId, loyaltyClubDriverId: 3 });
+
+interface Visitor {
+  clubs?: UserLoyaltyClub[];
+  points?: number | string;
+  coupons?: number;
+}
+
+async function show(visitor: Visitor | undefined, isActive = true): Promise<string> {
+  const club = {
+    pointsToCashback: true,
+    pointsToCashbackRatio: 0.07,
+    minPointsNum: 100,
+    loyaltyPages: { homepage: { isActive, userType } },
+  };
+  const driver = { id: 1, loyaltyClubDriverId: 3, loyaltyClubIds: [1], clientConfig: { loyaltyClubs: { 1: club } } };
+  const retailer = { loyaltyClubDriver: driver, loyaltyClubDrivers: [driver], settings: {} };
+  const settings = visitor ? { id: 5, loyaltyClubs: visitor.clubs } : {};
+  const request = async ({ url }: { url: string }) => {
+    if (url.endsWith('specials')) return { total: 2 };
+    if (visitor?.points === undefined) throw new Error('out of reach');
+    return { points: visitor.points };
+  };
+  TestBed.configureTestingModule({
+    providers: [
+      provideUIRouter({ states: ['app', 'app.myCoupons', 'app.loyaltyClub'].map(name => ({ name })) }),
+      { provide: Api, useValue: { request } },
+      { provide: Config, useValue: { retailer, language: EnLanguage, waitForInit: async () => true } },
+      { provide: LoginDialog, useValue: {} },
+      { provide: Navigation, useValue: { numberOfCoupons: visitor?.coupons } },
+      {
+        provide: User,
+        useValue: {
+          settings,
+          getUserLoginData: () => visitor,
+          getUserSettings: async () => settings,
+          setIsTriggerMultiLoyalty: () => undefined,
+        },
+      },
+    ],
+  });
+  const fixture = TestBed.createComponent(QvPointRedemption);
+  await fixture.whenStable();
+  await new Promise(resolve => setTimeout(resolve));
+  fixture.detectChanges();
+  return compact(fixture.nativeElement.textContent);
+}
+
+it.each([
+  ['a guest', undefined, 'Join us Join'],
+  ['a shopper without a club', { clubs: [] }, 'Join us Join'],
+  ['enough points', { clubs: [membership()], points: 100, coupons: 7 }, '100! worth 7 7 coupons'],
+  ['too few points', { clubs: [membership()], points: 40 }, '40 60 to go 40 of 100'],
+  ['a balance as text', { clubs: [membership()], points: '40.4' }, '40 60 to go 40 of 100'],
+  ['no points, with coupons', { clubs: [membership()], points: 0, coupons: 0 }, 'None yet from 100 on 100 0 coupons'],
+  ['no points, without coupons', { clubs: [membership()], points: 0 }, ''],
+  ['a club without money for points', { clubs: [membership(2)], points: 500, coupons: 1 }, ''],
+  ['an unknown balance', { clubs: [membership()], coupons: 1 }, ''],
+] as [string, Visitor | undefined, string][])('the card for %s', async (_name, visitor, text) => {
+  expect(await show(visitor)).toBe(compact(text));
+});
+
+it('a club that wants no card on the home screen has none', async () => expect(await show(undefined, false)).toBe(''));
