@@ -1,6 +1,7 @@
-import { Component, OnInit, inject } from '@angular/core';
+import { Component, DestroyRef, inject } from '@angular/core';
 import { StateService } from '@uirouter/angular';
 import { CouponDetailsDialog } from '../../catalog/specials/coupon-details-dialog';
+import { Events } from '../../frame/events';
 import { FILTERS } from '../../frame/filters/filters';
 import { QvIcon } from '../../frame/icons/icon';
 import { Coupons } from '../coupons';
@@ -28,7 +29,7 @@ import { PremiumPage } from './premium-page';
   templateUrl: './premium-loyalty-club.html',
   styleUrl: './premium-loyalty-club.scss',
 })
-export class PremiumLoyaltyClubCtrl implements OnInit {
+export class PremiumLoyaltyClubCtrl {
   private readonly params = inject(StateService).params;
   protected readonly coupons = inject(Coupons);
   protected readonly details = inject(CouponDetailsDialog);
@@ -36,7 +37,13 @@ export class PremiumLoyaltyClubCtrl implements OnInit {
   protected readonly types = LOYALTY_PAGE_COMPONENT_TYPES.BY_NAME;
   protected isLoading = true;
 
-  async ngOnInit(): Promise<void> {
+  constructor() {
+    // Who logs in here may be a member.
+    inject(Events).on('login', () => void this.load(), inject(DestroyRef));
+    void this.load();
+  }
+
+  private async load(): Promise<void> {
     const { loyaltyClubDriverId, memberToken } = this.params;
     await this.page.load(Number(loyaltyClubDriverId), memberToken);
     this.isLoading = false;

@@ -81,8 +81,10 @@ export class PremiumPage {
     if (!this.loyaltyClubDriver) return;
     await this.readShopper();
     const { membership } = this;
-    if (membership) this.userType = membership.loyaltyClubId;
-    else if (memberToken) await this.findMember(memberToken).catch(() => undefined);
+    this.userType = membership?.loyaltyClubId ?? NON_LOYALTY_MEMBER;
+    this.isOneTimeUser = false;
+    this.userPoints = undefined;
+    if (!membership && memberToken) await this.findMember(memberToken).catch(() => undefined);
     this.components = this.arrange();
     if (!membership || !this.loyaltyClub) return;
     this.isReadingPoints = true;

@@ -43,6 +43,8 @@ export class QvPointRedemption {
   protected readonly loyalty = inject(Loyalty);
   protected readonly joining = NON_REGISTERED;
   protected visitor?: Visitor;
+  /** The card's place is kept until it is known whether there is one. */
+  protected isLoading = true;
   /** Of the latest reading: the shopper may log in or out during one. */
   private turn = 0;
 
@@ -117,10 +119,13 @@ export class QvPointRedemption {
   private async load(): Promise<void> {
     const turn = ++this.turn;
     this.visitor = undefined;
+    this.isLoading = true;
     await this.config.waitForInit();
     // Nobody asked for the card: without an answer there is none.
     const visitor = await this.read().catch(() => undefined);
-    if (turn === this.turn) this.visitor = visitor;
+    if (turn !== this.turn) return;
+    this.visitor = visitor;
+    this.isLoading = false;
   }
 
   private async read(): Promise<Visitor | undefined> {
