@@ -19,6 +19,7 @@ import {
   record,
   text,
 } from './forms.ts';
+import { pointsOf } from './coupons.ts';
 import { spendPoints } from './loyalty.ts';
 import type { State } from './state.ts';
 
@@ -225,6 +226,8 @@ function book(state: State, { shopper, cart, branch, area, slot, body }: Booking
     boxes: [],
   };
   state.orders.push(order);
+  // What the coupons in the cart cost is gone with them.
+  shopper.points = pointsOf(state, shopper.id);
   state.carts.delete(cart.id);
   spendPoints(shopper, parts.find(part => part.methodId === POINTS)?.amount);
   takeSlot(state, order, slot);
