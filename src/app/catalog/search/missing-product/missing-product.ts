@@ -22,6 +22,7 @@ const cleaned = (name: string) => name.replace(/[<>=]/g, '').trim();
   selector: 'qv-missing-product',
   imports: [Checked, DisableEnter, FormsModule, NamePipe, ProblemOf, QvDialog, TranslatePipe],
   templateUrl: './missing-product.html',
+  styles: 'form { display: grid; gap: var(--s4); margin-block-start: var(--s4); }',
 })
 export class MissingProduct implements OnInit {
   private readonly cart = inject(Cart);
