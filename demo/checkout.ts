@@ -2,7 +2,7 @@ import type { TimeSlot } from '../src/app/areas/types.ts';
 import { loggedIn } from './account.ts';
 import { type Cart, cartTotal, priceCart } from './cart.ts';
 import type { Area, Branch } from './data/branches.ts';
-import { type PlacedOrder, lineOf } from './data/orders.ts';
+import { type PlacedOrder, lineOf, taxOf } from './data/orders.ts';
 import { timesOf } from './data/slots.ts';
 import type { Shopper } from './data/users.ts';
 import {
@@ -31,7 +31,8 @@ const STOCK = 500;
 /** The method that pays with a club's points. */
 const POINTS = 11;
 
-const payment = record({
+/** One way in which an order is paid, or a part of it. */
+export const paymentFields = {
   methodId: int,
   typeId: maybe(int),
   amount: maybe(number),
@@ -49,7 +50,8 @@ const payment = record({
   lastFourDigits: maybe(text),
   queryTransId: maybe(text),
   userLoyaltyClubId: maybe(int),
-});
+};
+const payment = record(paymentFields);
 
 export const orderFields = {
   receiptOption: maybe(int),
@@ -210,7 +212,7 @@ function book(state: State, { shopper, cart, branch, area, slot, body }: Booking
     zipCode,
     itemsCount: goods.length,
     totalAmount,
-    totalTax: Math.round(lines.reduce((sum, { taxAmount = 0 }) => sum + taxAmount, 0) * 100) / 100,
+    totalTax: taxOf(lines),
     deliveryFee: lines.find(({ type }) => type === 2)?.totalPrice ?? 0,
     initialCheckoutCharge: totalAmount,
     paymentData: {

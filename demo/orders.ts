@@ -1,9 +1,8 @@
 import type { FastifyReply, FastifyRequest } from 'fastify';
 import { loggedIn } from './account.ts';
-import { cartTotal } from './cart.ts';
-import { slotOf, takeSlot } from './checkout.ts';
-import { type PlacedOrder, lineOf } from './data/orders.ts';
-import { type Routes, anything, flag, ids, int, maybe, orNull, record, text } from './forms.ts';
+import { type PlacedOrder, shown } from './data/orders.ts';
+import { type Routes, ids, int, record, text } from './forms.ts';
+import { orderUpdateRoutes } from './order-updates.ts';
 import type { State } from './state.ts';
 
 const ofUser = '/retailers/:rid/users/:uid';
@@ -22,7 +21,6 @@ export function orderRoutes(api: Routes, state: State): void {
     return order;
   };
   const ordersOf = (id: number) => state.orders.filter(({ userId }) => userId === id).reverse();
-  const shown = ({ boxes: _, ...order }: PlacedOrder) => order;
 
   api.get(`${ofUser}/lastOrder`, { schema: { params: ids('rid', 'uid') } }, (request, reply) => {
     const shopper = loggedIn(state, request, reply);
@@ -100,45 +98,7 @@ export function orderRoutes(api: Routes, state: State): void {
     }),
   );
 
-  const update = record({
-    newCartId: int,
-    orderId: int,
-    skipActiveProductsValidation: maybe(flag),
-    isEnableUpdateTimeSlot: maybe(flag),
-    payment: maybe(orNull(anything)),
-    newAreaDeliveryTimeId: maybe(orNull(int)),
-    newDate: maybe(orNull(text)),
-    isChangeDeliveryTime: maybe(flag),
-  });
-  api.post(
-    `${V2}/branches/:bid/users/:uid/_checkoutUpdate`,
-    { schema: { params: ids('rid', 'bid', 'uid'), body: update } },
-    (request, reply) => {
-      const { orderId, newCartId, newAreaDeliveryTimeId } = request.body;
-      const shopper = loggedIn(state, request, reply);
-      const order = state.orders.find(({ id, userId }) => id === orderId && userId === shopper?.id);
-      const cart = state.carts.get(newCartId);
-      if (!shopper) return reply;
-      if (!order || cart?.editOrderId !== orderId)
-        return reply.code(400).send({ error: 'The order isn’t being edited' });
-      if (order.statusId !== NEW) return reply.code(409).send({ error: 'Your order can no longer be changed' });
-      if (newAreaDeliveryTimeId) {
-        const area = state.retailer.branches.flatMap(({ areas }) => areas).find(({ id }) => id === order.branchAreaId)!;
-        const slot = slotOf(state, area, newAreaDeliveryTimeId);
-        if (!slot) return reply.code(400).send({ error: 'The time slot is no longer available' });
-        Object.assign(order, { shippingTimeFrom: slot.from, shippingTimeTo: slot.to });
-        takeSlot(state, order, slot);
-      }
-      const lines = [...cart.lines.values()].flatMap(({ retailerProductId, quantity = 0, type }, at) => {
-        const product = state.products.find(({ id }) => id === retailerProductId);
-        return product ? lineOf(product, quantity, orderId * 100 + at, type === 2 ? 2 : 1) : [];
-      });
-      const itemsCount = lines.filter(({ type }) => type === 1).length;
-      Object.assign(order, { lines, itemsCount, totalAmount: cartTotal(state, cart) });
-      state.carts.delete(newCartId);
-      return { id: orderId };
-    },
-  );
+  orderUpdateRoutes(api, state);
 
   // Whoever has the number from a message may follow the order, without logging in.
   const delivery = `${V2}/delivery/order/:id`;

@@ -19,6 +19,8 @@ interface Sample {
   isPickup?: boolean;
   /** By product: kilograms or pieces. */
   basket: Record<string, number>;
+  /** The shopper has approved changes that cost so much more. */
+  approved?: number;
   /** What became of it in the store. */
   packing?: Packing;
   boxes?: PackageStatus[];
@@ -38,7 +40,7 @@ interface Packing {
 const boxes = (...statuses: PackageStatus['deliveryProviderStatus'][]): PackageStatus[] =>
   statuses.map((deliveryProviderStatus, at) => ({ deliveryProviderStatus, boxRequestReference: `GB${70_412 + at}IL` }));
 
-/** NEW 1, CHARGED 2, DELIVERED 3, CANCELLED 4, PROCESSING 6. */
+/** NEW 1, DELIVERED 3, CANCELLED 4, PROCESSING 6, WAITING_FOR_CONFIRMATION 117. */
 const samples: Sample[] = [
   {
     owner: 501,
@@ -99,7 +101,8 @@ const samples: Sample[] = [
   },
   {
     owner: 503,
-    status: 2,
+    status: 117,
+    approved: 17.8,
     placed: -3,
     area: 201,
     basket: { 'Extra virgin olive oil, cold pressed': 2, 'Tuna in olive oil': 3 },
@@ -126,68 +129,75 @@ const samples: Sample[] = [
 export interface PlacedOrder extends Order {
   userId: number;
   boxes: PackageStatus[];
+  /** In the link to what the shopper has approved of the store's changes, until that is paid. */
+  confirmationToken?: string;
 }
+
+/** The order as the app gets it. */
+export const shown = ({ boxes: _, confirmationToken: __, ...order }: PlacedOrder): Order => order;
 
 /** What the sample shoppers have ordered, the newest last. */
 export function createOrders({ products }: Catalog, shoppers: Shopper[], now: Date): PlacedOrder[] {
   const today = Math.floor(now.getTime() / DAY) * DAY;
   const at = (day: number, hour: number) => new Date(today + day * DAY + hour * HOUR).toISOString();
-  return samples.map(({ owner, status, placed, slot, area, isPickup, basket, packing, boxes = [] }, index) => {
-    const { addresses, creditCards } = shoppers.find(({ id }) => id === owner)!;
-    const { text1 = '', city = '', zipCode } = addresses![0];
-    const id = 48_200 + index * 37;
-    let lines = Object.entries(basket).map(([name, quantity], at) =>
-      lineOf(productNamed(products, name), quantity, id * 100 + at),
-    );
-    const fee = products.find(each => each.id === DELIVERY_PRODUCTS.scheduled)!;
-    if (!isPickup) lines.push(lineOf(fee, 1, id * 100 + 99, 2));
-    const isDone = status === 2 || status === 3;
-    for (const line of lines) if (isDone) line.actualQuantity = line.quantity;
-    if (packing) lines = pack(lines, packing, name => productNamed(products, name));
-    lines.forEach((line, at) => (line.index = lines.length - at));
-    const sum = (field: 'totalPrice' | 'taxAmount') => cents(lines.reduce((all, line) => all + (line[field] ?? 0), 0));
-    const totalAmount = sum('totalPrice');
-    return {
-      id,
-      userId: owner,
-      cartId: 5000 + index,
-      branchId: area < 200 ? 1 : 2,
-      branchAreaId: area,
-      branchDeliveryTypeId: isPickup ? 2 : 1,
-      branchAreaTypeId: isPickup ? 5 : 1,
-      timePlaced: new Date(Math.min(now.getTime() + placed * DAY, now.getTime() - HOUR / 4)).toISOString(),
-      deliveryTimeTypeId: slot ? 1 : 3,
-      ...(slot
-        ? { shippingTimeFrom: at(...slot), shippingTimeTo: at(slot[0], slot[1] + 2) }
-        : { deliveryTimeDaysRange: 3, shippingTimeFrom: at(placed, 0) }),
-      statusId: status,
-      aisleStatuses: [],
-      isCustomerEditBlocked: false,
-      substitutePreferences: 1,
-      fixedAddress: isPickup ? 'Dizengoff St 120, Tel Aviv' : `${text1}, ${city}`,
-      addressText: text1,
-      city,
-      zipCode,
-      itemsCount: Object.keys(basket).length,
-      totalAmount,
-      totalTax: sum('taxAmount'),
-      deliveryFee: isPickup ? 0 : fee.branch.regularPrice,
-      initialCheckoutCharge: totalAmount,
-      overallCharged: isDone ? totalAmount : undefined,
-      amountCharged: isDone ? totalAmount : undefined,
-      paymentData: {
-        mainPayment: {
-          paymentMethodId: 2,
-          lastFourDigits: creditCards?.[0]?.lastFourDigits ?? '4242',
-          initialAmount: totalAmount,
-          amountCharged: isDone ? totalAmount : null,
+  return samples.map(
+    ({ owner, status, placed, slot, area, isPickup, basket, approved, packing, boxes = [] }, index) => {
+      const { addresses, creditCards } = shoppers.find(({ id }) => id === owner)!;
+      const { text1 = '', city = '', zipCode } = addresses![0];
+      const id = 48_200 + index * 37;
+      let lines = Object.entries(basket).map(([name, quantity], at) =>
+        lineOf(productNamed(products, name), quantity, id * 100 + at),
+      );
+      const fee = products.find(each => each.id === DELIVERY_PRODUCTS.scheduled)!;
+      if (!isPickup) lines.push(lineOf(fee, 1, id * 100 + 99, 2));
+      const isDone = status === 2 || status === 3;
+      for (const line of lines) if (isDone) line.actualQuantity = line.quantity;
+      if (packing) lines = pack(lines, packing, name => productNamed(products, name));
+      lines.forEach((line, at) => (line.index = lines.length - at));
+      const totalAmount = cents(lines.reduce((all, { totalPrice = 0 }) => all + totalPrice, 0));
+      return {
+        id,
+        userId: owner,
+        cartId: 5000 + index,
+        branchId: area < 200 ? 1 : 2,
+        branchAreaId: area,
+        branchDeliveryTypeId: isPickup ? 2 : 1,
+        branchAreaTypeId: isPickup ? 5 : 1,
+        timePlaced: new Date(Math.min(now.getTime() + placed * DAY, now.getTime() - HOUR / 4)).toISOString(),
+        deliveryTimeTypeId: slot ? 1 : 3,
+        ...(slot
+          ? { shippingTimeFrom: at(...slot), shippingTimeTo: at(slot[0], slot[1] + 2) }
+          : { deliveryTimeDaysRange: 3, shippingTimeFrom: at(placed, 0) }),
+        statusId: status,
+        aisleStatuses: [],
+        isCustomerEditBlocked: false,
+        substitutePreferences: 1,
+        fixedAddress: isPickup ? 'Dizengoff St 120, Tel Aviv' : `${text1}, ${city}`,
+        addressText: text1,
+        city,
+        zipCode,
+        itemsCount: Object.keys(basket).length,
+        totalAmount,
+        totalTax: taxOf(lines),
+        deliveryFee: isPickup ? 0 : fee.branch.regularPrice,
+        initialCheckoutCharge: cents(totalAmount - (approved ?? 0)),
+        confirmationToken: approved ? 'approved' : undefined,
+        overallCharged: isDone ? totalAmount : undefined,
+        amountCharged: isDone ? totalAmount : undefined,
+        paymentData: {
+          mainPayment: {
+            paymentMethodId: 2,
+            lastFourDigits: creditCards?.[0]?.lastFourDigits ?? '4242',
+            initialAmount: totalAmount,
+            amountCharged: isDone ? totalAmount : null,
+          },
+          secondaryPayments: [],
         },
-        secondaryPayments: [],
-      },
-      lines,
-      boxes,
-    };
-  });
+        lines,
+        boxes,
+      };
+    },
+  );
 }
 
 /** The lines as they are once the store has filled the bags. */
@@ -207,10 +217,10 @@ function pack(ordered: OrderLine[], packing: Packing, find: (name: string) => Pr
     const changed: OrderLine = { ...line, originalPrice: regularPrice, originalTotalPrice: totalPrice };
     const kilograms = weighed[name];
     if (kilograms) {
-      const { totalPrice, taxAmount } = lineOf(line.product as Product, kilograms, line.id);
-      return [{ ...changed, actualQuantity: kilograms, totalPrice, taxAmount }];
+      const { totalPrice } = lineOf(line.product as Product, kilograms, line.id);
+      return [{ ...changed, actualQuantity: kilograms, totalPrice }];
     }
-    const nothing = { ...changed, actualQuantity: 0, totalPrice: 0, taxAmount: 0 };
+    const nothing = { ...changed, actualQuantity: 0, totalPrice: 0 };
     if (name === missing) return [{ ...nothing, status: 3 as const }];
     if (name !== packing.replaced[0]) return [changed];
     return [{ ...nothing, status: 5 as const, originalProductId: line.productId }, instead(line, packing.replaced[1])];
@@ -218,6 +228,10 @@ function pack(ordered: OrderLine[], packing: Packing, find: (name: string) => Pr
   const added = lineOf(find(packing.added), 0.36, next++);
   return [...lines, wish, instead(wish, herb), { ...added, actualQuantity: 0.36 }];
 }
+
+/** The tax that the prices of the lines hold. */
+export const taxOf = (lines: OrderLine[]): number =>
+  cents(lines.reduce((all, { totalPrice = 0, taxAmount = 0 }) => all + totalPrice - totalPrice / (1 + taxAmount), 0));
 
 /** A line as it was ordered. */
 export function lineOf(product: Product, quantity: number, id: number, type: CartLineType = 1): OrderLine {
@@ -239,7 +253,7 @@ export function lineOf(product: Product, quantity: number, id: number, type: Car
       product.isWeighable && product.weight ? Math.max(1, Math.round(quantity / product.weight)) : undefined,
     regularPrice,
     totalPrice,
-    taxAmount: cents(totalPrice - totalPrice / (1 + taxAmount)),
+    taxAmount,
     isLineWithSale: !!salePrice,
     status: 1,
     comments: '',

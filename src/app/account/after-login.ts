@@ -51,8 +51,8 @@ export class AfterLogin {
 
   /** To be read while the dialog is open: closing it takes all that out of the address. */
   destination({ loginDialogRetState: state, loginDialogRetStateParams: params }: LoginParams): Destination {
-    // A link may name a screen that isn't there.
-    return { state: this.state.get(state ?? '')?.name, params: tryParseJson<RawParams>(params, {}) };
+    // A link may name a screen that isn't there; without a name the router answers the root of them all.
+    return { state: (state && this.state.get(state)?.name) || undefined, params: tryParseJson<RawParams>(params, {}) };
   }
 
   /** Closes the dialog for a shopper who wants no login, and forgets the screen that was to open after it. */

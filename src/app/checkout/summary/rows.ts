@@ -37,7 +37,7 @@ export interface Row {
   /** Its question mark explains it. */
   help?: 'total' | 'debit';
   icon?: string;
-  kind?: 'saving' | 'problem';
+  kind?: 'saving' | 'problem' | 'heading' | 'sum';
 }
 
 type Entry = [isShown: unknown, label: string, amount: number | string, more?: Partial<Row>];

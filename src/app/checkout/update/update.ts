@@ -25,6 +25,11 @@ import type { Resplit } from './ebt-payment/resplit';
   imports: [CartUnreachable, FILTERS, QvIcon, UIView],
   templateUrl: './update.html',
   styleUrl: '../process/process.scss',
+  styles: `
+    header {
+      grid-template: 'back title exit' / var(--tap) 1fr var(--tap);
+    }
+  `,
 })
 export class UpdateOrderCtrl implements OnInit {
   private readonly cartScreen = inject(CartCtrl, { optional: true });

@@ -43,7 +43,8 @@ export class EBTFinishPaymentCtrl {
   protected slotText({ slot: { shippingTimeFrom: from, shippingTimeTo: to } }: Resplit): string {
     if (!from || !to) return '';
     const format = (time: string, as: string) => formatDate(time, as, 'en', 'UTC');
-    return `${format(from, 'EEE MM/dd')} ${format(from, 'hh:mma')} - ${format(to, 'hh:mma')}`;
+    const day = translate(`day${new Date(from).getUTCDay()}`);
+    return `${day} ${format(from, 'MM/dd hh:mma')} - ${format(to, 'hh:mma')}`;
   }
 
   protected costs({ items, summary, amounts }: Resplit): Row[] {
@@ -54,7 +55,7 @@ export class EBTFinishPaymentCtrl {
       ...(deliveryFee ? [row('Delivery fee', deliveryFee)] : []),
       ...(serviceFee ? [row('Service fee', serviceFee)] : []),
       row('Tax', toCents(finalTax - amounts.total.taxSaved)),
-      row('Total', finalTotal),
+      { ...row('Total', finalTotal), kind: 'sum' },
     ];
   }
 
@@ -62,7 +63,7 @@ export class EBTFinishPaymentCtrl {
     const { parts, ebtCard } = resplit;
     const isCashAllowed = !!ebtBranchSettings(this.config).eBTCashAllowed;
     return [
-      ...(ebtCard ? [row('EBT Card', `**** ${ebtCard.lastFourDigits}`)] : []),
+      ...(ebtCard ? [row('EBT Card', masked(ebtCard.lastFourDigits))] : []),
       ...parts
         .filter(({ key, previousPayment }) => key === 'snap' || isCashAllowed || previousPayment)
         .flatMap(part => changeRows(part, resplit)),
@@ -73,8 +74,8 @@ export class EBTFinishPaymentCtrl {
   protected cardRows({ order, summary }: Resplit): Row[] {
     const digits = order.paymentData?.mainPayment?.lastFourDigits;
     return [
-      ...(digits ? [row('Credit card', `**** ${digits}`)] : []),
-      row('Credit Card Charge', summary.creditCardReminder),
+      ...(digits ? [row('Credit card', masked(digits))] : []),
+      { ...row('Credit Card Charge', summary.creditCardReminder), kind: 'sum' },
     ];
   }
 }
@@ -84,11 +85,14 @@ const row = (label: string, value: number | string): Row => ({
   amount: typeof value === 'string' ? value : currency(value),
 });
 
+/** A card's number, whose parts keep their order beside Hebrew. */
+const masked = (digits: string) => `\u2066**** ${digits}\u2069`;
+
 function changeRows({ id, title, previousPayment }: EbtPartInfo, { changes }: Resplit): Row[] {
   const change = changes.find(({ typeId }) => typeId === id);
   const before = previousPayment?.initialAmount;
   return [
-    row(`${title} Payment`, ''),
+    { ...row(`${title} Payment`, ''), kind: 'heading' },
     ...(before ? [row('Previous Charge', before)] : []),
     change
       ? row(change.chargeType === 'charge' ? 'Current Charge' : 'Refund', Math.abs(change.amount))
@@ -100,7 +104,7 @@ function changeRows({ id, title, previousPayment }: EbtPartInfo, { changes }: Re
 function balanceRows({ ebtBalance }: Resplit): Row[] {
   const { fsBalanceUpdated: snap, cbBalanceUpdated: cash } = ebtBalance ?? {};
   return [
-    ...(snap === undefined ? [] : [row('Updated SNAP balance', snap)]),
-    ...(cash === undefined ? [] : [row('Updated CASH balance', cash)]),
+    ...(snap === undefined ? [] : [row('cancel_order_updated_snap_balance', snap)]),
+    ...(cash === undefined ? [] : [row('cancel_order_updated_cash_balance', cash)]),
   ];
 }

@@ -1,0 +1,121 @@
+import type { OrderPayment } from '../src/app/checkout/payments/types.ts';
+import { loggedIn } from './account.ts';
+import { type Cart, cartTotal } from './cart.ts';
+import { paymentFields, slotOf, takeSlot } from './checkout.ts';
+import { type PlacedOrder, lineOf, shown, taxOf } from './data/orders.ts';
+import { type Routes, flag, ids, int, list, maybe, number, orNull, record, text } from './forms.ts';
+import type { State } from './state.ts';
+
+const V2 = '/v2/retailers/:rid';
+const EBT = 9;
+const [EBT_SNAP, EBT_CASH] = [3, 4];
+const NEW = 1;
+const USER_CONFIRMED = 118;
+
+const payments = orNull(list(record({ ...paymentFields, chargeType: maybe(text) })));
+const update = record({
+  newCartId: int,
+  orderId: int,
+  skipActiveProductsValidation: maybe(flag),
+  newAreaDeliveryTimeId: maybe(orNull(int)),
+  newDate: maybe(orNull(text)),
+  payments: maybe(payments),
+  payment: maybe(
+    orNull(record({ ...paymentFields, preAuthWithStaticAmount: maybe(flag), preAuthStaticAmount: maybe(number) })),
+  ),
+  totalUpdateOrderAmount: maybe(number),
+  ebtSnapTaxSaved: maybe(number),
+  ebtWeightDeposit: maybe(number),
+  creditCardReminder: maybe(number),
+  isEnableUpdateTimeSlot: maybe(flag),
+  isChangeDeliveryTime: maybe(flag),
+});
+
+/** Placed orders become what a cart holds, or what the shopper has approved. */
+export function orderUpdateRoutes(api: Routes, state: State): void {
+  api.post(
+    `${V2}/branches/:bid/users/:uid/_checkoutUpdate`,
+    { schema: { params: ids('rid', 'bid', 'uid'), body: update } },
+    (request, reply) => {
+      const { orderId, newCartId, newAreaDeliveryTimeId, payments, ebtSnapTaxSaved, ebtWeightDeposit } = request.body;
+      const shopper = loggedIn(state, request, reply);
+      if (!shopper) return reply;
+      const order = state.orders.find(({ id, userId }) => id === orderId && userId === shopper.id);
+      const cart = state.carts.get(newCartId);
+      // The answer to the same request was lost.
+      if (order?.cartId === newCartId) return reply.code(409).send({ error: 'Already checked out', orderId });
+      if (!order || cart?.editOrderId !== orderId) {
+        return reply.code(400).send({ error: 'The order isn’t being edited' });
+      }
+      if (order.statusId !== NEW) return reply.code(409).send({ error: 'Your order can no longer be changed' });
+      if (newAreaDeliveryTimeId) {
+        const area = state.retailer.branches.flatMap(({ areas }) => areas).find(({ id }) => id === order.branchAreaId)!;
+        const slot = slotOf(state, area, newAreaDeliveryTimeId);
+        if (!slot) return reply.code(400).send({ error: 'The time slot is no longer available' });
+        Object.assign(order, { shippingTimeFrom: slot.from, shippingTimeTo: slot.to });
+        takeSlot(state, order, slot);
+      }
+      Object.assign(order, contentOf(state, cart, orderId), { cartId: newCartId, ebtSnapTaxSaved, ebtWeightDeposit });
+      if (payments) order.initialCheckoutCharge = order.totalAmount;
+      const isEbt = chargeEbt(order, (payments ?? []) as OrderPayment[]);
+      state.carts.delete(newCartId);
+      return { id: orderId, ebtBalance: isEbt ? { fsBalanceUpdated: 120.5, cbBalanceUpdated: 64 } : undefined };
+    },
+  );
+
+  const approved = (id: number, token: string) =>
+    state.orders.find(order => order.id === id && order.confirmationToken === token);
+  api.get(
+    `${V2}/orders/:id`,
+    { schema: { params: ids('rid', 'id'), querystring: record({ userConfirmationToken: text }) } },
+    ({ params, query }, reply) => {
+      const order = approved(params.id, query.userConfirmationToken);
+      return order ? shown(order) : reply.code(404).send({ error: 'Order not found' });
+    },
+  );
+  api.post(
+    `${V2}/orders/:id/_finishUserConfirm`,
+    { schema: { params: ids('rid', 'id'), body: record({ userConfirmationToken: text, payments }) } },
+    (request, reply) => {
+      const shopper = loggedIn(state, request, reply);
+      if (!shopper) return reply;
+      const order = approved(request.params.id, request.body.userConfirmationToken);
+      if (order?.userId !== shopper.id) return reply.code(404).send({ error: 'Order not found' });
+      const { totalAmount: initialCheckoutCharge } = order;
+      Object.assign(order, { initialCheckoutCharge, statusId: USER_CONFIRMED, confirmationToken: undefined });
+      return {};
+    },
+  );
+
+  // Where the shopper says what the store may change. It isn't a page of the app.
+  api.get(
+    '/collection-confirmation',
+    { schema: { querystring: record({ orderId: int, userConfirmationToken: text }) }, config: { page: true } },
+    ({ query: { orderId, userConfirmationToken } }, reply) => {
+      const link = `/user-confirmation/update/${orderId}?${new URLSearchParams({ userConfirmationToken })}`;
+      const page = `<!doctype html><html lang="en"><meta charset="utf-8"><meta name="viewport" content="width=device-width">
+<title>Your order</title><h1>Order ${orderId}</h1><p>You have approved the changes.</p><a href="${link}">Pay for them</a>`;
+      return reply.type('text/html').send(page);
+    },
+  );
+}
+
+function contentOf(state: State, cart: Cart, orderId: number): Partial<PlacedOrder> {
+  const lines = [...cart.lines.values()].flatMap(({ retailerProductId, quantity = 0, type }, at) => {
+    const product = state.products.find(({ id }) => id === retailerProductId);
+    return product ? lineOf(product, quantity, orderId * 100 + at, type === 2 ? 2 : 1) : [];
+  });
+  const itemsCount = lines.filter(({ type }) => type === 1).length;
+  return { lines, itemsCount, totalAmount: cartTotal(state, cart), totalTax: taxOf(lines) };
+}
+
+/** Charges an EBT card what it pays more, or gives back what it pays less; answers whether it did. */
+function chargeEbt({ paymentData }: PlacedOrder, payments: OrderPayment[]): boolean {
+  const changes = payments.filter(({ methodId }) => methodId === EBT);
+  for (const { typeId, amount = 0 } of changes) {
+    const part = { [EBT_SNAP]: 'ebtSNAPPayment', [EBT_CASH]: 'ebtCashPayment' }[typeId!] as 'ebtSNAPPayment';
+    const before = paymentData![part]?.preAuthAmount ?? 0;
+    paymentData![part] = { preAuthAmount: Math.round((before + amount) * 100) / 100, amountCharged: null };
+  }
+  return changes.length > 0;
+}

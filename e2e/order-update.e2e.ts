@@ -1,0 +1,93 @@
+import type { Locator, Page } from '@playwright/test';
+import type { CreditCard } from '../src/app/account/types.ts';
+import type { Demo } from '../demo/server.ts';
+import { cart, expect, test } from './shop.ts';
+
+const next = (page: Page) => page.getByRole('button', { name: 'Next', exact: true });
+const place = (page: Page) => page.getByRole('button', { name: 'Place order' });
+const updated = (page: Page) => page.getByRole('heading', { name: 'Your order has been updated' });
+const sum = (page: Page, name: string) =>
+  page.locator('qv-update-summary dl > div', { hasText: new RegExp(`^\\s*${name}`) }).locator('.price');
+const visa: CreditCard = { id: 31, lastFourDigits: '4242', isActive: true, isDefault: true, cardType: 0 };
+
+/** The sample shopper's open order, in the cart with more milk. */
+async function editOrder(page: Page, { state }: Demo) {
+  const order = state.orders.findLast(({ userId, statusId }) => userId === 501 && statusId === 1)!;
+  const shopper = state.shoppers.find(({ id }) => id === 501)!;
+  shopper.creditCards = [visa];
+  order.initialCheckoutCharge = 50;
+  state.sessions.set('token', 501);
+  await page.addInitScript(() => {
+    if (parent === window) localStorage.setItem('userLoginData', '{"uid":501,"token":"token","email":""}');
+  });
+  await page.goto('/');
+  await page.getByRole('button', { name: 'Edit Your Order' }).click();
+  await page.getByRole('dialog').getByRole('button', { name: 'Edit Order' }).click();
+  const milk = page.locator('cart-line', { hasText: 'Fresh milk 3%' });
+  await milk.getByRole('button', { name: 'Increase the amount' }).click();
+  await expect.poll(() => cart({ state } as Demo)).toContain('Fresh milk 3% 3 units');
+  return order;
+}
+
+/** The button rests while the cart is saved. */
+const update = (page: Page, then: Locator) =>
+  expect(async () => {
+    await page
+      .getByRole('button', { name: /^Update Order/ })
+      .click({ timeout: 2000 })
+      .catch(() => undefined);
+    await then.waitFor({ timeout: 5000 });
+  }).toPass();
+
+test.describe('where a changed order is paid at once', () => {
+  test.use({ settings: { paymentOnUpdateOrder: 'true' } });
+
+  test('the difference is paid, and the order updated once though the answer was lost', async ({ page, demo }) => {
+    const order = await editOrder(page, demo);
+    const { itemsCount } = order;
+    const proceed = page.getByRole('button', { name: 'Proceed to payment' });
+    await update(page, proceed);
+    await proceed.click();
+    await page.getByLabel('CVV', { exact: true }).fill('123');
+    await next(page).click();
+    const after = Number((await sum(page, 'TOTAL').textContent())!.replace('₪', ''));
+    await expect(sum(page, 'Remaining Balance')).toHaveText(`₪${(after - 50).toFixed(2)}`);
+
+    await page.route(/_checkoutUpdate/, async route => {
+      await route.fetch();
+      await route.abort();
+    });
+    await place(page).dblclick();
+    await page.getByRole('alertdialog').getByRole('button').first().click();
+    await page.unroute(/_checkoutUpdate/);
+    await place(page).click();
+    await expect(updated(page)).toBeVisible();
+    expect(order).toMatchObject({ totalAmount: after, initialCheckoutCharge: after, itemsCount });
+    await page.reload();
+    await expect(updated(page)).toBeVisible();
+    expect(cart(demo)).toEqual([]);
+  });
+});
+
+test('what the shopper has approved is paid from the link in a message, by nobody else', async ({ page, demo }) => {
+  const { state } = demo;
+  const order = state.orders.find(({ confirmationToken }) => confirmationToken)!;
+  const owner = state.shoppers.find(({ id }) => id === order.userId)!;
+  state.sessions.set('token', 501);
+  await page.addInitScript(() => {
+    if (sessionStorage['begun'] || parent !== window) return;
+    sessionStorage['begun'] = 'yes';
+    localStorage.setItem('userLoginData', '{"uid":501,"token":"token","email":""}');
+  });
+  await page.goto(`/user-confirmation/update/${order.id}?userConfirmationToken=${order.confirmationToken}`);
+  await page.getByRole('button', { name: 'Proceed' }).click();
+  await page.getByLabel('E-mail').fill(owner.email);
+  await page.locator('[name=password]').fill(owner.password);
+  await page.getByRole('button', { name: 'Sign In' }).click();
+  await page.getByLabel('CVV', { exact: true }).fill('123');
+  await next(page).click();
+  await expect(sum(page, 'Remaining Balance')).toHaveText('₪17.80');
+  await place(page).click();
+  await expect(updated(page)).toBeVisible();
+  expect(order).toMatchObject({ statusId: 118, initialCheckoutCharge: order.totalAmount });
+});
