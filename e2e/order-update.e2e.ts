@@ -69,25 +69,29 @@ test.describe('where a changed order is paid at once', () => {
   });
 });
 
-test('what the shopper has approved is paid from the link in a message, by nobody else', async ({ page, demo }) => {
-  const { state } = demo;
-  const order = state.orders.find(({ confirmationToken }) => confirmationToken)!;
-  const owner = state.shoppers.find(({ id }) => id === order.userId)!;
-  state.sessions.set('token', 501);
-  await page.addInitScript(() => {
-    if (sessionStorage['begun'] || parent !== window) return;
-    sessionStorage['begun'] = 'yes';
-    localStorage.setItem('userLoginData', '{"uid":501,"token":"token","email":""}');
+test.describe('on a new device', () => {
+  test.use({ area: null });
+
+  test('what the shopper has approved is paid from the link in a message, by nobody else', async ({ page, demo }) => {
+    const { state } = demo;
+    const order = state.orders.find(({ confirmationToken }) => confirmationToken)!;
+    const owner = state.shoppers.find(({ id }) => id === order.userId)!;
+    state.sessions.set('token', 501);
+    await page.addInitScript(() => {
+      if (sessionStorage['begun'] || parent !== window) return;
+      sessionStorage['begun'] = 'yes';
+      localStorage.setItem('userLoginData', '{"uid":501,"token":"token","email":""}');
+    });
+    await page.goto(`/user-confirmation/update/${order.id}?userConfirmationToken=${order.confirmationToken}`);
+    await page.getByRole('button', { name: 'Proceed' }).click();
+    await page.getByLabel('E-mail').fill(owner.email);
+    await page.locator('[name=password]').fill(owner.password);
+    await page.getByRole('button', { name: 'Sign In' }).click();
+    await page.getByLabel('CVV', { exact: true }).fill('123');
+    await next(page).click();
+    await expect(sum(page, 'Remaining Balance')).toHaveText('₪17.80');
+    await place(page).click();
+    await expect(updated(page)).toBeVisible();
+    expect(order).toMatchObject({ statusId: 118, initialCheckoutCharge: order.totalAmount });
   });
-  await page.goto(`/user-confirmation/update/${order.id}?userConfirmationToken=${order.confirmationToken}`);
-  await page.getByRole('button', { name: 'Proceed' }).click();
-  await page.getByLabel('E-mail').fill(owner.email);
-  await page.locator('[name=password]').fill(owner.password);
-  await page.getByRole('button', { name: 'Sign In' }).click();
-  await page.getByLabel('CVV', { exact: true }).fill('123');
-  await next(page).click();
-  await expect(sum(page, 'Remaining Balance')).toHaveText('₪17.80');
-  await place(page).click();
-  await expect(updated(page)).toBeVisible();
-  expect(order).toMatchObject({ statusId: 118, initialCheckoutCharge: order.totalAmount });
 });

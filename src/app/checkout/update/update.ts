@@ -27,7 +27,7 @@ import type { Resplit } from './ebt-payment/resplit';
   styleUrl: '../process/process.scss',
   styles: `
     header {
-      grid-template: 'back title exit' / var(--tap) 1fr var(--tap);
+      grid-template: 'back title exit' minmax(var(--tap), auto) / var(--tap) 1fr var(--tap);
     }
   `,
 })

@@ -15,7 +15,7 @@ import { ebtBranchSettings } from '../../payments/ebt-branch-settings';
 import { AmountField } from '../../payments/fields/amount-field';
 import type { EbtEntered } from '../../payments/types';
 import { UpdateOrderCtrl } from '../update';
-import { type EbtPartInfo, Resplit, capOf, ebtChanges, ebtParts, lowerOtherCap, toCents, updateSums } from './resplit';
+import { type EbtPartInfo, Resplit, capsOf, ebtChanges, ebtParts, toCents, updateSums } from './resplit';
 import { ResplitSubmission } from './resplit-submission';
 
 /** Asks anew how much of an order that was changed an EBT card pays. */
@@ -42,10 +42,11 @@ export class EBTPaymentCtrl {
   private possible: EbtEntered = {};
   protected errors: Partial<Record<EbtPartInfo['key'], string>> = {};
   protected dividedCart!: EbtEligible;
+  /** The most that each part may pay. */
+  protected caps!: ReturnType<typeof capsOf>;
   protected summary!: Resplit['summary'];
   protected isShown = false;
   protected hasFailed = false;
-  protected readonly capOf = capOf;
 
   constructor() {
     const { frame } = this;
@@ -82,7 +83,7 @@ export class EBTPaymentCtrl {
     const { entered, errors } = this;
     if (amount === entered[valName]) return;
     entered[valName] = amount;
-    if ((amount || 0) > capOf(this.dividedCart, key)) {
+    if ((amount || 0) > this.caps[key]) {
       errors[key] = 'Invalid exceeding';
       // The field has to hear of the amount that it shows before it hears of another.
       setTimeout(() => Object.assign(entered, this.possible));
@@ -93,11 +94,16 @@ export class EBTPaymentCtrl {
     this.reckon();
   }
 
-  /** What each part may pay, and what is left for the credit card. */
+  /** What each part may pay, and what is left for the credit card. The cart may have changed since. */
   private reckon(): void {
     const { cart, order, parts, possible } = this;
-    this.dividedCart = cart.getEBTEligible();
-    for (const { key, valName } of parts) lowerOtherCap(this.dividedCart, key, possible[valName] || 0);
+    for (;;) {
+      this.dividedCart = cart.getEBTEligible();
+      this.caps = capsOf(parts, order, cart.total, possible, this.dividedCart);
+      const part = parts.find(({ key, valName }) => (possible[valName] || 0) > this.caps[key]);
+      if (!part) break;
+      possible[part.valName] = this.entered[part.valName] = this.caps[part.key];
+    }
     this.summary = updateSums(order, cart.total, possible, this.dividedCart).summary;
   }
 

@@ -81,18 +81,39 @@ export function ebtParts({ paymentData }: Order, allowed: EbtBranchSettings): Eb
   ];
 }
 
-/** The most that a part may pay beside the other one. */
-export const capOf = ({ snap, cash }: EbtEligible, key: EbtPartInfo['key']): number =>
-  key === 'snap' ? Math.min(snap.totalWithoutTax, snap.totalWithTax) : cash.totalWithTax;
-
 /** What one part takes of goods that both may pay lowers the other one's cap, in place. */
-export function lowerOtherCap({ snap, cash }: EbtEligible, key: EbtPartInfo['key'], amount: number): void {
+function lowerOtherCap({ snap, cash }: EbtEligible, key: EbtPartInfo['key'], amount: number): void {
   const [own, other] = key === 'snap' ? [snap, cash] : [cash, snap];
   const shared = Math.max(0, amount - Math.max(0, toCents(own.immutableWithTax - other.immutableWithTax)));
   if (key === 'snap') {
     const taxRatio = snap.immutableWithTaxWithoutDeposit / snap.immutableWithoutTaxWithoutDeposit || 1;
     cash.totalWithTax = Math.max(0, toCents(cash.immutableWithTax - shared * taxRatio));
   } else snap.totalWithoutTax = Math.max(0, toCents(snap.immutableWithoutTax - shared));
+}
+
+/**
+ * The most that each part may pay beside what is entered for the other one. The deposits of both are rounded by
+ * themselves, so this also sees to it that the card never pays some cents more than the order costs.
+ */
+export function capsOf(
+  parts: EbtPartInfo[],
+  order: Order,
+  total: CartTotals,
+  entered: EbtEntered,
+  eligible: EbtEligible,
+): Record<EbtPartInfo['key'], number> {
+  for (const { key, valName } of parts) lowerOtherCap(eligible, key, entered[valName] || 0);
+  const { snap, cash } = eligible;
+  const caps = { snap: Math.min(snap.totalWithoutTax, snap.totalWithTax), cash: cash.totalWithTax };
+  for (const { key, valName } of parts) {
+    let over: number;
+    do {
+      const most = { ...entered, [valName]: caps[key] };
+      over = toCents(sumOf(most) - updateSums(order, total, most, eligible).summary.finalTotal);
+      if (over > 0) caps[key] = Math.max(0, toCents(caps[key] - over));
+    } while (over > 0 && caps[key] > 0);
+  }
+  return caps;
 }
 
 /** The credit card pays what the EBT card leaves over, and nothing where that is nothing. */

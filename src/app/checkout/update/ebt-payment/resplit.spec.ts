@@ -1,0 +1,74 @@
+import { type EbtEligible, ebtEligible } from '../../../cart/ebt';
+import { emptyTotals } from '../../../cart/totals';
+import type { CartLine, CartTotals } from '../../../cart/types';
+import { roundNumber } from '../../../frame/round-number';
+import type { Order } from '../../../orders/types';
+import type { EbtEntered } from '../../payments/types';
+import { capsOf, ebtChanges, ebtParts, updateSums } from './resplit';
+
+const order: Order = {
+  id: 7,
+  totalAmount: 100,
+  paymentData: { ebtSNAPPayment: { preAuthAmount: 40 }, ebtCashPayment: { preAuthAmount: 10 } },
+};
+const parts = ebtParts(order, {});
+
+it.each([
+  { entered: { fsAmount: 55.5, cbAmount: 10 }, expected: [['charge', 15.5]] },
+  { entered: { fsAmount: 30, cbAmount: 12 }, expected: [['refund', -10], ['charge', 2]] }, // prettier-ignore
+  { entered: { fsAmount: 40, cbAmount: 10 }, expected: [] },
+  { entered: { fsAmount: null }, expected: [['refund', -40], ['refund', -10]] }, // prettier-ignore
+  // As it is held, 1.005 is a little less than a half.
+  { entered: { fsAmount: 1.005 }, before: {}, expected: [['charge', 1]] },
+])(
+  'of $entered the card is charged or given back only what is new',
+  ({ entered, before = order.paymentData, expected }) => {
+    const parts = ebtParts({ id: 7, paymentData: before }, {});
+    expect(ebtChanges(parts, entered, 61).map(({ chargeType, amount }) => [chargeType, amount])).toEqual(expected);
+  },
+);
+
+/** Numbers that look random and are the same each time. */
+function numbers(seed: number) {
+  let last = seed;
+  return (most: number) => (last = (last * 48_271) % 2_147_483_647) % most;
+}
+
+/** Goods for food stamps and cash, for cash alone, and for neither; some weighed, some taxed; and a fee. */
+function randomCart(next: (most: number) => number): { eligible: EbtEligible; total: CartTotals } {
+  const total = emptyTotals();
+  const lines = Array.from({ length: 1 + next(6) }, () => {
+    const kind = next(3);
+    const finalPriceWithoutTax = (1 + next(5000)) / 100;
+    const tax = roundNumber(finalPriceWithoutTax * [0, 0.07, 0.18][next(3)]);
+    total.finalPriceWithoutTax = roundNumber(total.finalPriceWithoutTax + finalPriceWithoutTax);
+    total.tax = roundNumber(total.tax + tax);
+    const branch = { isEbtEligible: kind === 0, isEbtCashEligible: kind < 2 };
+    const finalPriceWithTaxForEbtEligibility = roundNumber(finalPriceWithoutTax + tax);
+    const product = { isWeighable: !next(3), branch };
+    return { product, finalPriceWithoutTax, finalPriceWithTaxForEbtEligibility } as unknown as CartLine;
+  });
+  // With fees the credit card always has something left to pay.
+  if (next(2)) total.deliveryCost.finalPriceWithTax = next(2000) / 100;
+  return { eligible: ebtEligible(lines), total };
+}
+
+it('whatever is entered, the cards together pay the changed order: no cent more, no cent less', () => {
+  const wrong: object[] = [];
+  for (let seed = 1; seed <= 5000; seed++) {
+    const next = numbers(seed * 7919);
+    const { eligible, total } = randomCart(next);
+    const entered: EbtEntered = {};
+    const typed = next(2) ? parts : parts.toReversed();
+    for (const { key, valName } of [...typed, typed[0]]) {
+      const cap = capsOf(parts, order, total, entered, eligible)[key];
+      // All that the part may pay, or some of it.
+      entered[valName] = next(3) ? cap : roundNumber((cap * next(100)) / 100);
+    }
+    const { summary } = updateSums(order, total, entered, eligible);
+    const paid = roundNumber(entered.fsAmount! + entered.cbAmount! + summary.creditCardReminder);
+    if (Math.abs(paid - summary.finalTotal) > 0.001) wrong.push({ seed, entered, summary, paid });
+  }
+  expect(wrong.slice(0, 3)).toEqual([]);
+  expect(wrong.length).toBe(0);
+});
