@@ -43,9 +43,10 @@ async function submit({ answers = [updated], details = {}, page = { paymentToken
   });
   const none = { finalPriceWithTax: 0 };
   const total = { calculating: false, finalPriceWithTax: 100, serviceFee: none, deliveryCost: none };
-  const cart = { total, sendingSucceeded: true, serverCartId: 9, clear: vi.fn(async () => ({})) };
+  const cart = { total, sendingSucceeded: true, serverCartId: 9 };
+  const leaveCart = vi.fn();
   const order = { id: 7, cartId: 5, branchDeliveryTypeId: 1 as const };
-  const orders = { orderInEdit: order, lastOrder: null, cancelEdit: vi.fn(async () => undefined) };
+  const orders = { orderInEdit: order, lastOrder: null, cancelEdit: vi.fn(async () => undefined), leaveCart };
   const emit = vi.fn();
   const alert = vi.fn(async () => undefined);
   const dialog = vi.fn(async () => false);
@@ -87,24 +88,25 @@ async function submit({ answers = [updated], details = {}, page = { paymentToken
   const submission = TestBed.runInInjectionContext(
     () => new UpdateSubmission(frame as unknown as UpdateOrderCtrl, () => 100),
   );
-  for (const _ of answers) {
-    // A second tap.
+  // Each press with a second tap.
+  while (sent.length < answers.length && frame.order) {
     await Promise.all([submission.submit(), submission.submit()]);
+    if (!sent.length) break;
   }
   return {
     sent,
     paid: pay.mock.calls.length,
     went: goToState.mock.calls.map(([name]) => name),
     isInEdit: !!orders.orderInEdit && !orders.cancelEdit.mock.calls.length,
-    cleared: cart.clear.mock.calls.length,
+    left: leaveCart.mock.calls.length,
     told: alert.mock.calls.length + emit.mock.calls.filter(([name]) => name === 'qvApi.error').length,
     asked: dialog.mock.calls.length,
   };
 }
 
-const kept = { isInEdit: true, cleared: 0, went: [] };
-const done = { isInEdit: false, cleared: 1, went: ['update.finish'], told: 0 };
-const givenUp = { isInEdit: false, cleared: 1, went: ['cart'], told: 1 };
+const kept = { isInEdit: true, left: 0, went: [] };
+const done = { isInEdit: false, left: 1, went: ['update.finish'], told: 0 };
+const givenUp = { isInEdit: false, left: 1, went: ['cart'], told: 1 };
 
 it.each<[string, Setup, object]>([
   ['updated', {}, { ...done, paid: 1 }],
@@ -140,6 +142,6 @@ it('an EBT card pays with a PIN for each part, the credit card pays the rest', a
 });
 
 it('what the shopper has approved is sent with its token alone; a failure asks whether to try again', async () => {
-  const { sent, asked, cleared } = await submit({ isEdit: false, answers: [{ statusCode: 500, response: {} }] });
-  expect([Object.keys(sent[0]), asked, cleared]).toEqual([['userConfirmationToken', 'payments'], 1, 0]);
+  const { sent, asked, left } = await submit({ isEdit: false, answers: [{ statusCode: 500, response: {} }] });
+  expect([Object.keys(sent[0]), asked, left]).toEqual([['userConfirmationToken', 'payments'], 1, 0]);
 });
