@@ -117,6 +117,23 @@ for (const { where, says } of [
   });
 }
 
+test.describe('where shoppers don’t hear of branches', () => {
+  test.use({ settings: { isHiddenBranchName: true } });
+
+  test('the one that delivers to the address takes over', async ({ page, demo }) => {
+    const where = { street: 'Moriah Ave', houseNumber: '88', city: 'Haifa' };
+    Object.assign(address(demo), where, { text1: 'Moriah Ave 88', zipCode: '' });
+    await begin(page);
+    await next(page).click();
+    await expect
+      .poll(() => page.evaluate(() => [localStorage['zentaroBranchId'], localStorage['zentaroBranchAreaId']]))
+      .toEqual(['2', '201']);
+    await expect(page.locator('#city_input')).toHaveValue('Haifa');
+    await next(page).click();
+    await expect(slots(page).first()).toBeVisible();
+  });
+});
+
 test('a time that fills up meanwhile is named, and another one chosen', async ({ page, demo }) => {
   await begin(page);
   await next(page).click();

@@ -25,7 +25,9 @@ export class AreaHandOver {
     const { config } = this;
     const { branchId = config.branch?.id, retailerId = config.retailerId } = area;
     const text = `${address.text1} ${address.city}`;
-    await this.user.setUserArea(area, this.user.getUserLoginData()?.uid);
+    // Who is only told of another branch knows its area by number.
+    const known = config.retailer?.branches.flatMap(({ areas = [] }) => areas).find(({ id }) => id === area.id);
+    await this.user.setUserArea({ ...known, ...area }, this.user.getUserLoginData()?.uid);
     localStorage.setItem('newAddress', JSON.stringify(address));
     const found = await this.areas.filterDeliveryAreas(CHOOSE_AREA_MODE.TYPE_GOOGLE_ADDRESS, text);
     config.multiRetailers.hasCookie = true;
