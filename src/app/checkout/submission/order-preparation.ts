@@ -1,6 +1,7 @@
 import { inject } from '@angular/core';
 import { StateService } from '@uirouter/angular';
 import { DataLayer } from '../../analytics/data-layer';
+import type { GaParams } from '../../analytics/pipeline/ga-params';
 import { Cart } from '../../cart/cart';
 import { Api } from '../../frame/api/api';
 import { Config } from '../../frame/config/config';
@@ -131,7 +132,7 @@ export class OrderPreparation {
   }
 
   private async addAnalytics(request: OrderRequest): Promise<void> {
-    const late = wait(ANALYTICS_WITHIN).then(() => ({ err: 'timeout' }));
+    const late = wait(ANALYTICS_WITHIN).then((): GaParams => ({ err: 'timeout' }));
     const gaParams = await Promise.race([this.dataLayer.getGaParams().catch(() => undefined), late]);
     if (!gaParams) return;
     let metaData: string;
@@ -140,7 +141,9 @@ export class OrderPreparation {
     } catch {
       metaData = JSON.stringify({ gaParams: { err: 'json' } });
     }
-    Object.assign(request, { metaData, savePreviousMetaData: true, includeGaCookies: true });
+    // Cookies from before a refusal aren't read either.
+    const includeGaCookies = gaParams.ga_gc !== false;
+    Object.assign(request, { metaData, savePreviousMetaData: true, includeGaCookies });
   }
 }
 
