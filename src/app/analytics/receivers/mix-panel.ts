@@ -26,7 +26,7 @@ interface Place {
 const UNSET = 'Not Set Yet';
 /** English first, then Hebrew. */
 const LANGUAGES = [2, 1, 3, 4, 5, 6];
-const DELIVERY_PRODUCT = -1;
+const { COUPON, DELIVERY } = CART_LINE_TYPES;
 
 /** Reports to the retailer's Mixpanel project what the shopper looks at and does with the cart. */
 @Injectable({ providedIn: 'root' })
@@ -139,7 +139,7 @@ function nameOf({ names, localName }: Product): string {
 /** One line at a time is the shopper's doing, several are the shop's. */
 function single(lines: CartLine[]): CartLine | undefined {
   const [line] = lines;
-  return lines.length === 1 && line.id && line.product.id && line.product.id !== DELIVERY_PRODUCT ? line : undefined;
+  return lines.length === 1 && line.id && line.product.id && line.type !== DELIVERY ? line : undefined;
 }
 
-const isCoupon = ({ type, product }: CartLine): boolean => type === CART_LINE_TYPES.COUPON && !!product.isCoupon;
+const isCoupon = ({ type, product }: CartLine): boolean => type === COUPON && !!product.isCoupon;

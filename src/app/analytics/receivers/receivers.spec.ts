@@ -85,7 +85,7 @@ describe('Mixpanel', () => {
     events.emit('productPage.open', { product: milk, itemsData });
     events.emit('cart.lines.add', { lines: [line()], index: 0 });
     events.emit('cart.lines.add', { lines: [line(), line()] });
-    events.emit('cart.lines.add', { lines: [line({ product: { id: -1 } })] });
+    events.emit('cart.lines.add', { lines: [line({ type: 2, product: { id: -1 } })] });
     events.emit('cart.lines.add', { lines: [line({ type: 3, product: { ...milk, isCoupon: true } })], source: 'x' });
     events.emit('cart.lines.quantityChanged.click', { lines: [line()], direction: 'decrease', source: 'Cart' });
     events.emit('cart.lines.remove', { lines: [line()] });

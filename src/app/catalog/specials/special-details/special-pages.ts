@@ -47,7 +47,15 @@ export class SpecialPages {
     const { name, currentPurchase, onChange } = options;
     this.currentPurchase = currentPurchase;
     this.count('Dialog', 'Open', name);
-    events.on('cart.lines.add', () => this.count('Button', 'Click', `Add Items from ${name}`), destroyed);
+    events.on(
+      'cart.lines.add',
+      ({ lines, isSecondTime }) => {
+        // The delivery's line comes by itself, and some lines with the server's answer.
+        const isOwn = isSecondTime === undefined && lines.some(({ product }) => product.productId);
+        if (isOwn) this.count('Button', 'Click', `Add Items from ${name}`);
+      },
+      destroyed,
+    );
     events.on('cart.lines.add', () => this.link(), destroyed);
     events.on('cart.lines.remove', () => this.link(), destroyed);
     events.on('cart.update.complete', () => this.special && onChange(false), destroyed);
