@@ -9,7 +9,7 @@ import { MDesign } from '../../frame/dialogs/m-design';
 import { translate } from '../../frame/filters/translate';
 import { Links } from '../../frame/routing/links';
 import { Coupons } from '../coupons';
-import { LOYALTY_PAGE_COMPONENT_TYPES, LOYALTY_PAGE_METHODS } from '../enums';
+import { LOYALTY_PAGE_METHODS } from '../enums';
 import { Loyalty } from '../loyalty';
 import { PointsRedemption } from '../points-redemption';
 import type {
@@ -21,6 +21,7 @@ import type {
   PageContent,
   UserCoupon,
 } from '../types';
+import { LOYALTY_PAGE_COMPONENT_TYPES } from './component-types';
 import { PointsState, pointsState } from './points-state';
 
 const { BY_NAME, BY_VALUE } = LOYALTY_PAGE_COMPONENT_TYPES;
