@@ -129,6 +129,6 @@ test.describe('with the older bottom bar', () => {
 
   test('it leads to the specials while there are any', async ({ page }) => {
     await page.goto('/');
-    await expect(bar(page).getByRole('link')).toHaveText(['Home', 'Shop', 'Scanner', 'Specials']);
+    await expect(bar(page).locator('a, button')).toHaveText(['Home', 'Shop', 'Scanner', 'Specials']);
   });
 });

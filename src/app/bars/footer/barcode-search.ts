@@ -13,8 +13,17 @@ export class BarcodeSearch {
   private readonly mDesign = inject(MDesign);
   private readonly productDialog = inject(ProductDialog);
   private readonly scanner = inject(BarcodeScaner);
+  private isScanning = false;
 
   async scanBarcode(): Promise<void> {
+    if (this.isScanning) return;
+    this.isScanning = true;
+    // Of what failed the shopper has been told.
+    await this.openScanned().catch(() => undefined);
+    this.isScanning = false;
+  }
+
+  private async openScanned(): Promise<void> {
     setLiveAlert('Camera opened', undefined, true);
     // Lets a screen reader say so first.
     await new Promise(resolve => setTimeout(resolve, 650));
@@ -31,7 +40,7 @@ export class BarcodeSearch {
       url: '/v2/retailers/:rid/branches/:bid/products',
       params: { size: 1, from: 0, minScore: 0, barcode, filters },
     });
-    if (products?.length) await this.productDialog.goToProductDialog(products[0]);
+    if (products?.length) this.productDialog.goToProductDialog(products[0]).catch(() => undefined);
     else await this.mDesign.alert("Sorry. We couldn't find this product");
   }
 }

@@ -1,3 +1,4 @@
+import { NgTemplateOutlet } from '@angular/common';
 import { Component, Injector, inject } from '@angular/core';
 import { AnchorUISref, TransitionService, UIRouterGlobals, UISref } from '@uirouter/angular';
 import { Config } from '../../frame/config/config';
@@ -25,6 +26,7 @@ interface Item {
   picture?: string;
   color?: string;
   badge?: number;
+  /** A button that reads a barcode; the others lead to screens. */
   scans?: boolean;
   /** Stands out in the middle. */
   isRound?: boolean;
@@ -50,13 +52,12 @@ const STATES: Partial<Record<string, string>> = {
   departments: 'app.categories',
   coupons: 'app.myCoupons',
   'contact-us': 'app.retailer.contactUs',
-  scanner: 'app.home',
 };
 
 /** The bar at the bottom of every screen: the shop's own, or the one that the retailer designed. */
 @Component({
   selector: 'app-footer',
-  imports: [AnchorUISref, QvIcon, QvVerticalValueSlider, TranslatePipe, UISref],
+  imports: [AnchorUISref, NgTemplateOutlet, QvIcon, QvVerticalValueSlider, TranslatePipe, UISref],
   templateUrl: './footer.html',
   styleUrl: './footer.scss',
   host: { '[class.covered]': 'isHide' },
@@ -89,13 +90,16 @@ export class AppFooter {
     return this.ownItems ?? this.usualItems;
   }
 
-  protected navigationState({ key, scans }: Item): string {
-    return scans && key === 'scanner-cart' ? '.' : (STATES[key] ?? `app.${key}`);
+  protected navigationState({ key }: Item): string {
+    return STATES[key] ?? `app.${key}`;
   }
 
-  protected async tapped({ key, scans }: Item): Promise<void> {
+  protected tapped({ key }: Item): void {
     if (key === 'home') this.events.emit('footer.home.click');
-    if (!scans) return;
+  }
+
+  /** Where the shopper is: a product that is found opens above it. */
+  protected async scan(): Promise<void> {
     const { BarcodeSearch } = await import('./barcode-search');
     await this.injector.get(BarcodeSearch).scanBarcode();
   }

@@ -1,21 +1,88 @@
-import { Injectable, inject } from '@angular/core';
+import { Injectable, Injector, inject } from '@angular/core';
+import { Config } from '../../frame/config/config';
+import { type CameraPermissionPopup, Retailer } from '../../frame/config/retailer';
+import { DialogAvailability } from '../../frame/dialogs/dialog-availability';
+import { MDesign } from '../../frame/dialogs/m-design';
 import { translate } from '../../frame/filters/translate';
+import { Root } from '../../frame/root';
+import type { BarcodeScanner, NativeShell } from '../../frame/shell/native-shell';
 import { NativeShellService } from '../../frame/shell/native-shell-service';
 
-/** Reads a barcode with the camera. */
+/** What the camera's dialog says where the retailer has no words for it. */
+const TEXTS: Record<keyof CameraPermissionPopup, string> = {
+  title: 'Camera Access Required',
+  text: 'To Scan products and add them to your cart, please allow camera permission.',
+  allowButtonText: 'ALLOW',
+  notAllowButtonText: "DON'T ALLOW",
+};
+
+/** Reads a barcode with the phone app's scanner or, in a browser, with the camera. */
 @Injectable({ providedIn: 'root' })
 export class BarcodeScaner {
+  private readonly availability = inject(DialogAvailability);
+  private readonly config = inject(Config);
+  private readonly design = inject(MDesign);
+  private readonly injector = inject(Injector);
   private readonly native = inject(NativeShellService);
+  private readonly retailer = inject(Retailer);
+  private readonly root = inject(Root);
+  private scanning?: Promise<string | undefined>;
 
-  /** The code; nothing when the shopper cancels. */
-  async scan(): Promise<string | undefined> {
-    if (!this.native.shell) return undefined;
-    const shell = await this.native.ready;
-    const options = {
-      text_title: translate('Scan barcode'),
-      text_instructions: translate('Please point your camera at the barcode.'),
-      drawSight: true,
-    };
-    return shell.barcodeScanner?.scan(options).catch(() => undefined);
+  /** The code; nothing when the shopper cancels, or when it can't be read, which they have been told then. */
+  scan(): Promise<string | undefined> {
+    return (this.scanning ??= this.read().finally(() => (this.scanning = undefined)));
+  }
+
+  private async read(): Promise<string | undefined> {
+    const shell = this.native.shell && (await this.native.ready);
+    try {
+      return await (shell?.barcodeScanner ? this.scanNatively(shell.barcodeScanner) : this.scanInPage());
+    } catch (reason) {
+      await this.explain(reason, shell);
+      return undefined;
+    }
+  }
+
+  private async scanNatively(scanner: BarcodeScanner): Promise<string> {
+    // The phone's back button belongs to the scanner.
+    const before = this.root.preventHistoryBack;
+    this.root.preventHistoryBack = true;
+    try {
+      await this.availability.requestDialog('CAMERA');
+      return await scanner.scan({
+        text_title: translate('Scan barcode'),
+        text_instructions: translate('Please point your camera at the barcode.'),
+        drawSight: true,
+      });
+    } finally {
+      this.root.preventHistoryBack = before;
+    }
+  }
+
+  private async scanInPage(): Promise<string> {
+    const { WebBarcodeScanner } = await import('./web-barcode-scanner');
+    return this.injector.get(WebBarcodeScanner).scan();
+  }
+
+  private async explain(reason: unknown, shell?: NativeShell): Promise<void> {
+    const { name, message, cancelled } = Object(reason) as Partial<Error & { cancelled: boolean }>;
+    if (reason === 'cancelled' || cancelled) return;
+    if (reason === 'notHasPermission' || name === 'NotAllowedError') return this.askForCamera(shell);
+    const cause = name === 'NotFoundError' ? translate('No camera found') : (message ?? String(reason));
+    await this.design.alert({ content: translate('Scanning failed: ') + cause });
+  }
+
+  private async askForCamera(shell?: NativeShell): Promise<void> {
+    const own = await this.retailer.getCameraPermissionPopupSettings().catch(() => undefined);
+    const { culture } = this.config.language;
+    const text = (name: keyof CameraPermissionPopup) =>
+      own?.CameraPermissionPopup?.[name]?.[culture] || translate(TEXTS[name]);
+    const [title, content] = [text('title'), text('text')];
+    // Only the phone app can lead to the settings that decide it.
+    if (!shell?.permissions) return this.design.alert({ title, content });
+    const inputs = { title, text: content, allow: text('allowButtonText'), notAllow: text('notAllowButtonText') };
+    const load = () => import('./camera-permission-dialog').then(m => m.CameraPermissionDialog);
+    const options = { load, inputs, focusOnOpen: false, clickOutsideToClose: false };
+    if (await this.design.dialog(options).catch(() => false)) shell.permissions.openSettings();
   }
 }

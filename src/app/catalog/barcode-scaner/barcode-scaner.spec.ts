@@ -1,0 +1,42 @@
+import { TestBed } from '@angular/core/testing';
+import { Config } from '../../frame/config/config';
+import { Retailer } from '../../frame/config/retailer';
+import { MDesign } from '../../frame/dialogs/m-design';
+import { useSettings } from '../../frame/filters/settings';
+import { Root } from '../../frame/root';
+import { NativeShellService } from '../../frame/shell/native-shell-service';
+import { EnLanguage } from '../../translations/languages';
+import { BarcodeScaner } from './barcode-scaner';
+
+it.each([
+  { reason: 'cancelled' },
+  { reason: 'notHasPermission', asks: { title: 'Camera Access Required', text: 'We read barcodes' } },
+  { reason: 'Lens <b>broken</b>', says: 'Scanning failed: Lens <b>broken</b>' },
+])('a scan that ends with "$reason" gives "back" to the shopper again', async ({ reason, asks, says }) => {
+  let isBackFree: unknown;
+  const barcodeScanner = {
+    scan: () => {
+      isBackFree = !TestBed.inject(Root).preventHistoryBack;
+      return Promise.reject(reason);
+    },
+  };
+  const shell = { barcodeScanner, permissions: { openSettings: vi.fn(), getStatus: async () => 'denied' } };
+  const design = { alert: vi.fn(), dialog: vi.fn((_options: { inputs: object }) => Promise.resolve(true)) };
+  const popup = { CameraPermissionPopup: { text: { en: 'We read barcodes' } } };
+  useSettings({ language: EnLanguage } as never);
+  TestBed.configureTestingModule({
+    providers: [
+      { provide: Config, useValue: { language: EnLanguage } },
+      { provide: Retailer, useValue: { getCameraPermissionPopupSettings: async () => popup } },
+      { provide: MDesign, useValue: design },
+      { provide: NativeShellService, useValue: { shell, ready: Promise.resolve(shell) } },
+    ],
+  });
+  const scanner = TestBed.inject(BarcodeScaner);
+  expect(await Promise.all([scanner.scan(), scanner.scan()])).toEqual([undefined, undefined]);
+  expect(isBackFree).toBe(false);
+  expect(TestBed.inject(Root).preventHistoryBack).toBe(false);
+  expect(design.dialog.mock.calls.map(([{ inputs }]) => inputs)).toMatchObject(asks ? [asks] : []);
+  expect(shell.permissions.openSettings).toHaveBeenCalledTimes(asks ? 1 : 0);
+  expect(design.alert.mock.calls).toEqual(says ? [[{ content: says }]] : []);
+});

@@ -1,0 +1,65 @@
+import { Component, ElementRef, NgZone, OnDestroy, afterNextRender, inject, viewChild } from '@angular/core';
+import { MDesign } from '../../../frame/dialogs/m-design';
+import { QvDialog } from '../../../frame/dialogs/qv-dialog/qv-dialog';
+import { TranslatePipe } from '../../../frame/filters/translate';
+
+/** Shows what the camera sees until there is a barcode in it. Closes with the code. */
+@Component({
+  selector: 'qv-camera',
+  imports: [QvDialog, TranslatePipe],
+  template: `
+    <qv-dialog [heading]="'Scan barcode' | translate">
+      <p>{{ 'Please point your camera at the barcode.' | translate }}</p>
+      <div class="sight"><video #video muted playsinline></video></div>
+    </qv-dialog>
+  `,
+  styleUrl: './camera.scss',
+})
+export class CameraDialog implements OnDestroy {
+  private readonly design = inject(MDesign);
+  private readonly own = this.design.activeDialog;
+  private readonly zone = inject(NgZone);
+  private readonly video = viewChild.required<ElementRef<HTMLVideoElement>>('video');
+  private stream?: MediaStream;
+  private isClosed = false;
+
+  constructor() {
+    afterNextRender(() => {
+      const failed = (error: unknown) => this.zone.run(() => this.design.cancel(error, this.own));
+      this.zone.runOutsideAngular(() => this.start().catch(failed));
+    });
+  }
+
+  private async start(): Promise<void> {
+    // Without a secure connection there is none.
+    if (!navigator.mediaDevices) throw new DOMException('', 'NotFoundError');
+    const [{ BrowserMultiFormatOneDReader }, { BarcodeFormat, DecodeHintType }] = await Promise.all([
+      import('@zxing/browser'),
+      import('@zxing/library'),
+    ]);
+    const { UPC_A, UPC_E, EAN_13, EAN_8 } = BarcodeFormat;
+    const reader = new BrowserMultiFormatOneDReader(
+      new Map([[DecodeHintType.POSSIBLE_FORMATS, [UPC_A, UPC_E, EAN_13, EAN_8]]]),
+      { delayBetweenScanAttempts: 100 },
+    );
+    const video = { facingMode: 'environment', width: 640, height: 480 };
+    this.stream = await navigator.mediaDevices.getUserMedia({ video });
+    // The shopper may have closed it while the browser asked for permission.
+    if (this.isClosed) return this.free();
+    await reader.decodeFromStream(this.stream, this.video().nativeElement, (result, _, controls) => {
+      if (this.isClosed) return controls.stop();
+      if (!result) return;
+      controls.stop();
+      this.zone.run(() => this.design.hide(result.getText(), this.own));
+    });
+  }
+
+  ngOnDestroy(): void {
+    this.isClosed = true;
+    this.free();
+  }
+
+  private free(): void {
+    for (const track of this.stream?.getTracks() ?? []) track.stop();
+  }
+}
