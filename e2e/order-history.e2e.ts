@@ -77,7 +77,7 @@ test('what the store took, left out and added is told, and the products go on a 
 test('a past order goes into the cart again, but for what is there already', async ({ page, demo }) => {
   const order = ordersOf(demo).find(({ lines }) => lines!.some(({ substituteId }) => substituteId))!;
   await page.goto(`/orders/${order.id}`);
-  const line = (name: string) => page.locator('pick-line', { hasText: name });
+  const line = (name: string) => page.locator('list-item', { hasText: name });
   const buy = page.getByRole('button', { name: 'Import to cart' });
   await buy.click();
   await expect(page.getByRole('alertdialog')).toContainText('No products were selected');

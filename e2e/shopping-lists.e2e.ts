@@ -45,6 +45,25 @@ test('the weekly shopping is changed on its list, which leaves the cart alone, a
     ]);
 });
 
+test('what was weighed for the cart comes back from a list as the same amount', async ({ page, demo }) => {
+  const { weight } = productNamed(demo, 'Tomatoes');
+  await page.goto('/search/tomatoes');
+  const tile = page.locator('qv-product-tile', { hasText: 'Tomatoes' }).first();
+  await tile.getByRole('button', { name: 'Add' }).click();
+  await tile.getByRole('button', { name: 'kg' }).click();
+  await tile.getByRole('spinbutton').fill('1.5');
+  await expect.poll(() => cart(demo)).toEqual(['Tomatoes 1.5 Weight']);
+  await page.goto('/shop-lists');
+  await page.getByRole('button', { name: 'Create new shopping list' }).click();
+  await page.getByRole('dialog').getByRole('textbox').fill('Sauce');
+  await page.getByRole('dialog').getByRole('button', { name: 'Create' }).click();
+  await page.getByRole('alertdialog').getByRole('button').click();
+  expect(stored(demo, 3)).toEqual([`Tomatoes ${1.5 / weight!}`]);
+  await page.getByRole('link', { name: 'Sauce' }).click();
+  await page.getByRole('button', { name: 'Import to cart' }).click();
+  await expect.poll(() => cart(demo)).toEqual(['Tomatoes 3 Weight']);
+});
+
 test('a list is made of the cart, named, and gone with its last product', async ({ page, demo }) => {
   await page.goto('/shop-lists/2');
   await expect(page.getByRole('heading', { name: 'Friday dinner' })).toBeVisible();

@@ -254,6 +254,7 @@ const sample = {
       imageUrl: '',
     },
     { id: 2, name: 'Careers', url: 'https://greenbasket.example/careers', location: 0, embedded: false, imageUrl: '' },
+    { id: 3, name: 'Our poster', url: `${PICTURES}/scenes/fresh.jpg`, location: 0, embedded: true, imageUrl: '' },
   ],
   publishedWebPages: [
     { id: 1, name: 'How we deliver', iconUrl: '', locationInWebsite: 1 },

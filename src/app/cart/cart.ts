@@ -61,18 +61,22 @@ export class Cart extends QvCartService {
     void this.addLine(line).finally(() => (this.isDeliveryLineComing = false));
   }
 
+  /** A first line comes with its delivery fee, where that is a line of the cart. */
+  bringFee(): void {
+    const isFeeInCart = this.config.retailer?.settings.includeDeliveryFeeInCart === 'true';
+    if (isFeeInCart && !Object.keys(this.lines).length) this.addDeliveryFeeLineIfNeeded();
+  }
+
   /** Adds the coupon of a typed code; says so when there is none. */
   async addCoupon(code?: string, source = 'Coupon'): Promise<void> {
     if (!code) return;
     try {
       const { CouponCode } = await import('./coupon-code');
       const product = await this.injector.get(CouponCode).find(code);
-      const { isCouponPriceZero, settings } = this.config.retailer!;
+      const { isCouponPriceZero } = this.config.retailer!;
       const line = { product, type: CART_LINE_TYPES.COUPON, isCouponPriceZero: String(isCouponPriceZero) };
       if (this.checkHeavyLimitBeforeAddLine(line)) return;
-      if (!Object.keys(this.lines).length && settings.includeDeliveryFeeInCart === 'true') {
-        this.addDeliveryFeeLineIfNeeded();
-      }
+      this.bringFee();
       await this.addLine(line, null, { source });
     } catch {
       await this.mDesign.alert('Invalid Coupon Code');

@@ -3,9 +3,7 @@ import { StateService } from '@uirouter/angular';
 import { User } from '../account/user';
 import { Config } from '../frame/config/config';
 import { Retailer } from '../frame/config/retailer';
-import { urlDialog } from '../frame/dialogs/url-dialogs';
 import { fill } from '../frame/hook';
-import { unbuiltDialog } from '../frame/unbuilt/unbuilt';
 import { Orders } from '../orders/orders';
 import { GET_LOCALS } from './cart-lines';
 import { CartReactions } from './reactions';
@@ -15,7 +13,6 @@ import type { CartLocals } from './types';
 export const setup: (Provider | EnvironmentProviders)[] = [
   fill(GET_LOCALS, getLocals),
   provideAppInitializer(() => void inject(CartReactions)),
-  urlDialog({ queryParams: ['externalCart'], dataQueryParams: ['externalName'], show: unbuiltDialog('Cart') }),
 ];
 
 async function getLocals(): Promise<CartLocals> {

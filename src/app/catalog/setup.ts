@@ -1,8 +1,9 @@
-import { EnvironmentProviders, Provider, inject, provideAppInitializer } from '@angular/core';
+import { EnvironmentProviders, Injector, Provider, inject, provideAppInitializer } from '@angular/core';
 import type { Product } from '../product/product';
 import { Config } from '../frame/config/config';
 import { MDesign } from '../frame/dialogs/m-design';
 import { UrlParam, urlDialog } from '../frame/dialogs/url-dialogs';
+import type { ExternalCart } from './external-cart/external-cart-service';
 import { productByAddress } from './single-product/product-by-address';
 import { Tree } from './categories/tree';
 import { isValidRecipeQuery, recipeByAddress } from './recipes/recipe-by-address';
@@ -44,6 +45,24 @@ export const setup: (Provider | EnvironmentProviders)[] = [
       inject(MDesign).dialog({
         load: () => import('./recipes/single-recipe/single-recipe').then(m => m.SingleRecipeCtrl),
         inputs: { recipe: value, showProductsOnly: ['true', '1'].includes(showProductsOnly) },
+        multiple: true,
+        fullscreen: true,
+        dontPreventRouteChange: true,
+      }),
+  }),
+  urlDialog<ExternalCart>({
+    queryParams: ['externalCart'],
+    dataQueryParams: ['externalName'],
+    canShow: ({ paramValue }) => !!paramValue,
+    paramResolve: async ({ paramValue }) => {
+      const injector = inject(Injector);
+      const { ExternalCartService } = await import('./external-cart/external-cart-service');
+      return injector.get(ExternalCartService).createProductsList(paramValue);
+    },
+    show: ({ value, params: { externalName } }) =>
+      inject(MDesign).dialog({
+        load: () => import('./external-cart/external-cart').then(m => m.ExternalCartCtrl),
+        inputs: { externalCartLines: value, externalName },
         multiple: true,
         fullscreen: true,
         dontPreventRouteChange: true,

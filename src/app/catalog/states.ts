@@ -5,7 +5,6 @@ import type { RequestError } from '../frame/api/types';
 import { name } from '../frame/filters/name';
 import { PAGE_ACCESS } from '../frame/routing/page-access';
 import { screen } from '../frame/routing/screen';
-import { unbuilt } from '../frame/unbuilt/unbuilt';
 import { HomeCtrl } from './home/home';
 import type { Category } from './categories/category';
 import { resolveProductTag, resolveProductTagBanner } from './product-tag-products/product-tag-page';
@@ -112,7 +111,7 @@ export const states: Ng2StateDeclaration[] = [
     name: 'app.links',
     url: '/links/:linkId?suffix',
     data: { stateAccess: ALLOW, bodyClass: 'link' },
-    load: unbuilt,
+    load: () => import('./links/link').then(m => m.LinksCtrl),
   }),
   screen({
     name: 'app.toolbar',
@@ -125,7 +124,7 @@ export const states: Ng2StateDeclaration[] = [
     url: '/sitemap',
     data: { stateAccess: ALLOW, bodyClass: 'sitemap', metaTags: { title: 'Sitemap' } },
     resolve: { tree: () => inject(Tree).getTree() },
-    load: unbuilt,
+    load: () => import('./links/sitemap/sitemap').then(m => m.SitemapCtrl),
   }),
   screen({
     name: 'app.singleRecipe',

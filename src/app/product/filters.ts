@@ -59,13 +59,15 @@ export function productWeight(
   return items + qvUnits(amount, name(unitNames(product)), { separator, convertInGroup });
 }
 
+type Counted = Partial<Pick<CartLine, 'product' | 'quantity' | 'isCase' | 'isPseudo' | 'isProductOutOfStock'>>;
+
 /** How much of a product a line holds: a number, or an amount with its unit when it is weighed. */
-export function cartLineQuantity(line: CartLine, quantity?: number, soldBy?: string | false | null): number | string {
+export function cartLineQuantity(line: Counted, quantity?: number, soldBy?: string | false | null): number | string {
   const { product, isCase } = line;
   if (line.isProductOutOfStock) return 0;
   if (line.isPseudo) return line.quantity || 0;
   const counted = isCase || !product?.isWeighable || (product.weight && (!soldBy || soldBy === 'Unit'));
-  const amount = quantity ?? line.quantity;
+  const amount = quantity ?? line.quantity ?? 0;
   return counted ? amount : productWeight(product, isCase, undefined, amount, soldBy);
 }
 

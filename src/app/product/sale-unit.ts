@@ -2,6 +2,7 @@ import type { Product, SoldBy } from './product';
 import type { CartLine } from '../cart/types';
 import { name } from '../frame/filters/name';
 import { settings } from '../frame/filters/settings';
+import { roundNumber } from '../frame/round-number';
 import { translate } from '../frame/filters/translate';
 import { getGroup } from './units/convert';
 import { QV_UNITS, Unit } from './units/table';
@@ -42,6 +43,26 @@ export const isSoldEitherWay = (product: Product): boolean =>
   !!settings.retailer?.enableSwitchUnitWeight &&
   product.productDisplayModeId === PRODUCT_DISPLAY.WEIGHT_AND_UNIT.id &&
   isUnitsWeighable(product);
+
+/** How lists that shoppers keep, which say only a number, count a product that is sold by unit and by weight. */
+export const listedAs = ({ productDisplayModeId }: Pick<Product, 'productDisplayModeId'>): SoldBy =>
+  productDisplayModeId === PRODUCT_DISPLAY.WEIGHT.id ? 'Weight' : 'Unit';
+
+type Amount = Pick<CartLine, 'product'> & Partial<Pick<CartLine, 'quantity' | 'soldBy' | 'isCase'>>;
+
+/**
+ * How much a line holds when its product is sold that way: eight tomatoes of 150 g are 1.2 kg, and 1.2 kg are eight
+ * tomatoes. Only what is sold by unit and by weight changes.
+ */
+export function amountAs(
+  soldBy: SoldBy | null | undefined,
+  { product, quantity = 0, isCase, ...line }: Amount,
+): number {
+  const before = line.soldBy || 'Unit';
+  if (!quantity || !soldBy || soldBy === before || isCase || !isUnitsWeighable(product)) return quantity;
+  if (soldBy === 'Weight') return roundNumber(quantity * product.weight!);
+  return Math.max(Math.round(quantity / product.weight!), 1);
+}
 
 /** What so many pieces will weigh, about; nothing for what isn't sold by pieces and weighed. */
 export function estimatedWeight(product: Product, quantity?: number): string {

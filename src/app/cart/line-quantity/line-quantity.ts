@@ -164,7 +164,7 @@ export class QvLineQuantity {
     line.quantity = quantity;
     this.events.emit('cart.lines.quantityChanged.click', { lines: [line], direction, source: this.source() });
     if (this.isTakenOver(this.changed)) return;
-    this.bringFee();
+    this.cart.bringFee();
     if (quantity) this.cart.quantityChanged(line);
     else this.cart.removeLine(line, !this.allowTemporaryDeletion());
   }
@@ -176,7 +176,7 @@ export class QvLineQuantity {
       line.quantity = 0;
       return;
     }
-    this.bringFee();
+    this.cart.bringFee();
     void this.cart.addLine(line, line.product.soldBy);
   }
 
@@ -190,11 +190,5 @@ export class QvLineQuantity {
   private mayHold(quantity: number): boolean {
     const line = this.line();
     return !this.cart.checkHeavyLimitBeforeAddQuantity(keyByLine(line), line.product.productId, quantity);
-  }
-
-  /** A first line comes with its delivery fee. */
-  private bringFee(): void {
-    const isFeeInCart = this.config.retailer?.settings.includeDeliveryFeeInCart === 'true';
-    if (isFeeInCart && !Object.keys(this.cart.lines).length) this.cart.addDeliveryFeeLineIfNeeded();
   }
 }

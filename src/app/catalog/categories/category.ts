@@ -6,6 +6,8 @@ export interface Category {
   id: number;
   names: PerLanguage<string>;
   type?: CategoriesType;
+  /** Its shelves show specials, and have no pages of their own. */
+  bySpecialCategories?: boolean;
   level?: number;
   subCategories?: Category[];
   iconImage?: string;

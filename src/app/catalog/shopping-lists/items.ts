@@ -60,8 +60,10 @@ export function toCartLine(item: ListItem): NewLine {
   };
 }
 
-/** What the cart holds of the same, if anything. */
-export function lineInCart({ lines }: Pick<Cart, 'lines'>, item: ListItem): CartLine | undefined {
-  const line = lines[keyByLine(item)];
-  return line?.quantity && !line.removed ? line : undefined;
+/** What the cart holds of the same, if anything; `isEither` also counts cases for units, and the other way round. */
+export function lineInCart({ lines }: Pick<Cart, 'lines'>, item: ListItem, isEither = false): CartLine | undefined {
+  const { isCase, isPseudo, product } = item;
+  return [isCase, ...(isEither ? [!isCase] : [])]
+    .map(inCases => lines[keyByLine({ product, isPseudo, isCase: inCases })])
+    .find(line => line?.quantity && !line.removed);
 }

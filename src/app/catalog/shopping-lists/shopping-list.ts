@@ -5,6 +5,7 @@ import type { NewLine } from '../../cart/types';
 import { Api } from '../../frame/api/api';
 import type { ApiOptions, RequestError } from '../../frame/api/types';
 import { Events } from '../../frame/events';
+import { amountAs, listedAs } from '../../product/sale-unit';
 
 declare module '../../frame/events' {
   interface AppEvents {
@@ -97,10 +98,10 @@ export class ShoppingList {
 const entriesOf = (lines: NewLine[]) =>
   lines
     .filter(line => isProduct(line) && !line.isPseudo)
-    .map(({ product, quantity, comments, isCase, productPropertyValueId, productPropertyValue }) => ({
-      productId: product.productId,
-      quantity,
-      comments,
-      isCase,
-      productPropertyValueId: productPropertyValueId || productPropertyValue?.id || null,
+    .map(({ soldBy, productPropertyValue, ...line }) => ({
+      productId: line.product.productId,
+      quantity: amountAs(listedAs(line.product), { ...line, soldBy: soldBy || line.product.soldBy }),
+      comments: line.comments,
+      isCase: line.isCase,
+      productPropertyValueId: line.productPropertyValueId || productPropertyValue?.id || null,
     }));

@@ -75,6 +75,8 @@ export class QvProductTile implements OnInit {
   /** The special whose only product this is: the tile shows its picture and name. */
   readonly special = input<Special>();
   readonly isFromRecommendationPopup = input(false);
+  /** False where something else adds the product. */
+  readonly hasActions = input(true);
 
   protected readonly missing = IMAGES_PATHS.MISSING_ICON;
   protected readonly isEitherWay = isSoldEitherWay;

@@ -3,14 +3,17 @@ import { Cart } from '../../../cart/cart';
 import { QvLineQuantity, Step } from '../../../cart/line-quantity/line-quantity';
 import { ProductProperties } from '../../../cart/product-properties/product-properties';
 import type { CartLine } from '../../../cart/types';
+import { QvUnitWeight } from '../../../cart/unit-weight/unit-weight';
 import { Config } from '../../../frame/config/config';
 import { FILTERS } from '../../../frame/filters/filters';
 import { QvIcon } from '../../../frame/icons/icon';
 import { IMAGES_PATHS } from '../../../frame/images';
 import { ErrSrc } from '../../../frame/widgets/err-src';
 import { PRODUCT_FILTERS } from '../../../product/filters';
+import type { SoldBy } from '../../../product/product';
 import { QvPrice } from '../../../product/price/price';
 import { ProductDialog } from '../../../product/product-dialog';
+import { amountAs, isSoldEitherWay } from '../../../product/sale-unit';
 import { isEnableSuggestion, isShowOutOfStock } from '../../../product/stock';
 import { QvPromotion } from '../../specials/promotion/promotion';
 import { QvSaleIcon } from '../../specials/sale-icon/sale-icon';
@@ -29,6 +32,7 @@ import { ListItem, lineInCart } from '../items';
     QvPrice,
     QvPromotion,
     QvSaleIcon,
+    QvUnitWeight,
   ],
   templateUrl: './list-item.html',
   styleUrl: './list-item.scss',
@@ -54,7 +58,21 @@ export class ListItemRow {
   readonly propertyChanged = output();
 
   protected get held(): CartLine | undefined {
-    return lineInCart(this.cart, this.item());
+    return lineInCart(this.cart, this.item(), this.isOnce());
+  }
+
+  protected get isEitherWay(): boolean {
+    const { isCase, product } = this.item();
+    return !isCase && isSoldEitherWay(product);
+  }
+
+  /** The same amount, sold the other way. */
+  protected readonly toWeight = (): void => this.change('Weight');
+  protected readonly toUnits = (): void => this.change('Unit');
+
+  private change(soldBy: SoldBy): void {
+    const item = this.item();
+    item.quantity = amountAs(soldBy, item);
   }
 
   protected get isOut(): boolean {

@@ -3,6 +3,7 @@ import { AnchorUISref, StateService, UISref } from '@uirouter/angular';
 import { Cart } from '../../../cart/cart';
 import { SOURCES } from '../../../cart/enums';
 import { quantityInterval } from '../../../cart/line';
+import { LinesImport } from '../../../cart/lines-import';
 import type { Step } from '../../../cart/line-quantity/line-quantity';
 import { Config } from '../../../frame/config/config';
 import { MDesign } from '../../../frame/dialogs/m-design';
@@ -12,16 +13,24 @@ import { translate } from '../../../frame/filters/translate';
 import { QvIcon } from '../../../frame/icons/icon';
 import { roundNumber } from '../../../frame/round-number';
 import { LoadFailed } from '../../../frame/widgets/load-failed';
+import { NearRows } from '../../../frame/widgets/near-rows';
 import { RowActionsSwipe } from '../../../frame/widgets/row-actions-swipe/row-actions-swipe';
 import { regularPrice } from '../../../product/filters';
 import type { PerLanguage } from '../../../product/product';
-import { isUnitsWeighable } from '../../../product/sale-unit';
+import { isUnitsWeighable, listedAs } from '../../../product/sale-unit';
 import { isProductOutOfStock, markStock } from '../../../product/stock';
 import type { Sorter } from '../../filters/filters-manager';
 import type { SideFilter } from '../../filters/side-filter';
 import { ToolBar } from '../../filters/tool-bar/tool-bar';
-import { ListImport } from '../import';
-import { ListItem, ServerListItem, lineInCart, listItems, missingProperties, propertyValueOf } from '../items';
+import {
+  ListItem,
+  ServerListItem,
+  lineInCart,
+  listItems,
+  missingProperties,
+  propertyValueOf,
+  toCartLine,
+} from '../items';
 import { ListItemRow } from '../list-item/list-item';
 import { ShoppingList } from '../shopping-list';
 
@@ -36,7 +45,7 @@ const ENGLISH = 2;
 /** One of the shopper's lists: what is on it, how much of it, and the way into the cart for all of it. */
 @Component({
   selector: 'qv-single-shopping-list',
-  imports: [AnchorUISref, FILTERS, ListItemRow, LoadFailed, QvIcon, RowActionsSwipe, ToolBar, UISref],
+  imports: [AnchorUISref, FILTERS, ListItemRow, LoadFailed, NearRows, QvIcon, RowActionsSwipe, ToolBar, UISref],
   templateUrl: './single-shopping-list.html',
   styleUrl: './single-shopping-list.scss',
 })
@@ -44,7 +53,7 @@ export class SingleShoppingListCtrl implements OnInit {
   private readonly cart = inject(Cart);
   private readonly config = inject(Config);
   private readonly design = inject(MDesign);
-  private readonly listImport = inject(ListImport);
+  private readonly linesImport = inject(LinesImport);
   private readonly lists = inject(ShoppingList);
   private readonly state = inject(StateService);
 
@@ -84,8 +93,9 @@ export class SingleShoppingListCtrl implements OnInit {
       );
       const known = listItems(items);
       for (const item of known) {
-        // Nothing says whether a list counts pieces or weighs; pieces are whole.
-        if (isUnitsWeighable(item.product) && !item.isCase) item.soldBy = item.quantity % 1 ? 'Weight' : 'Unit';
+        if (!isUnitsWeighable(item.product) || item.isCase) continue;
+        // Pieces are whole: an older list may hold a weight all the same.
+        item.soldBy = item.product.soldBy = item.quantity % 1 ? 'Weight' : listedAs(item.product);
       }
       markStock(known);
       this.shoppingListName = name;
@@ -221,7 +231,7 @@ export class SingleShoppingListCtrl implements OnInit {
     );
     if (!wanted.length) return this.design.alert('No products were selected');
     this.isBusy = true;
-    const isAdded = await this.listImport.add(wanted, SOURCES.SHOP_LIST).catch(() => false);
+    const isAdded = await this.linesImport.add(wanted.map(toCartLine), SOURCES.SHOP_LIST).catch(() => false);
     if (isAdded) for (const item of wanted) item.isChoosing = undefined;
     this.isBusy = false;
   }

@@ -2,20 +2,28 @@ import { Component, OnInit, inject, input } from '@angular/core';
 import { StateService } from '@uirouter/angular';
 import { Cart } from '../../../cart/cart';
 import { SOURCES } from '../../../cart/enums';
+import { LinesImport } from '../../../cart/lines-import';
 import type { Step } from '../../../cart/line-quantity/line-quantity';
-import { QvUnitWeight } from '../../../cart/unit-weight/unit-weight';
 import { Config } from '../../../frame/config/config';
 import { MDesign } from '../../../frame/dialogs/m-design';
 import { FILTERS } from '../../../frame/filters/filters';
 import { name } from '../../../frame/filters/name';
 import { roundNumber } from '../../../frame/round-number';
 import { LoadFailed } from '../../../frame/widgets/load-failed';
+import { NearRows } from '../../../frame/widgets/near-rows';
 import { productName } from '../../../product/filters';
-import { isSoldEitherWay, isUnitsWeighable, isWeightQuantity } from '../../../product/sale-unit';
+import { amountAs, isUnitsWeighable, isWeightQuantity, listedAs } from '../../../product/sale-unit';
 import { markStock } from '../../../product/stock';
 import { ToolBar } from '../../filters/tool-bar/tool-bar';
-import { ListImport } from '../import';
-import { ListItem, ServerListItem, lineInCart, listItems, missingProperties, propertyValueOf } from '../items';
+import {
+  ListItem,
+  ServerListItem,
+  lineInCart,
+  listItems,
+  missingProperties,
+  propertyValueOf,
+  toCartLine,
+} from '../items';
 import { ListItemRow } from '../list-item/list-item';
 
 /** What the back end proposes, or why it doesn't. */
@@ -29,7 +37,7 @@ export interface SmartList {
 /** What the shopper usually buys, to be ticked and put into the cart in one go. */
 @Component({
   selector: 'qv-smart-list',
-  imports: [FILTERS, ListItemRow, LoadFailed, QvUnitWeight, ToolBar],
+  imports: [FILTERS, ListItemRow, LoadFailed, NearRows, ToolBar],
   templateUrl: './smart-list.html',
   styleUrl: './smart-list.scss',
 })
@@ -37,7 +45,7 @@ export class SmartListCtrl implements OnInit {
   private readonly cart = inject(Cart);
   private readonly config = inject(Config);
   private readonly design = inject(MDesign);
-  private readonly listImport = inject(ListImport);
+  private readonly linesImport = inject(LinesImport);
   private readonly state = inject(StateService);
 
   readonly smartList = input.required<SmartList>();
@@ -62,15 +70,13 @@ export class SmartListCtrl implements OnInit {
 
   /** The back end proposes a weight; of what is sold by the piece, it becomes as many pieces. This runs once an item. */
   private prepare(item: ListItem): void {
-    const { product, isCase } = item;
-    item.soldBy = product.soldBy = undefined;
+    const { product } = item;
+    item.soldBy = undefined;
     if (isUnitsWeighable(product)) {
-      item.soldBy = lineInCart(this.cart, item)?.soldBy || (product.productDisplayModeId === 1 ? 'Weight' : 'Unit');
-      product.soldBy = item.soldBy;
-      if (item.soldBy === 'Unit' && !isCase && item.quantity) {
-        item.quantity = Math.max(Math.round(item.quantity / product.weight!), 1);
-      }
+      item.soldBy = lineInCart(this.cart, item)?.soldBy || listedAs(product);
+      item.quantity = amountAs(item.soldBy, { ...item, soldBy: 'Weight' });
     }
+    product.soldBy = item.soldBy;
     item.quantity = roundNumber(item.quantity);
   }
 
@@ -79,7 +85,7 @@ export class SmartListCtrl implements OnInit {
   }
 
   protected canChoose(item: ListItem): boolean {
-    return !!item.quantity && !item.isProductOutOfStock && !lineInCart(this.cart, item);
+    return !!item.quantity && !item.isProductOutOfStock && !lineInCart(this.cart, item, true);
   }
 
   /** Ticked, and still to be had. */
@@ -113,10 +119,6 @@ export class SmartListCtrl implements OnInit {
     item.quantity = Math.max(roundNumber(item.quantity - stepOf(item)), 0);
   }
 
-  protected isEitherWay(item: ListItem): boolean {
-    return !item.isCase && isSoldEitherWay(item.product) && !lineInCart(this.cart, item);
-  }
-
   protected async importSmartListToCart(): Promise<void> {
     const { selected } = this;
     if (this.isBusy) return;
@@ -124,7 +126,7 @@ export class SmartListCtrl implements OnInit {
     const missing = missingProperties(selected, productName);
     if (missing) return this.design.alert(missing);
     this.isBusy = true;
-    const isAdded = await this.listImport.add(selected, SOURCES.SMART_LIST).catch(() => false);
+    const isAdded = await this.linesImport.add(selected.map(toCartLine), SOURCES.SMART_LIST).catch(() => false);
     this.isBusy = false;
     if (isAdded) this.state.go('app.cart');
   }

@@ -17,7 +17,7 @@ import { EditCheck } from '../../edit-check';
 import { isOrderEditable } from '../../edit-policy';
 import { ORDER_STATUSES } from '../../enums';
 import { HistoryLine } from '../history-line/history-line';
-import { type LineGroup, countItems, groupLines, hasOriginalPrices, lacksProperty } from '../order-lines';
+import { type LineGroup, countItems, groupLines, hasOriginalPrices, lacksProperty, soldByOf } from '../order-lines';
 import { OrderPayment } from '../order-payment/order-payment';
 import { OrderStatusButton } from '../order-status';
 import { Orders } from '../../orders';
@@ -150,5 +150,7 @@ const forList = (lines: OrderLine[]) =>
     .filter(({ substituteId, quantity, isPseudo }) => !substituteId && quantity && !isPseudo)
     .map(({ productPropertyValueId: id, productPropertyValue = id ? { id } : undefined, ...line }) => ({
       ...line,
+      soldBy: soldByOf(line),
+      quantity: (!line.isCase && line.weighableProductUnits) || line.quantity,
       productPropertyValue,
     }));

@@ -1,35 +1,27 @@
-import { Cart } from '../../../cart/cart';
-import { isProduct, lineKey } from '../../../cart/line';
-import type { CartLine, NewLine } from '../../../cart/types';
+import type { Cart } from '../../../cart/cart';
+import { isProduct } from '../../../cart/line';
+import { type ListItem, lineInCart } from '../../../catalog/shopping-lists/items';
 import { roundNumber } from '../../../frame/round-number';
 import { type ListedLine, soldByOf } from '../order-lines';
 
-/** A line of an order that the shopper may put into the cart again, in the quantity that they want now. */
-export type PickedLine = NewLine & { quantity: number; isTicked?: boolean };
-
-/** None for a line whose product isn't sold any more. What was weighed in pieces is counted in pieces. */
-export function pickedLine(line: ListedLine): PickedLine | undefined {
+/**
+ * A line of an order as an item that the shopper may put into the cart again, in the quantity that they want now. None
+ * for a free text, and for a line whose product isn't sold any more. What was weighed in pieces is counted in pieces.
+ */
+export function pickedLine(line: ListedLine): ListItem | undefined {
   const { product, quantity = 0, weighableProductUnits: units, isCase, isPseudo, type, comments } = line;
-  if (!product) return undefined;
+  if (!product || isPseudo) return undefined;
   const soldBy = soldByOf(line);
-  const isInUnits = soldBy === 'Unit' && !isCase;
   const { productPropertyValueId = line.productPropertyValue?.id } = line;
+  const { isProductOutOfStock, isNeedToShowOutOfStockLabel } = line;
   return {
     product: { ...product, soldBy },
     soldBy,
-    quantity: isInUnits ? units! : roundNumber(quantity),
-    isCase,
-    isPseudo,
-    type,
-    comments,
-    productPropertyValueId,
+    quantity: soldBy === 'Unit' && !isCase ? units! : roundNumber(quantity),
+    ...{ isCase, type, comments, productPropertyValueId, isProductOutOfStock, isNeedToShowOutOfStockLabel },
   };
 }
 
-/** What the cart holds of the product, by the unit or by the case. */
-export const lineInCart = ({ lines }: Cart, { product }: PickedLine): CartLine | undefined =>
-  [false, true].map(isCase => lines[lineKey(product.id, isCase)]).find(line => line && !line.removed && line.quantity);
-
 /** It is to be had and not in the cart yet. */
-export const canPick = (cart: Cart, item: PickedLine & Pick<ListedLine, 'isProductOutOfStock'>): boolean =>
-  isProduct(item) && !item.isPseudo && !item.isProductOutOfStock && !lineInCart(cart, item);
+export const canPick = (cart: Cart, item: ListItem): boolean =>
+  isProduct(item) && !item.isProductOutOfStock && !lineInCart(cart, item, true);

@@ -4,31 +4,35 @@ import { StateService } from '@uirouter/angular';
 import { getDeliveryTypeText } from '../../../areas/delivery-methods';
 import { Cart } from '../../../cart/cart';
 import { SOURCES } from '../../../cart/enums';
-import { Config } from '../../../frame/config/config';
+import { quantityInterval } from '../../../cart/line';
+import type { Step } from '../../../cart/line-quantity/line-quantity';
+import { LinesImport } from '../../../cart/lines-import';
+import { type ListItem, lineInCart, missingProperties, toCartLine } from '../../../catalog/shopping-lists/items';
+import { ListItemRow } from '../../../catalog/shopping-lists/list-item/list-item';
 import { MDesign } from '../../../frame/dialogs/m-design';
 import { getDateTimeFormat } from '../../../frame/filters/dates';
 import { FILTERS } from '../../../frame/filters/filters';
-import { translate } from '../../../frame/filters/translate';
+import { roundNumber } from '../../../frame/round-number';
 import { LoadFailed } from '../../../frame/widgets/load-failed';
+import { NearRows } from '../../../frame/widgets/near-rows';
 import { productName } from '../../../product/filters';
-import { type LineGroup, type ListedLine, groupLines, lacksProperty } from '../order-lines';
+import { type LineGroup, type ListedLine, groupLines } from '../order-lines';
 import { OrderStatusButton } from '../order-status';
 import { Orders } from '../../orders';
 import { shortSlotText } from '../../slot-text';
 import type { Order } from '../../types';
-import { PickLine } from './pick-line/pick-line';
-import { type PickedLine, canPick, lineInCart, pickedLine } from './picked-line';
+import { canPick, pickedLine } from './picked-line';
 
 /** A past order, from which the shopper puts what they want into the cart again. */
 @Component({
   selector: 'qv-single-order',
-  imports: [FILTERS, LoadFailed, OrderStatusButton, PickLine],
+  imports: [FILTERS, ListItemRow, LoadFailed, NearRows, OrderStatusButton],
   templateUrl: './single-order.html',
   styleUrl: './single-order.scss',
 })
 export class SingleOrderItemCtrl implements OnInit {
   private readonly cart = inject(Cart);
-  private readonly config = inject(Config);
+  private readonly linesImport = inject(LinesImport);
   private readonly design = inject(MDesign);
   private readonly orders = inject(Orders);
   private readonly state = inject(StateService);
@@ -36,7 +40,7 @@ export class SingleOrderItemCtrl implements OnInit {
   private readonly orderId: number = this.state.params['oid'];
   protected order?: Order;
   protected linesByCategories: LineGroup[] = [];
-  protected readonly items = new Map<ListedLine, PickedLine | undefined>();
+  protected readonly items = new Map<ListedLine, ListItem | undefined>();
   protected hasFailed = false;
   protected isImporting = false;
   protected readonly slotText = shortSlotText;
@@ -68,23 +72,21 @@ export class SingleOrderItemCtrl implements OnInit {
   }
 
   /** Those that can be ticked. */
-  protected get pickable(): PickedLine[] {
-    return [...this.items]
-      .filter(([line, item]) => item?.quantity && !line.isProductOutOfStock && canPick(this.cart, item))
-      .map(([, item]) => item!);
+  protected get pickable(): ListItem[] {
+    return [...this.items].filter(([, item]) => item?.quantity && canPick(this.cart, item)).map(([, item]) => item!);
   }
 
-  protected get selected(): PickedLine[] {
-    return this.pickable.filter(({ isTicked }) => isTicked);
+  protected get selected(): ListItem[] {
+    return this.pickable.filter(({ isChoosing }) => isChoosing);
   }
 
   /** The whole order: what the shop took for something else only where that can't be had now. */
-  protected get whole(): PickedLine[] {
+  protected get whole(): ListItem[] {
     const { pickable } = this;
     const lines = new Map([...this.items].map(([{ id }, item]) => [id, item]));
     const replaced = [...this.items].filter(([{ substituteId }]) => {
       const ordered = substituteId && lines.get(substituteId);
-      return ordered && (pickable.includes(ordered) || lineInCart(this.cart, ordered));
+      return ordered && (pickable.includes(ordered) || lineInCart(this.cart, ordered, true));
     });
     const left = new Set(replaced.map(([, item]) => item));
     return pickable.filter(item => !left.has(item));
@@ -92,33 +94,33 @@ export class SingleOrderItemCtrl implements OnInit {
 
   protected get isAllSelected(): boolean {
     const { whole } = this;
-    return !!whole.length && whole.every(({ isTicked }) => isTicked);
+    return !!whole.length && whole.every(({ isChoosing }) => isChoosing);
   }
 
   protected selectAll(): void {
-    const isTicked = !this.isAllSelected;
-    for (const item of isTicked ? this.whole : this.pickable) item.isTicked = isTicked;
+    const isChoosing = !this.isAllSelected;
+    for (const item of isChoosing ? this.whole : this.pickable) item.isChoosing = isChoosing;
+  }
+
+  protected plusQuantity(item: ListItem, event: Step): void {
+    event.preventCart();
+    item.quantity = roundNumber(item.quantity + quantityInterval(item, item.soldBy));
+  }
+
+  protected minusQuantity(item: ListItem, event: Step): void {
+    event.preventCart();
+    item.quantity = Math.max(roundNumber(item.quantity - quantityInterval(item, item.soldBy)), 0);
   }
 
   protected async importOrderToCart(): Promise<void> {
-    const { selected: lines, cart } = this;
+    const { selected: lines } = this;
     if (this.isImporting) return;
     if (!lines.length) return this.design.alert('No products were selected');
-    const names = lines.filter(lacksProperty).map(({ product }) => productName(product));
-    if (names.length) {
-      return this.design.alert(`${translate('Product properties need to be selected for')}: ${names.join(', ')}`);
-    }
-    if (cart.checkHeavyLimitBeforeAddLines(lines)) return;
+    const missing = missingProperties(lines, productName);
+    if (missing) return this.design.alert(missing);
     this.isImporting = true;
-    const hasFee = this.config.retailer?.settings.includeDeliveryFeeInCart === 'true';
-    if (hasFee && !cart.getLines().length) cart.addDeliveryFeeLineIfNeeded();
-    const added = lines.map(({ product, quantity, soldBy, isCase, productPropertyValueId, comments }) => ({
-      ...{ product, quantity, soldBy, isCase, productPropertyValueId, comments },
-    }));
-    await cart.addLines(added, SOURCES.ORDER).then(
-      () => this.state.go('app.cart'),
-      () => undefined,
-    );
+    const isAdded = await this.linesImport.add(lines.map(toCartLine), SOURCES.ORDER).catch(() => false);
     this.isImporting = false;
+    if (isAdded) this.state.go('app.cart');
   }
 }

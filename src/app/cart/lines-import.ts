@@ -1,0 +1,31 @@
+import { Injectable, inject } from '@angular/core';
+import { amountAs } from '../product/sale-unit';
+import { Cart } from './cart';
+import { keyByLine } from './line';
+import type { NewLine } from './types';
+
+const DOUBLE_TAP_MS = 500;
+
+/** Puts many lines into the cart at once: those of a list, of an order or of another site. */
+@Injectable({ providedIn: 'root' })
+export class LinesImport {
+  private readonly cart = inject(Cart);
+
+  /** False when the cart mustn't hold so much, of which the shopper is told. */
+  async add(lines: NewLine[], source: string, skipActiveProductsValidation?: boolean): Promise<boolean> {
+    const wanted = lines.map(line => this.asInCart(line));
+    if (this.cart.checkHeavyLimitBeforeAddLines(wanted)) return false;
+    this.cart.bringFee();
+    // A double tap wants it once.
+    const rest = new Promise(resolve => setTimeout(resolve, DOUBLE_TAP_MS));
+    await Promise.all([this.cart.addLines(wanted, source, skipActiveProductsValidation), rest]);
+    return true;
+  }
+
+  /** Pieces don't add up with kilograms: the cart's way of counting the product holds. */
+  private asInCart(line: NewLine): NewLine {
+    const held = this.cart.lines[keyByLine(line)];
+    const soldBy = (!held?.removed && held?.soldBy) || line.soldBy;
+    return { ...line, quantity: amountAs(soldBy, line), soldBy };
+  }
+}

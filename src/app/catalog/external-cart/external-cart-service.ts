@@ -1,0 +1,63 @@
+import { Injectable, inject } from '@angular/core';
+import { Cart } from '../../cart/cart';
+import { Api } from '../../frame/api/api';
+import { roundNumber } from '../../frame/round-number';
+import type { Product } from '../../product/product';
+import { isUnitsWeighable } from '../../product/sale-unit';
+import type { ProductPage } from '../lists/search-params';
+
+/** A product that another site wants in the cart. */
+export interface ExternalLine {
+  product: Product;
+  quantity: number;
+  /** It was added by itself. */
+  editState: boolean;
+}
+
+export interface ExternalCart {
+  cartLines: ExternalLine[];
+  /** Of products that the branch doesn't sell. */
+  cartLinesMissing: ExternalLine[];
+  itemsNotFound: number;
+  itemsWithQuantity: number;
+}
+
+const MOST = 999_999;
+
+/** Looks up what another site has put into a link: "barcode,quantity;barcode,quantity". */
+@Injectable({ providedIn: 'root' })
+export class ExternalCartService {
+  private readonly api = inject(Api);
+  private readonly cart = inject(Cart);
+
+  async createProductsList(value: string): Promise<ExternalCart> {
+    const quantities = new Map(
+      value
+        .split(';')
+        .map(entry => entry.split(',').map(part => part.trim()))
+        .filter(parts => parts.length === 2 && parts[0]) as [string, string][],
+    );
+    if (!quantities.size) throw new Error('The link names no products');
+    const filters = { must: { term: { localBarcode: [...quantities.keys()] } } };
+    const url = '/v2/retailers/:rid/branches/:bid/products';
+    const { products = [] } = await this.api.request<ProductPage>({ url, params: { filters } });
+    const result: ExternalCart = { cartLines: [], cartLinesMissing: [], itemsNotFound: 0, itemsWithQuantity: 0 };
+    for (const product of products) {
+      const quantity = quantities.get(String(product.localBarcode));
+      if (!product.id || quantity === undefined) continue;
+      quantities.delete(String(product.localBarcode));
+      this.cart.getProduct(product);
+      const isHere = product.branch?.isVisible !== false;
+      const line = { product, quantity: isHere ? quantityOf(product, quantity) : 0, editState: false };
+      (isHere ? result.cartLines : result.cartLinesMissing).push(line);
+    }
+    return { ...result, itemsWithQuantity: result.cartLines.length, itemsNotFound: quantities.size };
+  }
+}
+
+/** One, unless the text is an amount that can be bought. Pieces are whole. */
+function quantityOf(product: Product, text: string): number {
+  const isWeight = product.isWeighable && !(isUnitsWeighable(product) && product.soldBy !== 'Weight');
+  const quantity = isWeight ? roundNumber(Number(text)) : Math.trunc(Number(text));
+  return quantity > 0 ? Math.min(quantity, MOST) : 1;
+}

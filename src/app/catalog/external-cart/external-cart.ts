@@ -1,0 +1,75 @@
+import { Component, inject, input } from '@angular/core';
+import { StateService } from '@uirouter/angular';
+import { Cart } from '../../cart/cart';
+import { SOURCES } from '../../cart/enums';
+import { LinesImport } from '../../cart/lines-import';
+import { Config } from '../../frame/config/config';
+import { QvDialog } from '../../frame/dialogs/qv-dialog/qv-dialog';
+import { QvDialogUrlManager } from '../../frame/dialogs/url-dialogs';
+import { FILTERS } from '../../frame/filters/filters';
+import { translate } from '../../frame/filters/translate';
+import { QvIcon } from '../../frame/icons/icon';
+import { PRODUCT_FILTERS } from '../../product/filters';
+import { QvProductTile } from '../lists/product-tile/product-tile';
+import { Products } from '../lists/products';
+import { QvRecipeService } from '../recipes/qv-recipe-service';
+import type { ExternalCart, ExternalLine } from './external-cart-service';
+
+const MOMENT = 500;
+
+/** What another site has chosen for the shopper, who takes it into the cart singly or as a whole. */
+@Component({
+  selector: 'qv-external-cart',
+  imports: [FILTERS, PRODUCT_FILTERS, QvDialog, QvIcon, QvProductTile],
+  templateUrl: './external-cart.html',
+  styleUrl: './external-cart.scss',
+})
+export class ExternalCartCtrl {
+  private readonly cart = inject(Cart);
+  private readonly linesImport = inject(LinesImport);
+  private readonly recipes = inject(QvRecipeService);
+  private readonly state = inject(StateService);
+  private readonly urlDialogs = inject(QvDialogUrlManager);
+  protected readonly config = inject(Config);
+  protected readonly context = inject(Products).productsEditContext([]);
+  readonly externalCartLines = input.required<ExternalCart>();
+  /** What the other site calls itself. */
+  readonly externalName = input<string>();
+  protected isAdding = false;
+  protected readonly close = () => void this.urlDialogs.backClose();
+
+  protected addProductToCart(line: ExternalLine): void {
+    const { product, quantity } = line;
+    if (line.editState || this.cart.checkHeavyLimitBeforeAddLine({ product, quantity })) return;
+    this.cart.bringFee();
+    line.editState = true;
+    this.recipes.addIngredientProductToCart({ product, quantity }).catch(() => (line.editState = false));
+  }
+
+  protected async addAllIngredientsToCart(): Promise<void> {
+    if (this.isAdding) return;
+    this.isAdding = true;
+    const lines = this.externalCartLines().cartLines.map(({ product, quantity }) => ({
+      ...{ product, quantity, soldBy: product.soldBy },
+    }));
+    const isAdded = await this.linesImport.add(lines, SOURCES.RECIPE, true).catch(() => false);
+    if (isAdded) this.closeAndGoToCart();
+    else this.isAdding = false;
+  }
+
+  /** Such as "we could not identify 2 more products from the soup website". */
+  protected notFound(count: number): string {
+    const name = this.externalName();
+    return [
+      translate('Please note - we could not identify {number}').replace('{number}', String(count)),
+      translate(count > 1 ? 'more products' : 'more product'),
+      name && translate('from the {name} website').replace('{name}', () => name),
+    ]
+      .filter(Boolean)
+      .join(' ');
+  }
+
+  protected closeAndGoToCart(): void {
+    setTimeout(() => this.state.go('app.cart', { externalCart: null, externalName: null }), MOMENT);
+  }
+}

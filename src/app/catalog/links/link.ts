@@ -1,0 +1,67 @@
+import { Component, inject } from '@angular/core';
+import { DomSanitizer, SafeResourceUrl } from '@angular/platform-browser';
+import { StateService } from '@uirouter/angular';
+import { Config } from '../../frame/config/config';
+import { Root } from '../../frame/root';
+
+/** One of the retailer's links, a page or a picture, shown within the shop. */
+@Component({
+  selector: 'qv-link',
+  template: `
+    @if (isImage) {
+      <img [alt]="title" [src]="src" />
+    } @else if (src) {
+      <iframe
+        sandbox="allow-forms allow-same-origin allow-scripts allow-popups"
+        [title]="title"
+        [src]="trusted"
+      ></iframe>
+    }
+  `,
+  styles: `
+    :host {
+      display: block;
+      height: 100%;
+    }
+
+    img {
+      margin: auto;
+    }
+
+    iframe {
+      width: 100%;
+      height: 100%;
+    }
+  `,
+})
+export class LinksCtrl {
+  protected src?: string;
+  protected trusted?: SafeResourceUrl;
+  protected isImage = false;
+  protected title = '';
+
+  constructor() {
+    const [config, root, sanitizer, state] = [inject(Config), inject(Root), inject(DomSanitizer), inject(StateService)];
+    const { linkId, suffix } = state.params;
+    void config.waitForInit().then(() => {
+      const link = config.retailer?.toolbar?.find(({ id }) => id === Number(linkId));
+      this.src = linkAddress(link?.url, suffix);
+      if (!this.src) {
+        console.error(`Redirected to home page, link ${linkId} does not exist`);
+        return void state.go('app.home');
+      }
+      root.title = this.title = link!.name;
+      this.isImage = /\.(png|jpe?g)(\?[^.]*)?$/.test(this.src);
+      this.trusted = sanitizer.bypassSecurityTrustResourceUrl(this.src);
+    });
+  }
+}
+
+/** The link's address with what the shop's own address adds to it, which may lead to no other site. */
+export function linkAddress(url?: string, suffix = ''): string | undefined {
+  const rest = suffix?.replace(/^\//, '');
+  const address = (url ?? '').replace(/\/$/, '') + (rest ? `/${rest}` : '');
+  if (!url || !URL.canParse(address, location.href)) return undefined;
+  const [own, joined] = [url, address].map(each => new URL(each, location.href));
+  return /^https?:$/.test(joined.protocol) && joined.origin === own.origin ? address || '/' : undefined;
+}

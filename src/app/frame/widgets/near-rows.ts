@@ -1,0 +1,56 @@
+import { NgTemplateOutlet } from '@angular/common';
+import { Component, TemplateRef, booleanAttribute, input } from '@angular/core';
+import { NearScreen } from './near-screen';
+
+const TOGETHER = 6;
+
+/**
+ * The rows of a list, of which only those near the screen exist:
+ *
+ *     <near-rows [items]="group.items" [row]="row" />
+ *     <ng-template #row let-item>...</ng-template>
+ */
+@Component({
+  selector: 'near-rows',
+  imports: [NearScreen, NgTemplateOutlet],
+  template: `
+    @for (from of starts; track from) {
+      <ul [nearScreen]="isFirst() && !from" #part="nearScreen" [style.--rows]="rowsFrom(from).length">
+        @if (part.near) {
+          @for (item of rowsFrom(from); track item) {
+            <li><ng-container [ngTemplateOutlet]="row()" [ngTemplateOutletContext]="{ $implicit: item }" /></li>
+          }
+        }
+      </ul>
+    }
+  `,
+  styles: `
+    :host {
+      display: block;
+    }
+
+    /* What isn't drawn yet is about as high. */
+    ul:empty {
+      min-height: calc(var(--rows) * 88px);
+    }
+
+    li + li,
+    ul + ul {
+      border-block-start: 1px solid var(--line);
+    }
+  `,
+})
+export class NearRows<T> {
+  readonly items = input.required<readonly T[]>();
+  readonly row = input.required<TemplateRef<{ $implicit: T }>>();
+  /** The screen begins with them. */
+  readonly isFirst = input(false, { transform: booleanAttribute });
+
+  protected get starts(): number[] {
+    return Array.from({ length: Math.ceil(this.items().length / TOGETHER) }, (_, part) => part * TOGETHER);
+  }
+
+  protected rowsFrom(from: number): readonly T[] {
+    return this.items().slice(from, from + TOGETHER);
+  }
+}
