@@ -100,11 +100,8 @@ test('the checkout waits until the cart can be had and is worth enough', async (
   await more.click();
   await more.click();
   await expect(total(page)).toContainText('63.05');
-  // While the change travels, the button takes no press.
-  await expect(async () => {
-    await total(page).click();
-    await expect(page).toHaveURL(/\/cart\/checkout/, { timeout: 2000 });
-  }).toPass();
+  await total(page).click();
+  await expect(page).toHaveURL(/\/cart\/checkout/);
 });
 
 test('an edited order goes on without what isn’t sold on its day, unless the store has begun with it', async ({
@@ -143,9 +140,7 @@ test('an edited order becomes what the cart holds', async ({ page, demo }) => {
   await page.goto('/cart');
   await page.getByRole('alertdialog').getByRole('button', { name: 'OK' }).click();
   await expect(page.getByText(`Order ${order.id}`)).toBeVisible();
-  await expect(async () => {
-    await page.getByRole('button', { name: /^Update Order/ }).click({ timeout: 2000 });
-    await expect(page.getByRole('main')).toContainText('has been Updated', { timeout: 3000 });
-  }).toPass();
+  await page.getByRole('button', { name: /^Update Order/ }).click();
+  await expect(page.getByRole('main')).toContainText('has been Updated');
   expect([order.itemsCount, order.totalAmount, state.carts.has(shared.id)]).toEqual([3, 112.25, false]);
 });

@@ -214,10 +214,7 @@ test.describe('shipping terms', () => {
   test('are accepted once, each of them', async ({ page }) => {
     await page.goto('/cart');
     const dialog = page.getByRole('dialog');
-    await expect(async () => {
-      if (!(await dialog.isVisible())) await page.getByRole('button', { name: /^Checkout/ }).click({ timeout: 2000 });
-      await expect(dialog).toBeVisible({ timeout: 3000 });
-    }).toPass();
+    await page.getByRole('button', { name: /^Checkout/ }).click();
     await dialog.getByLabel(terms[0]).check();
     await dialog.getByRole('button', { name: 'Ok' }).click();
     await expect(dialog.getByRole('alert')).toContainText('All conditions must be marked');

@@ -1,6 +1,6 @@
-import type { Locator, Page } from '@playwright/test';
+import type { Page } from '@playwright/test';
 import type { Demo } from '../demo/server.ts';
-import { expect, test } from './shop.ts';
+import { expect, pressCheckout, test } from './shop.ts';
 
 const next = (page: Page) => page.getByRole('button', { name: 'Next', exact: true });
 const place = (page: Page) => page.getByRole('button', { name: 'Place order' });
@@ -20,18 +20,11 @@ async function fillCart(page: Page, demo: Demo): Promise<void> {
   await page.goto('/cart');
 }
 
-/** The button waits while the cart is being saved: presses until it leads on. */
-const checkout = (page: Page, next: Locator) =>
-  expect(async () => {
-    if (!(await next.isVisible())) await page.getByRole('button', { name: /^Checkout/ }).click({ timeout: 1000 });
-    await expect(next).toBeVisible({ timeout: 3000 });
-  }).toPass();
-
 /** From the cart to the payment. */
 async function toPayment(page: Page, demo: Demo): Promise<void> {
   await fillCart(page, demo);
   const on = page.getByRole('link', { name: 'Next' });
-  await checkout(page, on);
+  await pressCheckout(page, on);
   await on.click();
   await next(page).click();
   await page.locator('.slider-dropdown-option').nth(1).click();
@@ -128,7 +121,7 @@ test.describe('what the shopper may still want', () => {
   test('comes before the checkout, and into the cart with one tap', async ({ page, demo }) => {
     await fillCart(page, demo);
     const dialog = page.getByRole('dialog');
-    await checkout(page, dialog.getByRole('heading', { name: 'You usually buy these' }));
+    await pressCheckout(page, dialog.getByRole('heading', { name: 'You usually buy these' }));
     await expect(dialog.locator('qv-product-tile')).toHaveCount(3);
     await dialog.getByRole('button', { name: 'Show more' }).click();
     await expect(dialog.locator('qv-product-tile')).toHaveCount(6);

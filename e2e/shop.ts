@@ -80,15 +80,11 @@ export async function toCart(page: Page): Promise<void> {
   await page.getByRole('link', { name: /cart/i }).first().click();
 }
 
-/** On from the cart. The button rests while the cart is saved, and a press at that moment is lost. */
-export const pressCheckout = (page: Page, next: Locator) =>
-  expect(async () => {
-    await page
-      .getByRole('button', { name: 'Checkout' })
-      .click({ timeout: 2000 })
-      .catch(() => undefined);
-    await next.waitFor({ timeout: 5000 });
-  }).toPass();
+/** On from the cart, which may still be on its way to the back end. */
+export async function pressCheckout(page: Page, next: Locator): Promise<void> {
+  await page.getByRole('button', { name: /^Checkout/ }).click();
+  await expect(next).toBeVisible();
+}
 
 /** What the back end holds: product, quantity, and how it is counted. */
 export const cart = ({ state }: Demo) =>
