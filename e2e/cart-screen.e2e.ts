@@ -144,3 +144,28 @@ test('an edited order becomes what the cart holds', async ({ page, demo }) => {
   await expect(page.getByRole('main')).toContainText('has been Updated');
   expect([order.itemsCount, order.totalAmount, state.carts.has(shared.id)]).toEqual([3, 112.25, false]);
 });
+
+test.describe('where a changed order needs its card once more', () => {
+  test.use({ settings: { cvvUpdateConfirm: true, creditCard3DSModes: [3] } });
+
+  test('the card is proved on its own page, and whoever turns back there changes nothing', async ({ page, demo }) => {
+    const { state } = demo;
+    const order = state.orders.findLast(({ userId }) => userId === 501)!;
+    const before = order.totalAmount;
+    order.paymentData = { mainPayment: { paymentMethodId: 2, lastFourDigits: '4242' } };
+    const card = { id: 31, lastFourDigits: '4242', isActive: true };
+    state.shoppers.find(({ id }) => id === 501)!.creditCards = [card];
+    [...state.carts.values()][0].editOrderId = order.id;
+    await page.goto('/cart');
+    await page.getByRole('alertdialog').getByRole('button', { name: 'OK' }).click();
+    for (const button of ['Cancel', 'Pay']) {
+      expect(order.totalAmount).toBe(before);
+      await page.getByRole('button', { name: /^Update Order/ }).click();
+      await page.getByRole('dialog').getByLabel('CVV').fill('123');
+      await page.getByRole('button', { name: 'Confirm Update' }).click();
+      await page.frameLocator('iframe').getByRole('button', { name: button }).click();
+    }
+    await expect(page.getByRole('main')).toContainText('has been Updated');
+    expect(order.totalAmount).not.toBe(before);
+  });
+});
