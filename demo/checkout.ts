@@ -20,6 +20,7 @@ import {
   text,
 } from './forms.ts';
 import { pointsOf } from './coupons.ts';
+import { joinWithOrder } from './joining.ts';
 import { spendPoints } from './loyalty.ts';
 import type { State } from './state.ts';
 
@@ -231,6 +232,7 @@ function book(state: State, { shopper, cart, branch, area, slot, body }: Booking
   // What the coupons in the cart cost is gone with them.
   shopper.points = pointsOf(state, shopper.id);
   state.carts.delete(cart.id);
+  joinWithOrder(state, shopper, cart);
   spendPoints(shopper, parts.find(part => part.methodId === POINTS)?.amount);
   takeSlot(state, order, slot);
   for (const { productId, quantity = 0 } of goods) takeStock(state, productId!, quantity);

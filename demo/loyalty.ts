@@ -4,6 +4,7 @@ import { pointsOf } from './coupons.ts';
 import { CLUB, driver, transactions } from './data/loyalty.ts';
 import type { Shopper } from './data/users.ts';
 import { type Routes, anything, flag, ids, int, maybe, number, record, table, text } from './forms.ts';
+import { join } from './joining.ts';
 import type { State } from './state.ts';
 
 const user = '/v2/retailers/:rid/users/:uid';
@@ -44,10 +45,11 @@ export function loyaltyRoutes(api: Routes, state: State): void {
     { preHandler, schema: { ...member.schema, body: table(anything) } },
     ({ body, params }, reply) => {
       if ('password' in body) return reply.code(400).send({ error: 'The club takes no password' });
-      const shopper = state.shoppers.find(({ id }) => id === params.uid)!;
-      const loyaltyCardId = `700100${String(shopper.id).padStart(5, '0')}`;
-      shopper.loyaltyClubs = [{ id: 8800 + shopper.id, loyaltyClubId: CLUB, loyaltyClubDriverId: 3, loyaltyCardId }];
-      Object.assign(shopper, { loyaltyClubCardId: loyaltyCardId, isNeedJoinClub: false });
+      join(
+        state,
+        state.shoppers.find(({ id }) => id === params.uid)!,
+        driver,
+      );
       return {};
     },
   );

@@ -5,6 +5,7 @@ import { loggedIn } from './account.ts';
 import { cartTotal } from './cart.ts';
 import type { Shopper } from './data/users.ts';
 import { type Routes, anything, flag, ids, int, maybe, number, record, table, text } from './forms.ts';
+import { joinByCreditCard } from './joining.ts';
 import { type PageForm, finishPage, formPage, waitingPage } from './payment-pages.ts';
 import type { State } from './state.ts';
 
@@ -88,7 +89,12 @@ export function paymentRoutes(api: Routes, state: State): void {
   };
 
   const cards = {
-    initcardinfo: { title: 'Add a card', asks: 'card', accept: addCreditCard },
+    initcardinfo: {
+      title: 'Add a card',
+      asks: 'card',
+      accept: (shopper: Shopper, number: string) =>
+        addCreditCard(shopper, number, joinByCreditCard(state, shopper, number)),
+    },
     '_init-ebt-card': { title: 'Add an EBT card', asks: 'number', accept: addEbtCard },
     initmaxgiftcard: { title: 'Add a gift card', asks: 'number', accept: (_: Shopper, card: string) => giftCard(card) },
     initfinitione: { title: 'Add a gift card', asks: 'number', accept: (_: Shopper, card: string) => giftCard(card) },
@@ -225,11 +231,11 @@ function providerRoutes(api: Routes, visits: Map<string, Visit>): void {
 
 const lastDigits = (number: string) => number.slice(-4);
 
-function addCreditCard(shopper: Shopper, number: string): PaymentFinish {
+function addCreditCard(shopper: Shopper, number: string, isLoyalty: boolean): PaymentFinish {
   const cards = (shopper.creditCards ??= []);
   const card = { id: 31 + cards.length, lastFourDigits: lastDigits(number), cardType: 0 };
   while (cards.some(({ id }) => id === card.id)) card.id++;
-  cards.push({ ...card, isActive: true, isDefault: !cards.length });
+  cards.push({ ...card, isActive: true, isDefault: !cards.length, ...(isLoyalty && { isLoyalty }) });
   return {};
 }
 

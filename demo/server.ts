@@ -17,6 +17,7 @@ import { accountDeletionRoutes } from './account-deletion.ts';
 import { verificationRoutes } from './verification.ts';
 import { areaRoutes } from './areas.ts';
 import { listRoutes } from './lists.ts';
+import { joiningRoutes } from './joining.ts';
 import { loyaltyRoutes } from './loyalty.ts';
 import { checkoutRoutes } from './checkout.ts';
 import { walletRoutes } from './wallet.ts';
@@ -66,6 +67,7 @@ const subsystems = [
   specialRoutes,
   listRoutes,
   replacementRoutes,
+  joiningRoutes,
   loyaltyRoutes,
   couponRoutes,
   accountRoutes,

@@ -1,4 +1,12 @@
-import { isEmail, isFirstName, isNewPassword, isPhoneForCode, isPhoneNumber } from './field-checks';
+import {
+  isEmail,
+  isFirstName,
+  isMobilePhone,
+  isNewPassword,
+  isPersonalId,
+  isPhoneForCode,
+  isPhoneNumber,
+} from './field-checks';
 import { masked } from './masked';
 
 const DIGIT = 'Password must contain at least one numeric digit and one character';
@@ -21,6 +29,12 @@ describe('what a shopper types about an account', () => {
     [isPhoneNumber, '050-5550101', 'Enter a valid phone number'],
     [isPhoneForCode, '050555010', 'Enter a valid phone number'],
     [isPhoneForCode, '0505550101', undefined],
+    [isPersonalId, '12345678', 'Please enter a 9-digit number'],
+    [isPersonalId, '12345678x', 'Only digits should be typed'],
+    [isPersonalId, '012345678', undefined],
+    [isMobilePhone, '050555010', 'Invalid Mobile phone'],
+    [isMobilePhone, '+972-50-555-0101', undefined],
+    [isMobilePhone, '+972-50-555-01011', 'Invalid Mobile phone'],
   ])('%o', (check, value, problem) => expect(check(value)).toBe(problem));
 
   it.each([

@@ -48,6 +48,18 @@ export const isLastName: Check = all(
   rule(({ length }) => length <= 50, 'Last Name should not be longer than 50 characters'),
 );
 
+export const isPersonalId: Check = all(
+  rule(value => !!value, 'Please enter ID'),
+  rule(({ length }) => length === 9, 'Please enter a 9-digit number'),
+  rule(value => /^\d+$/.test(value), 'Only digits should be typed'),
+);
+
+/** Ten to twelve digits, however they are grouped. */
+export const isMobilePhone: Check = all(
+  rule(value => !!value, 'Please enter a Mobile phone'),
+  rule(value => /^\(?\+?(?:\d[\s,()-]*){10,12}$/.test(value), 'Invalid Mobile phone'),
+);
+
 /** The number in a shopper's record. */
 export const isPhoneNumber: Check = rule(value => /^\+?\d+$/.test(value), 'Enter valid Phone number');
 

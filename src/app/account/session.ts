@@ -172,6 +172,20 @@ export class Session {
     this.isTriggerMultiLoyalty = flag;
   }
 
+  /**
+   * A new loyalty card reloads the app only once the answered function is called, so that the shopper can read what the
+   * club says first.
+   */
+  putOffReload(): () => void {
+    const before = this.getUserLoginData()?.loyaltyClubCardId;
+    this.isTriggerMultiLoyalty = true;
+    return () => {
+      this.isTriggerMultiLoyalty = false;
+      const login = this.getUserLoginData();
+      if (login && login.loyaltyClubCardId !== before) this.reload(login);
+    };
+  }
+
   private accept(answer: SessionResponse, email?: string): SessionResponse {
     if (!answer.token) throw answer;
     this.setUserLoginData({ ...answer, uid: answer.userId, email }, true);

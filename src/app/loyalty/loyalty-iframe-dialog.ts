@@ -4,7 +4,6 @@ import type { UserSettings } from '../account/types';
 import { Config } from '../frame/config/config';
 import { MDesign } from '../frame/dialogs/m-design';
 import { QvDialogUrlManager } from '../frame/dialogs/url-dialogs';
-import { openUnbuilt } from '../frame/unbuilt/unbuilt';
 
 /** What the loyalty club's own page gets to know of the shopper. */
 export interface LoyaltyFrameData {
@@ -26,8 +25,32 @@ export class LoyaltyIFrameDialog {
   private readonly session = inject(Session);
   private readonly urlDialogs = inject(QvDialogUrlManager);
 
+  private open?: Promise<unknown>;
+
+  /** Settles once the page has gone. Who has just registered may be led there twice at a time. */
+  goToLoyaltyIFrameDialog(url: string, settings: UserSettings): Promise<unknown> {
+    return (this.open ??= this.lead(url, settings)
+      .catch(() => undefined)
+      .finally(() => (this.open = undefined)));
+  }
+
+  /** Rejects once the shopper is a member. */
+  show(url: string, data: LoyaltyFrameData): Promise<unknown> {
+    return this.design.dialog({
+      load: () => import('./provider-frame/loyalty-iframe').then(m => m.LoyaltyIFrameCtrl),
+      inputs: { url, data },
+      multiple: true,
+      clickOutsideToClose: false,
+      escapeToClose: false,
+    });
+  }
+
+  hide(): void {
+    this.design.cancel();
+  }
+
   /** The club's own page asks for consent, unless the shopper gave it in a registration just now. */
-  async goToLoyaltyIFrameDialog(url: string, settings: UserSettings): Promise<unknown> {
+  private async lead(url: string, settings: UserSettings): Promise<unknown> {
     const { firstName, lastName, email, allowSendPromotions = false } = settings;
     const isUserConsentRequired = (localStorage.getItem('isFirstUserLogin') ?? 'false') === 'false';
     await this.urlDialogs.backClose();
@@ -41,9 +64,5 @@ export class LoyaltyIFrameDialog {
       promoAgreement: !isUserConsentRequired && allowSendPromotions,
       isUserConsentRequired,
     });
-  }
-
-  show(url: string, _data: LoyaltyFrameData): Promise<unknown> {
-    return openUnbuilt(this.design, 'Loyalty club', url);
   }
 }

@@ -22,14 +22,14 @@ export const states: Ng2StateDeclaration[] = [
     url: '/loyalty-club?{showRegistrationForm}&{showLookupForm}',
     data: { stateAccess: NOT_ORGANIZATION_MEMBER, bodyClass: 'loyalty-club', metaTags: { title: 'Loyalty club' } },
     resolve,
-    load: unbuilt,
+    load: () => import('./club/loyalty-club').then(m => m.LoyaltyClubCtrl),
   }),
   screen({
     name: 'app.extendedLoyaltyClub',
     url: '/user-edit/extended-loyalty',
     data: { bodyClass: 'extended-loyalty-club', metaTags: { title: 'Extended Loyalty club' } },
     resolve,
-    load: unbuilt,
+    load: () => import('./extended-loyalty-club/extended-loyalty-club').then(m => m.ExtendedLoyaltyClubCtrl),
   }),
   screen({
     name: 'app.premiumLoyaltyClub',
@@ -46,8 +46,8 @@ export const states: Ng2StateDeclaration[] = [
       bodyClass: 'special-discount',
       metaTags: { title: 'Employee Discount' },
     },
-    resolve: { user: () => inject(User).getUserSettings(true) },
-    load: unbuilt,
+    resolve: { userSettings: () => inject(User).getUserSettings(true) },
+    load: () => import('./special-discount/special-discount').then(m => m.SpecialDiscountCtrl),
   }),
   screen({
     name: 'app.myCoupons',

@@ -1,15 +1,14 @@
 import { Location } from '@angular/common';
-import { Component, ElementRef, OnInit, inject, input, viewChild } from '@angular/core';
-import { DomSanitizer, SafeResourceUrl } from '@angular/platform-browser';
+import { Component, inject, input } from '@angular/core';
 import { StateService } from '@uirouter/angular';
 import { withParams } from '../../frame/config/start-address';
 import { Reload } from '../../frame/reload';
 import { Root } from '../../frame/root';
+import { PartnerPage } from '../../frame/widgets/partner-page';
 import { ExternalRegistrationIFrameDialog } from '../external-registration-dialog';
 
-/** What the page says: that it is ready, who logged in, or that the shopper gave up. */
+/** What the page says: who logged in, or that the shopper gave up. */
 type Message =
-  | 'ready'
   | { isSuccess: true; data?: { foreignId?: string | number; token?: string } }
   | { isSuccess: false; isAbortedByUser?: boolean }
   | null;
@@ -17,48 +16,30 @@ type Message =
 /** The retailer's own page for logging in, in a frame. */
 @Component({
   selector: 'external-registration',
+  imports: [PartnerPage],
   template: `
-    <iframe #frame id="external_login" title="Login" [src]="iframeUrl"></iframe>
+    <partner-page
+      frameId="external_login"
+      heading="Login"
+      [url]="url()"
+      [data]="data()"
+      (ready)="root.iframeIsReady = true"
+      (said)="receive($any($event))"
+    />
   `,
-  styles: `
-    iframe {
-      width: 100%;
-      height: min(720px, 100dvh - 48px);
-    }
-  `,
-  host: { '(window:message)': 'receive($event)' },
 })
-export class ExternalRegistrationIFrameCtrl implements OnInit {
+export class ExternalRegistrationIFrameCtrl {
   private readonly dialog = inject(ExternalRegistrationIFrameDialog);
   private readonly location = inject(Location);
   private readonly reload = inject(Reload);
-  private readonly root = inject(Root);
-  private readonly sanitizer = inject(DomSanitizer);
+  protected readonly root = inject(Root);
   private readonly state = inject(StateService);
   readonly url = input.required<string>();
   readonly data = input.required<{ retailerId: number }>();
 
-  protected iframeUrl?: SafeResourceUrl;
-  private readonly frame = viewChild.required<ElementRef<HTMLIFrameElement>>('frame');
-
-  ngOnInit(): void {
-    const { protocol, href } = this.page;
-    if (protocol === 'https:' || protocol === 'http:') {
-      this.iframeUrl = this.sanitizer.bypassSecurityTrustResourceUrl(href);
-    }
-  }
-
-  private get page(): URL {
-    return new URL(this.url(), document.baseURI);
-  }
-
-  protected receive({ origin, data }: MessageEvent<Message>): void {
-    if (origin !== this.page.origin) return;
-    if (data === 'ready') {
-      this.root.iframeIsReady = true;
-      this.frame().nativeElement.contentWindow?.postMessage(this.data(), origin);
-    } else if (typeof data !== 'object' || !data) return;
-    else if (data.isSuccess) this.takeOver(data.data);
+  protected receive(data: Message): void {
+    if (typeof data !== 'object' || !data) return;
+    if (data.isSuccess) this.takeOver(data.data);
     else if (data.isAbortedByUser) this.dialog.hide();
   }
 

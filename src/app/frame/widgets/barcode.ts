@@ -5,7 +5,7 @@ import { Component, OnInit, input, signal } from '@angular/core';
   selector: 'qv-barcode',
   template: `
     @if (picture(); as picture) {
-      <img id="barcode" [srcset]="picture + ' 2x'" [alt]="text()" />
+      <img [id]="elementId()" [srcset]="picture + ' 2x'" [alt]="text()" />
     }
   `,
 })
@@ -14,6 +14,9 @@ export class QvBarcode implements OnInit {
   readonly format = input('CODE128');
   readonly height = input(60);
   readonly width = input(1.5);
+  readonly elementId = input('barcode');
+  /** The bars alone, all of one length. */
+  readonly isPlain = input(false);
   protected readonly picture = signal('');
 
   async ngOnInit(): Promise<void> {
@@ -26,6 +29,8 @@ export class QvBarcode implements OnInit {
       width: 2 * this.width(),
       fontSize: 40,
       margin: 20,
+      displayValue: !this.isPlain(),
+      flat: this.isPlain(),
     });
     this.picture.set(canvas.toDataURL());
   }

@@ -7,6 +7,7 @@ import { TranslatePipe, translate } from '../../../frame/filters/translate';
 import { QvIcon } from '../../../frame/icons/icon';
 import { Checked, ProblemOf, focusFirstProblem } from '../../../frame/widgets/checked';
 import { PasswordEye } from '../../../frame/widgets/password-eye';
+import { dayOf } from '../../birth-date';
 import { GENDERS, PHONE_TYPES, PhoneType } from '../../enums';
 import { isFirstName, isLastName } from '../../field-checks';
 import { LOCAL_NUMBER, PHONE } from '../../phone-parts';
@@ -171,11 +172,5 @@ export class PersonalDetails implements OnInit {
 
 const rightOrEmpty = (pattern: RegExp, value: string) =>
   !value || pattern.test(value) ? undefined : translate('Please enter a correct phone number');
-
-const HALF_A_DAY_MS = 12 * 3600_000;
-
-/** The day whose midnight it is, in UTC or wherever it was chosen: the nearest one. */
-const dayOf = (moment?: string | null) =>
-  moment ? formatDate(new Date(moment).getTime() + HALF_A_DAY_MS, 'yyyy-MM-dd', 'en', 'UTC') : '';
 
 const toTimestamp = (day: string) => (day ? new Date(`${day}T00:00`).toISOString() : null);

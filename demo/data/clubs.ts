@@ -1,0 +1,83 @@
+import type { LoyaltyField } from '../../src/app/loyalty/club/club-fields/club-fields.ts';
+import type { LoyaltyClientConfig, LoyaltyDriver } from '../../src/app/loyalty/types.ts';
+import { CLUB, driver } from './loyalty.ts';
+import { PICTURES } from './pictures.ts';
+
+const club = (
+  id: number,
+  type: LoyaltyDriver['loyaltyClubDriverId'],
+  name: string,
+  clientConfig: LoyaltyClientConfig,
+  rest: Partial<LoyaltyDriver> = {},
+): LoyaltyDriver => ({
+  id,
+  loyaltyClubDriverId: type,
+  name,
+  isActive: true,
+  loyaltyClubIds: [CLUB],
+  clientConfig: { addBarcodeOnLoyaltyMobile: true, ...clientConfig },
+  ...rest,
+});
+const picture = (name: string) => ({ loyaltyClubPicture: `${PICTURES}/scenes/${name}.jpg` });
+
+/** A club for each way of joining one: with the next order, at once, by a card, on the provider's page, by a credit card. */
+export const clubs = {
+  withOrder: driver,
+  atOnce: club(12, 8, 'Green Basket Family', {
+    promotionSentence: 'For households of three and more',
+    banners: picture('breakfast'),
+  }),
+  byCard: club(
+    13,
+    11,
+    'Teachers’ Club',
+    { promotionSentence: 'Teachers have a card already', banners: picture('coffee') },
+    { isLookupOnly: true },
+  ),
+  atProvider: club(14, 4, 'Club 365', {
+    promotionSentence: 'Every day of the year, in forty shops',
+    url: { registrationUrl: '/club-365/' },
+    text: { registrationCompletedSuccessfully: 'Welcome to Club 365' },
+    banners: picture('market'),
+  }),
+  byCreditCard: club(
+    15,
+    7,
+    'Basket Credit',
+    {
+      promotionSentence: 'The credit card that knows your groceries',
+      text: {
+        registerClubText: 'Add your Basket Credit card, and every order gets the prices of the club.',
+        loyaltyFormText: 'A Basket Credit card begins with 4557.',
+        postActivationLabel: 'Your card is in, and so are you',
+      },
+      banners: picture('no-waste'),
+    },
+    { isRegisterOnly: true },
+  ),
+} as const;
+
+/** The retailer with these clubs, the first of them the main one. */
+export function withClubs(...names: (keyof typeof clubs)[]) {
+  const drivers = names.map(name => clubs[name]);
+  return { loyaltyClubDriver: drivers[0], loyaltyClubDrivers: drivers };
+}
+
+const register: LoyaltyField[] = [
+  { key: 'FirstName', name: 'First name', type: 'text', required: true, maxLength: 50 },
+  { key: 'LastName', name: 'Last name', type: 'text', required: true, maxLength: 50 },
+  { key: 'Email', name: 'Email', type: 'email', required: true },
+  { key: 'BirthDate', name: 'Birth Date', type: 'date' },
+  { key: 'Gender', name: 'Gender', options: ['male', 'female'] },
+];
+
+/** What each driver, by its row, wants to know. */
+export const fieldsOf = (id: number): { lookup: LoyaltyField[]; register: LoyaltyField[] } => ({
+  lookup: [{ key: 'customerId', name: 'Member number', type: 'tel', required: true, maxLength: 11 }],
+  register: id === clubs.byCreditCard.id ? [] : register,
+});
+
+/** Who works for the retailer, by personal id. */
+export const employees: Partial<Record<string, { cardId: number; name: string }>> = {
+  '012345674': { cardId: 3301, name: 'Dana Levi' },
+};

@@ -1,0 +1,223 @@
+import type { FastifyReply, FastifyRequest } from 'fastify';
+import type { LoyaltyDriver } from '../src/app/loyalty/types.ts';
+import { loggedIn } from './account.ts';
+import type { Cart } from './cart.ts';
+import { clubs, employees, fieldsOf } from './data/clubs.ts';
+import { CLUB } from './data/loyalty.ts';
+import type { Shopper } from './data/users.ts';
+import { type Routes, anything, flag, ids, int, maybe, orNull, record, table, text } from './forms.ts';
+import type { State } from './state.ts';
+
+const REGISTRATION_LINE = 4;
+const VERIFIED = 2;
+const YEAR_MS = 365 * 86_400_000;
+
+const driversOf = ({ retailer }: State) => retailer['loyaltyClubDrivers'] as LoyaltyDriver[];
+
+/** Makes the shopper a member of the driver's club; answers the number of the card. */
+export function join(state: State, shopper: Shopper, driver: LoyaltyDriver, card?: string): string {
+  const loyaltyCardId = card ?? `70${driver.id}${String(shopper.id).padStart(7, '0')}`;
+  const others = shopper.loyaltyClubs?.filter(each => each.loyaltyClubDriverId !== driver.loyaltyClubDriverId) ?? [];
+  const membership = {
+    id: 8800 + driver.id * 100 + (shopper.id % 100),
+    loyaltyClubId: CLUB,
+    loyaltyClubDriverId: driver.loyaltyClubDriverId,
+    loyaltyCardId,
+    loyaltyClubExpiration: new Date(state.now().getTime() + YEAR_MS).toISOString(),
+    loyaltyVerificationStatus: VERIFIED,
+  };
+  shopper.loyaltyClubs = [...others, membership];
+  const { loyaltyCardId: main, loyaltyClubExpiration } = shopper.loyaltyClubs[0];
+  Object.assign(shopper, { loyaltyClubCardId: main, loyaltyClubExpiration, isNeedJoinClub: false });
+  return loyaltyCardId;
+}
+
+/** Lines of an ordered cart may stand for a membership, new or renewed. */
+export function joinWithOrder(state: State, shopper: Shopper, { lines }: Cart): void {
+  for (const { type, metaData } of lines.values()) {
+    if (type !== REGISTRATION_LINE) continue;
+    const { registerData, renewData } = JSON.parse(metaData as string);
+    const row = (registerData ?? renewData).retailerLoyaltyClubDriverId;
+    const driver = driversOf(state).find(({ id }) => id === row);
+    if (driver) join(state, shopper, driver, renewData?.customerId);
+  }
+}
+
+/** A credit card of the club's makes its holder a member. */
+export function joinByCreditCard(state: State, shopper: Shopper, number: string): boolean {
+  const driver = driversOf(state).find(({ id }) => id === clubs.byCreditCard.id);
+  const isOfClub = !!driver && number.startsWith('4557');
+  if (isOfClub) join(state, shopper, driver);
+  return isOfClub;
+}
+
+/** The ways into the retailer's clubs. */
+export function joiningRoutes(api: Routes, state: State): void {
+  const preHandler = async (request: FastifyRequest, reply: FastifyReply) =>
+    loggedIn(state, request, reply) ? undefined : reply;
+  const ofUser = ids('rid', 'uid');
+  const shopperOf = (uid: number) => state.shoppers.find(({ id }) => id === uid)!;
+  const driverOf = (row: unknown) => driversOf(state).find(({ id }) => id === row);
+  const loyalty = '/retailers/:rid/users/:uid/loyalty';
+
+  api.get(
+    '/retailers/:rid/loyalty/fields',
+    { schema: { params: ids('rid'), querystring: record({ retailerLoyaltyClubDriverId: int }) } },
+    ({ query: { retailerLoyaltyClubDriverId: id } }, reply) =>
+      driverOf(id) ? fieldsOf(id) : reply.code(404).send({ error: 'There is no such club' }),
+  );
+  api.put(
+    loyalty,
+    {
+      preHandler,
+      schema: {
+        params: ofUser,
+        querystring: record({ branchId: int, recaptchaHash: text }),
+        body: record({ customerId: text, retailerLoyaltyClubDriverId: int }),
+      },
+    },
+    ({ params, body }, reply) => {
+      const driver = driverOf(body.retailerLoyaltyClubDriverId);
+      if (!driver || !/^\d{11}$/.test(body.customerId)) {
+        return reply.code(404).send({ error: 'We found no member with this number' });
+      }
+      join(state, shopperOf(params.uid), driver, body.customerId);
+      return {};
+    },
+  );
+  api.post(
+    loyalty,
+    { preHandler, schema: { params: ofUser, body: record({ registerData: table(anything), cartId: int }) } },
+    ({ params, body: { registerData } }, reply) => {
+      const driver = driverOf(registerData['retailerLoyaltyClubDriverId']);
+      const birth = registerData['BirthDate'];
+      if (!driver || !registerData['branchId'] || (birth && !/^\d{4}-\d\d-\d\d$/.test(String(birth)))) {
+        return reply.code(400).send({ errors: [{ message: 'The form of the registration is wrong' }] });
+      }
+      return { loyaltyId: join(state, shopperOf(params.uid), driver) };
+    },
+  );
+  api.get(
+    '/v2/retailers/:rid/loyalty',
+    {
+      schema: { params: ids('rid'), querystring: record({ isDefault: flag, start: int, max: int, orderBy: text }) },
+    },
+    () => ({ clubs: [{ id: CLUB }] }),
+  );
+
+  // A partner's own page. Whoever registers there is a member once the shop has confirmed it.
+  api.get('/club-365/:uid', { schema: { params: ids('uid') }, config: { page: true } }, (_, reply) =>
+    reply.type('text/html').send(partnerPage),
+  );
+  api.post(
+    '/club-365/:uid',
+    { schema: { params: ids('uid'), body: anything }, config: { page: true } },
+    ({ params }, reply) => {
+      const shopper = shopperOf(params.uid);
+      join(state, shopper, clubs.atProvider);
+      const membership = shopper.loyaltyClubs!.at(-1)!;
+      membership.loyaltyVerificationStatus = null;
+      return reply
+        .type('text/html')
+        .send('<!doctype html><title>Club 365</title><p>Thank you. Close this page now.</p>');
+    },
+  );
+  api.post(
+    `/v2${loyalty}`,
+    { preHandler, schema: { params: ofUser, body: record({ actionType: int, cartId: int }) } },
+    ({ params, body }, reply) => {
+      if (!state.carts.has(body.cartId)) return reply.code(404).send({ error: 'Cart not found' });
+      for (const club of shopperOf(params.uid).loyaltyClubs ?? []) club.loyaltyVerificationStatus ??= VERIFIED;
+      return {};
+    },
+  );
+
+  extendedRegistration(api, state, preHandler);
+
+  const discount = '/v2/retailers/:rid/users/:uid/special-discount';
+  const cardOf = (card?: { cardId: number; name: string }) =>
+    card
+      ? { ...card, discount: 12, clubName: 'Green Basket people', obligoRemaining: 640.5, obligoTotal: 1000 }
+      : { error: 'Employee discount account not found' };
+  api.post(`${discount}/get-user`, { preHandler, schema: { params: ofUser } }, ({ params }) => {
+    const { discountClubCardId } = shopperOf(params.uid);
+    return cardOf(Object.values(employees).find(each => each?.cardId === discountClubCardId));
+  });
+  api.post(
+    `${discount}/connect-user`,
+    { preHandler, schema: { params: ofUser, querystring: record({ personalId: text }) } },
+    ({ params, query }) => {
+      const card = employees[query.personalId];
+      if (card) shopperOf(params.uid).discountClubCardId = card.cardId;
+      return cardOf(card);
+    },
+  );
+}
+
+const person = {
+  firstName: text,
+  lastName: text,
+  personalId: text,
+  gender: maybe(int),
+  birthDate: maybe(text),
+  phoneNum: text,
+  city: text,
+  street: maybe(text),
+  houseNum: maybe(text),
+  allowSendPromotions: flag,
+  bylaws: flag,
+  recaptchaHash: orNull(text),
+};
+
+/** Joins the main driver's club, and the shop for who isn't a customer yet. */
+function extendedRegistration(
+  api: Routes,
+  state: State,
+  preHandler: (request: FastifyRequest, reply: FastifyReply) => Promise<unknown>,
+): void {
+  const path = 'loyalty/_extended-registration';
+  const [main] = driversOf(state);
+  api.post(
+    `/retailers/:rid/users/:uid/${path}`,
+    { preHandler, schema: { params: ids('rid', 'uid'), body: record({ ...person, email: maybe(text) }) } },
+    ({ params }) => {
+      join(
+        state,
+        state.shoppers.find(({ id }) => id === params.uid)!,
+        main,
+      );
+      return {};
+    },
+  );
+  const account = { email: text, password: text, confirmPassword: text, terms: flag };
+  api.post(
+    `/retailers/:rid/${path}`,
+    { schema: { params: ids('rid'), body: record({ ...person, ...account }) } },
+    ({ body }, reply) => {
+      const { email, password, firstName, lastName, phoneNum, birthDate, allowSendPromotions } = body;
+      if (state.shoppers.some(each => each.email === email.toLowerCase())) {
+        return reply.code(409).send({ error: 'The e-mail is already registered' });
+      }
+      const shopper: Shopper = {
+        id: Math.max(...state.shoppers.map(({ id }) => id)) + 1,
+        email: email.toLowerCase(),
+        password,
+        firstName,
+        lastName,
+        allowSendPromotions,
+        dateOfBirth: birthDate,
+        phones: [{ typeVal: 3, phoneNumber: phoneNum }],
+        addresses: [],
+        policyApprovalTime: state.now().toISOString(),
+      };
+      state.shoppers.push(shopper);
+      join(state, shopper, main);
+      return {};
+    },
+  );
+}
+
+const partnerPage = `<!doctype html><html lang="en"><meta name="viewport" content="width=device-width"><title>Club 365</title>
+<style>body { padding: 16px; font: 16px/1.5 system-ui } button { width: 100%; min-height: 44px; font: inherit }</style>
+<h1>Club 365</h1><p>This is a partner’s page. One press makes you a member.</p>
+<form method="post"><button>Join Club 365</button></form>`;

@@ -1,0 +1,5 @@
+/** The number with the digit after it by which a scanner knows that it read it right. */
+export function withCheckDigit(card: string): string {
+  const sum = [...card].reverse().reduce((sum, digit, at) => sum + Number(digit) * (at % 2 ? 1 : 3), 0);
+  return Number.isNaN(sum) ? card : `${card}${(10 - (sum % 10)) % 10}`;
+}

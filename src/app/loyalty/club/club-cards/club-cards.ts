@@ -1,0 +1,58 @@
+import { NgTemplateOutlet, formatDate } from '@angular/common';
+import { Component, inject, input, output } from '@angular/core';
+import { PHONE_TYPES } from '../../../account/enums';
+import type { UserSettings } from '../../../account/types';
+import { Config } from '../../../frame/config/config';
+import { getDateFormat } from '../../../frame/filters/dates';
+import { FILTERS } from '../../../frame/filters/filters';
+import { QvIcon } from '../../../frame/icons/icon';
+import { QvBarcode } from '../../../frame/widgets/barcode';
+import type { LoyaltyDriver } from '../../types';
+import { withCheckDigit } from '../check-digit';
+import type { Membership } from '../club-view';
+
+/** So many digits fit the kind of barcode that tills read from a member's card. */
+const SCANNED = /^\d{11}$/;
+
+/** The retailer's clubs: those that the shopper may join, and the cards of those joined. */
+@Component({
+  selector: 'club-cards',
+  imports: [FILTERS, NgTemplateOutlet, QvBarcode, QvIcon],
+  templateUrl: './club-cards.html',
+  styleUrl: './club-cards.scss',
+  host: { role: 'list' },
+})
+export class ClubCards {
+  private readonly config = inject(Config);
+  readonly drivers = input.required<LoyaltyDriver[]>();
+  /** By driver type. */
+  readonly memberships = input.required<Partial<Record<number, Membership>>>();
+  readonly user = input.required<UserSettings>();
+  readonly choose = output<LoyaltyDriver>();
+
+  protected membershipOf({ loyaltyClubDriverId }: LoyaltyDriver): Membership | undefined {
+    return this.memberships()[loyaltyClubDriverId!];
+  }
+
+  protected nameOf({ name }: LoyaltyDriver): string {
+    return name || this.config.retailer?.title || '';
+  }
+
+  protected hasBarcode({ clientConfig }: LoyaltyDriver, card: string): boolean {
+    return !!clientConfig?.addBarcodeOnLoyaltyMobile && SCANNED.test(card);
+  }
+
+  protected numberOf({ clientConfig }: LoyaltyDriver, card: string): string {
+    return clientConfig?.addBarcodeOnLoyaltyMobile ? withCheckDigit(card) : card;
+  }
+
+  protected end(expiration: string): string {
+    return formatDate(expiration, getDateFormat(), 'en', 'UTC');
+  }
+
+  protected get holder(): string {
+    const { firstName, lastName, phones } = this.user();
+    const mobile = phones?.find(({ typeVal }) => typeVal === PHONE_TYPES.MOBILE)?.phoneNumber;
+    return [[firstName, lastName].filter(Boolean).join(' '), mobile].filter(Boolean).join(', ');
+  }
+}

@@ -1,0 +1,94 @@
+import { Component, input } from '@angular/core';
+import { ControlContainer, FormsModule, NgForm } from '@angular/forms';
+import { TranslatePipe } from '../../../frame/filters/translate';
+
+/** One of the details that a club wants to know. */
+export interface LoyaltyField {
+  /** Of the value in the request. */
+  key: string;
+  /** The label, to be translated. */
+  name: string;
+  /** Of the input; a "checkbox" is a tick box. */
+  type?: string;
+  required?: boolean;
+  maxLength?: number;
+  /** To choose from. */
+  options?: string[];
+}
+
+export type LoyaltyValues = Record<string, string | number | boolean | undefined>;
+
+/** What phones and browsers know to fill in. */
+const AUTOCOMPLETE: Partial<Record<string, string>> = {
+  Email: 'email',
+  FirstName: 'given-name',
+  LastName: 'family-name',
+  City: 'address-level2',
+  BirthDate: 'bday',
+  Gender: 'sex',
+};
+
+/** The fields of a club, in the form around them. */
+@Component({
+  selector: 'club-fields',
+  imports: [FormsModule, TranslatePipe],
+  viewProviders: [{ provide: ControlContainer, useExisting: NgForm }],
+  template: `
+    @for (field of fields(); track field.key) {
+      @if (field.type === 'checkbox') {
+        <label class="check">
+          <input type="checkbox" [name]="field.name" [required]="!!field.required" [(ngModel)]="values()[field.key]" />
+          {{ checkboxLabel() || field.name | translate }}
+        </label>
+      } @else {
+        <label class="field">
+          <span>{{ field.name | translate }}</span>
+          @if (field.type || !field.options?.length) {
+            <input
+              #control="ngModel"
+              [type]="field.type ?? 'text'"
+              [name]="field.name"
+              [autocomplete]="autocomplete[field.key] ?? 'off'"
+              [required]="!!field.required"
+              [maxlength]="field.maxLength ?? null"
+              [(ngModel)]="values()[field.key]"
+            />
+            @if (control.touched && control.hasError('required')) {
+              <small class="problem">{{ 'Please enter' | translate }} {{ field.name | translate }}</small>
+            }
+          }
+          @if (field.options?.length) {
+            <select
+              [name]="field.name + ' options'"
+              [attr.aria-label]="field.name | translate"
+              [required]="!!field.required"
+              [(ngModel)]="values()[field.key]"
+            >
+              @for (option of field.options; track option) {
+                <option [ngValue]="option">{{ option | translate }}</option>
+              }
+            </select>
+          }
+        </label>
+      }
+    }
+  `,
+  styles: `
+    :host {
+      display: grid;
+      gap: var(--s4);
+    }
+
+    input + select {
+      margin-block-start: var(--s2);
+    }
+  `,
+})
+export class ClubFields {
+  readonly fields = input.required<LoyaltyField[]>();
+  /** By key; what is typed goes in there. */
+  readonly values = input.required<LoyaltyValues>();
+  /** In place of the names of tick boxes. */
+  readonly checkboxLabel = input<string>();
+  protected readonly autocomplete = AUTOCOMPLETE;
+}

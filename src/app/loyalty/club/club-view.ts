@@ -1,0 +1,64 @@
+import type { UserLoyaltyClub } from '../../account/types';
+import type { LoyaltyDriver } from '../types';
+
+export const LOYALTY_MODES = { LOOKUP: 1, REGISTER: 2 } as const;
+export type LoyaltyMode = (typeof LOYALTY_MODES)[keyof typeof LOYALTY_MODES];
+
+/** The status of a member who still has to identify with the card. */
+const TO_IDENTIFY = 1;
+
+export type Membership = UserLoyaltyClub & { isExpired: boolean };
+
+/** What decides how the form of a chosen club looks. */
+export interface ClubSituation {
+  driver: LoyaltyDriver;
+  membership?: Membership;
+  mode: LoyaltyMode;
+  joinClubActive?: boolean;
+  connectClubActive?: boolean;
+  isIdentificationFormShown?: boolean;
+}
+
+export interface ClubView {
+  /** There is something to do: without it, the shopper is a member in good standing. */
+  entry: boolean;
+  modeSwitch: boolean;
+  /** A picture that invites to identify with the card; its fields come after a tap. */
+  banner: boolean;
+  lookupFields: boolean;
+  registration: boolean;
+  /** Without them, the provider's own page asks. */
+  registrationFields: boolean;
+  submit: boolean;
+  captcha: boolean;
+  /** The button says that it joins, not that it connects. */
+  joins: boolean;
+}
+
+/** What the form of a chosen club shows. */
+export function clubView(situation: ClubSituation): ClubView {
+  const { driver, membership, mode, joinClubActive, connectClubActive, isIdentificationFormShown } = situation;
+  const { isLookupOnly, isRegisterOnly, clientConfig } = driver;
+  const status = membership?.loyaltyVerificationStatus;
+  const isUnverified = status == null;
+  const mayIdentify = status === TO_IDENTIFY;
+  const hasBanner = !!clientConfig?.banners?.mobileConnectToCardMembership;
+  const hasNoSwitch = !joinClubActive && !connectClubActive;
+  const registers = mode === LOYALTY_MODES.REGISTER;
+
+  const looksUp =
+    (!isRegisterOnly && (!!isLookupOnly || !registers)) || (mayIdentify && (!!isIdentificationFormShown || hasBanner));
+  const isOpen = isUnverified || (mayIdentify && (!!isIdentificationFormShown || !hasBanner));
+  const registration = !isLookupOnly && registers && isUnverified;
+  return {
+    entry: !membership?.loyaltyCardId || membership.isExpired,
+    modeSwitch: !isLookupOnly && !isRegisterOnly && isUnverified && hasNoSwitch,
+    banner: looksUp && mayIdentify && hasBanner && !isIdentificationFormShown,
+    lookupFields: looksUp && isOpen,
+    registration,
+    registrationFields: registration && !clientConfig?.url?.registrationUrl,
+    submit: isOpen,
+    captcha: !!connectClubActive || (!registers && hasNoSwitch),
+    joins: !!joinClubActive || (registers && hasNoSwitch),
+  };
+}

@@ -1,0 +1,273 @@
+import { Component, DestroyRef, OnInit, inject, input } from '@angular/core';
+import { FormsModule, NgForm } from '@angular/forms';
+import { StateService } from '@uirouter/angular';
+import { dayOf } from '../../account/birth-date';
+import { Captcha } from '../../account/captcha/captcha';
+import { QvCaptcha } from '../../account/captcha/qv-captcha';
+import { User } from '../../account/user';
+import { Cart } from '../../cart/cart';
+import { Api } from '../../frame/api/api';
+import { Config } from '../../frame/config/config';
+import type { RetailerSettings } from '../../frame/config/types';
+import { MDesign } from '../../frame/dialogs/m-design';
+import { Events } from '../../frame/events';
+import { FILTERS } from '../../frame/filters/filters';
+import { name } from '../../frame/filters/name';
+import { translate } from '../../frame/filters/translate';
+import { Root } from '../../frame/root';
+import { BackButton } from '../../frame/routing/back-button';
+import { QvRadioOptions } from '../../frame/widgets/radio-options';
+import { LOYALTY_CLUB_DRIVERS } from '../enums';
+import { LoyaltySpecialsListCtrl } from '../loyalty-specials-list/loyalty-specials-list';
+import type { LoyaltyClientConfig, LoyaltyDriver } from '../types';
+import { BannerMap } from './banner-map';
+import { ClubCards } from './club-cards/club-cards';
+import { ClubFields, LoyaltyField, LoyaltyValues } from './club-fields/club-fields';
+import { ClubView, LOYALTY_MODES, LoyaltyMode, Membership, clubView } from './club-view';
+import { MembershipConnection } from './membership-connection';
+
+const { CLUB_365, ISRACARD, MAX } = LOYALTY_CLUB_DRIVERS;
+
+interface LoyaltyFields {
+  lookup?: LoyaltyField[];
+  register?: LoyaltyField[];
+}
+
+/** Where shoppers choose one of the retailer's clubs, join it, or find their card. */
+@Component({
+  selector: 'qv-loyalty-club',
+  imports: [BannerMap, Captcha, ClubCards, ClubFields, FILTERS, FormsModule, LoyaltySpecialsListCtrl, QvRadioOptions],
+  templateUrl: './loyalty-club.html',
+  styleUrl: './loyalty-club.scss',
+})
+export class LoyaltyClubCtrl implements OnInit {
+  private readonly api = inject(Api);
+  private readonly back = inject(BackButton);
+  private readonly captcha = inject(QvCaptcha);
+  private readonly cart = inject(Cart);
+  private readonly config = inject(Config);
+  private readonly connection = inject(MembershipConnection);
+  private readonly design = inject(MDesign);
+  private readonly destroyed = inject(DestroyRef);
+  private readonly events = inject(Events);
+  private readonly root = inject(Root);
+  private readonly state = inject(StateService);
+  private readonly user = inject(User);
+  readonly retailerSettings = input.required<RetailerSettings>();
+
+  protected readonly userData = this.user.settings;
+  /** By driver type. */
+  protected userClubsByDriversObject: Partial<Record<number, Membership>> = {};
+  protected loyaltyClubDriver?: LoyaltyDriver;
+  protected lookupFields: LoyaltyField[] = [];
+  protected registerFields: LoyaltyField[] = [];
+  protected lookupData: LoyaltyValues = {};
+  protected registerData: LoyaltyValues = {};
+  protected readonly modes = [LOYALTY_MODES.REGISTER, LOYALTY_MODES.LOOKUP].map(mode => ({
+    id: `loyalty_mode_${mode}`,
+    mode,
+  }));
+  protected readonly modeLabel = ({ id }: { id: string }) => translate(`${id}_label`);
+  protected loyaltyMode: LoyaltyMode = LOYALTY_MODES.REGISTER;
+  protected joinClubActive = false;
+  protected connectClubActive = false;
+  /** What the club would save on the cart, where that is worth saying. */
+  protected alertRegisterIfCartAboveValue?: number;
+  protected isIdentificationFormShown = false;
+  protected captchaIsInvalid = false;
+  protected inProgress = false;
+  /** Tapped last: only its answer counts. */
+  private wanted?: LoyaltyDriver;
+
+  ngOnInit(): void {
+    this.isIdentificationFormShown = !!this.state.params['showLookupForm'];
+    const { destroyed, events, root } = this;
+    events.on('login', () => void this.open(), destroyed);
+    events.on('loyaltyLoginActionsFinished', () => this.applyMembership(), destroyed);
+    // From a club back to the clubs, then off the screen.
+    const back = () => {
+      if (!this.isMultiLoyalty || !this.wanted) return false;
+      void this.open();
+      return true;
+    };
+    root.preventHistoryBack = back;
+    destroyed.onDestroy(() => {
+      if (root.preventHistoryBack === back) root.preventHistoryBack = false;
+    });
+    void this.open();
+  }
+
+  protected get loggedIn(): boolean {
+    return !!this.user.getUserLoginData();
+  }
+
+  protected get drivers(): LoyaltyDriver[] {
+    return this.retailerSettings().loyaltyClubDrivers ?? [];
+  }
+
+  protected get isMultiLoyalty(): boolean {
+    return this.drivers.length > 1;
+  }
+
+  protected get clientConfig(): LoyaltyClientConfig {
+    return this.loyaltyClubDriver?.clientConfig ?? {};
+  }
+
+  protected get userLoyaltyClub(): Membership | undefined {
+    return this.userClubsByDriversObject[this.loyaltyClubDriver?.loyaltyClubDriverId ?? 0];
+  }
+
+  protected get view(): ClubView {
+    const { joinClubActive, connectClubActive, isIdentificationFormShown, loyaltyMode: mode } = this;
+    const [driver, membership] = [this.loyaltyClubDriver!, this.userLoyaltyClub];
+    return clubView({ driver, membership, mode, joinClubActive, connectClubActive, isIdentificationFormShown });
+  }
+
+  protected get clubName(): string {
+    return this.loyaltyClubDriver?.name || translate('membership_club');
+  }
+
+  protected named(text: string, slot = '{clubname}'): string {
+    return translate(text).replace(slot, () => this.clubName);
+  }
+
+  protected get title(): string {
+    const { isRegisterToClubObligation } = this.clientConfig;
+    const isStranger = this.userLoyaltyClub?.loyaltyVerificationStatus == null;
+    if (this.isMultiLoyalty) return this.loyaltyClubDriver!.name || translate('Join our membership club');
+    return isRegisterToClubObligation
+      ? this.named('To complete your purchase, join/connect to {clubname} membership account')
+      : translate(isStranger ? 'membership_title_register' : 'membership_title_identify');
+  }
+
+  protected get submitLabel(): string {
+    const { joinClub, connectClub } = this.clientConfig;
+    if (this.isIsracard) return 'Continue';
+    return this.view.joins ? name(joinClub) || 'Join our members club' : name(connectClub) || 'Connect to club';
+  }
+
+  protected get isIsracard(): boolean {
+    return this.loyaltyClubDriver?.loyaltyClubDriverId === ISRACARD;
+  }
+
+  protected get retailerPhoneNumber(): string | undefined {
+    return this.retailerSettings().contactPhone || this.config.branch?.phone;
+  }
+
+  protected historyBack(): void {
+    this.back.press();
+  }
+
+  /** The list of clubs, or the only one. */
+  protected async open(): Promise<void> {
+    this.wanted = this.loyaltyClubDriver = this.alertRegisterIfCartAboveValue = undefined;
+    if (!this.loggedIn) return;
+    await this.user.getUserSettings();
+    this.readMemberships();
+    if (this.drivers.length === 1) await this.initDriver(this.drivers[0]);
+  }
+
+  protected async initDriver(driver: LoyaltyDriver): Promise<void> {
+    this.wanted = driver;
+    const params = { retailerLoyaltyClubDriverId: driver.id };
+    const answer = await this.api
+      .request<LoyaltyFields>({ url: 'retailers/:rid/loyalty/fields', params })
+      .catch(() => undefined);
+    if (this.wanted !== driver) return;
+    if (!answer) return void (this.wanted = this.loyaltyClubDriver);
+    this.loyaltyClubDriver = driver;
+    this.lookupFields = answer.lookup ?? [];
+    this.registerFields = answer.register ?? [];
+    this.lookupData = {};
+    this.registerData = {};
+    this.loyaltyMode = LOYALTY_MODES.REGISTER;
+    this.captchaIsInvalid = false;
+    const { alertRegisterIfCartAbove: least, joinClubActive, connectClubActive } = this.clientConfig;
+    const { priceForView, simulateClubsGiftsForView } = this.cart.total;
+    this.alertRegisterIfCartAboveValue = least && least < priceForView ? simulateClubsGiftsForView : undefined;
+    this.joinClubActive = !!joinClubActive;
+    this.connectClubActive = !!connectClubActive;
+    void this.confirm().catch(() => undefined);
+    this.applyMembership();
+    this.prefill();
+  }
+
+  protected async connectMembership({ valid, controls }: NgForm): Promise<void> {
+    if (this.inProgress) return;
+    const driver = this.loyaltyClubDriver!;
+    this.inProgress = true;
+    try {
+      if (driver.loyaltyClubDriverId === MAX) await this.connection.addClubCard(driver);
+      else {
+        const looksUp = driver.isLookupOnly || this.loyaltyMode === LOYALTY_MODES.LOOKUP;
+        const showsClubs = looksUp
+          ? await this.lookUp(driver, !!valid, !qv.captcha || !!controls['captcha']?.valid)
+          : await this.connection.register(driver, this.registerData, !!valid);
+        if (showsClubs) await this.open();
+      }
+    } catch {
+      // The shopper has been told, and what was typed stays.
+    }
+    this.inProgress = false;
+  }
+
+  private async lookUp(driver: LoyaltyDriver, isValid: boolean, isPerson: boolean): Promise<boolean> {
+    this.connectClubActive = true;
+    this.captchaIsInvalid = !isPerson;
+    if (!isPerson) return false;
+    this.connection.tell('Lookup club membership');
+    if (!isValid) {
+      await this.design.alert('Please fill in membership number');
+      return false;
+    }
+    try {
+      return await this.connection.lookUp(driver, this.lookupData, this.captcha.getLastCaptchaVerifyHash());
+    } catch (failure) {
+      this.captcha.renew();
+      throw failure;
+    }
+  }
+
+  /** A membership that began on the provider's page may still wait for that. */
+  private async confirm(): Promise<void> {
+    const { loyaltyClubDriverId, clientConfig } = this.loyaltyClubDriver!;
+    const isWaiting = this.userLoyaltyClub && !this.userLoyaltyClub.loyaltyVerificationStatus;
+    if (loyaltyClubDriverId !== CLUB_365 || !clientConfig?.url?.registrationUrl || !isWaiting) return;
+    await this.connection.confirm(loyaltyClubDriverId);
+    this.applyMembership();
+  }
+
+  private readMemberships(): void {
+    this.userClubsByDriversObject = Object.fromEntries(
+      (this.userData.loyaltyClubs ?? []).map(club => {
+        const { loyaltyClubDriverId, loyaltyClubExpiration: end } = club;
+        return [loyaltyClubDriverId, { ...club, isExpired: !!end && Date.parse(end) < Date.now() }];
+      }),
+    );
+  }
+
+  private applyMembership(): void {
+    if (!this.loggedIn) return;
+    this.readMemberships();
+    const card = this.userLoyaltyClub?.loyaltyCardId;
+    if (!card) return;
+    const key = this.lookupFields.length === 1 ? this.lookupFields[0].key : 'customerId';
+    this.lookupData[key] = card;
+  }
+
+  /** With what the shop knows of the shopper. */
+  private prefill(): void {
+    if (this.state.params['showRegistrationForm']) this.connection.tell('Show loyalty club');
+    const { id, email, firstName, lastName, addresses, dateOfBirth, gender } = this.userData;
+    if (!id) return;
+    const known: LoyaltyValues = {
+      Email: email,
+      FirstName: firstName,
+      LastName: lastName,
+      City: addresses?.[0]?.city,
+      BirthDate: dayOf(dateOfBirth),
+      Gender: gender ? (gender === 1 ? 'male' : 'female') : undefined,
+    };
+    for (const { key } of this.registerFields) if (known[key]) this.registerData[key] = known[key];
+  }
+}

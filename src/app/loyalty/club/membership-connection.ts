@@ -1,0 +1,190 @@
+import { Injectable, Injector, inject } from '@angular/core';
+import { StateService } from '@uirouter/angular';
+import { Session } from '../../account/session';
+import type { UserSettings } from '../../account/types';
+import { User } from '../../account/user';
+import { DataLayer } from '../../analytics/data-layer';
+import { EVENTS } from '../../analytics/enums';
+import { Cart } from '../../cart/cart';
+import { CART_LINE_TYPES } from '../../cart/enums';
+import { lineKey } from '../../cart/line';
+import { Api } from '../../frame/api/api';
+import type { RequestError } from '../../frame/api/types';
+import { Config } from '../../frame/config/config';
+import { MDesign } from '../../frame/dialogs/m-design';
+import { Events } from '../../frame/events';
+import { translate } from '../../frame/filters/translate';
+import { whatFailed } from '../../frame/widgets/load-failed';
+import { LOYALTY_CLUB_DRIVERS, LoyaltyClubDriver } from '../enums';
+import type { LoyaltyDriver } from '../types';
+import type { LoyaltyValues } from './club-fields/club-fields';
+
+declare module '../../frame/events' {
+  interface AppEvents {
+    /** A shopper, by id, has joined a club or is about to. */
+    loyaltyClubRegistration: number;
+  }
+}
+
+/** Makes the shopper a member, in the way of each club's driver. Tells of every failure itself. */
+@Injectable({ providedIn: 'root' })
+export class MembershipConnection {
+  private readonly api = inject(Api);
+  private readonly cart = inject(Cart);
+  private readonly config = inject(Config);
+  private readonly dataLayer = inject(DataLayer);
+  private readonly design = inject(MDesign);
+  private readonly events = inject(Events);
+  private readonly injector = inject(Injector);
+  private readonly session = inject(Session);
+  private readonly state = inject(StateService);
+  private readonly user = inject(User);
+
+  /** Whoever adds the club's credit card is a member. */
+  async addClubCard({ clientConfig }: LoyaltyDriver): Promise<void> {
+    const { PaymentsService } = await import('../../checkout/payments/payments-service');
+    await this.holdingReload(async () => {
+      // The record is one object for good: its count has to be taken now.
+      const before = (await this.user.getUserSettings(true)).creditCards?.length ?? 0;
+      await this.injector.get(PaymentsService).addCreditCard({ isLoyalty: true });
+      const { creditCards = [] } = await this.user.getUserSettings(true);
+      if (creditCards.length <= before) return;
+      await this.design.alert(clientConfig?.text?.postActivationLabel || 'You can now enjoy the club specials');
+    });
+  }
+
+  /** Finds the shopper among the club's members. Answers whether they want to see the clubs next. */
+  async lookUp(driver: LoyaltyDriver, values: LoyaltyValues, recaptchaHash: string | null): Promise<boolean> {
+    await this.api.request({
+      method: 'PUT',
+      url: '/retailers/:rid/users/:uid/loyalty',
+      params: { branchId: this.config.branch?.id, recaptchaHash },
+      data: { ...values, retailerLoyaltyClubDriverId: driver.id },
+    });
+    const load = () => import('./after-register').then(m => m.AfterRegister);
+    const next = await this.design.dialog<unknown, 'home' | 'clubs'>({ load }).catch(() => undefined);
+    await this.finish(next === 'home');
+    return next === 'clubs';
+  }
+
+  /** Answers whether the shopper wants to see the clubs next. */
+  async register(driver: LoyaltyDriver, values: LoyaltyValues, isValid: boolean): Promise<boolean> {
+    this.tell('Register club membership');
+    const { url, product } = driver.clientConfig ?? {};
+    if (url?.registrationUrl) {
+      await this.registerAtProvider(driver, url.registrationUrl);
+      return false;
+    }
+    if (!isValid) {
+      const lines = [
+        'We are not able to register your membership club account',
+        'Please make sure your details are correct or try again later',
+      ];
+      await this.design.alert(lines.map(translate).join('\n'));
+      return false;
+    }
+    const data = { ...values, branchId: this.config.branch?.id, retailerLoyaltyClubDriverId: driver.id };
+    try {
+      if (!product?.registerRetailerProductId) return await this.registerNow(data);
+      await this.registerWithOrder(data, product.registerRetailerProductId);
+    } catch (failure) {
+      await this.design.alert(explain(failure));
+    }
+    return false;
+  }
+
+  /** Some providers have the shopper's membership confirmed. Answers the shopper's record afterwards. */
+  async confirm(driverType?: LoyaltyClubDriver): Promise<UserSettings> {
+    if (driverType === LOYALTY_CLUB_DRIVERS.CLUB_365) {
+      await this.cart.createCart();
+      const data = { actionType: 1, cartId: this.cart.serverCartId };
+      await this.api.request({ method: 'POST', url: '/v2/retailers/:rid/users/:uid/loyalty', data });
+    }
+    return this.user.getUserSettings(true);
+  }
+
+  tell(label: string): void {
+    this.dataLayer.push(EVENTS.SELECT_CONTENT, { data: { category: 'Button', action: 'Click', label } });
+  }
+
+  private async registerAtProvider({ loyaltyClubDriverId, clientConfig }: LoyaltyDriver, page: string): Promise<void> {
+    const load = () => import('./registration-frame').then(m => m.RegistrationFrame);
+    const inputs = { url: `${page}${this.session.getUserLoginData()?.uid}` };
+    const isClosed = await this.design.dialog({ load, inputs, clickOutsideToClose: false }).then(
+      () => true,
+      () => false,
+    );
+    if (!isClosed) return;
+    await this.holdingReload(async () => {
+      const { id, loyaltyClubs } = await this.confirm(loyaltyClubDriverId);
+      const membership = loyaltyClubs?.find(each => each.loyaltyClubDriverId === loyaltyClubDriverId);
+      if (!membership?.loyaltyVerificationStatus) return;
+      this.events.emit('loyaltyClubRegistration', id!);
+      const { registrationCompletedSuccessfully } = clientConfig?.text ?? {};
+      await this.design.alert(registrationCompletedSuccessfully || 'Congradulations for joining the customers club');
+    });
+  }
+
+  /** The membership is a line of the cart, and begins with the order. */
+  private async registerWithOrder(registerData: object, id: number): Promise<void> {
+    const params = { isDefault: true, start: 0, max: 1, orderBy: 'Id' };
+    const { clubs = [] } = await this.api.request<{ clubs?: { id: number }[] }>(
+      { url: '/v2/retailers/:rid/loyalty', params },
+      { hideError: true },
+    );
+    if (!clubs.length) throw new Error('No default loyalty club found');
+    // Who registers again has changed their details, and still wants one membership.
+    const before = this.cart.lines[lineKey(id)];
+    if (before) await this.cart.removeLines([before], true);
+    await this.cart.addLine({
+      product: { id },
+      quantity: 1,
+      type: CART_LINE_TYPES.REGISTER_LOYALTY,
+      metaData: JSON.stringify({ club: clubs[0].id, registerData }),
+      source: 'Loyalty Club',
+    });
+    this.events.emit('loyaltyClubRegistration', this.session.getUserLoginData()!.uid);
+    await this.design.alert('Congradulations for joining the customers club');
+    await this.finish(true);
+  }
+
+  private async registerNow(registerData: object): Promise<boolean> {
+    await this.cart.createCart();
+    const { loyaltyId } = await this.api.request<{ loyaltyId?: string | number }>(
+      {
+        method: 'POST',
+        url: '/retailers/:rid/users/:uid/loyalty',
+        data: { registerData, cartId: this.cart.serverCartId },
+      },
+      { hideError: true },
+    );
+    if (!loyaltyId) throw new Error('Failed to register to loyalty club');
+    const { firstName, lastName } = this.user.settings;
+    const load = () => import('./loyalty-congradulations').then(m => m.LoyaltyCongradulations);
+    const inputs = { customerName: [firstName, lastName].filter(Boolean).join(' '), loyaltyId };
+    // Nothing for the link to the member's card, false for a tap outside.
+    const isDone = await this.design.dialog<unknown, true | undefined>({ load, inputs }).catch(() => false);
+    await this.finish(isDone === true);
+    return isDone === undefined;
+  }
+
+  /** The shopper's record is read only now: a new card in it reloads the app. */
+  private async finish(isGoingHome: boolean): Promise<void> {
+    if (isGoingHome) await this.state.go('app.home').catch(() => undefined);
+    this.events.emit('loyaltyLogin');
+  }
+
+  private async holdingReload(work: () => Promise<void>): Promise<void> {
+    const reload = this.session.putOffReload();
+    await work().finally(reload);
+  }
+}
+
+/** Why the club didn't take the shopper: in its own words, if it says so. */
+function explain(failure: unknown): string {
+  const { response, statusCode } = failure as Partial<RequestError>;
+  const [first] = (Array.isArray(response?.errors) ? response.errors : []) as { message?: string }[];
+  if (first) return `Loyalty register failed : ${first.message ?? ''}`;
+  if (response?.error) return response.error;
+  return statusCode === undefined && failure instanceof Error ? failure.message : whatFailed();
+}

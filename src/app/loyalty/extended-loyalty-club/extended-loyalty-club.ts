@@ -1,0 +1,239 @@
+import { formatDate } from '@angular/common';
+import { Component, DestroyRef, OnInit, inject, input } from '@angular/core';
+import { FormsModule, NgForm } from '@angular/forms';
+import { StateService, UIRouterModule } from '@uirouter/angular';
+import { dayOf } from '../../account/birth-date';
+import { Captcha } from '../../account/captcha/captcha';
+import { QvCaptcha } from '../../account/captcha/qv-captcha';
+import { GENDERS } from '../../account/enums';
+import { all, filled, isEmail, isMobilePhone, isNewPassword, isPersonalId } from '../../account/field-checks';
+import { Session } from '../../account/session';
+import { User } from '../../account/user';
+import { Api } from '../../frame/api/api';
+import { Config } from '../../frame/config/config';
+import type { RetailerSettings } from '../../frame/config/types';
+import { FILTERS } from '../../frame/filters/filters';
+import { Reload } from '../../frame/reload';
+import { Root } from '../../frame/root';
+import { QvAutocomplete } from '../../frame/widgets/autocomplete/autocomplete';
+import { QvAutocompleteInput } from '../../frame/widgets/autocomplete/autocomplete-input';
+import { Checked, ProblemOf, focusFirstProblem } from '../../frame/widgets/checked';
+import { ConfirmPassword } from '../../frame/widgets/confirm-password';
+import { PasswordEye } from '../../frame/widgets/password-eye';
+import { Loyalty } from '../loyalty';
+import { LoyaltySpecialsListCtrl } from '../loyalty-specials-list/loyalty-specials-list';
+import type { LoyaltyClientConfig } from '../types';
+
+const LEVELS = { LOYALTY: 1, WEBSITE: 2, REGISTER: 3, REGISTER_SUCCESS: 4, REGISTERED: 5 } as const;
+type Level = (typeof LEVELS)[keyof typeof LEVELS];
+
+/** What both forms ask for, as the back end takes it. */
+interface Registration {
+  firstName: string;
+  lastName: string;
+  personalId: string;
+  gender?: number;
+  /** A day, without a time that could make it another one elsewhere. */
+  birthDate?: string;
+  phoneNum: string;
+  city: string;
+  street?: string;
+  houseNum?: string;
+  allowSendPromotions: boolean;
+  bylaws: boolean;
+  email?: string;
+  password?: string;
+  confirmPassword?: string;
+  terms?: boolean;
+}
+
+/** Joins the club, and for who has no account yet the shop as well. Ends with the member's card. */
+@Component({
+  selector: 'qv-extended-loyalty-club',
+  imports: [
+    Captcha,
+    Checked,
+    ConfirmPassword,
+    FILTERS,
+    FormsModule,
+    LoyaltySpecialsListCtrl,
+    PasswordEye,
+    ProblemOf,
+    QvAutocomplete,
+    QvAutocompleteInput,
+    UIRouterModule,
+  ],
+  templateUrl: './extended-loyalty-club.html',
+  styleUrl: './extended-loyalty-club.scss',
+})
+export class ExtendedLoyaltyClubCtrl implements OnInit {
+  private readonly api = inject(Api);
+  private readonly captcha = inject(QvCaptcha);
+  private readonly config = inject(Config);
+  private readonly destroyed = inject(DestroyRef);
+  private readonly loyalty = inject(Loyalty);
+  private readonly reloader = inject(Reload);
+  private readonly root = inject(Root);
+  private readonly session = inject(Session);
+  private readonly state = inject(StateService);
+  private readonly user = inject(User);
+  readonly retailerSettings = input.required<RetailerSettings>();
+
+  protected readonly registrationLevels = LEVELS;
+  protected registrationLevel: Level = LEVELS.LOYALTY;
+  protected readonly genders = [
+    { value: GENDERS.MALE, label: 'Male' },
+    { value: GENDERS.FEMALE, label: 'Female' },
+    { value: GENDERS.PREFER_NOT_TO_SAY, label: 'Prefer not to say' },
+  ];
+  protected registerData: Registration = {
+    firstName: '',
+    lastName: '',
+    personalId: '',
+    phoneNum: '',
+    city: '',
+    allowSendPromotions: false,
+    bylaws: false,
+  };
+  protected readonly userData = this.user.settings;
+  protected loggedIn = !!this.user.getUserLoginData();
+  protected isSending = false;
+  protected captchaIsInvalid = false;
+  private reloadLater?: () => void;
+
+  protected readonly today = formatDate(Date.now(), 'yyyy-MM-dd', 'en');
+  protected readonly isFirstName = filled('First name');
+  protected readonly isLastName = filled('Last name');
+  protected readonly isPersonalId = isPersonalId;
+  protected readonly isMobilePhone = isMobilePhone;
+  protected readonly isCity = filled('City');
+  protected readonly isEmail = all(filled('Email'), isEmail);
+  protected readonly isNewPassword = isNewPassword(Infinity);
+  protected readonly isConfirmed = filled('Confirm Password');
+
+  ngOnInit(): void {
+    const { root } = this;
+    // From the second form back to the first.
+    const back = () => {
+      if (this.showsClubForm || this.isMember) return false;
+      if (!this.isSending) this.registrationLevel = LEVELS.LOYALTY;
+      return true;
+    };
+    root.preventHistoryBack = back;
+    this.destroyed.onDestroy(() => {
+      if (root.preventHistoryBack === back) root.preventHistoryBack = false;
+      // The card shows first; its prices come with the next screen.
+      this.reloadLater?.();
+    });
+    void this.readShopper();
+  }
+
+  protected get clientConfig(): LoyaltyClientConfig {
+    return this.retailerSettings().loyaltyClubDriver?.clientConfig ?? {};
+  }
+
+  /** It can't be joined any more, since it has been. */
+  protected get isMember(): boolean {
+    return this.registrationLevel >= LEVELS.REGISTER_SUCCESS;
+  }
+
+  protected get showsClubForm(): boolean {
+    const { LOYALTY, REGISTER } = LEVELS;
+    return this.registrationLevel === LOYALTY || (this.loggedIn && this.registrationLevel === REGISTER);
+  }
+
+  protected get expiration(): string {
+    const { loyaltyClubExpiration: end } = this.userData;
+    const format = this.config.language.culture === 'en' ? 'MM/dd/yyyy' : 'dd/MM/yyyy';
+    return end ? formatDate(end, format, 'en', 'UTC') : '';
+  }
+
+  protected readonly getCityAutoCompleteOptions = async (): Promise<string[] | undefined> => {
+    const { city: term } = this.registerData;
+    if (!term) return undefined;
+    return this.api
+      .request<{ cities: { name: string }[] }>(
+        { url: '/v2/addresses/cities', params: { term, size: 5 } },
+        { fireAndForgot: true },
+      )
+      .then(
+        ({ cities }) => cities.map(({ name }) => name),
+        // When nobody knows the cities, the shopper does.
+        () => [term],
+      );
+  };
+
+  protected async next(form: NgForm, element: HTMLElement, level: Level): Promise<void> {
+    if (this.isSending) return;
+    this.captchaIsInvalid = !!form.controls['captcha']?.hasError('required');
+    if (form.invalid) return focusFirstProblem(element);
+    this.registrationLevel = level;
+    if (level !== LEVELS.REGISTER) return;
+    this.isSending = true;
+    await this.register().catch(() => this.captcha.renew());
+    this.isSending = false;
+  }
+
+  private async register(): Promise<void> {
+    const { birthDate, ...rest } = this.registerData;
+    const ofUser = this.loggedIn ? 'users/:uid/' : '';
+    await this.api.request({
+      method: 'POST',
+      url: `retailers/:rid/${ofUser}loyalty/_extended-registration`,
+      data: {
+        ...rest,
+        ...(birthDate && { birthDate }),
+        recaptchaHash: this.captcha.getLastCaptchaVerifyHash(),
+      },
+    });
+    this.reloadLater = this.session.putOffReload();
+    const isPremium = this.loyalty.isLoyaltyPremiumPackageEnabled();
+    if (!isPremium) this.registrationLevel = LEVELS.REGISTER_SUCCESS;
+    await this.logIn();
+    await this.readShopper(true);
+    if (!isPremium) return;
+    const [driver] = this.retailerSettings().loyaltyClubDrivers ?? [];
+    this.reloadLater = undefined;
+    const params = { loyaltyClubDriverId: driver?.loyaltyClubDriverId };
+    await this.state.go('app.premiumLoyaltyClub', params).catch(() => undefined);
+    // That page knows the shopper as they were before.
+    this.reloader.reload();
+  }
+
+  private async logIn(): Promise<void> {
+    const { email = '', password = '' } = this.registerData;
+    if (this.loggedIn) return;
+    // A failure tells its reason; the shopper is a member all the same.
+    this.loggedIn = await this.user.login(email, password).then(
+      () => true,
+      () => false,
+    );
+    delete this.registerData.password;
+    delete this.registerData.confirmPassword;
+  }
+
+  private async readShopper(isForced = false): Promise<void> {
+    if (!this.loggedIn) return;
+    const {
+      loyaltyClubCardId,
+      firstName = '',
+      lastName = '',
+      email,
+      ...rest
+    } = await this.user.getUserSettings(isForced);
+    if (this.isMember) return;
+    if (loyaltyClubCardId) {
+      this.registrationLevel = LEVELS.REGISTERED;
+      return;
+    }
+    const { phones, addresses, dateOfBirth } = rest;
+    Object.assign(this.registerData, {
+      firstName,
+      lastName,
+      email,
+      phoneNum: phones?.[0]?.phoneNumber ?? '',
+      birthDate: dayOf(dateOfBirth),
+      city: addresses?.[0]?.city ?? '',
+    });
+  }
+}

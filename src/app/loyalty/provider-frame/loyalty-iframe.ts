@@ -1,0 +1,36 @@
+import { Component, DestroyRef, inject, input } from '@angular/core';
+import { User } from '../../account/user';
+import { MDesign } from '../../frame/dialogs/m-design';
+import { PartnerPage } from '../../frame/widgets/partner-page';
+import type { LoyaltyFrameData } from '../loyalty-iframe-dialog';
+
+/** The page on which the club's provider registers members. It stays until the shopper is one. */
+@Component({
+  selector: 'loyalty-iframe',
+  imports: [PartnerPage],
+  template: `
+    <partner-page
+      frameId="loyalty_iframe"
+      heading="Loyalty club"
+      [url]="url()"
+      [data]="data()"
+      (said)="receive($any($event))"
+    />
+  `,
+})
+export class LoyaltyIFrameCtrl {
+  private readonly design = inject(MDesign);
+  private readonly destroyed = inject(DestroyRef);
+  private readonly user = inject(User);
+  private readonly own = this.design.activeDialog;
+  readonly url = input.required<string>();
+  readonly data = input.required<LoyaltyFrameData>();
+
+  protected async receive(message: { isSuccess?: boolean } | null): Promise<void> {
+    if (message?.isSuccess !== true) return;
+    const { foreignId } = await this.user.getUserSettings(true);
+    if (this.destroyed.destroyed) return;
+    if (foreignId) this.design.cancel(undefined, this.own);
+    else console.warn('NO FOREIGN ID');
+  }
+}

@@ -1,0 +1,78 @@
+import { Component, OnInit, inject, input } from '@angular/core';
+import { FormsModule, NgForm } from '@angular/forms';
+import { StateService } from '@uirouter/angular';
+import { isPersonalId } from '../../account/field-checks';
+import type { UserSettings } from '../../account/types';
+import { Api } from '../../frame/api/api';
+import { Config } from '../../frame/config/config';
+import { TranslatePipe, translate } from '../../frame/filters/translate';
+import { Checked, ProblemOf, focusFirstProblem } from '../../frame/widgets/checked';
+import { PageTitle } from '../../frame/widgets/page-title';
+
+/** What the back end says of an employee, or why there is none. */
+interface EmployeeDiscountCard {
+  cardId?: string | number;
+  name?: string;
+  /** Percent. */
+  discount?: number;
+  clubName?: string;
+  obligoRemaining?: number;
+  obligoTotal?: number;
+  error?: string;
+}
+
+/** Where those who work for the retailer find their discount. */
+@Component({
+  selector: 'qv-special-discount',
+  imports: [Checked, FormsModule, PageTitle, ProblemOf, TranslatePipe],
+  templateUrl: './special-discount.html',
+  styleUrl: './special-discount.scss',
+})
+export class SpecialDiscountCtrl implements OnInit {
+  private readonly api = inject(Api);
+  private readonly config = inject(Config);
+  private readonly state = inject(StateService);
+  readonly userSettings = input.required<UserSettings>();
+
+  protected received = false;
+  protected error = '';
+  protected userData: EmployeeDiscountCard = {};
+  protected personalId = '';
+  protected discountClubCardId?: string | number | null;
+  protected isConnecting = false;
+  protected readonly isPersonalId = isPersonalId;
+
+  async ngOnInit(): Promise<void> {
+    await this.config.waitForInit();
+    if (this.config.retailer?.settings.discountClubActive !== 'true') return void this.state.go('app.home');
+    this.discountClubCardId = this.userSettings().discountClubCardId;
+    if (this.discountClubCardId) {
+      // After a failure, of which the shopper is told, nothing is known of the card.
+      const isAnswered = await this.ask('get-user').catch(() => undefined);
+      if (!isAnswered) return;
+    }
+    this.received = true;
+  }
+
+  protected get currencySymbol(): string {
+    return this.config.retailer?.currencySymbol ?? '';
+  }
+
+  protected async connect(form: NgForm, element: HTMLElement): Promise<void> {
+    if (form.invalid) return focusFirstProblem(element);
+    if (this.isConnecting) return;
+    this.isConnecting = true;
+    // The shopper has been told of a failure.
+    await this.ask('connect-user', { personalId: this.personalId }).catch(() => undefined);
+    this.isConnecting = false;
+  }
+
+  private async ask(action: string, params: Record<string, string> = {}): Promise<true> {
+    const url = `/v2/retailers/:rid/users/:uid/special-discount/${action}`;
+    const card = await this.api.request<EmployeeDiscountCard>({ method: 'POST', url, params });
+    this.discountClubCardId = card.cardId;
+    if (card.cardId) this.userData = card;
+    else this.error = translate(card.error || 'Employee discount account not found');
+    return true;
+  }
+}
