@@ -128,6 +128,7 @@ export const shoppers = (): Shopper[] =>
       addresses: [address('Nordau Blvd', '31', 'Tel Aviv', '6260116', 32.0905, 34.7768)],
       points: 340,
       loyaltyClubCardId: '70010000504',
+      loyaltyClubExpiration: '2099-12-31T00:00:00.000Z',
       loyaltyClubs: [
         {
           id: 8801,

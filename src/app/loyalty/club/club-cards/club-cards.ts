@@ -20,7 +20,6 @@ const SCANNED = /^\d{11}$/;
   imports: [FILTERS, NgTemplateOutlet, QvBarcode, QvIcon],
   templateUrl: './club-cards.html',
   styleUrl: './club-cards.scss',
-  host: { role: 'list' },
 })
 export class ClubCards {
   private readonly config = inject(Config);
