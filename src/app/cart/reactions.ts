@@ -82,6 +82,8 @@ export class CartReactions {
     events.on('cart.lines.add.click', ({ lines }) => this.count(EVENTS.ADD_TO_CART, lines));
     events.on('cart.lines.quantityChanged.click', change => this.countChange(change));
     events.on('login', () => void this.cart.save());
+    // With the prices of the club that the shopper has joined.
+    events.on('loyaltyLoginActionsFinished', () => void this.cart.save().catch(() => undefined));
     events.on('logout', () => {
       // At once: the app may be about to reload, and the cart isn't the next shopper's.
       localStorage.removeItem('serverCartId');

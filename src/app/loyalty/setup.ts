@@ -1,7 +1,17 @@
 import { EnvironmentProviders, Injector, Provider, inject, provideAppInitializer } from '@angular/core';
+import { User } from '../account/user';
 import { Cart } from '../cart/cart';
 import { Config } from '../frame/config/config';
 import { Events } from '../frame/events';
+
+declare module '../frame/events' {
+  interface AppEvents {
+    /** The shopper joined or left a loyalty club. */
+    loyaltyLogin: void;
+    /** What is known of the shopper and the retailer has been read again since. */
+    loyaltyLoginActionsFinished: void;
+  }
+}
 
 /** What this subsystem fills and starts: hooks, dialogs by address, work at start. */
 export const setup: (Provider | EnvironmentProviders)[] = [
@@ -13,8 +23,13 @@ export const setup: (Provider | EnvironmentProviders)[] = [
     };
     // A retailer that comes with the page is there already.
     if (inject(Config).retailer) sync().catch(() => undefined);
-    inject(Events).on('login', () => void sync(true).catch(() => undefined));
-    inject(Events).on('cart.update.complete', async sent => {
+    const [events, user] = [inject(Events), inject(User)];
+    events.on('login', () => void sync(true).catch(() => undefined));
+    events.on('loyaltyLogin', async () => {
+      await Promise.allSettled([user.getUserSettings(true), user.getRetailerData(true)]);
+      events.emit('loyaltyLoginActionsFinished');
+    });
+    events.on('cart.update.complete', async sent => {
       if (!Object.keys(injector.get(Cart).specialReminders.onCoupons ?? {}).length) return;
       const { CouponFollowUp } = await import('./coupon-follow-up');
       void injector.get(CouponFollowUp).show(Object.keys(sent));

@@ -20,14 +20,6 @@ import { Root } from '../../frame/root';
 import { cashbackClub } from './loyalty-banner';
 import { menuLinks } from '../../catalog/links/retailer-links';
 
-declare module '../../frame/events' {
-  interface AppEvents {
-    /** The shopper joined or left a loyalty club. */
-    loyaltyLogin: void;
-    loyaltyLoginActionsFinished: void;
-  }
-}
-
 interface Entry {
   label: string;
   icon: string;
@@ -74,9 +66,9 @@ export class SideMenu implements AfterViewChecked {
     });
     void this.readRetailer();
     this.events.on('login', () => this.readShopper());
-    this.events.on('loyaltyLogin', async () => {
-      await Promise.all([this.readShopper(true), this.readRetailer(true)]);
-      this.events.emit('loyaltyLoginActionsFinished');
+    this.events.on('loyaltyLoginActionsFinished', () => {
+      void this.readShopper();
+      void this.readRetailer();
     });
   }
 

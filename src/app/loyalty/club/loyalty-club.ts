@@ -208,6 +208,7 @@ export class LoyaltyClubCtrl implements OnInit {
     } catch {
       // The shopper has been told, and what was typed stays.
     }
+    this.applyMembership();
     this.inProgress = false;
   }
 

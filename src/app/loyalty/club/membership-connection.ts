@@ -177,6 +177,8 @@ export class MembershipConnection {
   private async holdingReload(work: () => Promise<void>): Promise<void> {
     const reload = this.session.putOffReload();
     await work().finally(reload);
+    // A card beside another reloads nothing, but its prices hold from now on.
+    if (!this.session.isReloading) void this.cart.save().catch(() => undefined);
   }
 }
 

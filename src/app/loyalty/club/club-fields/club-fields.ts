@@ -41,11 +41,13 @@ const AUTOCOMPLETE: Partial<Record<string, string>> = {
           {{ checkboxLabel() || field.name | translate }}
         </label>
       } @else {
-        <label class="field">
-          <span>{{ field.name | translate }}</span>
+        @let id = 'club-' + field.key;
+        <div class="field">
+          <label [for]="id">{{ field.name | translate }}</label>
           @if (field.type || !field.options?.length) {
             <input
               #control="ngModel"
+              [id]="id"
               [type]="field.type ?? 'text'"
               [name]="field.name"
               [autocomplete]="autocomplete[field.key] ?? 'off'"
@@ -59,6 +61,7 @@ const AUTOCOMPLETE: Partial<Record<string, string>> = {
           }
           @if (field.options?.length) {
             <select
+              [id]="field.type ? id + '-options' : id"
               [name]="field.name + ' options'"
               [attr.aria-label]="field.name | translate"
               [required]="!!field.required"
@@ -69,7 +72,7 @@ const AUTOCOMPLETE: Partial<Record<string, string>> = {
               }
             </select>
           }
-        </label>
+        </div>
       }
     }
   `,

@@ -1,0 +1,74 @@
+import type { Page } from '@playwright/test';
+import { withClubs } from '../demo/data/clubs.ts';
+import type { Demo } from '../demo/server.ts';
+import { expect, follow, shopWithRice, test } from './shop.ts';
+
+const main = (page: Page) => page.locator('#main');
+const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
+const dana = ({ state }: Demo) => state.shoppers.find(({ id }) => id === 501)!;
+
+test.describe('a shop with several clubs', () => {
+  test.use({ retailer: withClubs('withOrder', 'atOnce', 'byCard') });
+
+  test('a card is found after a refusal and a reload; "back" leads to the clubs first', async ({ page, demo }) => {
+    await shopWithRice(page, demo);
+    await page.goto('/');
+    await follow(page, '/loyalty-club');
+    const teachers = main(page).getByRole('button', { name: 'Teachers’ Club' });
+    await teachers.click();
+    await page.getByLabel('Member number').fill('123');
+    await page.goBack();
+    await expect(page.getByText('Not a club member yet')).toBeVisible();
+    await teachers.click();
+    await page.reload();
+    await teachers.click();
+
+    const number = page.getByLabel('Member number');
+    await number.fill('123');
+    await button(page, 'Continue').click();
+    const robot = page.getByLabel('I’m not a robot');
+    await robot.check();
+    await button(page, 'Continue').click();
+    await expect(page.getByRole('alertdialog')).toContainText('no member with this number');
+    await button(page, 'OK').click();
+    await expect(number).toHaveValue('123');
+    await expect(robot).not.toBeChecked();
+    await number.fill('55500077712');
+    await robot.check();
+    await button(page, 'Continue').click();
+    // The app reloads for the new card, but not before that is read.
+    await expect(page.getByRole('dialog')).toContainText('You can now enjoy the club specials');
+    const reloaded = page.waitForEvent('load');
+    await button(page, 'BACK TO LOYALTY CLUBS').click();
+    await reloaded;
+    await expect(main(page).getByRole('listitem').filter({ hasText: '55500077712' })).toBeVisible();
+    expect(dana(demo).loyaltyClubs).toMatchObject([{ loyaltyClubDriverId: 11 }]);
+    await page.goBack();
+    await expect(page).toHaveURL(`${demo.url}/`);
+  });
+
+  test('who registers at once gets a number, and the day of birth stays', async ({ page, demo }) => {
+    await shopWithRice(page, demo);
+    await page.goto('/loyalty-club');
+    await main(page).getByRole('button', { name: 'Green Basket Family' }).click();
+    await expect(page.getByLabel('Birth Date')).toHaveValue('1988-04-12');
+    const join = button(page, 'Join our members club');
+    demo.fail('/users/501/loyalty', 409, { errors: [{ message: 'Too young' }] });
+    await join.click();
+    await expect(page.getByRole('alertdialog')).toContainText('Loyalty register failed : Too young');
+    await button(page, 'OK').click();
+    demo.fail('/users/501/loyalty', 200);
+    const sent = page.waitForRequest(/users\/501\/loyalty\?/);
+    await join.click();
+    expect((await sent).postDataJSON().registerData).toMatchObject({
+      BirthDate: '1988-04-12',
+      retailerLoyaltyClubDriverId: 12,
+    });
+    await expect(page.getByRole('dialog')).toContainText('70120000501');
+    // A tap outside is as good as any button.
+    const reloaded = page.waitForEvent('load');
+    await page.mouse.click(5, 5);
+    await reloaded;
+    await expect(main(page).getByRole('listitem').filter({ hasText: '70120000501' })).toBeVisible();
+  });
+});

@@ -1,0 +1,116 @@
+import { TestBed } from '@angular/core/testing';
+import { StateService } from '@uirouter/angular';
+import { Session } from '../../account/session';
+import { User } from '../../account/user';
+import { Cart } from '../../cart/cart';
+import { PaymentsService } from '../../checkout/payments/payments-service';
+import { Api } from '../../frame/api/api';
+import { Config } from '../../frame/config/config';
+import { MDesign } from '../../frame/dialogs/m-design';
+import { Events } from '../../frame/events';
+import type { LoyaltyDriver } from '../types';
+import { MembershipConnection } from './membership-connection';
+
+/** All that happens, in order. `answers` are the back end's, by method and the end of the path. */
+function start(answers: Record<string, unknown> = {}, closing: Promise<unknown> = Promise.resolve(true)) {
+  const log: unknown[] = [];
+  const settings: { id: number; creditCards: object[]; loyaltyClubs: object[] } = {
+    id: 5,
+    creditCards: [{}],
+    loyaltyClubs: [],
+  };
+  const request = async ({ method = 'GET', url, data }: { method?: string; url: string; data?: unknown }) => {
+    log.push(`${method} ${url.split('/').at(-1)}`, ...(data ? [data] : []));
+    const answer = answers[`${method} ${url.startsWith('/v2') ? 'v2' : ''}`];
+    if (answer instanceof Error) throw answer;
+    return answer ?? {};
+  };
+  const provide = (token: unknown, useValue: object) => ({ provide: token, useValue });
+  TestBed.configureTestingModule({
+    providers: [
+      provide(Api, { request }),
+      provide(Cart, {
+        lines: {},
+        serverCartId: 9,
+        createCart: async () => ({}),
+        save: async () => ({}),
+        addLine: async (line: object) => void log.push('adds', line),
+      }),
+      provide(Config, { branch: { id: 2 } }),
+      provide(MDesign, {
+        alert: async (text: string) => void log.push(`says ${text}`),
+        dialog: () => closing,
+      }),
+      provide(PaymentsService, { addCreditCard: async () => void settings.creditCards.push({}) }),
+      provide(Session, {
+        putOffReload: () => () => log.push('may reload'),
+        getUserLoginData: () => ({ uid: 5 }),
+      }),
+      provide(StateService, { go: async (name: string) => void log.push(`goes to ${name}`) }),
+      provide(User, { settings, getUserSettings: async () => settings }),
+    ],
+  });
+  for (const event of ['loyaltyLogin', 'loyaltyClubRegistration'] as const) {
+    TestBed.inject(Events).on(event, () => log.push(event));
+  }
+  return { connection: TestBed.inject(MembershipConnection), log, settings };
+}
+
+const withOrder: LoyaltyDriver = {
+  id: 11,
+  loyaltyClubDriverId: 3,
+  clientConfig: { product: { registerRetailerProductId: 70 } },
+};
+const registerData = { FirstName: 'Dana', branchId: 2, retailerLoyaltyClubDriverId: 11 };
+
+it('a membership can be ordered like a product', async () => {
+  const { connection, log } = start({ 'GET v2': { clubs: [{ id: 1 }] } });
+  await connection.register(withOrder, { FirstName: 'Dana' }, true);
+  expect(log).toEqual([
+    'GET loyalty',
+    'adds',
+    {
+      product: { id: 70 },
+      quantity: 1,
+      type: 4,
+      metaData: JSON.stringify({ club: 1, registerData }),
+      source: 'Loyalty Club',
+    },
+    'loyaltyClubRegistration',
+    'says Congradulations for joining the customers club',
+    'goes to app.home',
+    'loyaltyLogin',
+  ]);
+});
+
+it('without a club nothing is put into the cart', async () => {
+  const { connection, log } = start({ 'GET v2': { clubs: [] } });
+  await connection.register(withOrder, {}, true);
+  expect(log).toEqual(['GET loyalty', 'says No default loyalty club found']);
+});
+
+it('the club’s credit card makes a member, if one was added', async () => {
+  const { connection, log, settings } = start();
+  const driver = { id: 15, clientConfig: { text: { postActivationLabel: 'Welcome' } } };
+  await connection.addClubCard(driver);
+  expect(log).toEqual(['says Welcome', 'may reload']);
+  settings.creditCards.push = () => 0;
+  await connection.addClubCard(driver);
+  expect(log.slice(2)).toEqual(['may reload']);
+});
+
+it.each([
+  ['confirmed once its page is closed', Promise.resolve(), 2, ['loyaltyClubRegistration', 'says Welcome']],
+  ['not when the provider knows of none', Promise.resolve(), null, []],
+])('a membership at a provider is %s', async (_, closing, loyaltyVerificationStatus, told) => {
+  const { connection, log, settings } = start({}, closing);
+  settings.loyaltyClubs = [{ loyaltyClubDriverId: 4, loyaltyVerificationStatus }];
+  const text = { registrationCompletedSuccessfully: 'Welcome' };
+  const driver: LoyaltyDriver = {
+    id: 14,
+    loyaltyClubDriverId: 4,
+    clientConfig: { text, url: { registrationUrl: '/join/' } },
+  };
+  await connection.register(driver, {}, false);
+  expect(log).toEqual(['POST loyalty', { actionType: 1, cartId: 9 }, ...told, 'may reload']);
+});
