@@ -4,7 +4,6 @@ import { User } from '../account/user';
 import { Retailer } from '../frame/config/retailer';
 import { PAGE_ACCESS } from '../frame/routing/page-access';
 import { screen } from '../frame/routing/screen';
-import { unbuilt } from '../frame/unbuilt/unbuilt';
 
 const { LOGGED_IN, NOT_ORGANIZATION_MEMBER } = PAGE_ACCESS;
 const resolve = { retailerSettings: () => inject(Retailer).getRetailerSettings() };
