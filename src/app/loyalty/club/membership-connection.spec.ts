@@ -2,6 +2,7 @@ import { TestBed } from '@angular/core/testing';
 import { StateService } from '@uirouter/angular';
 import { Session } from '../../account/session';
 import { User } from '../../account/user';
+import { DataLayer } from '../../analytics/data-layer';
 import { Cart } from '../../cart/cart';
 import { PaymentsService } from '../../checkout/payments/payments-service';
 import { Api } from '../../frame/api/api';
@@ -36,6 +37,7 @@ function start(answers: Record<string, unknown> = {}, closing: Promise<unknown> 
         save: async () => ({}),
         addLine: async (line: object) => void log.push('adds', line),
       }),
+      provide(DataLayer, { push: () => undefined }),
       provide(Config, { branch: { id: 2 } }),
       provide(MDesign, {
         alert: async (text: string) => void log.push(`says ${text}`),
