@@ -142,10 +142,13 @@ export function readCatalog(): Catalog {
     catalog.products.push(hiddenProduct(Number(id), 'Delivery', 'משלוח', price));
   }
   catalog.products.push(hiddenProduct(DELIVERY_PRODUCTS.express, 'Express delivery', 'משלוח אקספרס', 34.9));
-  catalog.products.push(hiddenProduct(MEMBERSHIP_PRODUCTS.join, 'Club membership', 'חברות במועדון', 0));
-  catalog.products.push(
+  const memberships = [
+    hiddenProduct(MEMBERSHIP_PRODUCTS.join, 'Club membership', 'חברות במועדון', 0),
     hiddenProduct(MEMBERSHIP_PRODUCTS.renewal, 'Club membership, renewed', 'חידוש חברות במועדון', 29),
-  );
+  ];
+  // A category of its own, under which the cart lists it.
+  const family = { id: 990, categories: [{ id: 990, names: texts('Club', 'מועדון') }] };
+  catalog.products.push(...memberships.map(product => ({ ...product, family })));
   return catalog;
 }
 
