@@ -1,4 +1,5 @@
-// Lists the texts that the shop translates and that a language lacks, and where they stand: `npm run texts`.
+// Lists the texts that the shop translates and that a language lacks, or holds without their slots, and where they
+// stand: `npm run texts`. Fails when there is one.
 // It sees texts written as such; keys put together from pieces, and texts handed on in variables, need your own eyes.
 import {
   AST,
@@ -48,6 +49,8 @@ const FIELDS = /^(title|content|buttonText|ok|cancel|label|placeholder|message)$
 
 function code(node: ts.Node, file: string, isText = false): void {
   if (ts.isStringLiteralLike(node) && isText) return note(node.text, file);
+  // Texts that stand there in each language are shown as they are.
+  if (ts.isVariableDeclaration(node) && node.type?.getText().startsWith('Record<Culture,')) return;
   if (ts.isPropertyAssignment(node)) {
     const name = node.name.getText();
     if (name === 'template' && ts.isStringLiteralLike(node.initializer)) return template(node.initializer.text, file);
@@ -82,10 +85,28 @@ const table = (culture: string): Record<string, string> =>
   JSON.parse(readFileSync(`src/app/translations/${culture}.json`, 'utf8')).translations;
 const tables = Object.fromEntries(['en', 'he', 'es', 'ru', 'fr', 'ar'].map(culture => [culture, table(culture)]));
 
+/** What is filled or shown as markup, in the caller's own letters; the cart's name is filled in English only. */
+const slots = (text: string) =>
+  (text.match(/\{\{.*?\}\}|\{[^{}]*\}|<[^<>]+>|XXX-XXXXXX/g) ?? []).filter(slot => !/^\{cart\}$/i.test(slot));
+
 for (const [text, files] of [...found].sort()) {
   const key = text.toLowerCase();
+  const report = (fault: string, cultures: string[]) => {
+    if (!cultures.length) return;
+    console.log(`${JSON.stringify(text)}  ${fault} ${cultures.join(' ')}  ${[...files].join(' ')}`);
+    process.exitCode = 1;
+  };
   // English shows a text as it is written, unless it is an identifier.
   const isPhrase = !/^[a-z\d]+([_-][a-z\d]*)+$/.test(text);
-  const lacking = Object.keys(tables).filter(culture => !(key in tables[culture]) && !(culture === 'en' && isPhrase));
-  if (lacking.length) console.log(`${JSON.stringify(text)}  ${lacking.join(' ')}  ${[...files].join(' ')}`);
+  const cultures = Object.keys(tables);
+  report(
+    'is lacking in',
+    cultures.filter(culture => !(key in tables[culture]) && !(culture === 'en' && isPhrase)),
+  );
+  // Some English texts bring slots of their own, as identifiers do.
+  const filled = text + (tables['en'][key] ?? '');
+  report(
+    'has slots that nobody fills in',
+    cultures.filter(culture => isPhrase && slots(tables[culture][key] ?? '').some(slot => !filled.includes(slot))),
+  );
 }

@@ -69,7 +69,7 @@ export class PaymentMethods {
   }
 
   private confirm(question: string): Promise<boolean> {
-    return this.design.confirm({ content: `${translate(question)}?`, ok: 'Delete' });
+    return this.design.confirm({ content: translate(question) + translate('?'), ok: 'Delete' });
   }
 
   private async storedCards() {

@@ -26,7 +26,7 @@ const ICONS: Partial<Record<DeliveryType, string>> = {
             <qv-icon [name]="icons[method] ?? 'qv-icons-delivery'" />
           }
         </p>
-        <p>{{ 'Are you sure you want to change the delivery type' | translate }}?</p>
+        <p>{{ 'Are you sure you want to change the delivery type' | translate }}{{ '?' | translate }}</p>
         <p class="hint">
           {{ 'Changes in delivery times may apply' | translate }}
           <br />

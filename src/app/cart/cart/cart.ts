@@ -225,7 +225,9 @@ export class CartCtrl {
   async editOrderCancel(): Promise<void> {
     if (!this.ordersService.orderInEdit) return;
     const isSure = await this.design.confirm({
-      content: translate('Are you sure you want to cancel your order update and return to your original order') + '?',
+      content:
+        translate('Are you sure you want to cancel your order update and return to your original order') +
+        translate('?'),
       ok: 'Cancel Update',
       cancel: 'Close',
     });

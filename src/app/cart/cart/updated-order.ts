@@ -41,6 +41,11 @@ import type { OrderSummary } from './order-summary';
       color: var(--success);
     }
 
+    /* The text also stands within sentences. */
+    h2::first-letter {
+      text-transform: uppercase;
+    }
+
     section {
       display: grid;
       gap: var(--s2);

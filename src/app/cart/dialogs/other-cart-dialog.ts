@@ -15,7 +15,7 @@ import type { OtherCart } from '../types';
         <strong>{{ otherCart().linesCount }} {{ 'products' | translate }}</strong>
         {{ 'somewhere else' | translate }}
       </h2>
-      <p>{{ 'would you like to merge the two carts or continue using this cart' | translate }}?</p>
+      <p>{{ 'would you like to merge the two carts or continue using this cart' | translate }}{{ '?' | translate }}</p>
       <button type="button" class="button" actions (click)="design.hide(true)">{{ 'merge carts' | translate }}</button>
       <button type="button" class="button second" actions (click)="design.hide(false)">
         {{ 'continue with this cart' | translate }}

@@ -44,7 +44,7 @@ import type { CheckoutPaymentMethod, GiftCardRedemption, PaymentDetails } from '
       @if (methods().length) {
         <button type="button" class="add" (click)="openGiftCardsPopup()">
           <qv-icon name="qv-icons-add-gift-card" />
-          {{ giftCardDisplay?.cardButton || 'Add GIFT CARD' | translate }}
+          {{ (giftCardDisplay?.cardButton || 'Add GIFT CARD' | translate) || ('Gift card' | translate) }}
         </button>
       }
     </div>
