@@ -3,8 +3,8 @@ import { Config } from '../../../frame/config/config';
 import { CONTENT_HOST } from '../../../frame/content-host';
 import { FILTERS } from '../../../frame/filters/filters';
 import { Root } from '../../../frame/root';
-import { InOrderPipe, IngredientTextPipe } from '../ingredient-text';
 import type { Recipe } from '../recipe';
+import { RecipeText } from '../recipe-text';
 
 /** Of the page alone, so that it looks the same in a window without the shop's styles. */
 export const STYLE = `
@@ -15,8 +15,8 @@ export const STYLE = `
   .recipe-page .clock { display: inline; width: 18px; height: 18px; vertical-align: -3px; }
   .recipe-page .shop { font-size: 14px; }
   .recipe-page h1 { margin: 0 0 8px; font-size: 30px; font-weight: 400; line-height: 1.2; }
-  .recipe-page h2 { margin: 24px 0 8px; font-size: 18px; text-transform: uppercase; }
-  .recipe-page h3 { margin: 12px 0 4px; font-size: 16px; }
+  .recipe-page h3 { margin: 24px 0 8px; font-size: 18px; text-transform: uppercase; }
+  .recipe-page h4 { margin: 12px 0 4px; font-size: 16px; }
   .recipe-page p { margin: 0; }
   .recipe-page ul { margin: 0; padding: 0; list-style: none; }
   .recipe-page ol { margin: 0; padding: 0; padding-inline-start: 1.5em; list-style: decimal; }
@@ -28,7 +28,7 @@ export const STYLE = `
 /** A recipe on paper. */
 @Component({
   selector: 'qv-print-recipe',
-  imports: [FILTERS, InOrderPipe, IngredientTextPipe],
+  imports: [FILTERS, RecipeText],
   templateUrl: './print-recipe.html',
   styles: STYLE,
   encapsulation: ViewEncapsulation.None,

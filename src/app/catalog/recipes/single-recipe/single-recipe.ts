@@ -1,6 +1,7 @@
 import { Component, OnInit, inject, input } from '@angular/core';
 import { Cart } from '../../../cart/cart';
 import { Config } from '../../../frame/config/config';
+import { MDesign } from '../../../frame/dialogs/m-design';
 import { QvDialog } from '../../../frame/dialogs/qv-dialog/qv-dialog';
 import { QvDialogUrlManager } from '../../../frame/dialogs/url-dialogs';
 import { FILTERS } from '../../../frame/filters/filters';
@@ -9,13 +10,15 @@ import { IMAGES_PATHS } from '../../../frame/images';
 import { Root } from '../../../frame/root';
 import { NativeShellService } from '../../../frame/shell/native-shell-service';
 import { ErrSrc } from '../../../frame/widgets/err-src';
+import { whatFailed } from '../../../frame/widgets/load-failed';
 import type { Product } from '../../../product/product';
 import { countAdConversions } from '../../lists/ad-conversions';
 import { ProductList } from '../../lists/product-list/product-list';
-import { InOrderPipe, IngredientTextPipe } from '../ingredient-text';
+import { IngredientTextPipe } from '../ingredient-text';
 import { QvRecipeService } from '../qv-recipe-service';
 import type { Ingredient, Recipe } from '../recipe';
 import { RecipePaper } from '../recipe-paper';
+import { RecipeText } from '../recipe-text';
 import { ShareButton } from '../share-button';
 
 /** What is bought for one ingredient: any of these. */
@@ -27,12 +30,13 @@ interface ProductIngredient {
 /** A recipe: how it is made, and the products for it. */
 @Component({
   selector: 'qv-single-recipe',
-  imports: [ErrSrc, FILTERS, InOrderPipe, IngredientTextPipe, ProductList, QvDialog, QvIcon, ShareButton],
+  imports: [ErrSrc, FILTERS, IngredientTextPipe, ProductList, QvDialog, QvIcon, RecipeText, ShareButton],
   templateUrl: './single-recipe.html',
   styleUrl: './single-recipe.scss',
 })
 export class SingleRecipeCtrl implements OnInit {
   private readonly cart = inject(Cart);
+  private readonly design = inject(MDesign);
   private readonly paper = inject(RecipePaper);
   private readonly recipes = inject(QvRecipeService);
   private readonly urlDialogs = inject(QvDialogUrlManager);
@@ -77,6 +81,11 @@ export class SingleRecipeCtrl implements OnInit {
   protected async saveRecipe(): Promise<void> {
     if (this.isSaving) return;
     this.isSaving = true;
-    await this.paper.save(this.recipe()).finally(() => (this.isSaving = false));
+    const isSaved = await this.paper.save(this.recipe()).then(
+      () => true,
+      () => false,
+    );
+    this.isSaving = false;
+    if (!isSaved) await this.design.alert(whatFailed());
   }
 }
