@@ -6,6 +6,7 @@ import type { UserSettings } from '../../account/types';
 import { Api } from '../../frame/api/api';
 import { Config } from '../../frame/config/config';
 import { TranslatePipe, translate } from '../../frame/filters/translate';
+import { Root } from '../../frame/root';
 import { Checked, ProblemOf, focusFirstProblem } from '../../frame/widgets/checked';
 import { PageTitle } from '../../frame/widgets/page-title';
 
@@ -41,6 +42,10 @@ export class SpecialDiscountCtrl implements OnInit {
   protected discountClubCardId?: string | number | null;
   protected isConnecting = false;
   protected readonly isPersonalId = isPersonalId;
+
+  constructor() {
+    inject(Root).title = 'Employee Discount';
+  }
 
   async ngOnInit(): Promise<void> {
     await this.config.waitForInit();
