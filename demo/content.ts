@@ -1,4 +1,5 @@
 import { readFileSync } from 'node:fs';
+import { basename, extname } from 'node:path';
 import { material } from '../scripts/material.mjs';
 import { type Routes, maybe, record, text } from './forms.ts';
 
@@ -70,8 +71,22 @@ export function scriptRoutes(server: Routes): void {
 
 const player = { showinfo: text, autoplay: text, rel: text };
 
-/** The video service: a card that names the video. */
+const VIDEO_TYPES: Record<string, string> = {
+  '.jpg': 'image/jpeg',
+  '.m3u8': 'application/vnd.apple.mpegurl',
+  '.mp4': 'video/mp4',
+};
+
+/** The video services: one streams the shop's own (`scripts/video.ts` made it), the other shows a card that names the video. */
 export function videoRoutes(server: Routes): void {
+  server.get(
+    '/video/:name',
+    { config: { page: true }, schema: { params: record({ name: text }) } },
+    ({ params }, reply) =>
+      reply
+        .type(VIDEO_TYPES[extname(params.name)])
+        .send(readFileSync(new URL(`data/video/${basename(params.name)}`, import.meta.url))),
+  );
   server.get('/embed/:id', { config: { page: true }, schema: { querystring: record(player) } }, (request, reply) => {
     const { id } = request.params as { id: string };
     return reply

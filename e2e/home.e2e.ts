@@ -1,6 +1,6 @@
 import { Page } from '@playwright/test';
-import { homeComponents } from '../demo/data/home.ts';
-import { expect, test } from './shop.ts';
+import { homeComponents, homeVideo } from '../demo/data/home.ts';
+import { expect, requests, test } from './shop.ts';
 
 const block = (page: Page, title: string) =>
   page.locator('home-block').filter({ has: page.getByRole('heading', { name: title, exact: true }) });
@@ -143,5 +143,36 @@ test.describe('where express delivery is offered', () => {
     const stored = () =>
       page.evaluate(() => [localStorage['zentaroModeToggle'], localStorage['zentaro-permanentFilters']]);
     expect(await stored()).toEqual(['1', '{"1":[]}']);
+  });
+});
+
+test.describe('where the retailer has a video', () => {
+  test.use({ retailer: { homePageVideos: [homeVideo] } });
+
+  for (const helped of [false, true]) {
+    test(`it plays without sound once it is seen${helped ? ', also where the browser needs a player' : ''}`, async ({
+      page,
+    }) => {
+      if (helped) await page.addInitScript(() => (HTMLMediaElement.prototype.canPlayType = () => ''));
+      const fetched = requests(page, /\/video\/.*(m3u8|mp4)$/);
+      await page.setViewportSize({ width: 390, height: 200 });
+      await page.goto('/');
+      const video = page.locator('home-video video');
+      await expect(video).toBeAttached();
+      expect(fetched).toEqual([]);
+      await page.setViewportSize({ width: 390, height: 844 });
+      await expect(video).toHaveClass(/playing/);
+      await expect.poll(() => video.evaluate((each: HTMLVideoElement) => each.currentTime)).toBeGreaterThan(0.2);
+      await expect(video).toHaveJSProperty('muted', true);
+      await page.locator('#main').evaluate(main => main.scrollBy(0, 900));
+      await expect(video).toHaveJSProperty('paused', true);
+    });
+  }
+
+  test('nobody misses one that can’t be had', async ({ page }) => {
+    await page.route(/m3u8/, route => route.abort());
+    await page.goto('/');
+    await expect(page.locator('home-video img')).toBeVisible();
+    await expect(page.locator('home-video video')).not.toHaveClass(/playing/);
   });
 });

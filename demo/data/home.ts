@@ -1,4 +1,4 @@
-import { PICTURES } from './pictures.ts';
+import { HOST, PICTURES } from './pictures.ts';
 import { texts } from './texts.ts';
 
 /** A block of the home page; its `typeId` says whether it carries specials, products, posters or links. */
@@ -73,3 +73,6 @@ export const homeComponents: HomeComponent[] = [
   }),
   block(9, 2, 'For the house', 'לבית', where({ 'department.id': 900 })),
 ];
+
+/** A few seconds of fruit, for a retailer whose home screen has a video. */
+export const homeVideo = { serviceId: 3, url: `${HOST}/video/list.m3u8`, sasUrl: `${HOST}/video/still.jpg` };

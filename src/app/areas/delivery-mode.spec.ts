@@ -53,3 +53,12 @@ it('a choice holds where nothing may be stored, until another tab stores one', (
   localStorage.removeItem('zentaroModeToggle');
   expect(delivery.mode).toBeUndefined();
 });
+
+it('the area follows a choice that was made before it was known', () => {
+  const { delivery, areas } = setUp({ mode: '2' });
+  delivery.choose(1);
+  expect(areas()).toEqual([]);
+  delivery.found({ scheduled, express, isExpressSupported: true });
+  delivery.found({ scheduled, express, isExpressSupported: true });
+  expect(areas()).toEqual([10]);
+});

@@ -34,6 +34,8 @@ export class DeliveryMode {
   private readonly filters = inject(PermanentFilters);
   /** What was chosen here counts until another tab stores something else: nothing may be stored for a linked branch. */
   private chosen?: { mode: DeliveryModeToggle; stored: string | null };
+  /** The shopper chose before that mode's area was known. */
+  private isAreaDue = false;
 
   constructor() {
     addEventListener('storage', ({ key, newValue }) => {
@@ -72,7 +74,9 @@ export class DeliveryMode {
   /** Takes the shopper to the area of that mode as well. */
   choose(mode: DeliveryModeToggle): void {
     this.follow(mode);
-    this.goTo(this.areaOf(mode));
+    const area = this.areaOf(mode);
+    this.isAreaDue = !area;
+    this.goTo(area);
   }
 
   /** The same for a shopper whose area is chosen already. */
@@ -100,7 +104,8 @@ export class DeliveryMode {
     if (!branch || !this.isOffered || localStorage.getItem('zentaroIsAreaChosen') !== 'true') return;
     const area = this.areaOf(this.mode ?? SCHEDULED);
     const isStored = area?.id === Number(localStorage.getItem('zentaroBranchAreaId'));
-    if (isOver || this.isExpress || isStored) this.goTo(area);
+    if (isOver || this.isExpress || isStored || this.isAreaDue) this.goTo(area);
+    if (area) this.isAreaDue = false;
   }
 
   private get kept(): DeliveryModeToggle | undefined {

@@ -72,6 +72,9 @@ export class DeliveryModeSwitch {
     {},
   );
 
+  /** Whether what express delivery doesn't bring may leave the cart: a second tap doesn't ask again. */
+  private isAsking = false;
+
   constructor() {
     this.delivery.start();
   }
@@ -79,8 +82,10 @@ export class DeliveryModeSwitch {
   protected async choose(mode: DeliveryModeToggle): Promise<void> {
     const isAreaChosen = localStorage.getItem('zentaroIsAreaChosen') === 'true';
     if (!isAreaChosen) return void this.chooseArea.show(false, true)?.catch(() => undefined);
-    if (mode === (this.delivery.mode ?? SCHEDULED)) return;
+    if (this.isAsking || mode === (this.delivery.mode ?? SCHEDULED)) return;
+    this.isAsking = true;
     const isRefused = mode === EXPRESS && (await fitExpress(this.cart, this.mDesign)) === false;
+    this.isAsking = false;
     this.delivery.choose(isRefused ? SCHEDULED : mode);
   }
 }

@@ -83,9 +83,9 @@ export class HomeBlock implements OnInit, DoCheck {
 
   protected items: Item[] = [];
   /** Until the first items are in. */
-  isLoadingItems = true;
+  protected isLoadingItems = true;
   /** There is nothing to show. */
-  hasNoItems = false;
+  protected hasNoItems = false;
   protected failed = false;
   /** At first only what fits the screen is drawn. */
   protected drawn = Math.ceil(innerWidth / WIDEST);
@@ -128,6 +128,11 @@ export class HomeBlock implements OnInit, DoCheck {
   /** Shows on each product what is in the cart. */
   bindProductsCartLines(): void {
     this.cart.getProducts(this.products);
+  }
+
+  /** Its first items are in, or can't be had now. */
+  get isSettled(): boolean {
+    return !this.isLoadingItems || this.failed;
   }
 
   protected get hasMore(): boolean {

@@ -23,6 +23,7 @@ import { ADVERTISEMENT_GROUP_TYPE, BANNER_HEIGHT } from '../../product/enums';
 import { HomeBannerCarousel } from './home-banner-carousel/home-banner-carousel';
 import { HomePageComponent, isMobileCarousel } from './home-component';
 import { HomePageBubble } from './home-page-bubble/home-page-bubble';
+import { HomeVideo } from './home-video/home-video';
 import { QvMobileCarousel } from './mobile-carousel/mobile-carousel';
 import { PermanentFilters } from '../../product/permanent-filters';
 import { PermanentViewFiltersDialog } from '../filters/permanent-view-filters-dialog';
@@ -34,6 +35,8 @@ import { suggestions } from './suggestions';
 
 /** The retailer's heights are meant for letters of 20.25 pixels. They don't grow with them, as the pictures don't. */
 const SCALE = 16 / 20.25;
+/** Until the last components have taken their place. */
+const SETTLED_MS = 500;
 
 /** The shop's first screen. */
 @Component({
@@ -45,6 +48,7 @@ const SCALE = 16 / 20.25;
     HomeBannerCarousel,
     HomeBlock,
     HomePageBubble,
+    HomeVideo,
     NearScreen,
     NextDeliveryWidget,
     QvIcon,
@@ -86,6 +90,10 @@ export class HomeCtrl implements DoCheck {
   protected showGradient = false;
   protected failed = false;
   protected loading = false;
+  /** The way back to the top is worth a button. Unknown until all is there. */
+  protected hasScroll?: boolean;
+  /** What the shopper came for has been fetched. */
+  protected isQuiet = false;
 
   private readonly blocks = viewChildren(HomeBlock);
   private readonly end = viewChild.required('end', { read: NearScreen });
@@ -102,10 +110,16 @@ export class HomeCtrl implements DoCheck {
 
   /** Components that turn out empty leave the end in sight. */
   ngDoCheck(): void {
-    if (!this.retailer || this.failed || !this.end().near) return;
     const blocks = this.blocks();
-    const isFilled = blocks.length === this.components.length && !blocks.some(block => block.isLoadingItems);
-    if (isFilled) void this.loadNextComponents();
+    this.isQuiet ||= !this.hasMore || this.failed || blocks.some(({ isSettled }) => isSettled);
+    if (!this.retailer || this.failed || !this.end().near) return;
+    const isFilled = blocks.length === this.components.length && blocks.every(({ isSettled }) => isSettled);
+    if (!isFilled) return;
+    if (this.hasMore) void this.loadNextComponents();
+    else if (this.hasScroll === undefined) {
+      this.hasScroll = false;
+      setTimeout(() => (this.hasScroll = canScroll()), SETTLED_MS);
+    }
   }
 
   protected get backgroundImage(): string | undefined {
@@ -220,6 +234,11 @@ interface Advertisement {
 }
 
 const main = () => document.getElementById('main');
+
+function canScroll(): boolean {
+  const { scrollHeight, clientHeight } = main() ?? document.documentElement;
+  return scrollHeight - clientHeight >= 100;
+}
 
 /** The header lies flat on the screen's top, and over what scrolls beneath it. */
 function followTop(until: DestroyRef): void {

@@ -226,6 +226,8 @@ export interface Banner {
 export interface HomePagePicture {
   serviceId: number | string;
   url: string;
+  /** Of a video: its still. */
+  sasUrl?: string;
 }
 
 export interface Promotion {

@@ -1,0 +1,4 @@
+/** The player without second sound tracks, subtitles and locks. */
+declare module 'hls.js/light' {
+  export { default } from 'hls.js';
+}
