@@ -129,7 +129,7 @@ export function accountRoutes(api: Routes, state: State): void {
     (request, reply) => {
       const user = loggedIn(state, request, reply);
       if (!user) return reply;
-      if (request.body.idNumber.startsWith('0')) return reply.code(403).send({ error: 'User not found' });
+      if (request.body.idNumber.startsWith('0')) return reply.code(403).send({ error: 'Invalid id' });
       user.isSeniorCitizen = true;
       return {};
     },

@@ -52,6 +52,31 @@ test('details are saved, and what was typed stays when they can’t be', async (
   await expect(page.getByLabel('First Name')).toBeHidden();
 });
 
+test('a record that couldn’t be read can’t be overwritten', async ({ page, demo }) => {
+  demo.fail('/users/501', 503);
+  await page.reload();
+  await press(page, 'OK');
+  await expect(page.getByText('Personal Details')).toHaveCount(0);
+  demo.fail('/users/501', 200);
+  await press(page, 'Retry');
+  await press(page, 'Personal Details');
+  await expect(page.getByLabel('First Name')).toHaveValue('Dana');
+});
+
+test('a card goes once the shopper is sure', async ({ page, demo }) => {
+  const cards = [4242, 1881].map((digits, id) => ({ id, lastFourDigits: String(digits) }));
+  shopper(demo).creditCards = cards;
+  await page.reload();
+  await press(page, 'Payment');
+  await press(page, 'Delete 4242');
+  await press(page, 'Cancel');
+  await press(page, 'Delete 4242');
+  await press(page, 'Delete');
+  await expect(page.getByText('4242')).toHaveCount(0);
+  await expect(page.getByText('1881')).toBeVisible();
+  expect(shopper(demo).creditCards).toEqual([cards[1]]);
+});
+
 test('a request becomes a ticket, and a comment goes with its file', async ({ page, demo }) => {
   await press(page, 'Customer service');
   await expect(page.getByText('One egg of the dozen was broken.')).toBeVisible();

@@ -74,6 +74,18 @@ describe('starting afresh', () => {
   });
 });
 
+it.each([
+  ['logs out', undefined, 1],
+  ['is replaced by another', { uid: 6, token: 't6' }, 1],
+  ['gets another card', { uid: 5, token: 't5', loyaltyClubCardId: '77' }, 0],
+])('a shopper who %s in another tab takes this one along', async (_, login, reloads) => {
+  const { logIn, reload } = account;
+  await logIn();
+  localStorage.setItem('userLoginData', JSON.stringify(login ?? null));
+  dispatchEvent(new Event('storage'));
+  expect(reload).toHaveBeenCalledTimes(reloads);
+});
+
 describe('logging out', () => {
   it('changes nothing when the back end cannot end the session', async () => {
     const { logIn, request, session } = account;

@@ -45,6 +45,13 @@ export class Session {
   private isTriggerMultiLoyalty = false;
   /** The app is about to load anew, since another card or organisation changes much of what it holds. */
   isReloading = false;
+  /** Whose app this tab has become. */
+  private uid = this.getUserLoginData()?.uid;
+
+  constructor() {
+    // What this tab shows belongs to a shopper who left in another one: saved now, it would go to the next.
+    addEventListener('storage', () => this.uid && this.uid !== this.getUserLoginData()?.uid && this.reloader.reload());
+  }
 
   /** Nothing for a guest. */
   getUserLoginData(): UserLoginData | undefined {
@@ -71,6 +78,7 @@ export class Session {
     const after = data ? toLoginData(data) : {};
     if (data) localStorage.setItem(LOGIN_KEY, JSON.stringify(after));
     else localStorage.removeItem(LOGIN_KEY);
+    this.uid = this.getUserLoginData()?.uid;
 
     const hasOtherCard = before.loyaltyClubCardId !== after.loyaltyClubCardId;
     if (hasOtherCard && this.config.loginAsData.token) this.setCardInAddress(after.loyaltyClubCardId);
@@ -84,6 +92,7 @@ export class Session {
   /** Nobody is logged in on this device any more; the back end isn't told. */
   forget(): void {
     localStorage.removeItem(LOGIN_KEY);
+    this.uid = undefined;
     this.events.emit('session.ended');
   }
 

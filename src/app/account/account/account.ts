@@ -2,16 +2,16 @@ import { CdkAccordion } from '@angular/cdk/accordion';
 import { Component, Injector, OnInit, inject, input, viewChild } from '@angular/core';
 import { UIRouterModule } from '@uirouter/angular';
 import { AddressService } from '../../areas/address-service';
-import { Api } from '../../frame/api/api';
 import { Config } from '../../frame/config/config';
-import { MDesign } from '../../frame/dialogs/m-design';
 import { TranslatePipe } from '../../frame/filters/translate';
 import { QvIcon } from '../../frame/icons/icon';
 import { Root } from '../../frame/root';
+import { LoadFailed } from '../../frame/widgets/load-failed';
 import { PageTitle } from '../../frame/widgets/page-title';
 import { Loyalty } from '../../loyalty/loyalty';
 import { AccountAddress } from '../address/address';
 import { PaymentMethods } from '../payment-methods/payment-methods';
+import { ChangeSettings } from '../change-settings';
 import type { UserSettings } from '../types';
 import { User } from '../user';
 import { AccountSection } from './account-section';
@@ -26,6 +26,7 @@ import { PersonalDetails } from './personal-details/personal-details';
     AccountSection,
     CdkAccordion,
     CustomerService,
+    LoadFailed,
     PageTitle,
     PaymentMethods,
     PersonalDetails,
@@ -38,9 +39,8 @@ import { PersonalDetails } from './personal-details/personal-details';
 })
 export class AccountCtrl implements OnInit {
   private readonly addresses = inject(AddressService);
-  private readonly api = inject(Api);
+  private readonly changes = inject(ChangeSettings);
   protected readonly config = inject(Config);
-  private readonly design = inject(MDesign);
   private readonly injector = inject(Injector);
   private readonly loyalty = inject(Loyalty);
   private readonly user = inject(User);
@@ -53,6 +53,8 @@ export class AccountCtrl implements OnInit {
   private readonly detailsSection = viewChild.required<AccountSection>('detailsSection');
   private readonly addressSection = viewChild<AccountSection>('addressSection');
 
+  /** The shopper's record couldn't be read: whoever saved now would empty it. */
+  protected hasFailed = false;
   protected isSaving = false;
   private cashbackPoints = 0;
 
@@ -61,7 +63,13 @@ export class AccountCtrl implements OnInit {
   }
 
   ngOnInit(): void {
-    void this.readCashbackPoints().catch(() => undefined);
+    this.hasFailed = !this.userData().id;
+    if (!this.hasFailed) void this.readCashbackPoints().catch(() => undefined);
+  }
+
+  protected async tryAgain(): Promise<void> {
+    await this.user.getUserSettings(true);
+    this.ngOnInit();
   }
 
   protected get points(): number {
@@ -89,12 +97,12 @@ export class AccountCtrl implements OnInit {
       }
       const record = address?.userAdress;
       const addresses = record && Object.keys(record).length ? [record] : undefined;
-      const data = { ...profile, addresses };
-      await this.api.request({ method: 'PATCH', url: 'retailers/:rid/users/:uid', data });
-      void this.design.alert('Settings was successfully changed!');
-      const before = this.userData().phones;
-      await this.user.getUserSettings(true);
-      this.details().settle(profile, this.userData().phones !== before);
+      const { birthDate: dateOfBirth, password: _, phones, ...changes } = profile;
+      await this.changes.save(
+        { ...profile, addresses },
+        { ...changes, dateOfBirth, phones: Object.values(phones), ...(addresses && { addresses }) },
+      );
+      this.details().settle();
       if (addresses) await address?.load();
     } catch {
       // The failure has been told. What was typed stays, to be sent again.

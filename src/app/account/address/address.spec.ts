@@ -42,13 +42,15 @@ async function open(setup: AddressSetup, address: Address, addressDetails?: obje
 const own: AddressSetup = { retailer: { deliveryAreaMethod: GOOGLE_MAPS }, isEnabled: true };
 
 it('a changed address is saved, and nobody sees it before', async () => {
-  const { type, save, sent, settings, update } = await open(own, { id: 7, city: 'Haifa', text1: 'Herzl 5' });
+  const { section, type, save, sent, settings, update } = await open(own, { id: 7, city: 'Haifa', text1: 'Herzl 5' });
   expect(save()).toBeNull();
   await type('addressText-input', 'Herzl 7');
   expect(settings.addresses[0].text1).toBe('Herzl 5');
   save()!.click();
   await update();
   expect(sent()).toEqual([{ addresses: [expect.objectContaining({ id: 7, city: 'Haifa', text1: 'Herzl 7' })] }]);
+  // Also when the record couldn't be read again: the next change would bring the old one back.
+  expect(section.userAdress.text1).toBe('Herzl 7');
 });
 
 it('what was typed stays when it can’t be saved', async () => {

@@ -9,12 +9,11 @@ import type { FormAddress } from '../../areas/address-form/types';
 import { constructAdrsText1 } from '../../areas/address-parts';
 import { cleanUserAddressObject } from '../../areas/address-text';
 import type { MapAddress } from '../../areas/types';
-import { Api } from '../../frame/api/api';
 import { Config } from '../../frame/config/config';
-import { MDesign } from '../../frame/dialogs/m-design';
 import { TranslatePipe } from '../../frame/filters/translate';
 import { tryParseJson } from '../../frame/json';
 import { LoadFailed } from '../../frame/widgets/load-failed';
+import { ChangeSettings } from '../change-settings';
 import type { Address } from '../types';
 import { User } from '../user';
 
@@ -34,9 +33,8 @@ import { User } from '../user';
   styles: 'form { display: grid; gap: var(--s4); }',
 })
 export class AccountAddress implements OnInit {
-  private readonly api = inject(Api);
+  private readonly changes = inject(ChangeSettings);
   private readonly config = inject(Config);
-  private readonly design = inject(MDesign);
   private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
   protected readonly form = inject(AddressForm);
   private readonly user = inject(User);
@@ -49,8 +47,6 @@ export class AccountAddress implements OnInit {
   readonly pinned = output();
   /** The shopper saves the app's form. */
   readonly save = output();
-  /** The address is saved, and the shopper's record read again. */
-  readonly saved = output();
 
   protected hasFailed = false;
   protected isSaving = false;
@@ -105,16 +101,10 @@ export class AccountAddress implements OnInit {
     this.isSaving = true;
     try {
       if (!(await this.isRight())) return;
-      await this.api.request({
-        method: 'PATCH',
-        url: 'retailers/:rid/users/:uid',
-        data: { addresses: [this.userAdress] },
-      });
+      const addresses = [this.userAdress];
+      await this.changes.save({ addresses }, { addresses });
       for (const key of ['zentaroTypedAreaText', 'zentaroTypedAddressText', 'newAddress']) localStorage.removeItem(key);
-      void this.design.alert('Settings was successfully changed!');
-      await this.user.getUserSettings(true);
       await this.load();
-      this.saved.emit();
     } catch {
       // The failure has been told. What was typed stays, to be sent again.
     } finally {
@@ -137,9 +127,12 @@ export class AccountAddress implements OnInit {
   }
 
   private focus(key: FieldKey): void {
-    const field = document.getElementById(this.form.id(key));
-    field?.scrollIntoView({ block: 'center' });
-    field?.focus({ preventScroll: true });
+    // Its section may have to open first, and the form takes nothing while it is being saved.
+    setTimeout(() => {
+      const field = document.getElementById(this.form.id(key));
+      field?.scrollIntoView({ block: 'center' });
+      field?.focus({ preventScroll: true });
+    });
   }
 
   private async takePin(): Promise<void> {

@@ -26,6 +26,8 @@ export class PaymentMethods {
   private readonly injector = inject(Injector);
   private readonly users = inject(User);
   protected isAdding = false;
+  /** Cards and accounts on their way out. */
+  protected readonly removing = new Set<CreditCard | PaypalAccount>();
   readonly user = input.required<UserSettings>();
 
   /** There is anything to show. */
@@ -55,21 +57,35 @@ export class PaymentMethods {
     }
   }
 
-  protected async removeCard({ id }: CreditCard): Promise<void> {
-    if (await this.confirm('Are you sure you want to remove Credit Card information')) {
-      await (await this.storedCards()).removeCard(id);
+  protected removeCard(card: CreditCard): Promise<void> {
+    return this.remove(card, 'Are you sure you want to remove Credit Card information', async () => {
+      await (await this.storedCards()).removeCard(card.id);
+    });
+  }
+
+  protected removePaypalAccount(account: PaypalAccount): Promise<void> {
+    return this.remove(account, 'Are you sure you want to remove this PayPal account', async () => {
+      const url = '/retailers/:rid/users/:uid/removepaypalaccount';
+      await this.api.request({ method: 'DELETE', url, data: { accountId: account.id } });
+      await this.users.getUserSettings(true);
+    });
+  }
+
+  private async remove(item: CreditCard | PaypalAccount, question: string, send: () => Promise<void>): Promise<void> {
+    const isSure = await this.design.confirm({
+      content: translate(question) + translate('?'),
+      ok: 'Delete',
+      isDangerous: true,
+    });
+    if (!isSure) return;
+    this.removing.add(item);
+    try {
+      await send();
+    } catch {
+      // The failure has been told, and the list stays.
+    } finally {
+      this.removing.delete(item);
     }
-  }
-
-  protected async removePaypalAccount({ id: accountId }: PaypalAccount): Promise<void> {
-    if (!(await this.confirm('Are you sure you want to remove this PayPal account'))) return;
-    const url = '/retailers/:rid/users/:uid/removepaypalaccount';
-    await this.api.request({ method: 'DELETE', url, data: { accountId } });
-    await this.users.getUserSettings(true);
-  }
-
-  private confirm(question: string): Promise<boolean> {
-    return this.design.confirm({ content: translate(question) + translate('?'), ok: 'Delete' });
   }
 
   private async storedCards() {

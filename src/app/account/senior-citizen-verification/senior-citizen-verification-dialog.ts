@@ -17,6 +17,8 @@ export class SeniorCitizenVerificationDialog {
     if (!isLoggedIn || !this.config.retailer?.isSeniorCitizenActive) return;
     const userData = await this.user.getUserSettings();
     const load = () => import('./senior-citizen-verification').then(m => m.SeniorCitizenVerification);
-    await this.design.dialog({ load, inputs: { userData }, escapeToClose: false }).catch(() => undefined);
+    // A refusal is told above it.
+    const options = { load, inputs: { userData }, escapeToClose: false, multiple: true };
+    await this.design.dialog(options).catch(() => undefined);
   }
 }

@@ -83,6 +83,15 @@ it.each<[string, Setup, FieldKey | undefined]>([
     'street',
   ],
   [
+    'such a street in an account',
+    {
+      retailer: { deliveryAreaMethod: CITY },
+      isAccount: true,
+      address: { city: 'Eilat', street: 'Jaffa', houseNumber: 1 },
+    },
+    'street',
+  ],
+  [
     'an empty field that the retailer wants',
     { retailer: { deliveryAreaMethod: GOOGLE_MAPS }, isEnabled: true, address: { text1: 'Herzl 5' } },
     'city',

@@ -232,7 +232,11 @@ export class AddressForm {
     const known = cities.find(({ name }) => (isStart ? name === city : isSame(name, city)));
     if (isStart && !known) return void delete address.city;
     this.unlisted.city = !known;
-    if (!known) return;
+    if (!known) {
+      // Nor are there streets to choose from.
+      if (this.isAccount) this.streetIsRequire = false;
+      return;
+    }
     address.city = known.name;
     const isByStreet = this.isAccount || rules.deliveryAreaMethod === DELIVERY_AREA_METHODS.ZIP_CODE;
     this.streetIsRequire = isByStreet && known.type === CITY_TYPES.MULTIPLE_ZIP_CODES;
@@ -333,12 +337,12 @@ export class AddressForm {
     if (isWrongNumber || (this.isRequired(key) && (!value || (key === 'houseNumber' && !Number(value))))) {
       return translate(this.errorKey(key));
     }
-    if (this.isAccount) return '';
-    if (key === 'country' && this.unlisted.country) return translate('Please choose a country from the list');
-    if (key === 'city' && this.unlisted.city) return translate('Please choose a city from the list');
     if (key === 'street' && this.unlisted.street && this.streetIsRequire) {
       return translate('Please choose a street from the list');
     }
+    if (this.isAccount) return '';
+    if (key === 'country' && this.unlisted.country) return translate('Please choose a country from the list');
+    if (key === 'city' && this.unlisted.city) return translate('Please choose a city from the list');
     return '';
   }
 

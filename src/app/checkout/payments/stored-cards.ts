@@ -8,7 +8,7 @@ import { MDesign } from '../../frame/dialogs/m-design';
 import { PaymentsService } from './payments-service';
 import type { AddCardOptions } from './types';
 
-/** The back end hears of a new card from the provider. */
+/** The back end hears from the provider which cards there are. */
 const UNTIL_KNOWN_MS = 1000;
 
 /** The cards that the back end keeps for the shopper, wherever they are added and removed. */
@@ -23,8 +23,7 @@ export class StoredCards {
   /** Answers the shopper's record as it is once the card page has closed, with or without a new card. */
   async addCreditCard(address?: Address): Promise<UserSettings> {
     await this.payments.addCreditCard(await this.askBillingAddress(address));
-    await new Promise(resolve => setTimeout(resolve, UNTIL_KNOWN_MS));
-    return this.user.getUserSettings(true);
+    return this.readAgain();
   }
 
   async addEBTCard(): Promise<UserSettings> {
@@ -34,6 +33,11 @@ export class StoredCards {
 
   async removeCard(cardId: number): Promise<UserSettings> {
     await this.api.request({ method: 'DELETE', url: '/retailers/:rid/users/:uid/removecard', data: { cardId } });
+    return this.readAgain();
+  }
+
+  private async readAgain(): Promise<UserSettings> {
+    await new Promise(resolve => setTimeout(resolve, UNTIL_KNOWN_MS));
     return this.user.getUserSettings(true);
   }
 

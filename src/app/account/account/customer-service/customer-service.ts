@@ -37,6 +37,8 @@ export class CustomerService implements OnInit {
   private openId?: number;
   /** Comments that are being written or couldn't be sent, by ticket. */
   private readonly drafts = new Map<number, Draft>();
+  /** Tickets whose new comment is on its way. */
+  protected readonly commenting = new Set<number>();
 
   ngOnInit(): void {
     void this.loadTickets();
@@ -113,15 +115,20 @@ export class CustomerService implements OnInit {
       .catch(() => undefined);
     const comment = answer?.comment.trim();
     if (!comment) return;
+    this.commenting.add(ticket.id);
     try {
       const file = await this.service.uploadTicketAttachment(answer!.attachment ?? undefined);
       const attachments = file && [file.url.fullUrl];
       const { success } = await this.service.createUserTicketComment({ comment, ticketId: ticket.id, attachments });
-      if (!success) return;
+      if (!success) return void this.design.alert('Something went wrong');
       this.drafts.delete(ticket.id);
-      ticket.comments.push({ comment, attachments, commentById: this.user().id, dbDate: new Date().toISOString() });
+      // The list may have been read again meanwhile.
+      const { comments } = this.tickets!.find(({ id }) => id === ticket.id) ?? ticket;
+      comments.push({ comment, attachments, commentById: this.user().id, dbDate: new Date().toISOString() });
     } catch {
       // The failure has been told. The dialog opens with what was written.
+    } finally {
+      this.commenting.delete(ticket.id);
     }
   }
 }

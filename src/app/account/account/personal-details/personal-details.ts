@@ -153,11 +153,11 @@ export class PersonalDetails implements OnInit {
     };
   }
 
-  /** They are saved. `isRead`: the shopper's record has been read again since. */
-  settle({ phones }: Profile, isRead: boolean): void {
+  /** They are saved. */
+  settle(): void {
     this.userSettings.password = this.userSettings.confirmPassword = '';
     this.phoneValidationSubmitted = false;
-    this.showPhones(isRead ? this.user.settings.phones : Object.values(phones));
+    this.showPhones(this.user.settings.phones);
     // The fields take these over first.
     setTimeout(() => {
       this.form().control.markAsPristine();
