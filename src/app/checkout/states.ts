@@ -3,12 +3,11 @@ import { Ng2StateDeclaration } from '@uirouter/angular';
 import { User } from '../account/user';
 import { PAGE_ACCESS } from '../frame/routing/page-access';
 import { Screen, screen } from '../frame/routing/screen';
-import { unbuilt } from '../frame/unbuilt/unbuilt';
 import { mayStartCheckout } from './may-start-checkout';
 
 const { LOGGED_IN, USER_VERIFIED } = PAGE_ACCESS;
 
-const step = (name: string, url: string, index: number, load: Screen['load'] = unbuilt) =>
+const step = (name: string, url: string, index: number, load: Screen['load']) =>
   screen({
     name: `app.cart.checkout.process.${name}`,
     url,
