@@ -42,6 +42,8 @@ describe('translate', () => {
     HeLanguage.translations['only hebrew'] = 'עברית';
     use(undefined, language, culture);
     expect(translate(text)).toBe(shown);
+    delete EnLanguage.translations['only english'];
+    delete HeLanguage.translations['only hebrew'];
   });
 
   it('names tax after the country in France only', () => {
