@@ -103,7 +103,9 @@ export class AppHeader {
     const { shopTitle, searchText } = retailer?.settings ?? {};
     const shop = name(tryParseJson<object | string | undefined>(shopTitle, shopTitle)) || retailer?.title || '';
     const own = tryParseJson<Record<number, string>>(searchText, {})[language.id];
-    return own ? own.replace(translate('searchtext_storename_placeholder'), shop) : `${translate('Search')} ${shop}`;
+    return own
+      ? own.replace(translate('searchtext_storename_placeholder'), () => shop)
+      : `${translate('Search')} ${shop}`;
   }
 
   /** The retailer's picture: the lighter one on top of the home screen. */

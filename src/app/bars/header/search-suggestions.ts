@@ -53,7 +53,7 @@ export class SearchSuggestions implements OnInit {
   protected placeOf(filter: SearchFilter): string {
     if (filter === 'all') return translate('in All Departments');
     if (filter === 'specials') return retailerNameReplacement(translate('in Specials'));
-    return translate('in {name} Dep.').replace('{name}', name(filter.names));
+    return translate('in {name} Dep.').replace('{name}', () => name(filter.names));
   }
 
   protected readonly getAutoCompleteOptions = async (): Promise<string[]> => {

@@ -55,7 +55,9 @@ export class CouponCartLine {
   /** "Add 2 more products". */
   protected textOf({ purchaseType, remaining = 0 }: SpecialReminder): string {
     const say = (key: string, amount: number | string = remaining) =>
-      translate(key).replace('{remaining}', String(amount)).replace('{unit}', name(this.config.defaultWeightUnitNames));
+      translate(key)
+        .replace('{remaining}', String(amount))
+        .replace('{unit}', () => name(this.config.defaultWeightUnitNames));
     // Enough is in the cart; more of it may be added.
     if (!remaining) return translate('Add Products');
     if (purchaseType === PURCHASE.AMOUNT) return say('add_currency_cart_coupon', currency(remaining));

@@ -60,7 +60,7 @@ export class ExternalCheckoutFinishCtrl {
   }
 
   protected get shopText(): string {
-    return translate('shopping at {retailerName}').replace('{retailerName}', this.root.retailerName ?? '');
+    return translate('shopping at {retailerName}').replace('{retailerName}', () => this.root.retailerName ?? '');
   }
 
   /** Once: after that the back end knows nothing of the payment any more. */

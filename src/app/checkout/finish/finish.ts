@@ -83,7 +83,7 @@ export class CheckoutFinishCtrl implements OnInit {
   }
 
   protected get shopText(): string {
-    return translate('shopping at {retailerName}').replace('{retailerName}', this.root.retailerName ?? '');
+    return translate('shopping at {retailerName}').replace('{retailerName}', () => this.root.retailerName ?? '');
   }
 
   protected get deliveryTypeText(): 'delivery' | 'pickup' {

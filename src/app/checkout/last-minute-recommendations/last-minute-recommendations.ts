@@ -111,7 +111,9 @@ export class LastMinuteRecommendationsCtrl implements OnInit {
     const { firstName = '', lastName = '' } = this.user.settings;
     const own = this.texts['pageHeadline'];
     if (!own) return [firstName, translate('last_minute_recommendations_headline')].filter(Boolean).join(', ');
-    return own.replaceAll('{first_name}', firstName).replaceAll('{full_name}', `${firstName} ${lastName}`.trim());
+    return own
+      .replaceAll('{first_name}', () => firstName)
+      .replaceAll('{full_name}', () => `${firstName} ${lastName}`.trim());
   }
 
   protected goToCoupon(coupon: CouponLike): void {

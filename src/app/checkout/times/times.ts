@@ -238,7 +238,10 @@ export class CheckoutTimesCtrl {
     const { deliveryDay, deliveryTime, shippingCarrierCode } = this.details;
     const { isShippingInputRequired, shippingInputTitle = '' } = this.carrierInput ?? {};
     if (isShippingInputRequired && !shippingCarrierCode?.trim()) {
-      return { msg: translate('required error').replace('{{name}}', shippingInputTitle), selector: '#carrier_code' };
+      return {
+        msg: translate('required error').replace('{{name}}', () => shippingInputTitle),
+        selector: '#carrier_code',
+      };
     }
     const isChosen = this.isShipping ? deliveryDay : deliveryTime;
     const kind = this.wizard.isDelivery ? 'delivery' : 'pickup';

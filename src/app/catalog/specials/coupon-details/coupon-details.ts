@@ -101,7 +101,9 @@ export class CouponDetailsCtrl implements OnInit {
     const { purchaseType, remaining = 0 } = reminder;
     const { UNITS, AMOUNT, MEASURE } = PURCHASE_TYPES;
     const say = (key: string, amount: number | string = remaining) =>
-      translate(key).replace('{remaining}', String(amount)).replace('{unit}', name(this.config.defaultWeightUnitNames));
+      translate(key)
+        .replace('{remaining}', String(amount))
+        .replace('{unit}', () => name(this.config.defaultWeightUnitNames));
     if (!remaining) return '';
     if (purchaseType === UNITS) {
       return say(

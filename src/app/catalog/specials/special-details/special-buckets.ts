@@ -73,7 +73,7 @@ export class SpecialBuckets {
     const units = total === 1 ? 'buy_unit_total' : 'buy_units_total';
     return translate(type === AMOUNT ? 'buy_currency_total' : type === MEASURE ? 'buy_measure_total' : units)
       .replace('{total}', type === AMOUNT ? currency(total) : String(total))
-      .replace('{unit}', name(this.config.defaultWeightUnitNames));
+      .replace('{unit}', () => name(this.config.defaultWeightUnitNames));
   }
 
   protected missingOf({ type, remainder = 0 }: SpecialPurchase): string {
