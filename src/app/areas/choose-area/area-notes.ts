@@ -36,7 +36,7 @@ export class AreaNotes {
     return [
       deliveryProviderId === DELIVERY_PROVIDERS.MANUAL && providerName,
       deliveryItemsLimit && limit.replace('{deliveryItemsLimit}', String(deliveryItemsLimit)),
-      this.ctrl.isShowDeliveryWithinDaysWarning(area) && tagged.replace('{tagName}', () => tagName),
+      this.ctrl.isShowDeliveryWithinDaysWarning(area) && tagged.replace('{tagName}', tagName),
     ].filter(note => typeof note === 'string');
   }
 }
