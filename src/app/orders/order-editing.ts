@@ -40,7 +40,12 @@ export class OrderEditing {
   async ask({ id }: Order): Promise<void> {
     const load = () => import('./edit-order-dialog').then(m => m.EditOrderDialog);
     let reopened: Promise<Order> | undefined;
-    const inputs = { hasLines: !!this.cart.getLines().length, edit: () => (reopened = this.reopen(id)) };
+    const edit = () => {
+      reopened = this.reopen(id);
+      reopened.catch(() => void this.cart.init());
+      return reopened;
+    };
+    const inputs = { hasLines: !!this.cart.getLines().length, edit };
     const order = this.design.dialog<unknown, Order>({ load, inputs, ...CHOICE }).catch(reason => {
       // Closed by the phone's "back" or Escape, while the order is already on its way into the cart.
       if (reopened) return reopened;
@@ -64,6 +69,7 @@ export class OrderEditing {
     }
     const order = await this.reopen(orderId).catch(error => {
       if (ownId || orderInEdit) orders.leaveCart();
+      else void cart.init();
       throw error;
     });
     await this.toCart(order, true);
@@ -73,8 +79,8 @@ export class OrderEditing {
   async chooseOrder(orderId: number): Promise<void> {
     const load = () => import('./update-order-dialog').then(m => m.UpdateOrderDialog);
     const isUpdate = await this.design.dialog<unknown, boolean>({ load, ...CHOICE });
-    // The cart that both share holds the order's lines already, and what was added here.
-    if (isUpdate) await this.toCart(await this.take(orderId), false);
+    // The cart that both share holds the order's lines already, and what was added here; unless the edit broke off.
+    if (isUpdate) await this.toCart(await this.take(orderId), !this.cart.getLines().length);
     else await this.orders.cancelEdit(orderId);
   }
 
@@ -95,21 +101,26 @@ export class OrderEditing {
   }
 
   /** Attaches the order to the server's cart, and detaches it when it can't be had after that. */
-  private async reopen(orderId: number): Promise<Order> {
-    try {
-      await this.cart.createCart();
-      const url = `/retailers/:rid/users/:uid/orders/${orderId}/reopen/${this.cart.serverCartId}`;
-      await this.api.request({ method: 'PATCH', url });
-      const order = await this.take(orderId).catch(async error => {
-        await this.orders.cancelEdit(orderId).catch(() => undefined);
-        throw error;
-      });
-      this.events.emit('orderEdit', order);
-      return order;
-    } catch (error) {
-      void this.cart.init();
+  private reopen(orderId: number): Promise<Order> {
+    const { orders } = this;
+    return (orders.attaching = this.attach(orderId)).finally(() => (orders.attaching = undefined));
+  }
+
+  private async attach(orderId: number): Promise<Order> {
+    const detach = async (error: unknown) => {
+      await this.orders.cancelEdit(orderId).catch(() => undefined);
       throw error;
-    }
+    };
+    await this.cart.createCart();
+    const url = `/retailers/:rid/users/:uid/orders/${orderId}/reopen/${this.cart.serverCartId}`;
+    // It may have arrived though the answer was lost.
+    await this.api.request({ method: 'PATCH', url }).catch(error => {
+      if (isOutage(error)) return detach(error);
+      throw error;
+    });
+    const order = await this.take(orderId).catch(detach);
+    this.events.emit('orderEdit', order);
+    return order;
   }
 
   private async take(orderId: number): Promise<Order> {

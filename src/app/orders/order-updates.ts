@@ -51,6 +51,24 @@ export class OrderUpdates {
   private readonly root = inject(Root);
   private readonly user = inject(User);
 
+  /** Paid for and sent; whether it arrived isn't known. */
+  private unanswered?: { orderId: number; data: UpdateRequest };
+
+  constructor() {
+    this.events.on('logout', () => (this.unanswered = undefined));
+  }
+
+  /**
+   * An update of the order that is paid for, and whose answer was lost. It is sent again before the shopper pays in
+   * another way, who would pay twice otherwise.
+   */
+  findUnanswered(orderId: number): UpdateRequest | undefined {
+    const { unanswered, cart } = this;
+    if (unanswered?.orderId !== orderId) return undefined;
+    const { newCartId = cart.serverCartId } = unanswered.data;
+    return newCartId === cart.serverCartId ? unanswered.data : undefined;
+  }
+
   /** The part that all have in common. */
   request(orderId: number): UpdateRequest {
     const newCartId = this.cart.serverCartId;
@@ -64,13 +82,24 @@ export class OrderUpdates {
   }
 
   /** One whose answer was lost may be sent again: the order isn't updated twice. */
-  async send(data: UpdateRequest): Promise<UpdateAnswer> {
+  send(data: UpdateRequest): Promise<UpdateAnswer> {
     const url = '/v2/retailers/:rid/branches/:bid/users/:uid/_checkoutUpdate';
+    return this.post(url, data.orderId!, data);
+  }
+
+  /** The same for what the shopper has approved. */
+  async sendApproved(orderId: number, data: UpdateRequest): Promise<void> {
+    await this.post(`/v2/retailers/:rid/orders/${orderId}/_finishUserConfirm`, orderId, data);
+  }
+
+  private async post(url: string, orderId: number, data: UpdateRequest): Promise<UpdateAnswer> {
+    this.unanswered = undefined;
     try {
       return await this.api.request({ method: 'POST', url, data }, { hideError: true });
     } catch (error) {
       const id = alreadyPlaced(error as UpdateFailure);
       if (id) return { id };
+      if (isOutage(error) && (data.payment || data.payments)) this.unanswered = { orderId, data };
       throw error;
     }
   }
@@ -107,6 +136,7 @@ export class OrderUpdates {
   }
 
   private async giveUp(isLoggedOut: boolean): Promise<void> {
+    this.unanswered = undefined;
     const cancelled = isLoggedOut ? Promise.reject() : this.orders.cancelEdit();
     const isCancelled = await cancelled.then(
       () => true,

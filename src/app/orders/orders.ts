@@ -50,6 +50,8 @@ export class Orders {
   orderInEdit: Order | null = null;
   /** One is on its way into the cart. */
   reopening?: Promise<void>;
+  /** The server's cart becomes the edit of an order, here and not elsewhere. */
+  attaching?: Promise<unknown>;
   /** The shopper's last order, as the screens that show it have found it. */
   lastOrder: Order | null = null;
   /** Of the cart that a pick-and-go shopper scanned. */
@@ -205,7 +207,10 @@ export class Orders {
   }
 
   private async followEdit(): Promise<void> {
-    const { isSynchronised, orderInEdit } = this;
+    const { isSynchronised } = this;
+    // When that fails, the cart is read anew.
+    await this.attaching?.catch(() => this.events.next('cart.update.complete'));
+    const { orderInEdit } = this;
     const { editOrderId } = this.cart;
     if (!this.injector.get(User).getUserLoginData() || (editOrderId ?? undefined) === orderInEdit?.id) return;
     if (!editOrderId) {

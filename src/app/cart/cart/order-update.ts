@@ -44,6 +44,12 @@ export class OrderUpdate {
   /** Ends at once where the order is updated on a screen of its own, or the shopper thinks better of it. */
   async start(order: Order, change?: SlotUpdate): Promise<void> {
     this.change = change;
+    const unanswered = this.updates.findUnanswered(order.id);
+    if (unanswered) {
+      // Its slot may have been given up since.
+      const request = { ...unanswered, ...this.updates.newSlot(order.id), ...this.request(order, unanswered.payment) };
+      return this.send(order, request);
+    }
     const charge = this.remainingCharge(order);
     if (charge) {
       await closeUpdateDialog(this.events);
@@ -58,12 +64,12 @@ export class OrderUpdate {
 
     const { creditCard3DSModes = [], cvvUpdateConfirm } = this.config.retailer!.settings;
     const isByCard = order.paymentData?.mainPayment?.paymentMethodId === CREDIT_CARD;
-    if (cvvUpdateConfirm !== 'true' || !isByCard) return this.send(order);
+    if (cvvUpdateConfirm !== 'true' || !isByCard) return this.send(order, this.request(order));
     await closeUpdateDialog(this.events);
     const confirmation = await this.confirmCard(order);
     if (!confirmation) return;
     const payment = creditCard3DSModes.length ? await this.pay(confirmation) : undefined;
-    if (payment !== 'done') return this.send(order, { payment, withSummary: true });
+    if (payment !== 'done') return this.send(order, this.request(order, payment), true);
     await this.finish(order, true);
   }
 
@@ -140,7 +146,7 @@ export class OrderUpdate {
     }
   }
 
-  private request({ id }: Order, payment?: OrderPayment): UpdateRequest {
+  private request({ id }: Order, payment?: OrderPayment | null): UpdateRequest {
     const isChangeDeliveryTime = !!this.change?.isChangeDeliveryTime;
     return {
       ...this.updates.request(id),
@@ -150,12 +156,9 @@ export class OrderUpdate {
     };
   }
 
-  private async send(
-    order: Order,
-    { payment, withSummary }: { payment?: OrderPayment; withSummary?: boolean } = {},
-  ): Promise<void> {
+  private async send(order: Order, request: UpdateRequest, withSummary?: boolean): Promise<void> {
     try {
-      await this.updates.send(this.request(order, payment));
+      await this.updates.send(request);
     } catch (error) {
       const failure = error as UpdateFailure;
       const leave = () => closeUpdateDialog(this.events);

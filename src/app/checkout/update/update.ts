@@ -1,5 +1,6 @@
 import { Component, DestroyRef, OnInit, inject, input } from '@angular/core';
 import { RawParams, StateService, TransitionService, UIRouterGlobals, UIView } from '@uirouter/angular';
+import { User } from '../../account/user';
 import { CartCtrl } from '../../cart/cart/cart';
 import { CartUnreachable } from '../../cart/cart-unreachable';
 import { Config } from '../../frame/config/config';
@@ -9,6 +10,7 @@ import { FILTERS } from '../../frame/filters/filters';
 import { QvIcon } from '../../frame/icons/icon';
 import { Root } from '../../frame/root';
 import { UPDATE_ORDER_PAYMENT_TYPE, UpdateType } from '../../orders/enums';
+import { OrderUpdates } from '../../orders/order-updates';
 import { Orders } from '../../orders/orders';
 import type { Order } from '../../orders/types';
 import { isCardProvedOnPayment, isRememberCardsMode } from '../payments/offered-methods';
@@ -40,6 +42,8 @@ export class UpdateOrderCtrl implements OnInit {
   private readonly orders = inject(Orders);
   private readonly root = inject(Root);
   private readonly state = inject(StateService);
+  private readonly updates = inject(OrderUpdates);
+  private readonly user = inject(User);
 
   readonly updateType = input.required<UpdateType>();
   /** The order of a link to what the shopper has approved. */
@@ -113,10 +117,17 @@ export class UpdateOrderCtrl implements OnInit {
     return this.goToState(`${this.updateType().stateBase}.${step}`);
   }
 
+  /** The update is paid for and sent, but not answered: there is no other way to pay it until it is. */
+  get isUnanswered(): boolean {
+    return !!this.order && !!this.updates.findUnanswered(this.order.id);
+  }
+
   /** The order can still be updated here; leaves when it was updated, let go or given up elsewhere. */
   checkOrder(): boolean {
     const { order, orders } = this;
-    if (order && (!this.isEdit || orders.orderInEdit?.id === order.id)) return true;
+    // The shopper may have logged out in another tab, too.
+    const isInEdit = orders.orderInEdit?.id === order?.id && !!this.user.getUserLoginData();
+    if (order && (!this.isEdit || isInEdit)) return true;
     void this.goToState(this.updateType().exitState, { location: 'replace' });
     return false;
   }

@@ -41,6 +41,7 @@ export class UpdateOrderV2Ctrl implements OnInit {
 
   protected currentTab?: EditStep;
   loading = false;
+  private isClosing = false;
   /** What the shopper has chosen; it stays while the dialog is open. */
   readonly delivery: { day?: SlotDay; slot?: TimeSlot | null; area?: AreaTimes } = {};
   irreSalesData: IrrelevantSalesResult | null = this.cart.irreSalesData;
@@ -79,7 +80,7 @@ export class UpdateOrderV2Ctrl implements OnInit {
 
   /** The order isn't in edit: there is no slot to choose yet. */
   begin(): void {
-    if (this.currentTab === 'TIMESLOT' && !this.loading) this.currentTab = 'LAUNCH_EDIT';
+    if (this.currentTab === 'TIMESLOT' && !this.loading && !this.isClosing) this.currentTab = 'LAUNCH_EDIT';
   }
 
   back(): void {
@@ -101,6 +102,7 @@ export class UpdateOrderV2Ctrl implements OnInit {
 
   /** Whoever closes it ends an edit that began here; the order stays as it was then. */
   async close({ shouldKeepEditMode = !this.isCancelOnClose() } = {}): Promise<void> {
+    this.isClosing = true;
     this.cart.setIrreSalesData(null);
     if (!shouldKeepEditMode && this.currentTab !== 'LAUNCH_EDIT') {
       this.loading = true;

@@ -2,7 +2,6 @@ import { inject } from '@angular/core';
 import { DELIVERY_TYPES } from '../../../areas/enums';
 import { Config } from '../../../frame/config/config';
 import { MDesign } from '../../../frame/dialogs/m-design';
-import { isOutage } from '../../../frame/api/outage';
 import type { UpdateFailure } from '../../../orders/already-placed';
 import { OrderUpdates, UpdateRequest } from '../../../orders/order-updates';
 import type { Order } from '../../../orders/types';
@@ -18,8 +17,6 @@ export class ResplitSubmission {
   private readonly design = inject(MDesign);
   private readonly payments = inject(PaymentsService);
   private readonly updates = inject(OrderUpdates);
-  /** Sent, but the answer was lost: it is sent again as it is. */
-  private unanswered?: UpdateRequest;
 
   constructor(private readonly frame: UpdateOrderCtrl) {}
 
@@ -35,7 +32,7 @@ export class ResplitSubmission {
 
   private async update(resplit: Resplit): Promise<boolean> {
     const { frame, updates } = this;
-    const request = this.unanswered ?? (await this.prepare(resplit));
+    const request = updates.findUnanswered(resplit.order.id) ?? (await this.prepare(resplit));
     // A closed PIN page has sent nothing.
     if (!request) return false;
     try {
@@ -45,7 +42,6 @@ export class ResplitSubmission {
       await updates.end();
       return true;
     } catch (failure) {
-      this.unanswered = isOutage(failure) ? request : undefined;
       updates.tell(failure as UpdateFailure);
       return false;
     }

@@ -55,7 +55,7 @@ async function submit({ answers = [updated], details = {}, page = { paymentToken
       { provide: Api, useValue: { request } },
       { provide: Cart, useValue: cart },
       { provide: Config, useValue: {} },
-      { provide: Events, useValue: { emit } },
+      { provide: Events, useValue: { emit, on: vi.fn() } },
       { provide: MDesign, useValue: { alert, dialog } },
       { provide: Orders, useValue: orders },
       { provide: PaymentsService, useValue: { payWithCreditCard: pay, initEBTPayment: pay } },
@@ -85,11 +85,11 @@ async function submit({ answers = [updated], details = {}, page = { paymentToken
       entireCart: part,
     } as never);
   }
-  const submission = TestBed.runInInjectionContext(
-    () => new UpdateSubmission(frame as unknown as UpdateOrderCtrl, () => 100),
-  );
-  // Each press with a second tap.
+  // Each press with a second tap, on a screen that was opened anew.
   while (sent.length < answers.length && frame.order) {
+    const submission = TestBed.runInInjectionContext(
+      () => new UpdateSubmission(frame as unknown as UpdateOrderCtrl, () => 100),
+    );
     await Promise.all([submission.submit(), submission.submit()]);
     if (!sent.length) break;
   }

@@ -3,13 +3,11 @@ import { UIRouterGlobals } from '@uirouter/angular';
 import { DELIVERY_TYPES } from '../../../areas/enums';
 import { Cart } from '../../../cart/cart';
 import { cartSettled } from '../../../cart/settled';
-import { Api } from '../../../frame/api/api';
-import { isOutage } from '../../../frame/api/outage';
 import { Config } from '../../../frame/config/config';
 import { MDesign } from '../../../frame/dialogs/m-design';
 import { Events } from '../../../frame/events';
 import { whatFailed } from '../../../frame/widgets/load-failed';
-import { type UpdateFailure, alreadyPlaced } from '../../../orders/already-placed';
+import type { UpdateFailure } from '../../../orders/already-placed';
 import { OrderUpdates, UpdateRequest } from '../../../orders/order-updates';
 import type { UserConfirmationErrorDialog } from '../../../orders/user-confirmation-error-dialog';
 import { PAYMENT_METHODS, PAYMENT_TYPES, type PaymentType } from '../../payments/methods';
@@ -27,7 +25,6 @@ const CART_WITHIN = 10_000;
 
 /** Pays for the change of a placed order and updates the order: whole, or not at all. */
 export class UpdateSubmission {
-  private readonly api = inject(Api);
   private readonly cart = inject(Cart);
   private readonly config = inject(Config);
   private readonly design = inject(MDesign);
@@ -35,8 +32,6 @@ export class UpdateSubmission {
   private readonly params = inject(UIRouterGlobals).params;
   private readonly payments = inject(PaymentsService);
   private readonly updates = inject(OrderUpdates);
-  /** Paid for and sent, but the answer was lost: it is sent again as it is. */
-  private unanswered?: UpdateRequest;
 
   constructor(
     private readonly frame: UpdateOrderCtrl,
@@ -59,9 +54,10 @@ export class UpdateSubmission {
     if (frame.isEdit) await Promise.race([cartSettled(cart, this.events), wait(CART_WITHIN)]);
     if (frame.isEdit && !cart.sendingSucceeded) return () => this.design.alert(whatFailed());
     const totalAmount = this.total();
-    const request = this.unanswered ?? (await this.prepare());
+    const request = this.updates.findUnanswered(frame.order!.id) ?? (await this.prepare());
     try {
-      if (request) await this.send(request);
+      if (request && frame.isEdit) await this.updates.send(request);
+      else if (request) await this.updates.sendApproved(frame.order!.id, request);
     } catch (failure) {
       return () => this.recover(failure as UpdateFailure);
     }
@@ -127,24 +123,6 @@ export class UpdateSubmission {
       isPickup,
     };
     return payWithPin(typeId, options, payments, design);
-  }
-
-  private async send(data: UpdateRequest): Promise<void> {
-    try {
-      if (this.frame.isEdit) await this.updates.send(data);
-      else await this.confirm(data);
-      this.unanswered = undefined;
-    } catch (failure) {
-      this.unanswered = isOutage(failure) ? data : undefined;
-      throw failure;
-    }
-  }
-
-  private async confirm(data: UpdateRequest): Promise<void> {
-    const url = `/v2/retailers/:rid/orders/${this.frame.order!.id}/_finishUserConfirm`;
-    await this.api.request({ method: 'POST', url, data }, { hideError: true }).catch(failure => {
-      if (!alreadyPlaced(failure)) throw failure;
-    });
   }
 
   private async finish(totalAmount: number): Promise<void> {

@@ -1,5 +1,5 @@
 import { formatDate } from '@angular/common';
-import { Component, OnInit, inject } from '@angular/core';
+import { Component, DestroyRef, OnInit, inject } from '@angular/core';
 import { QvDeliveryAreasService } from '../../../areas/delivery-areas';
 import { QvDeliveryTimesService } from '../../../areas/delivery-times';
 import { DELIVERY_TIMES_TYPES, DELIVERY_TYPES } from '../../../areas/enums';
@@ -9,6 +9,7 @@ import type { AreaTimes, SlotDay } from '../../../areas/types';
 import { Cart } from '../../../cart/cart';
 import { Config } from '../../../frame/config/config';
 import { QvDialog } from '../../../frame/dialogs/qv-dialog/qv-dialog';
+import { Events } from '../../../frame/events';
 import { getDateFormat, getTimeFormat } from '../../../frame/filters/dates';
 import { FILTERS } from '../../../frame/filters/filters';
 import { translate } from '../../../frame/filters/translate';
@@ -33,6 +34,7 @@ export class EditOrderTimeslotCtrl implements OnInit {
   private readonly cart = inject(Cart);
   private readonly config = inject(Config);
   protected readonly dialog = inject(UpdateOrderV2Ctrl);
+  private readonly events = inject(Events);
   private readonly orders = inject(Orders);
   private readonly slotChange = inject(SlotChange);
   private readonly times = inject(QvDeliveryTimesService);
@@ -45,10 +47,19 @@ export class EditOrderTimeslotCtrl implements OnInit {
   private getDeliveryTimeInProgress = false;
   protected readonly close = () => void this.dialog.close();
 
+  constructor() {
+    this.events.on('cart.editOrderId.change', () => void this.checkOrder(), inject(DestroyRef));
+  }
+
   ngOnInit(): void {
     void this.load();
-    // A link may lead here, or a reload after the edit has ended elsewhere.
-    void this.orders.findOrderInEdit().then(order => order?.id === this.dialog.orderId() || this.dialog.begin());
+    void this.checkOrder();
+  }
+
+  /** A link may lead here, or the edit end elsewhere. */
+  private async checkOrder(): Promise<void> {
+    const order = await this.orders.findOrderInEdit();
+    if (order?.id !== this.dialog.orderId()) this.dialog.begin();
   }
 
   protected async load(): Promise<void> {

@@ -78,6 +78,8 @@ export class IrrelevantSalesCtrl {
   private reckon(): number {
     const { skipDialogSpecial, expiredInfo } = this.sales;
     const price = skipDialogSpecial ? 'finalPriceForView' : 'finalPriceForViewPotential';
-    return expiredInfo.sellDates.reduce((sum, line) => sum - (line[price] || 0), this.cart.total[price]);
+    // What is out of stock costs nothing as it is.
+    const unsold = expiredInfo.sellDates.filter(line => !line.isProductOutOfStock);
+    return unsold.reduce((sum, line) => sum - (line[price] || 0), this.cart.total[price]);
   }
 }
