@@ -80,3 +80,28 @@ it.each([
 ])('an order in edit that %s', async (_name, statuses, isAtCart, expected) => {
   expect(await resume(statuses, isAtCart)).toEqual(expected);
 });
+
+it.each([
+  ['was lost', { statusCode: 0 }, ['detached', 'asks for the cart']],
+  ['is a refusal', { statusCode: 409 }, ['asks for the cart']],
+])('an order is let go when the answer to its edit %s', async (_name, answer, expected) => {
+  const done: string[] = [];
+  const cart = { getLines: () => [], createCart: async () => undefined, init: () => done.push('asks for the cart') };
+  const provided = new Map<unknown, object>([
+    [ActiveLines, {}],
+    [Api, { request: () => Promise.reject(answer) }],
+    [Tree, {}],
+    [MDesign, {}],
+    [Cart, cart],
+    [Config, {}],
+    [Heading, {}],
+    [Orders, { cancelEdit: async () => done.push('detached') }],
+    [SlotChange, {}],
+    [StateService, {}],
+  ]);
+  TestBed.configureTestingModule({
+    providers: [...provided].map(([provide, useValue]) => ({ provide, useValue })),
+  });
+  await expect(TestBed.inject(OrderEditing).enable(4)).rejects.toBe(answer);
+  expect(done).toEqual(expected);
+});

@@ -119,6 +119,8 @@ export class OrderUpdates {
   async recover(failure: UpdateFailure, leave?: () => Promise<unknown>): Promise<void> {
     const { statusCode, response } = failure;
     const isOpen = statusCode === 400 || (isOutage(failure) && !response?.error);
+    // The edit may have ended elsewhere, which the cart finds out.
+    if (statusCode === 400) void this.cart.init();
     if (!isOpen) {
       await this.giveUp(statusCode === 401);
       await leave?.();

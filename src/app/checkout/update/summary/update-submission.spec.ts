@@ -43,7 +43,7 @@ async function submit({ answers = [updated], details = {}, page = { paymentToken
   });
   const none = { finalPriceWithTax: 0 };
   const total = { calculating: false, finalPriceWithTax: 100, serviceFee: none, deliveryCost: none };
-  const cart = { total, sendingSucceeded: true, serverCartId: 9 };
+  const cart = { total, sendingSucceeded: true, serverCartId: 9, init: vi.fn() };
   const leaveCart = vi.fn();
   const order = { id: 7, cartId: 5, branchDeliveryTypeId: 1 as const };
   const orders = { orderInEdit: order, lastOrder: null, cancelEdit: vi.fn(async () => undefined), leaveCart };
