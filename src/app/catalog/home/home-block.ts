@@ -3,7 +3,6 @@ import { Component, DestroyRef, DoCheck, OnInit, inject, input, viewChild } from
 import { Cart } from '../../cart/cart';
 import { Replacements } from '../../cart/replacements';
 import type { Product } from '../../product/product';
-import { Config } from '../../frame/config/config';
 import { Events } from '../../frame/events';
 import { FILTERS } from '../../frame/filters/filters';
 import { name } from '../../frame/filters/name';
@@ -11,7 +10,6 @@ import { Links, isInternalUrl } from '../../frame/routing/links';
 import { NativeShellService } from '../../frame/shell/native-shell-service';
 import { QvItemsGrid } from '../../frame/widgets/items-grid';
 import { NearScreen } from '../../frame/widgets/near-screen';
-import { ComponentProducts } from './component-products';
 import { CATEGORIES_TYPES, QV_HOME_PAGE_COMPONENT_TYPES } from '../../product/enums';
 import { setProductIndexPosition } from '../lists/index-position';
 import {
@@ -21,28 +19,18 @@ import {
   isSingleItemComponent,
   isTitleAsItem,
 } from './home-component';
-import { Offers } from '../specials/offers';
+import { HomeItem, HomeItemPages, HomeItems } from './home-items';
 import { PermanentFilters } from '../../product/permanent-filters';
 import { QvProductTile } from '../lists/product-tile/product-tile';
 import { Products, ProductsEditContext } from '../lists/products';
-import { QvHomePageComponents } from './qv-home-page-components';
-import { SearchFilters, SearchParams, searchFilters } from '../lists/search-params';
-import type { Special } from '../../product/special';
+import type { SearchFilters } from '../lists/search-params';
 import { QvSpecialTile } from '../specials/special-tile/special-tile';
 
-const { LARGE_PRODUCTS_CAROUSEL, LINKS_CAROUSEL, SPECIALS_CAROUSEL } = QV_HOME_PAGE_COMPONENT_TYPES;
-const PAGE = 10;
+const { LARGE_PRODUCTS_CAROUSEL, LINKS_CAROUSEL } = QV_HOME_PAGE_COMPONENT_TYPES;
 /** Of a strip's tile, in pixels. */
 const WIDEST = 184;
 /** Until the first screen has been painted, with time to spare. */
 const SETTLED_MS = 1000;
-
-/** In a strip: a product, a special with its product if it has but one, or a link. */
-interface Item {
-  product?: Product;
-  special?: Special;
-  link?: HomePageItem;
-}
 
 /** One component of the home screen: a strip of products or specials, posters or links. */
 @Component({
@@ -58,15 +46,13 @@ interface Item {
 })
 export class HomeBlock implements OnInit, DoCheck {
   private readonly cart = inject(Cart);
-  private readonly config = inject(Config);
   private readonly destroyed = inject(DestroyRef);
   private readonly events = inject(Events);
   private readonly links = inject(Links);
-  private readonly offers = inject(Offers);
   private readonly permanent = inject(PermanentFilters);
   private readonly service = inject(Products);
   private readonly replacements = inject(Replacements);
-  private readonly components = inject(QvHomePageComponents);
+  private readonly finder = inject(HomeItems);
   private readonly shell = inject(NativeShellService).shell;
 
   readonly component = input.required<HomePageComponent>();
@@ -81,7 +67,7 @@ export class HomeBlock implements OnInit, DoCheck {
   protected readonly isSingleItem = isSingleItemComponent;
   protected readonly isTitleAsItem = isTitleAsItem;
 
-  protected items: Item[] = [];
+  protected items: HomeItem[] = [];
   /** Until the first items are in. */
   protected isLoadingItems = true;
   /** There is nothing to show. */
@@ -95,7 +81,7 @@ export class HomeBlock implements OnInit, DoCheck {
   private readonly end = viewChild('end', { read: NearScreen });
   /** Of the strip; one list for good, that the products' tiles share. */
   private readonly products: Product[] = [];
-  private getter!: ComponentProducts;
+  private pages!: HomeItemPages;
   private total?: number;
   private running?: Promise<void>;
 
@@ -106,7 +92,7 @@ export class HomeBlock implements OnInit, DoCheck {
       this.hasNoItems = !component.items?.length;
       return;
     }
-    this.getter = this.components.componentProductsGetter(component);
+    this.pages = this.finder.open(component, this.filters());
     this.productsContext = this.service.productsEditContext(this.products);
     if (isSingleItemComponent(component)) this.permanent.subscribe(() => this.reset(), this.destroyed);
     const bind = () => this.bindProductsCartLines();
@@ -159,7 +145,7 @@ export class HomeBlock implements OnInit, DoCheck {
   private async load(): Promise<void> {
     this.failed = false;
     try {
-      const { items, total } = await this.getItems(this.items.length);
+      const { items, total } = await this.pages.get(this.items.length);
       const products = items.flatMap(({ product }) => product ?? []);
       this.cart.getProducts(products);
       setProductIndexPosition(products);
@@ -176,25 +162,6 @@ export class HomeBlock implements OnInit, DoCheck {
     }
   }
 
-  private async getItems(from: number): Promise<{ items: Item[]; total: number }> {
-    const { typeId, items = [] } = this.component();
-    if (typeId === LINKS_CAROUSEL) return { items: items.map(link => ({ link })), total: items.length };
-    if (typeId === SPECIALS_CAROUSEL) {
-      const params = await this.offers.prepareSearchParams<SearchParams>({
-        from,
-        size: PAGE,
-        filters: structuredClone(this.filters()),
-      });
-      const { specials, total } = await this.offers.getOffers(params, { fireAndForgot: true });
-      return { items: specials.map(special => ({ special, product: special.item })), total };
-    }
-    await this.config.waitForInit();
-    const base = { filters: searchFilters(this.config.retailer?.settings) };
-    const { filters } = await this.service.prepareSearchParams<SearchParams>(base);
-    const { products, total } = await this.getter.get(from, PAGE, filters!);
-    return { items: products.map(product => ({ product })), total };
-  }
-
   /** The whole shop is filtered anew: what is on its way belongs to the filters before. */
   private async reset(): Promise<void> {
     while (this.running) await this.running;
@@ -203,7 +170,7 @@ export class HomeBlock implements OnInit, DoCheck {
     this.total = undefined;
     this.hasNoItems = false;
     this.isLoadingItems = true;
-    this.getter.reset();
+    this.pages.reset();
     await this.loadCarouselItems();
   }
 }

@@ -1,5 +1,11 @@
 import { TestBed } from '@angular/core/testing';
 import { Api } from '../../frame/api/api';
+import { Config } from '../../frame/config/config';
+import { PermanentFilters } from '../../product/permanent-filters';
+import { Products } from '../lists/products';
+import type { SearchFilters } from '../lists/search-params';
+import { Offers } from '../specials/offers';
+import { HomeItems } from './home-items';
 import { generateHtml } from './html-components-renderer';
 import { QvHomePageComponents } from './qv-home-page-components';
 import { currentBanners } from './banners';
@@ -85,4 +91,31 @@ it('a page of the retailer becomes markup, and nothing breaks out of its attribu
   expect(page.children[0].outerHTML).toBe('<div style="background-color: red;margin: 4px;"><b>Hi</b></div>');
   expect(page.querySelector('script')).toBeNull();
   expect(() => generateHtml([{ type: 9, value: '' }])).toThrow('Unknown component type 9.');
+});
+
+describe('the first items of a strip', () => {
+  it.each([
+    { name: 'asked for early serve the strip that is drawn later', tags: [], asked: [''] },
+    { name: 'are asked for anew when the shop is filtered meanwhile', tags: [5], asked: ['', '5'] },
+  ])('$name', async ({ tags, asked }) => {
+    const productTags: number[] = [];
+    const request = vi.fn(async (_: { params: { filters: SearchFilters } }) => ({ total: 1, products: [{ id: 1 }] }));
+    const prepareSearchParams = async () => ({ filters: { must: { term: { productTags: String(productTags) } } } });
+    TestBed.configureTestingModule({
+      providers: [
+        { provide: Api, useValue: { request } },
+        { provide: Config, useValue: { waitForInit: async () => true } },
+        { provide: Offers, useValue: {} },
+        { provide: PermanentFilters, useValue: { productTags } },
+        { provide: Products, useValue: { prepareSearchParams } },
+      ],
+    });
+    const finder = TestBed.inject(HomeItems);
+    const component = { typeId: 2, productIds: [1] };
+    finder.ask(component);
+    await vi.waitFor(() => expect(request).toHaveBeenCalled());
+    productTags.push(...tags);
+    expect((await finder.open(component).get(0)).items).toHaveLength(1);
+    expect(request.mock.calls.map(([{ params }]) => params.filters.must?.term?.['productTags'])).toEqual(asked);
+  });
 });

@@ -22,6 +22,7 @@ import { QvPointRedemption } from '../../loyalty/qv-point-redemption/qv-point-re
 import { ADVERTISEMENT_GROUP_TYPE, BANNER_HEIGHT } from '../../product/enums';
 import { HomeBannerCarousel } from './home-banner-carousel/home-banner-carousel';
 import { HomePageComponent, isMobileCarousel } from './home-component';
+import { HomeItems } from './home-items';
 import { HomePageBubble } from './home-page-bubble/home-page-bubble';
 import { HomeVideo } from './home-video/home-video';
 import { QvMobileCarousel } from './mobile-carousel/mobile-carousel';
@@ -69,6 +70,7 @@ export class HomeCtrl implements DoCheck {
   private readonly state = inject(StateService);
   private readonly user = inject(User);
   private readonly service = inject(QvHomePageComponents);
+  private readonly items = inject(HomeItems);
   private readonly cursor = this.service.scroll();
   /** Asked for together with the retailer's configuration; in case of a failure once more after it. */
   private readonly first = this.service.getHomePageComponents().catch(() => undefined);
@@ -176,11 +178,16 @@ export class HomeCtrl implements DoCheck {
       const page = await this.cursor.next();
       const shortcuts = page.filter(isMobileCarousel);
       if (shortcuts.length) this.mobileCarousel = [...this.mobileCarousel, ...shortcuts.map(data => ({ data }))];
-      this.components.push(...page.filter(component => !isMobileCarousel(component)));
+      this.add(page.filter(component => !isMobileCarousel(component)));
     } catch {
       this.failed = true;
     }
     this.loading = false;
+  }
+
+  private add(components: HomePageComponent[]): void {
+    for (const component of components) this.items.ask(component);
+    this.components.push(...components);
   }
 
   private show(retailer: RetailerSettings): void {
@@ -197,7 +204,7 @@ export class HomeCtrl implements DoCheck {
     this.bannerHeight = `${(size === 1 ? LARGE : size === 2 ? MEDIUM : SMALL) * SCALE}px`;
     this.banners = currentBanners(retailer.banners);
     if (retailer.isHomePageSuggestionsActive) {
-      this.components.push(suggestions(retailer, this.state.href('app.specials')!));
+      this.add([suggestions(retailer, this.state.href('app.specials')!)]);
     }
     void this.loadNextComponents();
     void this.askForShortcuts();

@@ -1,0 +1,95 @@
+import { Injectable, inject } from '@angular/core';
+import { Config } from '../../frame/config/config';
+import { QV_HOME_PAGE_COMPONENT_TYPES } from '../../product/enums';
+import { PermanentFilters } from '../../product/permanent-filters';
+import type { Product } from '../../product/product';
+import type { Special } from '../../product/special';
+import { Products } from '../lists/products';
+import { SearchFilters, SearchParams, searchFilters } from '../lists/search-params';
+import { Offers } from '../specials/offers';
+import { HomePageComponent, HomePageItem, isCarouselComponent } from './home-component';
+import { QvHomePageComponents } from './qv-home-page-components';
+
+const { LINKS_CAROUSEL, SPECIALS_CAROUSEL } = QV_HOME_PAGE_COMPONENT_TYPES;
+const PAGE = 10;
+
+/** In a strip: a product, a special with its product if it has but one, or a link. */
+export interface HomeItem {
+  product?: Product;
+  special?: Special;
+  link?: HomePageItem;
+}
+
+interface ItemPage {
+  items: HomeItem[];
+  total: number;
+}
+
+/** The items of one strip, ten at a time. */
+export interface HomeItemPages {
+  get(from: number): Promise<ItemPage>;
+  /** The whole shop is filtered anew. */
+  reset(): void;
+}
+
+/** Finds what the strips of the home screen show. */
+@Injectable({ providedIn: 'root' })
+export class HomeItems {
+  private readonly components = inject(QvHomePageComponents);
+  private readonly config = inject(Config);
+  private readonly offers = inject(Offers);
+  private readonly permanent = inject(PermanentFilters);
+  private readonly products = inject(Products);
+  private readonly asked = new WeakMap<HomePageComponent, HomeItemPages>();
+
+  /** Asks for the first items while the strip has yet to be drawn, which takes a phone a while. */
+  ask(component: HomePageComponent): void {
+    if (!isCarouselComponent(component)) return;
+    const pages = this.pagesOf(component);
+    const tags = String(this.permanent.productTags);
+    let first: Promise<ItemPage> | undefined = pages.get(0);
+    first.catch(() => undefined);
+    const get = (from: number) => {
+      const early = first;
+      first = undefined;
+      if (early && tags === String(this.permanent.productTags)) return early;
+      if (early) pages.reset();
+      return pages.get(from);
+    };
+    this.asked.set(component, { get, reset: () => pages.reset() });
+  }
+
+  /** Those that were asked for, else new ones. The filters narrow specials. */
+  open(component: HomePageComponent, filters?: SearchFilters): HomeItemPages {
+    const pages = this.asked.get(component);
+    this.asked.delete(component);
+    return pages ?? this.pagesOf(component, filters);
+  }
+
+  private pagesOf(component: HomePageComponent, narrowed?: SearchFilters): HomeItemPages {
+    const { typeId, items = [] } = component;
+    if (typeId === LINKS_CAROUSEL) {
+      const all = { items: items.map(link => ({ link })), total: items.length };
+      return { get: async () => all, reset: () => undefined };
+    }
+    if (typeId === SPECIALS_CAROUSEL) {
+      return { get: from => this.getSpecials(from, narrowed), reset: () => undefined };
+    }
+    const getter = this.components.componentProductsGetter(component);
+    const get = async (from: number) => {
+      await this.config.waitForInit();
+      const base = { filters: searchFilters(this.config.retailer?.settings) };
+      const { filters } = await this.products.prepareSearchParams<SearchParams>(base);
+      const { products, total } = await getter.get(from, PAGE, filters!);
+      return { items: products.map(product => ({ product })), total };
+    };
+    return { get, reset: () => getter.reset() };
+  }
+
+  private async getSpecials(from: number, filters?: SearchFilters): Promise<ItemPage> {
+    const query = { from, size: PAGE, filters: structuredClone(filters) };
+    const params = await this.offers.prepareSearchParams<SearchParams>(query);
+    const { specials, total } = await this.offers.getOffers(params, { fireAndForgot: true });
+    return { items: specials.map(special => ({ special, product: special.item })), total };
+  }
+}
