@@ -68,7 +68,7 @@ test('a list is made of the cart, named, and gone with its last product', async 
   await page.goto('/shop-lists/2');
   await expect(page.getByRole('heading', { name: 'Friday dinner' })).toBeVisible();
   await page.getByRole('button', { name: 'Delete' }).click();
-  await page.getByRole('button', { name: 'Create new shopping list' }).click();
+  await page.getByRole('button', { name: 'Create new shopping list' }).dblclick();
   const dialog = page.getByRole('dialog');
   await dialog.getByRole('button', { name: 'Create' }).click();
   await expect(dialog).toContainText('Please enter list name');
@@ -132,7 +132,7 @@ test('what the shopper usually buys comes in pieces, and goes into the cart tick
 test('a product is put on a list, which then says so, and on a new one', async ({ page, demo }) => {
   await page.goto(`/?catalogProduct=${productNamed(demo, 'Strawberries').productId}`);
   const add = page.getByRole('button', { name: 'Add to list' });
-  await add.click();
+  await add.dblclick();
   const choice = page.getByRole('dialog').last();
   await choice.getByRole('combobox').selectOption('Friday dinner');
   await choice.getByRole('button', { name: 'Add products' }).click();

@@ -19,9 +19,17 @@ export class AddToList {
   private readonly loginDialog = inject(LoginDialog);
   private readonly session = inject(Session);
   private readonly urlDialogs = inject(QvDialogUrlManager);
+  private isOpen = false;
+
+  /** Asks for the list, once however often it is tapped while the answer is on its way. */
+  async open(line: NewLine): Promise<void> {
+    if (this.isOpen) return;
+    this.isOpen = true;
+    await this.ask(line).finally(() => (this.isOpen = false));
+  }
 
   /** A guest is asked to log in, for which the product's dialog closes. */
-  async open(line: NewLine): Promise<void> {
+  private async ask(line: NewLine): Promise<void> {
     if (!this.session.getUserLoginData()?.uid) return this.logIn();
     const answer = await this.lists.getListsFor(line.product.productId!, line.isCase).catch(() => undefined);
     if (!answer) return;

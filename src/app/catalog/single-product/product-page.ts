@@ -10,6 +10,7 @@ import type { CartLine } from '../../cart/types';
 import { QvUnitWeight } from '../../cart/unit-weight/unit-weight';
 import { Config } from '../../frame/config/config';
 import { MDesign } from '../../frame/dialogs/m-design';
+import { stopSecondTap } from '../../frame/dialogs/second-tap';
 import { Events } from '../../frame/events';
 import { FILTERS } from '../../frame/filters/filters';
 import { name } from '../../frame/filters/name';
@@ -286,8 +287,9 @@ export class ProductPage implements OnInit {
       ...(propertyValue && { productPropertyValue: propertyValue, productPropertyValueId: propertyValue.id }),
     };
     if (this.cart.checkHeavyLimitBeforeAddLine(line)) return;
-    const isFeeInCart = this.config.retailer?.settings.includeDeliveryFeeInCart === 'true';
-    if (isFeeInCart && !Object.keys(this.cart.lines).length) this.cart.addDeliveryFeeLineIfNeeded();
+    this.cart.bringFee();
+    // The stepper takes the button's place.
+    stopSecondTap();
     await this.cart.addLine(line, product.soldBy, { source: 'ProductPage' });
     void this.cart.removeOOS(product);
     setTimeout(() => this.element.querySelector<HTMLElement>(':scope > .actions .action-increase')?.focus());

@@ -6,6 +6,7 @@ import { later } from '../later';
 import type { Shown } from './open-dialog';
 import { DialogOptions } from './options';
 import { QV_URL_DIALOG_QUERY_PARAMS } from './params';
+import { stopSecondTap } from './second-tap';
 
 declare module '../events' {
   interface AppEvents {
@@ -145,6 +146,8 @@ export class MDesign {
       tapped ??
       (below?.settle ? below.opener : (document.activeElement as HTMLElement));
     this.stack.push(entry);
+    // Until it shows, the same button could be tapped again.
+    stopSecondTap();
     this.events.emit('mDesign.shown');
     try {
       // What is asked for later is shown above, whichever code arrives first.

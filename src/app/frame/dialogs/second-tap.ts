@@ -2,8 +2,8 @@
 const DOUBLE_TAP_MS = 500;
 
 /**
- * To be called when something closes under the finger: the second of two quick taps would otherwise press what lay
- * beneath it. Ends with the next first tap.
+ * To be called when something opens, closes or changes under the finger: the second of two quick taps would otherwise
+ * press what is there now, or the same once more. Ends with the next first tap.
  */
 export function stopSecondTap(): void {
   const end = () => document.removeEventListener('click', stop, { capture: true });

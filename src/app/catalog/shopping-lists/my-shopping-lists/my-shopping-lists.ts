@@ -15,7 +15,7 @@ import { ToolBar } from '../../filters/tool-bar/tool-bar';
 import { ShopList, ShoppingList } from '../shopping-list';
 
 /** A list whose name the shopper may be changing. */
-type Entry = ShopList & { isEditing?: boolean; newName?: string };
+type Entry = ShopList & { isEditing?: boolean; isRemoving?: boolean; newName?: string };
 
 /** The shopper's lists. A swipe uncovers the ways to rename one and to delete it. */
 @Component({
@@ -63,8 +63,10 @@ export class MyShoppingListsCtrl implements OnInit {
     await this.design.alert('New shopping list was created');
   }
 
-  protected async deleteShopList({ id }: Entry): Promise<void> {
-    await this.lists.request('DELETE', undefined, id).catch(() => undefined);
+  protected async deleteShopList(list: Entry): Promise<void> {
+    if (list.isRemoving) return;
+    list.isRemoving = true;
+    await this.lists.request('DELETE', undefined, list.id).catch(() => (list.isRemoving = false));
     await this.load();
   }
 

@@ -1,5 +1,5 @@
 import { Component, OnInit, inject, input } from '@angular/core';
-import { StateService } from '@uirouter/angular';
+import { AnchorUISref, StateService, UISref } from '@uirouter/angular';
 import { Cart } from '../../../cart/cart';
 import { SOURCES } from '../../../cart/enums';
 import { LinesImport } from '../../../cart/lines-import';
@@ -7,7 +7,7 @@ import type { Step } from '../../../cart/line-quantity/line-quantity';
 import { Config } from '../../../frame/config/config';
 import { MDesign } from '../../../frame/dialogs/m-design';
 import { FILTERS } from '../../../frame/filters/filters';
-import { name } from '../../../frame/filters/name';
+import { QvIcon } from '../../../frame/icons/icon';
 import { roundNumber } from '../../../frame/round-number';
 import { LoadFailed } from '../../../frame/widgets/load-failed';
 import { NearRows } from '../../../frame/widgets/near-rows';
@@ -37,7 +37,7 @@ export interface SmartList {
 /** What the shopper usually buys, to be ticked and put into the cart in one go. */
 @Component({
   selector: 'qv-smart-list',
-  imports: [FILTERS, ListItemRow, LoadFailed, NearRows, ToolBar],
+  imports: [AnchorUISref, FILTERS, ListItemRow, LoadFailed, NearRows, QvIcon, ToolBar, UISref],
   templateUrl: './smart-list.html',
   styleUrl: './smart-list.scss',
 })
@@ -50,8 +50,9 @@ export class SmartListCtrl implements OnInit {
 
   readonly smartList = input.required<SmartList>();
   protected items: ListItem[] = [];
-  /** By main category where the cart is sorted so, else one without a name. */
-  protected groups: { name?: string; items: ListItem[] }[] = [];
+  /** By main category where the cart is sorted so, else a single one. */
+  protected groups: ListItem[][] = [];
+  protected isSorted = false;
   protected isBusy = false;
   protected readonly propertyValueOf = propertyValueOf;
 
@@ -59,12 +60,10 @@ export class SmartListCtrl implements OnInit {
     this.items = listItems(this.smartList().items, true);
     for (const item of this.items) this.prepare(item);
     markStock(this.items);
-    const isSorted = this.config.retailer?.settings.sortCartByCategories === 'true';
-    this.groups = isSorted
-      ? this.cart
-          .sortByTree(this.cart.sortCartByCategories(this.items, [], true))
-          .map(items => ({ name: name(items[0].mainCategoryNames) || items[0].product.name, items }))
-      : [{ items: this.items }];
+    this.isSorted = this.config.retailer?.settings.sortCartByCategories === 'true';
+    this.groups = this.isSorted
+      ? this.cart.sortByTree(this.cart.sortCartByCategories(this.items, [], true))
+      : [this.items];
     void this.cart.setCartLineReplacements(this.items);
   }
 
