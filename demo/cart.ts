@@ -80,6 +80,8 @@ const clubs = record({ loyalty: maybe(list(int)) });
 
 /** The shoppers' carts. They are priced here from the shop's own data; the app finds its own totals. */
 export function cartRoutes(api: Routes, state: State): void {
+  let lastCartId = 9000;
+
   /** The cart, if it is the sender's; else refuses. A guest's becomes the shopper's who logs in with it. */
   const find = (from: Pick<FastifyRequest, 'headers'>, id: number, reply: Pick<FastifyReply, 'code'>) => {
     const cart = state.carts.get(id);
@@ -108,7 +110,7 @@ export function cartRoutes(api: Routes, state: State): void {
     carts,
     { schema: { params: ids('rid', 'bid'), querystring: clubs, body: request } },
     ({ body, query, headers }, reply) => {
-      const cart: Cart = { id: 9001 + state.carts.size, owner: userOf(state, { headers }), lines: new Map() };
+      const cart: Cart = { id: ++lastCartId, owner: userOf(state, { headers }), lines: new Map() };
       state.carts.set(cart.id, cart);
       return take(cart, body, query.loyalty, reply);
     },

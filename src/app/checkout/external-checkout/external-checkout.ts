@@ -69,6 +69,14 @@ export class ExternalCheckout {
     this.forget(key);
   }
 
+  /** The order is placed: no window that is still open may pay it as well. */
+  abandon(): void {
+    const key = this.getStorage();
+    if (!key) return;
+    this.forget(key);
+    this.api.request({ method: 'DELETE', url: urlOf(key) }, { hideError: true }).catch(() => undefined);
+  }
+
   watchCheckoutData(): void {
     if (this.stop) return;
     let last: string | undefined;
@@ -77,16 +85,18 @@ export class ExternalCheckout {
       if (type === 'focus' && last !== 'focus') look();
       last = type;
     };
-    // Phones tell that the app comes to the front, not that it has the focus.
+    // Phones tell that the app comes to the front, not that it has the focus; their shell tells it too.
     const show = () => document.hidden || look();
     addEventListener('blur', follow);
     addEventListener('focus', follow);
     document.addEventListener('visibilitychange', show);
+    document.addEventListener('resume', look);
     const timer = setInterval(look, LOOK_EVERY);
     this.stop = () => {
       removeEventListener('blur', follow);
       removeEventListener('focus', follow);
       document.removeEventListener('visibilitychange', show);
+      document.removeEventListener('resume', look);
       clearInterval(timer);
     };
   }

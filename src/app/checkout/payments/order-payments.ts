@@ -107,7 +107,7 @@ export function mainPayment(details: PaymentDetails, isRememberCardsMode: boolea
   } else if (methodId === IDS.STORE_CREDIT && details.storeCredit) {
     main.token = details.storeCredit;
   } else if (methodId === IDS.PAYPAL && (paymentToken || paypalAccount)) {
-    const isJustPaid = paymentToken && paypalAccount?.payerId === details.paypalPayerId;
+    const isJustPaid = paymentToken && details.paypalPayerId && paypalAccount?.payerId === details.paypalPayerId;
     if (isJustPaid) main.token = paymentToken;
     else main.billingAgreement = paypalAccount?.billingAgreement ?? null;
   } else if (methodId === IDS.ORGANIZATION) {

@@ -24,13 +24,13 @@ const existing = { statusCode: 409, response: { error: 'Already checked out', or
 async function submit(
   answers: Answer[],
   paymentDetails: PaymentDetails = { paymentMethod: 'CreditCard' },
-  { duplicate = {}, page = { paymentToken: 'token', authNum: '1', amount: 100 } as object, isWithoutCards = true } = {},
+  { duplicate = {} as object | object[], page = { paymentToken: 'token', authNum: '1', amount: 100 } as object, isWithoutCards = true } = {},
 ) {
   const sent: [path: string, data: Record<string, unknown>][] = [];
   const request = vi.fn(async ({ url, data }: HttpOptions) => {
     const path = url.split('/').at(-1)!;
     sent.push([path, structuredClone(data) as Record<string, unknown>]);
-    if (path === 'isDuplicateOrder') return duplicate;
+    if (path === 'isDuplicateOrder') return Array.isArray(duplicate) ? duplicate.shift() : duplicate;
     if (path !== '_checkout') return {};
     const answer = answers.shift()!;
     if ('statusCode' in answer) throw answer;
@@ -61,7 +61,7 @@ async function submit(
       { provide: DataLayer, useValue: { push: vi.fn(), pushDebug: vi.fn(), getGaParams: async () => ({}) } },
       { provide: MDesign, useValue: { dialog } },
       { provide: Events, useValue: { emit } },
-      { provide: ExternalCheckout, useValue: {} },
+      { provide: ExternalCheckout, useValue: { abandon: () => undefined } },
       { provide: Orders, useValue: {} },
       { provide: PaymentErrors, useValue: {} },
       { provide: PaymentsService, useValue: { payWithCreditCard } },
@@ -133,6 +133,15 @@ it('shows the order that was there before, and sends none', async () => {
   expect(cancelled).toBeUndefined();
   expect(go).toHaveBeenCalledExactlyOnceWith(...finish);
   expect(cart.clear).toHaveBeenCalledExactlyOnceWith(false);
+});
+
+it('asks whether there is an order when no answer came, before it says that there is none', async () => {
+  const duplicate = [{ orderExists: false }, { orderExists: true, orderId: 7 }];
+  const { tries, go, cart, emit } = await submit([{ statusCode: 0 }], { paymentMethod: 'CallCustomer' }, { duplicate });
+  expect(tries).toHaveLength(1);
+  expect(emit).not.toHaveBeenCalledWith('qvApi.error', expect.anything());
+  expect(go).toHaveBeenCalledExactlyOnceWith(...finish);
+  expect(cart.clear).toHaveBeenCalledExactlyOnceWith(true);
 });
 
 it.each([existing, { actionResponse: { id: 7 } }])('takes the order that the card page has placed', async page => {

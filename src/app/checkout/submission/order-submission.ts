@@ -4,7 +4,8 @@ import { DataLayer } from '../../analytics/data-layer';
 import { EVENTS } from '../../analytics/enums';
 import { Cart } from '../../cart/cart';
 import { Api } from '../../frame/api/api';
-import type { RequestError } from '../../frame/api/types';
+import { isOutage } from '../../frame/api/outage';
+import type { ApiOptions, RequestError } from '../../frame/api/types';
 import { Config } from '../../frame/config/config';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { Events } from '../../frame/events';
@@ -12,8 +13,9 @@ import { LocalStorage } from '../../frame/local-storage';
 import { alreadyPlaced } from '../../orders/already-placed';
 import { Orders } from '../../orders/orders';
 import { CHECKOUT_METHODS } from '../enums';
+import { ExternalCheckout } from '../external-checkout/external-checkout';
 import { PAYMENT_METHODS } from '../payments/methods';
-import { triesFor, withinBill } from '../payments/order-payments';
+import { mainPayment, triesFor, withinBill } from '../payments/order-payments';
 import { PaymentErrors } from '../payments/payment-errors';
 import { PaymentsService } from '../payments/payments-service';
 import type { OrderPayment } from '../payments/types';
@@ -26,7 +28,7 @@ import { isMapMethod } from './order-request';
 import { payWithMasterPass } from './payment-pages';
 import type { LatestCheckoutData, OrderRequest, PlacedOrder } from './types';
 
-const { NAMES } = PAYMENT_METHODS;
+const { IDS, NAMES } = PAYMENT_METHODS;
 const OF_USER = '/v2/retailers/:rid/branches/:bid/users/:uid';
 const TRY_AGAIN_AFTER = 5000;
 
@@ -39,6 +41,7 @@ export class OrderSubmission {
   private readonly design = inject(MDesign);
   private readonly errors = inject(PaymentErrors);
   private readonly events = inject(Events);
+  private readonly external = inject(ExternalCheckout);
   private readonly orders = inject(Orders);
   private readonly payments = inject(PaymentsService);
   private readonly state = inject(StateService);
@@ -61,13 +64,9 @@ export class OrderSubmission {
     const { paymentMethod } = wizard.paymentDetails ?? {};
     let after: (() => unknown) | undefined;
     try {
-      if (paymentMethod === NAMES.BIT) await bit.pay(() => preparation.preCheckout());
-      else {
-        if (paymentMethod === NAMES.I_CREDIT_MASTER_PASS) {
-          await payWithMasterPass(wizard.paymentDetails!, this.payments, this.design);
-        }
-        after = await this.place(await preparation.preCheckout());
-      }
+      if (paymentMethod === NAMES.BIT) await bit.pay(() => this.prepareForWallet());
+      else if (paymentMethod === NAMES.I_CREDIT_MASTER_PASS) after = await this.placeWithMasterPass();
+      else after = await this.place(await preparation.preCheckout());
     } catch (failure) {
       if (isSlotGone(failure)) after = () => this.offerOtherTimes();
       else if (failure instanceof Error && !(failure instanceof Ended)) console.error(failure.message);
@@ -75,6 +74,26 @@ export class OrderSubmission {
       wizard.checkoutInProgress = false;
     }
     await after?.();
+  }
+
+  /** An earlier visit to the wallet may have paid the order already. */
+  private async prepareForWallet(): Promise<OrderRequest> {
+    const request = await this.preparation.preCheckout();
+    const existing = await this.findDuplicate(request, this.preparation.bill.total);
+    if (!existing) return request;
+    await this.finish(request, existing);
+    throw new Ended('placed');
+  }
+
+  private async placeWithMasterPass(): Promise<(() => unknown) | undefined> {
+    const details = this.wizard.paymentDetails!;
+    await payWithMasterPass(details, this.payments, this.design);
+    const request = await this.preparation.preCheckout().catch(failure => {
+      // The next press pays anew.
+      this.release(mainPayment(details, false), this.preparation.bill.total);
+      throw failure;
+    });
+    return this.place(request);
   }
 
   /** Answers what is to come once the wizard is free again. */
@@ -87,7 +106,7 @@ export class OrderSubmission {
     try {
       // What the card page has placed is this order itself.
       const existing = request.checkoutResponse ? undefined : await this.findDuplicate(request, total);
-      order = existing ?? (await this.send(request));
+      order = existing ?? (await this.send(request, total));
     } catch (failure) {
       return this.undo(request, total, failure as CheckoutFailure);
     }
@@ -95,18 +114,22 @@ export class OrderSubmission {
     return undefined;
   }
 
-  private async findDuplicate(request: OrderRequest, total: number): Promise<PlacedOrder | undefined> {
+  private async findDuplicate(
+    request: OrderRequest,
+    total: number,
+    options?: ApiOptions,
+  ): Promise<PlacedOrder | undefined> {
     const { cartId, areaId } = request;
     const { deliveryTime, deliveryDay } = this.wizard.timesDetails ?? {};
-    const { orderExists, orderId: id } = await this.api.request<{ orderExists?: boolean; orderId: number }>({
-      method: 'POST',
-      url: `${OF_USER}/isDuplicateOrder`,
-      data: { cartId, areaId, deliveryTimeId: deliveryTime?.id, deliveryTimeDate: deliveryDay?.date, total },
-    });
+    const data = { cartId, areaId, deliveryTimeId: deliveryTime?.id, deliveryTimeDate: deliveryDay?.date, total };
+    const { orderExists, orderId: id } = await this.api.request<{ orderExists?: boolean; orderId: number }>(
+      { method: 'POST', url: `${OF_USER}/isDuplicateOrder`, data },
+      options,
+    );
     return orderExists ? { id, isCreditCardLoyalty: null, orderExists } : undefined;
   }
 
-  private async send(request: OrderRequest): Promise<PlacedOrder> {
+  private async send(request: OrderRequest, total: number): Promise<PlacedOrder> {
     const { address } = request;
     if (address && isMapMethod(this.config)) {
       address.isDropPinAddress = !!(address.lat && address.lng) && !address.externalPlaceId;
@@ -123,6 +146,10 @@ export class OrderSubmission {
         const id = alreadyPlaced(failure) ?? request.checkoutResponse?.id;
         if (id) return { id, isCreditCardLoyalty: request.checkoutResponse?.isCreditCardLoyalty ?? null };
         if (!retries || (statusCode >= 300 && statusCode < 500)) {
+          // Without an answer there may be an order all the same.
+          const lost = isOutage(failure) && this.findDuplicate(request, total, { hideError: true });
+          const found = lost && (await lost.catch(() => undefined));
+          if (found) return { id: found.id, isCreditCardLoyalty: null };
           this.tell(failure);
           throw failure;
         }
@@ -143,16 +170,26 @@ export class OrderSubmission {
   private undo(request: OrderRequest, total: number, failure: CheckoutFailure): (() => unknown) | undefined {
     this.dataLayer.pushDebug('analytics debug on mobilePurchaseError', true);
     const main = request.payments.at(-1)!;
-    if (main.token) {
-      const payments: OrderPayment[] = [{ ...main, amount: total }];
-      const url = `${OF_USER}/_cancelTokenPayment`;
-      this.api.request({ method: 'POST', url, data: { payments } }, { hideError: true }).catch(() => undefined);
-    }
+    this.release(main, total);
     if (isSlotGone(failure)) return () => this.offerOtherTimes();
     const { xErrorCode, details } = failure.response ?? {};
-    if (!xErrorCode || !details) return undefined;
+    if (!xErrorCode || !details) return main.methodId === IDS.PAYPAL && main.token ? () => this.askAgain() : undefined;
     const load = () => import('../payments/ebt-error-dialog').then(m => m.EbtErrorDialog);
     return () => this.design.dialog({ load, inputs: { error: { xErrorCode, details } } }).catch(() => undefined);
+  }
+
+  /** A consent for one payment is used up with it. */
+  private askAgain(): Promise<void> {
+    const { wizard } = this;
+    wizard.paymentDetails = { ...wizard.paymentDetails, paymentToken: undefined, paypalPayerId: undefined };
+    return wizard.goToState(STEPS.PAYMENT);
+  }
+
+  private release(main: OrderPayment, total: number): void {
+    if (!main.token) return;
+    const payments: OrderPayment[] = [{ ...main, amount: total }];
+    const url = `${OF_USER}/_cancelTokenPayment`;
+    this.api.request({ method: 'POST', url, data: { payments } }, { hideError: true }).catch(() => undefined);
   }
 
   /** Somebody else has taken the slot. */
@@ -187,6 +224,7 @@ export class OrderSubmission {
       dataLayer.pushDebug('analytics debug on mobilePurchaseBF', true);
     }
     config.checkoutData = undefined;
+    this.external.abandon();
     events.emit('checkoutFinished');
     const area = wizard.delivery.keepArea();
     const screen = 'app.cart.checkout.finish';
