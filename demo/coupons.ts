@@ -123,7 +123,7 @@ function couponsOf(state: State, uid: number) {
 
 const WAITING_NAME = 'Clipped but not in cart';
 
-function couponOf(
+export function couponOf(
   { special, coupon, products, points = 0, kind }: Offer,
   balance: number,
   isclipped: boolean,

@@ -1,3 +1,4 @@
+import { couponOf } from './coupons.ts';
 import { homeComponents } from './data/home.ts';
 import { productNamed } from './data/products.ts';
 import type { Offer } from './data/specials.ts';
@@ -93,8 +94,15 @@ export function specialRoutes(api: Routes, state: State): void {
     () => {
       const { areLastMinuteRecommendationsEnabled = 'false' } = state.retailer.settings;
       return {
-        settings: { config: { areLastMinuteRecommendationsEnabled } },
-        data: { 4: weekly.map(name => productNamed(state.products, name)) },
+        settings: {
+          config: { areLastMinuteRecommendationsEnabled, tableType: 1 },
+          sections: [4, 3, 1].map(sectionType => ({ sectionType, isActive: true })),
+        },
+        data: {
+          1: state.specials.map(({ special }) => special).slice(0, 6),
+          3: state.coupons.slice(0, 4).map(offer => couponOf(offer, 0, false)),
+          4: weekly.map(name => productNamed(state.products, name)),
+        },
       };
     },
   );

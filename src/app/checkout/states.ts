@@ -41,7 +41,7 @@ export const states: Ng2StateDeclaration[] = [
   }),
   screen({
     name: 'app.cart.checkout.finish',
-    url: '/finish/:order?isCreditCardLoyalty',
+    url: '/finish/{order:int}?isCreditCardLoyalty',
     view: 'checkoutView',
     load: () => import('./finish/finish').then(m => m.CheckoutFinishCtrl),
   }),

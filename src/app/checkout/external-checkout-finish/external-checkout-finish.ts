@@ -11,6 +11,7 @@ import { FILTERS } from '../../frame/filters/filters';
 import { translate } from '../../frame/filters/translate';
 import { QvIcon } from '../../frame/icons/icon';
 import { Root } from '../../frame/root';
+import { LoadFailed } from '../../frame/widgets/load-failed';
 import { EditOrder } from '../../orders/edit-order';
 import { Orders } from '../../orders/orders';
 import { ExternalCheckout, type ExternalCheckoutData } from '../external-checkout/external-checkout';
@@ -22,7 +23,7 @@ const { DELIVERY, PICKUP, EXPRESS_DELIVERY } = DELIVERY_TYPES;
 /** What has become of a payment in an outside wallet: an order, or the way back to the payment. */
 @Component({
   selector: 'external-checkout-finish',
-  imports: [AnchorUISref, FILTERS, QvIcon, UISref],
+  imports: [AnchorUISref, FILTERS, LoadFailed, QvIcon, UISref],
   providers: [EditOrder],
   templateUrl: './external-checkout-finish.html',
   styleUrl: './external-checkout-finish.scss',
@@ -46,6 +47,8 @@ export class ExternalCheckoutFinishCtrl {
   protected canResumeCheckout = false;
   /** It is known what there is to say. */
   protected initiated = false;
+  /** The back end hasn't said what became of the payment. */
+  protected hasFailed = false;
   protected isResuming = false;
   private isDeleted = false;
   private isGone = false;
@@ -57,6 +60,13 @@ export class ExternalCheckoutFinishCtrl {
 
   protected get orderId(): number | undefined {
     return this.checkoutData?.response?.orderId;
+  }
+
+  /** Why there is no order. */
+  protected get reason(): string {
+    const { error, code } = this.checkoutData?.response?.error ?? {};
+    if (code !== 'deliveryTimeNotAvailable') return error || code || '';
+    return translate("We're sorry, this time slot is no longer available. Please select a different time");
   }
 
   protected get shopText(): string {
@@ -101,13 +111,14 @@ export class ExternalCheckoutFinishCtrl {
     }
   }
 
-  private async load(): Promise<void> {
+  protected async load(): Promise<void> {
     const { config, external } = this;
+    this.hasFailed = this.initiated = false;
     await config.waitForInit();
     const key: string | undefined = this.state.params['externalPaymentKey'];
     const [user, found] = await Promise.all([
       config.branch ? this.users.getUserSettings(!key).catch(() => undefined) : undefined,
-      external.getCheckoutData(key || undefined).catch(() => undefined),
+      external.getCheckoutData(key || undefined).catch(() => void (this.hasFailed = true)),
     ]);
     if (this.isGone) return;
     if (found && !found.checkoutData) return external.exitCheckoutProgress();
@@ -120,7 +131,7 @@ export class ExternalCheckoutFinishCtrl {
     this.initiated = true;
     if (!response?.orderId) return;
     if (this.user) this.editOrder.loadLastOrder();
-    await this.close(response.orderId).catch(() => undefined);
+    await this.close(response.orderId);
   }
 
   /** The cart is still the one that was to be paid. */
@@ -139,7 +150,9 @@ export class ExternalCheckoutFinishCtrl {
   /** The back end has placed the order: the rest of it is done here. */
   private async close(id: number): Promise<void> {
     const isKnown = !!this.user && !!this.config.branch;
-    const order = isKnown ? await this.orders.getOrderDetails(id, { fireAndForgot: true }) : { id };
+    const asked = isKnown ? this.orders.getOrderDetails(id, { fireAndForgot: true }) : undefined;
+    // What is ordered leaves the cart, whatever else is known of it.
+    const order = (await asked?.catch(() => undefined)) ?? { id };
     this.events.emit('checkout', order);
     if (this.checkoutData?.request?.options?.cartId === this.cart.serverCartId) void this.cart.clear(true);
     localStorage.removeItem('zentaroTypedAreaAddressComponents');

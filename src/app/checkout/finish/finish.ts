@@ -1,8 +1,9 @@
 import { Component, OnInit, inject } from '@angular/core';
-import { AnchorUISref, UIRouterGlobals, UISref } from '@uirouter/angular';
+import { AnchorUISref, StateService, UIRouterGlobals, UISref } from '@uirouter/angular';
 import { User } from '../../account/user';
 import { DELIVERY_TIMES_TYPES, DELIVERY_TYPES } from '../../areas/enums';
 import { Cart } from '../../cart/cart';
+import { isOutage } from '../../frame/api/outage';
 import { Config } from '../../frame/config/config';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { Events } from '../../frame/events';
@@ -12,6 +13,7 @@ import { translate } from '../../frame/filters/translate';
 import { QvIcon } from '../../frame/icons/icon';
 import { LocalStorage } from '../../frame/local-storage';
 import { Root } from '../../frame/root';
+import { LoadFailed } from '../../frame/widgets/load-failed';
 import { EditOrder } from '../../orders/edit-order';
 import { calculateLastUpdateOrderDateTime, checkIsPremiumEditOrderToggled } from '../../orders/edit-policy';
 import { Orders } from '../../orders/orders';
@@ -38,7 +40,7 @@ declare module '../../frame/events' {
 /** An order has been placed. */
 @Component({
   selector: 'checkout-finish',
-  imports: [AnchorUISref, FILTERS, OrderTime, QvIcon, UISref],
+  imports: [AnchorUISref, FILTERS, LoadFailed, OrderTime, QvIcon, UISref],
   providers: [EditOrder],
   templateUrl: './finish.html',
   styleUrl: './finish.scss',
@@ -53,10 +55,16 @@ export class CheckoutFinishCtrl implements OnInit {
   private readonly orders = inject(Orders);
   private readonly params = inject(UIRouterGlobals).params;
   protected readonly root = inject(Root);
+  private readonly state = inject(StateService);
   private readonly storage = inject(LocalStorage);
   protected readonly user = inject(User).settings;
 
   protected readonly orderId = Number(this.params['order']);
+  /** What was ordered, if this device placed the order. */
+  protected latest?: LatestCheckoutData;
+  /** An address may name any order. */
+  protected isPlaced: boolean;
+  protected hasFailed = false;
   /** Of the club, to those who paid with its card. */
   protected readonly postCheckout =
     this.params['isCreditCardLoyalty'] === 'true'
@@ -71,12 +79,32 @@ export class CheckoutFinishCtrl implements OnInit {
     const { checkout, orderId } = this;
     const latest = this.storage.getItem<LatestCheckoutData>('latestCheckoutData');
     // The record may be that of another order.
-    if (latest?.orderId === orderId) checkout.isDelivery = latest.isDelivery;
-    else checkout.isDelivery ??= checkout.deliveryType === 'Delivery';
+    if (latest?.orderId === orderId) {
+      this.latest = latest;
+      checkout.isDelivery = latest.isDelivery;
+      checkout.isPickAndGo ||= !!latest.barcode;
+    } else checkout.isDelivery ??= checkout.deliveryType === 'Delivery';
+    this.isPlaced = !!this.latest || !!checkout.summaryData;
   }
 
   ngOnInit(): void {
-    if (this.orderId) void this.readOrder();
+    void this.start();
+  }
+
+  protected async start(): Promise<void> {
+    this.hasFailed = false;
+    const order = this.orders.getOrderDetails(this.orderId, { fireAndForgot: true });
+    if (this.isPlaced) order.then(found => this.take(found)).catch(() => undefined);
+    else {
+      try {
+        this.take(await order);
+      } catch (failure) {
+        if (isOutage(failure)) this.hasFailed = true;
+        else this.state.go('app.home', {}, { location: 'replace' });
+        return;
+      }
+      this.isPlaced = true;
+    }
     if (this.isEditable) this.editOrder.loadLastOrder();
     const markup = this.config.retailer!.settings.afterOrderFinishedText;
     if (markup?.trim()) setTimeout(() => void this.design.alert({ markup, buttonText: 'OK' }), 100);
@@ -96,9 +124,8 @@ export class CheckoutFinishCtrl implements OnInit {
     return isActiveMobileExpress ? !isExpress : !isPickAndGo;
   }
 
-  private async readOrder(): Promise<void> {
-    const { checkout, orderId } = this;
-    const order = await this.orders.getOrderDetails(orderId, { fireAndForgot: true }).catch(() => undefined);
+  private take(order: Order): void {
+    const { checkout } = this;
     if (!order?.id) return;
     if (!checkout.timesDetails) {
       checkout.isDelivery = order.branchDeliveryTypeId !== DELIVERY_TYPES.PICKUP;

@@ -1,22 +1,26 @@
-import { Component, OnInit, inject, input } from '@angular/core';
+import { Component, ElementRef, OnInit, inject, input } from '@angular/core';
 import { User } from '../../account/user';
 import { DELIVERY_TYPES } from '../../areas/enums';
 import { Cart } from '../../cart/cart';
 import { feeIncluded, priceWithFee } from '../../cart/shown-price';
 import { ProductList } from '../../catalog/lists/product-list/product-list';
-import { CouponDetailsDialog, CouponLike } from '../../catalog/specials/coupon-details-dialog';
+import { CouponDetailsDialog } from '../../catalog/specials/coupon-details-dialog';
 import { QvSpecialTile } from '../../catalog/specials/special-tile/special-tile';
 import { Config } from '../../frame/config/config';
 import type { ByLanguage } from '../../frame/config/settings';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { QvDialog } from '../../frame/dialogs/qv-dialog/qv-dialog';
 import { FILTERS } from '../../frame/filters/filters';
+import { image } from '../../frame/filters/image';
+import { IMAGES_PATHS } from '../../frame/images';
 import { translate } from '../../frame/filters/translate';
 import type { Product } from '../../product/product';
 import { isUnitsWeighable } from '../../product/sale-unit';
 import type { Special } from '../../product/special';
 import { Coupons } from '../../loyalty/coupons';
 import { Loyalty } from '../../loyalty/loyalty';
+import { SingleCouponContent } from '../../loyalty/single-coupon-content/single-coupon-content';
+import type { UserCoupon } from '../../loyalty/types';
 import { LAST_MINUTE_RECOMMENDATIONS } from '../enums';
 import { findCashbackClub, takePoints } from '../payments/cashback';
 import type { PaymentDetails } from '../payments/types';
@@ -37,7 +41,7 @@ export interface Recommendations {
     sections?: { sectionType: number; isActive?: boolean; sort?: number }[];
     translations?: ByLanguage<Partial<Record<string, string>>>;
   };
-  data: Record<number, (Product | Special | CouponLike)[] | undefined>;
+  data: Record<number, (Product | Special | UserCoupon)[] | undefined>;
 }
 
 interface Section {
@@ -47,14 +51,14 @@ interface Section {
   start: number;
   products?: Product[];
   specials?: Special[];
-  coupons?: CouponLike[];
+  coupons?: UserCoupon[];
   length: number;
 }
 
 /** A last look before the checkout. Closes with true to go on. */
 @Component({
   selector: 'last-minute-recommendations',
-  imports: [FILTERS, ProductList, QvDialog, QvSpecialTile],
+  imports: [FILTERS, ProductList, QvDialog, QvSpecialTile, SingleCouponContent],
   templateUrl: './last-minute-recommendations.html',
   styleUrl: './last-minute-recommendations.scss',
 })
@@ -64,11 +68,14 @@ export class LastMinuteRecommendationsCtrl implements OnInit {
   private readonly couponDetails = inject(CouponDetailsDialog);
   protected readonly coupons = inject(Coupons);
   protected readonly design = inject(MDesign);
+  private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
   private readonly loyalty = inject(Loyalty);
   private readonly user = inject(User);
   readonly recommendations = input.required<Recommendations>();
 
   protected sections: Section[] = [];
+  /** Those to which a button leads. */
+  protected named: Section[] = [];
   protected points?: { text: string; color?: string; picture?: string };
   protected readonly priceWithFee = priceWithFee;
   protected readonly feeIncluded = feeIncluded;
@@ -80,6 +87,7 @@ export class LastMinuteRecommendationsCtrl implements OnInit {
       const items = this.itemsOf(type);
       if (items.length) this.sections.push(this.section(type, items));
     }
+    this.named = this.sections.filter(({ type }) => type !== TIP_DONATION);
     this.readPoints().catch(() => undefined);
   }
 
@@ -116,7 +124,16 @@ export class LastMinuteRecommendationsCtrl implements OnInit {
       .replaceAll('{full_name}', () => `${firstName} ${lastName}`.trim());
   }
 
-  protected goToCoupon(coupon: CouponLike): void {
+  protected get picture(): string {
+    const { mobileBackgroundImage } = this.recommendations().settings.config;
+    return mobileBackgroundImage ? image(mobileBackgroundImage) : IMAGES_PATHS.CART_POSTER;
+  }
+
+  protected goToSection(type: number): void {
+    this.element.querySelector(`#section-${type}`)?.scrollIntoView({ behavior: 'smooth', block: 'start' });
+  }
+
+  protected goToCoupon(coupon: UserCoupon): void {
     void this.couponDetails.show(coupon);
   }
 
@@ -131,7 +148,7 @@ export class LastMinuteRecommendationsCtrl implements OnInit {
     return !isDelivered && this.recommendations().settings.config.hideTipsCarouselOnPickUp === 'true';
   }
 
-  private itemsOf(type: number): (Product | Special | CouponLike)[] {
+  private itemsOf(type: number): (Product | Special | UserCoupon)[] {
     const { data } = this.recommendations();
     const items = data[type] ?? [];
     if (!this.isWithoutTips) return items;
@@ -139,7 +156,7 @@ export class LastMinuteRecommendationsCtrl implements OnInit {
     return type === COUPONS ? items : items.filter(({ id }) => !tips.some(tip => tip.id === id));
   }
 
-  private section(type: number, items: (Product | Special | CouponLike)[]): Section {
+  private section(type: number, items: (Product | Special | UserCoupon)[]): Section {
     const { config } = this.recommendations().settings;
     const areSpecials = Number(config.tableType) === ITEMS_TYPES.SPECIALS;
     const [own, builtIn] = titleOf(type, areSpecials);
@@ -147,7 +164,7 @@ export class LastMinuteRecommendationsCtrl implements OnInit {
     const title = isUntitled ? '' : this.texts[own] || translate(`last_minute_recommendations_title_${builtIn}`);
     const isFew = type === TIP_DONATION || type === COUPONS;
     const section: Section = { type, title, start: isFew ? 2 : 3, length: items.length };
-    if (type === COUPONS) section.coupons = items as CouponLike[];
+    if (type === COUPONS) section.coupons = items as UserCoupon[];
     else if (type === PRODUCTS_COMPLEMENTARY || (type === OFFERS && areSpecials)) section.specials = items as Special[];
     else {
       section.products = items as Product[];

@@ -14,7 +14,9 @@ export function setGiftCards(details: PaymentDetails, cards: GiftCards): void {
   details.totalGiftCards = sumOf(cards);
 }
 
-/** Lets go of the gift cards when they are worth more than the goods. */
-export function dropExceedingGiftCards(details: PaymentDetails, goods: number): void {
-  if ((details.totalGiftCards ?? 0) > roundCurrency(goods)) setGiftCards(details, {});
+/** Lets go of the gift cards when they pay more than the goods; answers whether it did. */
+export function dropExceedingGiftCards(details: PaymentDetails, goods: number): boolean {
+  const isOver = (details.totalGiftCards ?? 0) > roundCurrency(goods);
+  if (isOver) setGiftCards(details, {});
+  return isOver;
 }

@@ -63,6 +63,7 @@ export class CheckoutSummaryCtrl {
     wizard.begin({
       nextView: () => (wizard.isPaymentLast() ? wizard.goToState(STEPS.PAYMENT) : undefined),
       previousView: () => wizard.goToState(wizard.isPaymentLast() ? STEPS.TIMES : STEPS.PAYMENT),
+      total: () => toPay(this.sums),
       counted: { step: 5, option: 'payment summary' },
     });
     wizard.checkout.isActiveMobileExpress = this.mode.isOffered;

@@ -102,6 +102,8 @@ export class Payment implements OnInit {
   protected isPickAndGo = false;
   protected isPaypalOpen = false;
   protected tavPlusSeeMore = false;
+  /** The gift cards that were chosen before have gone. */
+  protected hasDropped = false;
   protected readonly backupText =
     'Please provide a credit card as backup. Any additional charges will be made to this payment method';
 
@@ -123,7 +125,8 @@ export class Payment implements OnInit {
     this.offerMethods(
       this.order() ? methods.filter(({ name }) => name !== TAV_PLUS && name !== TAV_PLUS_LIGHT) : methods,
     );
-    if (!this.cart.total.calculating) dropExceedingGiftCards(details, this.cart.total.finalPriceWithTax);
+    const { calculating, finalPriceWithTax } = this.cart.total;
+    this.hasDropped = !calculating && dropExceedingGiftCards(details, finalPriceWithTax);
     if (this.order()) return;
     findCashbackClub(details, config, this.loyalty);
     this.reckon();

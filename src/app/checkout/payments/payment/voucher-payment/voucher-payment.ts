@@ -79,7 +79,10 @@ export class VoucherPayment {
   }
 
   protected get remaining(): number {
-    return Math.max(0, roundCurrency(orderTotal(this.cart.total)) - (this.details().tavPlusCard?.amount ?? 0));
+    return Math.max(
+      0,
+      roundCurrency(orderTotal(this.cart.total)) - Math.max(0, this.details().tavPlusCard?.amount ?? 0),
+    );
   }
 
   protected async addTavPlusCard(): Promise<void> {
