@@ -24,7 +24,11 @@ const existing = { statusCode: 409, response: { error: 'Already checked out', or
 async function submit(
   answers: Answer[],
   paymentDetails: PaymentDetails = { paymentMethod: 'CreditCard' },
-  { duplicate = {} as object | object[], page = { paymentToken: 'token', authNum: '1', amount: 100 } as object, isWithoutCards = true } = {},
+  {
+    duplicate = {} as object | object[],
+    page = { paymentToken: 'token', authNum: '1', amount: 100 } as object,
+    isWithoutCards = true,
+  } = {},
 ) {
   const sent: [path: string, data: Record<string, unknown>][] = [];
   const request = vi.fn(async ({ url, data }: HttpOptions) => {
