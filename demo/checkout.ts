@@ -141,7 +141,9 @@ export function checkOut(state: State, shopper: Shopper, branchId: number, body:
   const existing = state.orders.find(order => order.cartId === body.cartId);
   if (existing) return refuse({ error: 'Already checked out', orderId: existing.id }, 409);
   const cart = state.carts.get(body.cartId);
-  if (!cart?.lines.size || cart.owner !== shopper.id) return refuse({ error: 'The cart is empty' });
+  const isScanned = !!body.barcode;
+  if (!cart || (!cart.lines.size && !isScanned) || cart.owner !== shopper.id)
+    return refuse({ error: 'The cart is empty' });
   const branch = state.retailer.branches.find(({ id }) => id === branchId);
   const area = branch?.areas.find(({ id }) => id === body.areaId);
   if (!branch || !area) return refuse({ error: 'No delivery there' });

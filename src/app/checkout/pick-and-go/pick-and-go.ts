@@ -36,7 +36,7 @@ export class PickAndGoCtrl {
     this.isChecking = false;
     if (isKnown === undefined) return;
     if (!isKnown) return this.askAgain();
-    void this.cart.clear(true);
+    if (!(await this.beginCart())) return;
     this.orders.barcode = code.trim();
     this.state.go(PROCESS, { method: CHECKOUT_METHODS.VALUES.PICK_AND_GO });
   }
@@ -47,6 +47,23 @@ export class PickAndGoCtrl {
       .dialog({ load, focusOnOpen: false, clickOutsideToClose: false })
       .catch(() => false);
     if (isSure) this.state.go('app.home');
+  }
+
+  /** What is in the shopper's cart now would come back with it, so it goes first. */
+  private async beginCart(): Promise<boolean> {
+    const { cart } = this;
+    this.isChecking = true;
+    try {
+      if (!cart.editOrderId) await cart.clear();
+      cart.clear(true).catch(() => undefined);
+      await cart.createCart();
+      return true;
+    } catch {
+      void this.design.alert('Something went wrong');
+      return false;
+    } finally {
+      this.isChecking = false;
+    }
   }
 
   private async isKnown(code: string): Promise<boolean> {
