@@ -37,7 +37,7 @@ export function accountDeletionRoutes(api: Routes, state: State): void {
       const user = loggedIn(state, request, reply);
       if (!user) return reply;
       if (String(request.query.mfaCode) !== state.codes.get(user.email)) {
-        return reply.code(400).send({ message: 'The code is wrong or has expired' });
+        return reply.code(400).send({ message: 'The code is invalid or expired' });
       }
       if (step === 'delete-account') user.isBeingDeleted = true;
       return {};

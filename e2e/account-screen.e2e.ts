@@ -63,6 +63,36 @@ test('a record that couldn’t be read can’t be overwritten', async ({ page, d
   await expect(page.getByLabel('First Name')).toHaveValue('Dana');
 });
 
+test.describe('where the retailer has an address form of its own', () => {
+  test.use({
+    settings: { isAddressVerificationEnabled: true, isGoogleMapDropPinAllow: true },
+    retailer: { deliveryAreaMethod: 4, hasAddressSettings: true },
+  });
+
+  test('an address comes from the suggestions, or from a pin on the map', async ({ page, demo }) => {
+    await press(page, 'Address');
+    const line = page.getByRole('combobox', { name: 'Address' });
+    await line.fill('Diz');
+    await page
+      .getByRole('option', { name: /Dizengoff/ })
+      .first()
+      .tap();
+    await press(page, 'Save');
+    const notice = page.getByRole('alertdialog');
+    // A street alone may lie in several areas, but its place is known.
+    await expect(notice).toContainText('successfully changed');
+    await press(page, 'OK');
+    expect(shopper(demo).addresses![0].text1).toContain('Dizengoff');
+
+    await line.fill('Nowhere');
+    await page.getByRole('button', { name: /Choose your location on the map/ }).click();
+    await page.getByRole('dialog').getByRole('button', { name: 'Save' }).click();
+    await press(page, 'Save');
+    await expect(notice).toContainText('successfully changed');
+    expect(shopper(demo).addresses![0]).toMatchObject({ lat: expect.any(Number), lng: expect.any(Number) });
+  });
+});
+
 test('a card goes once the shopper is sure', async ({ page, demo }) => {
   const cards = [4242, 1881].map((digits, id) => ({ id, lastFourDigits: String(digits) }));
   shopper(demo).creditCards = cards;
@@ -118,7 +148,7 @@ test('the account is deleted after a captcha, a mailed code and a word', async (
   await boxes.first().focus();
   await page.keyboard.type(code === '00000' ? '11111' : '00000');
   await next.click();
-  await expect(page.getByText('The code is wrong or has expired')).toBeVisible();
+  await expect(page.getByText('The code is invalid or expired')).toBeVisible();
   await boxes.first().focus();
   await page.keyboard.type(code);
   await next.click();

@@ -10,6 +10,7 @@ import { PasswordEye } from '../../../frame/widgets/password-eye';
 import { dayOf } from '../../birth-date';
 import { GENDERS, PHONE_TYPES, PhoneType } from '../../enums';
 import { isFirstName, isLastName } from '../../field-checks';
+import { PhoneCodes } from '../../phone-codes';
 import { LOCAL_NUMBER, PHONE } from '../../phone-parts';
 import { SeniorCitizenVerificationDialog } from '../../senior-citizen-verification/senior-citizen-verification-dialog';
 import type { Phone } from '../../types';
@@ -31,7 +32,7 @@ export interface Profile {
 /** The shopper's name, phones, password and wishes. What is typed stays here until it is saved. */
 @Component({
   selector: 'personal-details',
-  imports: [Checked, FormsModule, PasswordEye, ProblemOf, QvIcon, TranslatePipe],
+  imports: [Checked, FormsModule, PasswordEye, PhoneCodes, ProblemOf, QvIcon, TranslatePipe],
   templateUrl: './personal-details.html',
   styleUrl: './personal-details.scss',
 })
@@ -56,10 +57,6 @@ export class PersonalDetails implements OnInit {
     { type: PHONE_TYPES.HOME, label: 'Home phone', autocomplete: 'home tel' },
     { type: PHONE_TYPES.WORK, label: 'Work phone', autocomplete: 'work tel' },
   ];
-  protected readonly phoneParts = [
-    { name: 'countryCode', codes: 'countryCodes', label: 'Country code' },
-    { name: 'areaCode', codes: 'areaCodes', label: 'Area code' },
-  ] as const;
   protected readonly today = formatDate(Date.now(), 'yyyy-MM-dd', 'en');
   protected userSettings!: {
     firstName: string;

@@ -1,6 +1,5 @@
 import type { CustomPhoneValidation } from '../../../frame/config/types';
 import { PHONE_TYPES, PhoneType } from '../../enums';
-import { isListed } from '../../phone-parts';
 import type { Phone } from '../../types';
 
 /**
@@ -56,11 +55,6 @@ export class ProfilePhones {
   /** There is something that leaving the edit would bring back. */
   canCancel(type: PhoneType): boolean {
     return !!this.editPhonesMode[type] && !!(this.backups[type].phoneNumber || this.entries[type].customPhoneNumber);
-  }
-
-  isCodeWrong(type: PhoneType, part: 'areaCode' | 'countryCode'): boolean {
-    const phone = this.entries[type];
-    return !!phone.customPhoneNumber && !isListed(this.rules?.[`${part}s`], phone[part]);
   }
 
   /** As the back end takes them: by type, the numbers in parts also put together, without the country's code. */

@@ -1,14 +1,14 @@
 import { Component, input } from '@angular/core';
 import { ControlContainer, FormsModule, NgForm } from '@angular/forms';
+import { PhoneCodes } from '../../../account/phone-codes';
 import { TranslatePipe } from '../../../frame/filters/translate';
 import { OrderPhone } from '../order-phone';
 
 /** Takes the mobile phone of an order, by the retailer's rules in parts. */
 @Component({
   selector: 'mobile-input',
-  imports: [FormsModule, TranslatePipe],
+  imports: [FormsModule, PhoneCodes, TranslatePipe],
   templateUrl: './mobile-input.html',
-  styleUrl: './mobile-input.scss',
   viewProviders: [{ provide: ControlContainer, useExisting: NgForm }],
 })
 export class MobileInput {

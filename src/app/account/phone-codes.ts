@@ -1,0 +1,71 @@
+import { Component, input } from '@angular/core';
+import { ControlContainer, FormsModule, NgForm } from '@angular/forms';
+import type { CustomPhoneValidation } from '../frame/config/types';
+import { TranslatePipe } from '../frame/filters/translate';
+import { isListed } from './phone-parts';
+import type { Phone } from './types';
+
+/**
+ * The codes of a number in parts, to choose from the retailer's, before the field for the rest:
+ *
+ *     <phone-codes name="mobile_phone" [phone]="phone" [rules]="rules"><input name="local" /></phone-codes>
+ */
+@Component({
+  selector: 'phone-codes',
+  imports: [FormsModule, TranslatePipe],
+  viewProviders: [{ provide: ControlContainer, useExisting: NgForm }],
+  template: `
+    @for (part of parts; track part.key) {
+      @if (rules()[part.codes]; as codes) {
+        @if (codes.length) {
+          <select
+            [id]="name() + part.id"
+            [name]="name() + part.id"
+            [attr.autocomplete]="isFilled() ? part.autocomplete : 'off'"
+            [attr.aria-label]="part.label | translate"
+            [attr.aria-invalid]="isChecked() && !isListed(codes, phone()[part.key])"
+            [(ngModel)]="phone()[part.key]"
+          >
+            @for (code of codes; track code) {
+              <option [value]="code">{{ code }}</option>
+            }
+          </select>
+        }
+      }
+    }
+    <ng-content />
+  `,
+  // A number reads from left to right in every language.
+  styles: `
+    :host {
+      display: flex;
+      gap: var(--s2);
+      direction: ltr;
+    }
+
+    select {
+      width: auto;
+    }
+  `,
+})
+export class PhoneCodes {
+  readonly name = input.required<string>();
+  readonly phone = input.required<Pick<Phone, 'countryCode' | 'areaCode'>>();
+  readonly rules = input.required<CustomPhoneValidation>();
+  /** Codes that the retailer doesn't list are marked. */
+  readonly isChecked = input(false);
+  /** The browser may fill them in with the shopper's own. */
+  readonly isFilled = input(false);
+
+  protected readonly isListed = isListed;
+  protected readonly parts = [
+    {
+      key: 'countryCode',
+      codes: 'countryCodes',
+      id: '_country_code_select',
+      label: 'Country code',
+      autocomplete: 'tel-country-code',
+    },
+    { key: 'areaCode', codes: 'areaCodes', id: '_area_code_select', label: 'Area code', autocomplete: 'tel-area-code' },
+  ] as const;
+}
