@@ -132,6 +132,7 @@ export function joiningRoutes(api: Routes, state: State): void {
     },
   );
 
+  providerFrame(api, state);
   extendedRegistration(api, state, preHandler);
 
   const discount = '/v2/retailers/:rid/users/:uid/special-discount';
@@ -152,6 +153,18 @@ export function joiningRoutes(api: Routes, state: State): void {
       return cardOf(card);
     },
   );
+}
+
+/** The page of a provider that has to know every shopper. The shop tells it who is there, by the login's token. */
+function providerFrame(api: Routes, state: State): void {
+  const config = { page: true };
+  api.get('/club-provider', { config }, (_, reply) => reply.type('text/html').send(providerPage));
+  api.post('/club-provider', { schema: { body: record({ token: text }) }, config }, ({ body }, reply) => {
+    const shopper = state.shoppers.find(({ id }) => id === state.sessions.get(body.token));
+    if (!shopper) return reply.code(403).send({ error: 'Nobody is logged in' });
+    shopper.foreignId = `provider-${shopper.id}`;
+    return {};
+  });
 }
 
 const person = {
@@ -221,3 +234,29 @@ const partnerPage = `<!doctype html><html lang="en"><meta name="viewport" conten
 <style>body { padding: 16px; font: 16px/1.5 system-ui } button { width: 100%; min-height: 44px; font: inherit }</style>
 <h1>Club 365</h1><p>This is a partner’s page. One press makes you a member.</p>
 <form method="post"><button>Join Club 365</button></form>`;
+
+const providerPage = `<!doctype html><html lang="en"><meta charset="utf-8"><meta name="viewport" content="width=device-width">
+<title>Club provider</title>
+<style>body { padding: 16px; font: 16px/1.5 system-ui } button { width: 100%; min-height: 44px; font: inherit }</style>
+<h1>Welcome<span id="name"></span></h1>
+<label><input type="checkbox" id="consent"> I agree to the terms of the club</label>
+<p><button id="join" disabled>Join</button></p>
+<script>
+  const [name, consent, join] = ['name', 'consent', 'join'].map(id => document.getElementById(id));
+  let shopper;
+  const update = () => (join.disabled = !shopper || !consent.checked);
+  consent.onchange = update;
+  addEventListener('message', ({ source, origin, data }) => {
+    if (source !== parent || origin !== location.origin) return;
+    shopper = data;
+    name.textContent = ', ' + data.firstName;
+    consent.checked = data.termsAgreement;
+    update();
+  });
+  join.onclick = async () => {
+    const body = JSON.stringify({ token: shopper.sessionId });
+    const { ok } = await fetch('', { method: 'POST', body, headers: { 'content-type': 'application/json' } });
+    if (ok) parent.postMessage({ isSuccess: true }, location.origin);
+  };
+  parent.postMessage('ready', location.origin);
+</script>`;

@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
 import { withClubs } from '../demo/data/clubs.ts';
 import type { Demo } from '../demo/server.ts';
-import { expect, follow, shopWithRice, test } from './shop.ts';
+import { expect, follow, pressCheckout, shopWithRice, test } from './shop.ts';
 
 const main = (page: Page) => page.locator('#main');
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
@@ -71,4 +71,55 @@ test.describe('a shop with several clubs', () => {
     await reloaded;
     await expect(main(page).getByRole('listitem').filter({ hasText: '70120000501' })).toBeVisible();
   });
+});
+
+test.describe('a provider who has to know every shopper', () => {
+  test.use({
+    settings: {
+      isExternalLoyaltyClubRegistrationEnabled: true,
+      externalLoyaltyClubRegistrationUrl: '/club-provider',
+    },
+  });
+
+  test('its page stays before the checkout until the shop knows the member', async ({ page, demo }) => {
+    await shopWithRice(page, demo);
+    await page.goto('/');
+    await follow(page, '/cart');
+    await page.getByRole('button', { name: /^Checkout/ }).click();
+    const frame = page.locator('#loyalty_iframe');
+    const provider = frame.contentFrame();
+    await expect(provider.getByRole('heading')).toHaveText('Welcome, Dana');
+    await page.goBack();
+    await page.keyboard.press('Escape');
+    await provider.getByLabel('I agree').check();
+
+    const join = provider.getByRole('button', { name: 'Join' });
+    demo.fail('/users/501', 500);
+    await join.click();
+    await page.getByRole('alertdialog').getByRole('button').click();
+    await expect(frame).toBeVisible();
+    demo.fail('/users/501', 200);
+    await join.click();
+    await expect(frame).toBeHidden();
+    await pressCheckout(page, page.getByRole('link', { name: 'Next' }));
+  });
+});
+
+test('who renews an expired membership pays for it once, with the order', async ({ page, demo }) => {
+  const maya = demo.state.shoppers.find(({ id }) => id === 504)!;
+  maya.loyaltyClubs![0].loyaltyClubExpiration = '2024-03-01T00:00:00.000Z';
+  await shopWithRice(page, demo, 504);
+  await page.goto('/cart');
+  const renew = page.getByRole('dialog').getByRole('button', { name: 'Renew membership - ₪29.00' });
+  await pressCheckout(page, renew);
+  await renew.dblclick();
+  await page.getByRole('alertdialog').getByRole('button', { name: 'OK' }).click();
+  const next = page.getByRole('link', { name: 'Next' });
+  await expect(next).toBeVisible();
+  // Nobody is asked again.
+  await page.goto('/cart');
+  await expect(page.getByText('Club membership, renewed')).toBeVisible();
+  await pressCheckout(page, next);
+  const [{ lines }] = demo.state.carts.values();
+  expect([...lines.values()].filter(({ type }) => type === 4)).toMatchObject([{ quantity: 1 }]);
 });

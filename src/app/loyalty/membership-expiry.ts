@@ -5,6 +5,7 @@ import { User } from '../account/user';
 import { Cart } from '../cart/cart';
 import { CART_LINE_TYPES } from '../cart/enums';
 import { lineKey } from '../cart/line';
+import { Loading } from '../frame/api/loading';
 import { Retailer } from '../frame/config/retailer';
 import { MDesign } from '../frame/dialogs/m-design';
 import { translate } from '../frame/filters/translate';
@@ -19,6 +20,7 @@ export class MembershipExpiry {
   private readonly address = inject(Address);
   private readonly cart = inject(Cart);
   private readonly design = inject(MDesign);
+  private readonly loading = inject(Loading);
   private readonly loyalty = inject(Loyalty);
   private readonly retailer = inject(Retailer);
   private readonly state = inject(StateService);
@@ -38,7 +40,9 @@ export class MembershipExpiry {
       const hasExpired = !!end && Date.parse(end) < Date.now();
       // One whose driver the retailer has given up can't be renewed.
       if (driver && hasExpired && !driver.clientConfig?.extendedLoyaltyClub && !this.isBeingRenewed(driver)) {
-        await this.ask(userData, userLoyalty, driver);
+        // The checkout is on its way, but waits for the shopper: nothing turns over the question.
+        const path = this.loading.counter(null, -1);
+        await this.ask(userData, userLoyalty, driver).finally(() => this.loading.counter(null, 1, { path }));
       }
     }
   }

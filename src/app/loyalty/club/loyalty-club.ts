@@ -16,6 +16,7 @@ import { name } from '../../frame/filters/name';
 import { translate } from '../../frame/filters/translate';
 import { Root } from '../../frame/root';
 import { BackButton } from '../../frame/routing/back-button';
+import { LoadFailed } from '../../frame/widgets/load-failed';
 import { QvRadioOptions } from '../../frame/widgets/radio-options';
 import { LOYALTY_CLUB_DRIVERS } from '../enums';
 import { LoyaltySpecialsListCtrl } from '../loyalty-specials-list/loyalty-specials-list';
@@ -36,7 +37,17 @@ interface LoyaltyFields {
 /** Where shoppers choose one of the retailer's clubs, join it, or find their card. */
 @Component({
   selector: 'qv-loyalty-club',
-  imports: [BannerMap, Captcha, ClubCards, ClubFields, FILTERS, FormsModule, LoyaltySpecialsListCtrl, QvRadioOptions],
+  imports: [
+    BannerMap,
+    Captcha,
+    ClubCards,
+    ClubFields,
+    FILTERS,
+    FormsModule,
+    LoadFailed,
+    LoyaltySpecialsListCtrl,
+    QvRadioOptions,
+  ],
   templateUrl: './loyalty-club.html',
   styleUrl: './loyalty-club.scss',
 })
@@ -76,6 +87,8 @@ export class LoyaltyClubCtrl implements OnInit {
   protected isIdentificationFormShown = false;
   protected captchaIsInvalid = false;
   protected inProgress = false;
+  /** Nothing is known of the only club, so that there is nothing to tap. */
+  protected hasFailed = false;
   /** Tapped last: only its answer counts. */
   private wanted?: LoyaltyDriver;
 
@@ -169,13 +182,19 @@ export class LoyaltyClubCtrl implements OnInit {
 
   protected async initDriver(driver: LoyaltyDriver): Promise<void> {
     this.wanted = driver;
+    this.hasFailed = false;
     const params = { retailerLoyaltyClubDriverId: driver.id };
     const answer = await this.api
       .request<LoyaltyFields>({ url: 'retailers/:rid/loyalty/fields', params })
       .catch(() => undefined);
     if (this.wanted !== driver) return;
-    if (!answer) return void (this.wanted = this.loyaltyClubDriver);
+    if (!answer) {
+      this.wanted = this.loyaltyClubDriver;
+      this.hasFailed = !this.isMultiLoyalty;
+      return;
+    }
     this.loyaltyClubDriver = driver;
+    if (this.isMultiLoyalty) document.getElementById('main')?.scrollTo(0, 0);
     this.lookupFields = answer.lookup ?? [];
     this.registerFields = answer.register ?? [];
     this.lookupData = {};

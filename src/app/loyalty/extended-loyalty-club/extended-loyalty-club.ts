@@ -98,6 +98,8 @@ export class ExtendedLoyaltyClubCtrl implements OnInit {
   protected readonly userData = this.user.settings;
   protected loggedIn = !!this.user.getUserLoginData();
   protected isSending = false;
+  /** Who is a member already sees no form, not even for a moment. */
+  protected isReading = this.loggedIn;
   protected captchaIsInvalid = false;
   private reloadLater?: () => void;
 
@@ -125,7 +127,7 @@ export class ExtendedLoyaltyClubCtrl implements OnInit {
       // The card shows first; its prices come with the next screen.
       this.reloadLater?.();
     });
-    void this.readShopper();
+    void this.readShopper().finally(() => (this.isReading = false));
   }
 
   protected get clientConfig(): LoyaltyClientConfig {

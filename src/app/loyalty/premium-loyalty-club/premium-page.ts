@@ -62,13 +62,14 @@ export class PremiumPage {
   userPoints?: number;
   isReadingPoints = false;
   personalCoupons: UserCoupon[] = [];
-  dataTransactions: LoyaltyMonth[] = [];
   /** The points have just been redeemed. */
   showAnimation = false;
   /** A redemption is on its way, or being taken back. */
   isBusy = false;
   private userPointsToken?: string;
   private userLoyaltyCardId?: string;
+  /** What the member gained and spent: on its way, or here. */
+  private history?: Promise<LoyaltyMonth[]>;
   private timer?: ReturnType<typeof setTimeout>;
 
   constructor() {
@@ -92,10 +93,8 @@ export class PremiumPage {
     this.readPoints(membership)
       .catch(() => undefined)
       .finally(() => (this.isReadingPoints = false));
-    this.loyalty.getLastTransactions(membership.id).then(
-      months => (this.dataTransactions = months ?? []),
-      () => undefined,
-    );
+    this.history = undefined;
+    this.readHistory(membership).catch(() => undefined);
     this.coupons.get({}, { fireAndForgot: true }).then(
       ({ coupons }) => (this.personalCoupons = coupons ?? []),
       () => undefined,
@@ -219,6 +218,9 @@ export class PremiumPage {
   }
 
   async openAccumulationRedemptionDialog({ content = {} }: PageComponent): Promise<void> {
+    // Without an answer, of which the shopper has been told, nobody can say that there is no history.
+    const months = this.membership && (await this.readHistory(this.membership).catch(() => undefined));
+    if (!months) return;
     const load = () =>
       import('./accumulation-redemption-dialog/accumulation-redemption-dialog').then(
         m => m.AccumulationRedemptionDialog,
@@ -226,7 +228,7 @@ export class PremiumPage {
     const text = this.own(content.markTitleText) || translate('Your Current Point total is {Total Points Amount}');
     const inputs = {
       content,
-      months: this.dataTransactions,
+      months,
       banners: this.clubBanners,
       headline: text.replaceAll('{Total Points Amount}', () => String(this.userPoints ?? 0)).toLowerCase(),
     };
@@ -256,6 +258,17 @@ export class PremiumPage {
     this.userPoints = Number(points) || 0;
     this.userPointsToken = token;
     if (this.isUsedPoints) this.animate();
+  }
+
+  /** Once, unless that failed. */
+  private readHistory({ id }: UserLoyaltyClub): Promise<LoyaltyMonth[]> {
+    return (this.history ??= this.loyalty.getLastTransactions(id).then(
+      months => months ?? [],
+      failure => {
+        this.history = undefined;
+        throw failure;
+      },
+    ));
   }
 
   private async findMember(token: string): Promise<void> {

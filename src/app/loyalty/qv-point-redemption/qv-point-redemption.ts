@@ -105,7 +105,7 @@ export class QvPointRedemption {
     const { isActive, link } = this.card?.externalRegistration ?? {};
     if (this.visitor?.user && isActive) return this.links.goToBannerHref(link);
     const isGuest = !this.visitor?.user;
-    const isOpen = await this.state.go(this.loyalty.clubPage).then(
+    const isOpen = await this.state.go('app.extendedLoyaltyClub').then(
       () => true,
       () => false,
     );
