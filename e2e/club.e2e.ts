@@ -123,3 +123,12 @@ test('who renews an expired membership pays for it once, with the order', async 
   const [{ lines }] = demo.state.carts.values();
   expect([...lines.values()].filter(({ type }) => type === 4)).toMatchObject([{ quantity: 1 }]);
 });
+
+test('a guest who joins from the home screen and turns out to be a member sees the card', async ({ page }) => {
+  await page.goto('/');
+  await page.locator('qv-point-redemption').getByRole('button', { name: 'Join' }).click();
+  await page.getByLabel('E-mail').fill('maya@greenbasket.example');
+  await page.getByLabel('Password', { exact: true }).fill('basket123');
+  await page.keyboard.press('Enter');
+  await expect(page.getByText('70010000504')).toBeVisible();
+});

@@ -12,6 +12,7 @@ import { User } from '../../account/user';
 import { Api } from '../../frame/api/api';
 import { Config } from '../../frame/config/config';
 import type { RetailerSettings } from '../../frame/config/types';
+import { Events } from '../../frame/events';
 import { FILTERS } from '../../frame/filters/filters';
 import { Reload } from '../../frame/reload';
 import { Root } from '../../frame/root';
@@ -71,6 +72,7 @@ export class ExtendedLoyaltyClubCtrl implements OnInit {
   private readonly captcha = inject(QvCaptcha);
   private readonly config = inject(Config);
   private readonly destroyed = inject(DestroyRef);
+  private readonly events = inject(Events);
   private readonly loyalty = inject(Loyalty);
   private readonly reloader = inject(Reload);
   private readonly root = inject(Root);
@@ -99,7 +101,7 @@ export class ExtendedLoyaltyClubCtrl implements OnInit {
   protected loggedIn = !!this.user.getUserLoginData();
   protected isSending = false;
   /** Who is a member already sees no form, not even for a moment. */
-  protected isReading = this.loggedIn;
+  protected isReading = false;
   protected captchaIsInvalid = false;
   private reloadLater?: () => void;
 
@@ -127,7 +129,21 @@ export class ExtendedLoyaltyClubCtrl implements OnInit {
       // The card shows first; its prices come with the next screen.
       this.reloadLater?.();
     });
-    void this.readShopper().finally(() => (this.isReading = false));
+    // Who came as a guest may have an account after all.
+    const follow = () => {
+      if (this.isSending) return;
+      this.loggedIn = true;
+      this.registrationLevel = LEVELS.LOYALTY;
+      void this.open();
+    };
+    this.events.on('login', follow, this.destroyed);
+    void this.open();
+  }
+
+  private async open(): Promise<void> {
+    this.isReading = this.loggedIn;
+    await this.readShopper().catch(() => undefined);
+    this.isReading = false;
   }
 
   protected get clientConfig(): LoyaltyClientConfig {
