@@ -264,11 +264,12 @@ export class CartCtrl {
     this.dataLayer.push(EVENTS.CHECKOUT, { products, data: { step: 1, option: 'cart summary' } });
   }
 
-  /** What was added last is at the end, where the lines are first seen. */
+  /** What was added last is at the end, where the lines are first seen; an order in edit is named at the top. */
   private scrollToEnd(): void {
     const main = document.getElementById('main');
     if (!main || this.hasScrolled) return;
     this.hasScrolled = true;
+    if (this.ordersService.orderInEdit) return;
     const scroll = () => (main.scrollTop = main.scrollHeight);
     setTimeout(scroll);
     // The rows there are drawn by now, and have their own height.

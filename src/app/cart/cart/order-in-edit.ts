@@ -13,7 +13,9 @@ import type { Order } from '../../orders/types';
   template: `
     <p>
       <b>{{ 'Order' | translate }} {{ order().id }}</b>
-      <small>{{ when }}</small>
+      <small>
+        <bdi>{{ when }}</bdi>
+      </small>
     </p>
     <button type="button" class="button text danger" (click)="cancelled.emit()">
       {{ 'Cancel Update' | translate }}

@@ -88,7 +88,7 @@ export class EditOrderTimeslotCtrl implements OnInit {
     const write = (time: string, format: string) => formatDate(time, format, 'en', 'UTC');
     const clock = (time: string) => write(time, getTimeFormat());
     const day = `${translate('on_day')} ${translate(write(from, 'EEEE'))}, ${write(from, getDateFormat())}`;
-    return `${day} ${translate('at_hour')} ${clock(from)} - ${clock(to)}`.trim();
+    return `${day} ${translate('at_hour')} \u2066${clock(from)}\u00a0-\u00a0${clock(to)}\u2069`.trim();
   }
 
   /** The days from the last one on, up to the last to which the order may be moved. */
