@@ -2,7 +2,7 @@ import { Page } from '@playwright/test';
 import { expect, follow, test } from './shop.ts';
 
 const dialog = (page: Page) => page.getByRole('dialog');
-const query = (page: Page) => new URL(page.url()).search;
+const query = (page: Page) => decodeURIComponent(new URL(page.url()).search);
 
 /** The list of specials fails when the answered function is called, and an alert says so. */
 async function holdFailure(page: Page): Promise<() => void> {
@@ -16,7 +16,7 @@ async function holdFailure(page: Page): Promise<() => void> {
 }
 
 test('a dialog named by the first address closes into the shop, not out of it', async ({ page }) => {
-  await page.goto('/?externalCart=12');
+  await page.goto('/?externalCart=1001,12');
   await expect(dialog(page)).toContainText('12');
   await page.getByRole('dialog').getByLabel('Close').click();
   await expect(dialog(page)).toHaveCount(0);
@@ -27,36 +27,38 @@ test('a dialog named by the first address closes into the shop, not out of it', 
 
 test('a dialog follows the history, and its close button leads to before it opened', async ({ page }) => {
   await page.goto('/specials');
-  await follow(page, '/specials?externalCart=12');
+  await follow(page, '/specials?externalCart=1001,12');
   await expect(dialog(page)).toContainText('12');
   await page.goBack();
   await expect(dialog(page)).toHaveCount(0);
   await page.goForward();
   await expect(dialog(page)).toContainText('12');
-  await follow(page, '/specials?externalCart=13');
-  expect(query(page)).toBe('?externalCart=13');
+  await follow(page, '/specials?externalCart=1001,13');
+  expect(query(page)).toBe('?externalCart=1001,13');
   await page.reload();
   await expect(dialog(page)).toContainText('13');
   await page.getByRole('dialog').getByLabel('Close').click();
   await expect(dialog(page)).toHaveCount(0);
   expect(query(page)).toBe('');
   await page.goForward();
-  expect(query(page)).toBe('?externalCart=12');
+  expect(query(page)).toBe('?externalCart=1001,12');
 });
 
 test('a dialog closed by a tap outside leaves the address, and the same link opens it again', async ({ page }) => {
+  // On a phone it leaves nothing to tap on.
+  await page.setViewportSize({ width: 1280, height: 800 });
   await page.goto('/specials');
   for (let time = 0; time < 2; time++) {
-    await follow(page, '/specials?externalCart=12');
+    await follow(page, '/specials?externalCart=1001,12');
     await expect(dialog(page)).toBeVisible();
-    await page.mouse.click(200, 100);
+    await page.mouse.click(40, 400);
     await expect(dialog(page)).toHaveCount(0);
     await expect.poll(() => query(page)).toBe('');
   }
 });
 
 test('the second of two quick taps doesn’t close what the first opened', async ({ page }) => {
-  await page.goto('/specials?externalCart=12');
+  await page.goto('/specials?externalCart=1001,12');
   await expect(dialog(page)).toBeVisible();
   await page.locator('.dialog-backdrop').dispatchEvent('click', { detail: 2 });
   await expect(page.locator('.dialog-leaving')).toHaveCount(0);
@@ -73,7 +75,7 @@ test('an address that names a dialog wrongly loses it, and doesn’t catch the s
 
 test('moving on to another screen closes the dialog', async ({ page }) => {
   await page.goto('/specials');
-  await follow(page, '/specials?externalCart=12');
+  await follow(page, '/specials?externalCart=1001,12');
   await expect(dialog(page)).toBeVisible();
   await follow(page, '/cart');
   await expect(dialog(page)).toHaveCount(0);
@@ -83,14 +85,14 @@ test('moving on to another screen closes the dialog', async ({ page }) => {
 test('"back" closes what lies above a dialog first', async ({ page }) => {
   const fail = await holdFailure(page);
   await page.goto('/specials');
-  await follow(page, '/specials?externalCart=12');
+  await follow(page, '/specials?externalCart=1001,12');
   await expect(dialog(page)).toBeVisible();
   fail();
   await expect(page.getByRole('alertdialog')).toBeVisible();
   await page.goBack();
   await expect(page.getByRole('alertdialog')).toHaveCount(0);
   await expect(dialog(page)).toContainText('12');
-  expect(query(page)).toBe('?externalCart=12');
+  expect(query(page)).toBe('?externalCart=1001,12');
   await page.goBack();
   await expect(dialog(page)).toHaveCount(0);
 });
@@ -123,7 +125,7 @@ test('a phone’s "back" closes a dialog on the page that opened the shop', asyn
     };
     Object.assign(window, { CloseWatcher: latest });
   });
-  await page.goto('/?externalCart=12');
+  await page.goto('/?externalCart=1001,12');
   await expect(dialog(page)).toBeVisible();
   await page.evaluate(() => (window as unknown as { latest: { requestClose(): void } }).latest.requestClose());
   await expect(dialog(page)).toHaveCount(0);
@@ -132,9 +134,11 @@ test('a phone’s "back" closes a dialog on the page that opened the shop', asyn
 
 test('the keyboard stays inside a dialog and comes back to where it was', async ({ page }) => {
   await page.goto('/specials');
-  await follow(page, '/specials?externalCart=12');
+  await follow(page, '/specials?externalCart=999,1');
   await expect(page.getByRole('dialog').getByLabel('Close')).toBeFocused();
   await expect(dialog(page)).toHaveAccessibleName('Cart');
+  await page.keyboard.press('Shift+Tab');
+  await expect(page.getByRole('button', { name: 'Finish & go to cart' })).toBeFocused();
   await page.keyboard.press('Tab');
   await expect(page.getByRole('dialog').getByLabel('Close')).toBeFocused();
   await page.keyboard.press('Escape');

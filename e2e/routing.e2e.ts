@@ -1,7 +1,7 @@
 import { createRetailer } from '../demo/data/retailer.ts';
 import { expect, follow, test } from './shop.ts';
 
-const address = (url: string) => url.replace(/^https?:\/\/[^/]+/, '');
+const address = (url: string) => decodeURIComponent(url.replace(/^https?:\/\/[^/]+/, ''));
 
 for (const [old, current] of [
   ['/sales?branchId=2', '/specials?branchId=2'],
@@ -92,13 +92,13 @@ test('in the phone app, screens and dialogs lie behind a "#" and follow its back
   await page.addInitScript(() =>
     Object.assign(window, { qv: { shellHost: '127.0.0.1' }, nativeShell: { platform: 'android', osVersion: '14' } }),
   );
-  await page.goto('/#/specials?externalCart=12');
+  await page.goto('/#/specials?externalCart=1001,12');
   await expect(page.getByRole('dialog')).toContainText('12');
   await page.getByRole('dialog').getByLabel('Close').click();
   await expect.poll(() => address(page.url())).toBe('/#/specials');
-  await follow(page, '/cart?externalCart=13');
+  await follow(page, '/cart?externalCart=1001,13');
   await expect(page.getByRole('dialog')).toContainText('13');
-  expect(address(page.url())).toBe('/#/cart?externalCart=13');
+  expect(address(page.url())).toBe('/#/cart?externalCart=1001,13');
   await page.goBack();
   await expect(page.getByRole('dialog')).toHaveCount(0);
   await expect(page).toHaveTitle(/^Specials/);

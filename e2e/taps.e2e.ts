@@ -2,7 +2,7 @@ import { expect, follow, test } from './shop.ts';
 
 test('the second of two quick taps on what closes a dialog presses nothing beneath it', async ({ page }) => {
   await page.goto('/');
-  await follow(page, '/specials?externalCart=12');
+  await follow(page, '/specials?externalCart=1001,12');
   const close = page.getByRole('dialog').getByLabel('Close');
   await expect(close).toBeVisible();
   const pressed = await close.evaluate(button => {

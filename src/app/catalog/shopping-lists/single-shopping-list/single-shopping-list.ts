@@ -163,8 +163,12 @@ export class SingleShoppingListCtrl implements OnInit {
   }
 
   protected minusQuantity(item: ListItem, event: Step): void {
+    if (isProductOutOfStock(item)) {
+      event.preventCart();
+      // Should that fail, the list still says how much was wanted.
+      return void this.removeItem(item);
+    }
     item.quantity = Math.max(roundNumber(item.quantity - quantityInterval(item, item.soldBy)), 0);
-    if (isProductOutOfStock(item)) item.quantity = 0;
     this.quantityChanged(item, event);
   }
 
