@@ -1,38 +1,11 @@
 import type { Page } from '@playwright/test';
 import type { Demo } from '../demo/server.ts';
-import { expect, pressCheckout, test } from './shop.ts';
+import { expect, next, pressCheckout, shopWithRice, test, toPayment } from './shop.ts';
 
-const next = (page: Page) => page.getByRole('button', { name: 'Next', exact: true });
 const place = (page: Page) => page.getByRole('button', { name: 'Place order' });
 const placed = ({ state }: Demo, before: number) => state.orders.slice(before);
 
-/** The sample shopper with a full cart. */
-async function fillCart(page: Page, demo: Demo): Promise<void> {
-  const rice = demo.state.products.find(({ names }) => names[2].short === 'Basmati rice')!.id;
-  demo.state.sessions.set('token', 501);
-  await page.request.post(`${demo.url}/v2/retailers/1/branches/1/carts?appId=3`, {
-    data: { lines: [{ retailerProductId: rice, quantity: 10, type: 1 }] },
-    headers: { authorization: 'Bearer token' },
-  });
-  await page.addInitScript(() => {
-    if (parent === window) localStorage.setItem('userLoginData', '{"uid":501,"token":"token","email":""}');
-  });
-  await page.goto('/cart');
-}
-
-/** From the cart to the payment. */
-async function toPayment(page: Page, demo: Demo): Promise<void> {
-  await fillCart(page, demo);
-  const on = page.getByRole('link', { name: 'Next' });
-  await pressCheckout(page, on);
-  await on.click();
-  await next(page).click();
-  await page.locator('.slider-dropdown-option').nth(1).click();
-  await next(page).click();
-  await expect(page.getByRole('heading', { name: 'Payment Method' })).toBeVisible();
-}
-
-test('from the cart to a placed order: paid with a stored card, and found again after a reload', async ({
+test('an order is placed once: paid with a stored card, and found again after a reload', async ({
   page,
   demo,
 }) => {
@@ -119,7 +92,8 @@ test.describe('what the shopper may still want', () => {
   test.use({ settings: { areLastMinuteRecommendationsEnabled: true } });
 
   test('comes before the checkout, and into the cart with one tap', async ({ page, demo }) => {
-    await fillCart(page, demo);
+    await shopWithRice(page, demo);
+    await page.goto('/cart');
     const dialog = page.getByRole('dialog');
     await pressCheckout(page, dialog.getByRole('heading', { name: 'You usually buy these' }));
     await expect(dialog.locator('qv-product-tile')).toHaveCount(3);

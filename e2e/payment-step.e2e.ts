@@ -1,36 +1,13 @@
 import type { Page } from '@playwright/test';
 import type { CreditCard } from '../src/app/account/types.ts';
 import type { Demo } from '../demo/server.ts';
-import { expect, test } from './shop.ts';
+import { expect, next, test, toPayment } from './shop.ts';
 
-const next = (page: Page) => page.getByRole('button', { name: 'Next', exact: true });
 const card = (end: string) => ({ name: `**** **** **** ${end}` });
 const dana = ({ state }: Demo) => state.shoppers.find(({ id }) => id === 501)!;
 
 const visa: CreditCard = { id: 31, lastFourDigits: '4242', isActive: true, isDefault: false, cardType: 0 };
 const master: CreditCard = { id: 32, lastFourDigits: '1881', isActive: true, isDefault: true, cardType: 0 };
-
-/** The sample shopper with a full cart, at the payment. */
-async function toPayment(page: Page, demo: Demo, uid = 501): Promise<void> {
-  const rice = demo.state.products.find(({ names }) => names[2].short === 'Basmati rice')!.id;
-  demo.state.sessions.set('token', uid);
-  await page.request.post(`${demo.url}/v2/retailers/1/branches/1/carts?appId=3`, {
-    data: { lines: [{ retailerProductId: rice, quantity: 10, type: 1 }] },
-    headers: { authorization: 'Bearer token' },
-  });
-  const { loyaltyClubCardId } = demo.state.shoppers.find(({ id }) => id === uid)!;
-  await page.addInitScript(
-    login => {
-      if (parent === window) localStorage.setItem('userLoginData', login);
-    },
-    JSON.stringify({ uid, token: 'token', email: '', loyaltyClubCardId }),
-  );
-  await page.goto('/cart/checkout/delivery/address');
-  await next(page).click();
-  await page.locator('.slider-dropdown-option').nth(1).click();
-  await next(page).click();
-  await expect(page.getByRole('heading', { name: 'Payment Method' })).toBeVisible();
-}
 
 /** From the payment to the placed order. Answers how it was paid. */
 async function order(page: Page, { state }: Demo) {

@@ -65,10 +65,27 @@ export async function shopWithRice(page: Page, { state, url }: Demo, uid = 501):
     data: { lines: [{ retailerProductId: rice, quantity: 10, type: 1 }] },
     headers: { authorization: 'Bearer token' },
   });
-  await page.addInitScript(id => {
-    // The app notes the shopper's card there, and starts anew when it finds another.
-    localStorage['userLoginData'] ??= JSON.stringify({ uid: id, token: 'token', email: '' });
-  }, uid);
+  const { loyaltyClubCardId } = state.shoppers.find(({ id }) => id === uid)!;
+  await page.addInitScript(
+    login => {
+      // The app notes the shopper's card there, and starts anew when it finds another.
+      if (parent === window) localStorage['userLoginData'] ??= login;
+    },
+    JSON.stringify({ uid, token: 'token', email: '', loyaltyClubCardId }),
+  );
+}
+
+/** The wizard's button, on every step of the checkout. */
+export const next = (page: Page) => page.getByRole('button', { name: 'Next', exact: true });
+
+/** The same shopper, at the payment of the order. */
+export async function toPayment(page: Page, demo: Demo, uid?: number): Promise<void> {
+  await shopWithRice(page, demo, uid);
+  await page.goto('/cart/checkout/delivery/address');
+  await next(page).click();
+  await page.locator('.slider-dropdown-option').nth(1).click();
+  await next(page).click();
+  await expect(page.getByRole('heading', { name: 'Payment Method' })).toBeVisible();
 }
 
 /** A guest's first product, and the cart with it. */

@@ -33,11 +33,13 @@ export const listItems = (items: ServerListItem[], withTexts = false): ListItem[
       type: CART_LINE_TYPES.PRODUCT,
     }));
 
+/** The shopper still has to choose how it is to be, such as cut or whole. */
+export const lacksProperty = ({ product, productPropertyValueId }: ListItem): boolean =>
+  !!product.productProperties?.length && !productPropertyValueId;
+
 /** What the shopper still has to choose, such as a cut, if anything: the cart takes none of the products before. */
 export function missingProperties(items: ListItem[], nameOf: (product: Product) => string): string | undefined {
-  const names = items
-    .filter(({ product, productPropertyValueId }) => product.productProperties?.length && !productPropertyValueId)
-    .map(({ product }) => nameOf(product));
+  const names = items.filter(lacksProperty).map(({ product }) => nameOf(product));
   return names.length ? `${translate('Product properties need to be selected for')}: ${names.join(', ')}` : undefined;
 }
 

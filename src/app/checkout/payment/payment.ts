@@ -74,7 +74,9 @@ export class CheckoutPaymentCtrl {
   }
 
   private validateView(): ValidationResult | undefined {
-    this.showErrors = true;
-    return findProblem(this.details, this.wizard.isRememberCreditCardsMode, this.cart);
+    const problem = findProblem(this.details, this.wizard.isRememberCreditCardsMode, this.cart);
+    // Fields that come only with what is still missing begin without a complaint.
+    this.showErrors = !!problem?.selector;
+    return problem;
   }
 }

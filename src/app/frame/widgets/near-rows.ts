@@ -1,5 +1,5 @@
 import { NgTemplateOutlet } from '@angular/common';
-import { Component, TemplateRef, booleanAttribute, input } from '@angular/core';
+import { Component, ElementRef, TemplateRef, booleanAttribute, inject, input } from '@angular/core';
 import { NearScreen } from './near-screen';
 
 const TOGETHER = 6;
@@ -41,10 +41,23 @@ const TOGETHER = 6;
   `,
 })
 export class NearRows<T> {
+  private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
   readonly items = input.required<readonly T[]>();
   readonly row = input.required<TemplateRef<{ $implicit: T }>>();
   /** The screen begins with them. */
   readonly isFirst = input(false, { transform: booleanAttribute });
+
+  /** Scrolls to the item's row, if it is one of these. */
+  async show(item: T): Promise<void> {
+    const at = this.items().indexOf(item);
+    const part = this.element.querySelectorAll(':scope > ul')[Math.floor(at / TOGETHER)];
+    part?.scrollIntoView({ block: 'center' });
+    // Its rows come once it is near.
+    for (let tries = 0; part && !part.children.length && tries < 20; tries++) {
+      await new Promise(resolve => setTimeout(resolve, 50));
+    }
+    part?.children[at % TOGETHER]?.scrollIntoView({ block: 'center' });
+  }
 
   protected get starts(): number[] {
     return Array.from({ length: Math.ceil(this.items().length / TOGETHER) }, (_, part) => part * TOGETHER);

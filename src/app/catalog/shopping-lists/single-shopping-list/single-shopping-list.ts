@@ -1,4 +1,4 @@
-import { Component, OnInit, inject } from '@angular/core';
+import { Component, OnInit, inject, viewChildren } from '@angular/core';
 import { AnchorUISref, StateService, UISref } from '@uirouter/angular';
 import { Cart } from '../../../cart/cart';
 import { SOURCES } from '../../../cart/enums';
@@ -27,6 +27,7 @@ import {
   ServerListItem,
   lineInCart,
   listItems,
+  lacksProperty,
   missingProperties,
   propertyValueOf,
   toCartLine,
@@ -65,6 +66,7 @@ export class SingleShoppingListCtrl implements OnInit {
   protected groups: Group[] = [];
   protected total = { quantity: 0, price: 0, lines: 0 };
   protected hasFailed = false;
+  private readonly rows = viewChildren<NearRows<ListItem>>(NearRows);
   protected isBusy = false;
   protected readonly filters: SideFilter[] = [];
   protected readonly sorters = [
@@ -229,7 +231,12 @@ export class SingleShoppingListCtrl implements OnInit {
     if (this.isBusy) return;
     const items = this.groups.flatMap(({ items }) => items).filter(({ isRemoving }) => !isRemoving);
     const missing = missingProperties(items, ({ names }) => names?.[ENGLISH]?.short || name(names, 'short'));
-    if (missing) return this.design.alert(missing);
+    if (missing) {
+      await this.design.alert(missing);
+      const item = items.find(lacksProperty)!;
+      for (const rows of this.rows()) void rows.show(item);
+      return;
+    }
     const wanted = items.filter(
       item => item.quantity && !isProductOutOfStock(item) && (this.sortByMainCategories || this.isChoosing(item)),
     );

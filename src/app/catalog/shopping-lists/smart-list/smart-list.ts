@@ -1,4 +1,4 @@
-import { Component, OnInit, inject, input } from '@angular/core';
+import { Component, OnInit, inject, input, viewChildren } from '@angular/core';
 import { AnchorUISref, StateService, UISref } from '@uirouter/angular';
 import { Cart } from '../../../cart/cart';
 import { SOURCES } from '../../../cart/enums';
@@ -18,6 +18,7 @@ import { ToolBar } from '../../filters/tool-bar/tool-bar';
 import {
   ListItem,
   ServerListItem,
+  lacksProperty,
   lineInCart,
   listItems,
   missingProperties,
@@ -53,6 +54,7 @@ export class SmartListCtrl implements OnInit {
   /** By main category where the cart is sorted so, else a single one. */
   protected groups: ListItem[][] = [];
   protected isSorted = false;
+  private readonly rows = viewChildren<NearRows<ListItem>>(NearRows);
   protected isBusy = false;
   protected readonly propertyValueOf = propertyValueOf;
 
@@ -123,7 +125,12 @@ export class SmartListCtrl implements OnInit {
     if (this.isBusy) return;
     if (!selected.length) return this.design.alert('No products were selected');
     const missing = missingProperties(selected, productName);
-    if (missing) return this.design.alert(missing);
+    if (missing) {
+      await this.design.alert(missing);
+      const item = selected.find(lacksProperty)!;
+      for (const rows of this.rows()) void rows.show(item);
+      return;
+    }
     this.isBusy = true;
     const isAdded = await this.linesImport.add(selected.map(toCartLine), SOURCES.SMART_LIST).catch(() => false);
     this.isBusy = false;

@@ -1,0 +1,77 @@
+import { cart, expect, next, pressCheckout, test } from './shop.ts';
+
+test.use({ area: null });
+
+test('a guest fills a cart, registers on the way, pays with a new card and adds the forgotten milk', async ({
+  page,
+  demo,
+}) => {
+  await page.goto('/search/rice');
+  const dialog = page.getByRole('dialog');
+  const rice = page.locator('qv-product-tile', { hasText: 'Basmati rice' });
+  await rice.getByRole('button', { name: 'Add', exact: true }).click();
+  await dialog.getByRole('textbox', { name: 'City' }).or(dialog.getByRole('combobox')).first().fill('Tel');
+  await dialog.getByRole('option', { name: 'Tel Aviv' }).first().click();
+  await dialog.getByRole('button', { name: 'Continue Shopping' }).click();
+  const plus = rice.getByRole('button', { name: 'Increase the amount' });
+  for (let more = 0; more < 9; more++) await plus.click();
+  await expect.poll(() => cart(demo)).toEqual(['Basmati rice 10 units']);
+
+  await page.getByRole('link', { name: /^Cart/ }).first().click();
+  const register = dialog.getByRole('tab', { name: 'Register' }).or(dialog.getByText('Register', { exact: true }));
+  await pressCheckout(page, register.first());
+  await register.first().click();
+  const typed = { firstName: 'Noa', lastName: 'Levi', email: 'noa@example.com' };
+  const secret = { password: 'basket99', confirmPassword: 'basket99' };
+  for (const [name, value] of Object.entries({ ...typed, ...secret })) {
+    await dialog.locator(`[name=${name}]`).fill(value);
+  }
+  await dialog.getByRole('checkbox', { name: 'I agree' }).check();
+  await dialog.getByRole('checkbox', { name: 'not a robot' }).check();
+  await dialog.getByRole('button', { name: 'Register', exact: true }).last().click();
+  await page.getByRole('alertdialog').getByRole('button', { name: 'OK' }).click();
+
+  // It leads on to where the shopper was going.
+  await page.getByRole('main').getByRole('link', { name: 'Next' }).click();
+  await page.getByLabel('Mobile').fill('0521234567');
+  await page.getByRole('combobox', { name: 'Street' }).pressSequentially('Dizen');
+  await page.getByRole('option', { name: 'Dizengoff St' }).click();
+  await page.getByLabel('House number').fill('12');
+  await next(page).click();
+  await expect(page.getByRole('heading', { name: 'Choose Delivery Time' })).toBeVisible();
+  await next(page).click();
+
+  await expect(page.getByRole('heading', { name: 'Payment Method' })).toBeVisible();
+  await next(page).click();
+  await page.getByRole('alertdialog').getByRole('button', { name: 'OK' }).click();
+  await page.getByRole('button', { name: 'Add a credit card' }).click();
+  const provider = page.frameLocator('#payment_iframe');
+  await provider.getByLabel('Card number').fill('4580 1234 5678 7788');
+  await provider.getByLabel('Valid until').fill('12/30');
+  await provider.getByLabel('Security code').fill('987');
+  await provider.getByRole('button', { name: 'Add the card' }).click();
+  const cvv = page.getByLabel('CVV', { exact: true });
+  await expect(cvv).toHaveAttribute('aria-invalid', 'false');
+  await cvv.fill('987');
+  await next(page).click();
+  await page.getByRole('button', { name: 'Place order' }).click();
+  await expect(page.getByText('Noa, thank you for shopping at')).toBeVisible();
+  const order = demo.state.orders.at(-1)!;
+  expect(order).toMatchObject({ paymentData: { mainPayment: { lastFourDigits: '7788' } } });
+
+  await page.getByRole('alertdialog').getByRole('button', { name: 'OK' }).click();
+  await page.getByRole('button', { name: 'Edit order' }).click();
+  await dialog.getByRole('button', { name: 'Edit Order' }).click();
+  await expect(page.getByRole('main')).toContainText(`Order ${order.id}`);
+  const search = page.getByRole('banner');
+  await search.getByLabel('What are you looking for?').first().click();
+  await search.getByLabel('What are you looking for?').first().fill('milk 1%');
+  await search.getByRole('button', { name: 'Add', exact: true }).click();
+  await expect.poll(() => cart(demo)).toContain('Fresh milk 1% 1 units');
+  await search.getByRole('button', { name: 'Back' }).first().click();
+  await page.getByRole('button', { name: /^Update Order/ }).click();
+  await expect(page.getByRole('heading', { name: 'Your Order has been Updated' })).toBeVisible();
+  expect(order.lines!.map(({ name }) => name)).toContain('Fresh milk 1%');
+  await expect(dialog).toBeHidden();
+  await expect(page.locator('cart-line')).toHaveCount(0);
+});

@@ -1,0 +1,78 @@
+import { cart, expect, next, pressCheckout, test } from './shop.ts';
+
+test.use({ area: null });
+
+test('the weekly order: purchases, a list, a recipe and a coupon, paid with the stored card', async ({
+  page,
+  demo,
+}) => {
+  const dana = demo.state.shoppers.find(({ id }) => id === 501)!;
+  dana.creditCards = [{ id: 31, lastFourDigits: '4242', isActive: true, isDefault: true, cardType: 0 }];
+  const before = demo.state.orders.length;
+  const dialog = page.getByRole('dialog');
+  const toCart = page.getByRole('button', { name: 'Import to cart' });
+  const myLists = page.getByRole('link', { name: 'My Lists', exact: true }).last();
+  const main = page.getByRole('main');
+
+  await page.goto('/');
+  await page.getByRole('button', { name: 'Menu' }).first().click();
+  await page.getByRole('button', { name: 'Login', exact: true }).click();
+  await dialog.getByLabel('E-mail').fill('dana@greenbasket.example');
+  await dialog.locator('[type=password]').fill('basket123');
+  await dialog.getByRole('button', { name: 'Sign In' }).click();
+  await expect(dialog).toBeHidden();
+
+  await myLists.click();
+  await main.getByRole('link', { name: 'Products I usually purchase' }).click();
+  await page.getByRole('checkbox', { name: 'All', exact: true }).check();
+  await toCart.click();
+  // One of them needs its cut, and is shown.
+  await expect(page.getByRole('alertdialog')).toContainText('Chicken breast fillet');
+  await page.getByRole('alertdialog').getByRole('button').click();
+  const chicken = page.locator('list-item', { hasText: 'Chicken breast fillet' });
+  await expect(chicken).toBeInViewport();
+  await chicken.getByRole('combobox').selectOption({ index: 1 });
+  await toCart.click();
+  await expect(page).toHaveURL(/\/cart/);
+  await expect.poll(() => cart(demo)).toContain('Bananas 4 Unit');
+
+  await myLists.click();
+  await main.getByRole('link', { name: 'My Shopping Lists' }).click();
+  await page.getByRole('link', { name: 'Every week' }).click();
+  await toCart.click();
+  await expect.poll(() => cart(demo)).toContain('Bananas 5 Unit');
+
+  await page.getByRole('link', { name: 'Home', exact: true }).last().click();
+  const recipe = page.locator('a[href*="recipes/301"]').first();
+  await expect(async () => {
+    await page.locator('#main').evaluate(screen => screen.scrollBy(0, 600));
+    await recipe.click({ timeout: 300 });
+  }).toPass({ intervals: [100] });
+  await dialog.getByRole('tab', { name: 'Add to cart' }).click();
+  await dialog.locator('section', { hasText: 'sweet paprika' }).getByRole('button', { name: 'Add' }).click();
+  await expect.poll(() => cart(demo)).toContain('Sweet paprika 1 units');
+  await dialog.getByRole('button', { name: 'Back' }).click();
+
+  await page.getByRole('link', { name: /coupons/i }).first().click();
+  await page.locator('.card:has(single-coupon-content)', { hasText: 'Coffee break' }).click();
+  await dialog.getByRole('button', { name: 'Clip', exact: true }).click();
+  await dialog.getByRole('button', { name: 'Done' }).click();
+  await expect.poll(() => cart(demo)).toContain('Coffee break 1 units');
+
+  await page.getByRole('link', { name: /^Cart/ }).first().click();
+  const delivery = page.getByText('Home Delivery');
+  await pressCheckout(page, delivery);
+  await delivery.click();
+  // The address and the first slot are the usual ones.
+  await next(page).click();
+  await expect(page.getByRole('heading', { name: 'Choose Delivery Time' })).toBeVisible();
+  await next(page).click();
+  await page.getByLabel('CVV', { exact: true }).fill('123');
+  await next(page).click();
+  await page.getByRole('button', { name: 'Place order' }).click();
+  await expect(page.getByText('Dana, thank you for shopping at')).toBeVisible();
+  expect(demo.state.orders).toHaveLength(before + 1);
+  const order = demo.state.orders.at(-1)!;
+  expect(order.paymentData).toMatchObject({ mainPayment: { lastFourDigits: '4242' } });
+  expect(order.lines!.map(({ name }) => name)).toEqual(expect.arrayContaining(['Bananas', 'Sweet paprika']));
+});
