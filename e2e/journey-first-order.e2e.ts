@@ -64,8 +64,8 @@ test('a guest fills a cart, registers on the way, pays with a new card and adds 
   await dialog.getByRole('button', { name: 'Edit Order' }).click();
   await expect(page.getByRole('main')).toContainText(`Order ${order.id}`);
   const search = page.getByRole('banner');
-  await search.getByLabel('What are you looking for?').first().click();
-  await search.getByLabel('What are you looking for?').first().fill('milk 1%');
+  await page.locator('#search input').click();
+  await page.locator('#search input').fill('milk 1%');
   await search.getByRole('button', { name: 'Add', exact: true }).click();
   await expect.poll(() => cart(demo)).toContain('Fresh milk 1% 1 units');
   await search.getByRole('button', { name: 'Back' }).first().click();

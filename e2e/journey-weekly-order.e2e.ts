@@ -53,7 +53,10 @@ test('the weekly order: purchases, a list, a recipe and a coupon, paid with the 
   await expect.poll(() => cart(demo)).toContain('Sweet paprika 1 units');
   await dialog.getByRole('button', { name: 'Back' }).click();
 
-  await page.getByRole('link', { name: /coupons/i }).first().click();
+  await page
+    .getByRole('link', { name: /coupons/i })
+    .first()
+    .click();
   await page.locator('.card:has(single-coupon-content)', { hasText: 'Coffee break' }).click();
   await dialog.getByRole('button', { name: 'Clip', exact: true }).click();
   await dialog.getByRole('button', { name: 'Done' }).click();

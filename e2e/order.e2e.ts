@@ -5,10 +5,7 @@ import { expect, next, pressCheckout, shopWithRice, test, toPayment } from './sh
 const place = (page: Page) => page.getByRole('button', { name: 'Place order' });
 const placed = ({ state }: Demo, before: number) => state.orders.slice(before);
 
-test('an order is placed once: paid with a stored card, and found again after a reload', async ({
-  page,
-  demo,
-}) => {
+test('an order is placed once: paid with a stored card, and found again after a reload', async ({ page, demo }) => {
   const before = demo.state.orders.length;
   demo.state.shoppers.find(({ id }) => id === 501)!.creditCards = [
     { id: 31, lastFourDigits: '4242', isActive: true, isDefault: true, cardType: 0 },
