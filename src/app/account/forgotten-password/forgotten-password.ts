@@ -8,12 +8,11 @@ import { MDesign } from '../../frame/dialogs/m-design';
 import { FILTERS } from '../../frame/filters/filters';
 import { Root } from '../../frame/root';
 import { Checked, ProblemOf, focusFirstProblem } from '../../frame/widgets/checked';
-import { ConfirmPassword } from '../../frame/widgets/confirm-password';
-import { PasswordEye } from '../../frame/widgets/password-eye';
 import { Captcha } from '../captcha/captcha';
 import { QvCaptcha } from '../captcha/qv-captcha';
-import { all, filled, isEmail, isNewPassword } from '../field-checks';
+import { all, filled, isEmail } from '../field-checks';
 import { isLoginUnified } from '../login-url-dialog';
+import { NewPassword } from '../new-password/new-password';
 import { Session } from '../session';
 
 const URL = 'retailers/:rid/users/_forgottenPassword';
@@ -21,7 +20,7 @@ const URL = 'retailers/:rid/users/_forgottenPassword';
 /** Sends a code to who forgot the password, and takes a new password for it. The mail's link brings the code along. */
 @Component({
   selector: 'forgotten-password',
-  imports: [Captcha, Checked, ConfirmPassword, FILTERS, FormsModule, PasswordEye, ProblemOf],
+  imports: [Captcha, Checked, FILTERS, FormsModule, NewPassword, ProblemOf],
   templateUrl: './forgotten-password.html',
   styleUrl: './forgotten-password.scss',
 })
@@ -37,8 +36,7 @@ export class ForgottenPasswordCtrl {
 
   protected resetCode = '';
   protected email = '';
-  protected password = '';
-  protected confirmPassword = '';
+  protected readonly chosen = { password: '', confirmPassword: '' };
   /** The code is on its way, or here: the form for the new password shows. */
   protected isSendEmail = false;
   protected isCodeAsked = true;
@@ -47,8 +45,6 @@ export class ForgottenPasswordCtrl {
 
   protected readonly isEmail = all(filled('Email'), isEmail);
   protected readonly isCode = filled('Reset code');
-  protected readonly isNewPassword = (password: string) => isNewPassword(this.longest ?? Infinity)(password);
-  protected readonly isConfirmed = filled('Confirm Password');
 
   constructor() {
     const { resetPasswordCode = '', email = '' } = inject(UIRouterGlobals).params;
@@ -88,7 +84,8 @@ export class ForgottenPasswordCtrl {
   protected async resetPassword(form: NgForm, element: HTMLFormElement): Promise<void> {
     if (form.invalid) return focusFirstProblem(element);
     if (this.isSending) return;
-    const { email, resetCode, password } = this;
+    const { email, resetCode } = this;
+    const { password } = this.chosen;
     this.isSending = true;
     try {
       await this.api.request({ method: 'POST', url: URL, data: { email, resetCode, password } });

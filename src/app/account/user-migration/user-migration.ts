@@ -9,31 +9,19 @@ import { image } from '../../frame/filters/image';
 import { TranslatePipe, translate } from '../../frame/filters/translate';
 import { Reload } from '../../frame/reload';
 import { Checked, ProblemOf, focusFirstProblem } from '../../frame/widgets/checked';
-import { ConfirmPassword } from '../../frame/widgets/confirm-password';
-import { PasswordEye } from '../../frame/widgets/password-eye';
 import { AccountDialog } from '../account-dialog';
 import { Captcha } from '../captcha/captcha';
 import { QvCaptcha } from '../captcha/qv-captcha';
 import { CodeBoxes } from '../code-boxes/code-boxes';
-import { all, filled, isEmail, isNewPassword } from '../field-checks';
+import { all, filled, isEmail } from '../field-checks';
+import { NewPassword } from '../new-password/new-password';
 import { User } from '../user';
 import { UserMigrationService } from './user-migration-service';
 
 /** Takes over an account of the retailer's former shop: e-mail address, code, new password. */
 @Component({
   selector: 'qv-user-migration',
-  imports: [
-    AccountDialog,
-    Captcha,
-    Checked,
-    CodeBoxes,
-    ConfirmPassword,
-    FormsModule,
-    PasswordEye,
-    ProblemOf,
-    TranslatePipe,
-    UISref,
-  ],
+  imports: [AccountDialog, Captcha, Checked, CodeBoxes, FormsModule, NewPassword, ProblemOf, TranslatePipe, UISref],
   templateUrl: './user-migration.html',
   styleUrl: './user-migration.scss',
 })
@@ -52,7 +40,7 @@ export class UserMigrationCtrl implements OnInit, OnDestroy {
   protected currentStep: 'verifyEmail' | 'verifyCode' | 'setPassword' | 'migrateSuccess' = 'verifyEmail';
   protected email = '';
   protected codeToSend = '';
-  protected readonly password = { newPassword: '', confirmPassword: '' };
+  protected readonly password = { password: '', confirmPassword: '' };
   protected policyApproval = false;
   protected allowSendPromotions = !!this.config.retailer?.allowSendPromotionsDefault;
   protected showFormError = false;
@@ -63,8 +51,6 @@ export class UserMigrationCtrl implements OnInit, OnDestroy {
   private savedPassword?: string;
 
   protected readonly isEmail = all(filled('Email'), isEmail);
-  protected readonly isNewPassword = isNewPassword(Infinity);
-  protected readonly isRepeated = filled('Confirm Password');
   protected readonly colour = this.config.retailer?.settings.migrationMessageColor?.replace(/^(?=[\da-f]{6}$)/i, '#');
   protected readonly customerSupportPhone = [this.setting('migrationPhonePrefix'), this.setting('migrationPhoneNumber')]
     .filter(Boolean)
@@ -144,16 +130,16 @@ export class UserMigrationCtrl implements OnInit, OnDestroy {
   }
 
   private async savePassword(): Promise<void> {
-    const { newPassword } = this.password;
-    if (this.savedPassword !== newPassword) {
+    const { password } = this.password;
+    if (this.savedPassword !== password) {
       const { policyApproval, allowSendPromotions } = this;
       const consents = { policyApproval, allowSendPromotions };
-      await this.user.setNewPassword(this.email, this.codeToSend, newPassword, consents);
-      this.savedPassword = newPassword;
+      await this.user.setNewPassword(this.email, this.codeToSend, password, consents);
+      this.savedPassword = password;
     }
     this.user.setIsTriggerMultiLoyalty(true);
     const proof = this.showSaveCaptcha ? this.captcha.getLastCaptchaVerifyHash() : null;
-    await this.user.login(this.email, newPassword, proof).catch(failure => {
+    await this.user.login(this.email, password, proof).catch(failure => {
       this.user.setIsTriggerMultiLoyalty(false);
       throw failure;
     });

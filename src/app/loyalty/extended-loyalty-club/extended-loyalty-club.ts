@@ -6,7 +6,8 @@ import { dayOf } from '../../account/birth-date';
 import { Captcha } from '../../account/captcha/captcha';
 import { QvCaptcha } from '../../account/captcha/qv-captcha';
 import { GENDERS } from '../../account/enums';
-import { all, filled, isEmail, isMobilePhone, isNewPassword, isPersonalId } from '../../account/field-checks';
+import { all, filled, isEmail, isMobilePhone, isPersonalId } from '../../account/field-checks';
+import { NewPassword } from '../../account/new-password/new-password';
 import { Session } from '../../account/session';
 import { User } from '../../account/user';
 import { Api } from '../../frame/api/api';
@@ -19,8 +20,6 @@ import { Root } from '../../frame/root';
 import { QvAutocomplete } from '../../frame/widgets/autocomplete/autocomplete';
 import { QvAutocompleteInput } from '../../frame/widgets/autocomplete/autocomplete-input';
 import { Checked, ProblemOf, focusFirstProblem } from '../../frame/widgets/checked';
-import { ConfirmPassword } from '../../frame/widgets/confirm-password';
-import { PasswordEye } from '../../frame/widgets/password-eye';
 import { Loyalty } from '../loyalty';
 import { LoyaltySpecialsListCtrl } from '../loyalty-specials-list/loyalty-specials-list';
 import type { LoyaltyClientConfig } from '../types';
@@ -54,11 +53,10 @@ interface Registration {
   imports: [
     Captcha,
     Checked,
-    ConfirmPassword,
     FILTERS,
     FormsModule,
     LoyaltySpecialsListCtrl,
-    PasswordEye,
+    NewPassword,
     ProblemOf,
     QvAutocomplete,
     QvAutocompleteInput,
@@ -112,8 +110,6 @@ export class ExtendedLoyaltyClubCtrl implements OnInit {
   protected readonly isMobilePhone = isMobilePhone;
   protected readonly isCity = filled('City');
   protected readonly isEmail = all(filled('Email'), isEmail);
-  protected readonly isNewPassword = isNewPassword(Infinity);
-  protected readonly isConfirmed = filled('Confirm Password');
 
   ngOnInit(): void {
     const { root } = this;

@@ -8,17 +8,16 @@ import { name } from '../../../frame/filters/name';
 import { translate } from '../../../frame/filters/translate';
 import type { HubRetailer } from '../../../frame/mobile-data';
 import { Checked, ProblemOf, focusFirstProblem } from '../../../frame/widgets/checked';
-import { ConfirmPassword } from '../../../frame/widgets/confirm-password';
-import { PasswordEye } from '../../../frame/widgets/password-eye';
 import { Captcha } from '../../captcha/captcha';
-import { all, filled, isEmail, isFirstName, isLastName, isNewPassword, isPhoneNumber } from '../../field-checks';
+import { all, filled, isEmail, isFirstName, isLastName, isPhoneNumber } from '../../field-checks';
+import { NewPassword } from '../../new-password/new-password';
 import type { NewUser } from '../../registration';
 import { customText } from '../custom-text';
 
 /** Takes a new shopper's details. A retailer in a hub also has them agree to the hub's terms. */
 @Component({
   selector: 'register-form',
-  imports: [Captcha, Checked, ConfirmPassword, FILTERS, FormsModule, PasswordEye, ProblemOf, UIRouterModule],
+  imports: [Captcha, Checked, FILTERS, FormsModule, NewPassword, ProblemOf, UIRouterModule],
   templateUrl: './register-form.html',
   styles: `
     :host,
@@ -49,8 +48,6 @@ export class RegisterForm implements OnInit {
   protected readonly isLastName = isLastName;
   protected readonly isPhoneNumber = isPhoneNumber;
   protected readonly isEmail = all(filled('Email'), isEmail);
-  protected readonly isNewPassword = isNewPassword();
-  protected readonly isConfirmed = filled('Confirm Password');
 
   ngOnInit(): void {
     const retailer = this.retailerData();
