@@ -10,7 +10,7 @@ export interface Area {
   name: string;
   /** The cities and postal codes by which a shopper finds it. */
   names: { name: string }[];
-  /** 1 delivery, 2 pickup, 5 express delivery. */
+  /** 1 delivery, 2 pickup, 3 a cart filled in the store and brought home, 5 express delivery. */
   deliveryTypeId: number;
   isDefault?: boolean;
   deliveryProduct_Id?: number;
@@ -46,6 +46,12 @@ function delivery(id: number, name: string, cities: string, price: number, more:
 
 const express = { deliveryTypeId: 5, deliveryProduct_Id: DELIVERY_PRODUCTS.express, deliveryMinimumCost: 30 };
 
+/** Where a cart that was filled in the store is brought to. */
+const pickAndGo = (id: number, name: string, cities: string): Area => ({
+  ...delivery(id, name, cities, 19.9),
+  deliveryTypeId: 3,
+});
+
 const pickup = (id: number, name: string): Area => ({ id, name, names: [{ name }], deliveryTypeId: 2 });
 
 const common = {
@@ -80,6 +86,7 @@ export const branches: Branch[] = [
       }),
       delivery(107, 'Mitzpe Ramon', 'מצפה רמון, 8060000', 24.9, { isShipped: true }),
       delivery(104, 'Tel Aviv Express', 'Tel Aviv, תל אביב, 6433222', 34.9, express),
+      pickAndGo(108, 'Tel Aviv, from the store', 'Tel Aviv, תל אביב, Ramat Gan, רמת גן, 6433222, 5252007'),
       pickup(105, 'Dizengoff store, service desk'),
       pickup(106, 'Savidor station lockers'),
     ],

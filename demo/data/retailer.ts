@@ -200,7 +200,7 @@ const sample = {
   creditCard3DSModes: [],
   creditCardWindowType: 1,
   creditCardSupportsExternalPaymentFlow: false,
-  checkoutPaymentMethods: [1, 2, 5].flatMap(branchDeliveryTypeId => [
+  checkoutPaymentMethods: [1, 2, 3, 5].flatMap(branchDeliveryTypeId => [
     { name: 'CreditCard', paymentMethodId: 2, branchDeliveryTypeId, isPrimary: true },
     { name: 'CallCustomer', paymentMethodId: 1, branchDeliveryTypeId, isPrimary: true, isStandAlone: true },
     // Gift cards: one by its number, one that also needs its CVV, one on its provider's page.
