@@ -1,7 +1,7 @@
 import { createRetailer } from '../demo/data/retailer.ts';
 import { expect, follow, test } from './shop.ts';
 
-const address = (url: string) => decodeURIComponent(url.replace(/^https?:\/\/[^/]+/, ''));
+const address = (url: string) => url.replace(/^https?:\/\/[^/]+/, '');
 
 for (const [old, current] of [
   ['/sales?branchId=2', '/specials?branchId=2'],
@@ -98,7 +98,7 @@ test('in the phone app, screens and dialogs lie behind a "#" and follow its back
   await expect.poll(() => address(page.url())).toBe('/#/specials');
   await follow(page, '/cart?externalCart=1001,13');
   await expect(page.getByRole('dialog')).toContainText('13');
-  expect(address(page.url())).toBe('/#/cart?externalCart=1001,13');
+  expect(address(page.url())).toBe('/#/cart?externalCart=1001%2C13');
   await page.goBack();
   await expect(page.getByRole('dialog')).toHaveCount(0);
   await expect(page).toHaveTitle(/^Specials/);
