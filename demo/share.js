@@ -5,7 +5,8 @@ window.FB = {
       for (const place of root.querySelectorAll('.fb-share-button')) {
         const link = Object.assign(document.createElement('a'), { target: '_blank', textContent: 'Share' });
         link.href = `mailto:?body=${encodeURIComponent(place.dataset.href)}`;
-        link.style = 'padding: 4px 12px; border-radius: 4px; background: #1a66c2; color: #fff; font-size: 14px';
+        link.style =
+          'display: block; padding: 10px 12px; color: var(--theme-ink); font-weight: 600; text-decoration: none';
         place.replaceChildren(link);
       }
     },

@@ -41,12 +41,23 @@ const PAGE = 10;
       display: block;
     }
 
+    h2,
+    special-list {
+      display: block;
+      max-width: 1240px;
+      margin-inline: auto;
+    }
+
     h2 {
       padding: var(--s4) var(--s3) var(--s3);
 
       &::first-letter {
         text-transform: uppercase;
       }
+    }
+
+    special-list {
+      padding-inline: var(--s3);
     }
   `,
 })

@@ -49,7 +49,14 @@ import type { CheckoutPaymentMethod, GiftCardRedemption, PaymentDetails } from '
       }
     </div>
   `,
-  styles: "@use '../sections';",
+  styles: `
+    @use '../sections';
+
+    /* A single row is as high as its button. */
+    .card:has(> .add:only-child) {
+      padding-block: var(--s1);
+    }
+  `,
 })
 export class GiftCardsSection {
   private readonly config = inject(Config);
