@@ -107,6 +107,9 @@ test('what stands on a package can be read', async ({ page, demo }) => {
   expect(width).toBeGreaterThan(1000);
   await dragBy(page, 60, 0);
   await expect(picture).toHaveAttribute('style', /^transform: scale\(3\) translate\(20px, 0px\)/);
+  // On its side the phone has room for its whole width.
+  await page.setViewportSize({ width: 844, height: 390 });
+  await expect(picture).toHaveAttribute('style', /^transform: scale\(3\) translate\(0px, 0px\)/);
   await zoomOut.click();
   await expect(picture).toHaveAttribute('style', /^transform: scale\(1\) translate\(0px, 0px\)/);
 });

@@ -2,6 +2,7 @@ import type { Product, ProductImage } from '../../product/product';
 import { nutritionFacts } from './nutrition';
 import { sortedPictures } from './pictures';
 import { pricingMethods } from './pricing';
+import { detailSections } from './product-details/sections';
 
 it.each<[string, Product['branch'], number[]]>([
   ['singly', { regularPrice: 5 }, [1]],
@@ -26,4 +27,16 @@ it.each([
 ])('%s: %d is %s percent of a day', (name, value, dailyVal) => {
   const [fact] = Object.values(nutritionFacts({ id: 1, nutritionFacts: [{ nutritionFact: { name }, value }] }));
   expect(fact.dailyVal).toBe(dailyVal);
+});
+
+it('states in grams what comes without a unit', () => {
+  const facts = [{ nutritionFact: { name: 'Sugars' }, value: 4 }];
+  expect(nutritionFacts({ id: 1, nutritionFacts: facts })['sugars'].unitOfMeasure).toEqual({ names: { 2: 'g' } });
+});
+
+it.each(['null', '{"a":1}', '[null]', '{'])('shows a product whose data is empty or damaged: %s', attributesList => {
+  const nothing = { metaData: null, dimensions: null, nutritionFacts: null, data: { 2: { attributesList } } };
+  const product = { id: 1, ...nothing } as unknown as Product;
+  expect(detailSections(product, false)).toEqual([]);
+  expect(nutritionFacts(product)).toEqual({});
 });

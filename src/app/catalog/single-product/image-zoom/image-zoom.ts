@@ -10,7 +10,8 @@ import type { Point, Size } from '../../view-360/placing';
 import { contained, within } from './zoomed';
 
 /** How often the picture is enlarged; the first step that is the default is the one to begin with. */
-type ZoomStep = number | { value: number; isDefault?: boolean };
+type Factor = number | (() => number);
+type ZoomStep = Factor | { value: Factor; isDefault?: boolean };
 
 const GLASS_ZOOM = 2;
 /** Of the lens, as in the style. */
@@ -23,7 +24,13 @@ const MIDDLE: Point = { x: 0, y: 0 };
   imports: [ErrSrc, QvIcon, TranslatePipe],
   templateUrl: './image-zoom.html',
   styleUrl: './image-zoom.scss',
-  host: { '(mousemove)': 'magnify($event)', '(mouseleave)': 'glass = undefined', '(keydown)': 'useKeys($event)' },
+  host: {
+    '(mousemove)': 'magnify($event)',
+    '(mouseleave)': 'glass = undefined',
+    '(keydown)': 'useKeys($event)',
+    // A turned phone leaves less room to move it in.
+    '(window:resize)': 'moveTo(offset)',
+  },
 })
 export class QvImageZoom implements OnChanges {
   private readonly frame = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
@@ -42,7 +49,7 @@ export class QvImageZoom implements OnChanges {
   protected readonly modes = IMAGE_ZOOM_MODES;
   protected readonly missing = IMAGES_PATHS.MISSING_ICON;
   protected readonly steps = computed(() =>
-    this.controlsZoom().map(step => (typeof step === 'number' ? { value: step } : step)),
+    this.controlsZoom().map(step => (typeof step === 'object' ? step : { value: step, isDefault: false })),
   );
   protected calcImageUrl = '';
   protected step = 0;
@@ -128,7 +135,8 @@ export class QvImageZoom implements OnChanges {
   }
 
   private get factor(): number {
-    return this.steps()[this.step].value;
+    const { value } = this.steps()[this.step];
+    return typeof value === 'function' ? value() : value;
   }
 
   private get frameSize(): Size {

@@ -47,7 +47,8 @@ export class ProductDetails {
   protected readonly sections = computed(() => detailSections(this.product(), this.isLarge()));
   protected readonly table = computed(() => {
     const { nutritionValues, dataEnrichmentTypeId } = this.product();
-    return this.root.isUs && dataEnrichmentTypeId !== IN_TABLE ? undefined : nutritionValues;
+    if (this.root.isUs && dataEnrichmentTypeId !== IN_TABLE) return undefined;
+    return nutritionValues?.values?.length ? nutritionValues : undefined;
   });
   protected readonly facts = computed(() => nutritionFacts(this.product()));
   /** What isn't known isn't said to be 0. */

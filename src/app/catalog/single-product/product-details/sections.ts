@@ -20,11 +20,14 @@ export const measure = ({ value, unitOfMeasure }: Measure, separator = ' '): str
 
 /** What the makers say of a product, without what they leave open. Large items tell of themselves elsewhere. */
 export function detailSections(product: Product, isLarge: boolean): Section[] {
-  const { metaData = {}, dimensions = {}, dataEffectiveTime } = product;
+  const { dataEffectiveTime } = product;
+  // The back end sends null for what it doesn't know.
+  const [metaData, dimensions] = [product.metaData ?? {}, product.dimensions ?? {}];
   const text = (field: string) => name(product.data, field);
   const fact = (title: string | undefined, text: string): Fact => ({ title, text });
   const percent = (value?: number) => (value == null ? '' : `${value}%`);
-  const attributes = tryParseJson<{ key: string; value: string }[]>(text('attributesList'), []);
+  const listed = tryParseJson<unknown>(text('attributesList'), []);
+  const attributes: { key: string; value: string }[] = Array.isArray(listed) ? listed.filter(Boolean) : [];
 
   const ingredients = [
     fact('List of Ingredients', text('ingredients')),
