@@ -78,6 +78,8 @@ export class Registration {
   /** Records that it failed, and why in the back end's words: what was sent stays out of it. */
   countFailure(email: string, failure: unknown): void {
     this.captcha.renew();
+    // Who is in has an account, whatever failed afterwards.
+    if (this.session.getUserLoginData()) return;
     const { response, statusCode } = (failure ?? {}) as Partial<RequestError>;
     const error = response?.error ?? response?.code ?? statusCode;
     this.dataLayer.push(EVENTS.ERROR_SIGN_UP, { data: { email, error } });

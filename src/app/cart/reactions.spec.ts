@@ -115,7 +115,8 @@ it.each([
   const { events, push } = start();
   const line = { product: product(1), oldQuantity: 5, quantity: 2 } as CartLine;
   const free = { product: { id: 'milk' }, oldQuantity: 1, quantity: 2 } as CartLine;
-  events.emit('cart.lines.quantityChanged.click', { lines: [line, free], ...change });
+  const same = { product: product(2), oldQuantity: 3, quantity: 3 } as CartLine;
+  events.emit('cart.lines.quantityChanged.click', { lines: [line, free, same], ...change });
   expect(push).toHaveBeenCalledTimes(1);
   const counted = expect.objectContaining({ productId: 1001, singleLine: line });
   expect(push).toHaveBeenCalledWith(event, { products: [counted], data: { quantity } });

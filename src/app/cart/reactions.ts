@@ -167,6 +167,8 @@ export class CartReactions {
   private countChange({ lines, direction }: AppEvents['cart.lines.quantityChanged.click']): void {
     for (const line of lines) {
       const { quantity, oldQuantity } = line;
+      // Plus and minus in one go, or the same number typed again.
+      if (quantity === oldQuantity && !line.removed) continue;
       const isMore = direction ? direction === 'increase' : quantity > oldQuantity;
       const amount = direction ? 1 : Math.abs(quantity - oldQuantity);
       this.count(isMore ? EVENTS.ADD_TO_CART : EVENTS.REMOVE_FROM_CART, [line], amount);

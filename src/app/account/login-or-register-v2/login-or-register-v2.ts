@@ -168,7 +168,8 @@ export class LoginOrRegisterCtrlV2 implements OnInit {
         if (settings.isNeedJoinClub) this.complete({ type: SITE_USER_BUT_NOT_LOYALTY_MEMBER, settings });
         else await this.leave('you have logged in successfully');
       } catch (failure) {
-        this.dataLayer.push(EVENTS.ERROR_LOGIN, { data: { email } });
+        // Who is in has logged in, whatever failed afterwards.
+        if (!this.session.getUserLoginData()) this.dataLayer.push(EVENTS.ERROR_LOGIN, { data: { email } });
         this.showLoginErr = !isOutage(failure) && !hasHelp(failure);
         this.captcha.formSubmitFailed({});
       }

@@ -246,7 +246,10 @@ export class LoginOrRegisterCtrl implements OnInit {
       this.captcha.formSubmitSuccess(this);
       await this.leave('you have logged in successfully');
     } catch {
-      this.dataLayer.push(EVENTS.ERROR_LOGIN, { data: { email: this.user.email } });
+      // Who is in has logged in, whatever failed afterwards.
+      if (!this.session.getUserLoginData()) {
+        this.dataLayer.push(EVENTS.ERROR_LOGIN, { data: { email: this.user.email } });
+      }
       this.captcha.formSubmitFailed(this);
     }
     this.isSending = false;

@@ -1,0 +1,34 @@
+import { TestBed } from '@angular/core/testing';
+import { DataLayer } from '../analytics/data-layer';
+import { Cart } from '../cart/cart';
+import { Api } from '../frame/api/api';
+import { Root } from '../frame/root';
+import { QvCaptcha } from './captcha/qv-captcha';
+import { Registration } from './registration';
+import { Session } from './session';
+
+it.each([
+  ['refused', false, ['registrationFail']],
+  ['done, though a later step fails', true, ['registrationSuccess']],
+])('analytics hears once of a registration that is %s', async (_, isDone, expected) => {
+  const push = vi.fn();
+  let login: object | undefined;
+  const session = { login: async () => (login = { uid: 5 }), getUserLoginData: () => login };
+  const request = () => (isDone ? Promise.resolve({ userId: 5 }) : Promise.reject({ response: { error: 'Taken' } }));
+  TestBed.configureTestingModule({
+    providers: [
+      { provide: Api, useValue: { request } },
+      { provide: Cart, useValue: {} },
+      { provide: DataLayer, useValue: { push } },
+      { provide: QvCaptcha, useValue: { renew: () => undefined, getLastCaptchaVerifyHash: () => null } },
+      { provide: Root, useValue: {} },
+      { provide: Session, useValue: session },
+    ],
+  });
+  const registration = TestBed.inject(Registration);
+  const user = { email: 'dana@shop.example', password: 'secret1' };
+  await registration.register(user).catch(() => undefined);
+  registration.countFailure(user.email, {});
+  const outcomes = push.mock.calls.map(([event]) => event as string).filter(event => event !== 'selectContent');
+  expect(outcomes).toEqual(expected);
+});
