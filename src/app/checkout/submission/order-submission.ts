@@ -9,6 +9,7 @@ import type { ApiOptions, RequestError } from '../../frame/api/types';
 import { Config } from '../../frame/config/config';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { Events } from '../../frame/events';
+import { tryParseJson } from '../../frame/json';
 import { LocalStorage } from '../../frame/local-storage';
 import { alreadyPlaced } from '../../orders/already-placed';
 import { Orders } from '../../orders/orders';
@@ -31,6 +32,15 @@ import type { LatestCheckoutData, OrderRequest, PlacedOrder } from './types';
 const { IDS, NAMES } = PAYMENT_METHODS;
 const OF_USER = '/v2/retailers/:rid/branches/:bid/users/:uid';
 const TRY_AGAIN_AFTER = 5000;
+/** What was last sent as an order and has had no answer yet. */
+const UNANSWERED = 'unansweredOrder';
+
+interface Sent {
+  cartId?: number;
+  areaId?: number;
+  deliveryTimeId?: number;
+  total: number;
+}
 
 /** Places the order of the checkout: once, whatever gets lost on the way. */
 export class OrderSubmission {
@@ -105,13 +115,27 @@ export class OrderSubmission {
     let order: PlacedOrder;
     try {
       // What the card page has placed is this order itself.
-      const existing = request.checkoutResponse ? undefined : await this.findDuplicate(request, total);
+      const existing = request.checkoutResponse ? undefined : await this.findPlaced(request, total);
       order = existing ?? (await this.send(request, total));
     } catch (failure) {
       return this.undo(request, total, failure as CheckoutFailure);
     }
     await this.finish(request, order);
     return undefined;
+  }
+
+  /** An order whose answer was lost took its cart with it, and the same things may lie in a new one by now. */
+  private async findPlaced(request: OrderRequest, total: number): Promise<PlacedOrder | undefined> {
+    const existing = await this.findDuplicate(request, total);
+    const sent = tryParseJson<Partial<Sent> | null>(localStorage.getItem(UNANSWERED), null);
+    if (existing || !sent?.cartId || sent.cartId === request.cartId) return existing;
+    const { cartId } = sent;
+    const isSame = JSON.stringify(sent) === JSON.stringify(this.sent({ ...request, cartId }, total));
+    return isSame ? this.findDuplicate({ ...request, cartId }, total) : undefined;
+  }
+
+  private sent({ cartId, areaId }: OrderRequest, total: number): Sent {
+    return { cartId, areaId, deliveryTimeId: this.wizard.timesDetails?.deliveryTime?.id, total };
   }
 
   private async findDuplicate(
@@ -133,6 +157,11 @@ export class OrderSubmission {
     const { address } = request;
     if (address && isMapMethod(this.config)) {
       address.isDropPinAddress = !!(address.lat && address.lng) && !address.externalPlaceId;
+    }
+    try {
+      localStorage.setItem(UNANSWERED, JSON.stringify(this.sent(request, total)));
+    } catch {
+      // The device is full; the order goes all the same.
     }
     for (let retries = triesFor(request.payments) - 1; ; retries--) {
       request.retries = retries;
@@ -215,6 +244,7 @@ export class OrderSubmission {
     events.emit('checkout', order);
     wizard.user.getUserSettings(true).catch(() => undefined);
     localStorage.removeItem('zentaroTypedAreaAddressComponents');
+    localStorage.removeItem(UNANSWERED);
     this.orders.barcode = null;
     cart.clear(!orderExists).catch(() => undefined);
     if (orderExists) dataLayer.pushDebug('analytics debug on frontendPurchaseC', true);

@@ -1,0 +1,34 @@
+import { expect, next, test } from './shop.ts';
+
+test.use({ retailer: { pickAndGo: true } });
+
+test('a cart that was filled in the store is scanned there and brought home', async ({ page, demo }) => {
+  demo.state.sessions.set('token', 501);
+  await page.addInitScript(() => {
+    if (parent !== window) return;
+    localStorage['userLoginData'] ??= '{"uid":501,"token":"token","email":""}';
+    const nativeShell = {
+      platform: 'android',
+      osVersion: '14',
+      barcodeScanner: { scan: async () => '1007' },
+    };
+    Object.assign(window, { nativeShell });
+    addEventListener('load', () => document.dispatchEvent(new Event('deviceready')));
+  });
+  await page.goto('/');
+  await page.getByRole('link', { name: 'Pick & Go' }).click();
+  await page.getByRole('button', { name: 'START PICK & GO' }).click();
+  await expect(page.getByRole('main')).toContainText('Cart No. 1007');
+  await next(page).click();
+  await expect(page.getByRole('heading', { name: 'Choose Delivery Time' })).toBeVisible();
+  await next(page).click();
+  await page.getByText('Call Me').click();
+  await next(page).click();
+  await page.getByRole('button', { name: 'Place order' }).click();
+  await expect(page.getByText('for using Pick & Go')).toBeVisible();
+  expect(demo.state.orders.at(-1)).toMatchObject({
+    userId: 501,
+    branchDeliveryTypeId: 3,
+    branchAreaId: 108,
+  });
+});
