@@ -46,6 +46,7 @@ const PROCESS = 'app.cart.checkout.process.';
     }
 
     button {
+      position: relative;
       display: grid;
       place-items: center;
       width: 32px;
@@ -56,6 +57,13 @@ const PROCESS = 'app.cart.checkout.process.';
       color: var(--text-soft);
       font-size: var(--size-s);
       font-weight: var(--strong);
+
+      /* Larger to the finger than to the eye. */
+      &::after {
+        content: '';
+        position: absolute;
+        inset: -8px;
+      }
     }
 
     :host(.active) button {
