@@ -11,7 +11,9 @@ import { BarcodeScaner } from './barcode-scaner';
 it.each([
   { reason: 'cancelled' },
   { reason: 'notHasPermission', asks: { title: 'Camera Access Required', text: 'We read barcodes' } },
-  { reason: 'Lens <b>broken</b>', says: 'Scanning failed: Lens <b>broken</b>' },
+  { reason: 'Lens <b>broken</b>', says: { content: 'Scanning failed: Lens <b>broken</b>' } },
+  { reason: new TypeError('Failed to fetch http://shop/camera.js'), says: 'Something went wrong' },
+  { reason: new DOMException('', 'AbortError'), says: 'Something went wrong' },
 ])('a scan that ends with "$reason" gives "back" to the shopper again', async ({ reason, asks, says }) => {
   let isBackFree: unknown;
   const barcodeScanner = {
@@ -38,5 +40,5 @@ it.each([
   expect(TestBed.inject(Root).preventHistoryBack).toBe(false);
   expect(design.dialog.mock.calls.map(([{ inputs }]) => inputs)).toMatchObject(asks ? [asks] : []);
   expect(shell.permissions.openSettings).toHaveBeenCalledTimes(asks ? 1 : 0);
-  expect(design.alert.mock.calls).toEqual(says ? [[{ content: says }]] : []);
+  expect(design.alert.mock.calls).toEqual(says ? [[says]] : []);
 });

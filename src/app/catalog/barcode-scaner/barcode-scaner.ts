@@ -7,6 +7,7 @@ import { translate } from '../../frame/filters/translate';
 import { Root } from '../../frame/root';
 import type { BarcodeScanner, NativeShell } from '../../frame/shell/native-shell';
 import { NativeShellService } from '../../frame/shell/native-shell-service';
+import { whatFailed } from '../../frame/widgets/load-failed';
 
 /** What the camera's dialog says where the retailer has no words for it. */
 const TEXTS: Record<keyof CameraPermissionPopup, string> = {
@@ -69,6 +70,8 @@ export class BarcodeScaner {
     if (reason === 'cancelled' || cancelled) return;
     if (reason === 'notHasPermission' || name === 'NotAllowedError') return this.askForCamera(shell);
     const cause = name === 'NotFoundError' ? translate('No camera found') : (message ?? String(reason));
+    // A part of the shop that didn't load has only its file's address to tell.
+    if (name === 'TypeError' || !cause) return this.design.alert(whatFailed());
     await this.design.alert({ content: translate('Scanning failed: ') + cause });
   }
 
