@@ -67,6 +67,8 @@ const units: Record<string, [hebrew: string, id: number]> = {
   l: ['ליטר', 4],
   unit: ['יחידה', 5],
   units: ['יחידות', 6],
+  mg: ['מ"ג', 7],
+  kcal: ['קק"ל', 8],
 };
 
 /** What a shopper chooses before such a product goes into the cart. */
