@@ -1,4 +1,4 @@
-import { Page } from '@playwright/test';
+import { Page, Route } from '@playwright/test';
 import { homeComponents, homeVideo } from '../demo/data/home.ts';
 import { expect, requests, test } from './shop.ts';
 
@@ -32,6 +32,20 @@ test('a product goes into the cart from its strip, and the rest comes on scrolli
   await expect(page.locator('home-block')).toHaveCount(homeComponents.length);
   await page.getByRole('button', { name: 'Back to top' }).click();
   await expect(page.locator('#main')).toHaveJSProperty('scrollTop', 0);
+});
+
+test('back leads to where the shopper was, far down', async ({ page }) => {
+  await page.goto('/');
+  const main = page.locator('#main');
+  await expect(async () => {
+    await main.evaluate(element => element.scrollBy(0, 700));
+    await expect(page.locator('home-block')).toHaveCount(homeComponents.length, { timeout: 100 });
+  }).toPass();
+  const top = await main.evaluate(element => element.scrollTop);
+  await page.getByRole('link', { name: 'All Products' }).click();
+  await expect(page).toHaveURL('/categories');
+  await page.goBack();
+  await expect(main).toHaveJSProperty('scrollTop', top);
 });
 
 test('a strip goes on to its end, each product once', async ({ page }) => {
@@ -72,8 +86,8 @@ test('the strips follow the filters of the whole shop', async ({ page }) => {
   await page.locator('#main').evaluate(main => main.scrollBy(0, 900));
   await expect(strip.locator('qv-product-tile').nth(2)).toBeAttached();
   const before = await strip.locator('qv-product-tile .name').allTextContents();
-  await page.getByRole('button', { name: 'How do you eat?' }).click();
-  const dialog = page.getByRole('dialog').last();
+  await page.getByRole('button', { name: 'How do you eat?' }).dblclick();
+  const dialog = page.getByRole('dialog');
   await dialog.getByRole('button', { name: 'Image 3 of 3' }).click();
   await expect(dialog.getByRole('heading', { name: 'All filters' })).toBeInViewport({ ratio: 1 });
   await dialog.getByRole('checkbox', { name: 'Organic' }).last().click();
@@ -168,6 +182,26 @@ test.describe('where the retailer has a video', () => {
       await expect(video).toHaveJSProperty('paused', true);
     });
   }
+
+  test('nothing of it is fetched for who left before its player came', async ({ page }) => {
+    await page.addInitScript(() => (HTMLMediaElement.prototype.canPlayType = () => ''));
+    const fetched = requests(page, /\/video\/.*mp4$/);
+    await page.setViewportSize({ width: 390, height: 200 });
+    await page.goto('/');
+    await expect(page.locator('home-video video')).toBeAttached();
+    await page.waitForLoadState('networkidle');
+    const player = new Promise<Route>(resolve => void page.route(/\.js$/, resolve, { times: 1 }));
+    await page.setViewportSize({ width: 390, height: 844 });
+    const held = await player;
+    await page.getByRole('link', { name: 'Departments' }).click();
+    await expect(page).toHaveURL('/categories');
+    await expect(page.locator('home-video')).toHaveCount(0);
+    const came = page.waitForResponse(held.request().url());
+    await held.continue();
+    await (await came).finished();
+    await page.waitForTimeout(500);
+    expect(fetched).toEqual([]);
+  });
 
   test('nobody misses one that can’t be had', async ({ page }) => {
     await page.route(/m3u8/, route => route.abort());

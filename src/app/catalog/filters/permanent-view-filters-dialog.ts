@@ -8,9 +8,14 @@ import type { PermanentViewFiltersCtrl } from './permanent-view-filters/permanen
 export class PermanentViewFiltersDialog {
   private readonly groups = inject(PermanentFiltersGroups);
   private readonly mDesign = inject(MDesign);
+  private shown?: Promise<void>;
 
-  /** Settles when it has closed. It doesn't open when there is nothing to choose from. */
-  async show(): Promise<void> {
+  /** Settles when it has closed. It doesn't open when there is nothing to choose from, nor twice for a double tap. */
+  show(): Promise<void> {
+    return (this.shown ??= this.open().finally(() => (this.shown = undefined)));
+  }
+
+  private async open(): Promise<void> {
     const load = () => import('./permanent-view-filters/permanent-view-filters').then(m => m.PermanentViewFiltersCtrl);
     try {
       const source = await this.groups.create();

@@ -68,13 +68,22 @@ export class Places {
     element.scrollTop = 0;
     let reached = 0;
     const step = () => {
+      const { scrollTop, scrollHeight, clientHeight } = element;
+      // What a screen leaves out after all makes it shorter, and moves the shopper up to its end.
+      const isAtEnd = scrollTop < reached && scrollTop + clientHeight >= scrollHeight - 1;
       // The shopper scrolled, or has moved on.
-      if (Math.abs(element.scrollTop - reached) > 1) return;
-      element.scrollTop = top;
-      reached = element.scrollTop;
-      if (reached < top - 1 && performance.now() < end) requestAnimationFrame(step);
+      const isOver = Math.abs(scrollTop - reached) > 1 && !isAtEnd;
+      if (!isOver) {
+        element.scrollTop = top;
+        reached = element.scrollTop;
+        if (reached < top - 1 && performance.now() < end) return void requestAnimationFrame(step);
+      }
+      element.style.overflowAnchor = '';
     };
-    if (top) this.zone.runOutsideAngular(() => requestAnimationFrame(step));
+    if (!top) return;
+    // Else the browser moves along with what comes in above, which looks as if the shopper scrolled.
+    element.style.overflowAnchor = 'none';
+    this.zone.runOutsideAngular(() => requestAnimationFrame(step));
   }
 }
 

@@ -61,7 +61,9 @@ export class HomeVideo {
   private async attach(element: HTMLVideoElement): Promise<void> {
     try {
       const detach = await attach(element, this.video().url, () => this.fail());
-      this.destroyed.onDestroy(detach);
+      // The player may come after the shopper has left.
+      if (this.destroyed.destroyed) detach();
+      else this.destroyed.onDestroy(detach);
     } catch {
       this.fail();
     }
