@@ -28,6 +28,18 @@ test('a link puts a recipe’s ingredients into the cart that the shopper has, o
   expect(cart(demo)).toEqual(filled);
 });
 
+test('who moves on before a link’s ingredients arrive gets them once', async ({ page, demo }) => {
+  demo.delay('/recipes/304', 3000);
+  const asked = page.waitForRequest(/\/recipes\/304/);
+  await page.goto('/?addRecipeIngredients=304');
+  await asked;
+  await page.getByRole('link', { name: /cart/i }).first().click();
+  await expect(page).toHaveURL(/\/cart$/);
+  await expect.poll(() => cart(demo).length).toBeGreaterThan(4);
+  await page.goBack();
+  await expect(page).toHaveURL(/\/$/);
+});
+
 test('a recipe from another site is shown as text, with the shop’s own products, printed and saved', async ({
   page,
   demo,

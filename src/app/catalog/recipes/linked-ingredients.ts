@@ -1,17 +1,22 @@
 import { Injector, inject } from '@angular/core';
-import { Transition, TransitionService } from '@uirouter/angular';
+import { StateService, Transition, TransitionService } from '@uirouter/angular';
 
 /** Puts a recipe's ingredients into the cart when the link that opened the shop asks for them. */
 export function addLinkedIngredients(): void {
-  const injector = inject(Injector);
+  const [injector, state, transitions] = [inject(Injector), inject(StateService), inject(TransitionService)];
   const follow = async (recipeId?: string) => {
     if (recipeId == null) return;
     const { QvRecipeService } = await import('./qv-recipe-service');
     await injector.get(QvRecipeService).initRecipeListener(recipeId);
+    // Who had moved on meanwhile comes back to the link: a reload there mustn't add them again.
+    transitions.onSuccess({}, transition => {
+      if (transition.params()['addRecipeIngredients'] == null) return;
+      void state.go('.', { addRecipeIngredients: null }, { location: 'replace' });
+    });
   };
   const start = (transition: Transition) => {
     // What fails has been said, and stays in the address.
     follow(transition.params()['addRecipeIngredients']).catch(() => undefined);
   };
-  inject(TransitionService).onSuccess({}, start, { invokeLimit: 1 });
+  transitions.onSuccess({}, start, { invokeLimit: 1 });
 }
