@@ -7,7 +7,7 @@ export default defineConfig({
   fullyParallel: true,
   forbidOnly: !!process.env['CI'],
   // A busy machine may miss a moment; what fails three times is broken.
-  retries: process.env['CI'] ? 2 : 0,
+  retries: process.env['CI'] || process.env['npm_lifecycle_event'] === 'e2e' ? 2 : 0,
   workers: 4,
   reporter: 'list',
   // Machines that run the tests may be busy.

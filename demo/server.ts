@@ -186,7 +186,9 @@ function takeRequests(api: Routes, report: (problem: string) => void): void {
 
   api.setErrorHandler((error: Error & { validation?: unknown; statusCode?: number }, request, reply) => {
     const status = error.validation ? 400 : (error.statusCode ?? 500);
-    report(`${status < 500 ? 'refused' : 'broken'}: ${request.method} ${request.url}: ${error.message}`);
+    // A page that was closed in the middle of a request did nothing wrong.
+    if (!request.raw.destroyed || request.raw.complete)
+      report(`${status < 500 ? 'refused' : 'broken'}: ${request.method} ${request.url}: ${error.message}`);
     return reply.code(status).send({ error: error.message });
   });
 }

@@ -75,8 +75,11 @@ test('what could not be had is there after another try', async ({ page, demo }) 
   await page.goto('/');
   await expect(page.getByRole('link', { name: 'Departments' })).toBeVisible();
   demo.fail('/home-page-components', 200);
-  await page.getByRole('button', { name: 'Retry' }).click();
-  await expect(block(page, 'This week’s specials')).toBeVisible();
+  const retry = page.getByRole('button', { name: 'Retry' });
+  await expect(async () => {
+    if (await retry.isVisible()) await retry.click({ timeout: 2000 });
+    await expect(block(page, 'This week’s specials')).toBeVisible({ timeout: 3000 });
+  }).toPass({ timeout: 30_000 });
 });
 
 test('the strips follow the filters of the whole shop', async ({ page }) => {

@@ -102,8 +102,11 @@ test.describe('what the shopper may still want', () => {
     await expect(price).toContainText('₪149.00');
     await usual.locator('qv-product-tile').first().getByRole('button', { name: /Add/ }).first().click();
     await expect(price).not.toContainText('₪149.00');
-    await price.click();
-    await expect(page).toHaveURL(/checkout/);
+    // The button takes no press while the cart is being saved.
+    await expect(async () => {
+      if (await price.isVisible()) await price.click({ timeout: 2000 });
+      await expect(page).toHaveURL(/checkout/, { timeout: 3000 });
+    }).toPass({ timeout: 30_000 });
     await expect.poll(() => [...demo.state.carts.values()][0].lines.size).toBeGreaterThan(1);
   });
 });
