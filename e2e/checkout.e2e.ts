@@ -126,7 +126,12 @@ test.describe('where shoppers don’t hear of branches', () => {
     await begin(page);
     await next(page).click();
     await expect
-      .poll(() => page.evaluate(() => [localStorage['zentaroBranchId'], localStorage['zentaroBranchAreaId']]))
+      .poll(() =>
+        page
+          .evaluate(() => [localStorage['zentaroBranchId'], localStorage['zentaroBranchAreaId']])
+          // The page is being loaded again, for the other branch.
+          .catch(() => undefined),
+      )
       .toEqual(['2', '201']);
     await expect(page.locator('#city_input')).toHaveValue('Haifa');
     await next(page).click();
