@@ -8,6 +8,12 @@ export const PHONE_TYPES = { HOME: 1, WORK: 2, MOBILE: 3, VERIFY: 4 } as const;
 export type PhoneType = (typeof PHONE_TYPES)[keyof typeof PHONE_TYPES];
 
 export const GENDERS = { MALE: 1, FEMALE: 2, PREFER_NOT_TO_SAY: 3 } as const;
+/** As forms offer them. */
+export const GENDER_OPTIONS = [
+  { value: GENDERS.MALE, label: 'Male' },
+  { value: GENDERS.FEMALE, label: 'Female' },
+  { value: GENDERS.PREFER_NOT_TO_SAY, label: 'Prefer not to say' },
+] as const;
 
 export const ORGANIZATIONS_ROLES = { USER: 1, ADMIN: 2 } as const;
 export type OrganizationsRole = (typeof ORGANIZATIONS_ROLES)[keyof typeof ORGANIZATIONS_ROLES];

@@ -122,7 +122,9 @@ export class OrderUpdates {
     // The edit may have ended elsewhere, which the cart finds out.
     if (statusCode === 400) void this.cart.init();
     if (!isOpen) {
-      await this.giveUp(statusCode === 401);
+      this.unanswered = undefined;
+      if (statusCode === 401) this.forgetEdit();
+      else await this.giveUp();
       await leave?.();
     }
     if (response?.error && statusCode !== 300 && statusCode !== 401) {
@@ -137,15 +139,19 @@ export class OrderUpdates {
     this.events.emit('qvApi.error', { ...failure, apiOptions } as RequestError);
   }
 
-  private async giveUp(isLoggedOut: boolean): Promise<void> {
-    this.unanswered = undefined;
-    const cancelled = isLoggedOut ? Promise.reject() : this.orders.cancelEdit();
-    const isCancelled = await cancelled.then(
-      () => true,
-      () => false,
-    );
-    // The back end keeps what it still takes for an edit, and the cart finds it there again.
-    if (!isCancelled) this.orders.orderInEdit = null;
-    this.orders.leaveCart(!isCancelled);
+  /** The shopper goes on with their own cart, and the order stays as it was. */
+  async giveUp(orderId?: number): Promise<void> {
+    try {
+      await this.orders.cancelEdit(orderId);
+    } catch {
+      return this.forgetEdit();
+    }
+    this.orders.leaveCart(false);
+  }
+
+  /** The back end keeps what it still takes for an edit, and the cart finds it there again. */
+  private forgetEdit(): void {
+    this.orders.orderInEdit = null;
+    this.orders.leaveCart(true);
   }
 }

@@ -45,6 +45,8 @@ export class QvAIAnalyticService {
   private readonly locals = analyticsLocals();
 
   async init(): Promise<void> {
+    // Without the widget nobody needs to know whom the retailer has chosen.
+    if (!qv.personalisation) return;
     const { languageId } = this.locals();
     const url = '/v2/retailers/:rid/analytic-services/getSelectedAnalyticServiceProviderData';
     let provider: ProviderData;
@@ -58,7 +60,7 @@ export class QvAIAnalyticService {
       return;
     }
     const storeId = provider.fields?.storeId?.value;
-    if (provider.selectedProviderId !== WIDGET_PROVIDER || !storeId || !qv.personalisation) return;
+    if (provider.selectedProviderId !== WIDGET_PROVIDER || !storeId) return;
     const calls: Call[] = [];
     globalThis.predictlApi ??= Object.assign((call: Call) => void calls.push(call), { or: calls });
     // Some browsers block it.

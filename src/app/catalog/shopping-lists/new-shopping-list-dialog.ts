@@ -2,8 +2,9 @@ import { Component, inject, input } from '@angular/core';
 import { FormsModule, NgForm } from '@angular/forms';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { QvDialog } from '../../frame/dialogs/qv-dialog/qv-dialog';
-import { TranslatePipe, translate } from '../../frame/filters/translate';
+import { TranslatePipe } from '../../frame/filters/translate';
 import { Checked, ProblemOf, focusFirstProblem } from '../../frame/widgets/checked';
+import { isListNamed } from './list-name';
 
 /** Asks for the name of a new list, and whether it begins with what is in the cart. Closes once the list is made. */
 @Component({
@@ -58,5 +59,3 @@ export class NewShoppingListDialog {
     this.inProgress = false;
   }
 }
-
-const isListNamed = (name: string) => (name.trim() ? undefined : translate('Please enter list name'));

@@ -1,6 +1,12 @@
 import { Component, ElementRef, OnInit, inject, input, output, viewChild } from '@angular/core';
 import { DomSanitizer, SafeResourceUrl } from '@angular/platform-browser';
 
+/** A web page's address as a frame takes it; nothing for a script or the like. */
+export function frameAddress(url: string, sanitizer: DomSanitizer): SafeResourceUrl | undefined {
+  const { protocol, href } = new URL(url, document.baseURI);
+  return /^https?:$/.test(protocol) ? sanitizer.bypassSecurityTrustResourceUrl(href) : undefined;
+}
+
 /** A page of a partner in a frame. Once it says "ready" it gets `data`; only what it says itself is heard. */
 @Component({
   selector: 'partner-page',
@@ -29,10 +35,7 @@ export class PartnerPage implements OnInit {
   private readonly frame = viewChild.required<ElementRef<HTMLIFrameElement>>('frame');
 
   ngOnInit(): void {
-    const { protocol, href } = this.page;
-    if (protocol === 'https:' || protocol === 'http:') {
-      this.address = this.sanitizer.bypassSecurityTrustResourceUrl(href);
-    }
+    this.address = frameAddress(this.url(), this.sanitizer);
   }
 
   private get page(): URL {

@@ -3,6 +3,7 @@ import { DomSanitizer, SafeResourceUrl } from '@angular/platform-browser';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { QvDialog } from '../../frame/dialogs/qv-dialog/qv-dialog';
 import { TranslatePipe } from '../../frame/filters/translate';
+import { frameAddress } from '../../frame/widgets/partner-page';
 
 /** The page on which the club's provider registers members. The shopper closes it when they are done. */
 @Component({
@@ -28,9 +29,6 @@ export class RegistrationFrame implements OnInit {
   protected readonly close = () => this.design.hide();
 
   ngOnInit(): void {
-    const { protocol, href } = new URL(this.url(), document.baseURI);
-    if (protocol === 'https:' || protocol === 'http:') {
-      this.address = this.sanitizer.bypassSecurityTrustResourceUrl(href);
-    }
+    this.address = frameAddress(this.url(), this.sanitizer);
   }
 }

@@ -5,7 +5,7 @@ import { StateService, UIRouterModule } from '@uirouter/angular';
 import { dayOf } from '../../account/birth-date';
 import { Captcha } from '../../account/captcha/captcha';
 import { QvCaptcha } from '../../account/captcha/qv-captcha';
-import { GENDERS } from '../../account/enums';
+import { GENDER_OPTIONS } from '../../account/enums';
 import { all, filled, isEmail, isMobilePhone, isPersonalId } from '../../account/field-checks';
 import { NewPassword } from '../../account/new-password/new-password';
 import { Session } from '../../account/session';
@@ -81,11 +81,7 @@ export class ExtendedLoyaltyClubCtrl implements OnInit {
 
   protected readonly registrationLevels = LEVELS;
   protected registrationLevel: Level = LEVELS.LOYALTY;
-  protected readonly genders = [
-    { value: GENDERS.MALE, label: 'Male' },
-    { value: GENDERS.FEMALE, label: 'Female' },
-    { value: GENDERS.PREFER_NOT_TO_SAY, label: 'Prefer not to say' },
-  ];
+  protected readonly genders = GENDER_OPTIONS;
   protected registerData: Registration = {
     firstName: '',
     lastName: '',

@@ -6,6 +6,7 @@ import type { IrrelevantSalesResult } from '../../cart/irrelevant-sales';
 import { QvDialogUrlManager } from '../../frame/dialogs/url-dialogs';
 import { Events } from '../../frame/events';
 import { TranslatePipe } from '../../frame/filters/translate';
+import { OrderUpdates } from '../order-updates';
 import { EditStep, Orders } from '../orders';
 import { EditOrderTimeslotCtrl } from './edit-time-slot/edit-time-slot';
 import { UpdateOrderFinish } from './finish';
@@ -31,6 +32,7 @@ export class UpdateOrderV2Ctrl implements OnInit {
   private readonly dialogs = inject(QvDialogUrlManager);
   private readonly events = inject(Events);
   private readonly orders = inject(Orders);
+  private readonly orderUpdates = inject(OrderUpdates);
   private readonly state = inject(StateService);
   private readonly updates = inject(UpdateOrderV2Service);
 
@@ -120,12 +122,7 @@ export class UpdateOrderV2Ctrl implements OnInit {
     const { cart, orders } = this;
     // After a reload the cart may know of the edit before the order is there.
     if ((orders.orderInEdit?.id ?? cart.editOrderId) !== this.orderId()) return;
-    const isEnded = await orders.cancelEdit(this.orderId()).then(
-      () => true,
-      () => false,
-    );
-    orders.orderInEdit = null;
-    orders.leaveCart(!isEnded);
+    await this.orderUpdates.giveUp(this.orderId());
   }
 
   /** "Back" doesn't lead to the slots again. */

@@ -8,7 +8,7 @@ import { QvIcon } from '../../../frame/icons/icon';
 import { Checked, ProblemOf, focusFirstProblem } from '../../../frame/widgets/checked';
 import { PasswordEye } from '../../../frame/widgets/password-eye';
 import { dayOf } from '../../birth-date';
-import { GENDERS, PHONE_TYPES, PhoneType } from '../../enums';
+import { GENDER_OPTIONS, PHONE_TYPES, PhoneType } from '../../enums';
 import { isFirstName, isLastName } from '../../field-checks';
 import { PhoneCodes } from '../../phone-codes';
 import { LOCAL_NUMBER, PHONE } from '../../phone-parts';
@@ -47,11 +47,7 @@ export class PersonalDetails implements OnInit {
   readonly save = output();
   private readonly form = viewChild.required(NgForm);
 
-  protected readonly genders = [
-    { value: GENDERS.MALE, label: 'Male' },
-    { value: GENDERS.FEMALE, label: 'Female' },
-    { value: GENDERS.PREFER_NOT_TO_SAY, label: 'Prefer not to say' },
-  ];
+  protected readonly genders = GENDER_OPTIONS;
   protected readonly phoneFields = [
     { type: PHONE_TYPES.MOBILE, label: 'Cell phone', autocomplete: 'tel' },
     { type: PHONE_TYPES.HOME, label: 'Home phone', autocomplete: 'home tel' },

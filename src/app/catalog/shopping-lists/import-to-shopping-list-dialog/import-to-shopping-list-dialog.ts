@@ -3,8 +3,9 @@ import { FormsModule, NgForm } from '@angular/forms';
 import type { ShopList } from '../shopping-list';
 import { MDesign } from '../../../frame/dialogs/m-design';
 import { QvDialog } from '../../../frame/dialogs/qv-dialog/qv-dialog';
-import { TranslatePipe, translate } from '../../../frame/filters/translate';
+import { TranslatePipe } from '../../../frame/filters/translate';
 import { Checked, ProblemOf, focusFirstProblem } from '../../../frame/widgets/checked';
+import { isListNamed } from '../list-name';
 
 /** Asks for the list, a new one or one that there is, into which a product or those of an order go. */
 @Component({
@@ -27,7 +28,7 @@ export class ImportToShoppingListDialog implements OnInit {
   protected newListName = '';
   protected chosenList?: number;
   protected inProgress = false;
-  protected readonly isNamed = (name: string) => (name.trim() ? undefined : translate('Please enter list name'));
+  protected readonly isNamed = isListNamed;
   /** What was made before the products couldn't be added isn't made again. */
   private made?: { name: string; id: number };
 
