@@ -14,7 +14,7 @@ import { Root } from '../frame/root';
       <p>{{ organizationName() }}</p>
       <p>
         <qv-icon name="qv-icons-wallet" />
-        {{ 'Remaining Credit' | translate }}:
+        {{ 'Remaining Credit' | translate: ':' }}
         <b class="price">{{ root.creditCustomerRemainingSum || 0 | currency: ' ' }}</b>
       </p>
       <button type="button" class="button" actions (click)="design.hide()">{{ 'Start shopping' | translate }}</button>

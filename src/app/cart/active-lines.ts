@@ -107,6 +107,6 @@ function describe({ product, name, barcode, productId, retailerProductId }: Sour
   if (product) return productName(product);
   return Object.entries({ name, barcode, id: productId ?? retailerProductId })
     .filter(([, value]) => value)
-    .map(([label, value]) => `${translate(label)}: ${value}`)
+    .map(([label, value]) => `${translate(label, ':')} ${value}`)
     .join(', ');
 }

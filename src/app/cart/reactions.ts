@@ -191,7 +191,7 @@ function announce(line: CartLine): void {
 
 function inactiveText({ product, name, productId, isCase }: InactiveLine): string {
   const text =
-    (product && productName(product)) || name || (productId && `${translate('With id')}: ${productId}`) || '';
+    (product && productName(product)) || name || (productId && `${translate('With id', ':')} ${productId}`) || '';
   return isCase ? `${text} - ${translate('Pack')}` : text;
 }
 

@@ -5,7 +5,7 @@ export function setLiveAlert(text: string, value: string | number = '', immediat
   const alert = document.createElement('div');
   alert.className = 'accessibility-alert unseen';
   alert.setAttribute('role', 'alert');
-  alert.textContent = translate(text).replace('X', () => String(value));
+  alert.textContent = translate(text, typeof value === 'number' ? value : undefined).replace('X', () => String(value));
   const say = () => {
     document.querySelector('.accessibility-alert')?.remove();
     document.body.append(alert);

@@ -18,10 +18,10 @@ export type ExpiryAnswer = 'renew' | 'findCustomer' | 'deleteLoyalty';
       <p>
         <b>{{ driver().name | translate }}</b>
       </p>
-      <p>{{ 'Hello' | translate }} {{ userData().firstName }},</p>
+      <p>{{ 'Hello' | translate }} {{ userData().firstName }}{{ ',' | translate }}</p>
       <p>{{ 'Your club membership has expired on' | translate }} {{ end }}.</p>
       <p>
-        {{ 'Membership number' | translate }}:
+        {{ 'Membership number' | translate: ':' }}
         <b>
           <bdi>{{ userLoyalty().loyaltyCardId }}</bdi>
         </b>

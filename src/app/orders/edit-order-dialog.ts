@@ -15,7 +15,7 @@ import { TranslatePipe } from '../frame/filters/translate';
         </p>
       } @else {
         <p>
-          <b>{{ 'Do you want to remove / add items to your existing order' | translate }}{{ '?' | translate }}</b>
+          <b>{{ 'Do you want to remove / add items to your existing order' | translate: '?' }}</b>
         </p>
         <p class="notice warning">
           <span>

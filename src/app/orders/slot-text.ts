@@ -12,7 +12,8 @@ const date = (time: string) => formatDate(time, getDateFormat(), 'en', 'UTC');
 const clock = (time: string) => formatDate(time, getTimeFormat(), 'en', 'UTC');
 
 const isWithinDays = ({ deliveryTimeTypeId }: Slot) => deliveryTimeTypeId === DELIVERY_TIMES_TYPES.DELIVERY_WITHIN_DAYS;
-const businessDays = ({ deliveryTimeDaysRange }: Slot) => `${deliveryTimeDaysRange} ${translate('business days')}`;
+const businessDays = ({ deliveryTimeDaysRange }: Slot) =>
+  `${deliveryTimeDaysRange} ${translate('business days', deliveryTimeDaysRange)}`;
 
 /** The law has the shop promise only a start, within two hours of which it comes. */
 const isStartOnly = ({ branchDeliveryTypeId }: Slot) =>

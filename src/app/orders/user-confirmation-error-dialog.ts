@@ -12,11 +12,11 @@ import { TranslatePipe } from '../frame/filters/translate';
     <qv-dialog [heading]="'An error occurred while processing the payment' | translate" [close]="null">
       <p>{{ 'Try again or check your payment method details' | translate }}</p>
       @if (errorMessage()) {
-        <p class="problem">{{ 'Error' | translate }}: {{ errorMessage() | translate }}</p>
+        <p class="problem">{{ 'Error' | translate: ':' }} {{ errorMessage() | translate }}</p>
       }
       @if (phone) {
         <p>
-          {{ 'Customer service' | translate }}:
+          {{ 'Customer service' | translate: ':' }}
           <a [href]="'tel:' + phone">
             <bdi>{{ phone }}</bdi>
           </a>

@@ -35,7 +35,7 @@ export function getProductUnit(product: Product, soldBy?: SoldBy | null): Unit |
 /** The name of the unit that a line counts. */
 export function getProductUnitWithoutSoldBy({ product, quantity }: Pick<CartLine, 'product' | 'quantity'>): string {
   const names = product.unitOfMeasure?.names;
-  return names ? name(names) : translate(quantity === 1 ? 'unit' : 'units');
+  return names ? name(names) : translate('units', quantity);
 }
 
 /** Sold by the unit and by weight, as the shopper likes. */

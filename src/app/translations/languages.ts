@@ -15,6 +15,8 @@ export interface Language {
   translations: Table;
   /** Texts that differ for shops of a retailer in that country. */
   countriesTranslations?: Record<string, Table>;
+  /** Forms of texts that stand with a number, by its kind in that language; without one the text itself is shown. */
+  plurals?: Record<string, Partial<Record<Intl.LDMLPluralRule, string>>>;
 }
 
 const language = (culture: Culture, name: string, direction: Language['direction'] = 'ltr'): Language => ({
@@ -35,7 +37,7 @@ export const ArLanguage = language('ar', 'العربية', 'rtl');
 /** All six, in the order of the picker. */
 export const languages: readonly Language[] = [EnLanguage, EsLanguage, HeLanguage, RuLanguage, FrLanguage, ArLanguage];
 
-type Texts = Pick<Language, 'translations' | 'countriesTranslations'>;
+type Texts = Pick<Language, 'translations' | 'countriesTranslations' | 'plurals'>;
 const texts: Partial<Record<Culture, () => Promise<{ default: Texts }>>> = {
   he: () => import('./he.json'),
   es: () => import('./es.json'),

@@ -41,3 +41,16 @@ it('every language writes a slot in the same letters', () => {
     for (const { translations } of others) expect(slots(translations[key] ?? text), key).toEqual(slots(text));
   }
 });
+
+it('the forms for numbers keep the slots of their text, and are those that their language has', () => {
+  for (const { culture, plurals = {}, translations } of languages) {
+    const { pluralCategories } = new Intl.PluralRules(culture).resolvedOptions();
+    for (const [key, forms] of Object.entries(plurals)) {
+      if (culture !== 'en') expect(translations).toHaveProperty([key]);
+      for (const [kind, form] of Object.entries(forms)) {
+        expect(pluralCategories, key).toContain(kind);
+        expect(slots(form), key).toEqual(slots(translations[key] ?? form));
+      }
+    }
+  }
+});

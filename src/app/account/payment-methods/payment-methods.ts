@@ -73,7 +73,7 @@ export class PaymentMethods {
 
   private async remove(item: CreditCard | PaypalAccount, question: string, send: () => Promise<void>): Promise<void> {
     const isSure = await this.design.confirm({
-      content: translate(question) + translate('?'),
+      content: translate(question, '?'),
       ok: 'Delete',
       isDangerous: true,
     });

@@ -41,7 +41,7 @@ export class AddressFields {
   /** The entrances to choose from, with the stored one, which may be in another language. */
   protected get entries(): string[] {
     const { entry } = this.form.address;
-    const entries = HOUSE_ENTRIES.slice(1).map(translate);
+    const entries = HOUSE_ENTRIES.slice(1).map(each => translate(each));
     return !entry || entries.includes(entry) ? entries : [entry, ...entries];
   }
 
@@ -49,7 +49,7 @@ export class AddressFields {
     const { enableFloorApartment, isEnabledAddressSettings, isRetailersForm, isUseGMapDeliveryMethod } =
       this.form.rules!;
     if (enableFloorApartment || isRetailersForm) return '';
-    const entrance = isUseGMapDeliveryMethod && !isEnabledAddressSettings ? translate('Entrance') + ', ' : '';
+    const entrance = isUseGMapDeliveryMethod && !isEnabledAddressSettings ? translate('Entrance', ',') + ' ' : '';
     return entrance + translate('Apartment, Suite, Building, Floor, etc.');
   }
 

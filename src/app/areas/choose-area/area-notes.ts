@@ -30,7 +30,7 @@ export class AreaNotes {
   protected get notes(): string[] {
     const area = this.area();
     const { deliveryItemsLimit, deliveryProviderId, providerName } = area;
-    const limit = translate('Limited to {deliveryItemsLimit} products');
+    const limit = translate('Limited to {deliveryItemsLimit} products', deliveryItemsLimit);
     const tagged = translate('Limited to products marked with "{tagName}" tag only');
     const tagName = () => name(this.ctrl.deliveryWithinDaysTag?.languages, 'displayName');
     return [

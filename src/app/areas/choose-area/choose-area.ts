@@ -33,14 +33,14 @@ export class ChooseArea implements OnInit {
     if (visibleState === CHOOSE_AREA_STATES.AREA_NOT_FOUND) return translate('Apologies') + '...';
     if (visibleState !== CHOOSE_AREA_STATES.CHOOSE_AREA || this.listsRetailers) return this.question;
     if (isOnlyPickupAreas) return translate('Pickup service only');
-    if (!isPickupButton) return translate('Yes') + '!';
-    return foundAreas.length === 1 ? translate('See you soon') + '!' : translate('Pickup');
+    if (!isPickupButton) return translate('Yes', '!');
+    return foundAreas.length === 1 ? translate('See you soon', '!') : translate('Pickup');
   }
 
   protected get subTitle(): string {
     const { isPickupButton, isOnlyPickupAreas, foundAreas, chooseAreaText } = this.ctrl;
     if (this.listsRetailers) return chooseAreaText?.explanation ?? '';
-    if (!isPickupButton && !isOnlyPickupAreas) return translate('We serve your area') + ':';
+    if (!isPickupButton && !isOnlyPickupAreas) return translate('We serve your area', ':');
     return translate(
       foundAreas.length === 1 ? 'The order will wait for you at the store' : 'Choose the pickup location',
     );

@@ -21,7 +21,7 @@ import { ChooseAreaCtrl } from './choose-area-ctrl';
       @if (ctrl.isBranchNameHidden()) {
         {{ ctrl.searchedText }}
       } @else {
-        {{ 'From Branch' | translate }}: {{ ctrl.getBranchLocation(area) }}
+        {{ 'From Branch' | translate: ':' }} {{ ctrl.getBranchLocation(area) }}
       }
     </p>
     <qv-area-notes [area]="area" />

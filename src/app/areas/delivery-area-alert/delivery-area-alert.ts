@@ -38,7 +38,7 @@ import { DELIVERY_TYPES } from '../enums';
       </div>
       <p role="status">
         @if (selectedArea) {
-          {{ 'We serve your area' | translate }}: {{ selectedArea.name }}
+          {{ 'We serve your area' | translate: ':' }} {{ selectedArea.name }}
         }
       </p>
       @if (selectedArea) {

@@ -66,7 +66,8 @@ export function withinHours(timeRange: string, isDelivery: boolean): string {
   const time = new Date(timeRange);
   const [hours, minutes] = [time.getUTCHours(), time.getUTCMinutes()];
   if (!minutes && hours <= 2) return translate(`${hours} hours${isDelivery ? '' : 'pickup'}`);
-  if (!minutes) return translate(`{hours} hours ${isDelivery ? 'delivery' : 'pickup'}`).replace('{hours}', `${hours}`);
+  if (!minutes)
+    return translate(`{hours} hours ${isDelivery ? 'delivery' : 'pickup'}`, hours).replace('{hours}', `${hours}`);
   if (!hours) return `${minutes} ${translate('minutes')}`;
   return `${time.toISOString().slice(11, 16)} ${translate('hours')}`;
 }

@@ -26,7 +26,7 @@ const ICONS: Partial<Record<DeliveryType, string>> = {
             <qv-icon [name]="icons[method] ?? 'qv-icons-delivery'" />
           }
         </p>
-        <p>{{ 'Are you sure you want to change the delivery type' | translate }}{{ '?' | translate }}</p>
+        <p>{{ 'Are you sure you want to change the delivery type' | translate: '?' }}</p>
         <p class="hint">
           {{ 'Changes in delivery times may apply' | translate }}
           <br />
@@ -66,7 +66,7 @@ export class DeliveryItemsLimit {
 
   protected get limitText(): string {
     const limit = this.config.getBranchArea()?.deliveryItemsLimit;
-    return translate('This delivery has a limit of {deliveryItemsLimit} products').replace(
+    return translate('This delivery has a limit of {deliveryItemsLimit} products', limit).replace(
       '{deliveryItemsLimit}',
       String(limit),
     );

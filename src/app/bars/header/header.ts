@@ -95,7 +95,7 @@ export class AppHeader {
 
   protected get cartName(): string {
     const lines = this.navigation.cart?.total.lines;
-    return translate('Cart') + (lines ? `, ${lines} ${translate(lines === 1 ? 'item' : 'items')}` : '');
+    return translate('Cart') + (lines ? `${translate(',')} ${lines} ${translate('items', lines)}` : '');
   }
 
   protected get placeholder(): string {

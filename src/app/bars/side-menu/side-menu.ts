@@ -213,7 +213,7 @@ export class SideMenu implements AfterViewChecked {
       return translate(this.isPickup ? 'Change store' : 'Change delivery area');
     }
     const names =
-      branchAreaId && (retailer?.branches.length ?? 0) > 1 ? `${translate('Branch')}: ${branch?.name} - ` : '';
+      branchAreaId && (retailer?.branches.length ?? 0) > 1 ? `${translate('Branch', ':')} ${branch?.name} - ` : '';
     return names + translate(`delivery_type_${this.config.getBranchArea()?.deliveryTypeId}`);
   }
 

@@ -14,6 +14,7 @@ import { Config } from '../../frame/config/config';
 import { FILTERS } from '../../frame/filters/filters';
 import { PRODUCT_FILTERS } from '../../product/filters';
 import { name } from '../../frame/filters/name';
+import { translate } from '../../frame/filters/translate';
 import { QvIcon } from '../../frame/icons/icon';
 import { IMAGES_PATHS } from '../../frame/images';
 import { ErrSrc } from '../../frame/widgets/err-src';
@@ -102,7 +103,7 @@ export class QvCartLine {
   /** The chosen property of the product, such as "Cut: sliced". */
   protected get property(): string {
     const { propertyNames, names } = this.line().productPropertyValue ?? {};
-    return names ? `${name(propertyNames, 'name')}: ${name(names, 'name')}` : '';
+    return names ? `${name(propertyNames, 'name')}${translate(':')} ${name(names, 'name')}` : '';
   }
 
   protected giftText({ Description, promotion }: Gift): string {

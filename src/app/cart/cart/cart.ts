@@ -225,9 +225,7 @@ export class CartCtrl {
   async editOrderCancel(): Promise<void> {
     if (!this.ordersService.orderInEdit) return;
     const isSure = await this.design.confirm({
-      content:
-        translate('Are you sure you want to cancel your order update and return to your original order') +
-        translate('?'),
+      content: translate('Are you sure you want to cancel your order update and return to your original order', '?'),
       ok: 'Cancel Update',
       cancel: 'Close',
     });

@@ -1,4 +1,5 @@
 import { formatDate } from '@angular/common';
+import { translate } from '../../frame/filters/translate';
 import type { Order } from '../../orders/types';
 import { CART_LINE_TYPES } from '../enums';
 
@@ -32,7 +33,7 @@ export function orderSummary(order: Order): OrderSummary {
   const lastFourDigits = order.paymentData?.mainPayment?.lastFourDigits;
   const format = (time: string | undefined, as: string) => (time ? formatDate(time, as, 'en', 'UTC') : '');
   return {
-    day: format(shippingTimeFrom, 'EEEE d/M'),
+    day: `${translate(format(shippingTimeFrom, 'EEEE'))} ${format(shippingTimeFrom, 'd/M')}`,
     time: [shippingTimeFrom, shippingTimeTo].map(time => format(time, 'HH:mm')).join(' - '),
     columns: [
       [

@@ -60,6 +60,6 @@ export class CartPoints {
 function show(amount: number, club: LoyaltyClubConfig): Points {
   const { visibility } = club.loyaltyPages ?? {};
   const { textNames, textColor: color, backgroundColor: background } = elementOf(club) ?? {};
-  const unit = name(visibility?.tex) || translate('points');
+  const unit = name(visibility?.tex) || translate('points', amount);
   return { amount, unit, text: name(textNames) || unit, icon: visibility?.clubPointIcon, color, background };
 }

@@ -13,20 +13,20 @@ import type { OrderSummary } from './order-summary';
     <div class="empty">
       <qv-icon name="qv-icons-v" />
       <h2>{{ 'Your Order' | translate }} {{ 'has been Updated' | translate }}</h2>
-      <p>{{ 'Order ID' | translate }}: {{ orderId() }}</p>
+      <p>{{ 'Order ID' | translate: ':' }} {{ orderId() }}</p>
       <p>{{ 'Please check your email for order details' | translate }}.</p>
-      <p>{{ 'Thank you' | translate }}!</p>
+      <p>{{ 'Thank you' | translate: '!' }}</p>
       <a class="button" uiSref="app.home">{{ 'Back to Home Screen' | translate }}</a>
     </div>
     @if (summary(); as summary) {
       <section class="card">
         <h3>{{ 'Order Summary' | translate }}</h3>
-        <p>{{ (isDelivery ? 'Delivery' : 'Pickup') | translate }}: {{ summary.day }} {{ summary.time }}</p>
+        <p>{{ (isDelivery ? 'Delivery' : 'Pickup') | translate: ':' }} {{ summary.day }} {{ summary.time }}</p>
         <dl>
           @for (line of summary.columns.flat(); track line.text) {
             @if (line.value || line.withoutValue) {
               <div [class.total]="line.isTotal">
-                <dt>{{ line.text | translate | creditCardName }}:</dt>
+                <dt>{{ line.text | translate | creditCardName }}{{ ':' | translate }}</dt>
                 <dd>{{ line.isMoney ? (line.value | currency) : line.value }}</dd>
               </div>
             }

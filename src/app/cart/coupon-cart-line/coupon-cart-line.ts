@@ -55,7 +55,7 @@ export class CouponCartLine {
   /** "Add 2 more products". */
   protected textOf({ purchaseType, remaining = 0 }: SpecialReminder): string {
     const say = (key: string, amount: number | string = remaining) =>
-      translate(key)
+      translate(key, remaining)
         .replace('{remaining}', String(amount))
         .replace('{unit}', () => name(this.config.defaultWeightUnitNames));
     // Enough is in the cart; more of it may be added.

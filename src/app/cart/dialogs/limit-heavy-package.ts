@@ -13,7 +13,7 @@ import { QvIcon } from '../../frame/icons/icon';
       <h2>
         {{ 'you_can_not_add_more_than' | translate }}
         <strong>{{ maxQuantity() }}</strong>
-        {{ 'items_marked_with_symbol' | translate }}
+        {{ 'items_marked_with_symbol' | translate: maxQuantity() }}
       </h2>
       <p>
         @if (iconUrl(); as url) {

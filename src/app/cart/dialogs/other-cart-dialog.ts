@@ -12,10 +12,10 @@ import type { OtherCart } from '../types';
     <qv-dialog [close]="null">
       <h2>
         {{ 'you have an open cart with' | translate }}
-        <strong>{{ otherCart().linesCount }} {{ 'products' | translate }}</strong>
+        <strong>{{ otherCart().linesCount }} {{ 'products' | translate: otherCart().linesCount }}</strong>
         {{ 'somewhere else' | translate }}
       </h2>
-      <p>{{ 'would you like to merge the two carts or continue using this cart' | translate }}{{ '?' | translate }}</p>
+      <p>{{ 'would you like to merge the two carts or continue using this cart' | translate: '?' }}</p>
       <button type="button" class="button" actions (click)="design.hide(true)">{{ 'merge carts' | translate }}</button>
       <button type="button" class="button second" actions (click)="design.hide(false)">
         {{ 'continue with this cart' | translate }}

@@ -15,7 +15,7 @@ import { QvLineRow } from './line-row';
       @if (count('isProductOutOfStock'); as count) {
         <p>
           {{
-            ('{product_count} out of stock products will not be supplied' | translate).replace(
+            ('{product_count} out of stock products will not be supplied' | translate: count).replace(
               '{product_count}',
               '' + count
             )
@@ -25,7 +25,10 @@ import { QvLineRow } from './line-row';
       @if (count('isCouponActive'); as count) {
         <p>
           {{
-            ('{coupons_count} expired coupons cannot be redeemed' | translate).replace('{coupons_count}', '' + count)
+            ('{coupons_count} expired coupons cannot be redeemed' | translate: count).replace(
+              '{coupons_count}',
+              '' + count
+            )
           }}
         </p>
       }

@@ -10,7 +10,7 @@ import { TranslatePipe, translate } from '../../frame/filters/translate';
   imports: [QvDialog, TranslatePipe],
   template: `
     <qv-dialog [heading]="'Dear customer' | translate" [close]="null">
-      <p>{{ 'Product properties need to be selected for' | translate }}: {{ names }}</p>
+      <p>{{ 'Product properties need to be selected for' | translate: ':' }} {{ names }}</p>
       <button type="button" class="button" actions (click)="viewDetails()">{{ 'More details' | translate }}</button>
       <button type="button" class="button second" actions (click)="design.cancel()">{{ 'Cancel' | translate }}</button>
     </qv-dialog>

@@ -9,7 +9,7 @@ import type { NewLine } from '../types';
   template: `
     @let value = item().productPropertyValueId;
     <label [class.problem]="!value">
-      {{ productProperty()?.names | name: 'name' }}:
+      {{ productProperty()?.names | name: 'name' }}{{ ':' | translate }}
       <select #choice [attr.aria-invalid]="!value" (change)="item().productPropertyValueId = Number(choice.value)">
         <option value="" disabled [selected]="!value">{{ 'Select' | translate }}</option>
         @for (each of productProperty()?.values; track each.id) {

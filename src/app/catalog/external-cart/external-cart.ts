@@ -62,7 +62,7 @@ export class ExternalCartCtrl {
     const name = this.externalName();
     return [
       translate('Please note - we could not identify {number}').replace('{number}', String(count)),
-      translate(count > 1 ? 'more products' : 'more product'),
+      translate('more products', count),
       name && translate('from the {name} website').replace('{name}', () => name),
     ]
       .filter(Boolean)

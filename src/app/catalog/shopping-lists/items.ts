@@ -40,7 +40,9 @@ export const lacksProperty = ({ product, productPropertyValueId }: ListItem): bo
 /** What the shopper still has to choose, such as a cut, if anything: the cart takes none of the products before. */
 export function missingProperties(items: ListItem[], nameOf: (product: Product) => string): string | undefined {
   const names = items.filter(lacksProperty).map(({ product }) => nameOf(product));
-  return names.length ? `${translate('Product properties need to be selected for')}: ${names.join(', ')}` : undefined;
+  return names.length
+    ? `${translate('Product properties need to be selected for', ':')} ${names.join(', ')}`
+    : undefined;
 }
 
 /** What is chosen of the product's property, such as "sliced" of "cut". */

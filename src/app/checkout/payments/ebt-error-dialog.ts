@@ -16,7 +16,7 @@ export interface EbtError {
     <qv-dialog [heading]="error().details.title" [close]="null">
       <p dir="auto">{{ error().details.explanation }}</p>
       <p dir="auto">{{ error().details.instructions }}</p>
-      <p class="hint">{{ 'Error Code' | translate }}: {{ error().xErrorCode }}</p>
+      <p class="hint">{{ 'Error Code' | translate: ':' }} {{ error().xErrorCode }}</p>
       <button type="button" class="button" actions (click)="design.hide()">{{ 'Close' | translate }}</button>
     </qv-dialog>
   `,

@@ -11,7 +11,7 @@ import { TranslatePipe } from '../../frame/filters/translate';
     <qv-dialog [heading]="'Pick & Go' | translate" [close]="null">
       {{ 'Are you sure you want to stop the' | translate }}
       <br />
-      {{ 'Pick & Go service' | translate }}{{ '?' | translate }}
+      {{ 'Pick & Go service' | translate: '?' }}
       <button type="button" class="button" actions (click)="design.hide(true)">
         {{ 'STOP PICK & GO' | translate }}
       </button>

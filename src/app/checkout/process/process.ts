@@ -381,7 +381,7 @@ export class CheckoutProcessCtrl implements OnInit {
     const loss = translate('Paying with different payment method will discard {clubname} club discounts');
     return this.design.confirm({
       title: 'Pay attention',
-      content: `${loss.replace('{clubname}', () => club)}. ${translate('Do you want to continue')}${translate('?')}`,
+      content: `${loss.replace('{clubname}', () => club)}. ${translate('Do you want to continue', '?')}`,
       ok: 'Continue without club discounts',
       cancel: 'Return and pay with loyalty credit card',
     });

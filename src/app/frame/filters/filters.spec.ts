@@ -1,6 +1,14 @@
 import { Component } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
-import { EnLanguage, FrLanguage, HeLanguage, Language, RuLanguage, loadTexts } from '../../translations/languages';
+import {
+  ArLanguage,
+  EnLanguage,
+  FrLanguage,
+  HeLanguage,
+  Language,
+  RuLanguage,
+  loadTexts,
+} from '../../translations/languages';
 import type { Settings } from '../config/settings';
 import type { RetailerSettings } from '../config/types';
 import { currency, roundCurrency } from './currency';
@@ -23,7 +31,7 @@ const use = (retailer?: Partial<RetailerSettings>, language: Language = EnLangua
   });
 const useWords = (settings: Settings, language?: Language) => use({ settings }, language);
 
-beforeAll(() => Promise.all([HeLanguage, RuLanguage, FrLanguage].map(loadTexts)));
+beforeAll(() => Promise.all([HeLanguage, RuLanguage, FrLanguage, ArLanguage].map(loadTexts)));
 beforeEach(() => use());
 
 describe('translate', () => {
@@ -53,6 +61,27 @@ describe('translate', () => {
     use({ countryIso: 'IL' }, FrLanguage);
     expect(translate('Tax')).toBe(tax);
     expect(tax).not.toBe('TVA');
+  });
+
+  it.each<[Language, Record<number, string>]>([
+    [EnLanguage, { 0: 'items', 1: 'item', 2: 'items', 21: 'items' }],
+    [HeLanguage, { 0: 'פריטים', 1: 'פריט', 2: 'פריטים', 20: 'פריטים' }],
+    [FrLanguage, { 0: 'article', 1: 'article', 2: 'articles' }],
+    [RuLanguage, { 1: 'товар', 3: 'товара', 11: 'товаров', 21: 'товар', 1.5: 'товара' }],
+    [ArLanguage, { 1: 'منتج', 3: 'منتجات', 11: 'منتجًا', 100: 'منتج' }],
+  ])('gives a text the form for its number: $name', (language, forms) => {
+    use(undefined, language);
+    for (const [count, form] of Object.entries(forms)) expect(translate('items', +count), count).toBe(form);
+    expect(translate('Cart', 1)).toBe(translate('Cart'));
+  });
+
+  it.each<[Language, string]>([
+    [EnLanguage, 'Total: Total? Total,'],
+    [FrLanguage, 'Total\u00a0: Total\u00a0? Total,'],
+    [ArLanguage, 'الإجمالي: الإجمالي؟ الإجمالي،'],
+  ])('ends a text as the language does: $name', (language, shown) => {
+    use(undefined, language);
+    expect(`${translate('Total', ':')} ${translate('Total', '?')} ${translate('Total', ',')}`).toBe(shown);
   });
 
   it('names the cart as the retailer does, in English', () => {

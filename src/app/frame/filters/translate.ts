@@ -1,19 +1,26 @@
 import { Pipe, PipeTransform } from '@angular/core';
-import { languages, EnLanguage, Language } from '../../translations/languages';
+import { Culture, languages, EnLanguage, Language } from '../../translations/languages';
 import { settings } from './settings';
+
+/** What may end a text. Languages write these differently: French puts a space before, Arabic has its own. */
+export type Mark = ':' | '!' | '?' | ',';
 
 /**
  * The text in the current language. One that no table holds comes back as it is; an empty entry is an answer. English
  * texts name the cart as the retailer does.
+ *
+ * A text that stands with a number takes it for its form: `translate('items', 1)` is "item". With a mark it ends in
+ * that: `translate('Total', ':')`. So does the filter: `{{ count }} {{ 'items' | translate: count }}`.
  */
-export function translate(text: string | null | undefined): string {
+export function translate(text: string | null | undefined, detail?: number | Mark): string {
   if (!text) return '';
+  if (typeof detail === 'string') return translate(text) + translate(detail);
   const { language, retailerCulture } = settings;
   const key = text.toLowerCase();
-  let found = entry(language, key);
+  let found = entry(language, key, detail);
   if (found === undefined && language !== EnLanguage) {
-    if (retailerCulture !== language.culture) found = entry(retailerLanguage(retailerCulture), key);
-    found ??= entry(EnLanguage, key);
+    if (retailerCulture !== language.culture) found = entry(retailerLanguage(retailerCulture), key, detail);
+    found ??= entry(EnLanguage, key, detail);
   }
   const shown = found ?? text;
   return shown.includes('{') ? shown.replace(CART, (_, first: string) => cartName(first === 'C')) : shown;
@@ -29,10 +36,21 @@ export function cartName(capital = false): string {
 
 const retailerLanguage = (culture: string) => languages.find(each => each.culture === culture);
 
-function entry(language: Language | undefined, key: string): string | undefined {
+function entry(language: Language | undefined, key: string, count?: number): string | undefined {
+  const form = count !== undefined && language && inNumber(language, key, count);
+  if (form) return form;
   const own = language?.countriesTranslations?.[settings.retailer?.countryIso ?? ''];
   if (own && Object.hasOwn(own, key)) return own[key];
   return language && Object.hasOwn(language.translations, key) ? language.translations[key] : undefined;
+}
+
+const rules: Partial<Record<Culture, Intl.PluralRules>> = {};
+
+/** The form of a text for a number; nothing where the text itself will do. */
+function inNumber({ culture, plurals }: Language, key: string, count: number): string | undefined {
+  if (!plurals || !Object.hasOwn(plurals, key)) return undefined;
+  const forms = plurals[key];
+  return forms[(rules[culture] ??= new Intl.PluralRules(culture)).select(count)] ?? forms.other;
 }
 
 @Pipe({ name: 'translate', pure: false })

@@ -8,7 +8,7 @@ import { TranslatePipe } from '../../frame/filters/translate';
   selector: 'qv-after-register',
   imports: [QvDialog, TranslatePipe],
   template: `
-    <qv-dialog [heading]="('after_register_title' | translate) + '!'" [close]="null">
+    <qv-dialog [heading]="'after_register_title' | translate: '!'" [close]="null">
       <p>{{ 'You can now enjoy the club specials' | translate }}</p>
       <button type="button" class="button" actions (click)="design.hide('home')">
         {{ 'to_home_page' | translate }}

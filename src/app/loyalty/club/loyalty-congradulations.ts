@@ -12,7 +12,7 @@ import { TranslatePipe } from '../../frame/filters/translate';
       <p>{{ 'Congradulations for joining the customers club' | translate }}</p>
       <p>
         <b>
-          {{ 'Your club member number' | translate }}:
+          {{ 'Your club member number' | translate: ':' }}
           <bdi>{{ loyaltyId() }}</bdi>
         </b>
       </p>

@@ -80,7 +80,7 @@ export class MembershipConnection {
         'We are not able to register your membership club account',
         'Please make sure your details are correct or try again later',
       ];
-      await this.design.alert(lines.map(translate).join('\n'));
+      await this.design.alert(lines.map(line => translate(line)).join('\n'));
       return false;
     }
     const data = { ...values, branchId: this.config.branch?.id, retailerLoyaltyClubDriverId: driver.id };

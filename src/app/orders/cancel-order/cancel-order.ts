@@ -41,7 +41,7 @@ export class CancelOrder {
   }
 
   protected get heading(): string {
-    return this.orderCancelled ? translate('Your order was cancelled') : translate('Cancel Order') + translate('?');
+    return this.orderCancelled ? translate('Your order was cancelled') : translate('Cancel Order', '?');
   }
 
   protected get way(): string {

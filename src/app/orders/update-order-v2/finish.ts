@@ -13,11 +13,11 @@ import { UpdateOrderV2Ctrl } from './update-order-v2';
       <div class="empty">
         <qv-icon name="qv-icons-v" />
         <h2>{{ 'Your order has been updated' | translate }}</h2>
-        <p>{{ 'Order ID' | translate }}: {{ dialog.orderId() }}</p>
+        <p>{{ 'Order ID' | translate: ':' }} {{ dialog.orderId() }}</p>
         <p>
           {{ 'Please check your email for order details' | translate }}.
           <br />
-          {{ 'Thank you' | translate }}!
+          {{ 'Thank you' | translate: '!' }}
         </p>
       </div>
       <button type="button" class="button" actions (click)="dialog.goToHomePage()">

@@ -11,7 +11,7 @@ import { QvIcon } from '../../frame/icons/icon';
   selector: 'promotion-dialog',
   imports: [NamePipe, QvDialog, QvIcon, TranslatePipe],
   template: `
-    <qv-dialog [heading]="('Congratulations' | translate) + '!'" [close]="null">
+    <qv-dialog [heading]="'Congratulations' | translate: '!'" [close]="null">
       <div class="empty">
         <qv-icon name="qv-icons-promotion" />
         <p>{{ promotion().invitationPromotionDescription || promotion().name }}</p>

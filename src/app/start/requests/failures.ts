@@ -82,7 +82,7 @@ export class Failures {
     const names = missingProducts.map(
       ({ names, title }) => (names?.[this.config.language.id] ?? Object.values(names ?? {})[0])?.short ?? title,
     );
-    await this.alert(`${translate('You have some missing products in your cart')}: ${names.join(', ')}`);
+    await this.alert(`${translate('You have some missing products in your cart', ':')} ${names.join(', ')}`);
   }
 
   private offerActivation(lines: string[]): void {

@@ -71,7 +71,7 @@ export class AccountDeletionCtrl implements OnInit, OnDestroy {
   protected get heading(): string {
     if (!this.view) return '';
     const key = this.isFinal ? this.view.replace('alreadyDeleted', 'already_deleted') : 'init';
-    return translate(`account_deletion_${key}_title`).replace(
+    return translate(`account_deletion_${key}_title`, this.numOfDaysUntilDeletion).replace(
       '{numOfDaysUntilDeletion}',
       String(this.numOfDaysUntilDeletion),
     );

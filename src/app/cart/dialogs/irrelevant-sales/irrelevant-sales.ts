@@ -74,6 +74,7 @@ export class IrrelevantSalesDialog {
       : 'The expiration of these {coupon_number} coupons will not be valid for this chosen time';
     const text = translate(
       count === 1 ? 'The coupon displayed below, will not be valid for this chosen time' : several,
+      count,
     );
     return text.replace('{coupon_number}', String(count)) + '.';
   }

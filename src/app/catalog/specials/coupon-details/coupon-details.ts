@@ -75,13 +75,13 @@ export class CouponDetailsCtrl implements OnInit {
     if (!times) return '';
     return times === 1
       ? translate('Can be redeemed once')
-      : translate('Can be redeemed {x} times').replace('{x}', String(times));
+      : translate('Can be redeemed {x} times', times).replace('{x}', String(times));
   }
 
   protected get clipText(): string {
     const { notEnoughPoints, pointrequirement: points } = this.all;
     if (notEnoughPoints) return translate('Not enough points');
-    return points ? translate('Clip for X points').replace('{X}', String(points)) : translate('Clip');
+    return points ? translate('Clip for X points', points).replace('{X}', String(points)) : translate('Clip');
   }
 
   private get reminder(): SpecialReminder | undefined {

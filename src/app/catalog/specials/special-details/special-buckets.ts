@@ -71,7 +71,7 @@ export class SpecialBuckets {
   protected titleOf({ type, total = 0 }: SpecialPurchase): string {
     const { AMOUNT, MEASURE } = PURCHASE_TYPES;
     const units = total === 1 ? 'buy_unit_total' : 'buy_units_total';
-    return translate(type === AMOUNT ? 'buy_currency_total' : type === MEASURE ? 'buy_measure_total' : units)
+    return translate(type === AMOUNT ? 'buy_currency_total' : type === MEASURE ? 'buy_measure_total' : units, total)
       .replace('{total}', type === AMOUNT ? currency(total) : String(total))
       .replace('{unit}', () => name(this.config.defaultWeightUnitNames));
   }

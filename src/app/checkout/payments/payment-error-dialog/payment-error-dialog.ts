@@ -15,7 +15,7 @@ export interface PaymentError {
   template: `
     <qv-dialog [heading]="'Payment Error' | translate" [close]="null">
       @if (reason(); as reason) {
-        <p>{{ 'Error received' | translate }}: {{ reason }}</p>
+        <p>{{ 'Error received' | translate: ':' }} {{ reason }}</p>
       }
       <p>{{ 'Please check your credit card details or contact your credit card provider' | translate }}</p>
       <button type="button" class="button" actions (click)="design.hide()">{{ 'OK' | translate }}</button>

@@ -98,7 +98,7 @@ export class HistoryLine {
   /** Such as "Cut: sliced". */
   protected get property(): string {
     const { propertyNames, names } = this.line().productPropertyValue ?? {};
-    return names ? `${name(propertyNames, 'name')}: ${name(names, 'name')}` : '';
+    return names ? `${name(propertyNames, 'name')}${translate(':')} ${name(names, 'name')}` : '';
   }
 
   protected get canOpen(): boolean {
@@ -127,7 +127,6 @@ function amountOf(line: ListedLine, quantity = line.quantity, isCounted = false)
     const isEither = isUnitsWeighable(product);
     return productWeight(product, false, undefined, quantity, isEither ? 'Weight' : null);
   }
-  const unit = isCase ? 'Case' : quantity === 1 ? 'unit' : 'units';
   const count = cartLineQuantity({ ...line, isProductOutOfStock: false } as never, isPseudo ? undefined : quantity);
-  return `${count} ${translate(unit)}`;
+  return `${count} ${isCase ? translate('Case') : translate('units', quantity)}`;
 }

@@ -13,7 +13,7 @@ import { TranslatePipe } from '../../../../frame/filters/translate';
       <p>{{ text() | translate }}</p>
       @if (phone) {
         <p>
-          {{ 'Customer service' | translate }}:
+          {{ 'Customer service' | translate: ':' }}
           <bdi>{{ phone }}</bdi>
         </p>
       }
