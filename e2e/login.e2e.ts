@@ -127,6 +127,10 @@ test('a shop for members only keeps its login open', async ({ page, demo }) => {
   await page.keyboard.press('Escape');
   await logIn(page, 'dana');
   await expect(login(page)).toHaveCount(0);
+  // Who is in isn't locked up there again.
+  await page.goForward();
+  await login(page).getByRole('button', { name: 'Back', exact: true }).click();
+  await expect(login(page)).toHaveCount(0);
 });
 
 test.describe('one-time code', () => {

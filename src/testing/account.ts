@@ -1,5 +1,5 @@
 import { TestBed } from '@angular/core/testing';
-import { StateService } from '@uirouter/angular';
+import { StateService, TransitionService } from '@uirouter/angular';
 import { Session } from '../app/account/session';
 import { Api } from '../app/frame/api/api';
 import { Config } from '../app/frame/config/config';
@@ -12,6 +12,8 @@ export function createAccount() {
   localStorage.clear();
   sessionStorage.clear();
   const [request, reload, go] = [vi.fn(), vi.fn(), vi.fn()];
+  const state = { go, current: { name: 'app.home' } };
+  const transitions = { onSuccess: vi.fn() };
   const [alert, dialog] = [vi.fn().mockResolvedValue(undefined), vi.fn().mockResolvedValue(undefined)];
   const config: { loginAsData: Record<string, unknown>; [field: string]: unknown } = {
     loginAsData: {},
@@ -26,7 +28,8 @@ export function createAccount() {
       { provide: Config, useValue: config },
       { provide: MDesign, useValue: { alert, dialog } },
       { provide: Reload, useValue: { reload } },
-      { provide: StateService, useValue: { go } },
+      { provide: StateService, useValue: state },
+      { provide: TransitionService, useValue: transitions },
     ],
   });
   const session = TestBed.inject(Session);
@@ -34,5 +37,5 @@ export function createAccount() {
     request.mockResolvedValueOnce({ userId: 5, token: 't5', isPolicyApproved: true });
     await session.login('dana@shop.example', 'secret');
   };
-  return { session, config, request, reload, alert, dialog, go, logIn };
+  return { session, config, request, reload, alert, dialog, go, state, transitions, logIn };
 }

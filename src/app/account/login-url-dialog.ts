@@ -7,14 +7,15 @@ import { urlDialog } from '../frame/dialogs/url-dialogs';
 import { RETAILER_STATUSES } from '../frame/enums';
 import type { LoginOrRegisterCtrl } from './login-or-register/login-or-register';
 import type { LoginOrRegisterCtrlV2 } from './login-or-register-v2/login-or-register-v2';
+import { Session } from './session';
 import { takeLoginFromAddress } from './sign-on-link';
 
 /** Shoppers log in to the shop and its club at once. */
 export const isLoginUnified = (retailer?: RetailerSettings): boolean =>
   !!retailer?.loyaltyClubDriver?.clientConfig?.shouldAllowLoginOrRegistrationToBothSiteAndLoyalty;
 
-/** Whom the shop lets in only with a login, or who has to confirm an order, can't close the dialog. */
-export const isLoginRequired = ({ status }: RetailerSettings, params: { userConfirmationLogin?: string }): boolean =>
+/** Whom the shop lets in only with a login, and who has to confirm an order. */
+const isLoginRequired = ({ status }: RetailerSettings, params: { userConfirmationLogin?: string }): boolean =>
   status === RETAILER_STATUSES.REGISTERED_ONLY ||
   status === RETAILER_STATUSES.ORGANIZATION_ONLY ||
   !!params.userConfirmationLogin;
@@ -26,15 +27,17 @@ export const loginDialog = urlDialog<RetailerSettings | undefined>({
   paramResolve: () => (takeLoginFromAddress() ? undefined : inject(Retailer).getRetailerSettings()),
   show: async ({ value: retailerData, params }) => {
     if (!retailerData) return undefined;
+    // "Forward" and a second tab lead here also who has logged in.
+    const canClose = !!inject(Session).getUserLoginData() || !isLoginRequired(retailerData, params);
     return inject(MDesign).dialog<LoginOrRegisterCtrl | LoginOrRegisterCtrlV2>({
       load: isLoginUnified(retailerData)
         ? () => import('./login-or-register-v2/login-or-register-v2').then(m => m.LoginOrRegisterCtrlV2)
         : () => import('./login-or-register/login-or-register').then(m => m.LoginOrRegisterCtrl),
-      inputs: { retailerData, params },
+      inputs: { retailerData, params, canClose },
       fullscreen: true,
       multiple: true,
       clickOutsideToClose: false,
-      escapeToClose: !isLoginRequired(retailerData, params),
+      escapeToClose: canClose,
       dontPreventRouteChange: true,
     });
   },

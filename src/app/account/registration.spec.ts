@@ -13,7 +13,12 @@ it.each([
 ])('analytics hears once of a registration that is %s', async (_, isDone, expected) => {
   const push = vi.fn();
   let login: object | undefined;
-  const session = { login: async () => (login = { uid: 5 }), getUserLoginData: () => login };
+  const reload = vi.fn();
+  const session = {
+    login: async () => (login = { uid: 5 }),
+    getUserLoginData: () => login,
+    putOffReload: () => reload,
+  };
   const request = () => (isDone ? Promise.resolve({ userId: 5 }) : Promise.reject({ response: { error: 'Taken' } }));
   TestBed.configureTestingModule({
     providers: [
@@ -27,8 +32,12 @@ it.each([
   });
   const registration = TestBed.inject(Registration);
   const user = { email: 'dana@shop.example', password: 'secret1' };
-  await registration.register(user).catch(() => undefined);
-  registration.countFailure(user.email, {});
+  const welcome = async () => {
+    expect(reload).not.toHaveBeenCalled();
+    throw new Error();
+  };
+  expect(await registration.register(user, welcome)).toBe(false);
+  expect(reload).toHaveBeenCalledOnce();
   const outcomes = push.mock.calls.map(([event]) => event as string).filter(event => event !== 'selectContent');
   expect(outcomes).toEqual(expected);
 });

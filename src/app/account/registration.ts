@@ -34,7 +34,7 @@ export interface NewUser {
   [field: string]: unknown;
 }
 
-export interface RegistrationAnswer {
+interface RegistrationAnswer {
   userId: number;
   /** The shopper's cart is this one from now on. */
   cartId?: number;
@@ -51,8 +51,28 @@ export class Registration {
   private readonly root = inject(Root);
   private readonly session = inject(Session);
 
-  /** Its failures are shown. The cart that the answer may name is the caller's to go over to. */
-  async register(user: NewUser): Promise<RegistrationAnswer> {
+  /**
+   * Answers whether it worked; failures are shown. `welcome` comes before the app starts anew for who is in the club at
+   * once, and so does the cart.
+   */
+  async register(user: NewUser, welcome: () => Promise<void>): Promise<boolean> {
+    const reload = this.session.putOffReload();
+    let merging: Promise<unknown> | undefined;
+    try {
+      const { cartId } = await this.open(user);
+      if (cartId) merging = this.cart.replaceCart(cartId, true).catch(() => undefined);
+      await welcome();
+      return true;
+    } catch (failure) {
+      this.countFailure(user.email, failure);
+      return false;
+    } finally {
+      await merging;
+      reload();
+    }
+  }
+
+  private async open(user: NewUser): Promise<RegistrationAnswer> {
     const { email, password, firstName, lastName, allowSendPromotions } = user;
     this.tell('Register to site');
     this.root.emailForReActivation = email;
@@ -76,7 +96,7 @@ export class Registration {
   }
 
   /** Records that it failed, and why in the back end's words: what was sent stays out of it. */
-  countFailure(email: string, failure: unknown): void {
+  private countFailure(email: string, failure: unknown): void {
     this.captcha.renew();
     // Who is in has an account, whatever failed afterwards.
     if (this.session.getUserLoginData()) return;

@@ -91,6 +91,23 @@ describe("the shopper's record", () => {
     expect(dialog.mock.calls[0][0]).toMatchObject({ inputs: { userId: 5, allowClosing: false }, escapeToClose: false });
   });
 
+  it('lets the shopper read the terms before it asks for consent to them', async () => {
+    const { config, dialog, logIn, request, state, transitions } = account;
+    config['retailer'] = { settings: {}, policyEnforcementModeId: POLICY_ENFORCEMENT_MODES.FORCE };
+    state.current.name = 'app.policies';
+    await logIn();
+    request.mockResolvedValue({ id: 5 });
+    await user.getUserSettings();
+    const move = (name: string) => {
+      state.current.name = name;
+      transitions.onSuccess.mock.calls[0][1]();
+    };
+    move('app.terms-and-conditions');
+    expect(dialog).not.toHaveBeenCalled();
+    move('app.home');
+    expect(dialog).toHaveBeenCalledOnce();
+  });
+
   it('is read afresh by those who hear of a login, and who see the new shopper', async () => {
     const { logIn, request } = account;
     const guest = user.getUserSettings();

@@ -3,7 +3,6 @@ import { FormsModule, NgForm } from '@angular/forms';
 import { StateService } from '@uirouter/angular';
 import { DataLayer } from '../../analytics/data-layer';
 import { EVENTS } from '../../analytics/enums';
-import { Cart } from '../../cart/cart';
 import { Api } from '../../frame/api/api';
 import { isOutage } from '../../frame/api/outage';
 import type { RetailerSettings } from '../../frame/config/types';
@@ -19,7 +18,6 @@ import { AfterLogin, Destination, LoginParams } from '../after-login';
 import { QvCaptcha } from '../captcha/qv-captcha';
 import { LOGIN_OR_REGISTER_SCREENS, LOGIN_WITH_OTP_OPTIONS, USER_TYPE_FOR_COMPLETION_FORM } from '../enums';
 import { all, filled, isEmail } from '../field-checks';
-import { isLoginRequired } from '../login-url-dialog';
 import { NewUser, Registration } from '../registration';
 import { Session, hasHelp } from '../session';
 import type { UserSettings } from '../types';
@@ -48,7 +46,6 @@ export class LoginOrRegisterCtrlV2 implements OnInit {
   private readonly afterLogin = inject(AfterLogin);
   private readonly api = inject(Api);
   private readonly captcha = inject(QvCaptcha);
-  private readonly cart = inject(Cart);
   private readonly dataLayer = inject(DataLayer);
   private readonly loyalty = inject(Loyalty);
   private readonly registration = inject(Registration);
@@ -62,6 +59,7 @@ export class LoginOrRegisterCtrlV2 implements OnInit {
   /** What the address says. */
   readonly params = input.required<LoginParams>();
   readonly retailerData = input.required<RetailerSettings>();
+  readonly canClose = input(true);
 
   protected user: NewUser = { email: '', password: '' };
   protected readonly views = new UnifiedViews();
@@ -99,10 +97,6 @@ export class LoginOrRegisterCtrlV2 implements OnInit {
     this.views.hasOneField = !!auth.loginAndRegistrationWithOTP?.shouldUnifyOTPFieldForEmailAndPhone;
     this.getValidLoginScreenBasedOnBackendConfiguration();
     if (this.session.getUserLoginData()) void this.resume();
-  }
-
-  protected get canClose(): boolean {
-    return !isLoginRequired(this.retailerData(), this.params());
   }
 
   /** On the way to a one-time code. */
@@ -192,21 +186,16 @@ export class LoginOrRegisterCtrlV2 implements OnInit {
   }
 
   protected async register(): Promise<void> {
-    await this.once(async () => {
-      try {
-        const { cartId } = await this.registration.register(this.user);
-        await this.afterLogin.close();
-        if (cartId) void this.cart.replaceCart(cartId, true).catch(() => undefined);
-        if (!this.session.isReloading) {
-          await this.shopper.getUserSettings(true);
-          if (!this.shopper.isVerified()) await this.verification.show(true);
-        }
-        setLiveAlert('registration completed successfully');
-        await this.afterLogin.goOn(this.destination);
-      } catch (failure) {
-        this.registration.countFailure(this.user.email, failure);
+    const welcome = async () => {
+      await this.afterLogin.close();
+      if (!this.session.isReloading) {
+        await this.shopper.getUserSettings(true);
+        if (!this.shopper.isVerified()) await this.verification.show(true);
       }
-    });
+      setLiveAlert('registration completed successfully');
+      await this.afterLogin.goOn(this.destination);
+    };
+    await this.once(() => this.registration.register(this.user, welcome));
   }
 
   protected async handleCompletionForm(): Promise<void> {
@@ -259,7 +248,7 @@ export class LoginOrRegisterCtrlV2 implements OnInit {
   }
 
   /** One thing at a time, however often the shopper taps. */
-  private async once(action: () => Promise<void>): Promise<void> {
+  private async once(action: () => Promise<unknown>): Promise<void> {
     if (this.isSending) return;
     this.isSending = true;
     await action().finally(() => (this.isSending = false));

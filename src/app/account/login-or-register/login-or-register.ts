@@ -24,7 +24,6 @@ import { QvCaptcha } from '../captcha/qv-captcha';
 import { LOGIN_OR_REGISTER_SCREENS, LOGIN_WITH_OTP_OPTIONS } from '../enums';
 import { Facebook } from '../facebook';
 import { all, filled, isEmail } from '../field-checks';
-import { isLoginRequired } from '../login-url-dialog';
 import { LoginViews } from '../login-views';
 import { NewUser, Registration } from '../registration';
 import { Session } from '../session';
@@ -85,6 +84,7 @@ export class LoginOrRegisterCtrl implements OnInit {
   /** What the address says. */
   readonly params = input.required<LoginParams>();
   readonly retailerData = input.required<RetailerSettings>();
+  readonly canClose = input(true);
 
   /** Both tabs fill in the same record, so that nothing has to be typed twice. */
   protected user: NewUser = { email: '', password: '' };
@@ -125,10 +125,6 @@ export class LoginOrRegisterCtrl implements OnInit {
     }
     this.getValidLoginScreenBasedOnBackendConfiguration();
     void this.addTabs(isRegistration || !!registrationTab);
-  }
-
-  protected get canClose(): boolean {
-    return !isLoginRequired(this.retailerData(), this.params());
   }
 
   protected get isOrganizationOnly(): boolean {
@@ -212,20 +208,17 @@ export class LoginOrRegisterCtrl implements OnInit {
     return this.enter(() => this.facebook.login());
   }
 
-  /** Answers whether the shopper is registered now. */
   protected async register(): Promise<void> {
     if (this.isSending) return;
     this.isSending = true;
-    try {
-      const answer = await this.registration.register(this.user);
-      const offer = await this.welcome.greet(answer, this.retailerData(), this.destination);
+    let offer: (() => Promise<void>) | undefined;
+    const isDone = await this.registration.register(this.user, async () => {
+      offer = await this.welcome.greet(this.retailerData(), this.destination);
       await this.leave('registration completed successfully');
-      void offer?.();
-    } catch (failure) {
-      this.registration.countFailure(this.user.email, failure);
-      this.form()?.showFields();
-    }
+    });
     this.isSending = false;
+    if (!isDone) this.form()?.showFields();
+    else if (!this.session.isReloading) void offer?.();
   }
 
   protected async loggedInByCode(): Promise<void> {

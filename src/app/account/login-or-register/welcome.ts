@@ -1,6 +1,5 @@
 import { Injectable, inject } from '@angular/core';
 import { StateService } from '@uirouter/angular';
-import { Cart } from '../../cart/cart';
 import type { RetailerSettings } from '../../frame/config/types';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { translate } from '../../frame/filters/translate';
@@ -9,14 +8,12 @@ import { LOYALTY_CLUB_DRIVERS } from '../../loyalty/enums';
 import { Loyalty } from '../../loyalty/loyalty';
 import { LoyaltyIFrameDialog } from '../../loyalty/loyalty-iframe-dialog';
 import type { Destination } from '../after-login';
-import type { RegistrationAnswer } from '../registration';
 import { User } from '../user';
 import { UserVerificationDialog } from '../user-verification/user-verification-dialog';
 
-/** What a new shopper meets first: the cart, the check of the phone number, the loyalty club. */
+/** What a new shopper meets first: the check of the phone number, the loyalty club. */
 @Injectable({ providedIn: 'root' })
 export class Welcome {
-  private readonly cart = inject(Cart);
   private readonly design = inject(MDesign);
   private readonly loyalty = inject(Loyalty);
   private readonly loyaltyFrame = inject(LoyaltyIFrameDialog);
@@ -26,12 +23,7 @@ export class Welcome {
   private readonly verification = inject(UserVerificationDialog);
 
   /** Answers what is left to offer once the login dialog has closed, if anything. */
-  async greet(
-    { cartId }: RegistrationAnswer,
-    retailer: RetailerSettings,
-    { state }: Destination,
-  ): Promise<(() => Promise<void>) | undefined> {
-    if (cartId) void this.cart.replaceCart(cartId, true).catch(() => undefined);
+  async greet(retailer: RetailerSettings, { state }: Destination): Promise<(() => Promise<void>) | undefined> {
     const shopper = await this.user.getUserSettings(true);
     const isVerified = this.user.isVerified();
     if (!isVerified) await this.verification.show(true).catch(() => undefined);

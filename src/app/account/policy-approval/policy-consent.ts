@@ -1,19 +1,35 @@
 import { Injectable, inject } from '@angular/core';
+import { StateService, TransitionService } from '@uirouter/angular';
 import { Config } from '../../frame/config/config';
 import { MDesign } from '../../frame/dialogs/m-design';
+import { Events } from '../../frame/events';
 import { POLICY_ENFORCEMENT_MODES } from '../enums';
 import type { PolicyApproval } from './policy-approval';
+
+/** The texts that it asks about can be read first. While the app starts, the screen has no name yet. */
+const NOT_OVER: (string | undefined)[] = ['app.terms-and-conditions', 'app.policies', ''];
 
 /** Asks shoppers for consent to the privacy policy. */
 @Injectable({ providedIn: 'root' })
 export class PolicyConsent {
   private readonly config = inject(Config);
   private readonly mDesign = inject(MDesign);
+  private readonly state = inject(StateService);
   private asking?: Promise<void>;
+  private askLater?: () => void;
+
+  constructor() {
+    inject(Events).on('session.ended', () => (this.askLater = undefined));
+    inject(TransitionService).onSuccess({}, () => this.askLater?.());
+  }
 
   /** Only if the retailer asks for it this way. One question at a time is enough. */
   ask(userId: number, mode: number): void {
     if (this.config.retailer?.policyEnforcementModeId !== mode) return;
+    const { transition, current } = this.state;
+    const isTooEarly = NOT_OVER.includes((transition?.to() ?? current).name);
+    this.askLater = isTooEarly ? () => this.ask(userId, mode) : undefined;
+    if (isTooEarly) return;
     const allowClosing = mode === POLICY_ENFORCEMENT_MODES.SHOW;
     this.asking ??= this.mDesign
       .dialog<PolicyApproval, void>({
