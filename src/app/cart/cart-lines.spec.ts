@@ -86,8 +86,12 @@ it('a product knows its lines and how it is sold', async () => {
   expect(tile.soldBy).toBe('Unit');
   const single = await cart.addLine({ product: product(1, {}, both) }, 'Weight');
   const box = await cart.addLine({ product: product(1, {}, both), isCase: true });
-  box.soldBy = 'Weight';
   expect(cart.getProduct(tile)).toMatchObject({ soldBy: 'Weight', singleLine: single, caseLine: box });
+  // As the server has it.
+  single.soldBy = 'Unit';
+  box.soldBy = 'Weight';
+  cart.getProduct(tile);
+  expect([tile.soldBy, single.soldBy]).toEqual(['Unit', 'Unit']);
   cart.removeLine(single);
   expect(cart.getProduct(tile).singleLine).toBe(single);
   cart.removeLine(single, true);

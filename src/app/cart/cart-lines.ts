@@ -155,9 +155,9 @@ export abstract class CartLines {
     const isPseudo = typeof product.id === 'string';
     const single = this.lines[lineKey(product.id, false, isPseudo)];
     const box = this.lines[lineKey(product.id, true, isPseudo)];
-    const line = box ?? single;
-    let soldBy = line?.soldBy || product.soldBy;
-    if (!soldBy && !line && product.productDisplayModeId && isUnitsWeighable(product))
+    // A case is a case, however its product is sold singly.
+    let soldBy = single?.soldBy || product.soldBy;
+    if (!soldBy && !single && product.productDisplayModeId && isUnitsWeighable(product))
       soldBy = this.defaultSoldBy(product);
     if (soldBy) product.soldBy = soldBy;
     if (box) product.caseLine = box;

@@ -7,6 +7,7 @@ import { PRODUCT_TAG_ID } from '../product/enums';
 import { extractHomeCarouselName } from '../product/home-carousel-name';
 import { Stocked, isEligibleForReplacementSuggestions, isEnableSuggestion } from '../product/stock';
 import { MDesign } from '../frame/dialogs/m-design';
+import { roundCurrency } from '../frame/filters/currency';
 import type { HeavyPackageLimit } from '../frame/config/types';
 import type { Order } from '../orders/types';
 import { CategoryGroups, Grouped, sortByTree, sortCartByCategories, takeOut } from './categories';
@@ -89,7 +90,7 @@ export class Cart extends QvCartService {
     const cartTotal = withFees ? orderTotal(this.total) : this.total.finalPriceForView;
     await this.user.getUserSettings(true).catch(() => undefined);
     const remainingCredit = this.root.creditCustomerRemainingSum;
-    if (typeof remainingCredit !== 'number' || remainingCredit >= cartTotal) return false;
+    if (typeof remainingCredit !== 'number' || roundCurrency(cartTotal - remainingCredit) <= 0) return false;
     const load = () => import('./dialogs/credit-customer-alert').then(m => m.CreditCustomerAlert);
     this.mDesign.dialog({ load, inputs: { remainingCredit, cartTotal } }).then(
       isRead => isRead && stateName && this.state.go(stateName),

@@ -37,7 +37,8 @@ export abstract class Changes extends MergedLines {
     return this.suspects.size > 0;
   }
 
-  protected get hasChanges(): boolean {
+  /** Some of the cart is known only here. */
+  get hasChanges(): boolean {
     return this.changed.size > 0 || Object.keys(this.absent).length > 0;
   }
 

@@ -26,6 +26,14 @@ import type { CartLine, InactiveLine, LineError } from './types';
 
 const { SCHEDULED_DELIVERY_PICKUP, EXPRESS_DELIVERY } = DELIVERY_MODE_TOGGLE;
 
+/** Screens on which an order is paid. */
+const PAYING = [
+  'app.cart.checkout',
+  'app.cart.order-update',
+  'app.externalCheckoutFinish',
+  'app.bitCompleteExternalCheckout',
+];
+
 /** What the shopper sees and the shop does when something happens to the cart. */
 @Injectable({ providedIn: 'root' })
 export class CartReactions {
@@ -127,7 +135,8 @@ export class CartReactions {
       const least = clientConfig?.alertRegisterIfCartAbove;
       return !!least && least < priceForView;
     });
-    if (!isAbove) return;
+    // Whoever pays isn't led away; a page of the checkout may just have loaded anew.
+    if (!isAbove || PAYING.some(screen => this.heading.isFor(screen))) return;
     this.wasInvited = true;
     void this.state.go(this.loyalty.clubPage);
   }

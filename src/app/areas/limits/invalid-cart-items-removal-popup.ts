@@ -85,8 +85,8 @@ export class InvalidCartItemsRemoval {
   protected removeLinesAndSwitchToExpressDelivery(): void {
     void this.cart.removeLines(this.invalidLines(), true);
     for (const line of new Set(this.overQuantityLines())) {
-      const excess = Math.ceil(line.quantity - line.overQuantityInfo!.maxQuantity);
-      for (let i = 0; i < excess; i++) this.cart.minusQuantity(line);
+      line.quantity = line.overQuantityInfo!.maxQuantity;
+      this.cart.quantityChanged(line);
     }
     const isOverLimit = this.shouldShowExceedLimitWarning();
     this.design.hide({ isConfirmed: true });

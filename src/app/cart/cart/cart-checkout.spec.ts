@@ -9,7 +9,15 @@ import { CartCheckout } from './cart-checkout';
 const TO_CHECKOUT = 'app.cart.checkout';
 
 /** Presses the button with lines worth 10 each. */
-async function press({ lines = 1, settings = {}, user = {}, area = {}, isGuest = false, isSaving = false }) {
+async function press({
+  lines = 1,
+  settings = {},
+  user = {},
+  area = {},
+  isGuest = false,
+  isSaving = false,
+  missing = 0,
+}) {
   const goToLoginDialog = vi.fn(async () => undefined);
   const made = createCart({
     config: {
@@ -31,13 +39,16 @@ async function press({ lines = 1, settings = {}, user = {}, area = {}, isGuest =
   const branch = { isVisible: true, isActive: true };
   const family = { id: 1, categoriesPaths: [[{ id: 1 }]] };
   await made.cart.addLines(
-    Array.from({ length: lines }, (_, at) => ({ product: product(at + 1, branch, { family }) })),
+    Array.from({ length: lines }, (_, at) => ({
+      product: product(at + 1, { ...branch, isOutOfStock: at < missing }, { family }),
+    })),
   );
   made.cart.serverCartId = 7;
   Object.assign(made.state, { is: () => true });
   if (isSaving) void made.cart.init();
   await TestBed.inject(CartCheckout).start();
-  return { asked: made.dialog.mock.calls.length, went: made.state.go.mock.calls[0]?.[0], goToLoginDialog };
+  const sent = made.requests.flatMap(({ data }) => data?.lines ?? []);
+  return { asked: made.dialog.mock.calls.length, went: made.state.go.mock.calls[0]?.[0], goToLoginDialog, sent };
 }
 
 describe('the checkout button', () => {
@@ -56,6 +67,17 @@ describe('the checkout button', () => {
   ])('%s', async (_name, setup, expected) => {
     const { went, asked } = await press(setup);
     expect([went, asked]).toEqual([expected, expected ? 0 : 1]);
+  });
+
+  it.each([
+    [0, TO_CHECKOUT, 0],
+    [1, TO_CHECKOUT, 1],
+    [2, undefined, 1],
+  ])('with %i of 2 products missing, the back end has the cart as it is then', async (missing, expected, asked) => {
+    const { sent, ...made } = await press({ lines: 2, missing });
+    expect([made.went, made.asked]).toEqual([expected, asked]);
+    expect(sent.filter(line => 'quantity' in line)).toHaveLength(2);
+    expect(sent.filter(line => 'delete' in line)).toHaveLength(missing);
   });
 
   it('asks a guest to log in first', async () => {

@@ -18,6 +18,7 @@ import { Orders } from '../../orders/orders';
 import { SlotChange } from '../../orders/slot-change';
 import type { Order, OrderStatusRecord } from '../../orders/types';
 import { Cart } from '../cart';
+import type { CartLine } from '../types';
 import { CartChecks } from '../cart-checks';
 import { ShippingTermsPopup } from '../shipping-terms-popup/shipping-terms-popup';
 import type { IrrelevantSalesDialog } from '../dialogs/irrelevant-sales/irrelevant-sales';
@@ -92,6 +93,7 @@ export class CartCheckout {
   /** A change of the cart may still be on its way; the shopper may leave the cart meanwhile, or the connection be lost. */
   private async isSaved(): Promise<boolean> {
     const { cart, events } = this;
+    if (cart.hasChanges) cart.init().catch(() => undefined);
     if (!cart.sendingSucceeded || cart.total.calculating) {
       await Promise.race([cartSettled(cart, events), new Promise(resolve => setTimeout(resolve, PATIENCE))]);
       if (!cart.sendingSucceeded || !this.state.is('app.cart')) return false;
@@ -209,7 +211,13 @@ export class CartCheckout {
     if (!lines.length) return;
     const load = () => import('../dialogs/out-of-stock-dialog').then(m => m.OutOfStockDialog);
     await this.design.dialog({ load, inputs: { lines }, focusOnOpen: false, clickOutsideToClose: false });
-    for (const line of lines) this.cart.removeLine(line, true);
+    await this.drop(lines, true);
+  }
+
+  /** Goes on with a cart that the back end has without them, unless nothing is left. */
+  private async drop(lines: CartLine[], force: boolean): Promise<void> {
+    await this.cart.removeLines(lines, force, true);
+    if (!this.cart.total.lines) throw undefined;
   }
 
   private async checkMinimum(): Promise<void> {
@@ -236,7 +244,7 @@ export class CartCheckout {
       clickOutsideToClose: false,
     });
     if (answer === false) throw undefined;
-    await this.cart.removeLines(lines, false, true);
+    await this.drop(lines, false);
   }
 
   /** The store has begun with the order, which can't be edited any more then. */

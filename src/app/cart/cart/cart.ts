@@ -88,6 +88,7 @@ export class CartCtrl {
   private readonly slotChange = inject(SlotChange);
   protected readonly state = inject(StateService);
   protected readonly types = CART_LINE_TYPES;
+  protected readonly together = TOGETHER;
 
   protected sections: Section[] = [];
   protected couponCode = '';

@@ -1,8 +1,9 @@
 import type { Cart } from '../../cart/cart';
 import { CART_LINE_TYPES } from '../../cart/enums';
-import { keyByLine } from '../../cart/line';
+import { keyByLine, quantityInterval } from '../../cart/line';
 import type { CartLine, NewLine } from '../../cart/types';
 import { translate } from '../../frame/filters/translate';
+import { roundNumber } from '../../frame/round-number';
 import type { Product, ProductPropertyValue } from '../../product/product';
 
 /** A product on one of the shopper's lists, or among what they usually buy. The cart knows nothing of it. */
@@ -13,6 +14,9 @@ export interface ListItem extends NewLine {
   isChoosing?: boolean;
   isRemoving?: boolean;
 }
+
+/** More, or less. */
+export type Direction = 1 | -1;
 
 /** As the back end sends it. */
 export type ServerListItem = Omit<NewLine, 'id' | 'product'> & {
@@ -32,6 +36,10 @@ export const listItems = (items: ServerListItem[], withTexts = false): ListItem[
       quantity: Number(item.quantity) || 0,
       type: CART_LINE_TYPES.PRODUCT,
     }));
+
+/** What one tap on "+" or "-" makes of the wanted quantity. */
+export const stepped = (item: ListItem, direction: Direction, step = quantityInterval(item, item.soldBy)): number =>
+  Math.max(roundNumber(item.quantity + direction * step), 0);
 
 /** The shopper still has to choose how it is to be, such as cut or whole. */
 export const lacksProperty = ({ product, productPropertyValueId }: ListItem): boolean =>

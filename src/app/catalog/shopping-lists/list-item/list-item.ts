@@ -17,7 +17,7 @@ import { amountAs, isSoldEitherWay } from '../../../product/sale-unit';
 import { isEnableSuggestion, isShowOutOfStock } from '../../../product/stock';
 import { QvPromotion } from '../../specials/promotion/promotion';
 import { QvSaleIcon } from '../../specials/sale-icon/sale-icon';
-import { ListItem, lineInCart } from '../items';
+import { Direction, ListItem, lineInCart } from '../items';
 
 /** A row of a list: a product with the quantity that is wanted, to be ticked where the list has that. */
 @Component({
@@ -52,9 +52,10 @@ export class ListItemRow {
   /** What is in the cart already isn't wanted again. */
   readonly isOnce = input(false, { transform: booleanAttribute });
   readonly tick = output();
-  readonly plus = output<Step>();
-  readonly minus = output<Step>();
-  readonly changed = output<Step>();
+  /** A tap on "+" or "-", which leaves the cart alone as all that is changed here. */
+  readonly step = output<Direction>();
+  /** The item has another quantity. */
+  readonly changed = output();
   readonly propertyChanged = output();
 
   protected get held(): CartLine | undefined {
@@ -64,6 +65,12 @@ export class ListItemRow {
   protected get isEitherWay(): boolean {
     const { isCase, product } = this.item();
     return !isCase && isSoldEitherWay(product);
+  }
+
+  protected take(event: Step, direction?: Direction): void {
+    event.preventCart();
+    if (direction) this.step.emit(direction);
+    else this.changed.emit();
   }
 
   /** The same amount, sold the other way. */

@@ -4,14 +4,12 @@ import { Cart } from '../../../cart/cart';
 import { SOURCES } from '../../../cart/enums';
 import { quantityInterval } from '../../../cart/line';
 import { LinesImport } from '../../../cart/lines-import';
-import type { Step } from '../../../cart/line-quantity/line-quantity';
 import { Config } from '../../../frame/config/config';
 import { MDesign } from '../../../frame/dialogs/m-design';
 import { FILTERS } from '../../../frame/filters/filters';
 import { name } from '../../../frame/filters/name';
 import { translate } from '../../../frame/filters/translate';
 import { QvIcon } from '../../../frame/icons/icon';
-import { roundNumber } from '../../../frame/round-number';
 import { LoadFailed } from '../../../frame/widgets/load-failed';
 import { NearRows } from '../../../frame/widgets/near-rows';
 import { RowActionsSwipe } from '../../../frame/widgets/row-actions-swipe/row-actions-swipe';
@@ -23,6 +21,7 @@ import type { Sorter } from '../../filters/filters-manager';
 import type { SideFilter } from '../../filters/side-filter';
 import { ToolBar } from '../../filters/tool-bar/tool-bar';
 import {
+  Direction,
   ListItem,
   ServerListItem,
   lineInCart,
@@ -30,6 +29,7 @@ import {
   lacksProperty,
   missingProperties,
   propertyValueOf,
+  stepped,
   toCartLine,
 } from '../items';
 import { ListItemRow } from '../list-item/list-item';
@@ -159,24 +159,15 @@ export class SingleShoppingListCtrl implements OnInit {
     item.isChoosing = !this.isChoosing(item);
   }
 
-  protected plusQuantity(item: ListItem, event: Step): void {
-    item.quantity = roundNumber(item.quantity + quantityInterval(item, item.soldBy));
-    this.quantityChanged(item, event);
-  }
-
-  protected minusQuantity(item: ListItem, event: Step): void {
-    if (isProductOutOfStock(item)) {
-      event.preventCart();
-      // Should that fail, the list still says how much was wanted.
-      return void this.removeItem(item);
-    }
-    item.quantity = Math.max(roundNumber(item.quantity - quantityInterval(item, item.soldBy)), 0);
-    this.quantityChanged(item, event);
+  protected step(item: ListItem, direction: Direction): void {
+    // Should that fail, the list still says how much was wanted.
+    if (direction < 0 && isProductOutOfStock(item)) return void this.removeItem(item);
+    item.quantity = stepped(item, direction);
+    this.quantityChanged(item);
   }
 
   /** What isn't wanted any more leaves the list. */
-  protected quantityChanged(item: ListItem, event: Step): void {
-    event.preventCart();
+  protected quantityChanged(item: ListItem): void {
     if (item.quantity) this.save(item);
     else void this.removeItem(item);
   }

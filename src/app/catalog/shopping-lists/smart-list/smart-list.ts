@@ -3,7 +3,6 @@ import { AnchorUISref, StateService, UISref } from '@uirouter/angular';
 import { Cart } from '../../../cart/cart';
 import { SOURCES } from '../../../cart/enums';
 import { LinesImport } from '../../../cart/lines-import';
-import type { Step } from '../../../cart/line-quantity/line-quantity';
 import { Config } from '../../../frame/config/config';
 import { MDesign } from '../../../frame/dialogs/m-design';
 import { FILTERS } from '../../../frame/filters/filters';
@@ -16,6 +15,7 @@ import { amountAs, isUnitsWeighable, isWeightQuantity, listedAs } from '../../..
 import { markStock } from '../../../product/stock';
 import { ToolBar } from '../../filters/tool-bar/tool-bar';
 import {
+  Direction,
   ListItem,
   ServerListItem,
   lacksProperty,
@@ -23,6 +23,7 @@ import {
   listItems,
   missingProperties,
   propertyValueOf,
+  stepped,
   toCartLine,
 } from '../items';
 import { ListItemRow } from '../list-item/list-item';
@@ -108,16 +109,10 @@ export class SmartListCtrl implements OnInit {
     item.isChoosing = !item.isChoosing;
   }
 
-  protected plusQuantity(item: ListItem, event: Step): void {
-    event.preventCart();
+  protected step(item: ListItem, direction: Direction): void {
     // The check gives a line without a quantity one.
-    if (this.cart.checkHeavyLimitBeforeAddLine({ ...item })) return;
-    item.quantity = roundNumber(item.quantity + stepOf(item));
-  }
-
-  protected minusQuantity(item: ListItem, event: Step): void {
-    event.preventCart();
-    item.quantity = Math.max(roundNumber(item.quantity - stepOf(item)), 0);
+    if (direction > 0 && this.cart.checkHeavyLimitBeforeAddLine({ ...item })) return;
+    item.quantity = stepped(item, direction, stepOf(item));
   }
 
   protected async importSmartListToCart(): Promise<void> {

@@ -4,15 +4,19 @@ import { StateService } from '@uirouter/angular';
 import { getDeliveryTypeText } from '../../../areas/delivery-methods';
 import { Cart } from '../../../cart/cart';
 import { SOURCES } from '../../../cart/enums';
-import { quantityInterval } from '../../../cart/line';
-import type { Step } from '../../../cart/line-quantity/line-quantity';
 import { LinesImport } from '../../../cart/lines-import';
-import { type ListItem, lineInCart, missingProperties, toCartLine } from '../../../catalog/shopping-lists/items';
+import {
+  type Direction,
+  type ListItem,
+  lineInCart,
+  missingProperties,
+  stepped,
+  toCartLine,
+} from '../../../catalog/shopping-lists/items';
 import { ListItemRow } from '../../../catalog/shopping-lists/list-item/list-item';
 import { MDesign } from '../../../frame/dialogs/m-design';
 import { getDateTimeFormat } from '../../../frame/filters/dates';
 import { FILTERS } from '../../../frame/filters/filters';
-import { roundNumber } from '../../../frame/round-number';
 import { LoadFailed } from '../../../frame/widgets/load-failed';
 import { NearRows } from '../../../frame/widgets/near-rows';
 import { productName } from '../../../product/filters';
@@ -102,14 +106,8 @@ export class SingleOrderItemCtrl implements OnInit {
     for (const item of isChoosing ? this.whole : this.pickable) item.isChoosing = isChoosing;
   }
 
-  protected plusQuantity(item: ListItem, event: Step): void {
-    event.preventCart();
-    item.quantity = roundNumber(item.quantity + quantityInterval(item, item.soldBy));
-  }
-
-  protected minusQuantity(item: ListItem, event: Step): void {
-    event.preventCart();
-    item.quantity = Math.max(roundNumber(item.quantity - quantityInterval(item, item.soldBy)), 0);
+  protected step(item: ListItem, direction: Direction): void {
+    item.quantity = stepped(item, direction);
   }
 
   protected async importOrderToCart(): Promise<void> {
