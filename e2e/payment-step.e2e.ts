@@ -44,6 +44,27 @@ test('the default card is chosen, needs its CVV, and another choice survives a l
   await expect(page).toHaveURL(/summary$/);
 });
 
+test('the number of a later step leads past nothing that is still missing', async ({ page, demo }) => {
+  dana(demo).creditCards = [visa];
+  await toPayment(page, demo);
+  const steps = page.locator('checkout-view-indicator button');
+  await steps.nth(1).click();
+  await expect(page).toHaveURL(/times$/);
+  await steps.nth(3).click();
+  // The card's CVV.
+  await expect(page).toHaveURL(/payment$/);
+  await page.getByLabel('CVV', { exact: true }).fill('123');
+
+  await steps.nth(0).click();
+  await page.getByRole('combobox', { name: 'City' }).fill('Ramat Gan');
+  await page.getByRole('option', { name: 'Ramat Gan' }).tap();
+  await page.getByRole('combobox', { name: 'Street' }).fill('bialik');
+  await page.getByRole('option', { name: 'Bialik St' }).tap();
+  await steps.nth(3).click();
+  await expect(page).toHaveURL(/times$/);
+  await expect(page.getByText('this time slot is no longer available')).toBeVisible();
+});
+
 test('who has no card adds one, or pays without', async ({ page, demo }) => {
   await toPayment(page, demo);
   await next(page).click();

@@ -113,6 +113,17 @@ it.each([
   expect(form.isDisabled('city')).toBe(isClosed);
 });
 
+it.each([
+  ['the stored house', 5, '331'],
+  ['another one', 7, ''],
+])('a zip code that nobody sees stays only with %s', async (_, houseNumber, zipCode) => {
+  const stored = { city: 'Eilat', street: 'Herzl', houseNumber: '5', zipCode: '331' };
+  const { form, address } = await open({ retailer: { deliveryAreaMethod: CITY }, address: { ...stored }, stored });
+  address.houseNumber = houseNumber;
+  await form.findProblem();
+  expect(address.zipCode).toBe(zipCode);
+});
+
 it('a stored city that the list lost is taken away', async () => {
   const retailer = { deliveryAreaMethod: CITY };
   expect((await open({ retailer, address: { city: 'Atlantis' } })).address.city).toBeUndefined();

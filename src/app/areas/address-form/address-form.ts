@@ -139,6 +139,7 @@ export class AddressForm {
     await this.findCity();
     await this.findStreet();
     await this.findCountry();
+    this.followAddress();
     const { fields } = this;
     // An address that is chosen first brings its city along.
     const order = this.rules?.isRetailersForm ? fields : [...new Set<FieldKey>(['address', ...fields])];
@@ -259,6 +260,17 @@ export class AddressForm {
     const known = streets.find(({ name }) => isSame(name, street));
     if (known) address.street = known.name;
     this.unlisted.street = !known;
+  }
+
+  /** The zip code that this form doesn't show is that of the stored address, not of another one. */
+  private followAddress(): void {
+    const { address, place, rules } = this;
+    const stored = place.storedAddress;
+    if (!stored?.zipCode || rules?.isUseGMapDeliveryMethod || this.fields.some(key => FIELDS[key].property === 'zipCode'))
+      return;
+    const parts = ['city', 'street', 'houseNumber'] as const;
+    const isStored = parts.every(part => String(address[part] ?? '') === String(stored[part] ?? ''));
+    address.zipCode = isStored ? stored.zipCode : '';
   }
 
   async findCountry(): Promise<void> {

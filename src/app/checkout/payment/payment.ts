@@ -8,6 +8,7 @@ import { Payment } from '../payments/payment/payment';
 import type { PaymentDetails } from '../payments/types';
 import { CheckoutProcessCtrl } from '../process/process';
 import { STEPS } from '../step-order';
+import { hasTime } from '../times/slots';
 import type { ValidationResult } from '../types';
 import { findProblem } from './validate';
 
@@ -40,7 +41,7 @@ export class CheckoutPaymentCtrl {
   constructor() {
     const { wizard } = this;
     inject(DestroyRef).onDestroy(() => (wizard.nextButtonDisabled = false));
-    if (wizard.timesDetails) this.start();
+    if (hasTime(wizard.timesDetails)) this.start();
     else void wizard.goToState(STEPS.TIMES, 500);
   }
 
@@ -74,6 +75,8 @@ export class CheckoutPaymentCtrl {
   }
 
   private validateView(): ValidationResult | undefined {
+    // Said on the screen.
+    if (this.wizard.nextButtonDisabled) return {};
     const problem = findProblem(this.details, this.wizard.isRememberCreditCardsMode, this.cart);
     // Fields that come only with what is still missing begin without a complaint.
     this.showErrors = !!problem?.selector;

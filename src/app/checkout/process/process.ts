@@ -402,10 +402,10 @@ export class CheckoutProcessCtrl implements OnInit {
     this.dataLayer.push(EVENTS.CHECKOUT, { products, data: { ...counted } });
   }
 
-  private firstReceiptOption(): ReceiptTypeId {
+  private firstReceiptOption(): ReceiptTypeId | undefined {
     const { receiptAfterFirstOrder, receiptDefault } = this.config.retailer!.settings;
     const isDefault = Number(receiptAfterFirstOrder) === DEFAULT_AFTER_FIRST_ORDER.DEFAULT;
-    return ((!isDefault && this.user.settings.receiptTypeId) || Number(receiptDefault)) as ReceiptTypeId;
+    return ((!isDefault && this.user.settings.receiptTypeId) || Number(receiptDefault) || undefined) as ReceiptTypeId | undefined;
   }
 
   private offeredSubstitutions(): SubstitutePreference[] {

@@ -2,7 +2,7 @@ import { Component, DestroyRef, inject } from '@angular/core';
 import { UISref } from '@uirouter/angular';
 import { lineProducts } from '../../analytics/line-products';
 import { DeliveryMode } from '../../areas/delivery-mode';
-import { DELIVERY_CHOICES, DELIVERY_PROVIDERS } from '../../areas/enums';
+import { DELIVERY_PROVIDERS } from '../../areas/enums';
 import { Cart } from '../../cart/cart';
 import { CART_LINE_TYPES } from '../../cart/enums';
 import { orderTotal } from '../../cart/order-total';
@@ -15,12 +15,15 @@ import { Root } from '../../frame/root';
 import { Orders } from '../../orders/orders';
 import { getCashbackLabel } from '../../product/running-specials';
 import { OrderTime } from '../order-time/order-time';
+import { findProblem } from '../payment/validate';
 import { calculateEBTAmounts } from '../payments/ebt-amounts';
 import { ebtBranchSettings } from '../payments/ebt-branch-settings';
 import { PAYMENT_METHODS } from '../payments/methods';
+import type { PaymentDetails } from '../payments/types';
 import { CheckoutProcessCtrl } from '../process/process';
 import { STEPS } from '../step-order';
 import { billOf } from '../submission/bill';
+import { hasTime } from '../times/slots';
 import { type Sums, costRows, methodsText, paymentRows, savingRows, toPay } from './rows';
 import { SummaryRows, SummaryTotal } from './summary-rows';
 
@@ -51,10 +54,12 @@ export class CheckoutSummaryCtrl {
   constructor() {
     const { checkout, paymentDetails, timesDetails } = this.wizard;
     checkout.timesDetails = timesDetails;
-    const { deliveryChoice, deliveryDay, deliveryTime } = timesDetails ?? {};
-    const hasTime = deliveryDay && (deliveryTime || deliveryChoice === DELIVERY_CHOICES.SHIPPING);
-    if (!this.wizard.isPaymentLast() && !paymentDetails) void this.wizard.goToState(STEPS.PAYMENT, 500);
-    else if (!hasTime) void this.wizard.goToState(STEPS.TIMES, 500);
+    const isPaid = (details: PaymentDetails) =>
+      !findProblem(details, this.wizard.isRememberCreditCardsMode, this.cart);
+    // The circles of the steps lead here past the others, which may have been left unfinished.
+    if (!this.wizard.isPaymentLast() && !(paymentDetails && isPaid(paymentDetails)))
+      void this.wizard.goToState(STEPS.PAYMENT, 500);
+    else if (!hasTime(timesDetails)) void this.wizard.goToState(STEPS.TIMES, 500);
     else this.start();
   }
 

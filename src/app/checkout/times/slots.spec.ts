@@ -1,7 +1,7 @@
 import { sortSlots } from '../../areas/slots';
 import type { SlotDay, TimeSlot } from '../../areas/types';
 import type { BranchArea, TimesDetails } from '../types';
-import { findAgain, putFirst, waysOf } from './slots';
+import { findAgain, hasTime, putFirst, waysOf } from './slots';
 
 const slot = (id: number, hour = 8, more: Partial<TimeSlot> = {}): TimeSlot => ({
   id,
@@ -38,6 +38,14 @@ describe('what was chosen is found in the new records of an area', () => {
     expect(findAgain(chosen, branchArea)).toEqual({ deliveryDay: post });
   });
 });
+
+it.each<[string, boolean, TimesDetails]>([
+  ['a slot of the area', true, { branchArea, deliveryDay: day('2026-03-02', []), deliveryTime: slot(2) }],
+  ['one of another area', false, { branchArea, deliveryDay: day('2026-03-02', []), deliveryTime: slot(3) }],
+  ['a day without a slot', false, { branchArea, deliveryDay: day('2026-03-02', []) }],
+  ['a carrier of the area', true, { branchArea, deliveryChoice: 'shipping', deliveryDay: { ...post } }],
+  ['none yet', false, {}],
+])('%s is a chosen time: %s', (_, isChosen, details) => expect(hasTime(details)).toBe(isChosen));
 
 it('an area without slots ships, and one without carriers doesn’t', () => {
   expect([{ shipping: [post] }, { localDelivery: {}, shipping: [] }, {}].map(waysOf)).toEqual([

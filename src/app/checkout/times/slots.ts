@@ -36,6 +36,13 @@ export function findAgain(
   return {};
 }
 
+/** A time is chosen, and the area has it: the address may have changed since. */
+export function hasTime(details: TimesDetails = {}): boolean {
+  const { branchArea, deliveryChoice, deliveryDay, deliveryTime } = details;
+  const isChosen = !!deliveryDay && (!!deliveryTime || deliveryChoice === SHIPPING);
+  return isChosen && (!branchArea || !!findAgain(details, branchArea).deliveryDay);
+}
+
 /** Puts a slot before those of the day, unless one of its kind is there. Answers the one that is there then. */
 export function putFirst(day: SlotDay, slot: CheckoutSlot): CheckoutSlot {
   const present = day.times.find(({ type }) => type === slot.type);

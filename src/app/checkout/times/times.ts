@@ -82,23 +82,34 @@ export class CheckoutTimesCtrl {
       validateView: () => this.validateView(),
       counted: { step: 3, option: 'time slot' },
     });
-    this.bind();
+    void this.bind();
     void this.cart.save();
   }
 
   /** The area's answer to what the shopper chose before. */
-  private bind(): void {
+  private async bind(): Promise<void> {
     const { details, wizard } = this;
     const { areas } = wizard.delivery;
     const known = details.branchArea ?? wizard.branchArea();
     const entry =
       areas.find(({ area }) => area.id === known?.area.id) ??
       (areas.length ? (wizard.delivery.getAreaByConfigAreaId() ?? areas[0]) : known);
-    const before = details.deliveryTime;
     details.branchArea = entry;
+    await this.reachChosenDay();
+    if (this.isGone) return;
+    const before = details.deliveryTime;
     if (entry) Object.assign(details, { deliveryDay: undefined, deliveryTime: undefined }, findAgain(details, entry));
     this.isSlotGone = !!before && !details.deliveryTime && details.deliveryChoice !== SHIPPING;
     this.setUpArea();
+  }
+
+  /** The chosen day may be one of those that come only when the picker reaches them. */
+  private async reachChosenDay(): Promise<void> {
+    const { branchArea, deliveryDay, deliveryTime } = this.details;
+    const days = branchArea?.times?.localDelivery?.[REGULAR];
+    const date = deliveryTime && deliveryDay?.date;
+    if (!days?.length || !date) return;
+    while (new Date(days.at(-1)!.date) < new Date(date) && (await this.addDays(days)));
   }
 
   protected onBranchAreaChange(area: BranchArea): void {
@@ -187,18 +198,24 @@ export class CheckoutTimesCtrl {
 
   /** The last day that is shown has been reached: there may be more. */
   protected async getDeliveryTimes(): Promise<void> {
+    if (!this.isShipping) await this.addDays(this.timesSlots);
+  }
+
+  /** Answers whether there were more. */
+  private async addDays(days: SlotDay[]): Promise<boolean> {
     const ahead = this.config.retailer!.deliveryCustomerDisplayDays;
-    const last = this.timesSlots.at(-1);
-    if (!ahead || this.isShipping) return;
+    const last = days.at(-1);
+    if (!ahead) return false;
     const today = Math.floor(this.times.now().getTime() / DAY) * DAY;
     const start = last ? new Date(last.date).getTime() + DAY : today;
-    if (start >= today + ahead * DAY) return;
+    if (start >= today + ahead * DAY) return false;
     const { branchArea } = this.details;
     const answer = await this.wizard.delivery.getMoreTimes(new Date(start)).catch(() => undefined);
-    if (!answer || this.isGone || branchArea !== this.details.branchArea || last !== this.timesSlots.at(-1)) return;
+    if (!answer || this.isGone || branchArea !== this.details.branchArea || last !== days.at(-1)) return false;
     const listed = answer.area.areas?.find(({ id }) => id === branchArea?.area.id);
     const more = (listed?.times ?? listed?.timesObject?.times ?? answer.times)?.localDelivery?.[REGULAR] ?? [];
-    this.timesSlots.push(...sortSlots(more, !!this.config.retailer!.twoHourLaw && this.wizard.isDelivery));
+    days.push(...sortSlots(more, !!this.config.retailer!.twoHourLaw && this.wizard.isDelivery));
+    return more.length > 0;
   }
 
   protected readonly isSpecialShown = (special: SlotSpecial): boolean => isSpecialShown(this.config, special);
@@ -209,8 +226,8 @@ export class CheckoutTimesCtrl {
     const { isSeniorCitizen } = await wizard.user.getUserSettings(true);
     if (!isSeniorCitizen || this.isGone) return;
     const externalPlaceId = wizard.addressDetails?.externalPlaceId ?? undefined;
-    await wizard.delivery.getDeliveryTimes({ externalPlaceId });
-    if (!this.isGone) this.bind();
+    await wizard.delivery.getFreshTimes({ externalPlaceId });
+    if (!this.isGone) await this.bind();
   }
 
   /** What the retailer wants to know of a delivery that it arranges by hand. */

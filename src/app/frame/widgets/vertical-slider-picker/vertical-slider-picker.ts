@@ -163,7 +163,7 @@ export class QvVerticalSliderPicker<T, D extends DropdownOption = DropdownOption
     if (!this.picks || !this.optionAt(index)) return;
     if (index < 0 && !(await this.leadOption()!.choose())) return;
     this.select(index);
-    this.place(index);
+    this.settle();
   }
 
   onClickDropdownOption(index: number): void {
