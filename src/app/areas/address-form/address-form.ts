@@ -266,7 +266,11 @@ export class AddressForm {
   private followAddress(): void {
     const { address, place, rules } = this;
     const stored = place.storedAddress;
-    if (!stored?.zipCode || rules?.isUseGMapDeliveryMethod || this.fields.some(key => FIELDS[key].property === 'zipCode'))
+    if (
+      !stored?.zipCode ||
+      rules?.isUseGMapDeliveryMethod ||
+      this.fields.some(key => FIELDS[key].property === 'zipCode')
+    )
       return;
     const parts = ['city', 'street', 'houseNumber'] as const;
     const isStored = parts.every(part => String(address[part] ?? '') === String(stored[part] ?? ''));

@@ -40,7 +40,7 @@ export class OrderTime {
 
   /** The law lets the order come up to two hours after the start. */
   protected get isTwoHourLaw(): boolean {
-    return !!this.config.retailer?.twoHourLaw && this.isDelivery() && !this.isExpress;
+    return !!this.config.retailer?.twoHourLaw && this.isDelivery() && this.slot()?.type === REGULAR;
   }
 
   protected get provider(): string | undefined {

@@ -405,7 +405,8 @@ export class CheckoutProcessCtrl implements OnInit {
   private firstReceiptOption(): ReceiptTypeId | undefined {
     const { receiptAfterFirstOrder, receiptDefault } = this.config.retailer!.settings;
     const isDefault = Number(receiptAfterFirstOrder) === DEFAULT_AFTER_FIRST_ORDER.DEFAULT;
-    return ((!isDefault && this.user.settings.receiptTypeId) || Number(receiptDefault) || undefined) as ReceiptTypeId | undefined;
+    return ((!isDefault && this.user.settings.receiptTypeId) || Number(receiptDefault) || undefined) as
+      ReceiptTypeId | undefined;
   }
 
   private offeredSubstitutions(): SubstitutePreference[] {

@@ -54,8 +54,7 @@ export class CheckoutSummaryCtrl {
   constructor() {
     const { checkout, paymentDetails, timesDetails } = this.wizard;
     checkout.timesDetails = timesDetails;
-    const isPaid = (details: PaymentDetails) =>
-      !findProblem(details, this.wizard.isRememberCreditCardsMode, this.cart);
+    const isPaid = (details: PaymentDetails) => !findProblem(details, this.wizard.isRememberCreditCardsMode, this.cart);
     // The circles of the steps lead here past the others, which may have been left unfinished.
     if (!this.wizard.isPaymentLast() && !(paymentDetails && isPaid(paymentDetails)))
       void this.wizard.goToState(STEPS.PAYMENT, 500);

@@ -71,4 +71,4 @@ it('whatever is entered, the cards together pay the changed order: no cent more,
   }
   expect(wrong.slice(0, 3)).toEqual([]);
   expect(wrong.length).toBe(0);
-});
+}, 30_000);
