@@ -1,5 +1,6 @@
 import type { Locator, Page } from '@playwright/test';
 import type { CreditCard } from '../src/app/account/types.ts';
+import type { Order } from '../src/app/orders/types.ts';
 import type { Demo } from '../demo/server.ts';
 import { cart, expect, test } from './shop.ts';
 
@@ -11,11 +12,12 @@ const sum = (page: Page, name: string) =>
 const visa: CreditCard = { id: 31, lastFourDigits: '4242', isActive: true, isDefault: true, cardType: 0 };
 
 /** The sample shopper's open order, in the cart with more milk. */
-async function editOrder(page: Page, { state }: Demo) {
+async function editOrder(page: Page, { state }: Demo, payment?: Order['paymentData']) {
   const order = state.orders.findLast(({ userId, statusId }) => userId === 501 && statusId === 1)!;
   const shopper = state.shoppers.find(({ id }) => id === 501)!;
   shopper.creditCards = [visa];
   order.initialCheckoutCharge = 50;
+  order.paymentData = { ...order.paymentData, ...payment };
   state.sessions.set('token', 501);
   await page.addInitScript(() => {
     if (parent === window) localStorage.setItem('userLoginData', '{"uid":501,"token":"token","email":""}');
@@ -38,6 +40,34 @@ const update = (page: Page, then: Locator) =>
       .catch(() => undefined);
     await then.waitFor({ timeout: 5000 });
   }).toPass();
+
+test('an EBT card pays what it can of a changed order, and gets back the rest', async ({ page, demo }) => {
+  const { products, shoppers } = demo.state;
+  shoppers.find(({ id }) => id === 501)!.ebtCards = [{ id: 61, lastFourDigits: '6001' }];
+  const milk = products.find(({ names }) => names[2].short === 'Fresh milk 3%')!;
+  Object.assign(milk.branch, { isEbtEligible: true, isEbtCashEligible: true });
+  const order = await editOrder(page, demo, {
+    ebtPayment: { lastFourDigits: '6001' },
+    ebtSNAPPayment: { preAuthAmount: 5 },
+    ebtCashPayment: { preAuthAmount: 8 },
+  });
+  const stamps = page.locator('#fsAmount');
+  await update(page, stamps);
+  await stamps.fill('999');
+  await expect(page.getByText('Invalid exceeding')).toBeVisible();
+  await expect(stamps).toHaveValue('');
+  await page.locator('#cbAmount').fill('6');
+  await stamps.fill('7.5');
+  await next(page).click();
+  await page.getByRole('button', { name: 'CONFIRM UPDATE' }).click();
+  await page.getByRole('button', { name: 'Proceed to PIN code' }).click();
+  const provider = page.frameLocator('#payment_iframe');
+  await provider.getByLabel('PIN').fill('1234');
+  await provider.getByRole('button', { name: 'Pay' }).click();
+  await expect(updated(page)).toBeVisible();
+  const { ebtSNAPPayment, ebtCashPayment } = order.paymentData!;
+  expect([ebtSNAPPayment, ebtCashPayment].map(part => part!.preAuthAmount)).toEqual([7.5, 6]);
+});
 
 test.describe('where a changed order is paid at once', () => {
   test.use({ settings: { paymentOnUpdateOrder: 'true' } });

@@ -1,6 +1,7 @@
 import { DestroyRef, Injectable, inject } from '@angular/core';
 import { User } from '../account/user';
 import { getDeliveryTypeText } from '../areas/delivery-methods';
+import { QvDeliveryTimesService } from '../areas/delivery-times';
 import { Config } from '../frame/config/config';
 import { Events } from '../frame/events';
 import { Root } from '../frame/root';
@@ -34,6 +35,7 @@ export class EditOrder {
   private readonly events = inject(Events);
   readonly ordersService = inject(Orders);
   private readonly root = inject(Root);
+  private readonly times = inject(QvDeliveryTimesService);
   private readonly user = inject(User);
 
   /** None until it is loaded. */
@@ -81,10 +83,10 @@ export class EditOrder {
     await this.ordersService.editOrderDialog(order).catch(() => this.load(true).catch(() => undefined));
   }
 
-  /** Its slot ends so many days from today. */
+  /** Its slot ends so many days from today, by the shop's calendar. */
   isDeliveryToday(days = 0): boolean {
     const day = (time: number) => Math.floor(time / DAY);
-    return day(Date.parse(this.order?.shippingTimeTo ?? '')) === day(Date.now()) + days;
+    return day(Date.parse(this.order?.shippingTimeTo ?? '')) === day(this.times.now().getTime()) + days;
   }
 
   get retailerPhoneNumber(): string | undefined {

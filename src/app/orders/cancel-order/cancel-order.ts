@@ -48,10 +48,11 @@ export class CancelOrder {
     return translate(getDeliveryTypeText(this.order().branchDeliveryTypeId) === 'delivery' ? 'Delivery' : 'Pickup');
   }
 
-  /** The card that was charged, if it was one. */
+  /** The card that was charged, if it was one: other ways to pay have no number. */
   protected get card() {
     const { mainPayment } = this.order().paymentData ?? {};
-    return mainPayment?.paymentMethodId === CALL_CUSTOMER ? undefined : mainPayment;
+    const isCard = mainPayment?.paymentMethodId !== CALL_CUSTOMER && mainPayment?.lastFourDigits;
+    return isCard ? mainPayment : undefined;
   }
 
   /** What goes back to an EBT card, and its balances after that. */

@@ -5,7 +5,6 @@ import { User } from '../../account/user';
 import { Cart } from '../../cart/cart';
 import { Config } from '../../frame/config/config';
 import { MDesign } from '../../frame/dialogs/m-design';
-import { CvvConfirmTable } from './cvv-confirm-table';
 import { UpdateCvvConfirmDialog } from './update-cvv-confirm-dialog';
 
 const cards: CreditCard[] = [
@@ -14,7 +13,7 @@ const cards: CreditCard[] = [
   { id: 3, lastFourDigits: '3333' },
 ];
 
-async function open(creditCards = cards, dialog = UpdateCvvConfirmDialog) {
+async function open(creditCards = cards) {
   const hide = vi.fn();
   const container = { _addAriaLabelledBy: () => undefined, _removeAriaLabelledBy: () => undefined };
   const settings = { creditCards };
@@ -27,7 +26,7 @@ async function open(creditCards = cards, dialog = UpdateCvvConfirmDialog) {
       { provide: User, useValue: { settings, getUserSettings: async () => settings } },
     ],
   });
-  const fixture = TestBed.createComponent(dialog);
+  const fixture = TestBed.createComponent(UpdateCvvConfirmDialog);
   fixture.componentRef.setInput('lastFourDigits', '2222');
   fixture.detectChanges();
   await fixture.whenStable();
@@ -44,11 +43,8 @@ async function open(creditCards = cards, dialog = UpdateCvvConfirmDialog) {
   return { element, press, type, answer: () => hide.mock.calls[0]?.[0] };
 }
 
-it.each([
-  ['a list', UpdateCvvConfirmDialog],
-  ['a table', CvvConfirmTable],
-])('the order’s card in %s is confirmed with its code, which has three or four digits', async (_where, dialog) => {
-  const { element, press, type, answer } = await open(cards, dialog);
+it('the order’s card is confirmed with its code, which has three or four digits', async () => {
+  const { element, press, type, answer } = await open();
   type('12');
   press('Confirm Update');
   expect(answer()).toBeUndefined();

@@ -1,4 +1,5 @@
-import { Component, OnInit, inject, input } from '@angular/core';
+import { NgTemplateOutlet } from '@angular/common';
+import { Component, OnInit, booleanAttribute, inject, input } from '@angular/core';
 import { FormsModule } from '@angular/forms';
 import type { CreditCard } from '../../account/types';
 import { User } from '../../account/user';
@@ -24,7 +25,7 @@ export interface CardConfirmation {
 /** Has the shopper confirm the card of a changed order with its code. Closes with a `CardConfirmation`. */
 @Component({
   selector: 'qv-update-cvv-confirm-dialog',
-  imports: [FILTERS, FormsModule, QvDialog, QvIcon],
+  imports: [FILTERS, FormsModule, NgTemplateOutlet, QvDialog, QvIcon],
   templateUrl: './update-cvv-confirm-dialog.html',
   styleUrl: './update-cvv-confirm-dialog.scss',
 })
@@ -36,6 +37,8 @@ export class UpdateCvvConfirmDialog implements OnInit {
   private readonly user = inject(User);
   /** Of the card that pays the order so far. */
   readonly lastFourDigits = input<string>();
+  /** Without the checkout's heading, and with the way back first. No screen asks for it so far. */
+  readonly isPlain = input(false, { transform: booleanAttribute });
 
   protected creditCards: CreditCard[] = [];
   protected readonly summaryData: CardConfirmation = {

@@ -1,7 +1,6 @@
 import { DatePipe } from '@angular/common';
 import { Component, inject } from '@angular/core';
 import { DeliveryMode } from '../../../areas/delivery-mode';
-import { QvDeliveryTimesService } from '../../../areas/delivery-times';
 import { BRANCH_AREA_TYPES, DELIVERY_TIMES_TYPES, DELIVERY_TYPES } from '../../../areas/enums';
 import { Config } from '../../../frame/config/config';
 import { TranslatePipe } from '../../../frame/filters/translate';
@@ -11,7 +10,6 @@ import { EditOrder } from '../../../orders/edit-order';
 import { checkIsPremiumEditOrderToggled, isOrderEditable, isOrderInStatuses } from '../../../orders/edit-policy';
 import { ORDER_STATUS_STAGES } from '../../../orders/enums';
 
-const DAY = 86_400_000;
 const { EXPRESS_DELIVERY, PICK_AND_GO, DELIVERY } = DELIVERY_TYPES;
 
 /** The shopper's open order on the home screen: when it comes, what it is at, and the way to change it. */
@@ -25,7 +23,6 @@ const { EXPRESS_DELIVERY, PICK_AND_GO, DELIVERY } = DELIVERY_TYPES;
 export class OpenOrder {
   private readonly config = inject(Config);
   private readonly delivery = inject(DeliveryMode);
-  private readonly times = inject(QvDeliveryTimesService);
   protected readonly widget = inject(EditOrder);
   private readonly isUs = inject(Root).isUs;
   protected readonly dateFormat = this.isUs ? 'MM/dd/yyyy' : 'dd.MM.yy';
@@ -45,12 +42,11 @@ export class OpenOrder {
     return !!this.config.retailer?.twoHourLaw && this.widget.order?.branchDeliveryTypeId === DELIVERY;
   }
 
-  /** "Today", "Tomorrow" or the name of the day, by the shop's calendar. */
+  /** "Today", "Tomorrow" or the name of the day. */
   protected get day(): string {
-    const { shippingTimeFrom = '', shippingTimeTo = '' } = this.widget.order!;
-    const dayOf = (date: Date) => Math.floor(date.getTime() / DAY);
-    const ahead = dayOf(new Date(shippingTimeTo)) - dayOf(this.times.now());
-    return ['Today', 'Tomorrow'][ahead] ?? `day${new Date(shippingTimeFrom).getUTCDay()}`;
+    const { widget } = this;
+    if (widget.isDeliveryToday()) return 'Today';
+    return widget.isDeliveryToday(1) ? 'Tomorrow' : `day${new Date(widget.order!.shippingTimeFrom ?? '').getUTCDay()}`;
   }
 
   protected get steps(): { name: string; icon: string; done: boolean }[] {

@@ -2,13 +2,11 @@ import { formatDate } from '@angular/common';
 import { Component, inject } from '@angular/core';
 import { AnchorUISref, UISref } from '@uirouter/angular';
 import { DELIVERY_TYPES } from '../../../areas/enums';
-import { Config } from '../../../frame/config/config';
 import { currency } from '../../../frame/filters/currency';
 import { FILTERS } from '../../../frame/filters/filters';
 import { translate } from '../../../frame/filters/translate';
 import { creditCardName } from '../../../frame/filters/words';
 import { Root } from '../../../frame/root';
-import { ebtBranchSettings } from '../../payments/ebt-branch-settings';
 import type { Row } from '../../summary/rows';
 import { SummaryRows } from '../../summary/summary-rows';
 import { type EbtPartInfo, Resplit, toCents } from '../ebt-payment/resplit';
@@ -22,7 +20,6 @@ import { UpdateOrderCtrl } from '../update';
   styleUrls: ['../../summary/summary.scss', './ebt-finish.scss'],
 })
 export class EBTFinishPaymentCtrl {
-  private readonly config = inject(Config);
   private readonly frame = inject(UpdateOrderCtrl);
   protected readonly root = inject(Root);
   protected readonly resplit = this.frame.resplit;
@@ -61,12 +58,9 @@ export class EBTFinishPaymentCtrl {
 
   protected ebtRows(resplit: Resplit): Row[] {
     const { parts, ebtCard } = resplit;
-    const isCashAllowed = !!ebtBranchSettings(this.config).eBTCashAllowed;
     return [
       ...(ebtCard ? [row('EBT Card', masked(ebtCard.lastFourDigits))] : []),
-      ...parts
-        .filter(({ key, previousPayment }) => key === 'snap' || isCashAllowed || previousPayment)
-        .flatMap(part => changeRows(part, resplit)),
+      ...parts.filter(({ isEnabled }) => isEnabled).flatMap(part => changeRows(part, resplit)),
       ...balanceRows(resplit),
     ];
   }

@@ -39,7 +39,7 @@ export class EBTPaymentCtrl {
   protected ebtCard?: EbtCard;
   protected readonly entered: EbtEntered = {};
   /** The last amounts that were possible. */
-  private possible: EbtEntered = {};
+  private possible: EbtEntered = { fsAmount: undefined, cbAmount: undefined };
   protected errors: Partial<Record<EbtPartInfo['key'], string>> = {};
   protected dividedCart!: EbtEligible;
   /** The most that each part may pay. */

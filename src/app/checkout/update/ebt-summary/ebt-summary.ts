@@ -1,9 +1,7 @@
 import { Component, inject } from '@angular/core';
-import { Config } from '../../../frame/config/config';
 import { currency } from '../../../frame/filters/currency';
 import { translate } from '../../../frame/filters/translate';
 import { creditCardName } from '../../../frame/filters/words';
-import { ebtBranchSettings } from '../../payments/ebt-branch-settings';
 import type { Row } from '../../summary/rows';
 import { SummaryRows, SummaryTotal } from '../../summary/summary-rows';
 import type { Resplit } from '../ebt-payment/resplit';
@@ -25,7 +23,6 @@ import { UpdateOrderCtrl } from '../update';
   styleUrl: '../../summary/summary.scss',
 })
 export class EBTSummaryCtrl {
-  private readonly config = inject(Config);
   protected readonly frame = inject(UpdateOrderCtrl);
   protected readonly resplit = this.frame.resplit;
 
@@ -53,10 +50,9 @@ export class EBTSummaryCtrl {
   }
 
   protected payments({ summary, parts, entered, eligible }: Resplit): Row[] {
-    const isCashAllowed = !!ebtBranchSettings(this.config).eBTCashAllowed;
     return [
       ...parts
-        .filter(({ key }) => eligible[key].immutableWithTax && (key === 'snap' || isCashAllowed))
+        .filter(({ key, isEnabled }) => isEnabled && eligible[key].immutableWithTax)
         .map(({ title, valName }) => row(title, entered[valName] || 0)),
       row('Credit card', summary.creditCardReminder),
     ];
