@@ -1,31 +1,22 @@
-import { Component, DestroyRef, computed, inject, input, output, viewChild } from '@angular/core';
+import { Component, computed, inject, input, output } from '@angular/core';
 import { FormsModule, NgForm } from '@angular/forms';
 import { textOfFailure } from '../../../frame/api/failure-text';
-import { isOutage } from '../../../frame/api/outage';
 import type { RequestError } from '../../../frame/api/types';
-import type { RetailerSettings } from '../../../frame/config/types';
 import { MDesign } from '../../../frame/dialogs/m-design';
 import { TranslatePipe, translate } from '../../../frame/filters/translate';
 import { Checked, ProblemOf, focusFirstProblem } from '../../../frame/widgets/checked';
 import { Captcha } from '../../captcha/captcha';
 import { QvCaptcha } from '../../captcha/qv-captcha';
 import { CodeBoxes } from '../../code-boxes/code-boxes';
-import {
-  LOGIN_OR_REGISTER_SCREENS,
-  LOGIN_WITH_OTP_OPTIONS,
-  LoginWithOtpOption,
-  USER_TYPE_FOR_COMPLETION_FORM,
-} from '../../enums';
+import { LOGIN_OR_REGISTER_SCREENS, LOGIN_WITH_OTP_OPTIONS, USER_TYPE_FOR_COMPLETION_FORM } from '../../enums';
 import { all, filled, isEmail, isPhoneForCode } from '../../field-checks';
 import { masked } from '../../masked';
-import { PhoneCharacters } from '../../phone-characters';
-import { Session } from '../../session';
+import { CodeLogin, isSuspended } from '../../one-time-code/code-login';
+import { PhoneOrEmail } from '../../one-time-code/phone-or-email';
 import type { UserSettings } from '../../types';
 import { User } from '../../user';
-import { WrongCodes } from '../../wrong-codes';
 import type { Incomplete, LoyaltyData } from '../completion';
 import { UnifiedAuth, Wording, ownText, wordingOf } from '../unified-auth';
-import type { UnifiedViews } from '../unified-views';
 
 /** Why a code wasn't taken. */
 interface Refusal {
@@ -35,57 +26,35 @@ interface Refusal {
   verifiedPhoneCredential?: string;
 }
 
-const { ENTER_OTP_PHONE_OR_EMAIL, ENTER_CODE_TO_VALIDATE, CHOOSE_UNIQUE_EMAIL, ENTER_FACEBOOK_REGISTRATION_FORM } =
-  LOGIN_OR_REGISTER_SCREENS;
-const { EMAIL, VERIFIED_PHONE_CREDENTIAL } = LOGIN_WITH_OTP_OPTIONS;
+const { ENTER_OTP_PHONE_OR_EMAIL, CHOOSE_UNIQUE_EMAIL, ENTER_FACEBOOK_REGISTRATION_FORM } = LOGIN_OR_REGISTER_SCREENS;
 const { NEW_USER, SITE_USER_BUT_NOT_LOYALTY_MEMBER, LOYALTY_MEMBER_BUT_NOT_SITE_MEMBER } =
   USER_TYPE_FOR_COMPLETION_FORM;
 
-const SUSPENDED = 'Account has been suspended';
 /** Either a phone number or an e-mail address. */
 const CREDENTIAL = /^\+?(\d{10,14}|[\w.%+-]+@[a-z\d.-]+\.[a-z]{2,})$/i;
 
-/**
- * Lets shoppers in with a code that comes to the phone or by e-mail, and finds out who is new to the shop or its club.
- * It stays while the dialog shows other views: what it knows holds for the whole dialog.
- */
+/** Lets shoppers in with a code that comes to the phone or by e-mail, and finds out who is new to the shop or its club. */
 @Component({
   selector: 'qv-unified-code',
-  imports: [Captcha, Checked, CodeBoxes, FormsModule, PhoneCharacters, ProblemOf, TranslatePipe],
+  imports: [Captcha, Checked, CodeBoxes, FormsModule, PhoneOrEmail, ProblemOf, TranslatePipe],
   templateUrl: './unified-code.html',
   styleUrl: './unified-code.scss',
 })
-export class UnifiedCode {
+export class UnifiedCode extends CodeLogin {
   private readonly captcha = inject(QvCaptcha);
   private readonly design = inject(MDesign);
-  private readonly destroyRef = inject(DestroyRef);
-  private readonly session = inject(Session);
   private readonly user = inject(User);
-  readonly views = input.required<UnifiedViews>();
   readonly auth = input.required<UnifiedAuth>();
-  readonly retailerData = input.required<RetailerSettings>();
-  readonly loggedIn = output();
   /** Details are missing. */
   readonly incomplete = output<Incomplete>();
-  /** The dialog is to begin anew. */
-  readonly tooManyWrong = output();
 
-  protected readonly SCREENS = LOGIN_OR_REGISTER_SCREENS;
-  protected readonly OPTIONS = LOGIN_WITH_OTP_OPTIONS;
   protected readonly otp = computed(() => this.auth().loginAndRegistrationWithOTP ?? {});
   private readonly otpForm = computed(() => wordingOf(this.auth(), 'otpForm'));
   private readonly facebookForm = computed(() => wordingOf(this.auth(), 'facebookRegistrationForm'));
 
-  protected code = '';
-  protected isSending = false;
   protected captchaIsInvalid = false;
-  protected sendError = '';
-  protected showInvalidOrExpiredText = false;
   protected duplicatedEmails: string[] = [];
   protected selectedUniqueEmail?: string;
-  private readonly boxes = viewChild(CodeBoxes);
-  private readonly wrongCodes = new WrongCodes();
-  private showAccountSuspended = false;
   /** Proves the phone number from then on, in place of a code. */
   private verifiedPhoneCredential?: string;
 
@@ -98,8 +67,8 @@ export class UnifiedCode {
         : translate('Please enter a valid phone number or email')
       : translate('Please enter phone number or email');
 
-  protected get numberOfDigits(): number {
-    return Number(this.retailerData().settings.numberOfDigitsForOTP) || 6;
+  protected override get isReady(): boolean {
+    return !!this.verifiedPhoneCredential || super.isReady;
   }
 
   protected get isFacebook(): boolean {
@@ -112,10 +81,6 @@ export class UnifiedCode {
     return this.views().current === ENTER_OTP_PHONE_OR_EMAIL ? this.otpForm() : undefined;
   }
 
-  protected get isByEmail(): boolean {
-    return this.views().otpOptionSelected === EMAIL;
-  }
-
   protected get choice(): { title?: string; subtitle?: string } {
     return ownText(this.retailerData().customSingleEmailAddressesSelectionData) ?? {};
   }
@@ -125,18 +90,11 @@ export class UnifiedCode {
     const values: Record<string, string> = {
       '{number of digits}': String(this.numberOfDigits),
       '{otp credential}': masked(this.views().otpPhoneOrEmail),
-      '{type of otp}': translate(this.isByEmail ? 'Email' : 'SMS'),
+      '{type of otp}': translate(this.isByPhone ? 'SMS' : 'Email'),
     };
     return translate('Please enter the {number of digits} digit code sent to {otp credential} through {type of otp}')
       .split(/(\{[^}]*\})/)
       .map(part => ({ text: values[part] ?? part, isStrong: part in values }));
-  }
-
-  protected showEnterSmsOrMail(option: LoginWithOtpOption): void {
-    const views = this.views();
-    views.otpPhoneOrEmail = '';
-    views.otpOptionSelected = option;
-    views.show(ENTER_OTP_PHONE_OR_EMAIL);
   }
 
   protected send(form: NgForm, element: HTMLElement): void {
@@ -146,86 +104,62 @@ export class UnifiedCode {
   }
 
   /** Whatever way the shopper came, the form of the text says where the code goes. */
-  protected async sendOneTimeCode(): Promise<void> {
-    const views = this.views();
-    const { otpPhoneOrEmail, current } = views;
-    if (!otpPhoneOrEmail || this.isSending) return;
-    this.isSending = true;
-    this.sendError = this.code = '';
-    views.otpOptionSelected = this.session.getTypeOfOTPFromCredentials(otpPhoneOrEmail);
+  protected override async request(credential: string): Promise<void> {
+    const type = this.session.getTypeOfOTPFromCredentials(credential);
+    this.views().otpOptionSelected = type;
     try {
-      const proof = this.captcha.getLastCaptchaVerifyHash();
-      await this.session.generateOtpCode(otpPhoneOrEmail, views.otpOptionSelected, proof);
-      this.showInvalidOrExpiredText = false;
-      // The shopper may have gone elsewhere meanwhile.
-      if (views.current === current) {
-        views.show(ENTER_CODE_TO_VALIDATE);
-        this.boxes()?.waitForMessage();
-      }
+      await this.session.generateOtpCode(credential, type, this.captcha.getLastCaptchaVerifyHash());
     } catch (failure) {
       this.captcha.renew();
-      const { error } = refusalOf(failure);
-      if (error?.includes(SUSPENDED)) this.suspend();
-      else this.sendError = error ?? textOfFailure(failure as RequestError);
+      throw failure;
     }
-    this.isSending = false;
   }
 
-  protected async validateOtpCode(): Promise<void> {
+  protected override explainUnsent(failure: RequestError): void {
+    if (isSuspended(failure.response?.error)) this.suspend();
+    else this.problem = textOfFailure(failure);
+  }
+
+  protected override async enter(): Promise<() => void> {
     const { otpPhoneOrEmail, otpOptionSelected } = this.views();
-    const { verifiedPhoneCredential: proof } = this;
-    if (this.isSending || (!proof && this.code.length < this.numberOfDigits)) return;
-    this.isSending = true;
-    this.showInvalidOrExpiredText = false;
-    this.sendError = '';
-    this.session.setIsTriggerMultiLoyalty(true);
+    const { verifiedPhoneCredential: proof, session } = this;
+    session.setIsTriggerMultiLoyalty(true);
     try {
-      await this.session.loginWithToken(
+      await session.loginWithToken(
         undefined,
         proof ?? this.code,
         otpPhoneOrEmail,
-        proof ? VERIFIED_PHONE_CREDENTIAL : otpOptionSelected,
+        proof ? LOGIN_WITH_OTP_OPTIONS.VERIFIED_PHONE_CREDENTIAL : otpOptionSelected,
         null,
         this.selectedUniqueEmail,
       );
     } catch (failure) {
-      this.session.setIsTriggerMultiLoyalty(false);
-      this.isSending = false;
-      if (this.destroyRef.destroyed) return;
-      // That says nothing of the code.
-      if (isOutage(failure)) this.sendError = textOfFailure(failure as RequestError);
-      else this.explain(refusalOf(failure));
-      return;
+      session.setIsTriggerMultiLoyalty(false);
+      throw failure;
     }
     const settings = await this.user.getUserSettings().catch((): UserSettings => ({}));
-    this.isSending = false;
-    if (this.destroyRef.destroyed) return;
-    if (settings.isNeedJoinClub) {
-      this.session.setIsTriggerMultiLoyalty(false);
-      this.incomplete.emit({ type: SITE_USER_BUT_NOT_LOYALTY_MEMBER, settings });
-    } else {
-      this.wrongCodes.forget();
-      this.loggedIn.emit();
-    }
+    if (!settings.isNeedJoinClub) return () => this.loggedIn.emit();
+    session.setIsTriggerMultiLoyalty(false);
+    return () => this.incomplete.emit({ type: SITE_USER_BUT_NOT_LOYALTY_MEMBER, settings });
   }
 
   /** Some refusals only say that the shopper is new here; just a wrong code counts as one. */
-  private explain({ error, errObj, verifiedPhoneCredential }: Refusal): void {
+  protected override explain(refusal: unknown): void {
+    const { error, errObj, verifiedPhoneCredential } = refusalOf(refusal);
     const { isSingleEmailSelection } = this.retailerData().settings;
     if (error === 'User not found') this.incomplete.emit({ type: NEW_USER });
     else if (error === 'userOnlyExistedFromLoyalty') {
       const loyaltyData = (!Array.isArray(errObj) && errObj?.loyaltyData) || {};
       this.incomplete.emit({ type: LOYALTY_MEMBER_BUT_NOT_SITE_MEMBER, loyaltyData });
-    } else if (error?.includes(SUSPENDED)) this.suspend();
+    } else if (isSuspended(error)) this.suspend();
     else if (error === 'multipleUsersWithSamePhoneNumber') {
       if (isSingleEmailSelection !== 'true') return void this.showFailure();
       this.duplicatedEmails = Array.isArray(errObj) ? errObj : [];
       this.verifiedPhoneCredential = verifiedPhoneCredential;
       this.views().show(CHOOSE_UNIQUE_EMAIL);
     } else {
-      this.showInvalidOrExpiredText = true;
       this.code = '';
-      if (this.wrongCodes.add(this.otp().maxOTPAttempts)) this.tooManyWrong.emit();
+      this.countWrongCode(this.otp().maxOTPAttempts);
     }
   }
 
@@ -243,9 +177,9 @@ export class UnifiedCode {
           translate('Please try again later or contact customer service for assistance: XXX-XXXXXX'),
         ]
       : [
-          this.isByEmail
-            ? translate('Sorry, we cannot proceed using this email')
-            : translate('Sorry, we cannot proceed using this phone number'),
+          this.isByPhone
+            ? translate('Sorry, we cannot proceed using this phone number')
+            : translate('Sorry, we cannot proceed using this email'),
           translate('Please try again or contact customer service for assistance: XXX-XXXXXX'),
         ];
     const content = help
