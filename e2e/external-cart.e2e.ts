@@ -2,18 +2,19 @@ import { cart, expect, test } from './shop.ts';
 
 test('another site’s link fills the cart, with as much as can be bought', async ({ page, demo }) => {
   const code = (name: string) => demo.state.products.find(({ names }) => names[2].short === name)!.localBarcode;
-  const wanted = `${code('Bananas')},4;${code('Fresh milk 3%')},-5;${code('Lemons')},x;nonsense;999,1`;
+  const wanted = `${code('Bananas')},4;${code('Fresh milk 3%')},-5;${code('Lemons')},x;${code('Tomatoes')},1.5;nonsense;999,1`;
   const address = `/?externalCart=${encodeURIComponent(wanted)}&externalName=${encodeURIComponent('<b>Soups</b>')}`;
   await page.goto(address);
   const dialog = page.getByRole('dialog');
   await expect(dialog.getByRole('heading', { name: '<b>Soups</b>' })).toBeVisible();
   await expect(dialog).toContainText('could not identify 1 more product');
-  await dialog.getByRole('button', { name: 'Add 4' }).click();
+  await dialog.getByRole('button', { name: 'Add 4', exact: true }).click();
   await expect.poll(() => cart(demo)).toEqual(['Bananas 4 Unit']);
   await dialog.getByRole('button', { name: 'Finish & go to cart' }).click();
   await expect(page).toHaveURL(/\/cart$/);
   await page.goBack();
-  await dialog.getByRole('button', { name: 'Add 3 Items to Cart' }).dblclick();
+  await dialog.getByRole('button', { name: 'Add 4 Items to Cart' }).dblclick();
   await expect(page).toHaveURL(/\/cart$/);
-  await expect.poll(() => cart(demo).sort()).toEqual(['Bananas 8 Unit', 'Fresh milk 3% 1 units', 'Lemons 1 Unit']);
+  const all = ['Bananas 8 Unit', 'Fresh milk 3% 1 units', 'Lemons 1 Unit', 'Tomatoes 1.5 Weight'];
+  await expect.poll(() => cart(demo).sort()).toEqual(all);
 });

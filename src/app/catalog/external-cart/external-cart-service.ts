@@ -3,7 +3,7 @@ import { Cart } from '../../cart/cart';
 import { Api } from '../../frame/api/api';
 import { roundNumber } from '../../frame/round-number';
 import type { Product } from '../../product/product';
-import { isUnitsWeighable } from '../../product/sale-unit';
+import { amountAs, isUnitsWeighable } from '../../product/sale-unit';
 import type { ProductPage } from '../lists/search-params';
 
 /** A product that another site wants in the cart. */
@@ -55,9 +55,13 @@ export class ExternalCartService {
   }
 }
 
-/** One, unless the text is an amount that can be bought. Pieces are whole. */
+/** One, unless the text is an amount that can be bought. Pieces are whole: a fraction is a weight. */
 function quantityOf(product: Product, text: string): number {
-  const isWeight = product.isWeighable && !(isUnitsWeighable(product) && product.soldBy !== 'Weight');
-  const quantity = isWeight ? roundNumber(Number(text)) : Math.trunc(Number(text));
-  return quantity > 0 ? Math.min(quantity, MOST) : 1;
+  const amount = roundNumber(Number(text));
+  if (!(amount > 0)) return 1;
+  if (!product.isWeighable) return Math.min(Math.trunc(amount) || 1, MOST);
+  if (!isUnitsWeighable(product) || !(amount % 1)) return Math.min(amount, MOST);
+  // The cart may count the product in pieces already.
+  if (!product.singleLine) product.soldBy = 'Weight';
+  return Math.min(amountAs(product.soldBy, { product, quantity: amount, soldBy: 'Weight' }), MOST);
 }
