@@ -18,7 +18,7 @@ async function takeMilk(page: Page): Promise<void> {
   await search.click();
   await search.fill('milk');
   await search.press('Enter');
-  await page.getByRole('link', { name: 'Fresh milk 3%' }).click();
+  await page.getByRole('main').getByRole('link', { name: 'Fresh milk 3%' }).click();
   const bar = page.locator('product-page > .actions');
   await bar.getByRole('button', { name: 'Add to cart' }).click();
   await bar.getByRole('button', { name: 'Increase the amount' }).click();
@@ -75,6 +75,7 @@ test('marketing sees the whole way from the home screen to the order', async ({ 
     'add_payment_info',
     'purchase',
   ]);
+  expect(events[0]).toMatchObject({ event: 'virtual_page_view', page_location: '/' });
   const count = (wanted: string) => names.filter(name => name === wanted).length;
   expect(['search', 'select_item', 'view_item', 'add_to_cart', 'view_cart', 'purchase'].map(count)).toEqual([
     1, 1, 1, 2, 1, 1,

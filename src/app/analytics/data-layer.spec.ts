@@ -20,9 +20,11 @@ interface Setup {
   approvedCookies?: object | null;
   user?: Promise<object>;
   shell?: object;
+  /** The screen that stood before the retailer's settings came. */
+  screen?: string;
 }
 
-async function start({ settings, retailer, approvedCookies = null, user, shell }: Setup = {}) {
+async function start({ settings, retailer, approvedCookies = null, user, shell, screen }: Setup = {}) {
   const record = {
     settings: { isDataLayerEventActive: 'true', dataLayerEventMode: 'ga4', ...settings },
     googleTagManagerId: 'GTM-1',
@@ -35,6 +37,7 @@ async function start({ settings, retailer, approvedCookies = null, user, shell }
   const request = vi.fn((_options: { data?: unknown }) => Promise.resolve());
   let arrive: (transition: Partial<Transition>) => void;
   const router = {
+    globals: { current: { name: screen } },
     urlService: { path: () => '/list' },
     transitionService: { onSuccess: (_: unknown, listener: typeof arrive) => (arrive = listener) },
   };
@@ -82,6 +85,25 @@ it('sends events in the order in which they happened, whichever is complete firs
   expect(queue().length).toBe(8);
   for (const index of [0, 2, 4, 6]) expect(queue()[index]).toMatchObject({ ecommerce: null, search_term: null });
   expect(queue()[5]).toMatchObject({ ecommerce: { currency: 'ILS' }, user_id: '5', user_email: 'a@b.c' });
+});
+
+it('the first screen counts, however early it came', async () => {
+  await start({ screen: 'app.home' });
+  await settled();
+  expect(names()).toEqual(['virtual_page_view']);
+});
+
+it('forgets a shopper whose login ended by itself', async () => {
+  const { layer, users } = await start({ user: Promise.resolve({ id: 5 }) });
+  await settled();
+  expect(queue().at(-1)).toEqual({ user_id: '5' });
+  users.getUserLoginData = () => undefined;
+  layer.push(VIEW_CONTACT_US);
+  layer.push(LOGIN);
+  await settled();
+  expect(queue().filter(entry => typeof entry === 'function')).toHaveLength(1);
+  expect(queue().filter(entry => 'user_id' in entry)).toContainEqual({ user_id: null });
+  expect(names()).toEqual(['contact_us_view', 'login']);
 });
 
 describe('of a shopper who', () => {

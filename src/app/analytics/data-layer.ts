@@ -1,5 +1,5 @@
 import { Injectable, Injector, inject } from '@angular/core';
-import { UIRouter } from '@uirouter/angular';
+import { Transition, UIRouter } from '@uirouter/angular';
 import { Config } from '../frame/config/config';
 import { Events } from '../frame/events';
 import type { Names } from '../frame/filters/name';
@@ -107,9 +107,13 @@ export class DataLayer {
     events.on('checkout', () => this.tell(pipeline => pipeline.keepQuiet()));
     events.on('checkoutFinished', () => this.tell(pipeline => pipeline.endQuiet()));
     void this.cartReady.then(() => this.tell(pipeline => (pipeline.isCartReady = true)));
-    router.transitionService.onSuccess({}, transition => {
-      if (!transition.dynamic()) this.push(EVENTS.PAGE_VIEW, { data: { toState: transition.to().name } });
-    });
+    const see = (toState?: string) => this.push(EVENTS.PAGE_VIEW, { data: { toState } });
+    // The first screen may have come before the retailer's settings.
+    const { name } = router.globals.current;
+    if (name) see(name);
+    // Before the screen itself, which may have more to tell.
+    const isSeen = (transition: Transition) => void (transition.dynamic() || see(transition.to().name));
+    router.transitionService.onSuccess({}, isSeen, { priority: 1 });
     this.load().catch(() => undefined);
   }
 

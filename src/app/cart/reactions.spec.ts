@@ -107,17 +107,23 @@ it('who would gain by the loyalty club is led to it, once', async () => {
   expect(state.go.mock.calls).toEqual([['app.loyaltyClub']]);
 });
 
-it.each([
-  [{ direction: 'increase' as const }, ['addToCart', 1]],
-  [{ direction: 'decrease' as const }, ['removeFromCart', 1]],
-  [{}, ['removeFromCart', 3]],
-])('analytics hears of a change %o', (change, [event, quantity]) => {
+interface Change {
+  direction?: 'increase' | 'decrease';
+  isWeighable?: boolean;
+}
+
+it.each<[string, Change, number[], [string, number]]>([
+  ['nine taps on plus', { direction: 'increase' }, [1, 10], ['addToCart', 9]],
+  ['a tap on minus', { direction: 'decrease' }, [3, 2], ['removeFromCart', 1]],
+  ['a typed number', {}, [5, 2], ['removeFromCart', 3]],
+  ['a little more weight', { direction: 'increase', isWeighable: true }, [0.5, 0.6], ['addToCart', 1]],
+])('analytics hears of %s', (_, { isWeighable, ...change }, [oldQuantity, quantity], [event, amount]) => {
   const { events, push } = start();
-  const line = { product: product(1), oldQuantity: 5, quantity: 2 } as CartLine;
+  const line = { product: product(1, {}, { isWeighable }), oldQuantity, quantity } as CartLine;
   const free = { product: { id: 'milk' }, oldQuantity: 1, quantity: 2 } as CartLine;
   const same = { product: product(2), oldQuantity: 3, quantity: 3 } as CartLine;
   events.emit('cart.lines.quantityChanged.click', { lines: [line, free, same], ...change });
   expect(push).toHaveBeenCalledTimes(1);
   const counted = expect.objectContaining({ productId: 1001, singleLine: line });
-  expect(push).toHaveBeenCalledWith(event, { products: [counted], data: { quantity } });
+  expect(push).toHaveBeenCalledWith(event, { products: [counted], data: { quantity: amount } });
 });

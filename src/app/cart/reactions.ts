@@ -179,7 +179,8 @@ export class CartReactions {
       // Plus and minus in one go, or the same number typed again.
       if (quantity === oldQuantity && !line.removed) continue;
       const isMore = direction ? direction === 'increase' : quantity > oldQuantity;
-      const amount = direction ? 1 : Math.abs(quantity - oldQuantity);
+      // A tap adds one, or one step of what is weighed.
+      const amount = direction && line.product.isWeighable ? 1 : Math.abs(quantity - oldQuantity) || 1;
       this.count(isMore ? EVENTS.ADD_TO_CART : EVENTS.REMOVE_FROM_CART, [line], amount);
     }
   }

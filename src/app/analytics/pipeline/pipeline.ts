@@ -102,6 +102,7 @@ export class Pipeline {
   }
 
   forgetUser(): void {
+    this.userId = undefined;
     void this.readUser();
     if (this.mode === MODES.TAG_MANAGER) resetModel();
   }
@@ -119,6 +120,8 @@ export class Pipeline {
 
   /** `path` is where the shopper was. */
   push(event: EventName, payload: DataLayerPayload, path: string, isLogged: boolean): void {
+    // A login that the back end ends does so without a logout.
+    if (this.userId && !this.users.getUserLoginData()) this.forgetUser();
     if (this.isQuiet && event !== EVENTS.PURCHASE && event !== EVENTS.PAGE_VIEW) return;
     const drop = (message: string) => this.pushDebug(`analytics ${message} event ${event}`, isLogged);
     if (!this.consent || this.isIgnored(event)) return drop('info on skipping');

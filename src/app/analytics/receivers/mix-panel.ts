@@ -46,8 +46,11 @@ export class QvMixPanel {
     const library = await this.load();
     if (this.library) return;
     this.library = library;
-    const hooks = { on_track: (event: string, properties: Properties) => [event, clean(properties)] };
-    const hasSecrets = withoutSecrets(location.href) !== location.href;
+    const hooks = {
+      on_track: (event: string, properties: Properties) => [event, clean(properties)],
+      before_send_people: clean,
+    };
+    const hasSecrets = [location.href, document.referrer].some(address => withoutSecrets(address) !== address);
     // Its timers are no reason to look for changes of the page.
     this.zone.runOutsideAngular(() => {
       library.init(token, { track_pageview: 'full-url', ...(hasSecrets && { hooks }) });
@@ -118,12 +121,12 @@ export class QvMixPanel {
 
 /** Addresses among them may log somebody in. */
 const clean = (properties: Properties): Properties =>
-  Object.fromEntries(
-    Object.entries(properties).map(([name, value]) => [
-      name,
-      typeof value === 'string' ? withoutSecrets(value) : value,
-    ]),
-  );
+  Object.fromEntries(Object.entries(properties).map(([name, value]) => [name, cleanValue(value)]));
+
+function cleanValue(value: unknown): unknown {
+  if (typeof value === 'string') return withoutSecrets(value);
+  return (value as object | null)?.constructor === Object ? clean(value as Properties) : value;
+}
 
 const sourceOf = ({ source = UNSET }: Place): Properties => ({ Source: source });
 

@@ -117,6 +117,11 @@ describe('Mixpanel', () => {
     const [{ hooks }] = library.set_config.mock.calls[0];
     const sent = { $current_url: 'https://shop/a?token=1&memberToken=2&x=3', time: 4 };
     expect(hooks.on_track('page', sent)).toEqual(['page', { $current_url: 'https://shop/a?x=3', time: 4 }]);
+    const shopper = { $set_once: { $initial_referrer: 'https://shop/a?token=1' }, time: null };
+    expect(hooks.before_send_people(shopper)).toEqual({
+      $set_once: { $initial_referrer: 'https://shop/a' },
+      time: null,
+    });
   });
 });
 

@@ -1,19 +1,19 @@
-import { Injector, inject } from '@angular/core';
+import { Injector, Type, inject } from '@angular/core';
 import { Config } from '../../frame/config/config';
 import { TrackingTransparency } from '../tracking-transparency';
+
+const RECEIVERS = [
+  () => import('./ai-analytics').then(m => m.QvAIAnalyticService),
+  () => import('./adobe-analytics').then(m => m.AdobeAnalytics),
+  () => import('./mix-panel').then(m => m.QvMixPanel),
+];
 
 /** Brings those who listen to the shopper by themselves, once the shopper may be tracked. */
 export async function startReceivers(): Promise<void> {
   const [config, injector, tracking] = [inject(Config), inject(Injector), inject(TrackingTransparency)];
   await Promise.all([config.waitForInit(), tracking.waitForPermission()]);
   if (!tracking.isTrackingAllowed) return;
-  const [{ QvAIAnalyticService }, { AdobeAnalytics }, { QvMixPanel }] = await Promise.all([
-    import('./ai-analytics'),
-    import('./adobe-analytics'),
-    import('./mix-panel'),
-  ]);
-  void injector.get(QvAIAnalyticService).init();
-  injector.get(AdobeAnalytics).init();
-  // Some browsers block its library.
-  await injector.get(QvMixPanel).init();
+  const start = async (load: () => Promise<Type<{ init(): unknown }>>) => injector.get(await load()).init();
+  // Some browsers block one or the other; the rest starts all the same.
+  await Promise.all(RECEIVERS.map(load => start(load).catch(console.error)));
 }

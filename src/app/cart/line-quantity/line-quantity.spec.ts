@@ -64,14 +64,16 @@ describe('the stepper', () => {
   }
 
   it('counts quick taps at once, and tells of them as one change', async () => {
-    const { line, cart, names, plus, rest } = await show({ product: product(1) });
+    const { line, cart, names, told, minus, plus, rest } = await show({ product: product(1) });
     plus(3);
     await vi.advanceTimersByTimeAsync(0);
     expect([line.quantity, cart.total.finalPriceForView]).toEqual([4, 40]);
     expect(names()).not.toContain('cart.lines.quantityChanged');
+    minus();
     await rest();
-    expect(names().filter(name => name === 'cart.lines.quantityChanged.click')).toHaveLength(1);
-    expect(names().filter(name => name === 'cart.change')).toHaveLength(3);
+    const changes = told.filter(([name]) => name === 'cart.lines.quantityChanged.click');
+    expect(changes.map(([, change]) => change)).toMatchObject([{ direction: 'increase' }]);
+    expect(names().filter(name => name === 'cart.change')).toHaveLength(4);
   });
 
   it('keeps what is being changed when the server answers meanwhile', async () => {

@@ -162,6 +162,8 @@ export class QvLineQuantity {
       return this.cart.preview(line);
     }
     line.quantity = quantity;
+    // Of a burst the outcome counts, not the last tap.
+    if (direction) direction = quantity < before ? 'decrease' : 'increase';
     this.events.emit('cart.lines.quantityChanged.click', { lines: [line], direction, source: this.source() });
     if (this.isTakenOver(this.changed)) return;
     this.cart.bringFee();
