@@ -102,6 +102,18 @@ test('marketing sees the whole way from the home screen to the order', async ({ 
   expect(JSON.stringify(entries)).not.toMatch(/token|987|4242/);
 });
 
+test('who loads the checkout anew has seen the cart only once back there', async ({ page, demo }) => {
+  await shopWithRice(page, demo);
+  await page.goto('/cart/checkout/delivery/address');
+  const names = async () => (await queue(page)).flatMap(({ event }) => event ?? []);
+  await expect.poll(names).toContain('add_shipping_info');
+  await follow(page, '/cart');
+  await expect.poll(names).toContain('view_cart');
+  const entries = await queue(page);
+  const seen = entries.findIndex(entry => entry['page_location'] === '/cart');
+  expect(entries.findIndex(({ event }) => event === 'view_cart')).toBeGreaterThan(seen);
+});
+
 test.describe('a shopper who refuses', () => {
   test.use({ retailer: { googleTagManagerId: 'GTM-1', isCookieWallEnabled: true } });
 

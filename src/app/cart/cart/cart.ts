@@ -101,6 +101,8 @@ export class CartCtrl {
   updatedOrderId?: number;
   branchDeliveryTypeId?: number;
   protected summary?: OrderSummary;
+  /** Analytics knows of this visit. */
+  private isCounted = false;
 
   constructor() {
     const { events, destroyed } = this;
@@ -114,13 +116,17 @@ export class CartCtrl {
     const left = inject(TransitionService).onStart({}, transition => {
       if (transition.to().data?.bodyClass !== 'checkout') this.showCheckoutView = this.isHideCartPage = false;
     });
-    const back = inject(TransitionService).onSuccess({ to: 'app.cart' }, () => this.keepSlot());
+    const updated = events.next('cart.update.complete');
+    const back = inject(TransitionService).onSuccess({ to: 'app.cart' }, () => {
+      this.keepSlot();
+      void updated.then(() => this.countVisit());
+    });
     destroyed.onDestroy(() => {
       left();
       back();
     });
     this.keepSlot();
-    void events.next('cart.update.complete').then(() => {
+    void updated.then(() => {
       this.isNew = this.isEmpty && !this.ordersService.orderInEdit;
       this.countVisit();
     });
@@ -258,7 +264,10 @@ export class CartCtrl {
     this.slotChange.giveUp().catch(() => undefined);
   }
 
+  /** Once; whoever reloads the checkout, which stands over the cart, doesn't see the cart. */
   private countVisit(): void {
+    if (this.isCounted || this.globals.current.name !== 'app.cart') return;
+    this.isCounted = true;
     const products = lineProducts(Object.values(this.cart.lines));
     this.dataLayer.push(EVENTS.CHECKOUT, { products, data: { step: 1, option: 'cart summary' } });
   }
