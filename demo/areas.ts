@@ -284,7 +284,7 @@ const areasAt = ({ areas }: Branch, { city }: Place, types: number[]): Area[] =>
 
 /** Refuses an address that isn't found or that may be several. */
 function unclear(places: Place[], languageId: number, takeFirst = false) {
-  if (!places.length) return { status: 400, body: { error: 'The address was not recognised' } };
+  if (!places.length) return { status: 400, body: { error: 'Invalid address' } };
   if (places.length === 1 || takeFirst) return undefined;
   return { status: 300, body: { addresses: places.map(place => toResult(place, languageId)) } };
 }

@@ -68,7 +68,7 @@ function driverRoutes(api: Routes, state: State): void {
     ({ query }, reply) => {
       // The sample club's links name the card.
       const member = memberOf(query.token);
-      if (!member) return reply.code(404).send({ error: 'Member not found' });
+      if (!member) return reply.code(404).send({ error: 'Loyalty user not found' });
       const { loyaltyClubId, loyaltyCardId } = member.loyaltyClubs![0];
       return { loyaltyCardId, loyaltyClubId, points: pointsOf(state, member.id), pointsToken: 'points' };
     },
@@ -79,7 +79,7 @@ function driverRoutes(api: Routes, state: State): void {
     ({ query }, reply) =>
       memberOf(query.cardId)
         ? JSON.stringify(`GB-${query.cardId.slice(-5)}`)
-        : reply.code(404).send({ error: 'Member not found' }),
+        : reply.code(404).send({ error: 'Loyalty user not found' }),
   );
 }
 

@@ -79,7 +79,7 @@ export function joiningRoutes(api: Routes, state: State): void {
     ({ params, body }, reply) => {
       const driver = driverOf(body.retailerLoyaltyClubDriverId);
       if (!driver || !/^\d{11}$/.test(body.customerId)) {
-        return reply.code(404).send({ error: 'We found no member with this number' });
+        return reply.code(404).send({ error: 'Loyalty user not found' });
       }
       join(state, shopperOf(params.uid), driver, body.customerId);
       return {};
@@ -209,7 +209,7 @@ function extendedRegistration(
     ({ body }, reply) => {
       const { email, password, firstName, lastName, phoneNum, birthDate, allowSendPromotions } = body;
       if (state.shoppers.some(each => each.email === email.toLowerCase())) {
-        return reply.code(409).send({ error: 'The e-mail is already registered' });
+        return reply.code(409).send({ error: 'This email already exists' });
       }
       const shopper: Shopper = {
         id: Math.max(...state.shoppers.map(({ id }) => id)) + 1,

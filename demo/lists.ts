@@ -105,7 +105,7 @@ export function listRoutes(api: Routes, state: State): void {
     ({ params: { listId, productId }, body }, reply) => {
       const { items } = find(listId);
       const item = { ...body, productId };
-      if (items.some(each => isSame(each, item))) return reply.code(409).send({ error: 'Already on this list' });
+      if (items.some(each => isSame(each, item))) return reply.code(409).send({ error: 'Product already exists' });
       items.push(item);
       return {};
     },

@@ -77,7 +77,7 @@ export function loyaltyRoutes(api: Routes, state: State): void {
         body.redeemedPointsAmount > pointsOf(state, params.uid) ||
         !state.carts.has(body.cartId)
       ) {
-        return reply.code(400).send({ error: 'These points can’t be redeemed' });
+        return reply.code(400).send({ error: 'Not enough points' });
       }
       found.redeemedPointsAmount = body.redeemedPointsAmount;
       return {};

@@ -51,7 +51,7 @@ export function orderUpdateRoutes(api: Routes, state: State): void {
       if (newAreaDeliveryTimeId) {
         const area = state.retailer.branches.flatMap(({ areas }) => areas).find(({ id }) => id === order.branchAreaId)!;
         const slot = slotOf(state, area, newAreaDeliveryTimeId);
-        if (!slot) return reply.code(400).send({ error: 'The time slot is no longer available' });
+        if (!slot) return reply.code(400).send({ error: 'Time slot unavailable' });
         Object.assign(order, { shippingTimeFrom: slot.from, shippingTimeTo: slot.to });
         takeSlot(state, order, slot);
       }

@@ -213,7 +213,7 @@ function providerRoutes(api: Routes, visits: Map<string, Visit>): void {
       if (typed.endsWith('0003')) return reply.type('text/html').send(waitingPage(visit.isHebrew));
       // A second tap gets the same outcome.
       if (!visit.outcome) {
-        const refusal = { error: 'The card was refused' };
+        const refusal = { error: 'Refusal by credit company.' };
         if (body.do === 'cancel' || typed.endsWith('0004')) visit.outcome = {};
         else if (typed.endsWith('0002')) visit.outcome = visit.isAddCard ? { err: refusal } : { error: refusal };
         else visit.outcome = visit.accept(typed);

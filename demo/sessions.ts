@@ -23,7 +23,7 @@ export function sessionRoutes(api: Routes, state: State): void {
     ({ body }, reply) => {
       const user = state.shoppers.find(({ email }) => email === body.username.toLowerCase());
       if (user?.isOfFormerShop) return reply.code(409).send({ error: 'migratedUser' });
-      if (user?.password !== body.password) return reply.code(401).send({ error: 'Wrong e-mail or password' });
+      if (user?.password !== body.password) return reply.code(401).send({ error: 'User not found' });
       if (user.barred === 'locked') return reply.code(403).send({ error: SUSPENDED });
       if (user.barred === 'unverified') {
         const error = 'Your account requires activation.';
@@ -54,7 +54,8 @@ export function sessionRoutes(api: Routes, state: State): void {
         const user = state.shoppers.find(({ id }) => String(id) === userId && state.sessions.get(token) === id);
         return user ? openSession(state, user) : reply.code(404).send({ error: 'User not found' });
       }
-      if (state.codes.get(otpCredentials) !== token) return reply.code(401).send({ error: 'The code is wrong' });
+      if (state.codes.get(otpCredentials) !== token)
+        return reply.code(401).send({ error: 'Invalid verification code' });
       const found = findByCredentials(state, otpCredentials);
       const chosen = email ? found.find(each => each.email === email) : found[0];
       if (chosen?.barred === 'locked') return reply.code(403).send({ error: SUSPENDED });
@@ -95,7 +96,7 @@ export function sessionRoutes(api: Routes, state: State): void {
     { schema: { params: rid, body: record({ access_token: text }) } },
     ({ body }, reply) => {
       const user = state.shoppers.find(({ email }) => body.access_token === `facebook of ${email}`);
-      return user ? openSession(state, user) : reply.code(401).send({ error: 'There is no such account' });
+      return user ? openSession(state, user) : reply.code(401).send({ error: 'User email address not found' });
     },
   );
 
@@ -110,7 +111,7 @@ export function sessionRoutes(api: Routes, state: State): void {
     if (!email || !password) return reply.code(400).send({ errors: [{ msg: 'E-mail and password are missing' }] });
     const known = state.shoppers.find(each => each.email === email.toLowerCase());
     if (known?.isOfFormerShop) return reply.code(409).send({ error: 'migratedUser' });
-    if (known) return reply.code(409).send({ error: 'The e-mail is already registered' });
+    if (known) return reply.code(409).send({ error: 'This email already exists' });
     const id = Math.max(...state.shoppers.map(each => each.id)) + 1;
     const phones: Phone[] = phoneNumber ? [{ typeVal: 3, phoneNumber }] : [];
     const policyApprovalTime = body['policyApproval'] ? state.now().toISOString() : null;
@@ -148,7 +149,7 @@ export function sessionRoutes(api: Routes, state: State): void {
       ({ body: { email, resetCode, password } }, reply) => {
         const user = state.shoppers.find(each => each.email === email);
         if (!user || state.codes.get(email) !== resetCode) {
-          return reply.code(400).send({ error: 'The code is wrong or has expired' });
+          return reply.code(400).send({ error: 'Invalid verification code' });
         }
         state.codes.delete(email);
         Object.assign(user, { password, isOfFormerShop: false });

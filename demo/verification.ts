@@ -34,7 +34,7 @@ export function verificationRoutes(api: Routes, state: State): void {
       const user = loggedIn(state, request, reply);
       if (!user) return reply;
       if (request.body.code !== state.codes.get(user.phones?.[0]?.phoneNumber ?? user.email))
-        return reply.code(400).send({ error: 'The code is wrong or has expired' });
+        return reply.code(400).send({ error: 'Invalid verification code' });
       user.verificationStatusId = 3;
       return {};
     },
@@ -47,7 +47,7 @@ export function verificationRoutes(api: Routes, state: State): void {
   });
   api.post(`${V2}/users/verification/external/user-check`, byCode, ({ body }, reply) => {
     const invitation = invitations[body.code];
-    if (!invitation) return reply.code(404).send({ errors: [{ msg: 'This invitation is no longer valid' }] });
+    if (!invitation) return reply.code(404).send({ errors: [{ msg: 'User invitation not found' }] });
     const { email, phone } = invitation;
     return { email, maskedPhone: `${phone.slice(0, 3)}-*****${phone.slice(-2)}` };
   });
@@ -57,7 +57,7 @@ export function verificationRoutes(api: Routes, state: State): void {
     ({ body }, reply) =>
       digits(invitations[body.code]?.phone) === digits(body.phone)
         ? {}
-        : reply.code(403).send({ errors: [{ msg: 'This is not the number that we know' }] }),
+        : reply.code(403).send({ errors: [{ msg: 'Phone number does not match' }] }),
   );
 
   const former = (email: string) => state.shoppers.find(each => each.isOfFormerShop && each.email === email);
@@ -65,7 +65,7 @@ export function verificationRoutes(api: Routes, state: State): void {
     `${V2}/migration/verify-email`,
     { schema: { params: ids('rid'), body: record({ email: text, language: text }) } },
     ({ body: { email } }, reply) => {
-      if (!former(email)) return reply.code(404).send({ error: 'There is no such account', email });
+      if (!former(email)) return reply.code(404).send({ error: 'User email address not found', email });
       sendCode(state, email, 5);
       return {};
     },
@@ -76,6 +76,6 @@ export function verificationRoutes(api: Routes, state: State): void {
     ({ body: { email, code } }, reply) =>
       former(email) && code === state.codes.get(email)
         ? {}
-        : reply.code(400).send({ error: 'The code is wrong or has expired', email }),
+        : reply.code(400).send({ error: 'Invalid verification code', email }),
   );
 }

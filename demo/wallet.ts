@@ -69,7 +69,7 @@ export function walletRoutes(api: Routes, state: State): void {
 }
 
 function pay(state: State, { shopper, request: { options } }: Entry, isPaid: boolean): Entry['response'] {
-  if (!isPaid) return { error: { error: 'The payment was refused' } };
+  if (!isPaid) return { error: { error: 'Refusal by credit company.' } };
   const { order, refusal } = checkOut(state, shopper, options.branchId, options);
   return order ? { orderId: order.id, userId: shopper.id } : { error: refusal };
 }

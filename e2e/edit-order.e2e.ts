@@ -69,7 +69,7 @@ test('a slot that was taken meanwhile leaves the order in edit, for what its own
   const day = Math.floor(Date.parse(order.shippingTimeFrom!) / 86_400_000) % 1e4;
   for (let number = 0; number < 10; number++) takenSlots.add((101 * 1e5 + day) * 10 + number);
   await confirm(page).click();
-  await expect(page.getByRole('alertdialog')).toContainText('The time slot is no longer available');
+  await expect(page.getByRole('alertdialog')).toContainText('Time slot unavailable');
   await page.getByRole('alertdialog').getByRole('button', { name: 'OK' }).click();
   await expect(page.getByRole('main')).toContainText(`Order ${order.id}`);
   await expect.poll(() => fees(demo)).toEqual([9001]);

@@ -79,7 +79,7 @@ test('wrong passwords are told, what was typed stays, and the third brings the c
   for (let attempt = 0; attempt < 3; attempt++) {
     await expect(login(page).getByText('not a robot')).toHaveCount(0);
     await logIn(page, 'dana', 'basket');
-    await page.getByRole('alertdialog').getByText('Wrong e-mail or password').waitFor();
+    await page.getByRole('alertdialog').getByText('Invalid Username or Password').waitFor();
     await page.getByRole('button', { name: 'OK' }).click();
     await expect(page.getByRole('alertdialog')).toHaveCount(0);
   }
@@ -106,7 +106,7 @@ test.describe('a shop of a hub', () => {
     await press('Next');
     await expect(login(page).getByText('Market Street keeps your name')).toBeVisible();
     await press('Approve & Register');
-    await page.getByRole('alertdialog').getByText('already registered').waitFor();
+    await page.getByRole('alertdialog').getByText('already exists').waitFor();
     await press('OK');
 
     // The captcha's proof is spent.

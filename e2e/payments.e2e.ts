@@ -41,7 +41,7 @@ test('a card is added on the provider’s page, and nothing of it stays on the d
     'IL',
   ]);
   await fillCard(provider, '0002');
-  await expect(page.getByRole('dialog')).toContainText('The card was refused');
+  await expect(page.getByRole('dialog')).toContainText('Refusal by credit company.');
   await page.getByRole('button', { name: 'OK' }).click();
   await expect(add).toBeEnabled();
   expect(cardsOf(demo)).toEqual([]);

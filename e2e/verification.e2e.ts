@@ -92,7 +92,7 @@ test('who was invited gives the known phone number and goes on to register', asy
   await phone.fill('0505550100');
   await press(page, 'Continue to registration');
   await confirm(page);
-  await expect(page.getByText('This is not the number that we know')).toBeVisible();
+  await expect(page.getByText('Phone number does not match')).toBeVisible();
   await phone.fill('050-555-0199');
   await press(page, 'Continue to registration');
   await expect(page).toHaveURL(/loginOrRegister=1.*registrationEmail=friend%40greenbasket.example/);

@@ -174,7 +174,7 @@ export const shoppers = (): Shopper[] =>
 export const activationLinks: Record<string, Record<string, unknown>> = {
   welcome: { isEmailVerifiedInPast: false, isThisUserVerificationTimeLimited: false },
   office: { isEmailVerifiedInPast: true, isThisUserVerificationTimeLimited: true },
-  old: { code: 'userActivationCodeExpired', error: 'The link has expired', email: 'dana@greenbasket.example' },
+  old: { code: 'userActivationCodeExpired', error: 'Activation code expired', email: 'dana@greenbasket.example' },
 };
 
 /** Whom the retailer has invited, by the codes of the links. */

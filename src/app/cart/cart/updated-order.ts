@@ -21,7 +21,10 @@ import type { OrderSummary } from './order-summary';
     @if (summary(); as summary) {
       <section class="card">
         <h3>{{ 'Order Summary' | translate }}</h3>
-        <p>{{ (isDelivery ? 'Delivery' : 'Pickup') | translate: ':' }} {{ summary.day }} {{ summary.time }}</p>
+        <p>
+          {{ (isDelivery ? 'Delivery' : 'Pickup') | translate: ':' }} {{ summary.day }}
+          <bdi>{{ summary.time }}</bdi>
+        </p>
         <dl>
           @for (line of summary.columns.flat(); track line.text) {
             @if (line.value || line.withoutValue) {

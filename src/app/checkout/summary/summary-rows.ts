@@ -31,7 +31,7 @@ import type { Row } from './rows';
           @if (row.before) {
             <s>{{ row.before }}</s>
           }
-          {{ row.amount }}
+          <bdi>{{ row.amount }}</bdi>
         </dd>
       </div>
     }

@@ -1,4 +1,5 @@
 import { Pipe, PipeTransform } from '@angular/core';
+import { leftToRight } from './left-to-right';
 import { settings } from './settings';
 
 /** Amounts and steps are scaled to whole numbers, so that 1.005 isn't taken for a little less. */
@@ -34,8 +35,8 @@ export function currency(amount: number | string | null | undefined, separator =
   if (Number.isNaN(rounded)) return '';
   const text = rounded.toFixed(decimals || currencyStep().decimals);
   const symbol = settings.retailer?.currencySymbol ?? '';
-  if (symbol === '€') return text.replace('.', ',') + separator + symbol;
-  return symbol + (separator || (symbol === 'KWD' ? ' ' : '')) + text;
+  if (symbol === '€') return leftToRight(text.replace('.', ',') + separator + symbol);
+  return leftToRight(symbol + (separator || (symbol === 'KWD' ? ' ' : '')) + text);
 }
 
 @Pipe({ name: 'roundCurrency', pure: false })

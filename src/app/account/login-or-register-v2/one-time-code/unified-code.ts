@@ -3,6 +3,7 @@ import { FormsModule, NgForm } from '@angular/forms';
 import { textOfFailure } from '../../../frame/api/failure-text';
 import type { RequestError } from '../../../frame/api/types';
 import { MDesign } from '../../../frame/dialogs/m-design';
+import { leftToRight } from '../../../frame/filters/left-to-right';
 import { TranslatePipe, translate } from '../../../frame/filters/translate';
 import { Checked, ProblemOf, focusFirstProblem } from '../../../frame/widgets/checked';
 import { Captcha } from '../../captcha/captcha';
@@ -184,7 +185,7 @@ export class UnifiedCode extends CodeLogin {
         ];
     const content = help
       .replace('{otpUserBlockMinutes}', () => String(minutes ?? ''))
-      .replace('XXX-XXXXXX', () => contactPhone);
+      .replace('XXX-XXXXXX', () => leftToRight(contactPhone));
     return this.design.alert({ title, content, buttonText: 'Try again' });
   }
 }

@@ -3,6 +3,7 @@ import { FormsModule, NgForm } from '@angular/forms';
 import { textOfFailure } from '../../../frame/api/failure-text';
 import type { RequestError } from '../../../frame/api/types';
 import { FILTERS } from '../../../frame/filters/filters';
+import { leftToRight } from '../../../frame/filters/left-to-right';
 import { translate } from '../../../frame/filters/translate';
 import { QvIcon } from '../../../frame/icons/icon';
 import { focusFirstProblem } from '../../../frame/widgets/checked';
@@ -34,7 +35,7 @@ export class OneTimeCodeLogin extends CodeLogin {
       : translate('please try again or contact customer service for assistance: XXX-XXXXXX');
     return text
       .replace('{otpUserBlockMinutes}', () => settings.otpUserBlockMinutes ?? '')
-      .replace('XXX-XXXXXX', () => contactPhone);
+      .replace('XXX-XXXXXX', () => leftToRight(contactPhone));
   }
 
   protected send(form: NgForm, element: HTMLFormElement): void {
