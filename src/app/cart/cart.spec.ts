@@ -1,6 +1,7 @@
 import { TestBed } from '@angular/core/testing';
 import { createCart, product } from '../../testing/cart';
 import { Root } from '../frame/root';
+import { CouponCode } from './coupon-code';
 import { CART_LINE_TYPES } from './enums';
 import type { Product } from '../product/product';
 
@@ -121,4 +122,16 @@ it('offers replacements and takes the missing product out once one is in the car
   expect(replacements.updateReplacementSuggestions).toHaveBeenCalledWith([
     { id: 1, suggestions: [{ id: 2, approved: true }] },
   ]);
+});
+
+it.each([
+  ['refused', { statusCode: 404 }, 'Invalid Coupon Code', true],
+  ['unanswered', { statusCode: 0 }, 'Something went wrong', false],
+  ['lost in an outage', { statusCode: 503 }, 'Something went wrong', false],
+])('a coupon’s code that was %s', async (_name, failure, text, isDone) => {
+  const { cart, dialog } = createCart({
+    providers: [{ provide: CouponCode, useValue: { find: () => Promise.reject(failure) } }],
+  });
+  expect(await Promise.all([cart.addCoupon(' COFFEE25 '), cart.addCoupon('COFFEE25')])).toEqual([isDone, false]);
+  expect(dialog.mock.calls).toEqual([[text]]);
 });

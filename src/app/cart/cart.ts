@@ -3,12 +3,14 @@ import { StateService } from '@uirouter/angular';
 import { User } from '../account/user';
 import { DeliveryMode } from '../areas/delivery-mode';
 import { DELIVERY_MODE_TOGGLE, DELIVERY_TYPES, DeliveryModeToggle } from '../areas/enums';
+import { isOutage } from '../frame/api/outage';
 import { PRODUCT_TAG_ID } from '../product/enums';
 import { extractHomeCarouselName } from '../product/home-carousel-name';
 import { Stocked, isEligibleForReplacementSuggestions, isEnableSuggestion } from '../product/stock';
 import { MDesign } from '../frame/dialogs/m-design';
 import { roundCurrency } from '../frame/filters/currency';
 import type { HeavyPackageLimit } from '../frame/config/types';
+import { whatFailed } from '../frame/widgets/load-failed';
 import type { Order } from '../orders/types';
 import { CategoryGroups, Grouped, sortByTree, sortCartByCategories, takeOut } from './categories';
 import { EbtEligible, RemainingPayment, ebtEligible, isEbtEligible, orderLines, remainingPayment } from './ebt';
@@ -35,6 +37,8 @@ export class Cart extends QvCartService {
 
   /** What the order-update dialog is to show. */
   irreSalesData: IrrelevantSalesResult | null = null;
+  /** The coupon of a typed code is being looked up. */
+  isAddingCoupon = false;
   private isDeliveryLineComing = false;
 
   /** Adds a product from its tile, unless that passes a limit of heavy packages, which the shopper is told. */
@@ -68,19 +72,29 @@ export class Cart extends QvCartService {
     if (isFeeInCart && !Object.keys(this.lines).length) this.addDeliveryFeeLineIfNeeded();
   }
 
-  /** Adds the coupon of a typed code; says so when there is none. */
-  async addCoupon(code?: string, source = 'Coupon'): Promise<void> {
-    if (!code) return;
+  /**
+   * Adds the coupon of a typed code, and says so when there is none. Answers whether the code is done with: one that
+   * nobody could look up may be a good one.
+   */
+  async addCoupon(typed = '', source = 'Coupon'): Promise<boolean> {
+    const code = typed.trim();
+    if (!code || this.isAddingCoupon) return false;
+    this.isAddingCoupon = true;
     try {
       const { CouponCode } = await import('./coupon-code');
       const product = await this.injector.get(CouponCode).find(code);
       const { isCouponPriceZero } = this.config.retailer!;
       const line = { product, type: CART_LINE_TYPES.COUPON, isCouponPriceZero: String(isCouponPriceZero) };
-      if (this.checkHeavyLimitBeforeAddLine(line)) return;
+      if (this.checkHeavyLimitBeforeAddLine(line)) return true;
       this.bringFee();
       await this.addLine(line, null, { source });
-    } catch {
-      await this.mDesign.alert('Invalid Coupon Code');
+      return true;
+    } catch (failure) {
+      const isUnknown = isOutage(failure) || !navigator.onLine;
+      await this.mDesign.alert(isUnknown ? whatFailed() : 'Invalid Coupon Code');
+      return !isUnknown;
+    } finally {
+      this.isAddingCoupon = false;
     }
   }
 

@@ -82,6 +82,9 @@ export type ImageZoomMode = (typeof IMAGE_ZOOM_MODES)[keyof typeof IMAGE_ZOOM_MO
 /** The steps of zooming with controls. */
 export const ZOOM_CONTROLS_ZOOM_OPTIONS: readonly number[] = [1, 3, 6, 9];
 
+/** In what a special counts what is to be bought for it. */
+export const PURCHASE_TYPES = { UNITS: 1, AMOUNT: 2, MEASURE: 3 } as const;
+
 /** Remaining coupon values that aren't worth showing. */
 export const COUPON_MEANINGLESS_REMAINING_VALUES: readonly number[] = [0.1, 0.01, 0.001];
 

@@ -213,8 +213,7 @@ export class CartCtrl {
   }
 
   protected async addCouponToCart(): Promise<void> {
-    await this.cart.addCoupon(this.couponCode.trim(), 'Cart Summary');
-    this.couponCode = '';
+    if (await this.cart.addCoupon(this.couponCode, 'Cart Summary')) this.couponCode = '';
   }
 
   protected goToClub(): void {

@@ -33,7 +33,7 @@ const WAITING = 5;
   styleUrl: './my-coupons.scss',
 })
 export class MyCouponsCtrl implements OnInit {
-  private readonly cart = inject(Cart);
+  protected readonly cart = inject(Cart);
   private readonly destroyed = inject(DestroyRef);
   private readonly details = inject(CouponDetailsDialog);
   private readonly events = inject(Events);
@@ -52,7 +52,6 @@ export class MyCouponsCtrl implements OnInit {
   protected failed = false;
   protected couponFilter?: string;
   protected couponCode = '';
-  protected isAdding = false;
   protected sideMenuFilters: SideFilter[] = [];
   private types!: SideFilter;
   /** The list is that of a search. */
@@ -112,11 +111,7 @@ export class MyCouponsCtrl implements OnInit {
   }
 
   protected async addCouponToCart(): Promise<void> {
-    if (this.isAdding || !this.couponCode.trim()) return;
-    this.isAdding = true;
-    await this.cart.addCoupon(this.couponCode.trim(), 'My Coupon');
-    this.isAdding = false;
-    this.couponCode = '';
+    if (await this.cart.addCoupon(this.couponCode, 'My Coupon')) this.couponCode = '';
   }
 
   protected goToCoupon(coupon: UserCoupon): void {

@@ -1,5 +1,5 @@
 import { Component, DestroyRef, inject } from '@angular/core';
-import { StateService } from '@uirouter/angular';
+import { AnchorUISref, StateService, UISref } from '@uirouter/angular';
 import { CouponDetailsDialog } from '../../catalog/specials/coupon-details-dialog';
 import { Events } from '../../frame/events';
 import { FILTERS } from '../../frame/filters/filters';
@@ -17,6 +17,7 @@ import { PremiumPage } from './premium-page';
 @Component({
   selector: 'qv-premium-loyalty-club',
   imports: [
+    AnchorUISref,
     ExternalServicesList,
     FILTERS,
     LoyaltySpecialsListCtrl,
@@ -24,6 +25,7 @@ import { PremiumPage } from './premium-page';
     PointsToCashCalculator,
     QvIcon,
     SingleCouponContent,
+    UISref,
   ],
   providers: [PremiumPage],
   templateUrl: './premium-loyalty-club.html',

@@ -175,8 +175,14 @@ export class PremiumPage {
       await this.loginDialog.goToLoginDialog();
       return;
     }
-    const isExtended = this.loyaltyClubDriver?.clientConfig?.extendedLoyaltyClub;
-    this.state.go(isExtended ? 'app.extendedLoyaltyClub' : 'app.loyaltyClub');
+    this.state.go(this.clubPage);
+  }
+
+  /** Where others join the club, and members find their card. */
+  get clubPage(): 'app.extendedLoyaltyClub' | 'app.loyaltyClub' {
+    const { loyaltyClubDriver: driver, loyalty } = this;
+    if (!driver) return loyalty.clubPage;
+    return driver.clientConfig?.extendedLoyaltyClub ? 'app.extendedLoyaltyClub' : 'app.loyaltyClub';
   }
 
   /** Once: what another tab or device has done, or an attempt whose answer got lost, counts as done. */

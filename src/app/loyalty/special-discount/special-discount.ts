@@ -8,6 +8,7 @@ import { Config } from '../../frame/config/config';
 import { TranslatePipe, translate } from '../../frame/filters/translate';
 import { Root } from '../../frame/root';
 import { Checked, ProblemOf, focusFirstProblem } from '../../frame/widgets/checked';
+import { LoadFailed } from '../../frame/widgets/load-failed';
 import { PageTitle } from '../../frame/widgets/page-title';
 
 /** What the back end says of an employee, or why there is none. */
@@ -25,7 +26,7 @@ interface EmployeeDiscountCard {
 /** Where those who work for the retailer find their discount. */
 @Component({
   selector: 'qv-special-discount',
-  imports: [Checked, FormsModule, PageTitle, ProblemOf, TranslatePipe],
+  imports: [Checked, FormsModule, LoadFailed, PageTitle, ProblemOf, TranslatePipe],
   templateUrl: './special-discount.html',
   styleUrl: './special-discount.scss',
 })
@@ -36,6 +37,8 @@ export class SpecialDiscountCtrl implements OnInit {
   readonly userSettings = input.required<UserSettings>();
 
   protected received = false;
+  /** Nothing is known of the shopper's card. */
+  protected hasFailed = false;
   protected error = '';
   protected userData: EmployeeDiscountCard = {};
   protected personalId = '';
@@ -50,13 +53,17 @@ export class SpecialDiscountCtrl implements OnInit {
   async ngOnInit(): Promise<void> {
     await this.config.waitForInit();
     if (this.config.retailer?.settings.discountClubActive !== 'true') return void this.state.go('app.home');
-    this.discountClubCardId = this.userSettings().discountClubCardId;
-    if (this.discountClubCardId) {
-      // After a failure, of which the shopper is told, nothing is known of the card.
-      const isAnswered = await this.ask('get-user').catch(() => undefined);
-      if (!isAnswered) return;
+    await this.readCard();
+  }
+
+  protected async readCard(): Promise<void> {
+    this.hasFailed = false;
+    try {
+      if (this.userSettings().discountClubCardId) await this.ask('get-user');
+      this.received = true;
+    } catch {
+      this.hasFailed = true;
     }
-    this.received = true;
   }
 
   protected get currencySymbol(): string {
@@ -72,12 +79,11 @@ export class SpecialDiscountCtrl implements OnInit {
     this.isConnecting = false;
   }
 
-  private async ask(action: string, params: Record<string, string> = {}): Promise<true> {
+  private async ask(action: string, params: Record<string, string> = {}): Promise<void> {
     const url = `/v2/retailers/:rid/users/:uid/special-discount/${action}`;
     const card = await this.api.request<EmployeeDiscountCard>({ method: 'POST', url, params });
     this.discountClubCardId = card.cardId;
     if (card.cardId) this.userData = card;
     else this.error = translate(card.error || 'Employee discount account not found');
-    return true;
   }
 }

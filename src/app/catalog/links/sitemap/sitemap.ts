@@ -66,7 +66,7 @@ export class SitemapCtrl {
       [true, branches.length > 1 ? 'menu_stores_info' : 'menu_store_info', 'app.retailer.information'],
       [isLoggedIn, 'Account', 'app.account'],
       [driver?.isActive && !isObligo, club, clubPage],
-      [isLoggedIn && settings.discountClubActive && !isObligo, 'Employee Discount', 'app.specialDiscount'],
+      [isLoggedIn && settings.discountClubActive === 'true' && !isObligo, 'Employee Discount', 'app.specialDiscount'],
       [isLoggedIn && settings.enablePersonalizedCoupons, 'My Coupons', 'app.myCoupons'],
       [isLoggedIn && retailer.isSmartListDisplayEnabled, 'My products', 'app.smartList'],
       [isLoggedIn, 'Previous Orders', 'app.ordersHistory'],

@@ -1,10 +1,10 @@
 import { Component, Injector, OnInit, inject, input, runInInjectionContext } from '@angular/core';
 import { Cart } from '../../../cart/cart';
+import { couponNeeds } from '../../../cart/coupon-needs';
 import { CART_LINE_TYPES } from '../../../cart/enums';
 import type { SpecialReminder } from '../../../cart/types';
 import { Config } from '../../../frame/config/config';
 import { QvDialog } from '../../../frame/dialogs/qv-dialog/qv-dialog';
-import { currency } from '../../../frame/filters/currency';
 import { FILTERS } from '../../../frame/filters/filters';
 import { name } from '../../../frame/filters/name';
 import { translate } from '../../../frame/filters/translate';
@@ -12,11 +12,9 @@ import { QvIcon } from '../../../frame/icons/icon';
 import { Root } from '../../../frame/root';
 import { LoadFailed } from '../../../frame/widgets/load-failed';
 import { couponEnd } from '../../../loyalty/single-coupon-content/single-coupon-content';
-import { COUPON_MEANINGLESS_REMAINING_VALUES } from '../../../product/enums';
 import { specialAudience, specialName } from '../../../product/special-texts';
 import { ProductList } from '../../lists/product-list/product-list';
 import { CouponDetailsDialog, CouponLike } from '../coupon-details-dialog';
-import { PURCHASE_TYPES } from '../special-details/buckets';
 import { ScrolledToEnd } from '../special-details/scrolled-to-end';
 import { SpecialBuckets } from '../special-details/special-buckets';
 import { SpecialPages } from '../special-details/special-pages';
@@ -98,20 +96,7 @@ export class CouponDetailsCtrl implements OnInit {
   protected get missing(): string {
     const { reminder, pages } = this;
     if (!reminder || !pages?.special || pages.special.hasMultipleBuckets) return '';
-    const { purchaseType, remaining = 0 } = reminder;
-    const { UNITS, AMOUNT, MEASURE } = PURCHASE_TYPES;
-    const say = (key: string, amount: number | string = remaining) =>
-      translate(key)
-        .replace('{remaining}', String(amount))
-        .replace('{unit}', () => name(this.config.defaultWeightUnitNames));
-    if (!remaining) return '';
-    if (purchaseType === UNITS) {
-      return say(
-        COUPON_MEANINGLESS_REMAINING_VALUES.includes(remaining) ? 'add_units_coupon_no_remaining' : 'add_units_coupon',
-      );
-    }
-    if (purchaseType === AMOUNT) return say('add_currency_coupon', currency(remaining));
-    return purchaseType === MEASURE ? say('add_measure_coupon') : '';
+    return reminder.remaining ? couponNeeds(reminder, 'details') || translate('add_units_coupon_no_remaining') : '';
   }
 
   protected clip(): void {

@@ -1,11 +1,10 @@
 import type { CartLine } from '../../../cart/types';
+import { PURCHASE_TYPES } from '../../../product/enums';
 import { isUnitsWeighable } from '../../../product/sale-unit';
 import type { Product } from '../../../product/product';
 import { roundNumber } from '../../../frame/round-number';
 import type { Special, SpecialPurchase } from '../../../product/special';
 
-/** In what a bucket is counted. */
-export const PURCHASE_TYPES = { UNITS: 1, AMOUNT: 2, MEASURE: 3 } as const;
 const ABSOLUTE_GIFT = 1;
 
 /** How far the cart is with a special. */

@@ -5,8 +5,8 @@ import { translate } from '../../../frame/filters/translate';
 import { name } from '../../../frame/filters/name';
 import { QvIcon } from '../../../frame/icons/icon';
 import { ProductList } from '../../lists/product-list/product-list';
+import { PURCHASE_TYPES } from '../../../product/enums';
 import type { SpecialPurchase } from '../../../product/special';
-import { PURCHASE_TYPES } from './buckets';
 import type { SpecialPages } from './special-pages';
 
 /** What is to be bought of each kind for a special. One bucket is open at a time. */

@@ -1,0 +1,13 @@
+import { couponNeeds } from './coupon-needs';
+
+it.each([
+  [1, 1, 'Add 1 more product', 'Add 1 more to use the coupon'],
+  [1, 2, 'Add 2 more products', 'Add 2 more to use the coupon'],
+  [1, 0.01, '', ''],
+  [3, 0.01, 'Add 0.01  more', 'Add 0.01  more to use the coupon'],
+  [undefined, 2, '', ''],
+  [1, 0, '', ''],
+])('a coupon that counts in %s and wants %s more', (purchaseType, remaining, cart, details) => {
+  const reminder = { purchaseType, remaining };
+  expect([couponNeeds(reminder, 'cart'), couponNeeds(reminder, 'details')]).toEqual([cart, details]);
+});
