@@ -58,6 +58,10 @@ test.describe('at the checkout', () => {
     const form = { firstName: 'Noa', lastName: 'Katz', email: 'noa@mail.example', password: 'abcdef' };
     const fill = (name: string, text: string) => login(page).locator(`[name=${name}]`).fill(text);
     for (const [name, text] of Object.entries(form)) await fill(name, text);
+    // The terms can be read without losing any of that.
+    const terms = page.waitForEvent('popup');
+    await login(page).getByRole('link', { name: 'Terms & Conditions' }).click();
+    await (await terms).close();
     await fill('confirmPassword', 'abcdef1');
     await expect(login(page).getByText('at least one numeric digit')).toBeVisible();
     await fill('password', 'abcdef1');
@@ -198,6 +202,26 @@ test('who forgot the password gets a new one by the link in a mail', async ({ pa
   await expect(page).toHaveURL(`${demo.url}/`);
   expect(demo.state.shoppers[0].password).toBe('apples77');
   expect(await page.evaluate(() => localStorage['userLoginData'])).toContain('"uid":501');
+});
+
+test('the screen that was to open after the login opens once, and not for who gave the login up', async ({ page }) => {
+  const wanted = () => page.evaluate(() => localStorage.getItem('stateOnHold'));
+  await page.goto('/');
+  await page.evaluate(() => localStorage.setItem('stateOnHold', 'app.recentPurchases'));
+  await page.goto('/?loginOrRegister=1');
+  await logIn(page, 'dana');
+  await expect(page).toHaveURL(/recent-purchases/);
+  expect(await wanted()).toBeNull();
+
+  await page.evaluate(() => {
+    localStorage.removeItem('userLoginData');
+    localStorage.setItem('stateOnHold', 'app.recentPurchases');
+  });
+  await page.goto('/?loginOrRegister=1');
+  await login(page).waitFor();
+  await page.keyboard.press('Escape');
+  await expect(login(page)).toHaveCount(0);
+  await expect.poll(wanted).toBeNull();
 });
 
 test('a link from outside leads to the login, and from there on', async ({ page }) => {

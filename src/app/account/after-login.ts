@@ -55,12 +55,6 @@ export class AfterLogin {
     return { state: (state && this.state.get(state)?.name) || undefined, params: tryParseJson<RawParams>(params, {}) };
   }
 
-  /** Closes the dialog for a shopper who wants no login, and forgets the screen that was to open after it. */
-  backClose(): Promise<void> {
-    if (localStorage.getItem('stateOnHold')) localStorage.setItem('stateOnHold', '');
-    return this.urlDialogs.backClose();
-  }
-
   /** Closes the dialog and goes there, over what the retailer wants settled first: the phone number, the club. */
   settle(destination: Destination): Promise<void> {
     const { dialog } = this;
@@ -100,6 +94,7 @@ export class AfterLogin {
    */
   async goOn({ state = '.', params = {} }: Destination): Promise<void> {
     if (this.session.isReloading) {
+      localStorage.removeItem('stateOnHold');
       const to = state === '.' ? this.state.current.name! : state;
       return this.location.replaceState(this.state.href(to, { ...params, ...NO_DIALOG }) ?? '/');
     }

@@ -29,7 +29,7 @@ export const loginDialog = urlDialog<RetailerSettings | undefined>({
     if (!retailerData) return undefined;
     // "Forward" and a second tab lead here also who has logged in.
     const canClose = !!inject(Session).getUserLoginData() || !isLoginRequired(retailerData, params);
-    return inject(MDesign).dialog<LoginOrRegisterCtrl | LoginOrRegisterCtrlV2>({
+    const result = inject(MDesign).dialog<LoginOrRegisterCtrl | LoginOrRegisterCtrlV2>({
       load: isLoginUnified(retailerData)
         ? () => import('./login-or-register-v2/login-or-register-v2').then(m => m.LoginOrRegisterCtrlV2)
         : () => import('./login-or-register/login-or-register').then(m => m.LoginOrRegisterCtrl),
@@ -40,5 +40,7 @@ export const loginDialog = urlDialog<RetailerSettings | undefined>({
       escapeToClose: canClose,
       dontPreventRouteChange: true,
     });
+    // However it closes, the screen that was to open after it isn't wanted by a later login.
+    return result.finally(() => localStorage.removeItem('stateOnHold'));
   },
 });

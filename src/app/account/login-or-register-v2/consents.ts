@@ -1,6 +1,7 @@
 import { StateService } from '@uirouter/angular';
 import { translate } from '../../frame/filters/translate';
 import { USER_TYPE_FOR_COMPLETION_FORM, UserTypeForCompletionForm } from '../enums';
+import { inOwnWindow } from '../own-window';
 import { UnifiedAuth, ownText } from './unified-auth';
 
 /** A box to tick. */
@@ -24,7 +25,7 @@ export function buildCompletionCheckboxes(
   { signupForm }: UnifiedAuth,
   state: StateService,
 ): Consent[] {
-  // Without the dialog in it, so that the page shows.
+  // Without the dialog in it, which would lie over the page.
   const link = (name: string, text: string) =>
     ` <a href="${state.href(name, {}, { inherit: false })}">${translate(text)}</a> `;
   const links: Record<string, string> = {
@@ -51,5 +52,7 @@ export function buildCompletionCheckboxes(
       missing: 'Please confirm that you accept the terms',
     },
   ];
-  return all.filter(({ model }) => ASKED[userType].includes(model));
+  return all
+    .filter(({ model }) => ASKED[userType].includes(model))
+    .map(consent => ({ ...consent, label: inOwnWindow(consent.label) }));
 }

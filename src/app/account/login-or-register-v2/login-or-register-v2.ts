@@ -6,6 +6,7 @@ import { EVENTS } from '../../analytics/enums';
 import { Api } from '../../frame/api/api';
 import { isOutage } from '../../frame/api/outage';
 import type { RetailerSettings } from '../../frame/config/types';
+import { QvDialogUrlManager } from '../../frame/dialogs/url-dialogs';
 import { TranslatePipe } from '../../frame/filters/translate';
 import { setLiveAlert } from '../../frame/live-alert';
 import { Reload } from '../../frame/reload';
@@ -54,6 +55,7 @@ export class LoginOrRegisterCtrlV2 implements OnInit {
   private readonly session = inject(Session);
   private readonly shopper = inject(User);
   private readonly state = inject(StateService);
+  private readonly urlDialogs = inject(QvDialogUrlManager);
   private readonly verification = inject(UserVerificationDialog);
 
   /** What the address says. */
@@ -127,17 +129,17 @@ export class LoginOrRegisterCtrlV2 implements OnInit {
     }
     const entry = this.views.takePrevious();
     if (entry) this.views.restore(entry);
-    else void this.afterLogin.backClose();
+    else void this.urlDialogs.backClose();
   };
 
   protected readonly close = (): void => {
     if (this.views.current === ENTER_COMPLETION_FORM) this.toggleCloseConfirmation = !this.toggleCloseConfirmation;
-    else void this.afterLogin.backClose();
+    else void this.urlDialogs.backClose();
   };
 
   protected async logOut(): Promise<void> {
     if (this.session.getUserLoginData()) await this.session.logout();
-    await this.afterLogin.backClose();
+    await this.urlDialogs.backClose();
   }
 
   protected forgotPassword(): void {

@@ -6,6 +6,7 @@ import { EVENTS } from '../../analytics/enums';
 import { Retailer } from '../../frame/config/retailer';
 import type { RetailerSettings } from '../../frame/config/types';
 import { QvDialog } from '../../frame/dialogs/qv-dialog/qv-dialog';
+import { QvDialogUrlManager } from '../../frame/dialogs/url-dialogs';
 import { RETAILER_STATUSES } from '../../frame/enums';
 import { Events } from '../../frame/events';
 import { FILTERS } from '../../frame/filters/filters';
@@ -78,6 +79,7 @@ export class LoginOrRegisterCtrl implements OnInit {
   private readonly registration = inject(Registration);
   private readonly session = inject(Session);
   private readonly state = inject(StateService);
+  private readonly urlDialogs = inject(QvDialogUrlManager);
   private readonly welcome = inject(Welcome);
   protected readonly root = inject(Root);
 
@@ -178,7 +180,7 @@ export class LoginOrRegisterCtrl implements OnInit {
   /** A step back through the dialog's views, or out of it. */
   protected readonly back = (): void => {
     const entry = this.views.takePrevious();
-    if (!entry) return void this.afterLogin.backClose();
+    if (!entry) return void this.urlDialogs.backClose();
     const { allowLoginByEmailVerification: byEmail, allowLoginBySmsVerification: bySms } = this.retailerData().settings;
     const isEmpty = entry.view === ENTER_OTP_PHONE_OR_EMAIL && !entry.otpPhoneOrEmail;
     if (isEmpty && !(byEmail === 'true' && bySms === 'true')) this.backToLogin();
@@ -223,7 +225,6 @@ export class LoginOrRegisterCtrl implements OnInit {
 
   protected async loggedInByCode(): Promise<void> {
     this.dataLayer.push(EVENTS.LOGIN);
-    localStorage.removeItem('stateOnHold');
     await this.afterLogin.close();
     await this.afterLogin.goOn({ state: this.destination.state });
   }

@@ -11,6 +11,7 @@ import { Checked, ProblemOf, focusFirstProblem } from '../../../frame/widgets/ch
 import { Captcha } from '../../captcha/captcha';
 import { all, filled, isEmail, isFirstName, isLastName, isPhoneNumber } from '../../field-checks';
 import { NewPassword } from '../../new-password/new-password';
+import { inOwnWindow } from '../../own-window';
 import type { NewUser } from '../../registration';
 import { customText } from '../custom-text';
 
@@ -44,6 +45,7 @@ export class RegisterForm implements OnInit {
     'additional' | 'firstName' | 'lastName' | 'phoneNumber' | 'terms' | 'promotions' | 'button',
     string
   >;
+  protected readonly inOwnWindow = inOwnWindow;
   protected readonly isFirstName = isFirstName;
   protected readonly isLastName = isLastName;
   protected readonly isPhoneNumber = isPhoneNumber;
@@ -56,8 +58,8 @@ export class RegisterForm implements OnInit {
       firstName: customText(retailer, 'firstName', 'First Name'),
       lastName: customText(retailer, 'lastName', 'Last Name'),
       phoneNumber: customText(retailer, 'phoneNumber', 'Phone Number'),
-      terms: customText(retailer, 'termsAndConditionsText'),
-      promotions: customText(retailer, 'promotionsText') || this.promotions(),
+      terms: inOwnWindow(customText(retailer, 'termsAndConditionsText')),
+      promotions: inOwnWindow(customText(retailer, 'promotionsText') || this.promotions()),
       button: customText(retailer, 'registerButton', 'Register'),
     };
   }
