@@ -248,7 +248,12 @@ function addressRoutes(api: Routes, state: State): void {
     ({ query }) => {
       const language = query.languageId === 1 ? 1 : 2;
       const streets = findPlaces(query.zipCode).flatMap(({ city }) =>
-        city.streets.map(street => ({ street: street[language], city: city.names[language], country: 'Israel' })),
+        city.streets.map(street => ({
+          street: street[language],
+          city: city.names[language],
+          country: toResult({ city }, language).address_components.find(({ types }) => types.includes('country'))!
+            .long_name,
+        })),
       );
       return { results: streets };
     },
@@ -260,7 +265,7 @@ function addressRoutes(api: Routes, state: State): void {
   );
 
   api.get('/v2/addresses/cities', { schema: { querystring: record({ term: text, size: int }) } }, ({ query }) => ({
-    cities: citiesLike(query.term).slice(0, query.size),
+    cities: citiesLike(query.term, String(state.retailer['countryIso'])).slice(0, query.size),
   }));
   api.get(
     '/v2/addresses/streets',
@@ -290,7 +295,7 @@ function unclear(places: Place[], languageId: number, takeFirst = false) {
 }
 
 /** The time in the shop, written as UTC. */
-const shopTime = (state: State) =>
+export const shopTime = (state: State) =>
   new Date(state.now().getTime() - Number(state.retailer['timeZoneOffset'] ?? 0) * 60_000);
 
 function withTimes(state: State, area: Area, start?: Date): AreaOfTimes {

@@ -269,13 +269,20 @@ function shown(line: Change, want?: Wanted): ServerLine {
   };
 }
 
+/** Where tax comes on top of prices, none is on a deposit. */
+function withTax({ retailer }: State, { product, quantity }: Wanted, price: number): number {
+  if (retailer['isRegularPriceWithTax']) return price;
+  const { taxAmount = 0, linkedProductPrice = 0 } = product.branch;
+  return price + (price - linkedProductPrice * quantity) * taxAmount;
+}
+
 /** What the shop would charge for the cart, delivery included. */
 export function cartTotal(state: State, cart: Cart, loyalty: number[] = []): number {
   const lines = [...cart.lines.values()].flatMap(line => wanted(state, line) ?? []);
   const now = promotions(offersFor(state, lines), lines, state.now());
   const prices = lines.map(line => {
     const { totalGifts, totalClubsGifts } = giftsOf(line, now, now, loyalty);
-    return fullPrice(line) - totalGifts - totalClubsGifts;
+    return withTax(state, line, fullPrice(line) - totalGifts - totalClubsGifts);
   });
   return cents(prices.reduce((sum, price) => sum + price, 0));
 }

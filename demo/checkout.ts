@@ -1,5 +1,6 @@
 import type { TimeSlot } from '../src/app/areas/types.ts';
 import { loggedIn } from './account.ts';
+import { shopTime } from './areas.ts';
 import { type Cart, cartTotal, priceCart } from './cart.ts';
 import type { Area, Branch } from './data/branches.ts';
 import { type PlacedOrder, lineOf, taxOf } from './data/orders.ts';
@@ -154,7 +155,7 @@ export function checkOut(state: State, shopper: Shopper, branchId: number, body:
 }
 
 export const slotOf = (state: State, area: Area, id?: number): TimeSlot | undefined => {
-  const { 1: days = [], 5: express } = timesOf(area, state.now(), state.takenSlots, 60).localDelivery ?? {};
+  const { 1: days = [], 5: express } = timesOf(area, shopTime(state), state.takenSlots, 60).localDelivery ?? {};
   return [...days.flatMap(({ times }) => times), ...(express && !express.isFull ? [express] : [])].find(
     slot => slot.id === id,
   );

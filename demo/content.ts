@@ -59,10 +59,16 @@ export function contentRoutes(server: Routes): void {
 
 /** The outside scripts that the app loads, and the worker that would receive push messages while the shop is closed. */
 export function scriptRoutes(server: Routes): void {
-  const scripts = { '/nagishli/nagishli.js': 'accessibility.js', '/push.js': 'push.js', '/share.js': 'share.js' };
+  const scripts = {
+    '/nagishli/nagishli.js': 'accessibility.js',
+    '/push.js': 'push.js',
+    '/share.js': 'share.js',
+    '/tags.js': 'tags.js',
+  };
+  const query = record({ v: maybe(text), id: maybe(text), c: maybe(text) });
   for (const [path, file] of Object.entries(scripts)) {
     const script = readFileSync(new URL(file, import.meta.url));
-    server.get(path, { config: { page: true }, schema: { querystring: record({ v: maybe(text) }) } }, (_, reply) =>
+    server.get(path, { config: { page: true }, schema: { querystring: query } }, (_, reply) =>
       reply.type('text/javascript').send(script),
     );
   }

@@ -1,11 +1,7 @@
-import { type clubs, withClubs } from './data/clubs.ts';
 import { startDemo } from './server.ts';
+import { greenBasket, heron } from './shops.ts';
 
-const { PORT = 4200, CLUBS } = process.env;
-const names = CLUBS?.split(',') as (keyof typeof clubs)[] | undefined;
-const { url } = await startDemo({
-  port: Number(PORT),
-  settings: { discountClubActive: true },
-  retailer: names && withClubs(...names),
-});
-console.log(`\nThe shop is open at ${url}`);
+const port = Number(process.env['PORT'] ?? 4200);
+const first = await startDemo({ port, ...greenBasket });
+const second = await startDemo({ port: port + 1, ...heron });
+console.log(`\nGreen Basket is open at ${first.url}\nHeron Market, an American grocer, at ${second.url}`);

@@ -73,6 +73,6 @@ export function pictureRoutes(api: Routes, state: State): void {
   api.get('/pictures/scenes/:name', named, ({ params }, reply) =>
     reply.type('image/jpeg').send(readFileSync(new URL(`data/scenes/${basename(params.name)}`, import.meta.url))),
   );
-  api.get('/pictures/logo.svg', opened, () => drawLogo());
-  api.get('/pictures/icon.svg', opened, () => drawAppIcon());
+  api.get('/pictures/logo.svg', opened, () => drawLogo(state.retailer));
+  api.get('/pictures/icon.svg', opened, () => drawAppIcon(state.retailer));
 }

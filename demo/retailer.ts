@@ -127,8 +127,8 @@ export function retailerRoutes(api: Routes, state: State): void {
 
   api.get(`${V2}/global/iframe-failure`, ofRetailer, () => ({}));
   api.get(`${V2}/analytic-services/getSelectedAnalyticServiceProviderData`, ofRetailer, () => ({
-    selectedProviderId: null,
-    fields: {},
+    selectedProviderId: 2,
+    fields: { storeId: { value: 'sample' } },
   }));
   const entry = { message: text, metadata: maybe(anything), userId: maybe(text) };
   api.post(

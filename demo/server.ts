@@ -6,9 +6,11 @@ import compress from '@fastify/compress';
 import files from '@fastify/static';
 import fastify, { type FastifyInstance } from 'fastify';
 import { buildInformation, fillStartPage } from '../scripts/start-page.mjs';
-import build from '../retailers/demo.json' with { type: 'json' };
+import greenBasket from '../retailers/demo.json' with { type: 'json' };
 import { catalogRoutes } from './catalog.ts';
+import type { Market } from './data/market.ts';
 import { HOST } from './data/pictures.ts';
+import type { Retailer } from './data/retailer.ts';
 import { cartRoutes } from './cart.ts';
 import { couponRoutes } from './coupons.ts';
 import { type Routes, compileForm, explain, readQuery, record } from './forms.ts';
@@ -38,8 +40,12 @@ export interface DemoOptions {
   settings?: Record<string, unknown>;
   /** Other fields of the retailer configuration that differ. */
   retailer?: Record<string, unknown>;
-  /** Per-build data that differs from the sample retailer's. */
+  /** What its start page is made from, instead of the sample retailer's. */
+  build?: Omit<typeof greenBasket, 'mobileData'> & { mobileData: Record<string, unknown> };
+  /** Per-build data that differs from that. */
   mobileData?: Record<string, unknown>;
+  /** Where the shop is, if not in the sample retailer's country. */
+  market?: Market;
   /** The time at the start, for what depends on the hour or the weekday. */
   now?: Date;
 }
@@ -118,7 +124,7 @@ export async function createDemo(options: DemoOptions = {}) {
   await server.register(compress);
   await server.register(files, { root: shop, serve: false });
   await server.register(async api => {
-    takeRequests(api, report);
+    takeRequests(api, state, report);
     api.addHook('preHandler', async (request, reply) => {
       const path = request.url.split('?')[0];
       const last = <T>(rules: Map<string, T>) => [...rules].filter(([end]) => path.endsWith(end)).at(-1)?.[1];
@@ -133,7 +139,7 @@ export async function createDemo(options: DemoOptions = {}) {
   });
   server.get<{ Params: { '*': string } }>('/*', (request, reply) => {
     if (request.headers.accept?.includes('text/html')) {
-      return reply.type('text/html').send(startPage(request.headers.host!, options.mobileData));
+      return reply.type('text/html').send(startPage(request.headers.host!, options));
     }
     const file = request.params['*'];
     // A file whose name holds its hash never changes.
@@ -154,7 +160,7 @@ export async function createDemo(options: DemoOptions = {}) {
 }
 
 /** What holds for every request of the app: its form, its mark, and that a refusal says why. */
-function takeRequests(api: Routes, report: (problem: string) => void): void {
+function takeRequests(api: Routes, { retailer }: State, report: (problem: string) => void): void {
   api.setValidatorCompiler(compileForm);
   api.setSchemaErrorFormatter((errors, part) => explain(errors as never, part));
 
@@ -181,7 +187,7 @@ function takeRequests(api: Routes, report: (problem: string) => void): void {
   });
 
   api.addHook('onSend', async (request, _reply, body) =>
-    typeof body === 'string' ? body.replaceAll(HOST, `http://${request.headers.host}`) : body,
+    typeof body === 'string' ? inWordsOf(retailer, body).replaceAll(HOST, `http://${request.headers.host}`) : body,
   );
 
   api.setErrorHandler((error: Error & { validation?: unknown; statusCode?: number }, request, reply) => {
@@ -193,6 +199,12 @@ function takeRequests(api: Routes, report: (problem: string) => void): void {
   });
 }
 
+/** Texts are written for the first sample retailer. */
+const inWordsOf = ({ name, currencySymbol }: Retailer, text: string) =>
+  name === greenBasket.title
+    ? text
+    : text.replaceAll(greenBasket.title, String(name)).replaceAll('₪', String(currencySymbol));
+
 declare module 'fastify' {
   interface FastifyContextConfig {
     /** Opened by the browser itself, not by the app's REST client. */
@@ -200,7 +212,7 @@ declare module 'fastify' {
   }
 }
 
-function startPage(host: string, mobileData?: Record<string, unknown>): string {
+function startPage(host: string, { build = greenBasket, mobileData }: DemoOptions): string {
   const page = readFileSync(`${shop}/index.html`, 'utf8');
   const data = { ...build.mobileData, apiUrl: `http://${host}/`, ...mobileData };
   return fillStartPage(page, { ...build, mobileData: data, build: buildInformation('demo') });

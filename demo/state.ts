@@ -1,3 +1,4 @@
+import { home } from './data/market.ts';
 import { type Catalog, productNamed, readCatalog } from './data/products.ts';
 import type { Cart } from './cart.ts';
 import { type PlacedOrder, createOrders } from './data/orders.ts';
@@ -44,11 +45,12 @@ export interface State extends Catalog {
 /** What the sample shoppers buy again and again. */
 export const weekly = ['Tomatoes', 'Cucumbers', 'Fresh milk 3%', 'Cottage cheese 5%', 'Eggs, large, dozen', 'Bananas'];
 
-export function createState({ settings, retailer, now }: DemoOptions): State {
+export function createState({ settings, retailer, now, market = home }: DemoOptions): State {
   const ahead = now ? now.getTime() - Date.now() : 0;
   const clock = () => new Date(Date.now() + ahead);
   const catalog = readCatalog();
   const people = shoppers();
+  market.settle?.(catalog, people);
   return {
     retailer: createRetailer(settings, retailer),
     carts: new Map(),
@@ -76,8 +78,8 @@ export function createState({ settings, retailer, now }: DemoOptions): State {
     ]),
     attachments: [],
     ...catalog,
-    specials: createOffers(catalog, clock()),
-    coupons: createCoupons(catalog, clock()),
+    specials: createOffers(catalog, clock(), market),
+    coupons: createCoupons(catalog, clock(), market),
     recipes: createRecipes(catalog.products),
     bought: {},
     shopLists: [

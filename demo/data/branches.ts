@@ -31,7 +31,7 @@ export interface Branch {
   [field: string]: unknown;
 }
 
-function delivery(id: number, name: string, cities: string, price: number, more: Partial<Area> = {}): Area {
+export function delivery(id: number, name: string, cities: string, price: number, more: Partial<Area> = {}): Area {
   return {
     id,
     name,
@@ -44,7 +44,7 @@ function delivery(id: number, name: string, cities: string, price: number, more:
   };
 }
 
-const express = { deliveryTypeId: 5, deliveryProduct_Id: DELIVERY_PRODUCTS.express, deliveryMinimumCost: 30 };
+export const express = { deliveryTypeId: 5, deliveryProduct_Id: DELIVERY_PRODUCTS.express, deliveryMinimumCost: 30 };
 
 /** Where a cart that was filled in the store is brought to. */
 const pickAndGo = (id: number, name: string, cities: string): Area => ({
@@ -52,9 +52,10 @@ const pickAndGo = (id: number, name: string, cities: string): Area => ({
   deliveryTypeId: 3,
 });
 
-const pickup = (id: number, name: string): Area => ({ id, name, names: [{ name }], deliveryTypeId: 2 });
+export const pickup = (id: number, name: string): Area => ({ id, name, names: [{ name }], deliveryTypeId: 2 });
 
-const common = {
+/** What all branches have until they say otherwise. */
+export const branchDetails = {
   isDisabled: false,
   isOnline: true,
   isInstitutional: false,
@@ -66,7 +67,7 @@ const common = {
 
 export const branches: Branch[] = [
   {
-    ...common,
+    ...branchDetails,
     id: 1,
     name: 'Green Basket Tel Aviv',
     location: 'Dizengoff St 120',
@@ -92,7 +93,7 @@ export const branches: Branch[] = [
     ],
   },
   {
-    ...common,
+    ...branchDetails,
     id: 2,
     name: 'Green Basket Haifa',
     location: 'Moriah Ave 51',

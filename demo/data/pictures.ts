@@ -172,14 +172,21 @@ export function drawScene(ground: string, drawings: string[], title?: string, su
   );
 }
 
-export const drawLogo = () =>
-  `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 230 48" width="460" height="96">${leaf}` +
-  `${words('Green Basket', 52, 24, 26, '#0a7a4b', 'start', 172)}</svg>`;
+/** Whose logo it is. */
+interface Owner {
+  name?: unknown;
+  settings: Record<string, string>;
+}
 
-export const drawAppIcon = () =>
-  `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 48 48" width="192" height="192">${leaf}</svg>`;
+export const drawLogo = ({ name, settings }: Owner) =>
+  `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 230 48" width="460" height="96">${leaf(settings['siteColor'])}` +
+  `${words(String(name), 52, 24, 26, `#${settings['siteColor']}`, 'start', 172)}</svg>`;
 
-const leaf =
-  '<path d="M6 22h36l-4 18q-1 4-5 4H15q-4 0-5-4z" fill="#0a7a4b"/><path d="M12 22q0-18 24-18 0 18-24 18z" ' +
+export const drawAppIcon = ({ settings }: Owner) =>
+  `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 48 48" width="192" height="192">${leaf(settings['siteColor'])}</svg>`;
+
+const leaf = (colour: string) =>
+  `<path d="M6 22h36l-4 18q-1 4-5 4H15q-4 0-5-4z" fill="#${colour}"/>` +
+  '<path d="M12 22q0-18 24-18 0 18-24 18z" ' +
   'fill="#6cbf4b"/><path d="M13 21Q22 12 32 8" stroke="#fff" stroke-width="1.6" fill="none"/>' +
   '<path d="M16 28l2 10M24 28v10M32 28l-2 10" stroke="#fff" stroke-width="2" stroke-linecap="round"/>';

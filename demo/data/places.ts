@@ -7,6 +7,8 @@ interface Names {
 }
 
 interface City extends LatLng {
+  /** Its ISO code. */
+  country: string;
   names: Names;
   zipCode: string;
   streets: Names[];
@@ -21,15 +23,21 @@ interface Place {
 }
 
 const names = (text: string): Names => {
-  const [english, hebrew] = text.split(' | ');
+  const [english, hebrew = english] = text.split(' | ');
   return { 1: hebrew, 2: english };
 };
 const city = (name: string, zipCode: string, lat: number, lng: number, ...streets: string[]): City => ({
+  country: 'IL',
   names: names(name),
   zipCode,
   lat,
   lng,
   streets: [...streets, 'Herzl St | הרצל', 'Jabotinsky St | ז׳בוטינסקי'].map(names),
+});
+
+const american = (name: string, zipCode: string, lat: number, lng: number, ...streets: string[]): City => ({
+  ...{ country: 'US', names: names(name), zipCode, lat, lng },
+  streets: streets.map(names),
 });
 
 const cities = [
@@ -50,6 +58,11 @@ const cities = [
   city('Jerusalem | ירושלים', '9422108', 31.7822, 35.2191, 'Jaffa Rd | יפו', 'Emek Refaim St | עמק רפאים'),
   city('Eilat | אילת', '8800000', 29.5577, 34.9519, 'HaTmarim Blvd | שדרות התמרים'),
   city('Mitzpe Ramon | מצפה רמון', '8060000', 30.6103, 34.8019),
+  american('Ann Arbor', '48104', 42.2808, -83.743, 'Liberty St', 'Packard St', 'Main St'),
+  american('Ypsilanti', '48197', 42.2411, -83.613, 'Michigan Ave', 'Huron St'),
+  american('Saline', '48176', 42.1667, -83.7816, 'Maple Rd', 'Main St'),
+  american('Lansing', '48933', 42.7325, -84.5555, 'Capitol Ave', 'Grand Ave'),
+  american('Marquette', '49855', 46.5436, -87.3954, 'Lakeshore Blvd'),
 ];
 
 const has = (text: string, each: Names) =>
@@ -97,7 +110,11 @@ export const positionOf = ({ city, street, number = 0 }: Place): LatLng => ({
   lng: city.lng + (number ? (number - 1) / 4000 : 0),
 });
 
-const country = { 1: 'ישראל', 2: 'Israel' };
+const countries: Partial<Record<string, Names>> = {
+  IL: { 1: 'ישראל', 2: 'Israel' },
+  US: { 1: 'ארצות הברית', 2: 'United States' },
+};
+const countryOf = ({ country }: City, language: 1 | 2) => countries[country]![language];
 
 /** A place as the geocoder answers it. */
 export function toResult(place: Place, languageId: number, at = positionOf(place)): GeocoderResult {
@@ -115,7 +132,7 @@ export function toResult(place: Place, languageId: number, at = positionOf(place
       ...(number ? [component(String(number), 'street_number')] : []),
       ...(street ? [component(street[language], 'route')] : []),
       component(city.names[language], 'locality', 'political'),
-      { long_name: country[language], short_name: 'IL', types: ['country', 'political'] },
+      { long_name: countryOf(city, language), short_name: city.country, types: ['country', 'political'] },
       ...(street || isZipCode ? [component(city.zipCode, 'postal_code')] : []),
     ],
     geometry: { location: at },
@@ -123,8 +140,9 @@ export function toResult(place: Place, languageId: number, at = positionOf(place
 }
 
 function describe({ city, street, number }: Place, language: 1 | 2): string {
-  const first = street && [street[language], number].filter(Boolean).join(' ');
-  return [first, city.names[language], country[language]].filter(Boolean).join(', ');
+  const line = street && [street[language], number].filter(Boolean);
+  const first = (city.country === 'US' ? line?.reverse() : line)?.join(' ');
+  return [first, city.names[language], countryOf(city, language)].filter(Boolean).join(', ');
 }
 
 /** What the shopper may mean by a text that isn't finished. */
@@ -134,27 +152,31 @@ export function predict(
     placeId,
     zipCode,
     validZipCode,
+    countriesIso,
     languageId,
-  }: { placeId?: string; zipCode?: string; validZipCode?: boolean; languageId: number },
+  }: { countriesIso?: string[]; placeId?: string; zipCode?: string; validZipCode?: boolean; languageId: number },
 ) {
   const language = languageId === 1 ? 1 : 2;
   const typed = text.toLowerCase().trim();
-  const street = typed.replace(/[\s,]*\d+\s*$/, '');
-  const number = Number(typed.match(/\s(\d{1,3})$/)?.[1]) || undefined;
+  const street = typed.replace(/^\d+\s+|[\s,]*\d+\s*$/g, '');
+  const number = Number(typed.match(/^\d{1,3}(?=\s)|(?<=\s)\d{1,3}$/)?.[0]) || undefined;
   const within = cities.filter(
-    city => (!placeId || placeById(placeId)?.city === city) && (!zipCode || city.zipCode.startsWith(zipCode)),
+    city =>
+      (!countriesIso || countriesIso.includes(city.country)) &&
+      (!placeId || placeById(placeId)?.city === city) &&
+      (!zipCode || city.zipCode.startsWith(zipCode)),
   );
   const starts = (each: Names, start: string) => Object.values(each).some(name => name.toLowerCase().startsWith(start));
   const places = validZipCode
     ? within.map(city => ({ city, isZipCode: true }))
     : within.flatMap((city): Place[] => [
         ...(starts(city.names, typed) ? [{ city }] : []),
-        ...city.streets.filter(each => starts(each, street)).map(each => ({ city, street: each, number })),
+        ...city.streets.filter(each => street && starts(each, street)).map(each => ({ city, street: each, number })),
       ]);
   const found = places.length ? places : findPlaces(text).filter(({ city }) => within.includes(city));
   return found.slice(0, 8).map((place: Place) => {
     const [main_text, ...rest] = place.isZipCode
-      ? [place.city.zipCode, place.city.names[language], country[language]]
+      ? [place.city.zipCode, place.city.names[language], countryOf(place.city, language)]
       : describe(place, language).split(', ');
     const types = place.isZipCode ? ['postal_code'] : place.street ? ['route', 'geocode'] : ['locality', 'political'];
     return {
@@ -168,9 +190,9 @@ export function predict(
 }
 
 /** Cities and streets of the back end's own list. */
-export const citiesLike = (term: string) =>
-  cities.flatMap(({ names }, index) =>
-    Object.values(names).some(name => name.toLowerCase().includes(term.toLowerCase()))
+export const citiesLike = (term: string, home: string) =>
+  cities.flatMap(({ country, names }, index) =>
+    country === home && Object.values(names).some(name => name.toLowerCase().includes(term.toLowerCase()))
       ? [{ id: index + 1, name: names[2], type: 2 }]
       : [],
   );

@@ -1,3 +1,4 @@
+import type { PaymentMethodId, PaymentMethodName } from '../../src/app/checkout/payments/methods.ts';
 import { type Branch, branches } from './branches.ts';
 import { driver } from './loyalty.ts';
 import { PICTURES } from './pictures.ts';
@@ -26,6 +27,33 @@ export function createRetailer(settings: Record<string, unknown> = {}, fields: R
 const page = (title: string, ...paragraphs: string[]) =>
   `<h2>${title}</h2>${paragraphs.map(text => `<p>${text}</p>`).join('')}`;
 
+export const expressDelivery = (isActive: boolean) => ({
+  isActive,
+  deliveryModeToggle: 1,
+  scheduledDelivery: { text: texts('Delivery & pickup', 'משלוח ואיסוף') },
+  expressDelivery: { icon: '', text: texts('Express within the hour', 'אקספרס תוך שעה') },
+});
+
+interface Payment {
+  name: PaymentMethodName;
+  paymentMethodId: PaymentMethodId;
+  isPrimary: boolean;
+  isStandAlone?: boolean;
+}
+
+/** Every order can be paid so, however it reaches the shopper. */
+export const waysToPay = (...ways: Payment[]) =>
+  [1, 2, 3, 5].flatMap(branchDeliveryTypeId => ways.map(way => ({ ...way, branchDeliveryTypeId })));
+
+export const samplePayments: Payment[] = [
+  { name: 'CreditCard', paymentMethodId: 2, isPrimary: true },
+  { name: 'CallCustomer', paymentMethodId: 1, isPrimary: true, isStandAlone: true },
+  // Gift cards: one by its number, one that also needs its CVV, one on its provider's page.
+  { name: 'BuyMe', paymentMethodId: 34, isPrimary: false },
+  { name: 'Nofshonit', paymentMethodId: 30, isPrimary: false },
+  { name: 'MaxGiftCard', paymentMethodId: 18, isPrimary: false },
+];
+
 const sampleSettings: Record<string, unknown> = {
   appName: 'Green Basket',
   siteColor: '0A7A4B',
@@ -53,12 +81,7 @@ const sampleSettings: Record<string, unknown> = {
 
   chooseAreaOnEnterSite: false,
   deliveryMethodDefault: '1',
-  mobileExpressDelivery: {
-    isActive: false,
-    deliveryModeToggle: 1,
-    scheduledDelivery: { text: texts('Delivery & pickup', 'משלוח ואיסוף') },
-    expressDelivery: { icon: '', text: texts('Express within the hour', 'אקספרס תוך שעה') },
-  },
+  mobileExpressDelivery: expressDelivery(false),
   productLimitInCart: {
     isActive: false,
     itemLimitExceededWarning: {
@@ -200,14 +223,7 @@ const sample = {
   creditCard3DSModes: [],
   creditCardWindowType: 1,
   creditCardSupportsExternalPaymentFlow: false,
-  checkoutPaymentMethods: [1, 2, 3, 5].flatMap(branchDeliveryTypeId => [
-    { name: 'CreditCard', paymentMethodId: 2, branchDeliveryTypeId, isPrimary: true },
-    { name: 'CallCustomer', paymentMethodId: 1, branchDeliveryTypeId, isPrimary: true, isStandAlone: true },
-    // Gift cards: one by its number, one that also needs its CVV, one on its provider's page.
-    { name: 'BuyMe', paymentMethodId: 34, branchDeliveryTypeId, isPrimary: false },
-    { name: 'Nofshonit', paymentMethodId: 30, branchDeliveryTypeId, isPrimary: false },
-    { name: 'MaxGiftCard', paymentMethodId: 18, branchDeliveryTypeId, isPrimary: false },
-  ]),
+  checkoutPaymentMethods: waysToPay(...samplePayments),
   // 16: points that are money, and the club's designed page.
   premiumFeaturesEnabled: [16],
   productPageCarouselContent: 1,

@@ -1,4 +1,5 @@
 import type { Special as AppSpecial } from '../../src/app/product/special.ts';
+import type { Market } from './market.ts';
 import { PICTURES } from './pictures.ts';
 import { type Catalog, type Product, hiddenProduct, productNamed } from './products.ts';
 import { texts } from './texts.ts';
@@ -95,26 +96,31 @@ interface Campaign {
   limit?: number;
 }
 
-const campaigns: Campaign[] = [
+const campaigns = ({ price }: Market): Campaign[] => [
   { name: 'barbecue', english: 'For the barbecue', hebrew: 'הכול למנגל', reward: percent(15) },
-  { name: 'yoghurt', english: 'Yoghurts', hebrew: 'יוגורטים', reward: together(4, 17.9) },
+  { name: 'yoghurt', english: 'Yoghurts', hebrew: 'יוגורטים', reward: together(4, price(17.9)) },
   { name: 'chocolate', english: 'Kakao Blu chocolate', hebrew: 'שוקולד קקאו בלו', reward: oneMore(2), limit: 2 },
-  { name: 'cola', english: 'Large soft drinks', hebrew: 'משקאות קלים גדולים', reward: together(3, 21) },
+  { name: 'cola', english: 'Large soft drinks', hebrew: 'משקאות קלים גדולים', reward: together(3, price(21)) },
   { name: 'cleaning', english: 'Brightly cleaning', hebrew: 'מוצרי ניקיון ברייטלי', reward: percent(20) },
-  { name: 'crisps', english: 'Crunchies crisps', hebrew: "חטיפי קראנצ'יז", reward: together(2, 16) },
+  { name: 'crisps', english: 'Crunchies crisps', hebrew: "חטיפי קראנצ'יז", reward: together(2, price(16)) },
   { name: 'icecream', english: 'Frosty ice cream', hebrew: 'גלידות פרוסטי', reward: oneMore(1, 0.5) },
   { name: 'citrus', english: 'Citrus week', hebrew: 'שבוע ההדרים', reward: percent(10) },
-  { name: 'plant', english: 'Plant drinks', hebrew: 'משקאות צמחיים', reward: together(2, 20) },
-  { name: 'italian', english: 'An Italian evening', hebrew: 'ערב איטלקי', reward: together(3, 24.9) },
-  { name: 'wine', english: 'Karmei Shir wines', hebrew: 'יינות כרמי שיר', reward: together(2, 89), limit: 3 },
-  { name: 'beer', english: 'Galilee beers', hebrew: 'בירות מהגליל', reward: together(4, 32) },
+  { name: 'plant', english: 'Plant drinks', hebrew: 'משקאות צמחיים', reward: together(2, price(20)) },
+  { name: 'italian', english: 'An Italian evening', hebrew: 'ערב איטלקי', reward: together(3, price(24.9)) },
+  { name: 'wine', english: 'Karmei Shir wines', hebrew: 'יינות כרמי שיר', reward: together(2, price(89)), limit: 3 },
+  { name: 'beer', english: 'Galilee beers', hebrew: 'בירות מהגליל', reward: together(4, price(32)) },
   { name: 'cheese', english: 'Cheese for toast', hebrew: 'גבינות לטוסט', reward: percent(12), club: 1 },
   { name: 'care', english: 'Naya, all you need', hebrew: 'כל מוצרי נאיה', reward: oneMore(1, 0.5), club: 1 },
-  { name: 'baby', english: 'Nappies and wipes', hebrew: 'חיתולים ומגבונים', reward: spend(99, 'Teddy bear', 9.9) },
+  {
+    name: 'baby',
+    english: 'Nappies and wipes',
+    hebrew: 'חיתולים ומגבונים',
+    reward: spend(Math.round(price(99)), 'Teddy bear', price(9.9)),
+  },
 ];
 
 /** Coupons: the code that a shopper may type, the kind among which the shopper finds it, and the points that it costs. */
-const coupons: (Campaign & { code: string; kind: CouponKind; points?: number })[] = [
+const coupons = ({ price }: Market): (Campaign & { code: string; kind: CouponKind; points?: number })[] => [
   { code: 'COFFEE25', kind: 1, name: 'coffee', english: 'Coffee break', hebrew: 'הפסקת קפה', reward: percent(25) },
   {
     code: 'SUNDAE',
@@ -133,7 +139,14 @@ const coupons: (Campaign & { code: string; kind: CouponKind; points?: number })[
     hebrew: 'ברוך הבא, קטנטן',
     reward: percent(30),
   },
-  { code: 'PASTA3', kind: 1, name: 'italian', english: 'Pasta night', hebrew: 'ערב פסטה', reward: together(3, 19.9) },
+  {
+    code: 'PASTA3',
+    kind: 1,
+    name: 'italian',
+    english: 'Pasta night',
+    hebrew: 'ערב פסטה',
+    reward: together(3, price(19.9)),
+  },
   {
     code: 'CHOCO50',
     kind: 3,
@@ -149,7 +162,7 @@ const coupons: (Campaign & { code: string; kind: CouponKind; points?: number })[
     name: 'cheese',
     english: 'Cheese on toast',
     hebrew: 'טוסט עם גבינה',
-    reward: together(2, 25),
+    reward: together(2, price(25)),
   },
 ];
 
@@ -163,14 +176,14 @@ const clubs: Record<number, Record<number, { description: string }>> = {
 };
 
 /** This week's specials. Each of their products gets a summary of them. */
-export function createOffers({ products, offers }: Catalog, now: Date): Offer[] {
+export function createOffers({ products, offers }: Catalog, now: Date, market: Market): Offer[] {
   const find = (id: number) => products.find(product => product.id === id)!;
   const reductions = products
     .filter(product => product.branch.salePrice)
     .map(product => ({ product, reward: reduced(product.branch.salePrice!) }));
 
   const all = [
-    ...campaigns.map(campaign => ({ ...campaign, products: offers[campaign.name].map(find) })),
+    ...campaigns(market).map(campaign => ({ ...campaign, products: offers[campaign.name].map(find) })),
     ...reductions.map(({ product, reward }) => ({
       name: '',
       english: product.names[2].short,
@@ -183,8 +196,8 @@ export function createOffers({ products, offers }: Catalog, now: Date): Offer[] 
 }
 
 /** What the coupons give. Their products, which stand for them in the cart, join the others. */
-export function createCoupons({ products, offers }: Catalog, now: Date): Offer[] {
-  return coupons.map(({ code, kind, points, ...campaign }, at) => {
+export function createCoupons({ products, offers }: Catalog, now: Date, market: Market): Offer[] {
+  return coupons(market).map(({ code, kind, points, ...campaign }, at) => {
     const coupon = hiddenProduct(9101 + at, campaign.english, campaign.hebrew, 0);
     products.push(Object.assign(coupon, { isCoupon: true, isForAllUsers: true, localBarcode: code }));
     const taking = products.filter(({ id }) => offers[campaign.name].includes(id));

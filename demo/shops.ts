@@ -1,0 +1,153 @@
+import heronMarket from '../retailers/heron.json' with { type: 'json' };
+import { american } from './data/american.ts';
+import { type Area, branchDetails, delivery, express, pickup } from './data/branches.ts';
+import { withClubs } from './data/clubs.ts';
+import { homeVideo } from './data/home.ts';
+import { unifiedLogin } from './data/loyalty.ts';
+import { PICTURES } from './data/pictures.ts';
+import { expressDelivery, samplePayments, waysToPay } from './data/retailer.ts';
+import { texts } from './data/texts.ts';
+import type { DemoOptions } from './server.ts';
+
+/** One-time codes for the login, by mail or on the phone. */
+const codes = { isLoginViaOtpActive: true, allowLoginByEmailVerification: true, allowLoginBySmsVerification: true };
+const tagManager = { isDataLayerEventActive: true, dataLayerEventMode: 'ga4' };
+
+/** The sample retailer with all that goes together: carts from the store, five clubs, wallets and vouchers. */
+export const greenBasket: DemoOptions = {
+  settings: {
+    ...codes,
+    ...tagManager,
+    discountClubActive: true,
+    isUserMigrationEnabled: true,
+    mobileExpressDelivery: expressDelivery(true),
+    areLastMinuteRecommendationsEnabled: true,
+    isReceiptOption: true,
+    changeTimeSlot: { isActive: true, canUpdateBeforeHours: 4, maxPostponeDays: 7 },
+  },
+  retailer: {
+    ...withClubs('withOrder', 'atOnce', 'byCard', 'atProvider', 'byCreditCard'),
+    googleTagManagerId: 'GTM-0000000',
+    googleAnalyticsId: 'G-0000000000',
+    pickAndGo: true,
+    isSeniorCitizenActive: true,
+    // 25: an order can be moved to another time.
+    premiumFeaturesEnabled: [25],
+    checkoutPaymentMethods: waysToPay(
+      ...samplePayments,
+      { name: 'Bit', paymentMethodId: 8, isPrimary: true },
+      { name: 'PayPal', paymentMethodId: 4, isPrimary: true },
+      { name: 'TavPlus', paymentMethodId: 10, isPrimary: true },
+    ),
+  },
+};
+
+/** The same areas as the first retailer's, elsewhere. */
+const area = (id: number, city: string, zipCode: string, shekels: number, more: Partial<Area> = {}): Area => {
+  const found = delivery(id, city, zipCode, shekels, { deliveryMinimumCost: 20, ...more });
+  return { ...found, retailerProductDeliveryPrice: american.price(shekels) };
+};
+
+/** A grocer in Michigan, who has what the first retailer's ways exclude. */
+export const heron: DemoOptions = {
+  build: heronMarket,
+  market: american,
+  settings: {
+    ...codes,
+    ...tagManager,
+    appName: 'Heron Market',
+    siteColor: '1F5FAE',
+    shopTitle: { en: 'Heron Market' },
+    activeLanguages: [2, 3],
+    countriesIsoSearch: [{ isoCode: 'US' }],
+    defaultShippingCountry: 'US',
+    minimumOrderPrice: '20',
+    disclaimerOnCartPages: { 2: 'Price includes the bottle deposit' },
+    showPriceWithoutBottleDeposit: true,
+    chooseAreaOnEnterSite: true,
+    isAddressVerificationEnabled: true,
+    isGoogleMapDropPinAllow: true,
+    creditCardMode: 'ONE_TIME',
+    mainLoginPage: 'otp-login',
+  },
+  retailer: {
+    ...unifiedLogin(),
+    id: 2,
+    name: 'Heron Market',
+    title: 'Heron Market',
+    metaTitle: 'Heron Market',
+    shopTitle: texts('Heron Market', 'Heron Market'),
+    domain: 'heronmarket.example',
+    contactPhone: '734-555-0142',
+    languages: [{ languageId: 2 }, { languageId: 3 }],
+    countryIso: 'US',
+    timeZoneOffset: 300,
+    currencySymbol: '$',
+    currencyCode: 'USD',
+    isRegularPriceWithTax: false,
+    includeTaxInPrice: false,
+    defaultWeightUnitNames: texts('lb', 'lb'),
+    displayedPriceMeasureUnit: null,
+    googleTagManagerId: 'GTM-0000000',
+    isCookieWallEnabled: true,
+    allowSupervisionFilter: false,
+    deliveryAreaMethod: 4,
+    hasAddressSettings: true,
+    homePageVideos: [homeVideo],
+    homePageMessages: [
+      {
+        languageId: 2,
+        title: 'Cherries are here',
+        titleColor: '#1f5fae',
+        text: 'Picked by Lake Michigan this morning.',
+      },
+    ],
+    banners: [
+      { url: `${PICTURES}/scenes/breakfast.jpg`, href: '/categories/200/products', alt: 'Breakfast', isActive: true },
+      { url: `${PICTURES}/scenes/dinner.jpg`, href: '/specials', alt: 'This week’s specials', isActive: true },
+    ],
+    creditCardSupportsExternalPaymentFlow: true,
+    creditCardWindowType: 2,
+    // 16: points that are money, and the club's designed page.
+    premiumFeaturesEnabled: [16],
+    checkoutPaymentMethods: waysToPay(
+      { name: 'CreditCard', paymentMethodId: 2, isPrimary: true },
+      { name: 'EBT', paymentMethodId: 9, isPrimary: true },
+      { name: 'ICreditMasterPass', paymentMethodId: 6, isPrimary: true },
+    ),
+    branches: [
+      {
+        ...branchDetails,
+        id: 1,
+        name: 'Heron Market Ann Arbor',
+        location: '120 Liberty St',
+        city: 'Ann Arbor',
+        zipCode: '48104',
+        phone: '734-555-0142',
+        lat: 42.2808,
+        lon: -83.743,
+        isDefault: true,
+        areas: [
+          area(101, 'Ann Arbor', '48104', 19.9, { isDefault: true }),
+          area(102, 'Ypsilanti', '48197', 24.9),
+          area(103, 'Saline', '48176', 29.9),
+          area(107, 'Marquette', '49855', 24.9, { isShipped: true }),
+          area(104, 'Ann Arbor', '48104', 34.9, express),
+          pickup(105, 'Liberty Street store'),
+        ],
+      },
+      {
+        ...branchDetails,
+        id: 2,
+        name: 'Heron Market Lansing',
+        location: '51 Capitol Ave',
+        city: 'Lansing',
+        zipCode: '48933',
+        phone: '517-555-0178',
+        lat: 42.7325,
+        lon: -84.5555,
+        areas: [area(201, 'Lansing', '48933', 19.9, { isDefault: true }), pickup(203, 'Capitol Avenue store')],
+      },
+    ],
+  },
+};
