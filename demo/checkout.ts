@@ -30,8 +30,9 @@ const params = ids('rid', 'bid', 'uid');
 /** So many orders fit into a slot, and so many pieces or kilograms of a product into the shop. */
 const SLOT_HOLDS = 20;
 const STOCK = 500;
-/** The method that pays with a club's points. */
+/** The methods that pay with a club's points, and on the account of an office. */
 const POINTS = 11;
+const CREDIT = 7;
 
 /** One way in which an order is paid, or a part of it. */
 export const paymentFields = {
@@ -237,6 +238,7 @@ function book(state: State, { shopper, cart, branch, area, slot, body }: Booking
   state.carts.delete(cart.id);
   joinWithOrder(state, shopper, cart);
   spendPoints(shopper, parts.find(part => part.methodId === POINTS)?.amount);
+  if (methodId === CREDIT) shopper.creditCustomerRemainingSum = (shopper.creditCustomerRemainingSum ?? 0) - rest;
   takeSlot(state, order, slot);
   for (const { productId, quantity = 0 } of goods) takeStock(state, productId!, quantity);
   return order;

@@ -12,8 +12,10 @@ export const test = base.extend<DemoOptions & { demo: Demo; area: number | null 
   retailer: [{}, { option: true }],
   mobileData: [{}, { option: true }],
   now: [undefined, { option: true }],
-  demo: async ({ settings, retailer, mobileData, now }, use) => {
-    const demo = await startDemo({ settings, retailer, mobileData, now });
+  build: [undefined, { option: true }],
+  market: [undefined, { option: true }],
+  demo: async ({ settings, retailer, mobileData, now, build, market }, use) => {
+    const demo = await startDemo({ settings, retailer, mobileData, now, build, market });
     await use(demo);
     await demo.close();
     expect(demo.problems).toEqual([]);

@@ -52,6 +52,9 @@ export class CheckoutSummaryCtrl {
   protected tipsText?: string;
 
   constructor() {
+    if (this.wizard.isPaymentLast()) {
+      this.wizard.paymentDetails = { paymentMethod: PAYMENT_METHODS.NAMES.CUSTOMER_CREDIT };
+    }
     const { checkout, paymentDetails, timesDetails } = this.wizard;
     checkout.timesDetails = timesDetails;
     const isPaid = (details: PaymentDetails) => !findProblem(details, this.wizard.isRememberCreditCardsMode, this.cart);

@@ -1,0 +1,105 @@
+import { cart, expect, next, pressCheckout, test, toPayment } from './shop.ts';
+
+test.use({ area: null });
+
+test('an office on a new phone is led to its own branch, and orders on credit as far as that goes', async ({
+  page,
+  demo,
+}) => {
+  const office = demo.state.shoppers.find(({ id }) => id === 502)!;
+  const before = demo.state.orders.length;
+  const dialog = page.getByRole('dialog');
+  const main = page.getByRole('main');
+  const place = page.getByRole('button', { name: 'Place order' });
+  const greeting = page.getByRole('button', { name: 'Start shopping' });
+  const rice = page.locator('qv-product-tile', { hasText: 'Basmati rice' });
+  const total = page.locator('summary-total dd');
+
+  /** From an empty cart. */
+  const takeRice = async (units: number) => {
+    const plus = rice.getByRole('button', { name: 'Increase the amount' });
+    for (let more = 1; more < units; more++) await plus.click();
+    await expect.poll(() => cart(demo)).toEqual([`Basmati rice ${units} units`]);
+  };
+
+  // The phone knows nobody, and the shopper begins in Haifa.
+  await page.goto('/search/rice');
+  await rice.getByRole('button', { name: 'Add', exact: true }).click();
+  await page.locator('#area').fill('Haifa');
+  await dialog.getByRole('option', { name: 'Haifa' }).first().click();
+  await dialog.getByRole('button', { name: 'Continue Shopping' }).click();
+  await expect(page).toHaveURL(/\/$/);
+  await expect.poll(() => page.evaluate(() => localStorage['zentaroBranchId']).catch(() => '')).toBe('2');
+  await page.goto('/search/rice');
+  await rice.locator('button').last().click();
+  await takeRice(10);
+
+  // The office buys in Tel Aviv only: there the cart goes on, with all that is in it.
+  await page.getByRole('link', { name: /^Cart/ }).first().click();
+  await pressCheckout(page, dialog.getByLabel('E-mail'));
+  await dialog.getByLabel('E-mail').fill(office.email);
+  await dialog.locator('[type=password]').fill(office.password);
+  await dialog.getByRole('button', { name: 'Sign In' }).click();
+  await expect(dialog).toContainText('₪ 1840.50');
+  await greeting.click();
+  await page.getByText('Home Delivery').click();
+  expect(await page.evaluate(() => localStorage['zentaroBranchId'])).toBe('1');
+  expect(cart(demo)).toEqual(['Basmati rice 10 units']);
+  await page.getByLabel('Mobile').fill('0525550102');
+  await next(page).click();
+  await expect(page).toHaveURL(/times$/);
+  await next(page).click();
+  await expect(main).toContainText('Customer Credit');
+  await expect(total).toContainText('₪173.90');
+
+  // A colleague has used the credit meanwhile.
+  office.creditCustomerRemainingSum = 150;
+  await place.dblclick();
+  await expect(dialog).toContainText('remove products from the cart valued at ₪ 23.90');
+  await dialog.getByRole('button', { name: 'Edit Cart' }).click();
+  const fewer = page.getByRole('button', { name: 'Reduce the amount' });
+  for (let less = 0; less < 2; less++) await fewer.click();
+  await expect.poll(() => cart(demo)).toEqual(['Basmati rice 8 units']);
+  await pressCheckout(page, place);
+  await expect(total).toContainText('₪144.10');
+  await place.dblclick();
+  await expect(page.getByText('Noam, thank you for shopping at')).toBeVisible();
+  expect(demo.state.orders.slice(before)).toMatchObject([
+    { branchId: 1, branchAreaId: 102, totalAmount: 144.1, paymentData: { mainPayment: { paymentMethodId: 7 } } },
+  ]);
+  expect(office.creditCustomerRemainingSum).toBeCloseTo(5.9);
+});
+
+test('without credit an office pays as everybody does: with all that is on its gift cards', async ({ page, demo }) => {
+  const before = demo.state.orders.length;
+  const office = demo.state.shoppers.find(({ id }) => id === 502)!;
+  Object.assign(office, {
+    isCreditCustomer: false,
+    organization: { ...office.organization, organizationType: 3 },
+    phones: [{ typeVal: 3, phoneNumber: '0525550102' }],
+    creditCards: [{ id: 31, lastFourDigits: '4242', isActive: true, isDefault: true, cardType: 0 }],
+  });
+  await toPayment(page, demo, 502);
+  const dialog = page.getByRole('dialog');
+  const redeem = async (kind: string, pays: string) => {
+    await dialog.getByRole('button', { name: kind }).click();
+    await dialog.getByRole('textbox').first().fill('11112222');
+    if (kind === 'Nofshonit') await dialog.getByLabel('CVV').fill('123');
+    await dialog.getByRole('button', { name: 'Check', exact: true }).click();
+    await expect(dialog.getByLabel('Amount to pay')).toHaveValue(pays);
+    await dialog.getByRole('button', { name: 'Redeem' }).dblclick();
+  };
+  await page.getByRole('button', { name: 'Add GIFT CARD' }).click();
+  await redeem('BUYME', '150');
+  // There is more on this one than is left to pay.
+  await redeem('Nofshonit', '23.9');
+  await dialog.getByRole('button', { name: 'Continue to checkout' }).click();
+  await page.getByLabel('CVV', { exact: true }).fill('123');
+  await next(page).click();
+  const place = page.getByRole('button', { name: 'Place order' });
+  await place.dblclick();
+  await expect(page.getByText('Noam, thank you for shopping at')).toBeVisible();
+  expect(demo.state.orders.slice(before)).toMatchObject([
+    { totalAmount: 173.9, paymentData: { secondaryPayments: [{ initialAmount: 23.9 }, { initialAmount: 150 }] } },
+  ]);
+});

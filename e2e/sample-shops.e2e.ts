@@ -1,0 +1,69 @@
+import { greenBasket, heron } from '../demo/shops.ts';
+import { expect, next, test } from './shop.ts';
+
+test.describe('Green Basket', () => {
+  test.use({ ...greenBasket, area: 101 });
+
+  test('shows the ways to shop and to pay that go together', async ({ page, demo }) => {
+    const told = page.waitForEvent('console', message => message.text().includes('virtual_page_view'));
+    await page.goto('/');
+    await expect(page.getByRole('link', { name: 'Pick & Go' })).toBeVisible();
+    await expect(page.getByRole('button', { name: 'Express within the hour' })).toBeVisible();
+    await told;
+    await page.getByRole('button', { name: 'Side menu' }).click();
+    await page.getByRole('dialog').getByText('Loyalty Club').click();
+    for (const { name } of demo.state.retailer['loyaltyClubDrivers'] as { name: string }[]) {
+      await expect(page.getByRole('main')).toContainText(name);
+    }
+  });
+});
+
+test.describe('Heron Market', () => {
+  test.use({ ...heron, area: 101 });
+
+  test('takes food stamps for food, adds the tax, and has cards in a window of their own', async ({ page, demo }) => {
+    const { sessions, products, orders, shoppers } = demo.state;
+    sessions.set('token', 501);
+    shoppers.find(({ id }) => id === 501)!.ebtCards = [{ id: 61, lastFourDigits: '6161' }];
+    const lines = ['Basmati rice', 'Broom'].map(name => ({
+      retailerProductId: products.find(({ names }) => names[2].short === name)!.id,
+      quantity: 5,
+      type: 1,
+    }));
+    const carts = `${demo.url}/v2/retailers/2/branches/1/carts?appId=3`;
+    await page.request.post(carts, { data: { lines }, headers: { authorization: 'Bearer token' } });
+    await page.addInitScript(() => {
+      if (parent !== window) return;
+      localStorage['userLoginData'] ??= '{"uid":501,"token":"token","email":""}';
+      localStorage['approvedCookies'] ??= '{"googleAnalytics":true,"_usedStrategy":"cookieWall","_time":"2999-01-01"}';
+    });
+    await page.goto('/cart/checkout/delivery/address');
+    await expect(page.getByLabel('Zip code')).toHaveValue('48104');
+    await next(page).click();
+    await expect(page).toHaveURL(/times$/);
+    await next(page).click();
+    await page.getByRole('radio', { name: 'EBT' }).click();
+    await page.getByLabel('Amount to pay').first().fill('20');
+    await next(page).click();
+    const total = page.locator('checkout-summary .total .price');
+    await expect(total).toContainText('$');
+    const shown = Number((await total.textContent())!.replace(/[^\d.]/g, ''));
+
+    await page.getByRole('button', { name: 'Pay With Credit Card' }).click();
+    await page.getByRole('button', { name: 'Proceed to PIN code' }).click();
+    const pin = page.frameLocator('#payment_iframe');
+    await pin.getByLabel('PIN').fill('1234');
+    const opened = page.waitForEvent('popup');
+    await pin.getByRole('button', { name: 'Pay' }).click();
+    const provider = await opened;
+    await provider.getByLabel('Card number').fill('4580 1234 5678 7788');
+    await provider.getByLabel('Valid until').fill('12/30');
+    await provider.getByLabel('Security code').fill('987');
+    await provider.getByRole('button', { name: 'Pay' }).click();
+    await expect(page.getByText('thank you for shopping at Heron Market')).toBeVisible();
+    expect(orders.at(-1)).toMatchObject({
+      totalAmount: shown,
+      paymentData: { secondaryPayments: [{ paymentMethodId: 9, initialAmount: 20 }] },
+    });
+  });
+});
