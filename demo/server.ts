@@ -41,7 +41,7 @@ export interface DemoOptions {
   /** Other fields of the retailer configuration that differ. */
   retailer?: Record<string, unknown>;
   /** What its start page is made from, instead of the sample retailer's. */
-  build?: Omit<typeof greenBasket, 'mobileData'> & { mobileData: Record<string, unknown> };
+  build?: Omit<typeof greenBasket, 'mobileData'> & { mobileData: object; tagManager?: string };
   /** Per-build data that differs from that. */
   mobileData?: Record<string, unknown>;
   /** Where the shop is, if not in the sample retailer's country. */

@@ -1,3 +1,4 @@
+import demo from '../retailers/demo.json' with { type: 'json' };
 import heronMarket from '../retailers/heron.json' with { type: 'json' };
 import { american } from './data/american.ts';
 import { type Area, branchDetails, delivery, express, pickup } from './data/branches.ts';
@@ -15,6 +16,7 @@ const tagManager = { isDataLayerEventActive: true, dataLayerEventMode: 'ga4' };
 
 /** The sample retailer with all that goes together: carts from the store, five clubs, wallets and vouchers. */
 export const greenBasket: DemoOptions = {
+  build: { ...demo, tagManager: '/tags.js' },
   settings: {
     ...codes,
     ...tagManager,

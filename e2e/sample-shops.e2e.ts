@@ -5,6 +5,10 @@ test.describe('Green Basket', () => {
   test.use({ ...greenBasket, area: 101 });
 
   test('shows the ways to shop and to pay that go together', async ({ page, demo }) => {
+    demo.state.sessions.set('token', 501);
+    await page.addInitScript(() => {
+      if (parent === window) localStorage['userLoginData'] ??= '{"uid":501,"token":"token","email":""}';
+    });
     const told = page.waitForEvent('console', message => message.text().includes('virtual_page_view'));
     await page.goto('/');
     await expect(page.getByRole('link', { name: 'Pick & Go' })).toBeVisible();
