@@ -190,3 +190,30 @@ test('what the search doesn’t find is ordered in the shopper’s words', async
   await wish('0.5');
   await expect.poll(wishes).toEqual([['unicorn  food', 0.5, category]]);
 });
+
+test('leads from product to product also where the list has grown', async ({ page }) => {
+  const grown = page.waitForResponse(/\/products\?.*\bfrom=20\b/);
+  await page.goto('/search/a');
+  await expect(page.locator('qv-product-tile').first()).toBeVisible();
+  await page.locator('#main').evaluate(main => main.scrollTo(0, main.scrollHeight));
+  const { products } = (await (await grown).json()) as { products: { id: number; names: { 2: { long: string } } }[] };
+  const tile = page.locator(`#product_line_${products[0].id}`);
+  await expect(async () => {
+    await page.locator('#main').evaluate(main => main.scrollBy(0, 400));
+    await tile.click({ timeout: 500 });
+  }).toPass({ intervals: [100] });
+  const heading = page.locator('#product-name');
+  await expect(heading).toHaveText(products[0].names[2].long);
+  await expect(page.getByRole('button', { name: 'Previous product' })).toBeEnabled();
+  await page.getByRole('button', { name: 'Next product' }).click();
+  await expect(heading).toHaveText(products[1].names[2].long);
+});
+
+test('explains a promotion also where the list below shows the same product', async ({ page }) => {
+  await page.goto('/categories/101/products');
+  await page.locator('qv-product-tile a').first().click();
+  const badge = page.locator('.similar qv-promotion').first();
+  await expect(page.locator(`#${await badge.getAttribute('id')}`)).toHaveCount(2);
+  await badge.getByRole('button').click();
+  await expect(page.locator('qv-promotion-tooltip')).toBeVisible();
+});

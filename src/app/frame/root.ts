@@ -66,8 +66,8 @@ export class Root {
 
   /** The shopper has closed the home screen's message. */
   homePageBubbleClosed = false;
-  /** The id of the promotion badge whose explanation is open. */
-  promotionTooltip?: number | string | null;
+  /** The promotion badge whose explanation is open; the same product may have others on the screen. */
+  promotionTooltip?: object | null;
   /** A single sign-on is under way: its failure isn't shown. */
   isSSOLoginInProgress = false;
   /** The external registration page has answered. */

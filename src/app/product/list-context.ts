@@ -8,10 +8,9 @@ export interface ListContext {
   componentPosition?: number;
   searchTerm?: string;
   resultsCount?: number;
-  total?: number;
   /** Its place among all products of the list; `index` may count from the last page's beginning. */
   realIndex?: number;
-  /** The product after or before that place in the list. */
-  next?: (position: number) => Product | undefined | Promise<Product | undefined>;
-  previous?: (position: number) => Product | undefined | Promise<Product | undefined>;
+  /** The product after or before that place in the list, as far as that is loaded. */
+  next?: (position: number) => Product | undefined;
+  previous?: (position: number) => Product | undefined;
 }

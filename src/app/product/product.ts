@@ -102,7 +102,14 @@ export interface Product {
   barcode?: string;
   localBarcode?: string;
   brand?: { id?: number; names?: PerLanguage<string> };
-  family?: { id: number; names?: PerLanguage<unknown>; categories?: Named[]; categoriesPaths?: Named[][] };
+  family?: {
+    id: number;
+    names?: PerLanguage<unknown>;
+    image?: string;
+    description?: string;
+    categories?: Named[];
+    categoriesPaths?: Named[][];
+  };
   categories?: Named[];
   department?: { id: number };
   productTags?: number[];

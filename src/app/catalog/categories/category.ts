@@ -5,6 +5,8 @@ import type { CategoriesType } from '../../product/enums';
 export interface Category {
   id: number;
   names: PerLanguage<string>;
+  /** Where it has none in the shopper's language. */
+  name?: string;
   type?: CategoriesType;
   /** Its shelves show specials, and have no pages of their own. */
   bySpecialCategories?: boolean;

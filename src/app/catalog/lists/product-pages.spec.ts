@@ -111,7 +111,7 @@ it('leads from product to product', async () => {
   void pages.more();
   await answer([3, 4]);
   const [, second, third] = pages.catalogProducts;
-  expect(third.itemsData).toMatchObject({ index: 0, realIndex: 2, total: 2 });
+  expect(third.itemsData).toMatchObject({ index: 0, realIndex: 2 });
   expect(second.itemsData!.next!(1)).toBe(third);
   expect(third.itemsData!.previous!(0)).toBeUndefined();
 });

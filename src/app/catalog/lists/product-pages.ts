@@ -20,7 +20,7 @@ export class ProductPages extends ListPages<ListEntry, ProductPage> {
   protected add({ products }: ProductPage): number {
     const page: ListEntry[] = this.cart.getProducts(products);
     setProductIndexPosition(products);
-    const link = linker(this.items, this.received, products.length);
+    const link = linker(this.items, this.received);
     products.forEach(link);
     this.bumpers.handleProductsBumpers(this.items, page);
     this.items.push(...page);
@@ -30,7 +30,7 @@ export class ProductPages extends ListPages<ListEntry, ProductPage> {
 }
 
 /** Gives a product its place in the list, and the way to its neighbours. Products outlive the screen: they hold none of it. */
-function linker(items: readonly ListEntry[], received: number, total: number) {
+function linker(items: readonly ListEntry[], received: number) {
   const at = (position: number) => {
     const neighbour = items.filter(isProduct)[position];
     return neighbour?.productId ? neighbour : undefined;
@@ -38,6 +38,6 @@ function linker(items: readonly ListEntry[], received: number, total: number) {
   const next = (position: number) => at(position + 1);
   const previous = (position: number) => at(position - 1);
   return (product: Product, index: number) => {
-    if (product.productId) product.itemsData = { next, previous, total, index, realIndex: received + index };
+    if (product.productId) product.itemsData = { next, previous, index, realIndex: received + index };
   };
 }

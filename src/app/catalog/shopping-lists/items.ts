@@ -2,6 +2,7 @@ import type { Cart } from '../../cart/cart';
 import { CART_LINE_TYPES } from '../../cart/enums';
 import { keyByLine, quantityInterval } from '../../cart/line';
 import type { CartLine, NewLine } from '../../cart/types';
+import type { MDesign } from '../../frame/dialogs/m-design';
 import { translate } from '../../frame/filters/translate';
 import { roundNumber } from '../../frame/round-number';
 import type { Product, ProductPropertyValue } from '../../product/product';
@@ -41,16 +42,24 @@ export const listItems = (items: ServerListItem[], withTexts = false): ListItem[
 export const stepped = (item: ListItem, direction: Direction, step = quantityInterval(item, item.soldBy)): number =>
   Math.max(roundNumber(item.quantity + direction * step), 0);
 
-/** The shopper still has to choose how it is to be, such as cut or whole. */
-export const lacksProperty = ({ product, productPropertyValueId }: ListItem): boolean =>
-  !!product.productProperties?.length && !productPropertyValueId;
-
-/** What the shopper still has to choose, such as a cut, if anything: the cart takes none of the products before. */
-export function missingProperties(items: ListItem[], nameOf: (product: Product) => string): string | undefined {
-  const names = items.filter(lacksProperty).map(({ product }) => nameOf(product));
-  return names.length
-    ? `${translate('Product properties need to be selected for', ':')} ${names.join(', ')}`
-    : undefined;
+/**
+ * Of some products the shopper has to choose how they are to be, such as cut or whole, before the cart takes any of the
+ * list. Where that is missing, this says so, leads to the first of them and answers false.
+ */
+export async function haveProperties(
+  items: ListItem[],
+  nameOf: (product: Product) => string,
+  design: Pick<MDesign, 'alert'>,
+  rows: readonly { show(item: ListItem): unknown }[],
+): Promise<boolean> {
+  const lacking = items.filter(
+    ({ product, productPropertyValueId }) => product.productProperties?.length && !productPropertyValueId,
+  );
+  if (!lacking.length) return true;
+  const names = lacking.map(({ product }) => nameOf(product)).join(', ');
+  await design.alert(`${translate('Product properties need to be selected for', ':')} ${names}`);
+  for (const each of rows) void each.show(lacking[0]);
+  return false;
 }
 
 /** What is chosen of the product's property, such as "sliced" of "cut". */

@@ -114,6 +114,9 @@ export class ProductPage implements OnInit {
   protected productTags: ProductTagRelation[] = [];
   protected selectedPropertyValueId?: number;
   protected showProductPropertyError = false;
+  /** Those that stand before and after the product in the list from which it was opened. */
+  protected previous?: Product;
+  protected next?: Product;
   protected similar?: SimilarProducts;
   /** On a phone a third is too narrow for a stepper, and part of the next one shows that there are more. */
   protected readonly isNarrow = innerWidth < 600;
@@ -143,6 +146,9 @@ export class ProductPage implements OnInit {
     );
     const chosen = this.line?.productPropertyValue?.id ?? this.line?.productPropertyValueId;
     this.selectedPropertyValueId = this.property?.values.find(({ id }) => id === chosen)?.id;
+    const { previous, next, realIndex = 0 } = product.itemsData ?? {};
+    this.previous = previous?.(realIndex);
+    this.next = next?.(realIndex);
     void this.load(product);
     this.tell(product);
   }
@@ -232,11 +238,6 @@ export class ProductPage implements OnInit {
     return texts[this.config.language.id] || 'origin_country_legal_text';
   }
 
-  protected get place(): number {
-    const { realIndex, index = 0 } = this.product().itemsData ?? {};
-    return realIndex ?? index;
-  }
-
   protected toggle(method: PricingMethod): void {
     this.isPack = method === PRICING.PACK;
     this.product().isCaseMode = method === PRICING.CASE;
@@ -309,10 +310,8 @@ export class ProductPage implements OnInit {
     this.design.dialog({ load, inputs, multiple: true, fullscreen: true, targetEvent }).catch(() => undefined);
   }
 
-  /** The product that stands before or after this one in the list. */
-  protected async goTo(step: 'previous' | 'next'): Promise<void> {
-    const found = await this.product().itemsData?.[step]?.(this.place);
-    if (found?.productId) void this.productDialog.goToProductDialog(found).catch(() => undefined);
+  protected goTo(neighbour?: Product): void {
+    void this.productDialog.goToProductDialog(neighbour).catch(() => undefined);
   }
 
   protected close(): void {

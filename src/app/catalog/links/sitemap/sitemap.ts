@@ -4,11 +4,12 @@ import { ORGANIZATION_TYPES } from '../../../account/enums';
 import { User } from '../../../account/user';
 import { Config } from '../../../frame/config/config';
 import { FILTERS } from '../../../frame/filters/filters';
+import { name } from '../../../frame/filters/name';
 import { translate } from '../../../frame/filters/translate';
 import { retailerNameReplacement } from '../../../frame/filters/words';
 import { Root } from '../../../frame/root';
 import { isInternalUrl } from '../../../frame/routing/links';
-import type { CategoryTree } from '../../categories/category';
+import type { Category, CategoryTree } from '../../categories/category';
 import { Offers } from '../../specials/offers';
 
 interface Page {
@@ -37,6 +38,10 @@ export class SitemapCtrl {
       .then(({ length }) => (this.hasSpecials = !!length))
       .catch(() => undefined);
     if (this.isLoggedIn) this.user.getUserSettings(true).catch(() => undefined);
+  }
+
+  protected nameOf({ names, name: single }: Category): string {
+    return name(names) || (single ? translate(single) : '');
   }
 
   private get isLoggedIn(): boolean {

@@ -14,7 +14,7 @@ import { LoadFailed } from '../../../frame/widgets/load-failed';
 import { NearRows } from '../../../frame/widgets/near-rows';
 import { RowActionsSwipe } from '../../../frame/widgets/row-actions-swipe/row-actions-swipe';
 import { regularPrice } from '../../../product/filters';
-import type { PerLanguage } from '../../../product/product';
+import type { PerLanguage, Product } from '../../../product/product';
 import { isUnitsWeighable, listedAs } from '../../../product/sale-unit';
 import { isProductOutOfStock, markStock } from '../../../product/stock';
 import type { Sorter } from '../../filters/filters-manager';
@@ -24,10 +24,9 @@ import {
   Direction,
   ListItem,
   ServerListItem,
+  haveProperties,
   lineInCart,
   listItems,
-  lacksProperty,
-  missingProperties,
   propertyValueOf,
   stepped,
   toCartLine,
@@ -221,13 +220,8 @@ export class SingleShoppingListCtrl implements OnInit {
   protected async importShoppingListToCart(): Promise<void> {
     if (this.isBusy) return;
     const items = this.groups.flatMap(({ items }) => items).filter(({ isRemoving }) => !isRemoving);
-    const missing = missingProperties(items, ({ names }) => names?.[ENGLISH]?.short || name(names, 'short'));
-    if (missing) {
-      await this.design.alert(missing);
-      const item = items.find(lacksProperty)!;
-      for (const rows of this.rows()) void rows.show(item);
-      return;
-    }
+    const nameOf = ({ names }: Product) => names?.[ENGLISH]?.short || name(names, 'short');
+    if (!(await haveProperties(items, nameOf, this.design, this.rows()))) return;
     const wanted = items.filter(
       item => item.quantity && !isProductOutOfStock(item) && (this.sortByMainCategories || this.isChoosing(item)),
     );

@@ -18,10 +18,9 @@ import {
   Direction,
   ListItem,
   ServerListItem,
-  lacksProperty,
+  haveProperties,
   lineInCart,
   listItems,
-  missingProperties,
   propertyValueOf,
   stepped,
   toCartLine,
@@ -119,13 +118,7 @@ export class SmartListCtrl implements OnInit {
     const { selected } = this;
     if (this.isBusy) return;
     if (!selected.length) return this.design.alert('No products were selected');
-    const missing = missingProperties(selected, productName);
-    if (missing) {
-      await this.design.alert(missing);
-      const item = selected.find(lacksProperty)!;
-      for (const rows of this.rows()) void rows.show(item);
-      return;
-    }
+    if (!(await haveProperties(selected, productName, this.design, this.rows()))) return;
     this.isBusy = true;
     const isAdded = await this.linesImport.add(selected.map(toCartLine), SOURCES.SMART_LIST).catch(() => false);
     this.isBusy = false;

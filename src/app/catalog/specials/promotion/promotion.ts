@@ -85,11 +85,11 @@ export class QvPromotion implements OnInit {
 
   protected toggleTooltip(event: Event): void {
     hold(event);
-    this.root.promotionTooltip = this.promotionId();
+    this.root.promotionTooltip = this;
   }
 
   protected closeTooltip(): void {
-    if (this.root.promotionTooltip !== this.promotionId()) return;
+    if (this.root.promotionTooltip !== this) return;
     this.root.promotionTooltip = null;
     setTimeout(() => this.element.querySelector<HTMLElement>('.text')?.focus({ preventScroll: true }));
   }

@@ -25,7 +25,7 @@ import {
       <p>{{ name(special) }}</p>
     }
     <small>
-      @if (config.retailer?.showSpecialsValidity || isEndShown()) {
+      @if (special.endDate && (config.retailer?.showSpecialsValidity || isEndShown())) {
         {{ 'special_exp_new' | translate }} {{ end(special) }}
         @if (limit(special)) {
           |

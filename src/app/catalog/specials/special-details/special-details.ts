@@ -1,6 +1,7 @@
 import { Component, Injector, OnInit, inject, input, runInInjectionContext } from '@angular/core';
 import { Cart } from '../../../cart/cart';
 import type { SpecialReminder } from '../../../cart/types';
+import { Config } from '../../../frame/config/config';
 import { QvDialog } from '../../../frame/dialogs/qv-dialog/qv-dialog';
 import { QvDialogUrlManager } from '../../../frame/dialogs/url-dialogs';
 import { FILTERS } from '../../../frame/filters/filters';
@@ -22,6 +23,7 @@ import { SpecialPages } from './special-pages';
 })
 export class SpecialDetailsCtrl implements OnInit {
   private readonly cart = inject(Cart);
+  private readonly config = inject(Config);
   private readonly injector = inject(Injector);
   private readonly urlDialogs = inject(QvDialogUrlManager);
   readonly specialId = input.required<number>();
@@ -54,6 +56,10 @@ export class SpecialDetailsCtrl implements OnInit {
     const isWaiting = (reminder?: SpecialReminder) =>
       reminder?.awarded && !reminder.isUsedRemainder && reminder.isBuyAndGetType;
     if (inCart && (isWaiting(inCart[special!.id]) || isWaiting(onProducts?.[special!.id]))) this.showGifts = true;
+  }
+
+  protected get isNewDesign(): boolean {
+    return this.config.retailer?.settings.isNewPromotionDesignEnabled === 'true';
   }
 
   protected get hasGifts(): boolean {

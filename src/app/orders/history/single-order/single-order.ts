@@ -1,5 +1,5 @@
 import { formatDate } from '@angular/common';
-import { Component, OnInit, inject } from '@angular/core';
+import { Component, OnInit, inject, viewChildren } from '@angular/core';
 import { StateService } from '@uirouter/angular';
 import { getDeliveryTypeText } from '../../../areas/delivery-methods';
 import { Cart } from '../../../cart/cart';
@@ -8,8 +8,8 @@ import { LinesImport } from '../../../cart/lines-import';
 import {
   type Direction,
   type ListItem,
+  haveProperties,
   lineInCart,
-  missingProperties,
   stepped,
   toCartLine,
 } from '../../../catalog/shopping-lists/items';
@@ -46,6 +46,7 @@ export class SingleOrderItemCtrl implements OnInit {
   protected linesByCategories: LineGroup[] = [];
   protected readonly items = new Map<ListedLine, ListItem | undefined>();
   protected hasFailed = false;
+  private readonly rows = viewChildren<NearRows<ListedLine>>(NearRows);
   protected isImporting = false;
   protected readonly slotText = shortSlotText;
 
@@ -114,8 +115,11 @@ export class SingleOrderItemCtrl implements OnInit {
     const { selected: lines } = this;
     if (this.isImporting) return;
     if (!lines.length) return this.design.alert('No products were selected');
-    const missing = missingProperties(lines, productName);
-    if (missing) return this.design.alert(missing);
+    const show = (item: ListItem) => {
+      const [line] = [...this.items].find(([, each]) => each === item)!;
+      for (const rows of this.rows()) void rows.show(line);
+    };
+    if (!(await haveProperties(lines, productName, this.design, [{ show }]))) return;
     this.isImporting = true;
     const isAdded = await this.linesImport.add(lines.map(toCartLine), SOURCES.ORDER).catch(() => false);
     this.isImporting = false;
