@@ -42,11 +42,23 @@ export class ProductDialog {
       product.itemsData = { ...product.itemsData, ...context };
       this.urlDialogs.saveData('catalogProduct', product);
     }
+    await painted();
     const catalogProduct = product ? product.productId : catalogProductId;
     this.events.emit('productPage', product?.id);
     return this.urlDialogs.setDialogParams(catalogProduct ? { catalogProduct } : { product: product?.id ?? productId });
   }
 }
+
+/** The way to the dialog takes a phone a while: first the tile shows that it was pressed. */
+const painted = () =>
+  new Promise<void>(resolve => {
+    // No frame comes while the page is out of sight.
+    const late = setTimeout(resolve, 100);
+    requestAnimationFrame(() => {
+      clearTimeout(late);
+      setTimeout(resolve);
+    });
+  });
 
 const carouselName = ({ source, componentType, componentPosition }: ListContext) =>
   extractHomeCarouselName(source, componentType, componentPosition);

@@ -16,7 +16,9 @@ import { QvVerticalValueSlider } from '../../frame/widgets/vertical-value-slider
 import { HubBand } from './hub-band';
 import { ItemLimitWarning } from '../../areas/limits/item-limit-warning';
 import { Navigation, Shortcut } from '../../frame/navigation';
-import { SearchFilter, SearchSuggestions } from './search-suggestions';
+// Apart, or the field's suggestions would come with the first load.
+import type { SearchFilter } from './search-suggestions';
+import { SearchSuggestions } from './search-suggestions';
 
 /** The bar at the top of every screen. */
 @Component({

@@ -113,9 +113,9 @@ export class HomeCtrl implements DoCheck {
   /** Components that turn out empty leave the end in sight. */
   ngDoCheck(): void {
     const blocks = this.blocks();
-    this.isQuiet ||= !this.hasMore || this.failed || blocks.some(({ isSettled }) => isSettled);
-    if (!this.retailer || this.failed || !this.end().near) return;
     const isFilled = blocks.length === this.components.length && blocks.every(({ isSettled }) => isSettled);
+    this.isQuiet ||= !this.hasMore || this.failed || (isFilled && !!blocks.length);
+    if (!this.retailer || this.failed || !this.end().near) return;
     if (!isFilled) return;
     if (this.hasMore) void this.loadNextComponents();
     else if (this.hasScroll === undefined) {
