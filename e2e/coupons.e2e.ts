@@ -64,7 +64,11 @@ test('coupons are searched, and added by their code', async ({ page, demo }) => 
   await tiles.first().click();
   await page.getByRole('dialog').getByRole('button', { name: 'Close' }).first().click();
   await page.getByRole('textbox', { name: 'Add coupon' }).fill('COFFEE25');
+  const saved = page.waitForRequest(request => request.postData()?.includes('couponRedemptions') ?? false);
   await page.getByRole('textbox', { name: 'Add coupon' }).press('Enter');
+  // The cart knows of all coupons, whatever the list shows.
+  const { couponRedemptions } = (await saved).postDataJSON();
+  expect(Object.keys(couponRedemptions).length).toBeGreaterThan(1);
   // It asks for its products at once.
   await expect(page.getByRole('dialog')).toContainText('Coffee break');
   await expect(page.getByRole('dialog')).toContainText('Add 1 more to use the coupon');

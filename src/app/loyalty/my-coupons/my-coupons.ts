@@ -146,8 +146,10 @@ export class MyCouponsCtrl implements OnInit {
     this.loadingCoupons = false;
     this.coupons = coupons;
     this.points = points;
+    // Some of them say nothing of the others, which may be in the cart.
+    if (this.couponFilter || this.isNarrowed) return;
     setGlobalCouponRedemptions(this.root, coupons);
-    if (!this.couponFilter && !this.isNarrowed) this.events.emit('numberOfCouponsChanged', totalCoupons);
+    this.events.emit('numberOfCouponsChanged', totalCoupons);
   }
 
   /** What is chosen and isn't there any more would leave the list empty for no reason that shows. */
