@@ -73,6 +73,11 @@ it('a pin without a house number is sent as one line with what the shopper adds'
   await update();
   const text1 = 'Herzl 9';
   expect(sent()).toEqual([{ addresses: [expect.objectContaining({ text1, street: '', houseNumber: '', lat: 1 })] }]);
+  // From then on it is an address like any other.
+  await type('zip-input', '3312105');
+  save()!.click();
+  await update();
+  expect(sent()[1]).toEqual({ addresses: [expect.objectContaining({ text1, zipCode: '3312105' })] });
 });
 
 it('a city that can’t be chosen any more isn’t lost when only the name is saved', async () => {

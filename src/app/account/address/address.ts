@@ -66,6 +66,8 @@ export class AccountAddress implements OnInit {
       const address: FormAddress = { ...addresses?.[0] };
       this.storedAddress = { ...address };
       dropUncheckedPlace(address, this.config.retailer!);
+      // A saved pin has become an address like any other.
+      this.form.place.isDropPinAddress = this.form.place.isDropPinAddressNotDetected = false;
       await this.form.load(address, { stored: address, isAccount: true });
       this.shownAddress = { ...address };
     } catch {
