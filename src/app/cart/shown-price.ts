@@ -1,16 +1,24 @@
+import { DELIVERY_TYPES } from '../areas/enums';
 import type { Config } from '../frame/config/config';
 import type { Cart } from './cart';
 import { isEmptyObjectWithDelivery } from './line';
+
+const { DELIVERY, PICKUP, PICK_AND_GO, SCAN_AND_GO } = DELIVERY_TYPES;
 
 /** What the cart costs with its delivery; an empty cart costs nothing, delivery or not. */
 export function priceWithFee({ lines, total }: Pick<Cart, 'lines' | 'total'>): number {
   return (!isEmptyObjectWithDelivery(lines) && total.finalPriceForViewWithDeliveryFee) || total.finalPriceForView;
 }
 
+/** What the fee is called. Whoever fetches the order, or scans it in the branch, pays for the pickup. */
+export function feeName(config: Config): string {
+  const type = (config.branch && config.getBranchArea()?.deliveryTypeId) || DELIVERY;
+  return `delivery_type_${type === PICK_AND_GO || type === SCAN_AND_GO ? PICKUP : type}_fee`;
+}
+
 /** The text that says which fee that price includes, if it does. */
 export function feeIncluded(config: Config, { lines }: Pick<Cart, 'lines'>): string | undefined {
   const isShown = config.retailer?.settings.includeDeliveryFeeInCart === 'true' && config.deliveryAreaPrice;
-  const type = config.branch && config.getBranchArea()?.deliveryTypeId;
-  if (!isShown || !type || isEmptyObjectWithDelivery(lines)) return undefined;
-  return `includes_delivery_type_${type}_fee`;
+  if (!isShown || !config.branch || !config.getBranchArea() || isEmptyObjectWithDelivery(lines)) return undefined;
+  return `includes_${feeName(config)}`;
 }

@@ -2,7 +2,7 @@ import { Component, input } from '@angular/core';
 import { translate } from '../frame/filters/translate';
 import { creditCardName } from '../frame/filters/words';
 
-/** What choosing a way to pay means. */
+/** What choosing a way to pay means, where there is anything to say. */
 @Component({ selector: 'payment-method-description', template: '{{ text }}' })
 export class PaymentMethodDescription {
   readonly paymentMethod = input.required<{ name: string }>();
@@ -11,7 +11,11 @@ export class PaymentMethodDescription {
   protected get text(): string {
     const { name } = this.paymentMethod();
     if (name === 'EBT') return '';
-    if (name !== 'CreditCard') return translate(`${name}_description`);
+    if (name !== 'CreditCard') {
+      const key = `${name}_description`;
+      const text = translate(key);
+      return text === key ? '' : text;
+    }
     return creditCardName(translate(`${this.isRememberCardsMode() ? '' : 'pay_'}${name}_description`));
   }
 }

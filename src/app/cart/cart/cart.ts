@@ -4,7 +4,6 @@ import { User } from '../../account/user';
 import { DataLayer } from '../../analytics/data-layer';
 import { EVENTS } from '../../analytics/enums';
 import { lineProducts } from '../../analytics/line-products';
-import { DELIVERY_TYPES } from '../../areas/enums';
 import { NextDeliveryWidget } from '../../areas/next-delivery/next-delivery';
 import { Config } from '../../frame/config/config';
 import { MDesign } from '../../frame/dialogs/m-design';
@@ -25,6 +24,7 @@ import { Cart } from '../cart';
 import { QvCartLine } from '../cart-line/cart-line';
 import { CouponCartLine } from '../coupon-cart-line/coupon-cart-line';
 import { CART_LINE_TYPES } from '../enums';
+import { feeName } from '../shown-price';
 import type { CartLine } from '../types';
 import { CartBar } from './cart-bar';
 import { CartCheckout } from './cart-checkout';
@@ -88,6 +88,7 @@ export class CartCtrl {
   private readonly slotChange = inject(SlotChange);
   protected readonly state = inject(StateService);
   protected readonly types = CART_LINE_TYPES;
+  protected readonly feeName = feeName;
   protected readonly together = TOGETHER;
 
   protected sections: Section[] = [];
@@ -169,10 +170,6 @@ export class CartCtrl {
     const { settings } = this.config.retailer ?? {};
     if (settings?.includeDeliveryFeeInCart !== 'true' || !this.config.deliveryAreaPrice) return undefined;
     return Object.values(this.cart.lines).find(({ type, id }) => type === DELIVERY && Number(id) > 0);
-  }
-
-  protected get deliveryTypeId(): number {
-    return (this.config.branch && this.config.getBranchArea()?.deliveryTypeId) || DELIVERY_TYPES.DELIVERY;
   }
 
   /** Draws up the lists anew. */
