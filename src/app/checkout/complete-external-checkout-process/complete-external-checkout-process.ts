@@ -51,7 +51,8 @@ export class BitCompleteExternalCheckoutCtrl {
   private async complete(): Promise<void> {
     const { externalPaymentKey, userId } = this.state.params;
     await this.config.waitForInit();
-    const url = `/retailers/:rid/users/${userId ?? this.user.getUserLoginData()?.uid}/_bit-completed-checkout`;
+    const uid = encodeURIComponent(userId ?? this.user.getUserLoginData()?.uid);
+    const url = `/retailers/:rid/users/${uid}/_bit-completed-checkout`;
     // The next screen finds out itself what has become of the payment.
     await this.api
       .request({ method: 'POST', url, params: { externalPaymentKey } }, { fireAndForgot: true })

@@ -3,6 +3,7 @@ import { StateService, UIRouterGlobals } from '@uirouter/angular';
 import { Api } from '../../frame/api/api';
 import type { RequestError } from '../../frame/api/types';
 import { Config } from '../../frame/config/config';
+import { MDesign } from '../../frame/dialogs/m-design';
 import { PENDING_PAYMENT } from '../../frame/reload';
 import { CHECKOUT } from '../step-order';
 import type { OrderPayment } from '../payments/types';
@@ -28,6 +29,7 @@ export interface ExternalCheckoutData {
 export class ExternalCheckout {
   private readonly api = inject(Api);
   private readonly config = inject(Config);
+  private readonly design = inject(MDesign);
   private readonly globals = inject(UIRouterGlobals);
   private readonly state = inject(StateService);
   private stop?: () => void;
@@ -138,6 +140,8 @@ export class ExternalCheckout {
     }
     if (this.screen === EXTERNAL_FINISH) return;
     const { checkoutData } = (await this.getCheckoutData(key))!;
+    // An open dialog would refuse the move.
+    if (checkoutData?.response) await this.design.allClosed();
     // Another tab, or the shopper, may have been quicker.
     if (this.getStorage() !== key || this.screen === EXTERNAL_FINISH) return;
     if (checkoutData?.response) {

@@ -5,7 +5,7 @@ import { Cart } from '../../cart/cart';
 import { feeIncluded, priceWithFee } from '../../cart/shown-price';
 import { ProductList } from '../../catalog/lists/product-list/product-list';
 import { CouponDetailsDialog } from '../../catalog/specials/coupon-details-dialog';
-import { QvSpecialTile } from '../../catalog/specials/special-tile/special-tile';
+import { SpecialList } from '../../catalog/specials/special-list/special-list';
 import { Config } from '../../frame/config/config';
 import type { ByLanguage } from '../../frame/config/settings';
 import { MDesign } from '../../frame/dialogs/m-design';
@@ -58,7 +58,7 @@ interface Section {
 /** A last look before the checkout. Closes with true to go on. */
 @Component({
   selector: 'last-minute-recommendations',
-  imports: [FILTERS, ProductList, QvDialog, QvSpecialTile, SingleCouponContent],
+  imports: [FILTERS, ProductList, QvDialog, SingleCouponContent, SpecialList],
   templateUrl: './last-minute-recommendations.html',
   styleUrl: './last-minute-recommendations.scss',
 })

@@ -187,6 +187,7 @@ type TextSetting =
   | 'siteColor'
   | 'sortCartByCategories'
   | 'specialsCalculationTime'
+  | 'tavPlusSiteUrl'
   | 'updateOrderType'
   | 'userEmailVerificationExpirationMinutes'
   | `migration${'Message' | 'MobileImage' | 'PhonePrefix' | 'PhoneNumber'}${string}`;

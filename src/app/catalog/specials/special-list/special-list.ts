@@ -19,6 +19,7 @@ export class SpecialList implements DoCheck {
   private readonly service = inject(Products);
 
   readonly specials = input.required<Special[]>();
+  readonly limitTo = input<number>();
   /** Shows placeholders until there are specials. */
   readonly isLoading = input(false);
   /** Other specials open on a screen of their own instead of in a dialog. */
@@ -30,16 +31,18 @@ export class SpecialList implements DoCheck {
 
   protected readonly together = TOGETHER;
   protected readonly isSingle = isSingleItemSpecial;
+  protected shown: Special[] = [];
   protected starts: number[] = [];
   protected productsContext = this.service.productsEditContext([]);
-  private seen?: { list: Special[]; length: number };
+  private seen?: { list: Special[]; length: number; limit?: number };
 
   /** Screens add to the list that they gave. */
   ngDoCheck(): void {
-    const list = this.specials();
-    if (this.seen?.list === list && this.seen.length === list.length) return;
-    this.seen = { list, length: list.length };
+    const [list, limit] = [this.specials(), this.limitTo()];
+    if (this.seen?.list === list && this.seen.length === list.length && this.seen.limit === limit) return;
+    this.seen = { list, length: list.length, limit };
+    this.shown = list.slice(0, limit);
     this.productsContext = this.service.productsEditContext(list.flatMap(({ item }) => item ?? []));
-    this.starts = Array.from({ length: Math.ceil(list.length / TOGETHER) }, (_, group) => group * TOGETHER);
+    this.starts = Array.from({ length: Math.ceil(this.shown.length / TOGETHER) }, (_, group) => group * TOGETHER);
   }
 }

@@ -1,5 +1,5 @@
 import type { CreditCard } from '../../../account/types';
-import { chargeableAccounts, defaultCard } from './default-choice';
+import { chargeableAccounts, chooseStored, defaultCard } from './default-choice';
 
 const card = (id: number, flags: Partial<CreditCard> = {}): CreditCard => ({
   id,
@@ -30,4 +30,16 @@ it('charges a PayPal account only with a consent', () => {
   ];
   expect(chargeableAccounts(accounts).map(({ id }) => id)).toEqual([2]);
   expect(chargeableAccounts(accounts, 'P3').map(({ id }) => id)).toEqual([2, 3]);
+});
+
+it('keeps the PayPal account that the shopper chose, as long as it can be charged', () => {
+  const [usual, other] = [
+    { id: 1, email: 'a', billingAgreement: 'B-1', isDefault: true },
+    { id: 2, email: 'b', billingAgreement: 'B-2' },
+  ];
+  const details = { paypalAccount: other };
+  chooseStored(details, { paypalAccounts: [usual, other] });
+  expect(details.paypalAccount).toBe(other);
+  chooseStored(details, { paypalAccounts: [usual] });
+  expect(details.paypalAccount).toBe(usual);
 });

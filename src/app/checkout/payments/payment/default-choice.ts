@@ -22,5 +22,6 @@ export function chooseStored(details: PaymentDetails, user: UserSettings): void 
   details.creditCard = card;
   details.ebtCard = user.ebtCards?.[0];
   const accounts = chargeableAccounts(user.paypalAccounts, details.paypalPayerId);
-  details.paypalAccount = accounts.find(({ isDefault }) => isDefault) ?? accounts[0];
+  const isPrevious = ({ id }: PaypalAccount) => id === details.paypalAccount?.id;
+  details.paypalAccount = accounts.find(isPrevious) ?? accounts.find(({ isDefault }) => isDefault) ?? accounts[0];
 }

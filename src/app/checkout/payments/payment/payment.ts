@@ -94,6 +94,8 @@ export class Payment implements OnInit {
     this.config.retailer!.settings.creditCardDisplay,
     {},
   )[this.config.language.culture];
+  /** Of whoever issues the vouchers. */
+  protected readonly voucherSite = this.config.retailer!.settings.tavPlusSiteUrl;
   protected checkoutPaymentMethods: CheckoutPaymentMethod[] = [];
   protected primaryPayments: CheckoutPaymentMethod[] = [];
   /** Gift cards and the like. */
@@ -204,7 +206,10 @@ export class Payment implements OnInit {
       if (!answer?.paymentToken) return;
       details.paymentToken = answer.paymentToken;
       details.paypalPayerId = answer.payerId;
-      chooseStored(details, await this.users.getUserSettings(true));
+      const user = await this.users.getUserSettings(true);
+      // The one that has just consented.
+      details.paypalAccount = user.paypalAccounts?.find(({ payerId }) => payerId && payerId === answer.payerId);
+      chooseStored(details, user);
     } finally {
       this.isPaypalOpen = false;
     }
