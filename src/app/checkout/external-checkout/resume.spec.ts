@@ -38,10 +38,15 @@ it.each([
   ],
 ])('goes on at the %s with %o', (step, options, timesDetails) => {
   const payments = [{ methodId: 3, isMain: true, token: 'account' }] as const;
-  expect(resumedCheckout({ ...options, payments: [...payments], phoneNumber: '050' }, area)).toMatchObject({
+  // The next order tells the back end both anew.
+  const address = { street: 'Dizengoff St', countryCode: 'IL' };
+  const phoneNumberObject = { phoneNumber: '050', countryCode: '972' };
+  const request = { ...options, payments: [...payments], phoneNumber: '050', phoneNumberObject, address };
+  expect(resumedCheckout(request, area)).toMatchObject({
     method: 'delivery',
     state: `app.cart.checkout.process.${step}`,
-    addressDetails: { phone: '050' },
+    addressDetails: { phone: '050', ...address },
+    mobilePhone: phoneNumberObject,
     paymentDetails: { paymentMethod: 'StoreCredit', storeCredit: 'account' },
     timesDetails,
   });

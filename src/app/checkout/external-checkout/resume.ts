@@ -31,6 +31,7 @@ export function resumedCheckout(options: Options, area: AreaTimes): CheckoutData
     receiptOption: options.receiptOption,
     leaveByTheDoor: options.leaveByTheDoor,
     addressDetails: addressOf(options),
+    mobilePhone: options.phoneNumberObject,
     paymentDetails: paymentOf(options),
     timesDetails,
     state: timesDetails.deliveryDay ? STEPS.PAYMENT : STEPS.TIMES,
@@ -39,9 +40,11 @@ export function resumedCheckout(options: Options, area: AreaTimes): CheckoutData
 
 function addressOf({ address, phoneNumber, friendlyName, geoCoordinates, externalPlaceId }: Options): AddressDetails {
   const { id: addressId, text1, text2, street, houseNumber, entry, floor, apartment, city, zipCode } = address ?? {};
+  const { country, countryCode, state, buildingCode } = address ?? {};
   return {
     ...{ phone: phoneNumber, friendlyName, externalPlaceId, ...geoCoordinates },
     ...(address && { addressId, text1, text2, street, houseNumber, entry, floor, apartment, city, zipCode }),
+    ...(address && { country, countryCode, state, buildingCode }),
   };
 }
 
