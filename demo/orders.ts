@@ -89,12 +89,12 @@ export function orderRoutes(api: Routes, state: State): void {
     );
   }
 
-  // The sample shop's carts for pick-and-go bear the numbers 1001 to 1050.
+  // The sample shop's carts for pick-and-go bear the numbers 1001 to 1050, some with more behind it.
   api.get(
     '/retailers/:rid/cartbarcodes/:code',
     { schema: { params: record({ rid: int, code: text }) } },
     ({ params: { code } }) => ({
-      barcode: /^10([0-4]\d|50)$/.test(code) && code !== '1000' ? [{ barcode: code }] : [],
+      barcode: /^10([0-4]\d|50)(\d{4})?$/.test(code) && !code.startsWith('1000') ? [{ barcode: code }] : [],
     }),
   );
 

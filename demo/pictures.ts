@@ -3,6 +3,7 @@ import { basename } from 'node:path';
 import type { FastifyReply } from 'fastify';
 import {
   drawAppIcon,
+  drawBarcode,
   drawContent,
   drawGroup,
   drawIcon,
@@ -73,6 +74,8 @@ export function pictureRoutes(api: Routes, state: State): void {
   api.get('/pictures/scenes/:name', named, ({ params }, reply) =>
     reply.type('image/jpeg').send(readFileSync(new URL(`data/scenes/${basename(params.name)}`, import.meta.url))),
   );
+  // What hangs on a cart in the store.
+  api.get('/pictures/cart.svg', opened, () => drawBarcode('1007000'));
   api.get('/pictures/logo.svg', opened, () => drawLogo(state.retailer));
   api.get('/pictures/icon.svg', opened, () => drawAppIcon(state.retailer));
 }

@@ -1,6 +1,7 @@
 import { createHash } from 'node:crypto';
 import { readFileSync } from 'node:fs';
 import { createRequire } from 'node:module';
+import JsBarcode from 'jsbarcode';
 import { brands } from './brands.ts';
 import { packages } from './packages.ts';
 
@@ -170,6 +171,16 @@ export function drawScene(ground: string, drawings: string[], title?: string, su
     200,
     ground,
   );
+}
+
+/** An EAN-8 as cameras read it, with room around it. */
+export function drawBarcode(code: string): string {
+  const drawn: { encodings?: { data: string }[] } = {};
+  JsBarcode(drawn, code, { format: 'EAN8', flat: true });
+  const bars = drawn.encodings!.map(({ data }) => data).join('');
+  const paths = [...bars].map((bar, at) => (bar === '1' ? `M${at * 2 + 30} 20h2v110h-2z` : '')).join('');
+  const width = bars.length * 2 + 60;
+  return picture(`<path d="${paths}"/>${words(code, width / 2, 150, 20, '#000')}`, width, 180);
 }
 
 /** Whose logo it is. */
