@@ -111,4 +111,21 @@ test.describe('in the older design', () => {
     await page.waitForTimeout(500);
     expect(asked).toHaveLength(count);
   });
+
+  test('the badge of a product in a special’s dialog leads to the product’s other special, and back', async ({
+    page,
+    demo,
+  }) => {
+    const { special } = demo.state.specials.find(({ special }) => /barbecue/.test(special.description!))!;
+    await page.goto('/specials');
+    await page.goto(`/specials?special=${special.id}`);
+    const dialog = page.getByRole('dialog');
+    const heading = dialog.getByRole('heading', { level: 2 });
+    await expect(heading).toContainText(special.names![2].name!);
+    const burgers = dialog.locator('qv-product-tile').filter({ hasText: 'Beef burgers, pure' });
+    await burgers.locator('qv-sale-icon button').click();
+    await expect(heading).toContainText('Beef burgers, pure');
+    await page.goBack();
+    await expect(heading).toContainText(special.names![2].name!);
+  });
 });

@@ -228,8 +228,8 @@ const sample = {
   premiumFeaturesEnabled: [16],
   productPageCarouselContent: 1,
   productPageMessages: [
-    { languageId: 1, text: 'המוצר, הרכיבים והאלרגנים עשויים להשתנות. יש לקרוא את התווית לפני השימוש.' },
-    { languageId: 2, text: 'Ingredients and allergens may change. Please read the label before use.' },
+    { languageId: 1, text: 'לא מרוצים מהמוצר? ספרו לנו בתוך יומיים, ונחזיר לכם את הכסף.' },
+    { languageId: 2, text: 'Not happy with it? Tell us within two days and you get your money back.' },
   ],
 
   homePageImages: ['market', 'breakfast', 'dinner'].map(name => ({

@@ -16,6 +16,8 @@ declare module '../frame/events' {
   interface AppEvents {
     /** The open product dialog is to show another product. */
     'dialogProduct.change': Product;
+    /** The open dialog of a special is to show the one with that id. */
+    'dialogSpecial.change': string;
   }
 }
 
@@ -72,9 +74,10 @@ export const setup: (Provider | EnvironmentProviders)[] = [
     queryParams: ['special'],
     dataQueryParams: ['showFrom'],
     canShow: isNumber,
+    paramChangedEventName: 'dialogSpecial.change',
     show: ({ value, params: { showFrom } }) =>
       inject(MDesign).dialog({
-        load: () => import('./specials/special-details/special-details').then(m => m.SpecialDetailsCtrl),
+        load: () => import('./specials/special-details/special-dialog').then(m => m.SpecialDialog),
         inputs: { specialId: Number(value), showProductsFrom: showFrom },
         multiple: true,
         escapeToClose: false,

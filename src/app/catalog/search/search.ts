@@ -58,6 +58,8 @@ export class SearchCtrl extends FilteredList implements OnInit {
   private counted = '';
 
   async ngOnInit(): Promise<void> {
+    // A list that is here again was counted when it came.
+    if (this.pages.items.length) this.counted = this.query;
     await this.config.waitForInit();
     const url = '/v2/retailers/:rid/branches/:bid/products/filters';
     const options = this.api.request<FilterOptions>({ url, params: { ...this.params() } }, { fireAndForgot: true });

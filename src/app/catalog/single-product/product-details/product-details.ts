@@ -1,5 +1,6 @@
 import { Component, computed, inject, input } from '@angular/core';
 import type { Product } from '../../../product/product';
+import { Config } from '../../../frame/config/config';
 import { FILTERS } from '../../../frame/filters/filters';
 import { Root } from '../../../frame/root';
 import { nutritionFacts } from '../nutrition';
@@ -39,6 +40,7 @@ const VITAMINS = [
   styleUrl: './product-details.scss',
 })
 export class ProductDetails {
+  private readonly config = inject(Config);
   private readonly root = inject(Root);
   readonly product = input.required<Product>();
   readonly isLarge = input(false);
@@ -54,4 +56,10 @@ export class ProductDetails {
   /** What isn't known isn't said to be 0. */
   protected readonly rows = computed(() => ROWS.filter(({ key }) => this.facts()[key]));
   protected readonly vitamins = computed(() => VITAMINS.filter(({ key }) => this.facts()[key]));
+
+  /** What the retailer says below every product; markup. */
+  protected get message(): string | undefined {
+    const { retailer, language } = this.config;
+    return retailer?.productPageMessages?.find(({ languageId }) => languageId === language.id)?.text;
+  }
 }

@@ -1,0 +1,36 @@
+import { Component, DestroyRef, OnInit, inject, input } from '@angular/core';
+import { StateService } from '@uirouter/angular';
+import { Events } from '../../../frame/events';
+import { SpecialDetailsCtrl } from './special-details';
+
+interface Shown {
+  id: number;
+  showProductsFrom?: string;
+}
+
+/** The dialog of a special. Another one, whose badge was tapped in it, takes its place. */
+@Component({
+  selector: 'qv-special-dialog',
+  imports: [SpecialDetailsCtrl],
+  template: `
+    @for (each of [shown]; track each) {
+      <qv-special-details [specialId]="each.id" [showProductsFrom]="each.showProductsFrom" />
+    }
+  `,
+})
+export class SpecialDialog implements OnInit {
+  private readonly state = inject(StateService);
+  readonly specialId = input.required<number>();
+  readonly showProductsFrom = input<string>();
+  protected shown!: Shown;
+
+  constructor() {
+    const change = (id: string) =>
+      (this.shown = { id: Number(id), showProductsFrom: this.state.params['showFrom'] ?? undefined });
+    inject(Events).on('dialogSpecial.change', change, inject(DestroyRef));
+  }
+
+  ngOnInit(): void {
+    this.shown = { id: this.specialId(), showProductsFrom: this.showProductsFrom() };
+  }
+}
