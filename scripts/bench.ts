@@ -40,10 +40,12 @@ async function firstProducts(browser: Browser, name: string, url: string): Promi
   const shown = await page.waitForFunction(time, undefined, { timeout: GIVE_UP_AFTER }).catch(() => undefined);
   const sizes = await Promise.all(files);
   await page.waitForTimeout(QUIET_AFTER);
-  const { TaskDuration, ScriptDuration } = await counts(client);
+  // Of scripts the browser counts a part only: neither modules nor what follows a promise.
+  const { TaskDuration, RecalcStyleDuration, LayoutDuration } = await counts(client);
+  const drawing = Math.round(RecalcStyleDuration + LayoutDuration);
   say(`${name}: first products`, shown ? `${Math.round(Number(await shown.jsonValue()))} ms` : 'none');
   say(`${name}: scripts and styles`, `${Math.round(sizes.reduce((sum, size) => sum + size, 0) / 1000)} KB`);
-  say(`${name}: work until quiet`, `${Math.round(TaskDuration)} ms, scripts ${Math.round(ScriptDuration)} ms`);
+  say(`${name}: work until quiet`, `${Math.round(TaskDuration)} ms, style and layout ${drawing} ms`);
   await page.close();
 }
 
