@@ -118,7 +118,8 @@ export class LastMinuteRecommendationsCtrl implements OnInit {
   protected get headline(): string {
     const { firstName = '', lastName = '' } = this.user.settings;
     const own = this.texts['pageHeadline'];
-    if (!own) return [firstName, translate('last_minute_recommendations_headline')].filter(Boolean).join(', ');
+    if (!own)
+      return [firstName, translate('last_minute_recommendations_headline')].filter(Boolean).join(`${translate(',')} `);
     return own
       .replaceAll('{first_name}', () => firstName)
       .replaceAll('{full_name}', () => `${firstName} ${lastName}`.trim());

@@ -12,5 +12,5 @@ export const getDateTimeFormat = (): string => `${getDateFormat()} ${getTimeForm
 /** Weekday, day and time of a moment whose clock is kept in UTC. */
 export function getTranslatedFullDateTime(date: Date | string): string {
   const day = translate(formatDate(date, 'EEEE', 'en', 'UTC'));
-  return `${day}, ${formatDate(date, isUs() ? 'MM/dd hh:mm a' : 'dd/MM HH:mm', 'en', 'UTC')}`;
+  return `${day}${translate(',')} ${formatDate(date, isUs() ? 'MM/dd hh:mm a' : 'dd/MM HH:mm', 'en', 'UTC')}`;
 }

@@ -68,7 +68,7 @@ describe('translate', () => {
     [HeLanguage, { 0: 'פריטים', 1: 'פריט', 2: 'פריטים', 20: 'פריטים' }],
     [FrLanguage, { 0: 'article', 1: 'article', 2: 'articles' }],
     [RuLanguage, { 1: 'товар', 3: 'товара', 11: 'товаров', 21: 'товар', 1.5: 'товара' }],
-    [ArLanguage, { 1: 'منتج', 3: 'منتجات', 11: 'منتجًا', 100: 'منتج' }],
+    [ArLanguage, { 1: 'منتج', 2: 'منتجات', 3: 'منتجات', 11: 'منتجًا', 100: 'منتج' }],
   ])('gives a text the form for its number: $name', (language, forms) => {
     use(undefined, language);
     for (const [count, form] of Object.entries(forms)) expect(translate('items', +count), count).toBe(form);

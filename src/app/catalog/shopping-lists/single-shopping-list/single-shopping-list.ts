@@ -104,7 +104,7 @@ export class SingleShoppingListCtrl implements OnInit {
       this.arrange();
       void this.cart.setCartLineReplacements(known);
       const gone = items.length - known.length;
-      if (gone) void this.design.alert(`${gone} ${translate('Products are no longer available')}`);
+      if (gone) void this.design.alert(`${gone} ${translate('Products are no longer available', gone)}`);
     } catch {
       this.hasFailed = true;
     }

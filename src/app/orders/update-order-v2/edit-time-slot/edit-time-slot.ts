@@ -87,7 +87,7 @@ export class EditOrderTimeslotCtrl implements OnInit {
     if (!from || !to) return '';
     const write = (time: string, format: string) => formatDate(time, format, 'en', 'UTC');
     const clock = (time: string) => write(time, getTimeFormat());
-    const day = `${translate('on_day')} ${translate(write(from, 'EEEE'))}, ${write(from, getDateFormat())}`;
+    const day = `${translate('on_day')} ${translate(write(from, 'EEEE'), ',')} ${write(from, getDateFormat())}`;
     return `${day} ${translate('at_hour')} \u2066${clock(from)}\u00a0-\u00a0${clock(to)}\u2069`.trim();
   }
 
