@@ -126,6 +126,11 @@ test.describe('a shop of a hub', () => {
 
 test('a shop for members only keeps its login open', async ({ page, demo }) => {
   demo.state.retailer.status = 1;
+  await page.goto('/terms-and-conditions');
+  await expect(page.getByRole('heading', { name: 'Terms & conditions' })).toBeVisible();
+  await page.waitForLoadState('networkidle');
+  await expect(login(page)).toHaveCount(0);
+
   await page.goto('/');
   await expect(login(page).getByLabel('E-mail')).toBeFocused();
   await page.keyboard.press('Escape');

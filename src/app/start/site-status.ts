@@ -20,6 +20,11 @@ const LANDING_PAGE = '/lp/loyalty';
 /** Links with these bring shoppers whom the login dialog would only stop. */
 const BRINGS_A_SHOPPER = ['invitedUser', 'emailVerification', 'userConfirmationToken'];
 
+const PASSWORD_RESET = 'app.forgottenPassword';
+
+/** Whoever is to register agrees to these, and opens them from the login dialog. */
+const TERMS = ['app.terms-and-conditions', 'app.policies', 'app.loyaltyTerms'];
+
 /** Keeps shoppers out of a shop that isn't open to them, and says what the retailer has to say at the start. */
 @Injectable({ providedIn: 'root' })
 export class SiteStatus {
@@ -74,15 +79,15 @@ export class SiteStatus {
   }
 
   /** By the address, since the code of that screen may still be on its way. */
-  private get isPasswordReset(): boolean {
+  private get screen(): string {
     const { urlService } = this.router;
     const { rule } = urlService.match(urlService.parts());
-    return (rule as Partial<StateRule>).state?.name === 'app.forgottenPassword';
+    return (rule as Partial<StateRule>).state?.name ?? '';
   }
 
   private mayAskLogin(): boolean {
     const query = queryOf(this.location.path());
-    return !this.isPasswordReset && !BRINGS_A_SHOPPER.some(name => query.get(name));
+    return ![PASSWORD_RESET, ...TERMS].includes(this.screen) && !BRINGS_A_SHOPPER.some(name => query.get(name));
   }
 
   /** For good: should the notice be closed or its code be out of reach, it comes again. */
@@ -93,14 +98,14 @@ export class SiteStatus {
     }
   }
 
-  /** Every screen that was open to all needs a login from now on, until the app is loaded anew. */
+  /** Every screen that was open to all needs a login from now on, until the app is loaded anew; but for the terms. */
   private closeToGuests(): void {
     const before = this.router.stateRegistry
       .get()
       .map(state => ({ state, access: (state.data as StateData | undefined)?.stateAccess }));
     // A screen may have its access from the one around it, so each gets its own.
     for (const { state, access } of before) {
-      const isOpen = !access && !state.name!.includes('app.user-confirmation');
+      const isOpen = !access && !state.name!.includes('app.user-confirmation') && !TERMS.includes(state.name!);
       const data: StateData = (state.data ??= {});
       data.stateAccess = isOpen ? PAGE_ACCESS.LOGGED_IN : access;
     }
@@ -110,7 +115,7 @@ export class SiteStatus {
     const { preventDialogsOnLoad, retailer } = this.config;
     const { onOpenSiteAlertText = '' } = retailer!.settings;
     const { body } = new DOMParser().parseFromString(onOpenSiteAlertText, 'text/html');
-    if (!body.textContent?.trim() || preventDialogsOnLoad || this.isPasswordReset) return;
+    if (!body.textContent?.trim() || preventDialogsOnLoad || this.screen === PASSWORD_RESET) return;
     if (queryOf(this.location.path()).get('invitedUser')) return;
     const html = this.shell?.platform === 'android' ? withDocumentViewer(body) : onOpenSiteAlertText;
     await this.show({ kind: 'on-open-site-alert-container', html, ok: true }, true).catch(() => undefined);
