@@ -93,6 +93,8 @@ export class ExtendedLoyaltyClubCtrl implements OnInit {
   };
   protected readonly userData = this.user.settings;
   protected loggedIn = !!this.user.getUserLoginData();
+  /** An account for the shop comes with the membership. */
+  protected isNewShopper = false;
   protected isSending = false;
   /** Who is a member already sees no form, not even for a moment. */
   protected isReading = false;
@@ -186,6 +188,7 @@ export class ExtendedLoyaltyClubCtrl implements OnInit {
 
   private async register(): Promise<void> {
     const { birthDate, ...rest } = this.registerData;
+    this.isNewShopper = !this.loggedIn;
     const ofUser = this.loggedIn ? 'users/:uid/' : '';
     await this.api.request({
       method: 'POST',

@@ -57,8 +57,9 @@ export class PointsAccumulationProgressBar {
     return currency(amount, '', this.page.pointsDecimals);
   }
 
+  /** "Hi, you have 40 points" for who is known by a link only. */
   private named(text: string): string {
     const name = this.page.userData?.firstName ?? '';
-    return text.replaceAll('{Customer Name}', () => name);
+    return text.replace(name ? /\{Customer Name\}/g : / ?\{Customer Name\}/g, () => name);
   }
 }
