@@ -37,7 +37,11 @@ it.each([
     { deliveryChoice: 'shipping', deliveryDay: { serviceCode: 'post' } },
   ],
 ])('goes on at the %s with %o', (step, options, timesDetails) => {
-  const payments = [{ methodId: 3, isMain: true, token: 'account' }] as const;
+  const payments = [
+    { methodId: 11, amount: 5 },
+    { methodId: 34, amount: 20, token: 'gift', lastFourDigits: '0004' },
+    { methodId: 3, isMain: true, token: 'account' },
+  ] as const;
   // The next order tells the back end both anew.
   const address = { street: 'Dizengoff St', countryCode: 'IL' };
   const phoneNumberObject = { phoneNumber: '050', countryCode: '972' };
@@ -47,7 +51,12 @@ it.each([
     state: `app.cart.checkout.process.${step}`,
     addressDetails: { phone: '050', ...address },
     mobilePhone: phoneNumberObject,
-    paymentDetails: { paymentMethod: 'StoreCredit', storeCredit: 'account' },
+    paymentDetails: {
+      paymentMethod: 'StoreCredit',
+      storeCredit: 'account',
+      redeemedGiftCardIds: ['34'],
+      totalGiftCards: 20,
+    },
     timesDetails,
   });
 });

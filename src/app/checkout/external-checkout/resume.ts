@@ -2,8 +2,9 @@ import type { SlotQuery } from '../../areas/delivery-times';
 import { DELIVERY_CHOICES } from '../../areas/enums';
 import type { AreaTimes, ShippingOption, SlotDay, TimeSlot } from '../../areas/types';
 import { CHECKOUT_METHODS } from '../enums';
+import { setGiftCards } from '../payments/gift-cards';
 import { PAYMENT_METHODS } from '../payments/methods';
-import type { PaymentDetails } from '../payments/types';
+import type { GiftCardRedemption, OrderPayment, PaymentDetails } from '../payments/types';
 import { STEPS } from '../step-order';
 import { findAgain } from '../times/slots';
 import type { AddressDetails, BranchArea, CheckoutData, TimesDetails } from '../types';
@@ -48,20 +49,37 @@ function addressOf({ address, phoneNumber, friendlyName, geoCoordinates, externa
   };
 }
 
-function paymentOf({ payments, payment, invitePromotion }: Options): PaymentDetails {
+function paymentOf({ payments = [], payment, invitePromotion }: Options): PaymentDetails {
   // The main one is the last of several.
-  const main = payments?.find(({ isMain }) => isMain) ?? payments?.[0] ?? payment;
+  const main = payments.find(({ isMain }) => isMain) ?? payments[0] ?? payment;
   if (!main) return {};
   const { methodId, paymentsNumber, cvv, authNum, creditCardId, isLoyalty, billingAgreement, token } = main;
   const paymentMethod = PAYMENT_METHODS.NAME_BY_ID[methodId];
   const isStoreCredit = paymentMethod === PAYMENT_METHODS.NAMES.STORE_CREDIT;
-  return {
+  const details: PaymentDetails = {
     ...{ paymentMethod, paymentsNumber, cvv, authNum, invitePromotion },
     ...(creditCardId && { creditCard: { id: creditCardId, isLoyalty, lastFourDigits: '' } }),
     ...(billingAgreement && { paypalAccount: { id: 0, email: '', billingAgreement } }),
     ...(token && { [isStoreCredit ? 'storeCredit' : 'paymentToken']: token }),
   };
+  // Points are known to the back end.
+  const parts = payments.filter(each => each !== main && each.methodId !== PAYMENT_METHODS.IDS.LOYALTY_POINTS);
+  setGiftCards(details, Object.fromEntries(parts.map(part => [part.methodId, giftCardOf(part)])));
+  return details;
 }
+
+const giftCardOf = ({
+  methodId,
+  amount = 0,
+  token,
+  lastFourDigits,
+  cvv,
+  queryTransId,
+}: OrderPayment): GiftCardRedemption => ({
+  ...{ methodId, amount, token, lastFourDigits, cvv, queryTransId },
+  cardNumber: lastFourDigits,
+  paymentsNumber: 1,
+});
 
 function timesOf(options: Options, branchArea: BranchArea): TimesDetails {
   const { comments, asapPreference: asap, deliveryTimeId: id } = options;
