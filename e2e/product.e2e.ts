@@ -229,7 +229,7 @@ test('leads from product to product also where the list has grown', async ({ pag
 });
 
 test('explains a promotion also where the list below shows the same product', async ({ page }) => {
-  await page.goto('/categories/101/products');
+  await page.goto('/categories/110/products');
   await page.locator('qv-product-tile a').first().click();
   const badge = page.locator('.similar qv-promotion').first();
   await expect(page.locator(`#${await badge.getAttribute('id')}`)).toHaveCount(2);

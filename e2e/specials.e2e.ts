@@ -129,3 +129,12 @@ test.describe('in the older design', () => {
     await expect(heading).toContainText(special.names![2].name!);
   });
 });
+
+test('a large screen isn’t left half empty', async ({ page, demo }) => {
+  await page.setViewportSize({ width: 1200, height: 1900 });
+  const offer = demo.state.specials.find(({ special }) => /Italian/.test(special.description!))!;
+  offer.products = demo.state.products.slice(0, 45);
+  const asked = requests(page, /specials\/\d+$/);
+  await page.goto(`/?special=${offer.special.id}`);
+  await expect.poll(() => asked.map(({ from }) => from)).toEqual(['0', '20']);
+});

@@ -1,21 +1,43 @@
-import { DestroyRef, Directive, ElementRef, NgZone, afterNextRender, inject, output } from '@angular/core';
+import {
+  DestroyRef,
+  Directive,
+  ElementRef,
+  NgZone,
+  OnChanges,
+  afterNextRender,
+  inject,
+  input,
+  output,
+} from '@angular/core';
 
-/** Tells, at the end of a list that grows, that the shopper is about to see it. */
+/**
+ * Tells, at the end of a list that grows, that the shopper is about to see it; and again when the list has grown and
+ * still leaves room on the screen.
+ */
 @Directive({ selector: '[scrolledToEnd]' })
-export class ScrolledToEnd {
+export class ScrolledToEnd implements OnChanges {
   readonly scrolledToEnd = output();
+  /** Another one whenever it has grown. */
+  readonly endOf = input.required<readonly unknown[]>();
+  private readonly element = inject<ElementRef<Element>>(ElementRef).nativeElement;
+  private observer?: IntersectionObserver;
 
   constructor() {
-    const element = inject<ElementRef<Element>>(ElementRef).nativeElement;
     const destroyed = inject(DestroyRef);
     const zone = inject(NgZone);
     const tell = (entries: IntersectionObserverEntry[]) =>
       entries.at(-1)!.isIntersecting && zone.run(() => this.scrolledToEnd.emit());
     afterNextRender(() => {
       const margins = { rootMargin: '200px', scrollMargin: '200px' } as IntersectionObserverInit;
-      const observer = new IntersectionObserver(tell, margins);
-      observer.observe(element);
-      destroyed.onDestroy(() => observer.disconnect());
+      this.observer = new IntersectionObserver(tell, margins);
+      this.observer.observe(this.element);
+      destroyed.onDestroy(() => this.observer!.disconnect());
     });
+  }
+
+  /** An element that is observed anew is told of where it is. */
+  ngOnChanges(): void {
+    this.observer?.unobserve(this.element);
+    this.observer?.observe(this.element);
   }
 }

@@ -64,7 +64,8 @@ export class SpecialPages {
 
   /** The next page, if there is one and none is on its way. */
   async more(): Promise<void> {
-    if (this.loading || this.products.length === this.total) return;
+    // Buckets have their products with them.
+    if (this.loading || this.products.length === this.total || this.special?.hasMultipleBuckets) return;
     this.loading = true;
     this.failed = false;
     try {
@@ -72,9 +73,9 @@ export class SpecialPages {
       const params = { from: this.products.length, size: PAGE_SIZE, showProductsFrom };
       const { special, products, gifts } = await this.offers.getOffer(id, params, { fireAndForgot: true });
       const page = giftsAsProducts && gifts && !products.total ? gifts : products;
-      // Its buckets show their products already.
-      this.special ??= special;
-      this.total = page.total;
+      this.special = special;
+      // An answer without products would be asked for without end.
+      this.total = page.products.length ? page.total : this.products.length;
       setProductIndexPosition(page.products);
       this.products = [...this.products, ...page.products];
       if (gifts && page !== gifts) this.gifts = gifts.products;
