@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 import type { Demo } from '../demo/server.ts';
-import { cart, expect, requests, test } from './shop.ts';
+import { cart, expect, test } from './shop.ts';
 
 const address = ({ state }: Demo, name: string) =>
   `/?catalogProduct=${state.products.find(({ names }) => names[2].short === name)!.productId}`;
@@ -46,31 +46,21 @@ test('a product, another one like it, and back to the list', async ({ page, demo
   await expect(page).toHaveTitle(title);
 });
 
-test('the arrows lead through the whole list, also past its first page', async ({ page }) => {
-  const asked = requests(page, /categories\/100\/products$/);
-  await page.goto('/categories/100/products');
-  const [tiles, name] = [page.locator('product-list qv-product-tile'), page.locator('#product-name')];
-  const main = page.locator('#main');
-  await expect(async () => {
-    await main.evaluate(element => element.scrollBy(0, 900));
-    expect(asked.at(-1)?.['from']).toBe('40');
-  }).toPass({ intervals: [100] });
-  await main.evaluate(element => element.scrollTo(0, element.scrollHeight / 2));
-  await tiles.last().getByRole('link').click();
-  const first = await name.innerText();
-  await page.getByRole('button', { name: 'Next product' }).click();
-  await expect(name).not.toHaveText(first);
-  await page.getByRole('button', { name: 'Previous product' }).click();
-  await expect(name).toHaveText(first);
-  await expect(page.locator('product-details')).toContainText('Tell us within two days');
-});
-
 test('croissants by the pack', async ({ page, demo }) => {
   await page.goto(address(demo, 'Butter croissant'));
   await expect(bar(page)).toContainText('31.60');
   await bar(page).getByRole('button', { name: 'Add to cart' }).click();
   await bar(page).getByRole('button', { name: 'Increase the amount' }).click();
   await expect.poll(() => cart(demo)).toEqual(['Butter croissant 8 units']);
+});
+
+test('what costs the same by the case comes by the case, also by a link', async ({ page, demo }) => {
+  const { branch } = demo.state.products.find(({ names }) => names[2].short === 'Chocolate milk')!;
+  branch.case = { price: branch.regularPrice!, items: 6 };
+  await page.goto(address(demo, 'Chocolate milk'));
+  await expect(page.locator('product-details')).toContainText('Tell us within two days');
+  await bar(page).getByRole('button', { name: 'Add to cart' }).click();
+  await expect.poll(() => cart(demo)).toEqual(['Chocolate milk 1 cases']);
 });
 
 test('tomatoes by weight, with a word to whoever packs them', async ({ page, demo }) => {

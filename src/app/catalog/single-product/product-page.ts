@@ -130,6 +130,8 @@ export class ProductPage implements OnInit {
   ngOnInit(): void {
     const product = this.product();
     const { branch, productTagsData = [] } = product;
+    // What costs the same by the case is sold by the case only, also to who comes by a link.
+    this.products.productsEditContext([product]).isTwoModes(product);
     const link = () => void this.cart.getProducts([product, ...(this.similar?.products ?? [])]);
     link();
     this.events.on('cart.lines.add', link, this.destroyed);
