@@ -1,5 +1,6 @@
 import type { Page } from '@playwright/test';
 import type { Demo } from '../demo/server.ts';
+import { inShell } from './phone.ts';
 import { expect, pressCheckout, requests, test, toCart } from './shop.ts';
 
 const login = (page: Page) => page.getByRole('dialog', { name: 'Login/register popup' });
@@ -76,6 +77,18 @@ test.describe('at the checkout', () => {
     expect(sent).toHaveLength(1);
     expect(demo.state.shoppers.at(-1)).toMatchObject({ firstName: 'Noa', email: 'noa@mail.example' });
   });
+});
+
+test('in the phone app, the terms show above the registration, where nothing is lost', async ({ page }) => {
+  await inShell(page);
+  await page.goto('/?loginOrRegister=2');
+  await login(page).locator('[name=firstName]').fill('Noa');
+  await login(page).getByRole('link', { name: 'Terms & Conditions' }).click();
+  const terms = page.getByRole('dialog', { name: 'Terms & conditions' });
+  await expect(terms.getByText('Prices hold on the day of delivery')).toBeVisible();
+  await page.keyboard.press('Escape');
+  await expect(terms).toHaveCount(0);
+  await expect(login(page).locator('[name=firstName]')).toHaveValue('Noa');
 });
 
 test('wrong passwords are told, what was typed stays, and the third brings the captcha', async ({ page }) => {

@@ -16,7 +16,7 @@ const text = (name: string, url: string, title: string, setting: keyof Settings,
   screen({
     name,
     url,
-    data: { stateAccess: ALLOW, bodyClass: 'info-text', metaTags: { title } },
+    data: { stateAccess: ALLOW, bodyClass: 'info-text', metaTags: { title }, text: { title: heading, setting } },
     resolve: { page: () => ({ title: heading, setting }) },
     load: () => import('./bind-html/bind-html').then(m => m.BindHtml),
   });

@@ -21,6 +21,7 @@ import { isIos } from '../frame/shell/is-ios';
 import { NativeShellService } from '../frame/shell/native-shell-service';
 import { followDeepLinks } from './deep-links';
 import { OpeningChain } from './opening-chain';
+import { showInside } from './show-inside';
 import { readStartLinks } from './start-links';
 import { switchRetailer } from './switch-retailer';
 import { uncover } from './uncover';
@@ -48,7 +49,7 @@ export async function start(): Promise<void> {
   followWindowMessages();
   followDeepLinks();
   const { shell } = inject(NativeShellService);
-  if (shell) openLinksOutside();
+  if (shell) openLinksOutside(showInside());
   const root = inject(Root);
   if (shell?.platform === 'ios' || isIos()) root.bodyClass.osType = 'ios';
   const transitions = inject(TransitionService);

@@ -1,6 +1,7 @@
 import { Injector, Type, runInInjectionContext } from '@angular/core';
 import { Ng2StateDeclaration, RawParams, Transition } from '@uirouter/angular';
 import { isOutage } from '../api/outage';
+import type { Settings } from '../config/settings';
 import { later } from '../later';
 import { ROOT_PARAMS } from './root-params';
 import { PageAccess } from './page-access';
@@ -13,6 +14,8 @@ export interface StateData {
   stateAccess?: PageAccess;
   bodyClass?: string;
   metaTags?: Partial<Record<'title' | 'description' | 'keywords', MetaTag>>;
+  /** All that the screen shows: a text of the retailer's, by its setting, under its title. */
+  text?: { title: string; setting: keyof Settings };
   /** Answers the name of the state to go to instead, if any. May call inject() before its first await. */
   validation?: (params: RawParams) => Promise<string | void>;
 }

@@ -3,15 +3,16 @@ import { openLinksOutside } from './links';
 it('links that ask for a window of their own leave the phone app', () => {
   const opened: string[] = [];
   vi.spyOn(window, 'open').mockImplementation((url, target) => (opened.push(`${url} ${target}`), null));
-  openLinksOutside();
+  openLinksOutside(url => url.startsWith('https://shop.example/'));
   document.body.innerHTML = `
     <a href="https://a.example/" target="_blank"></a>
     <a href="https://b.example/" target="_blank" shell-target="_system"></a>
+    <a href="https://shop.example/terms" target="_blank"></a>
     <a href="#c"></a>
     <a target="_blank"></a>`;
   const followed = [...document.querySelectorAll('a')].map(link =>
     link.dispatchEvent(new MouseEvent('click', { bubbles: true, cancelable: true })),
   );
   expect(opened).toEqual(['https://a.example/ _blank', 'https://b.example/ _system']);
-  expect(followed).toEqual([false, false, true, true]);
+  expect(followed).toEqual([false, false, false, true, true]);
 });

@@ -1,0 +1,25 @@
+import { Component, inject, input } from '@angular/core';
+import { Config } from '../frame/config/config';
+import { QvDialog } from '../frame/dialogs/qv-dialog/qv-dialog';
+import type { StateData } from '../frame/routing/screen';
+import { TranslatePipe } from '../frame/filters/translate';
+import { TrustHtmlPipe } from '../frame/filters/trust-html';
+
+/** A text of the retailer's above a form that asks for consent to it. */
+@Component({
+  selector: 'text-dialog',
+  imports: [QvDialog, TranslatePipe, TrustHtmlPipe],
+  template: `
+    <qv-dialog [heading]="text().title | translate">
+      <div class="markup" dir="auto" [innerHTML]="content | trustHtml"></div>
+    </qv-dialog>
+  `,
+})
+export class TextDialog {
+  private readonly config = inject(Config);
+  readonly text = input.required<NonNullable<StateData['text']>>();
+
+  protected get content(): string {
+    return String(this.config.retailer?.settings[this.text().setting] ?? '');
+  }
+}

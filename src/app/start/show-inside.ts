@@ -1,0 +1,23 @@
+import { inject } from '@angular/core';
+import { StateRule, UIRouter } from '@uirouter/angular';
+import { MDesign } from '../frame/dialogs/m-design';
+import { Links, isInternalUrl } from '../frame/routing/links';
+import type { StateData } from '../frame/routing/screen';
+
+/**
+ * For links of the phone app that ask for a window of their own but lead to the shop itself: a text shows above what is
+ * open, so that nothing typed there is lost, and any other screen opens as usual.
+ */
+export function showInside(): (url: string) => boolean {
+  const [design, links, router] = [inject(MDesign), inject(Links), inject(UIRouter)];
+  return url => {
+    const { protocol, pathname: path, search, hash } = new URL(url);
+    if (protocol !== location.protocol || !isInternalUrl(url)) return false;
+    const { rule } = router.urlService.match({ path, search: {}, hash: '' });
+    const text = ((rule as Partial<StateRule>).state?.data as StateData | undefined)?.text;
+    if (!text) return links.go(path + search + hash);
+    const load = () => import('../retailer/text-dialog').then(m => m.TextDialog);
+    design.dialog({ load, inputs: { text }, multiple: true }).catch(() => undefined);
+    return true;
+  };
+}
