@@ -97,7 +97,8 @@ export class QvPointRedemption {
   }
 
   protected own(text?: ByCulture): string {
-    return text?.[this.config.language.culture] ?? '';
+    const { language, retailerLanguage } = this.config;
+    return text?.[language.culture] ?? text?.[retailerLanguage.culture] ?? '';
   }
 
   /** A guest is asked to log in over the page on which one joins, unless that does it itself. */
