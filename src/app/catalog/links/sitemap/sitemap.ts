@@ -9,6 +9,7 @@ import { translate } from '../../../frame/filters/translate';
 import { retailerNameReplacement } from '../../../frame/filters/words';
 import { Root } from '../../../frame/root';
 import { isInternalUrl } from '../../../frame/routing/links';
+import { PageTitle } from '../../../frame/widgets/page-title';
 import type { Category, CategoryTree } from '../../categories/category';
 import { Offers } from '../../specials/offers';
 
@@ -20,7 +21,7 @@ interface Page {
 /** Every page of the shop that is there for this shopper, and all categories. */
 @Component({
   selector: 'qv-sitemap',
-  imports: [AnchorUISref, FILTERS, UISref],
+  imports: [AnchorUISref, FILTERS, PageTitle, UISref],
   templateUrl: './sitemap.html',
   styleUrl: './sitemap.scss',
 })
