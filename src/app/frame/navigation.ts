@@ -4,6 +4,7 @@ import type { Culture } from '../translations/languages';
 import { Config } from './config/config';
 import { tryParseJson } from './json';
 import { LocalStorage } from './local-storage';
+import { Root } from './root';
 
 type ByCulture = Partial<Record<Culture, string>>;
 
@@ -36,6 +37,7 @@ const MOBILE_NAVBAR_STORAGE_KEY = 'mobileNavbarSettings';
 export class Navigation {
   private readonly config = inject(Config);
   private readonly injector = inject(Injector);
+  private readonly root = inject(Root);
   private readonly storage = inject(LocalStorage);
 
   /** As last known, so that the bars look the same from the first moment on. */
@@ -49,6 +51,7 @@ export class Navigation {
   constructor() {
     void this.config.waitForInit().then(async () => {
       this.refreshNavbar();
+      if (this.mobileNavbarConfig.isEnable?.appHeader) this.root.bodyClass.newNavBarHeader = 'new-navbar-header';
       this.cart = this.injector.get((await import('../cart/cart')).Cart);
     });
   }

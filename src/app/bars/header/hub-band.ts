@@ -28,8 +28,11 @@ import { hubRetailer } from '../../frame/mobile-data';
       min-height: 44px;
     }
 
+    /* The hub's colour may be any. */
     a {
-      color: inherit;
+      background: var(--surface);
+      color: var(--text);
+      scale: 0.8;
     }
 
     img {

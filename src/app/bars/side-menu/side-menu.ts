@@ -6,7 +6,6 @@ import { CHOOSE_AREA_EVENT, DELIVERY_TYPES } from '../../areas/enums';
 import { Loyalty } from '../../loyalty/loyalty';
 import type { LoyaltyMenu } from '../../loyalty/types';
 import type { Language } from '../../translations/languages';
-import { Api } from '../../frame/api/api';
 import { Config } from '../../frame/config/config';
 import type { RetailerSettings } from '../../frame/config/types';
 import { stopSecondTap } from '../../frame/dialogs/second-tap';
@@ -40,7 +39,6 @@ interface Entry {
   host: { '(window:popstate)': 'close()' },
 })
 export class SideMenu implements AfterViewChecked {
-  private readonly api = inject(Api);
   protected readonly config = inject(Config);
   private readonly errors = inject(ErrorHandler);
   private readonly events = inject(Events);
@@ -54,6 +52,7 @@ export class SideMenu implements AfterViewChecked {
 
   protected showsLanguages = false;
   protected clientConfigMenu?: LoyaltyMenu;
+  /** Nothing while they can't be told. */
   protected userPoints?: number;
   protected links = menuLinks(undefined, this.state);
   private retailerData?: RetailerSettings;
@@ -241,8 +240,9 @@ export class SideMenu implements AfterViewChecked {
     const club = settings && cashbackClub(settings, this.config.retailer);
     this.clientConfigMenu = club?.menu;
     if (!club) return;
-    const url = `/v2/retailers/:rid/users/:uid/loyalty-clubs/${club.membership.id}/_points`;
-    const answer = await this.api.request<{ points?: number }>({ url }, { fireAndForgot: true }).catch(() => undefined);
-    this.userPoints = Math.round(answer?.points ?? 0);
+    const answer = await this.loyalty
+      .getUserCashbackPoints(club.membership.id, 0, { fireAndForgot: true })
+      .catch(() => undefined);
+    this.userPoints = answer && Number(answer.points ?? 0);
   }
 }
