@@ -32,6 +32,7 @@ import { hubRetailer } from '../../frame/mobile-data';
     a {
       background: var(--surface);
       color: var(--text);
+      margin-inline-start: var(--s1);
       scale: 0.8;
     }
 
