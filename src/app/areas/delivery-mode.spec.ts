@@ -46,6 +46,14 @@ it.each([
   expect(filters()).toEqual(isExpress ? [1088] : before);
 });
 
+it('the area follows also when the shop opens in express mode after it was found', () => {
+  const { delivery, areas } = setUp({ deliveryModeToggle: 2 });
+  delivery.found({ scheduled, express, isExpressSupported: true });
+  expect(areas()).toEqual([]);
+  delivery.start();
+  expect(areas()).toEqual([11]);
+});
+
 it('a choice holds where nothing may be stored, until another tab stores one', () => {
   const { delivery, filters } = setUp({ mode: '1', isLinked: true });
   delivery.choose(2);

@@ -27,6 +27,8 @@ interface Found {
   isExpressSupported?: boolean;
 }
 
+const isAreaChosen = () => localStorage.getItem('zentaroIsAreaChosen') === 'true';
+
 /** Scheduled or express delivery, as the shopper chose. In express mode the whole shop shows what that brings. */
 @Injectable({ providedIn: 'root' })
 export class DeliveryMode {
@@ -90,7 +92,10 @@ export class DeliveryMode {
   start(): void {
     if (!this.isOffered || this.isSupported === false) return;
     const isFiltered = this.filters.hasProductTagFilter(PRODUCT_TAG_ID.EXPRESS_DELIVERY);
-    if (isFiltered || (this.mode ?? this.setting.deliveryModeToggle) === EXPRESS) this.follow(EXPRESS);
+    if (!isFiltered && (this.mode ?? this.setting.deliveryModeToggle) !== EXPRESS) return;
+    this.follow(EXPRESS);
+    // The areas may have been found on another screen, before the mode was.
+    if (isAreaChosen()) this.goTo(this.areaOf(EXPRESS));
   }
 
   /** Keeps the areas that were found. Who wanted express delivery that can't be had any more gets a scheduled one. */
@@ -101,7 +106,7 @@ export class DeliveryMode {
       Object.assign(branch, { foundScheduledDeliveryOrPickupArea: scheduled, foundExpressDeliveryArea: express });
     const isOver = this.kept === EXPRESS && (!this.isOffered || isExpressSupported === false);
     if (isOver) this.follow(SCHEDULED);
-    if (!branch || !this.isOffered || localStorage.getItem('zentaroIsAreaChosen') !== 'true') return;
+    if (!branch || !this.isOffered || !isAreaChosen()) return;
     const area = this.areaOf(this.mode ?? SCHEDULED);
     const isStored = area?.id === Number(localStorage.getItem('zentaroBranchAreaId'));
     if (isOver || this.isExpress || isStored || this.isAreaDue) this.goTo(area);

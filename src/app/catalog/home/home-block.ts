@@ -6,8 +6,7 @@ import type { Product } from '../../product/product';
 import { Events } from '../../frame/events';
 import { FILTERS } from '../../frame/filters/filters';
 import { name } from '../../frame/filters/name';
-import { Links, isInternalUrl } from '../../frame/routing/links';
-import { NativeShellService } from '../../frame/shell/native-shell-service';
+import { Links } from '../../frame/routing/links';
 import { QvItemsGrid } from '../../frame/widgets/items-grid';
 import { NearScreen } from '../../frame/widgets/near-screen';
 import { CATEGORIES_TYPES, QV_HOME_PAGE_COMPONENT_TYPES } from '../../product/enums';
@@ -48,12 +47,10 @@ export class HomeBlock implements OnInit, DoCheck {
   private readonly cart = inject(Cart);
   private readonly destroyed = inject(DestroyRef);
   private readonly events = inject(Events);
-  private readonly links = inject(Links);
   private readonly permanent = inject(PermanentFilters);
   private readonly service = inject(Products);
   private readonly replacements = inject(Replacements);
   private readonly finder = inject(HomeItems);
-  private readonly shell = inject(NativeShellService).shell;
 
   readonly component = input.required<HomePageComponent>();
   /** Among the components of the screen. */
@@ -61,6 +58,7 @@ export class HomeBlock implements OnInit, DoCheck {
   /** Narrow its specials. */
   readonly filters = input<SearchFilters>();
 
+  protected readonly links = inject(Links);
   protected readonly types = QV_HOME_PAGE_COMPONENT_TYPES;
   protected readonly large = CATEGORIES_TYPES.LARGE_ITEMS;
   protected readonly isCarousel = isCarouselComponent;
@@ -133,13 +131,6 @@ export class HomeBlock implements OnInit, DoCheck {
 
   protected pictureOf({ names }: HomePageItem): string {
     return name(names, 'mobileImageResourceUrl') || name(names, 'imageResourceUrl');
-  }
-
-  /** Within the phone app, other sites open outside it. */
-  protected follow(event: Event, href?: string): void {
-    if (!this.shell || !href || isInternalUrl(href)) return;
-    event.preventDefault();
-    this.links.goToBannerHref(href);
   }
 
   private async load(): Promise<void> {

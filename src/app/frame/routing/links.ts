@@ -1,5 +1,6 @@
 import { Injectable, inject } from '@angular/core';
 import { UIRouter, UrlRuleType, getParams, parseUrl } from '@uirouter/angular';
+import { Retailer } from '../config/retailer';
 import { NativeShellService } from '../shell/native-shell-service';
 import { readable } from './address';
 import { inLanguage } from './language-path';
@@ -22,6 +23,7 @@ export const isInternalUrl = (url: string): boolean => parse(url)?.origin === lo
 @Injectable({ providedIn: 'root' })
 export class Links {
   private readonly router = inject(UIRouter);
+  private readonly retailer = inject(Retailer);
   private readonly shell = inject(NativeShellService).shell;
 
   /** Moves to an address of this shop, such as "/specials". False when no screen has it. */
@@ -47,6 +49,15 @@ export class Links {
       window.open(url, '_system');
     } else if (this.shell?.platform === 'ios') window.open(link, '_system');
     else if (target !== '_current') window.open(link, '_blank');
+  }
+
+  /** Within the phone app, a link to the web shop leads to the same place there, and other sites open outside it. */
+  followInApp(event: Event, href?: string): void {
+    const url = this.shell && href && !isInternalUrl(href) && parse(href);
+    if (!url) return;
+    event.preventDefault();
+    const isOfShop = this.retailer.isOwnAddress(url.href);
+    if (!isOfShop || !this.go(url.pathname + url.search + url.hash)) this.goToBannerHref(href);
   }
 
   /** Plain links lead from screen to screen without loading the page anew. */

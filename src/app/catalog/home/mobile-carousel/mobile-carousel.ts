@@ -1,6 +1,7 @@
-import { Component, input } from '@angular/core';
+import { Component, inject, input } from '@angular/core';
 import { innerUrl } from '../../../frame/filters/inner-url';
 import { name } from '../../../frame/filters/name';
+import { Links } from '../../../frame/routing/links';
 import type { HomePageComponent } from '../home-component';
 
 /** More than these don't fit beside each other and scroll. */
@@ -15,6 +16,7 @@ const MIN_SHORT_CUTS_DISPLAY = 4;
 export class QvMobileCarousel {
   readonly qvModel = input<{ data: HomePageComponent }[]>();
   readonly qvShowTop = input(false);
+  protected readonly links = inject(Links);
   protected readonly most = MIN_SHORT_CUTS_DISPLAY;
   protected readonly name = name;
   protected readonly innerUrl = innerUrl;

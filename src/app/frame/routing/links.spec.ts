@@ -1,0 +1,28 @@
+import { TestBed } from '@angular/core/testing';
+import { UIRouter } from '@uirouter/angular';
+import { Retailer } from '../config/retailer';
+import { NativeShellService } from '../shell/native-shell-service';
+import { Links } from './links';
+
+it.each([
+  ['https://shop.example/specials?a=1', '/specials', undefined],
+  ['https://shop.example/a-page-outside-the-app', undefined, 'https://shop.example/a-page-outside-the-app'],
+  ['https://other.example/specials', undefined, 'https://other.example/specials'],
+])('within the phone app, %s opens the screen %s or the window %s', (href, screen, outside) => {
+  const go = vi.fn();
+  const match = ({ path }: { path: string }) => ({
+    rule: { type: path === '/specials' ? 'STATE' : 'OTHER', state: path },
+  });
+  const open = vi.spyOn(window, 'open').mockReturnValue(null);
+  TestBed.configureTestingModule({
+    providers: [
+      { provide: UIRouter, useValue: { urlService: { match }, stateService: { go } } },
+      { provide: NativeShellService, useValue: { shell: { platform: 'android' } } },
+      { provide: Retailer, useValue: { isOwnAddress: (url: string) => url.startsWith('https://shop.example/') } },
+    ],
+  });
+  const event = new Event('click', { cancelable: true });
+  TestBed.inject(Links).followInApp(event, href);
+  expect([event.defaultPrevented, go.mock.calls[0]?.[0], open.mock.calls[0]?.[0]]).toEqual([true, screen, outside]);
+  open.mockRestore();
+});
