@@ -22,6 +22,7 @@ const { LOGGED_IN, NOT_LOGGED_IN, USER_VERIFIED, ORGANIZATION_ADMIN, NOT_ORGANIZ
 const levels = { LOGGED_IN, NOT_LOGGED_IN, USER_VERIFIED, ORGANIZATION_ADMIN, NOT_ORGANIZATION_MEMBER };
 const club = { isActive: true, clientConfig: { isRegisterToClubObligation: true } };
 const inClub = { loyaltyClubCardId: 5 };
+const inOffice = { organizationTypeId: ORGANIZATION_TYPES.OBLIGO };
 
 interface Situation {
   login?: object;
@@ -78,6 +79,7 @@ it.each<[string, keyof typeof levels, Situation, string, string[]]>([
   ['a verified shopper', 'USER_VERIFIED', { login: {} }, 'USER_VERIFIED', []],
   ['a shopper not read yet', 'USER_VERIFIED', { login: {}, hasSettings: false }, 'USER_VERIFIED', []],
   ['a shopper outside the club', 'USER_VERIFIED', { login: {}, driver: club }, 'loyaltyClub', []],
+  ['an employee who may not join', 'USER_VERIFIED', { login: inOffice, driver: club }, 'USER_VERIFIED', []],
   ['a member', 'USER_VERIFIED', { login: inClub, driver: club }, 'USER_VERIFIED', []],
   [
     'a shopper about to join',
@@ -87,7 +89,7 @@ it.each<[string, keyof typeof levels, Situation, string, string[]]>([
     [],
   ],
   ['a user', 'ORGANIZATION_ADMIN', { login: { organizationRoleId: ORGANIZATIONS_ROLES.USER } }, 'home', []],
-  ['an employee', 'NOT_ORGANIZATION_MEMBER', { login: { organizationTypeId: ORGANIZATION_TYPES.OBLIGO } }, 'home', []],
+  ['an employee', 'NOT_ORGANIZATION_MEMBER', { login: inOffice }, 'home', []],
 ])('%s who goes to %s', async (_who, level, situation, screen, expected) => {
   const { opened, state } = start(situation);
   await state.go('app.home');

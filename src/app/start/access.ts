@@ -134,10 +134,14 @@ export class Access {
     return !!retailer && (retailer.settings.isUserVerificationActive !== 'true' || !!this.user.settings.id);
   }
 
-  /** The page of the club that the retailer wants every shopper in, for one who isn't and isn't about to be. */
-  private obligatoryClub({ loyaltyClubCardId }: UserLoginData): string | undefined {
+  /**
+   * The page of the club that the retailer wants every shopper in, for one who isn't and isn't about to be. It isn't
+   * for those who buy for an organisation on credit: led there, they could never order.
+   */
+  private obligatoryClub({ loyaltyClubCardId, organizationTypeId }: UserLoginData): string | undefined {
     const { isActive, clientConfig } = this.config.retailer?.loyaltyClubDriver ?? {};
     if (!isActive || !clientConfig?.isRegisterToClubObligation || loyaltyClubCardId) return undefined;
+    if (organizationTypeId === ORGANIZATION_TYPES.OBLIGO) return undefined;
     if (Object.values(this.cart.lines).some(({ type }) => type === CART_LINE_TYPES.REGISTER_LOYALTY)) return undefined;
     return this.injector.get(Loyalty).clubPage;
   }
