@@ -45,10 +45,27 @@ test('a screen that can’t be fetched says so and leaves the shopper where they
   await page.goto('/');
   await page.waitForLoadState('load');
   await page.context().setOffline(true);
-  const said = page.waitForEvent('dialog');
+  // It holds up everything until it is answered.
+  const said = page.waitForEvent('dialog').then(dialog => dialog.accept().then(() => dialog.message()));
   await follow(page, '/specials');
-  expect((await said).message()).toBe('No Internet connection');
+  expect(await said).toBe('No Internet connection');
   expect(address(page.url())).toBe('/');
+});
+
+test('a likely screen is at hand before it is opened, even without a network', async ({ page }) => {
+  await page.goto('/');
+  const areKept = async () => {
+    const { likely } = (await (await fetch('/later.json')).json()) as { likely: string[] };
+    const look = (file: string) => fetch(file, { cache: 'only-if-cached', mode: 'same-origin' });
+    return Promise.all(likely.map(look)).then(
+      () => true,
+      () => false,
+    );
+  };
+  await expect.poll(() => page.evaluate(areKept)).toBe(true);
+  await page.context().setOffline(true);
+  await follow(page, '/cart');
+  await expect(page).toHaveURL(/\/cart$/);
 });
 
 test.describe('with a language in the address', () => {

@@ -1,12 +1,42 @@
 import { execFileSync } from 'node:child_process';
+import { readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { basename } from 'node:path';
+
+/** The screens that most shoppers open next, by the name of their file. */
+const LIKELY = ['search', 'categories', 'category-products', 'cart'];
 
 /**
  * Builds the shop into dist/shop, its first load as one script instead of some seventy. On the way, calls such as
  * `JSON.parse(text)` or `decodeURI(text)` whose answer nobody uses are taken out, even where they were to throw.
  */
-export const bundle = () =>
-  execFileSync('npx', ['ng', 'build'], {
+export function bundle() {
+  execFileSync('npx', ['ng', 'build', '--stats-json'], {
     stdio: 'inherit',
     shell: process.platform === 'win32',
     env: { ...process.env, NG_BUILD_OPTIMIZE_CHUNKS: 'true' },
   });
+  const stats = JSON.parse(readFileSync('dist/shop/stats.json', 'utf8'));
+  rmSync('dist/shop/stats.json');
+  writeFileSync('dist/shop/later.json', JSON.stringify(filesForLater(stats)));
+}
+
+/** The files of the screens that aren't in the first load, for the app to fetch ahead: the likely ones, and the rest. */
+function filesForLater({ inputs, outputs }) {
+  const isImported = ({ kind }) => kind === 'dynamic-import';
+  const [main] = Object.keys(outputs).filter(file => outputs[file].entryPoint === 'src/main.ts');
+  const screens = Object.keys(inputs)
+    .filter(file => file.endsWith('/states.ts'))
+    .flatMap(file => inputs[file].imports.filter(isImported).map(({ path }) => basename(path, '.ts')));
+  const seen = new Set([main]);
+  const filesOf = file => {
+    if (seen.has(file)) return [];
+    seen.add(file);
+    const needed = outputs[file].imports.filter(({ kind }) => kind === 'import-statement');
+    return [file, ...needed.flatMap(({ path }) => filesOf(path))];
+  };
+  const entries = outputs[main].imports.filter(isImported).map(({ path }) => path);
+  const filesFor = names => entries.filter(file => names.includes(file.replace(/-.{8}\.js$/, ''))).flatMap(filesOf);
+  const files = { likely: filesFor(LIKELY), others: filesFor(screens) };
+  if (!files.likely.length || !files.others.length) throw new Error('The screens’ files weren’t found');
+  return files;
+}

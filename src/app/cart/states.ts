@@ -6,7 +6,6 @@ export const states: Ng2StateDeclaration[] = [
     name: 'app.cart',
     url: '/cart',
     data: { bodyClass: 'cart', metaTags: { title: 'Cart ' } },
-    isLikely: true,
     load: () => import('./cart/cart').then(m => m.CartCtrl),
   }),
 ];

@@ -44,7 +44,6 @@ export const states: Ng2StateDeclaration[] = [
     // The screen itself follows a change of its filters.
     params: { filters: { dynamic: true } },
     data: { stateAccess: ALLOW, bodyClass: 'search', metaTags: { title: 'Search' } },
-    isLikely: true,
     load: () => import('./search/search').then(m => m.SearchCtrl),
   }),
   screen({
@@ -52,7 +51,6 @@ export const states: Ng2StateDeclaration[] = [
     url: '/categories?level1&level2',
     reloadOnSearch: false,
     data: { stateAccess: ALLOW, bodyClass: 'categories', metaTags: { title: 'Categories' } },
-    isLikely: true,
     load: () => import('./categories/categories').then(m => m.CategoriesCtrl),
   }),
   screen({
@@ -70,7 +68,6 @@ export const states: Ng2StateDeclaration[] = [
     },
     resolve: { categoryPath: resolveCategory },
     failsTo: 'app.home',
-    isLikely: true,
     load: () => import('./categories/category-products/category-products').then(m => m.ProductsCtrl),
   }),
   screen({

@@ -2,7 +2,6 @@ import { Injector, Type, runInInjectionContext } from '@angular/core';
 import { Ng2StateDeclaration, RawParams, Transition } from '@uirouter/angular';
 import { isOutage } from '../api/outage';
 import type { Settings } from '../config/settings';
-import { later } from '../later';
 import { ROOT_PARAMS } from './root-params';
 import { PageAccess } from './page-access';
 
@@ -32,25 +31,15 @@ export interface Screen extends Omit<Ng2StateDeclaration, 'resolve' | 'data' | '
   /** A checkout step's place among the steps, as declared and as the checkout orders them. */
   checkoutViewOriginalIndex?: number;
   checkoutViewIndex?: number;
-  /** Many go there next: its code is fetched before that of other screens. */
-  isLikely?: boolean;
   /** Fetches the component when the screen is first opened. */
   load?: () => Promise<Type<unknown>>;
 }
 
 /** Declares a screen's address and how to get its code. */
-export function screen({
-  view = '$default@',
-  load,
-  resolve = {},
-  failsTo,
-  isLikely = false,
-  ...state
-}: Screen): Ng2StateDeclaration {
+export function screen({ view = '$default@', load, resolve = {}, failsTo, ...state }: Screen): Ng2StateDeclaration {
   const repeated = [...(state.url ?? '').matchAll(/[:{?&](\w+)/g)].map(([, name]) => name).find(isRootParam);
   if (repeated) throw new Error(`${state.name} repeats the root parameter ${repeated}; its address would never match`);
   const target = { component: undefined as unknown as Type<unknown> };
-  if (load) later(load, isLikely);
   return {
     ...state,
     resolve: resolvables(resolve),
