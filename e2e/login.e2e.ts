@@ -81,7 +81,8 @@ test.describe('at the checkout', () => {
 
 test('in the phone app, the terms show above the registration, where nothing is lost', async ({ page }) => {
   await inShell(page);
-  await page.goto('/?loginOrRegister=2');
+  await page.addInitScript(() => Object.assign(window, { qv: { shellHost: '127.0.0.1' } }));
+  await page.goto('/#/?loginOrRegister=2');
   await login(page).locator('[name=firstName]').fill('Noa');
   await login(page).getByRole('link', { name: 'Terms & Conditions' }).click();
   const terms = page.getByRole('dialog', { name: 'Terms & conditions' });

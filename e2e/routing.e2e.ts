@@ -119,4 +119,6 @@ test('in the phone app, screens and dialogs lie behind a "#" and follow its back
   await page.goBack();
   await expect(page.getByRole('dialog')).toHaveCount(0);
   await expect(page).toHaveTitle(/^Specials/);
+  await follow(page, '#/about');
+  await expect(page).toHaveTitle(/^About us/);
 });

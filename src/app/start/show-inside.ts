@@ -1,5 +1,5 @@
 import { inject } from '@angular/core';
-import { StateRule, UIRouter } from '@uirouter/angular';
+import { StateRule, UIRouter, parseUrl } from '@uirouter/angular';
 import { MDesign } from '../frame/dialogs/m-design';
 import { Links, isInternalUrl } from '../frame/routing/links';
 import type { StateData } from '../frame/routing/screen';
@@ -11,11 +11,11 @@ import type { StateData } from '../frame/routing/screen';
 export function showInside(): (url: string) => boolean {
   const [design, links, router] = [inject(MDesign), inject(Links), inject(UIRouter)];
   return url => {
-    const { protocol, pathname: path, search, hash } = new URL(url);
-    if (protocol !== location.protocol || !isInternalUrl(url)) return false;
-    const { rule } = router.urlService.match({ path, search: {}, hash: '' });
+    if (new URL(url).protocol !== location.protocol || !isInternalUrl(url)) return false;
+    const address = links.inAppAddress(url);
+    const { rule } = router.urlService.match({ path: parseUrl(address).path, search: {}, hash: '' });
     const text = ((rule as Partial<StateRule>).state?.data as StateData | undefined)?.text;
-    if (!text) return links.go(path + search + hash);
+    if (!text) return links.go(address);
     const load = () => import('../retailer/text-dialog').then(m => m.TextDialog);
     design.dialog({ load, inputs: { text }, multiple: true }).catch(() => undefined);
     return true;

@@ -39,10 +39,18 @@ export class Links {
     return type === 'URLMATCHER' && this.go(String(rule.handler(match, parts, this.router)));
   }
 
+  /** What of an address of this shop names its screen: in the phone app that lies behind the "#". */
+  inAppAddress(url: string): string {
+    const { pathname, search, hash } = new URL(url, location.href);
+    const isBehindHash = hash.startsWith('#/') && !this.router.urlService.config.html5Mode();
+    return isBehindHash ? hash.slice(1) : pathname + search + hash;
+  }
+
   /** Follows a banner's link, in a window of its own when it leaves the shop. */
   goToBannerHref(link?: string | null, target = '_blank'): void {
     if (!link) return;
-    if (link.startsWith('/')) return void this.go(link);
+    // What is no screen may be a file of the shop's server; the phone app has none.
+    if (link.startsWith('/') && (this.go(link) || (this.shell && this.go('/')))) return;
     if (!SCHEMES.includes(parse(link)?.protocol ?? '')) return;
     if (link.includes('.pdf') && this.shell?.inAppBrowser && qv.documentViewer) {
       const url = `${qv.documentViewer}/gview?embedded=true&url=${encodeURIComponent(link)}`;
@@ -68,14 +76,13 @@ export class Links {
       const isPlain = !event.defaultPrevented && !event.button && !link?.target && !link?.hasAttribute('download');
       const isForTab = event.ctrlKey || event.metaKey || event.shiftKey || event.altKey;
       if (!href || !isPlain || isForTab || !isInternalUrl(href)) return;
-      if (href.startsWith('#')) {
+      if (/^#(?!\/)/.test(href)) {
         // The browser would look for that place on the start page.
         event.preventDefault();
         document.getElementById(href.slice(1))?.scrollIntoView();
         return;
       }
-      const { pathname, search, hash } = parse(href)!;
-      if (this.go(pathname + search + hash)) event.preventDefault();
+      if (this.go(this.inAppAddress(href))) event.preventDefault();
     });
   }
 }
