@@ -21,14 +21,14 @@ import { TranslatePipe } from '../../frame/filters/translate';
           <span>
             {{ 'verify_6' | translate }}
             <b>{{ 'verify_7' | translate }}</b>
-            {{ 'verify_8' | translate }} {{ ageLimit() }} {{ 'years' | translate }}
+            {{ 'verify_8' | translate }} {{ ageLimit() }} {{ 'years' | translate: ageLimit() }}
           </span>
         </button>
         <button type="button" class="button choice second" (click)="cantPurchaseTrue()">
           <span>
             {{ 'verify_6' | translate }}
             <b>{{ 'verify_9' | translate }}</b>
-            {{ 'verify_8' | translate }} {{ ageLimit() }} {{ 'years' | translate }}
+            {{ 'verify_8' | translate }} {{ ageLimit() }} {{ 'years' | translate: ageLimit() }}
           </span>
         </button>
       }
