@@ -6,7 +6,14 @@ import { EMAIL } from './login-data';
 export const filled =
   (label: string): Check =>
   value =>
-    value ? undefined : `${translate('Please enter')} ${translate(label)}`;
+    value ? undefined : pleaseEnter(label);
+
+/** As one text where the language has it: a label within a sentence often takes another form. */
+function pleaseEnter(label: string): string {
+  const whole = `Please enter ${label}`;
+  const text = translate(whole);
+  return text === whole ? `${translate('Please enter')} ${translate(label)}` : text;
+}
 
 /** Answers the first thing that is wrong. */
 export const all =
