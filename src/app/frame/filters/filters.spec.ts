@@ -39,7 +39,7 @@ describe('translate', () => {
     ['finds a text in any capitals', 'My LISTS', 'Mes listes', FrLanguage],
     ['keeps the capitals of a text that no table holds', 'Quite Unknown', 'Quite Unknown', FrLanguage],
     ['shows nothing for an empty entry', 'policy_end', '', EnLanguage],
-    ['minds a blank at the end', 'change to ', 'Passer à ', FrLanguage],
+    ['minds a blank at the end', 'change to ', 'Choisir\u00a0: ', FrLanguage],
     ['follows the current language first', 'cart', 'Корзина', RuLanguage, 'he'],
     ['takes English where language and retailer have none', 'only english', 'English', RuLanguage, 'he'],
     ['takes the retailer’s language before English', 'only hebrew', 'עברית', RuLanguage, 'he'],
