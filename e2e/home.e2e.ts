@@ -70,6 +70,19 @@ test('components without products are left out, and the next ones come by themse
   expect(asked).toEqual(['0', '4']);
 });
 
+test('a picture that leads nowhere is no link', async ({ page }) => {
+  const picture = (name: string) => ({ names: { 2: { name, imageResourceUrl: '/pictures/scenes/fresh.jpg' } } });
+  await withComponents(page, [
+    { id: 1, typeId: 7, items: [picture('Shortcut')] },
+    { id: 2, typeId: 4, items: [picture('Poster')] },
+  ]);
+  await page.goto('/');
+  await expect(page.getByText('Shortcut')).toBeVisible();
+  await expect(page.getByAltText('Poster')).toBeAttached();
+  // An empty address is a link, too: to the start page, which would load again.
+  await expect(page.locator('qv-mobile-carousel a[href], home-block a[href]')).toHaveCount(0);
+});
+
 test('what could not be had is there after another try', async ({ page, demo }) => {
   demo.fail('/home-page-components', 500);
   await page.goto('/');
