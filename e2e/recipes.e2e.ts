@@ -13,7 +13,7 @@ test('a recipe’s products go into the cart, and "back" leads to the shop', asy
 });
 
 test('a link puts a recipe’s ingredients into the cart that the shopper has, once', async ({ page, demo }) => {
-  await page.goto('/categories/101/products');
+  await page.goto('/categories/100/products');
   await page.getByRole('button', { name: /^Add/ }).first().click();
   await expect.poll(() => cart(demo)).toHaveLength(1);
   const before = cart(demo);

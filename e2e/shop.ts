@@ -92,7 +92,7 @@ export async function toPayment(page: Page, demo: Demo, uid?: number): Promise<v
 
 /** A guest's first product, and the cart with it. */
 export async function toCart(page: Page): Promise<void> {
-  await page.goto('/categories/101/products');
+  await page.goto('/categories/100/products');
   const saved = page.waitForResponse(/\/carts/);
   await page.getByRole('button', { name: /^Add/ }).first().click();
   await saved;

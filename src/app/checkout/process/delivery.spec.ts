@@ -7,6 +7,7 @@ import { DeliveryMode } from '../../areas/delivery-mode';
 import { QvDeliveryTimesService } from '../../areas/delivery-times';
 import type { AreaTimes } from '../../areas/types';
 import { CART_LINE_TYPES } from '../../cart/enums';
+import { MDesign } from '../../frame/dialogs/m-design';
 import { Orders } from '../../orders/orders';
 import type { AddressDetails, TimesDetails } from '../types';
 import { AreaHandOver } from './area-hand-over';
@@ -45,6 +46,7 @@ async function create({
   const made = createCart({
     config: {
       branchAreaId: 2,
+      setLocalStorageItem: () => undefined,
       retailer: { deliveryAreaMethod: 3, ...retailer, settings: { minimumOrderPrice: '0', ...settings } },
     },
     providers: [
@@ -88,6 +90,22 @@ it.each([
 ])('an answer of %i', async (statusCode, response, expected) => {
   const { delivery } = await create({ failure: { statusCode, response } });
   expect(await delivery.getDeliveryTimes()).toEqual(expected);
+});
+
+it.each([
+  ['Nesher', 'Nesher'],
+  ['Elsewhere', 'North'],
+])('who switches to the branch that delivers to %s finds its area by the name %s', async (city, name) => {
+  const areas = [{ id: 201, name: 'Up there', names: [{ name: 'North' }, { name: 'Nesher' }] }];
+  const response = { branchName: 'Haifa', areas: [{ id: 201, branchId: 2, deliveryTypeId: 1 }] };
+  const { delivery, show } = await create({
+    failure: { statusCode: 303, response },
+    retailer: { branches: [{}, { areas }] },
+    address: { city },
+  });
+  vi.spyOn(TestBed.inject(MDesign), 'confirm').mockResolvedValue(true);
+  await delivery.getDeliveryTimes();
+  expect(show).toHaveBeenCalledWith(true, false, name, false);
 });
 
 it('without an answer the slots that are known may do', async () => {

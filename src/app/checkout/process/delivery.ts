@@ -137,7 +137,7 @@ export class CheckoutDelivery {
   }
 
   /** Lets the shopper choose another branch or area; `answer` is where the address could be delivered from. */
-  async showChooseAreaDialog(answer?: Partial<AreaTimes>): Promise<void> {
+  async showChooseAreaDialog(answer?: OtherBranch): Promise<void> {
     const { addressDetails: address, isDelivery } = this.wizard;
     this.config.setLocalStorageItem('zentaroTypedAreaText', address?.city);
     this.config.setLocalStorageItem('zentaroTypedAddressText', address?.text1);
@@ -146,7 +146,7 @@ export class CheckoutDelivery {
       const isByAddress = (await this.areasService.getChooseAreaMode()) === CHOOSE_AREA_MODE.TYPE_GOOGLE_ADDRESS;
       name = isByAddress
         ? [address?.text1, address?.city, address?.state, address?.zipCode].filter(Boolean).join(', ')
-        : (answer?.names?.[0]?.name ?? answer?.name);
+        : this.nameOf(answer?.areas?.[0]?.id, address?.city);
     }
     await this.chooseArea.show(true, false, name, !isDelivery)?.catch(() => undefined);
     if (this.areas.length) this.setAreaByConfigAreaId();
@@ -275,8 +275,15 @@ export class CheckoutDelivery {
     const text = translate('Sorry, branch change required, this address could only be delivered from branch');
     const content = `${text} ${other.branchName ?? ''}`;
     const isWanted = await this.design.confirm({ content, ok: 'switch branch', cancel: 'cancel' });
-    if (isWanted) await this.showChooseAreaDialog(other as Partial<AreaTimes>);
+    if (isWanted) await this.showChooseAreaDialog(other);
     return {};
+  }
+
+  /** By what an area of any branch is found: the city, if it knows that. */
+  private nameOf(areaId?: number, city?: string): string | undefined {
+    const areas = this.config.retailer!.branches.flatMap(branch => branch.areas ?? []);
+    const { name, names = [] } = areas.find(({ id }) => id === areaId) ?? {};
+    return names.find(each => each.name === city)?.name ?? names[0]?.name ?? name;
   }
 
   /** Several places bear that address. */
