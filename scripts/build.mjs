@@ -6,7 +6,7 @@ import { bundle } from './bundle.mjs';
 import { buildInformation, fillStartPage } from './start-page.mjs';
 
 /** What scripts and styles may weigh before the shop shows, compressed. What is for later belongs behind `import()`. */
-const FIRST_LOAD_KB = 255;
+const FIRST_LOAD_KB = 250;
 
 const file = process.argv[2] ?? 'retailers/demo.json';
 const retailer = JSON.parse(readFileSync(file, 'utf8'));

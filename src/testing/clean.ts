@@ -1,8 +1,10 @@
 import { useSettings } from '../app/frame/filters/settings';
-import { EnLanguage } from '../app/translations/languages';
+import { EnLanguage, loadTexts } from '../app/translations/languages';
 
 // Test files share their modules: none may see what another has set.
 useSettings({ language: EnLanguage, retailerCulture: 'en' });
+
+beforeAll(() => loadTexts(EnLanguage));
 
 // Nor what an earlier test left on the device.
 beforeEach(() => {

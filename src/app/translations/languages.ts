@@ -39,6 +39,7 @@ export const languages: readonly Language[] = [EnLanguage, EsLanguage, HeLanguag
 
 type Texts = Pick<Language, 'translations' | 'countriesTranslations' | 'plurals'>;
 const texts: Partial<Record<Culture, () => Promise<{ default: Texts }>>> = {
+  en: () => import('./later-en.json'),
   he: () => import('./he.json'),
   es: () => import('./es.json'),
   ru: () => import('./ru.json'),
@@ -46,9 +47,15 @@ const texts: Partial<Record<Culture, () => Promise<{ default: Texts }>>> = {
   ar: () => import('./ar.json'),
 };
 
-/** Fetches a language's texts; to be awaited before it is first shown. English is always there. */
+/**
+ * Fetches a language's texts; to be awaited before it is first shown. Those English ones that the frame and the home
+ * screen show are always there; the others come with the first other screen or dialog.
+ */
 export async function loadTexts(language: Language): Promise<void> {
   const load = texts[language.culture];
-  if (load) Object.assign(language, (await load()).default);
+  if (!load) return;
+  const { translations, ...rest } = (await load()).default;
+  Object.assign(language.translations, translations);
+  Object.assign(language, rest);
   delete texts[language.culture];
 }

@@ -1,5 +1,6 @@
 import { ErrorHandler, Injectable, Injector, inject } from '@angular/core';
 import { StateService, Transition, TransitionService, UrlService } from '@uirouter/angular';
+import { EnLanguage, loadTexts } from '../../translations/languages';
 import { Loading } from '../api/loading';
 import { Events } from '../events';
 import { later } from '../later';
@@ -56,6 +57,7 @@ export class MDesign {
   constructor() {
     later(() => import('./open-dialog'));
     later(loadAlert);
+    later(() => loadTexts(EnLanguage));
     inject(TransitionService).onStart({}, transition => this.guard(transition), { priority: -10 });
   }
 
@@ -151,7 +153,8 @@ export class MDesign {
     this.events.emit('mDesign.shown');
     try {
       // What is asked for later is shown above, whichever code arrives first.
-      const ready = Promise.all([import('./open-dialog'), options.load(), this.latest]);
+      const texts = loadTexts(EnLanguage).catch(() => undefined);
+      const ready = Promise.all([import('./open-dialog'), options.load(), this.latest, texts]);
       this.latest = ready.catch(() => undefined);
       const [{ openDialog }, component] = await ready.finally(this.loading.raise(null));
       if (!entry.settle) {

@@ -1,5 +1,6 @@
 import { Injector, Type, runInInjectionContext } from '@angular/core';
 import { Ng2StateDeclaration, RawParams, Transition } from '@uirouter/angular';
+import { EnLanguage, loadTexts } from '../../translations/languages';
 import { isOutage } from '../api/outage';
 import type { Settings } from '../config/settings';
 import { ROOT_PARAMS } from './root-params';
@@ -56,7 +57,7 @@ export function screen({ view = '$default@', load, resolve = {}, failsTo, ...sta
     ...(load && {
       views: { [view]: target },
       lazyLoad: async () => {
-        target.component = await load();
+        [target.component] = await Promise.all([load(), loadTexts(EnLanguage)]);
         return {};
       },
     }),
