@@ -41,6 +41,14 @@ import { Component, effect, input, model, output } from '@angular/core';
       transition: background-color var(--motion);
     }
 
+    /* Three beside each other have little room on a phone. */
+    @media (width < 480px) {
+      button:nth-last-child(n + 3),
+      button:nth-last-child(n + 3) ~ button {
+        font-size: var(--size-s);
+      }
+    }
+
     .active {
       background: var(--surface);
       box-shadow: var(--shadow-1);
