@@ -29,7 +29,7 @@ test.describe('a shop with several clubs', () => {
     const robot = page.getByLabel('I’m not a robot');
     await robot.check();
     await button(page, 'Continue').click();
-    await expect(page.getByRole('alertdialog')).toContainText('no member with this number');
+    await expect(page.getByRole('alertdialog')).toContainText('Invalid loyalty login details');
     await button(page, 'OK').click();
     await expect(number).toHaveValue('123');
     await expect(robot).not.toBeChecked();
