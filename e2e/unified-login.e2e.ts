@@ -61,8 +61,12 @@ test('a shopper who isn’t in the club yet joins it with the login', async ({ p
   dana.isNeedJoinClub = true;
   await page.goto('/?loginOrRegister=1&loginDialogRetState=app.ordersHistory');
   await fill(page, 'email', dana.email);
+  const password = login(page).locator('[name=password]');
+  await press(page, 'show password');
+  await expect(password).toHaveAttribute('type', 'text');
   await fill(page, 'password', 'wrong');
   await press(page, 'Log in');
+  await expect(password).toHaveAttribute('type', 'password');
   await page.getByRole('alertdialog').getByRole('button', { name: 'OK' }).click();
   await expect(login(page).getByText('Invalid Username or Password')).toBeVisible();
   await fill(page, 'password', dana.password);

@@ -24,7 +24,7 @@ import { filled, isNewPassword } from '../field-checks';
         [check]="isNewPassword"
         [(ngModel)]="chosen().password"
       />
-      <password-eye />
+      <password-eye [toggles]="eyesToggle()" />
       <small [problemOf]="password"></small>
     </label>
     <label class="field">
@@ -40,7 +40,7 @@ import { filled, isNewPassword } from '../field-checks';
         [confirmPassword]="chosen().password"
         [(ngModel)]="chosen().confirmPassword"
       />
-      <password-eye />
+      <password-eye [toggles]="eyesToggle()" />
       <small [problemOf]="confirmation"></small>
     </label>
   `,
@@ -54,6 +54,8 @@ export class NewPassword {
   readonly maxlength = input<number | null>(null);
   /** Follows the labels where a form marks what must be filled in. */
   readonly mark = input('');
+  /** A tap shows a password until the next one; else it shows while its eye is held. */
+  readonly eyesToggle = input(false);
   protected readonly isNewPassword = (password: string) => isNewPassword(this.longest())(password);
   protected readonly isConfirmed = filled('Confirm Password');
 }

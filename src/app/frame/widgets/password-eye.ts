@@ -1,13 +1,28 @@
-import { Component, ElementRef, inject } from '@angular/core';
+import { Component, ElementRef, booleanAttribute, inject, input } from '@angular/core';
 import { QvIcon } from '../icons/icon';
 import { TranslatePipe } from '../filters/translate';
 
-/** An eye beside a password input, in the same container: the password is readable while the eye is held. */
+/**
+ * An eye beside a password input, in the same container: the password is readable while the eye is held or, with
+ * `toggles`, from one tap to the next.
+ */
 @Component({
   selector: 'password-eye',
   imports: [QvIcon, TranslatePipe],
   template: `
-    @if (field?.value) {
+    @if (toggles() && field) {
+      <button
+        type="button"
+        class="icon-button"
+        [attr.aria-label]="'show password' | translate"
+        [attr.aria-pressed]="isReadable"
+        (mousedown)="$event.preventDefault()"
+        (click)="show(!isReadable)"
+        (document:submit)="show(false)"
+      >
+        <qv-icon [name]="isReadable ? 'eye-off' : 'ms-visibility'" />
+      </button>
+    } @else if (field?.value) {
       <button
         type="button"
         class="icon-button"
@@ -42,15 +57,24 @@ import { TranslatePipe } from '../filters/translate';
 })
 export class PasswordEye {
   private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+  readonly toggles = input(false, { transform: booleanAttribute });
   private input?: HTMLInputElement | null;
 
   /** The nearest password input. */
   protected get field(): HTMLInputElement | null {
     for (let near = this.element.parentElement; near && !this.input; near = near.parentElement) {
       this.input = near.querySelector<HTMLInputElement>('input[type=password]');
-      if (this.input) this.input.style.paddingInlineEnd = 'var(--tap)';
+      if (!this.input) continue;
+      this.input.style.paddingInlineEnd = 'var(--tap)';
+      // What is readable isn't a word to correct.
+      this.input.autocapitalize = 'off';
+      this.input.spellcheck = false;
     }
     return this.input ?? null;
+  }
+
+  protected get isReadable(): boolean {
+    return this.field?.type === 'text';
   }
 
   /** The input itself changes its kind, so that no copy of the password is ever in the page. */
