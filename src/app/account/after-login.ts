@@ -96,7 +96,9 @@ export class AfterLogin {
     if (this.session.isReloading) {
       localStorage.removeItem('stateOnHold');
       const to = state === '.' ? this.state.current.name! : state;
-      return this.location.replaceState(this.state.href(to, { ...params, ...NO_DIALOG }) ?? '/');
+      // The phone app's addresses come with their "#", which is added again.
+      const address = this.state.href(to, { ...params, ...NO_DIALOG }) ?? '/';
+      return this.location.replaceState(address.replace(/^#/, ''));
     }
     // What has to be read first, such as the terms, would hold the screen back.
     await this.design.allClosed();

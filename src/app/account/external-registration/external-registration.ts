@@ -47,7 +47,7 @@ export class ExternalRegistrationIFrameCtrl {
   private takeOver({ foreignId, token }: { foreignId?: string | number; token?: string } = {}): void {
     if (!foreignId || !token) return;
     const isCart = this.state.is('app.cart');
-    const here = isCart ? (this.state.href('app.home') ?? '/') : this.location.path();
+    const here = isCart ? (this.state.href('app.home') ?? '/').replace(/^#/, '') : this.location.path();
     const login = { loginOrRegister: '1', id: String(foreignId), token, ...(isCart && { externalReturn: 'app.cart' }) };
     // In place of this entry of the history, so that none keeps the token.
     this.location.replaceState(withParams(here, login));
