@@ -15,7 +15,7 @@ export const MIXPANEL = new InjectionToken('mixpanel', {
   providedIn: 'root',
   factory: () => (): Promise<Library> => import('mixpanel-browser/dist/mixpanel-core.cjs').then(m => m.default),
 });
-type Library = Pick<Mixpanel, 'identify' | 'init' | 'register' | 'set_config' | 'track'>;
+type Library = Pick<Mixpanel, 'identify' | 'init' | 'register' | 'reset' | 'set_config' | 'track'>;
 
 type Properties = Record<string, unknown>;
 interface Place {
@@ -69,6 +69,8 @@ export class QvMixPanel {
       this.library!.register({ userName });
       this.library!.identify(String(userId));
     });
+    // Whoever uses the device next is somebody else.
+    events.on('logout', () => this.library!.reset());
     events.on('productPage.open', ({ product, itemsData = {} }) => {
       const shown = { ...named(product), ...positionOf(itemsData) };
       const { source, searchTerm = UNSET, resultsCount = UNSET } = itemsData;

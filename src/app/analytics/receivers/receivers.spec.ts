@@ -35,7 +35,8 @@ async function start({ isTrackingAllowed = true, login, provider = {}, retailer,
     waitForInit: async () => true,
   };
   useSettings(config);
-  const library = { init: vi.fn(), set_config: vi.fn(), track: vi.fn(), register: vi.fn(), identify: vi.fn() };
+  const [init, track, reset] = [vi.fn(), vi.fn(), vi.fn()];
+  const library = { init, track, reset, set_config: vi.fn(), register: vi.fn(), identify: vi.fn() };
   const request = vi.fn(async () => provider);
   let arrive = (_transition: Partial<Transition>): void => undefined;
   const total = { tax: 2, finalPriceForView: 30, deliveryCost: { tax: 1, finalPriceWithTax: 10 } };
@@ -69,6 +70,13 @@ it('nobody hears of who refused', async () => {
 });
 
 describe('Mixpanel', () => {
+  it('forgets who logs out', async () => {
+    const { events, library } = await start({ login: { userId: 5 } });
+    expect(library.reset).not.toHaveBeenCalled();
+    events.emit('logout');
+    expect(library.reset).toHaveBeenCalledOnce();
+  });
+
   it.each<[string, Setup]>([
     ['without a project', { retailer: { settings: {} } }],
     ['without consent to it', { retailer: { isCookieWallEnabled: true } }],

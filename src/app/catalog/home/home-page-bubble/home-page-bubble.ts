@@ -48,14 +48,12 @@ export class HomePageBubble {
     const [destroyed, events] = [inject(DestroyRef), inject(Events)];
     const refresh = () => void this.refresh();
     events.on('login', refresh, destroyed);
-    events.on(
-      'logout',
-      () => {
-        this.hasOrder = false;
-        refresh();
-      },
-      destroyed,
-    );
+    const lose = () => {
+      this.hasOrder = false;
+      refresh();
+    };
+    events.on('logout', lose, destroyed);
+    events.on('orders.cancelOrder', lose, destroyed);
     events.on('editOrder.polling', order => isOrderOpen(order) || this.show(false), destroyed);
     destroyed.onDestroy(() => {
       this.isDestroyed = true;
