@@ -95,7 +95,7 @@ test('a shopper who has another cart chooses', async ({ page, demo }) => {
   await leaveTwoCarts(page, demo);
   await page.goto('/');
   const dialog = page.getByRole('dialog');
-  await expect(dialog).toContainText('1 products');
+  await expect(dialog).toContainText('1 product ');
   await dialog.getByRole('button', { name: 'Merge carts' }).click();
   await expect.poll(() => [...demo.state.carts.keys()]).toEqual([2]);
   expect(quantities(demo)).toEqual([

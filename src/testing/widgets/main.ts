@@ -2,6 +2,8 @@ import { provideZoneChangeDetection } from '@angular/core';
 import { bootstrapApplication } from '@angular/platform-browser';
 import '../../app/frame/icons/symbols';
 import { Config } from '../../app/frame/config/config';
+import { Links } from '../../app/frame/routing/links';
+import { EnLanguage, loadTexts } from '../../app/translations/languages';
 import { Widgets } from './widgets';
 
 document.documentElement.dir = new URLSearchParams(location.search).get('dir') ?? 'ltr';
@@ -9,9 +11,11 @@ document.documentElement.dir = new URLSearchParams(location.search).get('dir') ?
 qv.maps = { script: 'http://maps/script.js', outlines: 'http://maps/outlines' };
 const config = { waitForInit: () => Promise.resolve(true), language: { id: 2 } };
 
+await loadTexts(EnLanguage);
 bootstrapApplication(Widgets, {
   providers: [
     { provide: Config, useValue: config },
+    { provide: Links, useValue: { followInApp: () => undefined } },
     provideZoneChangeDetection({ eventCoalescing: true, runCoalescing: true }),
   ],
 }).catch(error => console.error(error));
