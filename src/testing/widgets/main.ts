@@ -11,11 +11,13 @@ document.documentElement.dir = new URLSearchParams(location.search).get('dir') ?
 qv.maps = { script: 'http://maps/script.js', outlines: 'http://maps/outlines' };
 const config = { waitForInit: () => Promise.resolve(true), language: { id: 2 } };
 
-await loadTexts(EnLanguage);
-bootstrapApplication(Widgets, {
+const page = {
   providers: [
     { provide: Config, useValue: config },
     { provide: Links, useValue: { followInApp: () => undefined } },
     provideZoneChangeDetection({ eventCoalescing: true, runCoalescing: true }),
   ],
-}).catch(error => console.error(error));
+};
+loadTexts(EnLanguage)
+  .then(() => bootstrapApplication(Widgets, page))
+  .catch(error => console.error(error));
