@@ -274,7 +274,8 @@ export class AddressForm {
       return;
     const parts = ['city', 'street', 'houseNumber'] as const;
     const isStored = parts.every(part => String(address[part] ?? '') === String(stored[part] ?? ''));
-    address.zipCode = isStored ? stored.zipCode : '';
+    if (isStored) address.zipCode = stored.zipCode;
+    else if (address.zipCode === stored.zipCode) address.zipCode = '';
   }
 
   async findCountry(): Promise<void> {
