@@ -72,6 +72,7 @@ test.describe('where the maps service checks addresses', () => {
     await page.getByRole('option', { name: 'Haifa' }).tap();
     await field(page, 'Address').fill('moriah ave 8');
     await page.getByRole('option', { name: /Moriah Ave 8/ }).tap();
+    await expect(page.getByLabel(/^Zip/i)).toHaveValue('3461400');
     await page.getByRole('button', { name: 'Save' }).click();
     await page.getByRole('alertdialog').getByRole('button', { name: 'OK' }).click();
     await page.reload();
