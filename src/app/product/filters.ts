@@ -1,6 +1,6 @@
 import { Pipe, PipeTransform } from '@angular/core';
 import type { CartLine } from '../cart/types';
-import type { Product, ProductBranch, ProductImage } from './product';
+import type { Product, ProductBranch, ProductImage, ProductPropertyValue } from './product';
 import { QvUnitsPipe, qvUnits } from './units/amount';
 import { QvDynamicUnitsPricePipe, QvUnitsPricePipe } from './units/unit-price';
 import { ImageSize, image } from '../frame/filters/image';
@@ -40,6 +40,10 @@ export function unitNames(product: Displayed, weighable?: Names): Names {
   if (product.isWeighable) return weighable || settings.defaultWeightUnitNames;
   return product.unitOfMeasure?.names || product.unitOfMeasure?.defaultName || '';
 }
+
+/** How a product is to be, as the shopper chose it, such as "Cut: sliced". */
+export const propertyText = (value?: ProductPropertyValue | null): string =>
+  value?.names ? `${name(value.propertyNames, 'name')}${translate(':')} ${name(value.names, 'name')}` : '';
 
 /** The amount and unit of a product, such as "6×330 ml", or of `quantity` of it. */
 export function productWeight(

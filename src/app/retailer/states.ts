@@ -12,14 +12,16 @@ import { followLanguagePath } from '../start/follow-language';
 
 const { ALLOW } = PAGE_ACCESS;
 
-const text = (name: string, url: string, title: string, setting: keyof Settings, heading = title) =>
-  screen({
+const text = (name: string, url: string, title: string, setting: keyof Settings, heading = title) => {
+  const page = { title: heading, setting };
+  return screen({
     name,
     url,
-    data: { stateAccess: ALLOW, bodyClass: 'info-text', metaTags: { title }, text: { title: heading, setting } },
-    resolve: { page: () => ({ title: heading, setting }) },
+    data: { stateAccess: ALLOW, bodyClass: 'info-text', metaTags: { title }, text: page },
+    resolve: { page: () => page },
     load: () => import('./bind-html/bind-html').then(m => m.BindHtml),
   });
+};
 
 export const states: Ng2StateDeclaration[] = [
   {

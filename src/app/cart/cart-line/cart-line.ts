@@ -12,9 +12,8 @@ import { specialEnd, specialName } from '../../product/special-texts';
 import { isEnableSuggestion, isShowOutOfStock } from '../../product/stock';
 import { Config } from '../../frame/config/config';
 import { FILTERS } from '../../frame/filters/filters';
-import { PRODUCT_FILTERS } from '../../product/filters';
+import { PRODUCT_FILTERS, propertyText } from '../../product/filters';
 import { name } from '../../frame/filters/name';
-import { translate } from '../../frame/filters/translate';
 import { QvIcon } from '../../frame/icons/icon';
 import { IMAGES_PATHS } from '../../frame/images';
 import { ErrSrc } from '../../frame/widgets/err-src';
@@ -102,8 +101,7 @@ export class QvCartLine {
 
   /** The chosen property of the product, such as "Cut: sliced". */
   protected get property(): string {
-    const { propertyNames, names } = this.line().productPropertyValue ?? {};
-    return names ? `${name(propertyNames, 'name')}${translate(':')} ${name(names, 'name')}` : '';
+    return propertyText(this.line().productPropertyValue);
   }
 
   protected giftText({ Description, promotion }: Gift): string {

@@ -5,6 +5,7 @@ import type { CartLine, NewLine } from '../../cart/types';
 import type { MDesign } from '../../frame/dialogs/m-design';
 import { translate } from '../../frame/filters/translate';
 import { roundNumber } from '../../frame/round-number';
+import { propertyText } from '../../product/filters';
 import type { Product, ProductPropertyValue } from '../../product/product';
 
 /** A product on one of the shopper's lists, or among what they usually buy. The cart knows nothing of it. */
@@ -63,13 +64,16 @@ export async function haveProperties(
 }
 
 /** What is chosen of the product's property, such as "sliced" of "cut". */
-export function propertyValueOf({ product, productPropertyValueId }: ListItem): ProductPropertyValue | undefined {
+function propertyValueOf({ product, productPropertyValueId }: ListItem): ProductPropertyValue | undefined {
   for (const { names, values } of product.productProperties ?? []) {
     const value = values.find(({ id }) => id === productPropertyValueId);
     if (value) return { ...value, propertyNames: names };
   }
   return undefined;
 }
+
+/** That in words, such as "Cut: sliced". */
+export const propertyOf = (item: ListItem): string => propertyText(propertyValueOf(item));
 
 /** A line of its own for the cart, so that the list keeps its quantity whatever becomes of it there. */
 export function toCartLine(item: ListItem): NewLine {

@@ -27,7 +27,7 @@ import {
   haveProperties,
   lineInCart,
   listItems,
-  propertyValueOf,
+  propertyOf,
   stepped,
   toCartLine,
 } from '../items';
@@ -73,7 +73,7 @@ export class SingleShoppingListCtrl implements OnInit {
     { name: 'name', title: 'Name' },
   ];
   protected orderProductsBy: Sorter = {};
-  protected readonly propertyValueOf = propertyValueOf;
+  protected readonly propertyOf = propertyOf;
 
   ngOnInit(): void {
     void this.load();

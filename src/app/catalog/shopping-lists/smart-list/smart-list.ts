@@ -21,7 +21,7 @@ import {
   haveProperties,
   lineInCart,
   listItems,
-  propertyValueOf,
+  propertyOf,
   stepped,
   toCartLine,
 } from '../items';
@@ -56,7 +56,7 @@ export class SmartListCtrl implements OnInit {
   protected isSorted = false;
   private readonly rows = viewChildren<NearRows<ListItem>>(NearRows);
   protected isBusy = false;
-  protected readonly propertyValueOf = propertyValueOf;
+  protected readonly propertyOf = propertyOf;
 
   ngOnInit(): void {
     this.items = listItems(this.smartList().items, true);

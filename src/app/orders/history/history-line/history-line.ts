@@ -9,7 +9,7 @@ import { translate } from '../../../frame/filters/translate';
 import { QvIcon } from '../../../frame/icons/icon';
 import { IMAGES_PATHS } from '../../../frame/images';
 import { ErrSrc } from '../../../frame/widgets/err-src';
-import { PRODUCT_FILTERS, cartLineQuantity, productWeight } from '../../../product/filters';
+import { PRODUCT_FILTERS, cartLineQuantity, productWeight, propertyText } from '../../../product/filters';
 import { ProductDialog } from '../../../product/product-dialog';
 import { isUnitsWeighable } from '../../../product/sale-unit';
 import { isEnableSuggestion } from '../../../product/stock';
@@ -97,8 +97,7 @@ export class HistoryLine {
 
   /** Such as "Cut: sliced". */
   protected get property(): string {
-    const { propertyNames, names } = this.line().productPropertyValue ?? {};
-    return names ? `${name(propertyNames, 'name')}${translate(':')} ${name(names, 'name')}` : '';
+    return propertyText(this.line().productPropertyValue);
   }
 
   protected get canOpen(): boolean {
