@@ -44,11 +44,13 @@ test('the weekly order: purchases, a list, a recipe and a coupon, paid with the 
 
   await page.getByRole('link', { name: 'Home', exact: true }).last().click();
   const recipe = page.locator('a[href*="recipes/301"]').first();
+  const ingredients = dialog.getByRole('tab', { name: 'Add to cart' });
   await expect(async () => {
+    if (await ingredients.isVisible()) return;
     await page.locator('#main').evaluate(screen => screen.scrollBy(0, 600));
     await recipe.click({ timeout: 300 });
   }).toPass({ intervals: [100] });
-  await dialog.getByRole('tab', { name: 'Add to cart' }).click();
+  await ingredients.click();
   await dialog.locator('section', { hasText: 'sweet paprika' }).getByRole('button', { name: 'Add' }).click();
   await expect.poll(() => cart(demo)).toContain('Sweet paprika 1 units');
   await dialog.getByRole('button', { name: 'Back' }).click();

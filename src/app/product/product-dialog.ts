@@ -2,6 +2,7 @@ import { Injectable, inject } from '@angular/core';
 import { MDesign } from '../frame/dialogs/m-design';
 import { QvDialogUrlManager } from '../frame/dialogs/url-dialogs';
 import { Events } from '../frame/events';
+import { painted } from '../frame/painted';
 import { extractHomeCarouselName } from './home-carousel-name';
 import type { ListContext } from './list-context';
 import type { Product } from './product';
@@ -42,23 +43,13 @@ export class ProductDialog {
       product.itemsData = { ...product.itemsData, ...context };
       this.urlDialogs.saveData('catalogProduct', product);
     }
+    // The way to the dialog takes a phone a while: first the tile shows that it was pressed.
     await painted();
     const catalogProduct = product ? product.productId : catalogProductId;
     this.events.emit('productPage', product?.id);
     return this.urlDialogs.setDialogParams(catalogProduct ? { catalogProduct } : { product: product?.id ?? productId });
   }
 }
-
-/** The way to the dialog takes a phone a while: first the tile shows that it was pressed. */
-const painted = () =>
-  new Promise<void>(resolve => {
-    // No frame comes while the page is out of sight.
-    const late = setTimeout(resolve, 100);
-    requestAnimationFrame(() => {
-      clearTimeout(late);
-      setTimeout(resolve);
-    });
-  });
 
 const carouselName = ({ source, componentType, componentPosition }: ListContext) =>
   extractHomeCarouselName(source, componentType, componentPosition);

@@ -9,6 +9,7 @@ import { MDesign } from '../../../frame/dialogs/m-design';
 import { Events } from '../../../frame/events';
 import { FILTERS } from '../../../frame/filters/filters';
 import { QvIcon } from '../../../frame/icons/icon';
+import { painted } from '../../../frame/painted';
 import { LoadFailed } from '../../../frame/widgets/load-failed';
 import { getNewTimeSlotData } from '../../../orders/edit-policy';
 import { ebtBranchSettings } from '../../payments/ebt-branch-settings';
@@ -90,7 +91,7 @@ export class EBTPaymentCtrl {
     if ((amount || 0) > this.caps[key]) {
       errors[key] = 'Invalid exceeding';
       // The field has to hear of the amount that it shows before it hears of another.
-      setTimeout(() => Object.assign(entered, this.possible));
+      void painted().then(() => Object.assign(entered, this.possible));
       return;
     }
     delete errors[key];
