@@ -107,6 +107,16 @@ test('a card goes once the shopper is sure', async ({ page, demo }) => {
   expect(shopper(demo).creditCards).toEqual([cards[1]]);
 });
 
+test.describe('where no cards are kept', () => {
+  test.use({ settings: { creditCardMode: 'ONE_TIME' } });
+
+  test('the other sections are there', async ({ page }) => {
+    await press(page, 'Personal Details');
+    await expect(page.getByLabel('First Name')).toHaveValue('Dana');
+    await expect(page.getByRole('button', { name: 'Payment', exact: true })).toBeHidden();
+  });
+});
+
 test('a request becomes a ticket, and a comment goes with its file', async ({ page, demo }) => {
   await press(page, 'Customer service');
   await expect(page.getByText('One egg of the dozen was broken.')).toBeVisible();

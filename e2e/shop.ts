@@ -40,6 +40,10 @@ export const chooseArea = (page: Page, area: number | null) =>
 function watch(page: Page): string[] {
   const errors: string[] = [];
   page.on('pageerror', error => errors.push(String(error)));
+  // What the framework caught: the screen is then half drawn.
+  page.on('console', message => {
+    if (message.type() === 'error' && message.text().startsWith('ERROR')) errors.push(message.text());
+  });
   return errors;
 }
 

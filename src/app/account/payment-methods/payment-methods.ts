@@ -30,9 +30,9 @@ export class PaymentMethods {
   protected readonly removing = new Set<CreditCard | PaypalAccount>();
   readonly user = input.required<UserSettings>();
 
-  /** There is anything to show. */
-  get isNeeded(): boolean {
-    return this.withSavedCreditCards || !!this.user().paypalAccounts?.length;
+  /** There is anything to show. The screen asks that before this has its own `user`. */
+  isNeededBy({ paypalAccounts }: UserSettings): boolean {
+    return this.withSavedCreditCards || !!paypalAccounts?.length;
   }
 
   protected get withSavedCreditCards(): boolean {
