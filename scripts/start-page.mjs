@@ -17,13 +17,15 @@ export function fillStartPage(page, { title, mobileData, build, ...blocks }) {
   const texts = readdirSync(shop).find(file => file.startsWith(`${culture}-`));
   const { translations: table } = JSON.parse(readFileSync(new URL(`${culture}.json`, translations), 'utf8'));
   const translated = value => text(table[value.toLowerCase()] ?? value);
+  const color = /^[0-9a-f]{6}$/i.test(mobileData.siteMainColor) ? `#${mobileData.siteMainColor}` : '#8AC754';
   const values = {
     lang: culture,
     dir: ['he', 'ar'].includes(culture) ? 'rtl' : 'ltr',
     hub: mobileData.hubRetailer ? 'hub-child' : '',
     title: text(title),
     currency: text(mobileData.currencySymbol ?? ''),
-    color: /^[0-9a-f]{6}$/i.test(mobileData.siteMainColor) ? `#${mobileData.siteMainColor}` : '#8AC754',
+    color,
+    ink: readable(color),
     icons: readFileSync(icons, 'utf8'),
     offline: translated('No Internet connection'),
     advice: translated('Please enable Internet connection and retry'),
@@ -47,6 +49,19 @@ export function buildInformation(release) {
     // Not a checkout: the build says so with zeros.
   }
   return { release, git_commit };
+}
+
+/** The colour itself, or as much darker as white text on it has to have, and it on white. */
+function readable(color) {
+  const channels = color.match(/[\da-f]{2}/gi).map(digits => parseInt(digits, 16));
+  const shades = [1, 0.87, 0.75, 0.6, 0.45].map(share => channels.map(channel => Math.floor(share * channel)));
+  const shade = shades.find(each => 1.05 / (luminance(each) + 0.05) >= 4.5) ?? shades.at(-1);
+  return '#' + shade.map(channel => channel.toString(16).padStart(2, '0')).join('');
+}
+
+function luminance(channels) {
+  const [red, green, blue] = channels.map(channel => (channel / 255) ** 2.2);
+  return 0.2126 * red + 0.7152 * green + 0.0722 * blue;
 }
 
 const text = value => value.replace(/[&<>"]/g, sign => `&#${sign.charCodeAt(0)};`);

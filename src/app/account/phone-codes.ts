@@ -41,6 +41,8 @@ import type { Phone } from './types';
       display: flex;
       gap: var(--s2);
       direction: ltr;
+
+      --turn: 1;
     }
 
     select {

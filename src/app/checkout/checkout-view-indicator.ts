@@ -42,7 +42,7 @@ const PROCESS = 'app.cart.checkout.process.';
     }
 
     :host(.separator.passed) {
-      background: var(--theme-color);
+      background: var(--theme-ink);
     }
 
     button {
@@ -67,13 +67,13 @@ const PROCESS = 'app.cart.checkout.process.';
     }
 
     :host(.active) button {
-      border-color: var(--theme-color);
+      border-color: var(--theme-ink);
       color: var(--theme-ink);
     }
 
     :host(.passed) button {
-      border-color: var(--theme-color);
-      background: var(--theme-color);
+      border-color: var(--theme-ink);
+      background: var(--theme-ink);
     }
   `,
 })

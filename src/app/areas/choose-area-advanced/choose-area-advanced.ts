@@ -45,7 +45,7 @@ type Tab = 'pickup' | 'delivery';
   styleUrl: './choose-area-advanced.scss',
   host: {
     '[style.--tabs-ink]': 'settings.tabsAndButtonsTextColor || null',
-    '[style.--theme-color]': 'settings.tabsAndButtonsBgColor || null',
+    '[style.--tabs-ground]': 'settings.tabsAndButtonsBgColor || null',
   },
 })
 export class ChooseAreaAdvanced implements OnInit {

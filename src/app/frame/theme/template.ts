@@ -1,9 +1,7 @@
-/** The retailer's colours and fonts. */
+/** The retailer's colours and fonts. The start page brings --theme-ink, which white text can be read on. */
 export const TEMPLATE = `
 :root {
   --theme-color: "{{color}}";
-  --theme-ink: "{{ink}}";
-  --theme-dark: "{{color-#000000-87}}";
   --theme-soft: var(--shade-50);
   --regular-font: "{{regularFont}}";
 }

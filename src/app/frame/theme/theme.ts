@@ -42,8 +42,7 @@ export const palette = (color: string): Record<keyof typeof WEIGHTS, string> =>
 /** Colours the page, before the first screen is drawn. */
 export function installTheme(config = tempConfig): void {
   const shades = Object.entries(palette(config.color)).map(([shade, color]) => `--shade-${shade}: ${color};`);
-  const values = { ...config, ink: readable(config.color) };
-  qvBuildCss(`${TEMPLATE} :root { ${shades.join(' ')} }`, values, document.getElementById('theme_css')!);
+  qvBuildCss(`${TEMPLATE} :root { ${shades.join(' ')} }`, config, document.getElementById('theme_css')!);
 }
 
 /**
@@ -71,14 +70,3 @@ function mix(color: string, other: string, weight: number): string {
 }
 
 const channels = (color: string): number[] => color.match(/[\da-f]{2}/gi)!.map(digits => parseInt(digits, 16));
-
-/** The colour itself, or as much darker as text on white has to be. */
-function readable(color: string): string {
-  const shades = [100, 87, 75, 60, 45].map(weight => mix(color, '000000', weight));
-  return shades.find(shade => 1.05 / (luminance(shade) + 0.05) >= 4.5) ?? shades.at(-1)!;
-}
-
-function luminance(color: string): number {
-  const [red, green, blue] = channels(color).map(value => (value / 255) ** 2.2);
-  return 0.2126 * red + 0.7152 * green + 0.0722 * blue;
-}

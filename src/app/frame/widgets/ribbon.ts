@@ -20,7 +20,7 @@ import { TranslatePipe } from '../filters/translate';
       padding: var(--s1) var(--s3);
       border-start-end-radius: var(--round);
       border-end-end-radius: var(--round);
-      background: var(--theme-color);
+      background: var(--theme-ink);
       color: #fff;
       font-size: var(--size-xs);
       font-weight: var(--strong);
