@@ -47,7 +47,9 @@ const { SCHEDULED_DELIVERY_PICKUP: SCHEDULED, EXPRESS_DELIVERY: EXPRESS } = DELI
       font-size: var(--size-s);
 
       > button {
+        flex: 1;
         min-height: var(--tap);
+        line-height: 1.25;
         white-space: normal;
       }
     }

@@ -14,7 +14,7 @@ import { CheckoutProcessCtrl } from '../process/process';
     section {
       display: grid;
       gap: var(--s2);
-      margin-block-start: var(--s6);
+      margin-block-start: var(--s2);
     }
 
     h2 {

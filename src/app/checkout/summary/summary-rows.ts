@@ -58,16 +58,18 @@ export class SummaryRows {
       <div class="total">
         <dt>
           {{ 'TOTAL' | translate }}
-          <small>({{ 'estimated' | translate }})</small>
-          <button
-            type="button"
-            class="icon-button"
-            [attr.aria-label]="'TOTAL (estimated)' | translate"
-            [attr.aria-expanded]="wizard().shownToolTip === 'total'"
-            (click)="wizard().setToolTip('total')"
-          >
-            <qv-icon name="qv-icons-info" />
-          </button>
+          <span>
+            <small>({{ 'estimated' | translate }})</small>
+            <button
+              type="button"
+              class="icon-button"
+              [attr.aria-label]="'TOTAL (estimated)' | translate"
+              [attr.aria-expanded]="wizard().shownToolTip === 'total'"
+              (click)="wizard().setToolTip('total')"
+            >
+              <qv-icon name="qv-icons-info" />
+            </button>
+          </span>
         </dt>
         <dd class="price">{{ amount() | currency }}</dd>
       </div>

@@ -2,15 +2,16 @@ import { Component, inject } from '@angular/core';
 import { TranslatePipe } from '../filters/translate';
 import { Root } from '../root';
 
-/** Shows the screen's title, which the header reads to those who don't see it. */
+/** Shows the screen's title, in line with what is below it; the header reads it to those who don't see it. */
 @Component({
   selector: 'page-title',
   imports: [TranslatePipe],
   template: '<h1>{{ root.title | translate }}</h1>',
   host: { 'aria-hidden': 'true' },
   styles: `
-    h1 {
-      padding: var(--s4) var(--s3);
+    :host {
+      display: block;
+      padding-block: var(--s4);
     }
   `,
 })
