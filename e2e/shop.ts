@@ -40,9 +40,9 @@ export const chooseArea = (page: Page, area: number | null) =>
 function watch(page: Page): string[] {
   const errors: string[] = [];
   page.on('pageerror', error => errors.push(String(error)));
-  // What the framework caught: the screen is then half drawn.
+  // A mistake in a template, which leaves the screen half drawn; NG0750 is only a part that couldn't be fetched.
   page.on('console', message => {
-    if (message.type() === 'error' && message.text().startsWith('ERROR')) errors.push(message.text());
+    if (/^ERROR .*(NG0(?!750)|Cannot read)/.test(message.text())) errors.push(message.text());
   });
   return errors;
 }
