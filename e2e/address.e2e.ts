@@ -64,7 +64,11 @@ test.describe('where the maps service checks addresses', () => {
     await expect(page).toHaveURL(/times$/);
   });
 
-  test('a changed address is kept in the account', async ({ page, demo }) => {
+  test('an address is kept in the account with all that the maps service says of it, however late', async ({
+    page,
+    demo,
+  }) => {
+    demo.delay('google-maps/address', 1500);
     await page.goto('/account');
     const open = () => page.getByRole('button', { name: 'Address', exact: true }).click();
     await open();
@@ -72,8 +76,9 @@ test.describe('where the maps service checks addresses', () => {
     await page.getByRole('option', { name: 'Haifa' }).tap();
     await field(page, 'Address').fill('moriah ave 8');
     await page.getByRole('option', { name: /Moriah Ave 8/ }).tap();
-    await expect(page.getByLabel(/^Zip/i)).toHaveValue('3461400');
-    await page.getByRole('button', { name: 'Save' }).click();
+    const save = page.getByRole('button', { name: 'Save' });
+    await save.click();
+    await expect(save).toHaveAttribute('aria-busy', 'true');
     await page.getByRole('alertdialog').getByRole('button', { name: 'OK' }).click();
     await page.reload();
     await open();

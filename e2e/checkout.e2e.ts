@@ -84,8 +84,10 @@ test('what the back end can’t say is told, and the checkout goes on once it ca
   await expect(slots(page).first()).toBeVisible();
 });
 
-test('a reload begins the checkout anew, and "back" leads out of it', async ({ page }) => {
+test('a reload begins the checkout anew, "back" leads out of it, and what was typed outlives both', async ({ page }) => {
   await begin(page);
+  await page.getByLabel('Mobile').fill('0521112223');
+  await page.getByLabel('House number').fill('77');
   await next(page).click();
   await expect(page).toHaveURL(step('times'));
   await page.reload();
@@ -94,8 +96,11 @@ test('a reload begins the checkout anew, and "back" leads out of it', async ({ p
   await expect(slots(page).first()).toBeVisible();
   await page.goBack();
   await expect(page).toHaveURL(step('address'));
-  await page.getByRole('button', { name: 'Back', exact: true }).last().click();
+  await page.getByRole('button', { name: 'Back', exact: true }).click();
   await expect(page).toHaveURL(/checkout\/before$/);
+  await page.getByRole('link', { name: 'Next' }).click();
+  await expect(page.getByLabel('Mobile')).toHaveValue('0521112223');
+  await expect(page.getByLabel('House number')).toHaveValue('77');
 });
 
 for (const { where, says } of [
@@ -120,10 +125,11 @@ for (const { where, says } of [
 test.describe('where shoppers don’t hear of branches', () => {
   test.use({ settings: { isHiddenBranchName: true } });
 
-  test('the one that delivers to the address takes over', async ({ page, demo }) => {
-    const where = { street: 'Moriah Ave', houseNumber: '88', city: 'Haifa' };
-    Object.assign(address(demo), where, { text1: 'Moriah Ave 88', zipCode: '' });
+  test('the one that delivers to the typed address takes over', async ({ page }) => {
     await begin(page);
+    await page.getByRole('combobox', { name: 'City' }).fill('Haifa');
+    await page.getByRole('combobox', { name: 'Street' }).fill('Moriah Ave');
+    await page.getByLabel('House number').fill('88');
     await next(page).click();
     await expect
       .poll(() =>
@@ -134,6 +140,7 @@ test.describe('where shoppers don’t hear of branches', () => {
       )
       .toEqual(['2', '201']);
     await expect(page.locator('#city_input')).toHaveValue('Haifa');
+    await expect(page.getByLabel('House number')).toHaveValue('88');
     await next(page).click();
     await expect(slots(page).first()).toBeVisible();
   });

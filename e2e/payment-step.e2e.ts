@@ -36,7 +36,7 @@ test('the default card is chosen, needs its CVV, and another choice survives a l
   await page.getByRole('radio', card('4242')).check();
   await expect(cvv).toHaveValue('');
   await cvv.fill('4567');
-  await page.getByRole('button', { name: 'Back', exact: true }).last().click();
+  await page.getByRole('button', { name: 'Back', exact: true }).click();
   await next(page).click();
   await expect(page.getByRole('radio', card('4242'))).toBeChecked();
   await expect(cvv).toHaveValue('4567');

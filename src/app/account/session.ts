@@ -160,7 +160,7 @@ export class Session {
     }
     this.events.emit('session.ended');
     this.setUserLoginData();
-    for (const key of ['deliveryArea', 'ageRestriction']) localStorage.removeItem(key);
+    for (const key of ['deliveryArea', 'ageRestriction', 'newAddress']) localStorage.removeItem(key);
     if (answer?.success) this.state.go('app.home');
     delete (this.config as { checkoutData?: unknown }).checkoutData;
     this.events.emit('logout');

@@ -9,6 +9,7 @@ import { Events } from '../frame/events';
 import { TranslatePipe } from '../frame/filters/translate';
 import { Root } from '../frame/root';
 import { LoadFailed } from '../frame/widgets/load-failed';
+import { keepDetails } from './address/given-details';
 import { CHECKOUT_METHODS } from './enums';
 import { CHECKOUT, PROCESS } from './step-order';
 import type { TimesDetails } from './types';
@@ -96,6 +97,7 @@ export class CheckoutCtrl {
   /** Leaves the checkout, which begins anew the next time. */
   exit(): void {
     if (this.isPickAndGo) return void this.state.go('app.pickAngGo');
+    keepDetails({});
     this.events.emit('app.cart.checkout.exit');
     this.state.go('app.cart');
   }

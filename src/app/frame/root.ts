@@ -15,6 +15,8 @@ export class Root {
   /** The bars show while true. */
   header = true;
   footer = true;
+  /** Answers whether the screen shows an arrow back of its own; then the header has none. */
+  hasOwnBack?: () => boolean;
   /** The retailer wants no choose-area dialog on this page: a given area is taken without asking. */
   disablePopupOnCurrentRoute = false;
   /** The opening chain has finished. */

@@ -3,7 +3,7 @@ import { FormsModule } from '@angular/forms';
 import { AddressFields } from '../../areas/address-form/address-fields';
 import { AddressForm } from '../../areas/address-form/address-form';
 import { AddressPlace } from '../../areas/address-form/address-place';
-import { FIELDS, FieldKey } from '../../areas/address-form/fields';
+import { FieldKey, isSameAddress } from '../../areas/address-form/fields';
 import { dropUncheckedPlace } from '../../areas/address-form/rules';
 import type { FormAddress } from '../../areas/address-form/types';
 import { constructAdrsText1 } from '../../areas/address-parts';
@@ -93,9 +93,7 @@ export class AccountAddress implements OnInit {
   }
 
   get isChanged(): boolean {
-    const { address } = this.form;
-    const properties = [...Object.values(FIELDS).map(({ property }) => property), 'lat', 'lng'] as const;
-    return properties.some(each => String(address[each] ?? '') !== String(this.shownAddress[each] ?? ''));
+    return !isSameAddress(this.form.address, this.shownAddress);
   }
 
   protected async saveAddress(): Promise<void> {

@@ -1,4 +1,4 @@
-import { Component, inject } from '@angular/core';
+import { Component, DestroyRef, inject } from '@angular/core';
 import { ControlContainer, FormsModule, NgForm } from '@angular/forms';
 import { TranslatePipe, translate } from '../../frame/filters/translate';
 import { QvIcon } from '../../frame/icons/icon';
@@ -29,6 +29,12 @@ export class AddressFields {
   protected readonly nameOf = ({ name }: Option) => name;
   /** Those that the shopper has been in. */
   private readonly seen = new Set<FieldKey>();
+  /** Says that the list has reported what was tapped. */
+  private report?: () => void;
+
+  constructor() {
+    inject(DestroyRef).onDestroy(() => this.report?.());
+  }
 
   protected text(key: FieldKey): string {
     return String(this.form.address[FIELDS[key].property] ?? '');
@@ -93,19 +99,26 @@ export class AddressFields {
     const { form } = this;
     this.seen.add(key);
     if (this.isPinned(key)) return form.place.closePinned();
-    if (key === 'city') void Promise.all([form.place.onCityBlur(), form.findCity()]);
-    if (key === 'address') void form.place.onAddressBlur();
-    if (key === 'zipCode') void form.place.onZipCodeBlur();
+    if (key === 'city') form.place.expect(Promise.all([form.place.onCityBlur(), form.findCity()]));
+    if (key === 'address') form.place.expect(form.place.onAddressBlur());
+    if (key === 'zipCode') form.place.expect(form.place.onZipCodeBlur());
     if (key === 'country') form.place.onCountryBlur();
     if (key === 'street') void form.findStreet();
+  }
+
+  /** A proposal was tapped: its name is in the field, what else it says follows when the list reports it. */
+  protected tapped(key: FieldKey, name: string): void {
+    const { address, place } = this.form;
+    address[FIELDS[key].property] = name;
+    place.expect(new Promise<void>(resolve => (this.report = resolve)));
   }
 
   protected chosen(key: FieldKey, choice?: AutocompleteChoice<Option, unknown>): void {
     const { place } = this.form;
     const option = choice?.option as Option | AddressSuggestion | undefined;
-    if (!option) return;
-    if (!('component' in option)) return this.left(key);
-    void (key === 'city' ? place.onCityChosen(option) : place.onAddressChosen(option));
+    if (option && !('component' in option)) this.left(key);
+    else if (option) place.expect(key === 'city' ? place.onCityChosen(option) : place.onAddressChosen(option));
+    this.report?.();
   }
 
   protected openMap(): void {

@@ -188,6 +188,27 @@ describe('where the maps service checks addresses', () => {
     expect([address.city, address.text1].includes('')).toBe(!!unknown);
   });
 
+  it('an address that can’t be checked stays as it was typed', async () => {
+    const { form, address, request, design } = await open({ ...map, address: { city: 'Haifa', text1: 'Herzl 5' } });
+    request.mockRejectedValue({ statusCode: 502 });
+    await expect(form.findUnknown()).rejects.toMatchObject({ statusCode: 502 });
+    expect(address).toMatchObject({ city: 'Haifa', text1: 'Herzl 5' });
+    expect(design.alert).not.toHaveBeenCalled();
+  });
+
+  it('a chosen address is taken without what never comes', async () => {
+    const { form, place, address, request } = await open({ ...map, address: { text1: 'herzl' } });
+    const [option] = await place.getAddressAutoCompleteOptions();
+    request.mockReturnValueOnce(new Promise(() => undefined));
+    vi.useFakeTimers();
+    place.expect(place.onAddressChosen(option));
+    const problem = form.findProblem();
+    await vi.runAllTimersAsync();
+    vi.useRealTimers();
+    expect(await problem).toBeUndefined();
+    expect(address).toMatchObject({ city: 'Haifa', text1: 'Herzl 5' });
+  });
+
   it("another city empties the rest of the retailer's form; a chosen address keeps the typed city", async () => {
     const address: FormAddress = { ...home };
     const { place } = await open({ ...map, isEnabled: true, mode: FILTER_ADDRESS_MODE.CITY, address });

@@ -135,6 +135,7 @@ export class AddressForm {
 
   /** The first field that keeps the address from being taken. */
   async findProblem(): Promise<FieldKey | undefined> {
+    await this.place.settled();
     this.place.settle();
     await this.findCity();
     await this.findStreet();
@@ -245,13 +246,12 @@ export class AddressForm {
   }
 
   async findStreet(): Promise<void> {
-    const { address, place, rules } = this;
+    const { address, rules } = this;
     const { street } = address;
     this.unlisted.street = false;
     if (!rules || rules.isUseGMapDeliveryMethod || !street?.trim()) return;
-    const isOther = street !== place.backupAddress.street || address.houseNumber !== place.backupAddress.houseNumber;
     // The address line, which this form doesn't show, says the same.
-    if (address.text1 && isOther) {
+    if (address.text1 && !this.isStoredHouse) {
       const { countryCode = '', houseNumber } = address;
       address.text1 = constructAdrsText1(countryCode, String(houseNumber ?? ''), street, street).value;
     }
@@ -260,6 +260,12 @@ export class AddressForm {
     const known = streets.find(({ name }) => isSame(name, street));
     if (known) address.street = known.name;
     this.unlisted.street = !known;
+  }
+
+  private get isStoredHouse(): boolean {
+    const { address, storedAddress } = this.place;
+    const parts = ['city', 'street', 'houseNumber'] as const;
+    return parts.every(part => String(address[part] ?? '') === String(storedAddress?.[part] ?? ''));
   }
 
   /** The zip code that this form doesn't show is that of the stored address, not of another one. */
@@ -272,9 +278,7 @@ export class AddressForm {
       this.fields.some(key => FIELDS[key].property === 'zipCode')
     )
       return;
-    const parts = ['city', 'street', 'houseNumber'] as const;
-    const isStored = parts.every(part => String(address[part] ?? '') === String(stored[part] ?? ''));
-    if (isStored) address.zipCode = stored.zipCode;
+    if (this.isStoredHouse) address.zipCode = stored.zipCode;
     else if (address.zipCode === stored.zipCode) address.zipCode = '';
   }
 

@@ -2,6 +2,7 @@ import { Injectable, inject } from '@angular/core';
 import { StateService } from '@uirouter/angular';
 import { Config } from '../../frame/config/config';
 import { MDesign } from '../../frame/dialogs/m-design';
+import { wait } from '../../frame/wait';
 import { toMapAddress } from '../address-parts';
 import { AddressService, AddressSuggestion } from '../address-service';
 import type { MapAddress } from '../types';
@@ -13,6 +14,8 @@ export type KnownField = 'city' | 'text1' | 'zipCode';
 type LocationField = KnownField | 'country';
 
 const LOCATION: readonly LocationField[] = ['city', 'text1', 'zipCode'];
+/** Nobody waits longer, in milliseconds, for what the maps service has to say of an address. */
+const PATIENCE = 8000;
 const NOWHERE = { externalPlaceId: null, lat: null, lng: null };
 
 /** Where an address is: what the maps service proposes for it, its coordinates and its pin. */
@@ -41,6 +44,7 @@ export class AddressPlace {
   isZipCodeValid = false;
   /** A chosen address needs no proposals until it is edited. */
   private isRunAddressAutoComplete = true;
+  private lookups: Promise<unknown> = Promise.resolve();
   private readonly asked: Record<KnownField, number> = { city: 0, text1: 0, zipCode: 0 };
 
   /** Takes the address as accepted. */
@@ -48,13 +52,25 @@ export class AddressPlace {
     this.backupAddress = { ...this.address };
   }
 
-  /** Proposals for what is typed; an answer to an older question replaces no newer one. */
-  async suggest(field: KnownField): Promise<AddressSuggestion[]> {
-    const text = this.address[field]?.trim();
-    const asked = ++this.asked[field];
-    const found = text ? await this.ask(field, text).catch(() => []) : [];
-    if (asked === this.asked[field]) this.suggested[field] = found;
-    return found;
+  /** Something that will change the address is being found out: `settled()` waits for it. */
+  expect(lookup: Promise<unknown>): void {
+    this.lookups = Promise.allSettled([this.lookups, lookup]);
+  }
+
+  /** The address is whole, as far as the maps service answers in time. */
+  async settled(): Promise<void> {
+    const late = wait(PATIENCE);
+    for (let known; known !== this.lookups;) {
+      known = this.lookups;
+      await Promise.race([known, late]);
+    }
+    // What comes later is waited for only once.
+    this.lookups = Promise.resolve();
+  }
+
+  /** Proposals for what is typed; none when they can't be had. */
+  suggest(field: KnownField): Promise<AddressSuggestion[]> {
+    return this.find(field).catch(() => []);
   }
 
   readonly getCityAutoCompleteOptions = () => this.suggest('city');
@@ -154,7 +170,7 @@ export class AddressPlace {
 
   /**
    * The first field, in order of importance, with a value that the maps service doesn't know; empties it. What was typed
-   * last may not have been looked up yet, so this asks again.
+   * last may not have been looked up yet, so this asks again, and fails when there is no answer.
    */
   async findUnknown(): Promise<KnownField | undefined> {
     const { isAddressVerificationEnabled, isRetailersForm, addressFormSettings: own } = this.rules;
@@ -168,7 +184,7 @@ export class AddressPlace {
       : ['city', 'text1'];
     for (const field of fields) {
       if (!field) continue;
-      await this.mark(field);
+      await this.check(field);
       if (!this.formErrorCtrl[field]) continue;
       this.address[field] = '';
       return field;
@@ -245,10 +261,15 @@ export class AddressPlace {
     return isOther;
   }
 
+  /** The same as `check` for who goes on without an answer. */
+  private mark(field: KnownField): Promise<void> {
+    return this.check(field).catch(() => undefined);
+  }
+
   /** Notes whether the maps service knows the value, unless it changes meanwhile. */
-  private async mark(field: KnownField): Promise<void> {
+  private async check(field: KnownField): Promise<void> {
     const value = this.valueOf(field);
-    if (!this.isExistedInSuggestions(field)) await this.suggest(field);
+    if (!this.isExistedInSuggestions(field)) await this.find(field);
     if (value === this.valueOf(field)) this.formErrorCtrl[field] = !this.isExistedInSuggestions(field);
   }
 
@@ -262,6 +283,15 @@ export class AddressPlace {
     const value = this.address[field]?.trim() ?? '';
     const city = field === 'text1' && this.address.city?.trim();
     return value && city ? `${value}, ${city}` : value;
+  }
+
+  /** An answer to an older question replaces no newer one. */
+  private async find(field: KnownField): Promise<AddressSuggestion[]> {
+    const text = this.address[field]?.trim();
+    const asked = ++this.asked[field];
+    const found = text ? await this.ask(field, text) : [];
+    if (asked === this.asked[field]) this.suggested[field] = found;
+    return found;
   }
 
   private ask(field: KnownField, text: string): Promise<AddressSuggestion[]> {

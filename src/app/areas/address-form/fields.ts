@@ -1,3 +1,5 @@
+import type { FormAddress } from './types';
+
 export type FieldKey =
   | 'zipLookup'
   | 'country'
@@ -90,6 +92,12 @@ export const FIELDS: Readonly<Record<FieldKey, AddressField>> = {
   state: field('state', ['state_input', 'state-input'], 'State', '', 'address-level1'),
   comments: field('text2', ['text_2_input', 'addressText2-input'], 'More Details', ''),
 };
+
+/** Whether an address is at the same place and says the same in all fields. */
+export function isSameAddress(address: FormAddress, other: FormAddress): boolean {
+  const properties = [...Object.values(FIELDS).map(({ property }) => property), 'lat', 'lng'] as const;
+  return properties.every(each => String(address[each] ?? '') === String(other[each] ?? ''));
+}
 
 /** The fields in their order on screen; which of them there are depends on the retailer. */
 export const ORDERS = {

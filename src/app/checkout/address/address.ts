@@ -1,8 +1,8 @@
-import { Component, inject } from '@angular/core';
+import { Component, DestroyRef, inject } from '@angular/core';
 import { FormsModule } from '@angular/forms';
 import { UIRouterGlobals } from '@uirouter/angular';
 import { AddressFields } from '../../areas/address-form/address-fields';
-import type { FieldKey } from '../../areas/address-form/fields';
+import { FieldKey, isSameAddress } from '../../areas/address-form/fields';
 import { dropUncheckedPlace } from '../../areas/address-form/rules';
 import { checkAddressFields } from '../../areas/address-text';
 import { QvDeliveryAreasService } from '../../areas/delivery-areas';
@@ -17,6 +17,7 @@ import { OrderPreferences } from '../order-preferences/order-preferences';
 import { CheckoutProcessCtrl } from '../process/process';
 import { STEPS } from '../step-order';
 import type { AddressDetails, BranchArea, ValidationResult } from '../types';
+import { keepDetails, keptDetails } from './given-details';
 import { MobileInput } from './mobile-input/mobile-input';
 import { OrderPhone } from './order-phone';
 
@@ -35,24 +36,30 @@ export class CheckoutAddressCtrl {
   protected readonly wizard = inject(CheckoutProcessCtrl);
   protected readonly form = this.wizard.addressForm;
   protected readonly details: AddressDetails = (this.wizard.addressDetails ??= {});
-  protected readonly phone = new OrderPhone(
-    this.wizard.user.settings.phones,
-    this.config.retailer!.customPhoneValidation,
-    this.wizard.data,
-  );
+  /** What the shopper's record tells, and for a new shopper what the choice of the area told. */
+  private readonly known = this.findKnown();
+  protected readonly phone: OrderPhone;
   /** What is asked of the address couldn't be found out. */
   protected hasFailed = false;
 
   constructor() {
+    this.fillIn();
+    const { phones } = this.wizard.user.settings;
+    this.phone = new OrderPhone(phones, this.config.retailer!.customPhoneValidation, this.wizard.data);
     this.wizard.begin({
       nextView: () => this.wizard.goToState(STEPS.TIMES),
       validateView: () => this.validateView(),
       counted: { step: 2, option: 'user address' },
     });
-    this.fillIn();
     if (this.wizard.isDelivery) void this.load();
     else if (!this.isPointChosen) this.wizard.delivery.setAreaByConfigAreaId();
     void inject(Cart).save();
+    const keep = () => this.keep();
+    addEventListener('pagehide', keep);
+    inject(DestroyRef).onDestroy(() => {
+      removeEventListener('pagehide', keep);
+      keep();
+    });
   }
 
   protected async load(): Promise<void> {
@@ -67,18 +74,15 @@ export class CheckoutAddressCtrl {
     }
   }
 
-  /** What the shopper's record tells, and for a new shopper what the choice of the area told. */
-  private fillIn(): void {
-    const { details } = this;
+  private findKnown(): AddressDetails {
     const { addresses = [], firstName, lastName } = this.wizard.user.settings;
     const retailer = this.config.retailer!;
     const [stored = {}] = addresses;
     dropUncheckedPlace(stored, retailer);
     const { id: addressId, friendlyName, ...address } = stored;
     const name = [firstName, lastName].filter(Boolean).join(' ').trim() || friendlyName;
-    // What the shopper has emptied on an earlier visit stays empty.
-    Object.assign(details, { ...address, addressId, friendlyName: name, ...details });
-    if (checkAddressFields(details) || retailer.settings.autocompleteAddressField) return;
+    const known = { ...address, addressId, friendlyName: name };
+    if (checkAddressFields(known) || retailer.settings.autocompleteAddressField) return known;
     const components = tryParseJson<AddressComponent[] | null>(
       localStorage.getItem('zentaroTypedAreaAddressComponents'),
       null,
@@ -86,7 +90,25 @@ export class CheckoutAddressCtrl {
     const typed = Array.isArray(components)
       ? this.areas.addressComponentsToQvAddress(components)
       : { city: localStorage.getItem('zentaroTypedAreaText') ?? '' };
-    Object.assign(details, typed);
+    return { ...known, ...typed };
+  }
+
+  /** What the shopper has given or emptied before stays so. */
+  private fillIn(): void {
+    const { mobilePhone, ...given } = keptDetails();
+    const { known, wizard } = this;
+    wizard.data.mobilePhone ??= mobilePhone;
+    Object.assign(this.details, { ...known, ...given, addressId: known.addressId, ...this.details });
+  }
+
+  private keep(): void {
+    const { config, details, known, phone, wizard } = this;
+    // The checkout has been given up.
+    if (config.checkoutData !== wizard.data) return;
+    const isOther = !isSameAddress(details, known) || details.friendlyName !== known.friendlyName;
+    // A pin without a house number has other fields, which only the map opens.
+    const isWhole = !this.form.place.isDropPinAddressNotDetected;
+    keepDetails({ ...(isOther && isWhole && details), ...(phone.isChanged && { mobilePhone: phone.mobilePhone }) });
   }
 
   private async validateView(): Promise<ValidationResult | undefined> {

@@ -62,7 +62,8 @@ export class OrderPhone {
     return (this.isInParts && (this.isChanged || customValidated) && joined) || phoneNumber?.trim() || joined;
   }
 
-  private get isChanged(): boolean {
+  /** It isn't the stored one. */
+  get isChanged(): boolean {
     const { mobilePhone, stored } = this;
     const parts = ['customPhoneNumber', 'phoneNumber', 'countryCode', 'areaCode'] as const;
     return parts.some(part => mobilePhone[part] !== stored[part]);

@@ -6,6 +6,7 @@ import { Config } from '../../frame/config/config';
 import type { Area } from '../../frame/config/types';
 import { TranslatePipe } from '../../frame/filters/translate';
 import { QvIcon } from '../../frame/icons/icon';
+import { CheckoutCtrl } from '../checkout';
 import { CHECKOUT_METHODS, CheckoutMethod } from '../enums';
 
 const { DELIVERY, PICKUP } = CHECKOUT_METHODS.VALUES;
@@ -19,6 +20,7 @@ const { DELIVERY, PICKUP } = CHECKOUT_METHODS.VALUES;
 })
 export class CheckoutBeforeCtrl {
   private readonly areas = inject(QvDeliveryAreasService);
+  protected readonly checkout = inject(CheckoutCtrl);
   protected readonly config = inject(Config);
   private readonly state = inject(StateService);
   protected branchArea = this.config.getBranchArea();

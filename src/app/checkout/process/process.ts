@@ -17,6 +17,7 @@ import { FILTERS } from '../../frame/filters/filters';
 import { translate } from '../../frame/filters/translate';
 import { QvIcon } from '../../frame/icons/icon';
 import { Root } from '../../frame/root';
+import { wait } from '../../frame/wait';
 import { Orders } from '../../orders/orders';
 import { CheckoutCtrl } from '../checkout';
 import { CheckoutViewIndicator } from '../checkout-view-indicator';
@@ -192,12 +193,14 @@ export class CheckoutProcessCtrl implements OnInit {
     addEventListener('keyboardDidShow', typing);
     // The button that leads on stands in its place.
     root.footer = false;
+    root.hasOwnBack = () => this.hasBack;
     destroyed.onDestroy(() => {
       this.isGone = true;
       followed();
       left();
       removeEventListener('keyboardDidShow', typing);
       root.footer = true;
+      root.hasOwnBack = undefined;
       this.cart.disableLoyalty(false);
       void this.timeCheck.end();
     });
@@ -243,6 +246,11 @@ export class CheckoutProcessCtrl implements OnInit {
     } finally {
       this.isForwarding = false;
     }
+  }
+
+  /** There is a step before this one, or the choice of the way to deliver. */
+  protected get hasBack(): boolean {
+    return this.checkout.hasBeforeState || !!this.currentView;
   }
 
   back(): void {
@@ -426,5 +434,3 @@ export class CheckoutProcessCtrl implements OnInit {
 
 const TIMES_INDEX = 1;
 const DOUBLE_TAP = 400;
-
-const wait = (ms: number) => new Promise(resolve => setTimeout(resolve, ms));

@@ -6,6 +6,7 @@ import { Cart } from '../../cart/cart';
 import { Api } from '../../frame/api/api';
 import { Config } from '../../frame/config/config';
 import { MDesign } from '../../frame/dialogs/m-design';
+import { wait } from '../../frame/wait';
 import { Orders } from '../../orders/orders';
 import { PAYMENT_METHODS, type PaymentType } from '../payments/methods';
 import { type Bill, orderPayments } from '../payments/order-payments';
@@ -146,5 +147,3 @@ export class OrderPreparation {
     Object.assign(request, { metaData, savePreviousMetaData: true, includeGaCookies });
   }
 }
-
-const wait = (ms: number) => new Promise<void>(resolve => setTimeout(resolve, ms));

@@ -11,6 +11,7 @@ import { MDesign } from '../../frame/dialogs/m-design';
 import { Events } from '../../frame/events';
 import { tryParseJson } from '../../frame/json';
 import { LocalStorage } from '../../frame/local-storage';
+import { wait } from '../../frame/wait';
 import { alreadyPlaced } from '../../orders/already-placed';
 import { Orders } from '../../orders/orders';
 import { CHECKOUT_METHODS } from '../enums';
@@ -301,5 +302,3 @@ export class OrderSubmission {
     }
   }
 }
-
-const wait = (ms: number) => new Promise<void>(resolve => setTimeout(resolve, ms));

@@ -83,6 +83,7 @@ export class UpdateOrderCtrl implements OnInit {
     const { root } = this;
     // The button that leads on stands in its place.
     root.footer = false;
+    root.hasOwnBack = () => this.hasBack;
     const guarded = inject(TransitionService).onStart({}, t =>
       this.checkoutInProgress && !t.dynamic() ? false : undefined,
     );
@@ -90,6 +91,7 @@ export class UpdateOrderCtrl implements OnInit {
       guarded();
       this.isGone = true;
       root.footer = true;
+      root.hasOwnBack = undefined;
     });
   }
 
@@ -102,6 +104,10 @@ export class UpdateOrderCtrl implements OnInit {
   /** The cart holds the changed order. */
   get isEdit(): boolean {
     return this.updateType().type === UPDATE_ORDER_PAYMENT_TYPE.EDIT_ORDER_UPDATE;
+  }
+
+  protected get hasBack(): boolean {
+    return !this.withoutHeader && !!this.back && !this.isUnanswered;
   }
 
   /** Goes to a screen, from under a dialog if need be. */

@@ -1,6 +1,7 @@
 import { Injectable, inject } from '@angular/core';
 import type { NativeShell, PermissionKind } from '../shell/native-shell';
 import { NativeShellService } from '../shell/native-shell-service';
+import { wait } from '../wait';
 
 export const PERMISSIONS = {
   NOTIFICATIONS: 'NOTIFICATIONS',
@@ -12,8 +13,6 @@ export type Permission = keyof typeof PERMISSIONS;
 
 /** For how many seconds a prompt may stay unanswered before the next one gets its turn. */
 const PATIENCE = { NOTIFICATIONS: 30, LOCATION: 10, CAMERA: 10, TRACKING: 30 };
-
-const wait = (ms: number) => new Promise(resolve => setTimeout(resolve, ms));
 
 /** Lines up the phone's own prompts for permissions, so that it never gets two at once. */
 @Injectable({ providedIn: 'root' })

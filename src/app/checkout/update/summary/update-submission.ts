@@ -6,6 +6,7 @@ import { cartSettled } from '../../../cart/settled';
 import { Config } from '../../../frame/config/config';
 import { MDesign } from '../../../frame/dialogs/m-design';
 import { Events } from '../../../frame/events';
+import { wait } from '../../../frame/wait';
 import { whatFailed } from '../../../frame/widgets/load-failed';
 import type { UpdateFailure } from '../../../orders/already-placed';
 import { OrderUpdates, UpdateRequest } from '../../../orders/order-updates';
@@ -168,5 +169,3 @@ export class UpdateSubmission {
     if (isWanted) await this.submit();
   }
 }
-
-const wait = (ms: number) => new Promise(resolve => setTimeout(resolve, ms));

@@ -217,6 +217,7 @@ export class QvAutocomplete<T, F = never> implements OnChanges, OnDestroy {
       this.nameActive();
     }
     setTimeout(() => {
+      if (this.joined.signal.aborted) return;
       this.qvChoose.emit(row && { index, option: row, ...('filter' in row && { filter: row.filter }) });
       // Unless the shopper has gone on to another field meanwhile.
       const active = document.activeElement;
