@@ -63,6 +63,7 @@ test('a double tap goes on by one step, and one press waits for the cart', async
   await page.waitForRequest(/\/carts\//);
   await page.getByRole('button', { name: /^Checkout/ }).click();
   await page.getByRole('link', { name: 'Next' }).click();
+  await expect(page).toHaveURL(step('address'));
   await next(page).dblclick();
   await expect(slots(page).first()).toBeVisible();
   await expect(page).toHaveURL(step('times'));
@@ -84,7 +85,9 @@ test('what the back end can’t say is told, and the checkout goes on once it ca
   await expect(slots(page).first()).toBeVisible();
 });
 
-test('a reload begins the checkout anew, "back" leads out of it, and what was typed outlives both', async ({ page }) => {
+test('a reload begins the checkout anew, "back" leads out of it, and what was typed outlives both', async ({
+  page,
+}) => {
   await begin(page);
   await page.getByLabel('Mobile').fill('0521112223');
   await page.getByLabel('House number').fill('77');

@@ -308,7 +308,8 @@ export class CheckoutProcessCtrl implements OnInit {
   }
 
   protected get isBusy(): boolean {
-    return this.isForwarding || this.guard.isPending || this.checkoutInProgress;
+    const isEmpty = this.currentView === undefined;
+    return isEmpty || this.isForwarding || this.guard.isPending || this.checkoutInProgress;
   }
 
   protected readonly orderTotal = orderTotal;
