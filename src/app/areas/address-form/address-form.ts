@@ -255,6 +255,8 @@ export class AddressForm {
       const { countryCode = '', houseNumber } = address;
       address.text1 = constructAdrsText1(countryCode, String(houseNumber ?? ''), street, street).value;
     }
+    // Streets are known only by their city.
+    if (!address.city?.trim() || this.unlisted.city) return;
     const streets = await this.getStreets().catch(() => undefined);
     if (!streets || address.street !== street) return;
     const known = streets.find(({ name }) => isSame(name, street));
