@@ -271,7 +271,8 @@ export class CartCtrl {
   /** What was added last is at the end, where the lines are first seen; an order in edit is named at the top. */
   private scrollToEnd(): void {
     const main = document.getElementById('main');
-    if (!main || this.hasScrolled) return;
+    // A checkout may stand over the cart, and has to be read from its top.
+    if (!main || this.hasScrolled || this.globals.current.name !== 'app.cart') return;
     this.hasScrolled = true;
     if (this.ordersService.orderInEdit) return;
     const scroll = () => (main.scrollTop = main.scrollHeight);
