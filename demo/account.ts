@@ -160,7 +160,7 @@ function ticketRoutes(api: Routes, state: State): void {
       const user = loggedIn(state, request, reply);
       if (!user) return reply;
       const ticket = ticketsOf(state, user).find(({ id }) => id === request.body.ticketId);
-      if (!ticket) return reply.code(404).send({ error: 'There is no such ticket' });
+      if (!ticket) return reply.code(404).send({ error: 'Page not found' });
       const { comment, attachments = [] } = request.body;
       const dbDate = state.now().toISOString().replace('Z', '');
       ticket.comments.push({ comment, attachments, commentById: user.id, dbDate });

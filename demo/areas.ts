@@ -45,7 +45,7 @@ export function areaRoutes(api: Routes, state: State): void {
       const problem = unclear(places, query.languageId, query.ignoreMultipleAddresses);
       if (problem) return reply.code(problem.status).send(problem.body);
       const areas = state.retailer.branches.flatMap(branch => areasAt(branch, places[0], query.deliveryTypeId));
-      if (!areas.length) return reply.code(404).send({ error: 'No delivery there' });
+      if (!areas.length) return reply.code(404).send({ error: 'Sorry, we do not deliver to your area' });
       const { address_components: addressComponents, geometry } = toResult(places[0], query.languageId);
       return {
         areas: areas.map(area => ({ id: area.id, times: slots(state, area) })),
@@ -139,7 +139,7 @@ function timesRoute(api: Routes, state: State): void {
         areas = areasAt(branch, places[0], types);
         if (!areas.length) {
           const other = state.retailer.branches.find(each => areasAt(each, places[0], types).length);
-          if (!other) return reply.code(404).send({ error: 'No delivery there' });
+          if (!other) return reply.code(404).send({ error: 'Sorry, we do not deliver to your area' });
           const others = areasAt(other, places[0], types).map(({ id, deliveryTypeId }) => ({ id, deliveryTypeId }));
           return reply.code(303).send({
             branchName: other.name,
@@ -150,7 +150,7 @@ function timesRoute(api: Routes, state: State): void {
       const start = query.startDate ? new Date(query.startDate) : undefined;
       const all = areas.map(area => withTimes(state, area, start));
       const chosen = all.find(({ id }) => id === areaId) ?? all[0];
-      if (!chosen) return reply.code(404).send({ error: 'No delivery there' });
+      if (!chosen) return reply.code(404).send({ error: 'Sorry, we do not deliver to your area' });
       const answer: AreaTimes = {
         ...chosen,
         haveAvailableDeliverySlots: slots(state, areas[all.indexOf(chosen)]).length > 0,

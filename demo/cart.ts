@@ -19,6 +19,7 @@ import {
 } from './forms.ts';
 import { type Wanted, cents, fullPrice, giftsOf, promotions, reminders } from './promotions.ts';
 import type { State } from './state.ts';
+import { inLanguage, languageOf } from './words.ts';
 
 const DELIVERY = 2;
 /** What the shop packs at most of one product. */
@@ -87,14 +88,18 @@ export function cartRoutes(api: Routes, state: State): void {
     const cart = state.carts.get(id);
     const user = userOf(state, from);
     if (!cart) reply.code(404).send({ error: 'Cart not found' });
-    else if (cart.owner && cart.owner !== user) reply.code(403).send({ error: 'Not your cart' });
+    else if (cart.owner && cart.owner !== user) reply.code(403).send({ error: 'Unauthorized action' });
     else return Object.assign(cart, { owner: user });
     return undefined;
   };
 
-  const take = (cart: Cart, body: Request, loyalty: number[] | undefined, reply: Pick<FastifyReply, 'code'>) => {
+  const take = (
+    cart: Cart,
+    { body, query, headers }: { body: Request; query: { loyalty?: number[] } } & Pick<FastifyRequest, 'headers'>,
+    reply: Pick<FastifyReply, 'code'>,
+  ) => {
     const errors = body.lines.flatMap((line, at) => {
-      const msg = refusal(state, line);
+      const msg = refusal(state, line, languageOf(headers));
       return msg ? [{ param: `lines[${at}].quantity`, msg }] : [];
     });
     if (errors.length) return reply.code(400).send({ errors });
@@ -103,22 +108,18 @@ export function cartRoutes(api: Routes, state: State): void {
     cart.pricedFor = body.timeTravel && new Date(body.timeTravel.date);
     // An order in edit keeps what it had; what comes in is checked, unless the app wants it as it is.
     const withInactive = body.skipActiveProductsValidation || (!!cart.editOrderId && !body.lines.length);
-    return answer(state, cart, loyalty, withInactive);
+    return answer(state, cart, query.loyalty, withInactive);
   };
 
-  api.post(
-    carts,
-    { schema: { params: ids('rid', 'bid'), querystring: clubs, body: request } },
-    ({ body, query, headers }, reply) => {
-      const cart: Cart = { id: ++lastCartId, owner: userOf(state, { headers }), lines: new Map() };
-      state.carts.set(cart.id, cart);
-      return take(cart, body, query.loyalty, reply);
-    },
-  );
+  api.post(carts, { schema: { params: ids('rid', 'bid'), querystring: clubs, body: request } }, (request, reply) => {
+    const cart: Cart = { id: ++lastCartId, owner: userOf(state, request), lines: new Map() };
+    state.carts.set(cart.id, cart);
+    return take(cart, request, reply);
+  });
 
   api.patch(`${carts}/:cartId`, { schema: { params: inCart, querystring: clubs, body: request } }, (request, reply) => {
     const cart = find(request, request.params.cartId, reply);
-    return cart ? take(cart, request.body, request.query.loyalty, reply) : reply;
+    return cart ? take(cart, request, reply) : reply;
   });
 
   api.get(
@@ -159,10 +160,12 @@ const keyOf = ({ isPseudo, text, retailerProductId, isCase }: Change): string =>
 const productOf = ({ products }: State, { retailerProductId }: Change): Product | undefined =>
   products.find(({ id }) => id === retailerProductId);
 
-function refusal(state: State, line: Change): string | undefined {
+/** The app shows it as it comes. */
+function refusal(state: State, line: Change, language?: number): string | undefined {
   if (line.delete || line.isPseudo || line.type === DELIVERY) return undefined;
-  if (!productOf(state, line)) return 'We don’t sell this product';
-  return line.quantity! > MOST ? `We have no more than ${MOST} of it` : undefined;
+  if (!productOf(state, line)) return inLanguage(language, 'We don’t sell this product');
+  if (line.quantity! <= MOST) return undefined;
+  return inLanguage(language, 'We have no more than {most} of it').replace('{most}', `${MOST}`);
 }
 
 function put(state: State, cart: Cart, line: Change): void {

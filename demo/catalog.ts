@@ -134,7 +134,7 @@ export function catalogRoutes(api: Routes, state: State): void {
   });
   api.get('/v2/retailers/:rid/product-tags/:id', { schema: { params: ids('rid', 'id') } }, ({ params }, reply) => {
     const found = count().find(({ id }) => id === params.id);
-    return found ?? reply.code(404).send({ error: 'Product tag not found' });
+    return found ?? reply.code(404).send({ error: 'Page not found' });
   });
   api.get('/v2/retailers/:rid/landing-page-banner/:id', { schema: { params: ids('rid', 'id') } }, ({ params }) =>
     params.id === 20 ? [{ imageUrl: `${PICTURES}/scenes/barbecue.jpg`, href: '', isMobile: 1, isActive: true }] : [],
@@ -150,7 +150,7 @@ export function catalogRoutes(api: Routes, state: State): void {
 
   api.get(`${branch}/bumpers/recipes/:id`, { schema: { params: oneInBranch } }, ({ params }, reply) => {
     const found = recipes.find(({ id }) => id === params.id);
-    return found ?? reply.code(404).send({ error: 'Recipe not found' });
+    return found ?? reply.code(404).send({ error: 'Page not found' });
   });
 }
 

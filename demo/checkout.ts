@@ -14,6 +14,7 @@ import {
   ids,
   int,
   list,
+  malformed,
   maybe,
   number,
   orNull,
@@ -145,10 +146,10 @@ export function checkOut(state: State, shopper: Shopper, branchId: number, body:
   const cart = state.carts.get(body.cartId);
   const isScanned = !!body.barcode;
   if (!cart || (!cart.lines.size && !isScanned) || cart.owner !== shopper.id)
-    return refuse({ error: 'The cart is empty' });
+    return refuse({ error: 'Your cart is empty' });
   const branch = state.retailer.branches.find(({ id }) => id === branchId);
   const area = branch?.areas.find(({ id }) => id === body.areaId);
-  if (!branch || !area) return refuse({ error: 'No delivery there' });
+  if (!branch || !area) return refuse({ error: 'Sorry, we do not deliver to your area' });
   const slot = slotOf(state, area, body.deliveryTimeId);
   if (!slot && !area.isShipped) return refuse({ code: 'deliveryTimeNotAvailable' });
   const wrong = wrongPayments(body.payments, cartTotal(state, cart));
@@ -165,11 +166,11 @@ export const slotOf = (state: State, area: Area, id?: number): TimeSlot | undefi
 /** One payment pays what the others leave over; none takes more than there is. */
 function wrongPayments(payments: Request['payments'], total: number): string | undefined {
   const main = payments.filter(({ isMain }) => isMain);
-  if (main.length !== 1 || !payments.at(-1)!.isMain) return 'One payment has to be the main one, the last';
+  if (main.length !== 1 || !payments.at(-1)!.isMain) throw malformed('one payment has to be the main one, the last');
   const parts = payments.slice(0, -1);
-  if (parts.some(({ amount }) => !(amount! > 0))) return 'A payment without an amount';
+  if (parts.some(({ amount }) => !(amount! > 0))) throw malformed('a payment without an amount');
   const sum = parts.reduce((all, { amount }) => all + amount!, 0);
-  return sum > total + 0.001 ? `The payments come to ${sum}, the order costs ${total}` : undefined;
+  return sum > total + 0.001 ? 'Amount exceeded order balance' : undefined;
 }
 
 interface Booking {

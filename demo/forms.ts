@@ -73,6 +73,9 @@ export function explain(errors: ErrorObject[], part: string): Error {
   return new Error([...new Set(lines)].join('; '));
 }
 
+/** For what a form can't tell: thrown, it refuses the request as one that the app should never send. */
+export const malformed = (problem: string): Error => Object.assign(new Error(problem), { statusCode: 400 });
+
 /** Query values that hold a record travel as JSON text, lists as one key repeated. */
 export function readQuery(query: string): Record<string, unknown> {
   const values: Record<string, unknown[]> = {};

@@ -5,7 +5,7 @@ import type { Cart } from './cart.ts';
 import { clubs, employees, fieldsOf } from './data/clubs.ts';
 import { CLUB } from './data/loyalty.ts';
 import type { Shopper } from './data/users.ts';
-import { type Routes, anything, flag, ids, int, maybe, orNull, record, table, text } from './forms.ts';
+import { type Routes, anything, flag, ids, int, malformed, maybe, orNull, record, table, text } from './forms.ts';
 import type { State } from './state.ts';
 
 const REGISTRATION_LINE = 4;
@@ -64,7 +64,7 @@ export function joiningRoutes(api: Routes, state: State): void {
     '/retailers/:rid/loyalty/fields',
     { schema: { params: ids('rid'), querystring: record({ retailerLoyaltyClubDriverId: int }) } },
     ({ query: { retailerLoyaltyClubDriverId: id } }, reply) =>
-      driverOf(id) ? fieldsOf(id) : reply.code(404).send({ error: 'There is no such club' }),
+      driverOf(id) ? fieldsOf(id) : reply.code(404).send({ error: 'Page not found' }),
   );
   api.put(
     loyalty,
@@ -88,11 +88,11 @@ export function joiningRoutes(api: Routes, state: State): void {
   api.post(
     loyalty,
     { preHandler, schema: { params: ofUser, body: record({ registerData: table(anything), cartId: int }) } },
-    ({ params, body: { registerData } }, reply) => {
+    ({ params, body: { registerData } }) => {
       const driver = driverOf(registerData['retailerLoyaltyClubDriverId']);
       const birth = registerData['BirthDate'];
       if (!driver || !registerData['branchId'] || (birth && !/^\d{4}-\d\d-\d\d$/.test(String(birth)))) {
-        return reply.code(400).send({ errors: [{ message: 'The form of the registration is wrong' }] });
+        throw malformed('the form of the registration is wrong');
       }
       return { loyaltyId: join(state, shopperOf(params.uid), driver) };
     },
@@ -161,7 +161,7 @@ function providerFrame(api: Routes, state: State): void {
   api.get('/club-provider', { config }, (_, reply) => reply.type('text/html').send(providerPage));
   api.post('/club-provider', { schema: { body: record({ token: text }) }, config }, ({ body }, reply) => {
     const shopper = state.shoppers.find(({ id }) => id === state.sessions.get(body.token));
-    if (!shopper) return reply.code(403).send({ error: 'Nobody is logged in' });
+    if (!shopper) return reply.code(403).send({ error: 'Unauthorized action' });
     shopper.foreignId = `provider-${shopper.id}`;
     return {};
   });

@@ -33,7 +33,7 @@ export function listRoutes(api: Routes, state: State): void {
   const listsOf = (user: number) => state.shopLists.filter(({ owner }) => owner === user);
   const find = (id: number) => {
     const found = state.shopLists.find(each => each.id === id);
-    if (!found) throw Object.assign(new Error('Shopping list not found'), { statusCode: 404 });
+    if (!found) throw Object.assign(new Error('User products list not found'), { statusCode: 404 });
     return found;
   };
   const isSame = (one: Entry, other: Pick<Entry, 'productId' | 'isCase'>) =>

@@ -3,7 +3,7 @@ import { loggedIn } from './account.ts';
 import { pointsOf } from './coupons.ts';
 import { CLUB, driver, transactions } from './data/loyalty.ts';
 import type { Shopper } from './data/users.ts';
-import { type Routes, anything, flag, ids, int, maybe, number, record, table, text } from './forms.ts';
+import { type Routes, anything, flag, ids, int, malformed, maybe, number, record, table, text } from './forms.ts';
 import { join } from './joining.ts';
 import type { State } from './state.ts';
 
@@ -43,8 +43,8 @@ export function loyaltyRoutes(api: Routes, state: State): void {
   api.post(
     `${clubs}/_extended-registration`,
     { preHandler, schema: { ...member.schema, body: table(anything) } },
-    ({ body, params }, reply) => {
-      if ('password' in body) return reply.code(400).send({ error: 'The club takes no password' });
+    ({ body, params }) => {
+      if ('password' in body) throw malformed('the club takes no password');
       join(
         state,
         state.shoppers.find(({ id }) => id === params.uid)!,

@@ -45,7 +45,7 @@ export function orderUpdateRoutes(api: Routes, state: State): void {
       // The answer to the same request was lost.
       if (order?.cartId === newCartId) return reply.code(409).send({ error: 'Already checked out', orderId });
       if (!order || cart?.editOrderId !== orderId) {
-        return reply.code(400).send({ error: 'The order isn’t being edited' });
+        return reply.code(400).send({ error: 'Your order can no longer be changed' });
       }
       if (order.statusId !== NEW) return reply.code(409).send({ error: 'Your order can no longer be changed' });
       if (newAreaDeliveryTimeId) {
@@ -70,7 +70,7 @@ export function orderUpdateRoutes(api: Routes, state: State): void {
     { schema: { params: ids('rid', 'id'), querystring: record({ userConfirmationToken: text }) } },
     ({ params, query }, reply) => {
       const order = approved(params.id, query.userConfirmationToken);
-      return order ? shown(order) : reply.code(404).send({ error: 'Order not found' });
+      return order ? shown(order) : reply.code(404).send({ error: 'Page not found' });
     },
   );
   api.post(
@@ -80,7 +80,7 @@ export function orderUpdateRoutes(api: Routes, state: State): void {
       const shopper = loggedIn(state, request, reply);
       if (!shopper) return reply;
       const order = approved(request.params.id, request.body.userConfirmationToken);
-      if (order?.userId !== shopper.id) return reply.code(404).send({ error: 'Order not found' });
+      if (order?.userId !== shopper.id) return reply.code(404).send({ error: 'Page not found' });
       const { totalAmount: initialCheckoutCharge } = order;
       Object.assign(order, { initialCheckoutCharge, statusId: USER_CONFIRMED, confirmationToken: undefined });
       return {};

@@ -17,7 +17,7 @@ export function orderRoutes(api: Routes, state: State): void {
     const shopper = loggedIn(state, request, reply);
     const { id } = request.params as { id: number };
     const order = state.orders.find(each => each.id === id && each.userId === shopper?.id);
-    if (shopper && !order) reply.code(404).send({ error: 'Order not found' });
+    if (shopper && !order) reply.code(404).send({ error: 'Page not found' });
     return order;
   };
   const ordersOf = (id: number) => state.orders.filter(({ userId }) => userId === id).reverse();

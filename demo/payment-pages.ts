@@ -1,33 +1,7 @@
-/** The pages of the payment provider, for people who try the shop. */
+import type { FastifyReply, FastifyRequest } from 'fastify';
+import { cultureOf, inLanguage, languageOf } from './words.ts';
 
-const HEBREW: Record<string, string> = {
-  'Add a card': 'הוספת כרטיס',
-  'Add an EBT card': 'הוספת כרטיס EBT',
-  'Add a gift card': 'הוספת גיפט קארד',
-  Pay: 'תשלום',
-  'Pay with PayPal': 'תשלום עם PayPal',
-  'Pay with MasterPass': 'תשלום עם MasterPass',
-  'Card number': 'מספר כרטיס',
-  'Valid until': 'בתוקף עד',
-  'Security code': 'קוד אבטחה',
-  PIN: 'קוד סודי',
-  'Phone number': 'מספר טלפון',
-  'Card ending in': 'כרטיס שמסתיים ב־',
-  'Add the card': 'הוספת הכרטיס',
-  Cancel: 'ביטול',
-  'This is a make-believe payment provider. Type no real card number: what happens depends on how the number ends.':
-    'זהו ספק תשלומים לדוגמה. אין להקליד מספר כרטיס אמיתי: התוצאה תלויה בסיום המספר.',
-  'The number ends in': 'המספר מסתיים ב־',
-  'What happens': 'מה קורה',
-  'anything else': 'כל מספר אחר',
-  'It is accepted': 'מתקבל',
-  'It is refused': 'נדחה',
-  'No answer ever comes': 'לא מגיעה תשובה',
-  'The page closes without an answer': 'הדף נסגר ללא תשובה',
-  'We are waiting for your bank…': 'ממתינים לתשובה מהבנק…',
-  'Done. You can close this page.': 'הסתיים. אפשר לסגור את הדף.',
-};
-
+/** A page of the payment provider, for people who try the shop. */
 export interface PageForm {
   title: string;
   button: string;
@@ -39,8 +13,8 @@ export interface PageForm {
   card?: string;
 }
 
-const page = (isHebrew: boolean, content: string) => `<!doctype html>
-<html lang="${isHebrew ? 'he' : 'en'}" dir="${isHebrew ? 'rtl' : 'ltr'}">
+const page = (language: number | undefined, content: string) => `<!doctype html>
+<html lang="${cultureOf(language)}" dir="${['he', 'ar'].includes(cultureOf(language)) ? 'rtl' : 'ltr'}">
 <meta charset="utf-8"><meta name="viewport" content="width=device-width"><title>Payments</title>
 <style>
   * { box-sizing: border-box }
@@ -59,8 +33,8 @@ ${content}`;
 const field = (label: string, attributes: string) => `<label>${label}<input required ${attributes}></label>`;
 
 /** The form, and below it how it can be made to fail. */
-export function formPage({ title, button, asks, amount, card }: PageForm, isHebrew: boolean): string {
-  const t = (text: string) => (isHebrew && HEBREW[text]) || text;
+export function formPage({ title, button, asks, amount, card }: PageForm, language?: number): string {
+  const t = (text: string) => inLanguage(language, text);
   const digits = 'inputmode="numeric" autocomplete="off"';
   const number = field(t('Card number'), `name="number" dir="ltr" pattern="[0-9 ]{8,23}" ${digits}`);
   const code = field(t('Security code'), `name="cvv" dir="ltr" pattern="[0-9]{3,4}" maxlength="4" ${digits}`);
@@ -77,7 +51,7 @@ export function formPage({ title, button, asks, amount, card }: PageForm, isHebr
     [t('anything else'), 'It is accepted'],
   ];
   return page(
-    isHebrew,
+    language,
     `<h1>${t(title)} ${amount ? `<bdi>${amount}</bdi>` : ''}</h1>
 <form method="post">
   ${card ? `<p>${t('Card ending in')} <bdi>${card}</bdi></p>` : fields[asks]}
@@ -93,22 +67,23 @@ export function formPage({ title, button, asks, amount, card }: PageForm, isHebr
   );
 }
 
-export const waitingPage = (isHebrew: boolean): string => {
-  const text = 'We are waiting for your bank…';
-  return page(isHebrew, `<p>${isHebrew ? HEBREW[text] : text}</p>`);
-};
+export const waitingPage = (language?: number): string => textPage('We are waiting for your bank…', language);
+
+const textPage = (text: string, language?: number): string => page(language, `<p>${inLanguage(language, text)}</p>`);
+
+/** For who comes back to a payment that is over. */
+export const expired = ({ headers }: Pick<FastifyRequest, 'headers'>, reply: FastifyReply): FastifyReply =>
+  reply
+    .code(404)
+    .type('text/html')
+    .send(textPage('Sorry, this link has expired', languageOf(headers)));
 
 /** Tells the shop, which may be around this page, behind it, or read it from the phone app's browser. */
-export function finishPage(message: object, isHebrew: boolean): string {
-  const text = 'Done. You can close this page.';
-  return page(
-    isHebrew,
-    `<p>${isHebrew ? HEBREW[text] : text}</p>
+export const finishPage = (message: object, language?: number): string =>
+  `${textPage('Done. You can close this page.', language)}
 <script>
   var qv = { message: ${JSON.stringify(message).replaceAll('<', '\\u003c')} };
   var shop = parent === window ? opener : parent;
   if (shop) shop.postMessage(qv.message, '*');
   if (opener) close();
-</script>`,
-  );
-}
+</script>`;

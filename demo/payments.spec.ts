@@ -47,6 +47,15 @@ for (const [page, number, name, fields] of [
   });
 }
 
+test('a refusal is told in the language of the page', async () => {
+  const { visit, open } = await setUp();
+  const refused = async (languageId: number) =>
+    (await visit(await open(`initpayment?token=t&languageId=${languageId}`), '11110002')).error.error;
+  assert.equal(await refused(2), 'Refusal by credit company.');
+  assert.match(await refused(1), /חברת האשראי/);
+  assert.match(await refused(3), /rechazado/);
+});
+
 test('a page of somebody else’s isn’t opened', async () => {
   const { server } = await setUp();
   assert.equal((await server.inject('/retailers/1/users/501/initpayment?token=t')).statusCode, 401);

@@ -6,8 +6,9 @@ import { cartTotal } from './cart.ts';
 import type { Shopper } from './data/users.ts';
 import { type Routes, anything, flag, ids, int, maybe, number, record, table, text } from './forms.ts';
 import { joinByCreditCard } from './joining.ts';
-import { type PageForm, finishPage, formPage, waitingPage } from './payment-pages.ts';
+import { type PageForm, expired, finishPage, formPage, waitingPage } from './payment-pages.ts';
 import type { State } from './state.ts';
+import { inLanguage } from './words.ts';
 
 const ofUser = '/retailers/:rid/users/:uid';
 
@@ -16,7 +17,7 @@ interface Visit {
   form: PageForm;
   /** The name of its finish message. */
   finish: string;
-  isHebrew: boolean;
+  languageId?: number;
   /** Where the shop's back end is, to which the shopper returns. */
   home: string;
   /** What comes of a number that is accepted. */
@@ -82,7 +83,7 @@ export function paymentRoutes(api: Routes, state: State): void {
     const shown = amount ? state.retailer.currencySymbol + amount.toFixed(2) : undefined;
     return {
       form: { title: 'Pay', button: 'Pay', asks: 'card', amount: shown, card } as const,
-      isHebrew: query.languageId === 1,
+      languageId: query.languageId,
       isAddCard: false,
       accept: (): PaymentFinish => ({ paymentToken: randomUUID(), authNum: '0123456', amount, paymentsNumber: 1 }),
     };
@@ -109,7 +110,7 @@ export function paymentRoutes(api: Routes, state: State): void {
         return leave(host, reply, {
           form: { ...form, button: 'Add the card' },
           finish: `add_card_${path === 'initcardinfo' ? kindOfWindow() : 'iframe'}.finished`,
-          isHebrew: query.languageId === 1,
+          languageId: query.languageId,
           isAddCard: true,
           accept: card => accept(shopper, card),
         });
@@ -167,7 +168,7 @@ export function paymentRoutes(api: Routes, state: State): void {
     { schema: { params: ids('rid', 'uid'), body: record({ paymentToken: text }) } },
     (request, reply) => {
       if (!loggedIn(state, request, reply)) return reply;
-      if (!ebtTokens.has(request.body.paymentToken)) return reply.code(400).send({ error: 'Unknown payment' });
+      if (!ebtTokens.has(request.body.paymentToken)) return reply.code(400).send({ error: 'Unauthorized action' });
       return { fsBalance: 120.5, cbBalance: 64 };
     },
   );
@@ -177,7 +178,8 @@ export function paymentRoutes(api: Routes, state: State): void {
     (request, reply) => {
       if (!loggedIn(state, request, reply)) return reply;
       const { cardNum } = request.query;
-      if (cardNum.endsWith('0002')) return reply.code(404).send({ error: 'Card not found' });
+      if (cardNum.endsWith('0002'))
+        return reply.code(404).send({ error: 'The card number was either not found or found twice.' });
       if (cardNum.endsWith('0003')) return reply.code(403).send({ error: 'userIsBlocked' });
       const { token, lastFourDigits, balance } = giftCard(cardNum).paymentData!;
       return { token, lastFourDigits, balance: cardNum.endsWith('0004') ? 0 : balance };
@@ -194,11 +196,9 @@ function providerRoutes(api: Routes, visits: Map<string, Visit>): void {
   api.addContentTypeParser('application/x-www-form-urlencoded', { parseAs: 'string' }, (_, body, done) =>
     done(null, Object.fromEntries(new URLSearchParams(body as string))),
   );
-  api.get(path, { schema: { params }, config: { page: true } }, ({ params }, reply) => {
-    const visit = visits.get(params.id);
-    return visit
-      ? reply.type('text/html').send(formPage(visit.form, visit.isHebrew))
-      : reply.code(404).send({ error: 'This payment is over' });
+  api.get(path, { schema: { params }, config: { page: true } }, (request, reply) => {
+    const visit = visits.get(request.params.id);
+    return visit ? reply.type('text/html').send(formPage(visit.form, visit.languageId)) : expired(request, reply);
   });
   api.post(
     path,
@@ -206,14 +206,15 @@ function providerRoutes(api: Routes, visits: Map<string, Visit>): void {
       schema: { params, body: record({ do: text, number: maybe(text), cvv: maybe(text) }) },
       config: { page: true },
     },
-    ({ params, body }, reply) => {
+    (request, reply) => {
+      const { params, body } = request;
       const visit = visits.get(params.id);
-      if (!visit) return reply.code(404).send({ error: 'This payment is over' });
+      if (!visit) return expired(request, reply);
       const typed = body.number?.replaceAll(' ', '') ?? '';
-      if (typed.endsWith('0003')) return reply.type('text/html').send(waitingPage(visit.isHebrew));
+      if (typed.endsWith('0003')) return reply.type('text/html').send(waitingPage(visit.languageId));
       // A second tap gets the same outcome.
       if (!visit.outcome) {
-        const refusal = { error: 'Refusal by credit company.' };
+        const refusal = { error: inLanguage(visit.languageId, 'Refusal by credit company.') };
         if (body.do === 'cancel' || typed.endsWith('0004')) visit.outcome = {};
         else if (typed.endsWith('0002')) visit.outcome = visit.isAddCard ? { err: refusal } : { error: refusal };
         else visit.outcome = visit.accept(typed);
@@ -221,11 +222,11 @@ function providerRoutes(api: Routes, visits: Map<string, Visit>): void {
       return reply.redirect(`${visit.home}/provider/${params.id}/finished`, 303);
     },
   );
-  api.get(`${path}/finished`, { schema: { params }, config: { page: true } }, ({ params }, reply) => {
-    const { finish, outcome, isHebrew } = visits.get(params.id) ?? {};
+  api.get(`${path}/finished`, { schema: { params }, config: { page: true } }, (request, reply) => {
+    const { finish, outcome, languageId } = visits.get(request.params.id) ?? {};
     return outcome
-      ? reply.type('text/html').send(finishPage({ name: finish, ...outcome }, !!isHebrew))
-      : reply.code(404).send({ error: 'This payment is over' });
+      ? reply.type('text/html').send(finishPage({ name: finish, ...outcome }, languageId))
+      : expired(request, reply);
   });
 }
 

@@ -1,5 +1,5 @@
 import type { Product } from './data/products.ts';
-import { type FormOf, anything, int, list, maybe, record, table, text } from './forms.ts';
+import { type FormOf, anything, int, list, malformed, maybe, record, table, text } from './forms.ts';
 
 const terms = table(anything);
 const tagClause = record({
@@ -94,7 +94,7 @@ function holds(entry: unknown, query: Query): boolean {
       isAfter(entry, [path, gt === 'now' ? new Date().toISOString() : gt]),
     );
   }
-  throw Object.assign(new Error(`unknown query ${JSON.stringify(query)}`), { statusCode: 400 });
+  throw malformed(`unknown query ${JSON.stringify(query)}`);
 }
 
 const plain = (text: string) =>

@@ -147,7 +147,7 @@ export async function createDemo(options: DemoOptions = {}) {
   });
   server.setNotFoundHandler((request, reply) => {
     report(`unknown: ${request.method} ${request.url}`);
-    return reply.code(404).send({ error: 'Not found' });
+    return reply.code(404).send({ error: 'Page not found' });
   });
 
   return {

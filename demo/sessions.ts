@@ -108,7 +108,8 @@ export function sessionRoutes(api: Routes, state: State): void {
   api.post('/retailers/:rid/users', { schema: { params: rid, body: table(anything) } }, ({ body }, reply) => {
     const { email, password, firstName = '', lastName = '', phoneNumber } = body as Record<string, string>;
     if (!body['recaptchaHash']) return reply.code(403).send({ error: 'Please verify that you are not a robot' });
-    if (!email || !password) return reply.code(400).send({ errors: [{ msg: 'E-mail and password are missing' }] });
+    if (!email || !password)
+      return reply.code(400).send({ errors: [{ msg: email ? 'Password is required' : 'Email is required' }] });
     const known = state.shoppers.find(each => each.email === email.toLowerCase());
     if (known?.isOfFormerShop) return reply.code(409).send({ error: 'migratedUser' });
     if (known) return reply.code(409).send({ error: 'This email already exists' });

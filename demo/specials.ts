@@ -50,7 +50,7 @@ export function specialRoutes(api: Routes, state: State): void {
     },
     ({ params, query }, reply) => {
       const offer = offers.find(({ special }) => special.id === params.id);
-      if (!offer) return reply.code(404).send({ error: 'Special not found' });
+      if (!offer) return reply.code(404).send({ error: 'Page not found' });
       const found = offer.products.filter(product => matches(product, query.filters));
       const { gifts } = offer;
       return {

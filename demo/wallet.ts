@@ -4,8 +4,9 @@ import { loggedIn } from './account.ts';
 import { type Request, checkOut, orderFields } from './checkout.ts';
 import type { Shopper } from './data/users.ts';
 import { type Routes, flag, ids, int, maybe, record, text } from './forms.ts';
-import { formPage } from './payment-pages.ts';
+import { expired, formPage } from './payment-pages.ts';
 import type { State } from './state.ts';
+import { inLanguage } from './words.ts';
 
 const ofUser = '/retailers/:rid/users/:uid';
 
@@ -42,7 +43,7 @@ export function walletRoutes(api: Routes, state: State): void {
   const params = record({ rid: int, key: text });
   api.get(cache, { schema: { params } }, ({ params: { key } }, reply) => {
     const { request, response } = entries.get(key) ?? {};
-    return request ? { request, response } : reply.code(404).send({ error: 'Unknown payment' });
+    return request ? { request, response } : reply.code(404).send({ error: 'Sorry, this link has expired' });
   });
   api.delete(cache, { schema: { params } }, ({ params: { key } }) => {
     entries.delete(key);
@@ -50,26 +51,29 @@ export function walletRoutes(api: Routes, state: State): void {
   });
 
   const page = { schema: { params: record({ key: text }) }, config: { page: true } };
-  api.get('/wallet/:key', page, ({ params: { key } }, reply) => {
-    const entry = entries.get(key);
-    if (!entry) return reply.code(404).send({ error: 'This payment is over' });
+  api.get('/wallet/:key', page, (request, reply) => {
+    const entry = entries.get(request.params.key);
+    if (!entry) return expired(request, reply);
     const form = { title: 'Pay', button: 'Pay', asks: 'phone' } as const;
-    return reply.type('text/html').send(formPage(form, entry.request.options.languageId === 1));
+    return reply.type('text/html').send(formPage(form, entry.request.options.languageId));
   });
   api.post(
     '/wallet/:key',
     { ...page, schema: { ...page.schema, body: record({ do: text, number: maybe(text) }) } },
-    ({ params: { key }, body }, reply) => {
+    (request, reply) => {
+      const { key } = request.params;
       const entry = entries.get(key);
-      if (!entry) return reply.code(404).send({ error: 'This payment is over' });
-      entry.response ??= pay(state, entry, body.do === 'send' && !body.number?.endsWith('0002'));
+      if (!entry) return expired(request, reply);
+      entry.response ??= pay(state, entry, request.body.do === 'send' && !request.body.number?.endsWith('0002'));
       return reply.redirect(`/_bit-completed-checkout?externalPaymentKey=${key}`, 303);
     },
   );
 }
 
 function pay(state: State, { shopper, request: { options } }: Entry, isPaid: boolean): Entry['response'] {
-  if (!isPaid) return { error: { error: 'Refusal by credit company.' } };
-  const { order, refusal } = checkOut(state, shopper, options.branchId, options);
-  return order ? { orderId: order.id, userId: shopper.id } : { error: refusal };
+  const { order, refusal = { error: 'Refusal by credit company.' } } = isPaid
+    ? checkOut(state, shopper, options.branchId, options)
+    : {};
+  if (order) return { orderId: order.id, userId: shopper.id };
+  return { error: { ...refusal, error: refusal.error && inLanguage(options.languageId, refusal.error) } };
 }

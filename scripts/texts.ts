@@ -1,5 +1,6 @@
 // Lists the texts that the shop translates and that a language lacks, or holds without their slots, and where they
 // stand: `npm run texts`. Fails when there is one.
+// What the stand-in back end refuses is among them, as the shop translates that too.
 // It sees texts written as such; keys put together from pieces, and texts handed on in variables, need your own eyes.
 import {
   AST,
@@ -15,7 +16,7 @@ import ts from 'typescript';
 
 const found = new Map<string, Set<string>>();
 const note = (text: string, file: string) => {
-  if (text.trim()) found.set(text, (found.get(text) ?? new Set()).add(file.slice('src/app/'.length)));
+  if (text.trim()) found.set(text, (found.get(text) ?? new Set()).add(file.replace('src/app/', '')));
 };
 
 class Translated extends CombinedRecursiveAstVisitor {
@@ -79,6 +80,26 @@ for (const name of readdirSync('src/app', { recursive: true, encoding: 'utf8' })
   const text = readFileSync(file, 'utf8');
   if (file.endsWith('.html')) template(text, file);
   else if (!file.endsWith('.spec.ts')) code(ts.createSourceFile(file, text, ts.ScriptTarget.Latest, true), file);
+}
+
+/** The shop keeps this refusal to itself. */
+const UNSAID = 'Branch not found';
+
+/** Refusals; those of one word are codes. */
+function refusals(node: ts.Node, file: string): void {
+  if (ts.isPropertyAssignment(node) && /^(error|msg|message)$/.test(node.name.getText())) {
+    const texts = ts.isConditionalExpression(node.initializer)
+      ? [node.initializer.whenTrue, node.initializer.whenFalse]
+      : [node.initializer];
+    texts.filter(ts.isStringLiteralLike).forEach(({ text }) => text.includes(' ') && text !== UNSAID && note(text, file));
+  }
+  ts.forEachChild(node, each => refusals(each, file));
+}
+
+for (const name of readdirSync('demo')) {
+  const file = `demo/${name}`;
+  if (!/(?<!\.spec)\.ts$/.test(file)) continue;
+  refusals(ts.createSourceFile(file, readFileSync(file, 'utf8'), ts.ScriptTarget.Latest, true), file);
 }
 
 const table = (culture: string): Record<string, string> =>
