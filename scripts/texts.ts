@@ -91,7 +91,9 @@ function refusals(node: ts.Node, file: string): void {
     const texts = ts.isConditionalExpression(node.initializer)
       ? [node.initializer.whenTrue, node.initializer.whenFalse]
       : [node.initializer];
-    texts.filter(ts.isStringLiteralLike).forEach(({ text }) => text.includes(' ') && text !== UNSAID && note(text, file));
+    texts
+      .filter(ts.isStringLiteralLike)
+      .forEach(({ text }) => text.includes(' ') && text !== UNSAID && note(text, file));
   }
   ts.forEachChild(node, each => refusals(each, file));
 }

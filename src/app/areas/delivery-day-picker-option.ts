@@ -1,19 +1,18 @@
-import { DatePipe } from '@angular/common';
-import { Component, inject, input } from '@angular/core';
+import { Component, input } from '@angular/core';
 import { CurrencyPipe } from '../frame/filters/currency';
+import { WrittenPipe } from '../frame/filters/dates';
 import { TranslatePipe } from '../frame/filters/translate';
-import { Root } from '../frame/root';
 import type { ShippingOption, SlotDay } from './types';
 
 /** A day in a picker of delivery times, or a way to ship. */
 @Component({
   selector: 'delivery-day-picker-option',
-  imports: [CurrencyPipe, DatePipe, TranslatePipe],
+  imports: [CurrencyPipe, TranslatePipe, WrittenPipe],
   template: `
     @let each = option();
     @if ('day' in each) {
       {{ 'day' + each.day | translate }}
-      <b>{{ each.date | date: dateFormat : 'UTC' }}</b>
+      <b>{{ each.date | written: 'slotDay' }}</b>
     } @else {
       {{ each.serviceName }}
       <b class="price">{{ each.price | currency }}</b>
@@ -44,6 +43,5 @@ import type { ShippingOption, SlotDay } from './types';
   `,
 })
 export class DeliveryDayPickerOption {
-  protected readonly dateFormat = inject(Root).isUs ? 'MM/dd' : 'dd/MM';
   readonly option = input.required<SlotDay | ShippingOption>();
 }

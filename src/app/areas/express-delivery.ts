@@ -46,7 +46,7 @@ export class ExpressDelivery {
       own: open.slot,
       picture,
       icon: 'qv-icon-express-delivery',
-      text: text?.[this.config.language.id] || translate('delivery_mode_2'),
+      text: translate(text?.[this.config.language.id] || 'delivery_mode_2'),
       isWanted: isExpress,
       choose: () => this.choose(),
     };

@@ -1,9 +1,8 @@
-import { formatDate } from '@angular/common';
 import { Component, inject, input } from '@angular/core';
 import type { UserLoyaltyClub, UserSettings } from '../account/types';
 import { MDesign } from '../frame/dialogs/m-design';
 import { QvDialog } from '../frame/dialogs/qv-dialog/qv-dialog';
-import { getDateFormat } from '../frame/filters/dates';
+import { written } from '../frame/filters/dates';
 import { FILTERS } from '../frame/filters/filters';
 import type { LoyaltyDriver } from './types';
 
@@ -55,6 +54,6 @@ export class MembershipExpired {
   }
 
   protected get end(): string {
-    return formatDate(this.userLoyalty().loyaltyClubExpiration!, getDateFormat(), 'en', 'UTC');
+    return written(this.userLoyalty().loyaltyClubExpiration, 'date');
   }
 }

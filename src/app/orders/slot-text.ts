@@ -1,15 +1,10 @@
-import { formatDate } from '@angular/common';
 import { DELIVERY_TIMES_TYPES, DELIVERY_TYPES } from '../areas/enums';
-import { getDateFormat, getTimeFormat } from '../frame/filters/dates';
+import { written } from '../frame/filters/dates';
 import { settings } from '../frame/filters/settings';
 import { translate } from '../frame/filters/translate';
 import type { OrderStatusRecord } from './types';
 
 type Slot = Partial<OrderStatusRecord>;
-
-/** Slots keep the shop's clock, written as UTC. */
-const date = (time: string) => formatDate(time, getDateFormat(), 'en', 'UTC');
-const clock = (time: string) => formatDate(time, getTimeFormat(), 'en', 'UTC');
 
 const isWithinDays = ({ deliveryTimeTypeId }: Slot) => deliveryTimeTypeId === DELIVERY_TIMES_TYPES.DELIVERY_WITHIN_DAYS;
 const businessDays = ({ deliveryTimeDaysRange }: Slot) =>
@@ -19,20 +14,25 @@ const businessDays = ({ deliveryTimeDaysRange }: Slot) =>
 const isStartOnly = ({ branchDeliveryTypeId }: Slot) =>
   !!settings.retailer?.twoHourLaw && branchDeliveryTypeId === DELIVERY_TYPES.DELIVERY;
 
+/** From when to when an order comes or can be fetched, on its day. */
+export function hoursText(order: Slot): string {
+  const { shippingTimeFrom: from, shippingTimeTo: to, shippingTimeFromDisplay } = order;
+  const start = written(shippingTimeFromDisplay || from, 'orderTime');
+  return isStartOnly(order) || !to ? start : `${start} - ${written(to, 'orderTime')}`;
+}
+
 /** When an order comes or can be fetched, within a sentence of its own. */
 export function slotText(order: Slot): string {
-  const { shippingTimeFrom: from, shippingTimeTo: to, shippingTimeFromDisplay } = order;
   if (isWithinDays(order)) return `${translate('Within')} ${businessDays(order)}`;
-  if (!from) return '';
-  const start = `${date(from)}, ${clock(shippingTimeFromDisplay || from)}`;
-  return isStartOnly(order) || !to ? start : `${start} - ${clock(to)}`;
+  return order.shippingTimeFrom ? `${written(order.shippingTimeFrom, 'date')}, ${hoursText(order)}` : '';
 }
 
 /** The same, as short as lists of orders have it. `isWhole` gives the end whatever the law says. */
 export function shortSlotText(order: Slot, isWhole = false): string {
   const { shippingTimeFrom: from, shippingTimeTo: to, shippingTimeFromDisplay: shown } = order;
-  if (isWithinDays(order)) return `${from ? `${date(from)} + ` : ''}${businessDays(order)}`;
+  const date = written(from, 'date');
+  if (isWithinDays(order)) return `${date && `${date} + `}${businessDays(order)}`;
   if (!from) return '';
-  if (!isWhole && shown && isStartOnly(order)) return `${date(from)} ${clock(shown)}`;
-  return `${date(from)} ${clock(from)}${to ? `-${clock(to)}` : ''}`;
+  if (!isWhole && shown && isStartOnly(order)) return `${date} ${written(shown, 'time')}`;
+  return `${date} ${written(from, 'time')}${to ? `-${written(to, 'time')}` : ''}`;
 }

@@ -1,5 +1,4 @@
-import { formatDate } from '@angular/common';
-import { getDateFormat } from '../frame/filters/dates';
+import { written } from '../frame/filters/dates';
 import { name } from '../frame/filters/name';
 import { settings } from '../frame/filters/settings';
 import type { Special } from './special';
@@ -30,7 +29,5 @@ export const specialLegalTexts = ({ loyaltyClubsIds = [] }: Special): string[] =
   });
 
 /** The day on which it ends, as the retailer stores it. */
-export function specialEnd({ endDate }: Pick<Special, 'endDate'>, isShort = false): string {
-  const format = isShort ? getDateFormat().replace('yyyy', 'yy') : getDateFormat();
-  return endDate ? formatDate(endDate, format, 'en', 'UTC') : '';
-}
+export const specialEnd = ({ endDate }: Pick<Special, 'endDate'>, isShort = false): string =>
+  written(endDate, isShort ? 'shortDate' : 'date');

@@ -75,20 +75,20 @@ export class ChooseAreaAdvanced implements OnInit {
 
   protected get heading(): string {
     const { result } = this.ctrl;
-    const own = result ? this.settings.resultsPopupTitle[result] : this.settings.popupTitle[this.scenario];
-    return own || this.text('title');
+    if (result) return translate(this.settings.resultsPopupTitle[result]) || this.text('title');
+    return this.settings.popupTitle[this.scenario] || this.text('title');
   }
 
   protected get subTitle(): string {
     const { result } = this.ctrl;
-    const own = result ? this.settings.resultsPopupSubTitle[result] : this.settings.popupSubTitle[this.scenario];
-    return own || this.text('sub_title');
+    if (result) return translate(this.settings.resultsPopupSubTitle[result]) || this.text('sub_title');
+    return this.settings.popupSubTitle[this.scenario] || this.text('sub_title');
   }
 
   protected get tabTitle(): string {
     return this.currentTab === 'pickup'
-      ? this.settings.popupSecondSubTitle[this.scenario] || this.text('sub_title_pickup')
-      : this.settings.deliverySubTitle[this.scenario] || this.text('sub_title_delivery');
+      ? translate(this.settings.popupSecondSubTitle[this.scenario]) || this.text('sub_title_pickup')
+      : translate(this.settings.deliverySubTitle[this.scenario]) || this.text('sub_title_delivery');
   }
 
   protected get picture(): string | undefined {
@@ -98,7 +98,7 @@ export class ChooseAreaAdvanced implements OnInit {
 
   protected get placeholder(): string {
     const { chooseAreaText, chooseAreaMode, isZipCodeArea } = this.ctrl;
-    if (chooseAreaText?.placeholder) return chooseAreaText.placeholder;
+    if (chooseAreaText?.placeholder) return translate(chooseAreaText.placeholder);
     if (chooseAreaMode === CHOOSE_AREA_MODE.TYPE_GOOGLE_ADDRESS) return translate('delivery_input_address_placeholder');
     return translate(isZipCodeArea ? 'delivery_input_zip_code_placeholder' : 'Please enter a city');
   }

@@ -18,7 +18,7 @@ import type { IndexedArea } from '../types';
         (click)="ctrl.chooseArea(scheduled)"
       >
         <qv-icon name="qv-icon-scheduled-delivery" />
-        <span>{{ settings?.scheduledDeliveryButtonText || ('default_scheduled_btn_text' | translate) }}</span>
+        <span>{{ settings?.scheduledDeliveryButtonText || 'default_scheduled_btn_text' | translate }}</span>
       </button>
     }
     @if (ctrl.expressArea(area()); as express) {
@@ -29,7 +29,7 @@ import type { IndexedArea } from '../types';
         (click)="ctrl.handleExpressDeliverySelection(express)"
       >
         <qv-icon name="qv-icon-express-delivery" />
-        <span>{{ settings?.expressDeliveryButtonText || ('default_express_btn_text' | translate) }}</span>
+        <span>{{ settings?.expressDeliveryButtonText || 'default_express_btn_text' | translate }}</span>
       </button>
     }
   `,

@@ -39,7 +39,7 @@ export class ChooseArea implements OnInit {
 
   protected get subTitle(): string {
     const { isPickupButton, isOnlyPickupAreas, foundAreas, chooseAreaText } = this.ctrl;
-    if (this.listsRetailers) return chooseAreaText?.explanation ?? '';
+    if (this.listsRetailers) return translate(chooseAreaText?.explanation);
     if (!isPickupButton && !isOnlyPickupAreas) return translate('We serve your area', ':');
     return translate(
       foundAreas.length === 1 ? 'The order will wait for you at the store' : 'Choose the pickup location',
@@ -48,13 +48,14 @@ export class ChooseArea implements OnInit {
 
   protected get explanation(): string {
     return (
-      this.ctrl.chooseAreaText?.explanation || translate("Let's make sure we're available in your area").concat('.')
+      translate(this.ctrl.chooseAreaText?.explanation) ||
+      translate("Let's make sure we're available in your area").concat('.')
     );
   }
 
   protected get placeholder(): string {
     const { chooseAreaText, chooseAreaMode, isZipCodeArea } = this.ctrl;
-    if (chooseAreaText?.placeholder) return chooseAreaText.placeholder;
+    if (chooseAreaText?.placeholder) return translate(chooseAreaText.placeholder);
     if (chooseAreaMode === CHOOSE_AREA_MODE.TYPE_GOOGLE_ADDRESS) return translate('Type your address');
     return translate(isZipCodeArea ? 'Type in zip code' : 'Type in city');
   }
@@ -69,6 +70,6 @@ export class ChooseArea implements OnInit {
   private get question(): string {
     const { isChangeArea, isZipCodeArea, chooseAreaText } = this.ctrl;
     if (isChangeArea) return translate(isZipCodeArea ? 'Change zip code' : 'Change area');
-    return chooseAreaText?.title || translate('Welcome');
+    return translate(chooseAreaText?.title || 'Welcome');
   }
 }

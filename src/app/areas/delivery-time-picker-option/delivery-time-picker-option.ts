@@ -1,11 +1,10 @@
-import { DatePipe } from '@angular/common';
 import { Component, inject, input } from '@angular/core';
 import { Config } from '../../frame/config/config';
 import type { Area } from '../../frame/config/types';
 import { CurrencyPipe } from '../../frame/filters/currency';
+import { WrittenPipe } from '../../frame/filters/dates';
 import { TranslatePipe, translate } from '../../frame/filters/translate';
 import { QvIcon } from '../../frame/icons/icon';
-import { Root } from '../../frame/root';
 import { DELIVERY_TIMES_TYPES } from '../enums';
 import type { SlotSpecial, TimeSlot } from '../types';
 
@@ -19,7 +18,7 @@ export interface TimeOptionContext {
 /** One time slot in a picker. */
 @Component({
   selector: 'delivery-time-picker-option',
-  imports: [CurrencyPipe, DatePipe, QvIcon, TranslatePipe],
+  imports: [CurrencyPipe, QvIcon, TranslatePipe, WrittenPipe],
   templateUrl: './delivery-time-picker-option.html',
   styleUrl: './delivery-time-picker-option.scss',
   host: { '[class.delivery-within]': 'slot().type !== types.REGULAR' },
@@ -27,7 +26,6 @@ export interface TimeOptionContext {
 export class DeliveryTimePickerOption {
   private readonly config = inject(Config);
   protected readonly types = DELIVERY_TIMES_TYPES;
-  protected readonly timeFormat = inject(Root).isUs ? 'hh:mm a' : 'HH:mm';
   readonly slot = input.required<TimeSlot>();
   readonly global = input<TimeOptionContext>({});
   readonly mobileExpressDelivery = input<{ isActive?: boolean }>({});

@@ -1,4 +1,4 @@
-import { DatePipe, NgTemplateOutlet } from '@angular/common';
+import { NgTemplateOutlet } from '@angular/common';
 import { Component, DestroyRef, ElementRef, inject } from '@angular/core';
 import { User } from '../../account/user';
 import { Cart } from '../../cart/cart';
@@ -7,6 +7,7 @@ import type { ByLanguage } from '../../frame/config/settings';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { RETAILER_STATUSES } from '../../frame/enums';
 import { Events } from '../../frame/events';
+import { WrittenPipe } from '../../frame/filters/dates';
 import { TranslatePipe } from '../../frame/filters/translate';
 import { QvIcon } from '../../frame/icons/icon';
 import { tryParseJson } from '../../frame/json';
@@ -39,7 +40,7 @@ let hasToldNoDeliveriesToday = false;
 /** The next delivery or pickup as a strip; a tap shows the slots of the coming days. */
 @Component({
   selector: 'next-delivery',
-  imports: [DatePipe, NgTemplateOutlet, QvIcon, TranslatePipe],
+  imports: [NgTemplateOutlet, QvIcon, TranslatePipe, WrittenPipe],
   templateUrl: './next-delivery.html',
   styleUrl: './next-delivery.scss',
   host: { '[hidden]': 'isEmpty' },
@@ -56,8 +57,6 @@ export class NextDeliveryWidget {
   protected readonly config = inject(Config);
   protected readonly root = inject(Root);
   protected readonly types = DELIVERY_TIMES_TYPES;
-  protected readonly dateFormat = this.root.isUs ? 'MM/dd' : 'dd/MM';
-  protected readonly timeFormat = this.root.isUs ? 'hh:mm a' : 'HH:mm';
 
   protected nextDelivery: NextDelivery = {};
   private loads = 0;

@@ -105,9 +105,8 @@ export class AppHeader {
     const { shopTitle, searchText } = retailer?.settings ?? {};
     const shop = name(tryParseJson<object | string | undefined>(shopTitle, shopTitle)) || retailer?.title || '';
     const own = tryParseJson<Record<number, string>>(searchText, {})[language.id];
-    return own
-      ? own.replace(translate('searchtext_storename_placeholder'), () => shop)
-      : `${translate('Search')} ${shop}`;
+    if (own) return own.replace(translate('searchtext_storename_placeholder'), () => shop);
+    return shop ? translate('Search {name}').replace('{name}', () => shop) : translate('Search');
   }
 
   /** The retailer's picture: the lighter one on top of the home screen. */

@@ -1,9 +1,8 @@
-import { formatDate } from '@angular/common';
 import { Component, input, output } from '@angular/core';
 import { DELIVERY_TIMES_TYPES } from '../../areas/enums';
-import { getDateFormat } from '../../frame/filters/dates';
+import { weekday, written } from '../../frame/filters/dates';
 import { TranslatePipe } from '../../frame/filters/translate';
-import { slotText } from '../../orders/slot-text';
+import { hoursText, slotText } from '../../orders/slot-text';
 import type { Order } from '../../orders/types';
 
 /** The order that the cart edits, in place of the next delivery. */
@@ -48,7 +47,7 @@ export class OrderInEdit {
   protected get when(): string {
     const { deliveryTimeTypeId, shippingTimeFrom: from } = this.order();
     const isWithinDays = deliveryTimeTypeId === DELIVERY_TIMES_TYPES.DELIVERY_WITHIN_DAYS;
-    const date = isWithinDays && from ? `${formatDate(from, getDateFormat(), 'en', 'UTC')}, ` : '';
-    return date + slotText(this.order());
+    if (!isWithinDays) return `${weekday(from)} ${hoursText(this.order())}`;
+    return [written(from, 'date'), slotText(this.order())].filter(Boolean).join(', ');
   }
 }

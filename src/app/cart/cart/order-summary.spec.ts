@@ -1,12 +1,17 @@
+import { settings } from '../../frame/filters/settings';
 import { orderSummary } from './order-summary';
 
-it('an updated order is summed up on the shop’s own clock', () => {
+it.each([
+  ['₪', 'Wednesday 6/3', '00:30 - 02:00'],
+  ['$', 'Wednesday 3/6', '12:30AM - 02:00AM'],
+])('an updated order is summed up on the clock of a shop that takes %s', (currencySymbol, day, time) => {
+  settings.currencySymbol = currencySymbol;
   const slot = { shippingTimeFrom: '2030-03-06T00:30:00.000Z', shippingTimeTo: '2030-03-06T02:00:00.000Z' };
   const lines = [
     { id: 1, type: 1 as const, actualQuantity: 3 },
     { id: 2, type: 5 as const, totalPrice: 4 },
   ];
-  const { day, time, columns } = orderSummary({
+  const summary = orderSummary({
     id: 7,
     ...slot,
     lines,
@@ -14,8 +19,8 @@ it('an updated order is summed up on the shop’s own clock', () => {
     deliveryFee: 20,
     totalTax: 10,
   });
-  expect([day, time]).toEqual(['Wednesday 6/3', '00:30 - 02:00']);
-  expect(columns[0].map(({ text, value }) => `${text}: ${value}`)).toEqual([
+  expect([summary.day, summary.time]).toEqual([day, time]);
+  expect(summary.columns[0].map(({ text, value }) => `${text}: ${value}`)).toEqual([
     'Items: 3',
     'Sub total: 0',
     'Delivery fee: 20.00',

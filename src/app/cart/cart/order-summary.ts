@@ -1,5 +1,4 @@
-import { formatDate } from '@angular/common';
-import { translate } from '../../frame/filters/translate';
+import { weekday, written } from '../../frame/filters/dates';
 import type { Order } from '../../orders/types';
 import { CART_LINE_TYPES } from '../enums';
 
@@ -31,10 +30,9 @@ export function orderSummary(order: Order): OrderSummary {
     return { text, value: amount > 0 ? amount.toFixed(2) : 0, isMoney: amount > 0, withoutValue: true };
   };
   const lastFourDigits = order.paymentData?.mainPayment?.lastFourDigits;
-  const format = (time: string | undefined, as: string) => (time ? formatDate(time, as, 'en', 'UTC') : '');
   return {
-    day: `${translate(format(shippingTimeFrom, 'EEEE'))} ${format(shippingTimeFrom, 'd/M')}`,
-    time: [shippingTimeFrom, shippingTimeTo].map(time => format(time, 'HH:mm')).join(' - '),
+    day: `${weekday(shippingTimeFrom)} ${written(shippingTimeFrom, 'shortDay')}`,
+    time: [shippingTimeFrom, shippingTimeTo].map(time => written(time, 'orderTime')).join(' - '),
     columns: [
       [
         { text: 'Items', value: items },

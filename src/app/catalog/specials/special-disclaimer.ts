@@ -1,10 +1,8 @@
-import { formatDate } from '@angular/common';
 import { Component, inject, input } from '@angular/core';
+import { Moment, written } from '../../frame/filters/dates';
 import { interpolate } from '../../frame/filters/interpolate';
 import { TrustHtmlPipe } from '../../frame/filters/trust-html';
 import { Root } from '../../frame/root';
-
-type Day = string | number | Date | null | undefined;
 
 /** The retailer's small print of a special. It may name `startDate`, `endDate` and `purchaseLimit`. */
 @Component({
@@ -16,19 +14,15 @@ type Day = string | number | Date | null | undefined;
 })
 export class QvSpecialDisclaimer {
   private readonly root = inject(Root);
-  readonly startDate = input<Day>();
-  readonly endDate = input<Day>();
+  readonly startDate = input<Moment>();
+  readonly endDate = input<Moment>();
   readonly purchaseLimit = input<number | null>();
 
   protected get markup(): string {
     return interpolate(this.root.disclaimer ?? '', {
-      startDate: this.format(this.startDate()),
-      endDate: this.format(this.endDate()),
+      startDate: written(this.startDate(), 'date'),
+      endDate: written(this.endDate(), 'date'),
       purchaseLimit: this.purchaseLimit(),
     });
-  }
-
-  private format(day: Day): string {
-    return day ? formatDate(day, this.root.isUs ? 'MM/dd/yyyy' : 'dd/MM/yyyy', 'en', 'UTC') : '';
   }
 }

@@ -1,13 +1,12 @@
-import { DatePipe } from '@angular/common';
 import { Component, computed, inject, input } from '@angular/core';
 import { DeliveryMode } from '../../areas/delivery-mode';
 import { withinHours } from '../../areas/delivery-time-picker-option/delivery-time-picker-option';
 import { DELIVERY_PROVIDERS, DELIVERY_TIMES_TYPES } from '../../areas/enums';
 import type { ShippingOption, SlotDay } from '../../areas/types';
 import { Config } from '../../frame/config/config';
+import { WrittenPipe } from '../../frame/filters/dates';
 import { TranslatePipe } from '../../frame/filters/translate';
 import { QvIcon } from '../../frame/icons/icon';
-import { Root } from '../../frame/root';
 import type { TimesDetails } from '../types';
 
 const { REGULAR, DELIVERY_WITHIN_HOURS, DELIVERY_WITHIN_DAYS, EXPRESS_DELIVERY } = DELIVERY_TIMES_TYPES;
@@ -15,20 +14,17 @@ const { REGULAR, DELIVERY_WITHIN_HOURS, DELIVERY_WITHIN_DAYS, EXPRESS_DELIVERY }
 /** When and how an order comes, before it is placed and after. */
 @Component({
   selector: 'order-time',
-  imports: [DatePipe, QvIcon, TranslatePipe],
+  imports: [QvIcon, TranslatePipe, WrittenPipe],
   templateUrl: './order-time.html',
   styleUrl: './order-time.scss',
 })
 export class OrderTime {
   protected readonly config = inject(Config);
   private readonly mode = inject(DeliveryMode);
-  private readonly isUs = inject(Root).isUs;
   readonly times = input<TimesDetails>({});
   readonly isDelivery = input(false);
   readonly isPickAndGo = input(false);
 
-  protected readonly timeFormat = this.isUs ? 'hh:mm a' : 'HH:mm';
-  protected readonly dateFormat = this.isUs ? 'MM/dd' : 'dd/MM';
   protected readonly types = { REGULAR, DELIVERY_WITHIN_HOURS, DELIVERY_WITHIN_DAYS };
 
   protected readonly slot = computed(() => this.times().deliveryTime);

@@ -11,7 +11,7 @@ import { NewPassword } from '../../account/new-password/new-password';
 import { Session } from '../../account/session';
 import { User } from '../../account/user';
 import { Api } from '../../frame/api/api';
-import { Config } from '../../frame/config/config';
+import { written } from '../../frame/filters/dates';
 import type { RetailerSettings } from '../../frame/config/types';
 import { Events } from '../../frame/events';
 import { FILTERS } from '../../frame/filters/filters';
@@ -68,7 +68,6 @@ interface Registration {
 export class ExtendedLoyaltyClubCtrl implements OnInit {
   private readonly api = inject(Api);
   private readonly captcha = inject(QvCaptcha);
-  private readonly config = inject(Config);
   private readonly destroyed = inject(DestroyRef);
   private readonly events = inject(Events);
   private readonly loyalty = inject(Loyalty);
@@ -155,9 +154,7 @@ export class ExtendedLoyaltyClubCtrl implements OnInit {
   }
 
   protected get expiration(): string {
-    const { loyaltyClubExpiration: end } = this.userData;
-    const format = this.config.language.culture === 'en' ? 'MM/dd/yyyy' : 'dd/MM/yyyy';
-    return end ? formatDate(end, format, 'en', 'UTC') : '';
+    return written(this.userData.loyaltyClubExpiration, 'expiration');
   }
 
   protected readonly getCityAutoCompleteOptions = async (): Promise<string[] | undefined> => {

@@ -51,6 +51,9 @@ export class UpdateCvvConfirmDialog implements OnInit {
   protected readonly price = priceWithFee(this.cart);
   protected readonly feeIncluded = feeIncluded(this.config, this.cart);
   protected readonly club = this.config.retailer?.loyaltyClubDriver?.name;
+  protected readonly cvvText =
+    this.config.retailer?.settings.cvvDescriptionTextReplacement?.[this.config.language.id] ||
+    "The three-digit CVV number is printed on the signature panel on the back of the card immediately after the card's account number";
 
   ngOnInit(): void {
     this.setCards(this.user.settings.creditCards);

@@ -1,4 +1,3 @@
-import { DatePipe } from '@angular/common';
 import { Component, OnInit, inject, input } from '@angular/core';
 import { FormsModule } from '@angular/forms';
 import { ChooseAreaDialog } from '../../../areas/choose-area-dialog';
@@ -6,6 +5,7 @@ import { Api } from '../../../frame/api/api';
 import { Config } from '../../../frame/config/config';
 import { MDesign } from '../../../frame/dialogs/m-design';
 import { Events } from '../../../frame/events';
+import { WrittenPipe } from '../../../frame/filters/dates';
 import { TranslatePipe } from '../../../frame/filters/translate';
 import { QvIcon } from '../../../frame/icons/icon';
 import { LoadFailed } from '../../../frame/widgets/load-failed';
@@ -16,7 +16,7 @@ import type { Ticket, UserSettings } from '../../types';
 /** Takes requests to the retailer's customer service, and shows the earlier ones with all that was said. */
 @Component({
   selector: 'customer-service',
-  imports: [DatePipe, FormsModule, LoadFailed, QvIcon, TranslatePipe],
+  imports: [FormsModule, LoadFailed, QvIcon, TranslatePipe, WrittenPipe],
   templateUrl: './customer-service.html',
   styleUrl: './customer-service.scss',
 })
@@ -59,12 +59,6 @@ export class CustomerService implements OnInit {
 
   protected toggleTicket({ id }: Ticket): void {
     this.openId = this.openId === id ? undefined : id;
-  }
-
-  protected get formats() {
-    return this.config.language.culture === 'en'
-      ? { ticket: 'MM.dd.yyyy hh:mm a', comment: 'MM/dd/yyyy \u00a0 h:mma' }
-      : { ticket: 'dd/MM/yyyy HH:mm', comment: 'dd/MM/yyyy \u00a0 HH:mm' };
   }
 
   /** The retailer's clock at a moment that the back end writes in UTC, to be shown as it stands. */

@@ -1,11 +1,10 @@
-import { DatePipe } from '@angular/common';
 import { Component, inject } from '@angular/core';
 import { DeliveryMode } from '../../../areas/delivery-mode';
 import { BRANCH_AREA_TYPES, DELIVERY_TIMES_TYPES, DELIVERY_TYPES } from '../../../areas/enums';
 import { Config } from '../../../frame/config/config';
-import { TranslatePipe } from '../../../frame/filters/translate';
+import { WrittenPipe, weekday } from '../../../frame/filters/dates';
+import { TranslatePipe, translate } from '../../../frame/filters/translate';
 import { QvIcon } from '../../../frame/icons/icon';
-import { Root } from '../../../frame/root';
 import { EditOrder } from '../../../orders/edit-order';
 import { checkIsPremiumEditOrderToggled, isOrderEditable, isOrderInStatuses } from '../../../orders/edit-policy';
 import { ORDER_STATUS_STAGES } from '../../../orders/enums';
@@ -15,7 +14,7 @@ const { EXPRESS_DELIVERY, PICK_AND_GO, DELIVERY } = DELIVERY_TYPES;
 /** The shopper's open order on the home screen: when it comes, what it is at, and the way to change it. */
 @Component({
   selector: 'open-order',
-  imports: [DatePipe, QvIcon, TranslatePipe],
+  imports: [QvIcon, TranslatePipe, WrittenPipe],
   templateUrl: './open-order.html',
   styleUrl: './open-order.scss',
   providers: [EditOrder],
@@ -24,9 +23,6 @@ export class OpenOrder {
   private readonly config = inject(Config);
   private readonly delivery = inject(DeliveryMode);
   protected readonly widget = inject(EditOrder);
-  private readonly isUs = inject(Root).isUs;
-  protected readonly dateFormat = this.isUs ? 'MM/dd/yyyy' : 'dd.MM.yy';
-  protected readonly timeFormat = this.isUs ? 'hh:mma' : 'HH:mm';
   protected readonly isEditable = isOrderEditable;
 
   protected get isPickup(): boolean {
@@ -45,8 +41,8 @@ export class OpenOrder {
   /** "Today", "Tomorrow" or the name of the day. */
   protected get day(): string {
     const { widget } = this;
-    if (widget.isDeliveryToday()) return 'Today';
-    return widget.isDeliveryToday(1) ? 'Tomorrow' : `day${new Date(widget.order!.shippingTimeFrom ?? '').getUTCDay()}`;
+    if (widget.isDeliveryToday()) return translate('Today');
+    return widget.isDeliveryToday(1) ? translate('Tomorrow') : weekday(widget.order!.shippingTimeFrom);
   }
 
   protected get steps(): { name: string; icon: string; done: boolean }[] {

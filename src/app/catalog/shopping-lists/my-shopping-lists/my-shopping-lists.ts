@@ -1,14 +1,13 @@
-import { DatePipe } from '@angular/common';
 import { Component, ElementRef, OnInit, inject } from '@angular/core';
 import { FormsModule } from '@angular/forms';
 import { AnchorUISref, UISref } from '@uirouter/angular';
 import { Cart } from '../../../cart/cart';
 import { Config } from '../../../frame/config/config';
 import { MDesign } from '../../../frame/dialogs/m-design';
+import { WrittenPipe } from '../../../frame/filters/dates';
 import { FILTERS } from '../../../frame/filters/filters';
 import { QvIcon } from '../../../frame/icons/icon';
 import { IMAGES_PATHS } from '../../../frame/images';
-import { Root } from '../../../frame/root';
 import { LoadFailed } from '../../../frame/widgets/load-failed';
 import { RowActionsSwipe } from '../../../frame/widgets/row-actions-swipe/row-actions-swipe';
 import { ToolBar } from '../../filters/tool-bar/tool-bar';
@@ -20,7 +19,7 @@ type Entry = ShopList & { isEditing?: boolean; isRemoving?: boolean; newName?: s
 /** The shopper's lists. A swipe uncovers the ways to rename one and to delete it. */
 @Component({
   selector: 'qv-my-shopping-lists',
-  imports: [AnchorUISref, DatePipe, FILTERS, FormsModule, LoadFailed, QvIcon, RowActionsSwipe, ToolBar, UISref],
+  imports: [AnchorUISref, FILTERS, FormsModule, LoadFailed, QvIcon, RowActionsSwipe, ToolBar, UISref, WrittenPipe],
   templateUrl: './my-shopping-lists.html',
   styleUrl: './my-shopping-lists.scss',
   host: { id: 'shoppingListContainer' },
@@ -32,7 +31,6 @@ export class MyShoppingListsCtrl implements OnInit {
   private readonly lists = inject(ShoppingList);
   protected readonly config = inject(Config);
   protected readonly poster = IMAGES_PATHS.SHOPPING_LIST_POSTER;
-  protected readonly dateFormat = inject(Root).isUs ? 'MM.dd.yyyy' : 'dd.MM.yyyy';
   protected myShoppingLists?: Entry[];
   protected hasFailed = false;
 

@@ -1,6 +1,5 @@
-import { formatDate } from '@angular/common';
+import { written } from '../../../frame/filters/dates';
 import type { Measure, Product } from '../../../product/product';
-import { getDateFormat } from '../../../frame/filters/dates';
 import { name } from '../../../frame/filters/name';
 import { tryParseJson } from '../../../frame/json';
 
@@ -74,10 +73,7 @@ export function detailSections(product: Product, isLarge: boolean): Section[] {
       facts: [
         fact('Country of Origin', (metaData.originCountries ?? []).map(({ names }) => name(names)).join(', ')),
         ...attributes.map(({ key, value }) => fact(key, value)),
-        fact(
-          'Date taken into Effect',
-          dataEffectiveTime ? formatDate(dataEffectiveTime, getDateFormat(), 'en', 'UTC') : '',
-        ),
+        fact('Date taken into Effect', written(dataEffectiveTime, 'date')),
         fact('Height', measure(dimensions.height ?? {})),
         fact('Depth', measure(dimensions.depth ?? {})),
         fact('Width', measure(dimensions.width ?? {})),

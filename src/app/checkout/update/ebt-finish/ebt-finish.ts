@@ -1,8 +1,8 @@
-import { formatDate } from '@angular/common';
 import { Component, inject } from '@angular/core';
 import { AnchorUISref, UISref } from '@uirouter/angular';
 import { DELIVERY_TYPES } from '../../../areas/enums';
 import { currency } from '../../../frame/filters/currency';
+import { written } from '../../../frame/filters/dates';
 import { FILTERS } from '../../../frame/filters/filters';
 import { translate } from '../../../frame/filters/translate';
 import { creditCardName } from '../../../frame/filters/words';
@@ -39,9 +39,8 @@ export class EBTFinishPaymentCtrl {
 
   protected slotText({ slot: { shippingTimeFrom: from, shippingTimeTo: to } }: Resplit): string {
     if (!from || !to) return '';
-    const format = (time: string, as: string) => formatDate(time, as, 'en', 'UTC');
     const day = translate(`day${new Date(from).getUTCDay()}`);
-    return `${day} ${format(from, 'MM/dd hh:mma')} - ${format(to, 'hh:mma')}`;
+    return `${day} ${written(from, 'slotDay')} ${written(from, 'orderTime')} - ${written(to, 'orderTime')}`;
   }
 
   protected costs({ items, summary, amounts }: Resplit): Row[] {

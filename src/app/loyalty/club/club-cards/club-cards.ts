@@ -1,9 +1,9 @@
-import { NgTemplateOutlet, formatDate } from '@angular/common';
+import { NgTemplateOutlet } from '@angular/common';
 import { Component, inject, input, output } from '@angular/core';
 import { PHONE_TYPES } from '../../../account/enums';
 import type { UserSettings } from '../../../account/types';
 import { Config } from '../../../frame/config/config';
-import { getDateFormat } from '../../../frame/filters/dates';
+import { written } from '../../../frame/filters/dates';
 import { FILTERS } from '../../../frame/filters/filters';
 import { QvIcon } from '../../../frame/icons/icon';
 import { QvBarcode } from '../../../frame/widgets/barcode';
@@ -46,7 +46,7 @@ export class ClubCards {
   }
 
   protected end(expiration: string): string {
-    return formatDate(expiration, getDateFormat(), 'en', 'UTC');
+    return written(expiration, 'date');
   }
 
   protected get holder(): string {

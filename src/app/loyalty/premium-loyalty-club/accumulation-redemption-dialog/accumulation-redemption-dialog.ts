@@ -1,12 +1,11 @@
-import { formatDate } from '@angular/common';
 import { Component, OnInit, inject, input } from '@angular/core';
 import { StateService } from '@uirouter/angular';
 import { Config } from '../../../frame/config/config';
 import { MDesign } from '../../../frame/dialogs/m-design';
 import { QvDialog } from '../../../frame/dialogs/qv-dialog/qv-dialog';
+import { written } from '../../../frame/filters/dates';
 import { TranslatePipe, translate } from '../../../frame/filters/translate';
 import { QvIcon } from '../../../frame/icons/icon';
-import { Root } from '../../../frame/root';
 import type { ByCulture, LoyaltyMonth, PageContent } from '../../types';
 import { monthOf } from '../points-state';
 
@@ -20,7 +19,6 @@ import { monthOf } from '../points-state';
 export class AccumulationRedemptionDialog implements OnInit {
   private readonly config = inject(Config);
   private readonly design = inject(MDesign);
-  private readonly root = inject(Root);
   private readonly state = inject(StateService);
   readonly content = input.required<PageContent>();
   readonly months = input.required<LoyaltyMonth[]>();
@@ -49,7 +47,7 @@ export class AccumulationRedemptionDialog implements OnInit {
   }
 
   protected day(date: string): string {
-    return formatDate(date, this.root.isUs ? 'MM/dd/yy' : 'dd/MM/yy', 'en');
+    return written(date, 'shortDate', false);
   }
 
   protected async goHome(): Promise<void> {

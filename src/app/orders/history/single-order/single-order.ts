@@ -1,4 +1,3 @@
-import { formatDate } from '@angular/common';
 import { Component, OnInit, inject, viewChildren } from '@angular/core';
 import { StateService } from '@uirouter/angular';
 import { getDeliveryTypeText } from '../../../areas/delivery-methods';
@@ -15,7 +14,7 @@ import {
 } from '../../../catalog/shopping-lists/items';
 import { ListItemRow } from '../../../catalog/shopping-lists/list-item/list-item';
 import { MDesign } from '../../../frame/dialogs/m-design';
-import { getDateTimeFormat } from '../../../frame/filters/dates';
+import { written } from '../../../frame/filters/dates';
 import { FILTERS } from '../../../frame/filters/filters';
 import { LoadFailed } from '../../../frame/widgets/load-failed';
 import { NearRows } from '../../../frame/widgets/near-rows';
@@ -73,7 +72,7 @@ export class SingleOrderItemCtrl implements OnInit {
   }
 
   protected get timePlaced(): string {
-    return formatDate(this.order!.timePlaced!, getDateTimeFormat(), 'en');
+    return written(this.order!.timePlaced, 'dateTime', false);
   }
 
   /** Those that can be ticked. */

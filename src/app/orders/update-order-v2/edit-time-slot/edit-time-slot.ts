@@ -1,4 +1,3 @@
-import { formatDate } from '@angular/common';
 import { Component, DestroyRef, OnInit, inject } from '@angular/core';
 import { QvDeliveryAreasService } from '../../../areas/delivery-areas';
 import { QvDeliveryTimesService } from '../../../areas/delivery-times';
@@ -10,7 +9,7 @@ import { Cart } from '../../../cart/cart';
 import { Config } from '../../../frame/config/config';
 import { QvDialog } from '../../../frame/dialogs/qv-dialog/qv-dialog';
 import { Events } from '../../../frame/events';
-import { getDateFormat, getTimeFormat } from '../../../frame/filters/dates';
+import { weekday, written } from '../../../frame/filters/dates';
 import { FILTERS } from '../../../frame/filters/filters';
 import { translate } from '../../../frame/filters/translate';
 import { LoadFailed, whatFailed } from '../../../frame/widgets/load-failed';
@@ -85,10 +84,9 @@ export class EditOrderTimeslotCtrl implements OnInit {
   protected get present(): string {
     const { shippingTimeFrom: from, shippingTimeTo: to } = this.order!;
     if (!from || !to) return '';
-    const write = (time: string, format: string) => formatDate(time, format, 'en', 'UTC');
-    const clock = (time: string) => write(time, getTimeFormat());
-    const day = `${translate('on_day')} ${translate(write(from, 'EEEE'), ',')} ${write(from, getDateFormat())}`;
-    return `${day} ${translate('at_hour')} \u2066${clock(from)}\u00a0-\u00a0${clock(to)}\u2069`.trim();
+    const day = `${translate('on_day')} ${weekday(from)}${translate(',')} ${written(from, 'date')}`;
+    const times = `\u2066${written(from, 'time')}\u00a0-\u00a0${written(to, 'time')}\u2069`;
+    return `${day} ${translate('at_hour')} ${times}`.trim();
   }
 
   /** The days from the last one on, up to the last to which the order may be moved. */

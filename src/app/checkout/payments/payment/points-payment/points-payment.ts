@@ -60,7 +60,11 @@ export class PointsPayment {
 
   /** The club's own text, else the app's. */
   protected text(page: Page, name: string, fallback: string, replaced = '', value: string | number = ''): string {
-    return (this.own(page)?.[name] || translate(fallback)).replace(replaced, () => String(value));
+    return (this.own(page)?.[name] || translate(fallback)).replaceAll(replaced, () => String(value));
+  }
+
+  protected get nothingYet(): string {
+    return translate("You haven't accumulated any points on {name} yet").replace('{name}', () => this.club.name ?? '');
   }
 
   protected colour(page: Page, name: string): string | undefined {
