@@ -106,7 +106,9 @@ export class AppHeader {
     const shop = name(tryParseJson<object | string | undefined>(shopTitle, shopTitle)) || retailer?.title || '';
     const own = tryParseJson<Record<number, string>>(searchText, {})[language.id];
     if (own) return own.replace(translate('searchtext_storename_placeholder'), () => shop);
-    return shop ? translate('Search {name}').replace('{name}', () => shop) : translate('Search');
+    // From right to left, a long text would lose the beginning of a name in Latin letters.
+    const isCut = !this.isHome && language.direction === 'rtl' && /[a-z]/i.test(shop);
+    return shop && !isCut ? translate('Search {name}').replace('{name}', () => shop) : translate('Search');
   }
 
   /** The retailer's picture: the lighter one on top of the home screen. */

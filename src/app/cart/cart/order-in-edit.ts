@@ -36,6 +36,10 @@ import type { Order } from '../../orders/types';
 
     small {
       color: var(--text-soft);
+
+      &::first-letter {
+        text-transform: uppercase;
+      }
     }
   `,
 })
