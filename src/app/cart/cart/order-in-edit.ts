@@ -51,7 +51,7 @@ export class OrderInEdit {
   protected get when(): string {
     const { deliveryTimeTypeId, shippingTimeFrom: from } = this.order();
     const isWithinDays = deliveryTimeTypeId === DELIVERY_TIMES_TYPES.DELIVERY_WITHIN_DAYS;
-    if (!isWithinDays) return `${weekday(from)} ${hoursText(this.order())}`;
+    if (!isWithinDays) return `${weekday(from)} \u2066${hoursText(this.order())}\u2069`;
     return [written(from, 'date'), slotText(this.order())].filter(Boolean).join(', ');
   }
 }
