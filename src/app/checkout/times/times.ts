@@ -4,7 +4,13 @@ import { SeniorCitizenVerificationDialog } from '../../account/senior-citizen-ve
 import { DeliveryDayPickerOption } from '../../areas/delivery-day-picker-option';
 import { DeliveryMode } from '../../areas/delivery-mode';
 import { QvDeliveryTimesService } from '../../areas/delivery-times';
-import { DELIVERY_CHOICES, DELIVERY_PROVIDERS, DELIVERY_TIMES_TYPES, DeliveryChoice } from '../../areas/enums';
+import {
+  DELIVERY_CHOICES,
+  DELIVERY_PROVIDERS,
+  DELIVERY_TIMES_TYPES,
+  DELIVERY_TYPES,
+  DeliveryChoice,
+} from '../../areas/enums';
 import { ExpressDelivery } from '../../areas/express-delivery';
 import { SlotPicker } from '../../areas/slot-picker/slot-picker';
 import { isSpecialShown, sortSlots } from '../../areas/slots';
@@ -170,6 +176,7 @@ export class CheckoutTimesCtrl {
     if (quick) this.mark(putFirst(first, quick));
     this.timesSlots = days;
     this.lead = this.express.find(days) as LeadOption<SlotDay, CheckoutSlot> | undefined;
+    if (this.lead) this.lead.isOnly = area.deliveryTypeId === DELIVERY_TYPES.EXPRESS_DELIVERY;
   }
 
   /** Not every cart may go by express. */

@@ -37,6 +37,8 @@ export interface LeadOption<T, D extends DropdownOption = DropdownOption> {
   picture?: string;
   /** Chosen as soon as it shows. */
   isWanted?: boolean;
+  /** The others have nothing to choose, and don't show. */
+  isOnly?: boolean;
   /** Answers whether it may be selected. */
   choose: () => Promise<boolean>;
 }
@@ -287,7 +289,7 @@ export class QvVerticalSliderPicker<T, D extends DropdownOption = DropdownOption
   }
 
   private grab(event: PointerEvent): void {
-    if (!event.isPrimary || event.button || this.currentIndex === undefined) return;
+    if (!event.isPrimary || event.button || this.currentIndex === undefined || this.leadOption()?.isOnly) return;
     clearTimeout(this.timer);
     this.side = getComputedStyle(this.strip().nativeElement).direction === 'rtl' ? -1 : 1;
     this.touches = [touch(event)];
