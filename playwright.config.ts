@@ -1,7 +1,13 @@
 import { defineConfig } from '@playwright/test';
 import { findChromium } from './scripts/chromium.mjs';
 
-export default defineConfig({
+const inApp = { name: 'phone app', use: { inApp: true } };
+
+export default defineConfig<{ inApp: boolean }>({
+  // With `SHOP_IN_APP=1` every test runs as in the phone app, else these journeys do so, too.
+  projects: process.env['SHOP_IN_APP']
+    ? [inApp]
+    : [{ name: 'browser' }, { ...inApp, testMatch: /journey-(first|weekly)-order/ }],
   testDir: 'e2e',
   testMatch: '*.e2e.ts',
   fullyParallel: true,

@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 import type { Demo } from '../demo/server.ts';
-import { expect, test } from './shop.ts';
+import { expect, takePin, test } from './shop.ts';
 
 const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click();
 const shopper = ({ state }: Demo) => state.shoppers.find(({ id }) => id === 501)!;
@@ -86,7 +86,7 @@ test.describe('where the retailer has an address form of its own', () => {
 
     await line.fill('Nowhere');
     await page.getByRole('button', { name: /Choose your location on the map/ }).click();
-    await page.getByRole('dialog').getByRole('button', { name: 'Save' }).click();
+    await takePin(page);
     await press(page, 'Save');
     await expect(notice).toContainText('successfully changed');
     expect(shopper(demo).addresses![0]).toMatchObject({ lat: expect.any(Number), lng: expect.any(Number) });

@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test';
-import { expect, shopWithRice, test } from './shop.ts';
+import { expect, shopWithRice, takePin, test } from './shop.ts';
 
 const next = (page: Page) => page.getByRole('button', { name: 'Next', exact: true });
 const field = (page: Page, name: string) => page.getByRole('combobox', { name });
@@ -55,9 +55,7 @@ test.describe('where the maps service checks addresses', () => {
 
     await field(page, 'Address').fill('Nowhere');
     await page.getByRole('button', { name: /Choose your location on the map/ }).click();
-    const map = page.getByRole('dialog');
-    await expect(map).toContainText('Tel Aviv, Israel');
-    await map.getByRole('button', { name: 'Save' }).click();
+    await takePin(page);
     await expect(page.locator('#address_input')).toHaveValue(/^Dizengoff St \d+$/);
     await expect(page.locator('#address_input')).toBeDisabled();
     await next(page).click();

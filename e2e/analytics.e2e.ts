@@ -30,7 +30,7 @@ test.use({
   retailer: { googleTagManagerId: 'GTM-1', googleAnalyticsId: 'G-1' },
 });
 
-test('marketing sees the whole way from the home screen to the order', async ({ page, demo }) => {
+test('marketing sees the whole way from the home screen to the order', async ({ page, demo, inApp }) => {
   demo.state.shoppers.find(({ id }) => id === 501)!.creditCards = [
     { id: 31, lastFourDigits: '4242', isActive: true, isDefault: true, cardType: 0 },
   ];
@@ -53,7 +53,9 @@ test('marketing sees the whole way from the home screen to the order', async ({ 
   const ordered = page.waitForRequest(/_checkout$|_checkout\?/);
   await page.getByRole('button', { name: 'Place order' }).click();
   const { metaData } = (await ordered).postDataJSON();
-  expect(JSON.parse(metaData)).toMatchObject({ gaParams: { ga_gp: 'mobile', ga_gm: 1, ga_gc: true } });
+  expect(JSON.parse(metaData)).toMatchObject({
+    gaParams: { ga_gp: inApp ? 'android' : 'mobile', ga_gm: 1, ga_gc: true },
+  });
   await expect(page.getByText('thank you for shopping at')).toBeVisible();
 
   const finish = { event: 'virtual_page_view', page_location: '/cart/checkout/finish' };

@@ -5,7 +5,10 @@ import { expect, test } from './shop.ts';
 
 /** Settings of the start page beside the retailer's own. */
 const setPage = (page: Page, settings: object) =>
-  page.addInitScript(value => Object.assign(window, { qv: value }), settings);
+  page.addInitScript(value => {
+    const shop = window as unknown as { qv?: object };
+    shop.qv = Object.assign(shop.qv ?? {}, value);
+  }, settings);
 
 test.describe('with the accessibility bar', () => {
   test.use({ retailer: { isAccessibilityOn: true } });

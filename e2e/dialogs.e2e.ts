@@ -16,7 +16,7 @@ async function holdFailure(page: Page): Promise<() => void> {
 }
 
 test('a dialog named by the first address closes into the shop, not out of it', async ({ page }) => {
-  await page.goto('/?externalCart=1001,12');
+  await page.goto('/specials?externalCart=1001,12');
   await expect(dialog(page)).toContainText('12');
   await page.getByRole('dialog').getByLabel('Close').click();
   await expect(dialog(page)).toHaveCount(0);

@@ -66,7 +66,8 @@ test('a guest fills a cart, registers on the way, pays with a new card and adds 
   const search = page.getByRole('banner');
   await page.locator('#search input').click();
   await page.locator('#search input').fill('milk 1%');
-  await search.getByRole('button', { name: 'Add', exact: true }).click();
+  const milk = search.locator('qv-product-tile', { hasText: 'Fresh milk 1%' });
+  await milk.getByRole('button', { name: 'Add', exact: true }).click();
   await expect.poll(() => cart(demo)).toContain('Fresh milk 1% 1 units');
   await search.getByRole('button', { name: 'Back' }).first().click();
   await page.getByRole('button', { name: /^Update Order/ }).click();

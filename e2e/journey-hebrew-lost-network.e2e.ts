@@ -36,7 +36,7 @@ test('in Hebrew, with large letters: the network goes while the order is placed,
   for (let more = 0; more < 9; more++) await plus.click();
   await expect.poll(() => cart(demo)).toEqual(['Basmati rice 10 units']);
 
-  await page.locator('a[href="/cart"]').first().click();
+  await page.locator('a[href$="/cart"]').first().click();
   await page.getByRole('button', { name: /^לתשלום/ }).click();
   const password = dialog.locator('[type=password]');
   await dialog.getByLabel('דוא״ל').fill('dana@greenbasket.example');

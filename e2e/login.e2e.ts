@@ -48,7 +48,8 @@ test.describe('at the checkout', () => {
     expect(cartOf(demo, 504)).toEqual([1]);
   });
 
-  test('a new shopper registers once, however often the button is pressed', async ({ page, demo }) => {
+  test('a new shopper registers once, however often the button is pressed', async ({ page, demo, inApp }) => {
+    test.skip(inApp, 'The terms show above the form there');
     await toCheckout(page);
     const sent = requests(page, /\/retailers\/1\/users$/);
     await login(page).getByRole('tab', { name: 'Register' }).click();
@@ -81,8 +82,7 @@ test.describe('at the checkout', () => {
 
 test('in the phone app, the terms show above the registration, where nothing is lost', async ({ page }) => {
   await inShell(page);
-  await page.addInitScript(() => Object.assign(window, { qv: { shellHost: '127.0.0.1' } }));
-  await page.goto('/#/?loginOrRegister=2');
+  await page.goto('/?loginOrRegister=2');
   await login(page).locator('[name=firstName]').fill('Noa');
   await login(page).getByRole('link', { name: 'Terms & Conditions' }).click();
   const terms = page.getByRole('dialog', { name: 'Terms & conditions' });

@@ -1,10 +1,14 @@
+import { inShell } from './phone.ts';
 import { expect, shopWithRice, test } from './shop.ts';
 
 test.beforeEach(({ page, demo }) => shopWithRice(page, demo));
 
+const notInApp = 'The phone app has the phone’s own map';
+
 const screen = '/cart/checkout/delivery/map?from=app.home';
 
-test('the pin follows the search, a tap and a finger', async ({ page, context }) => {
+test('the pin follows the search, a tap and a finger', async ({ page, context, inApp }) => {
+  test.skip(inApp, notInApp);
   await context.grantPermissions(['geolocation']);
   await context.setGeolocation({ latitude: 32.0809, longitude: 34.7739 });
   await page.goto(screen);
@@ -33,31 +37,15 @@ test('the map starts at the typed city when the shopper keeps the position priva
   await expect(page.locator('.address')).toContainText('Haifa');
 });
 
-test('without a maps service the shopper reads why', async ({ page }) => {
+test('without a maps service the shopper reads why', async ({ page, inApp }) => {
+  test.skip(inApp, notInApp);
   await page.route('**/maps/script.js*', route => route.abort());
   await page.goto(screen);
   await expect(page.getByRole('alert')).toHaveText(/couldn't find out where you are/);
 });
 
 test('in the phone app the pin stays in the middle of the moving map', async ({ page }) => {
-  await page.addInitScript(() => {
-    const listeners: Record<string, (data: unknown) => void> = {};
-    const on = (event: string, listener: (data: unknown) => void) => {
-      listeners[event] = listener;
-      if (event === 'map_ready') setTimeout(listener);
-    };
-    const marker = { on, setPosition: (at: unknown) => (document.title = JSON.stringify(at)), showInfoWindow: () => 0 };
-    const moveCamera = (camera: { target: unknown }) => {
-      listeners['camera_target_changed'](camera);
-      listeners['camera_move_end'](camera);
-    };
-    const map = { on, addMarker: () => marker, moveCamera, remove: () => 0 };
-    const maps = { getMap: () => map, infoWindow: () => ({ setContent: () => 0, open: () => 0 }) };
-    Object.assign(window, {
-      moveCamera,
-      nativeShell: { platform: 'android', osVersion: '14', exitApp: () => 0, maps },
-    });
-  });
+  const calls = await inShell(page);
   await page.goto(screen);
   const address = page.locator('.address');
   await expect(address).toContainText('Tel Aviv');
@@ -65,5 +53,5 @@ test('in the phone app the pin stays in the middle of the moving map', async ({ 
     (window as unknown as { moveCamera(camera: unknown): void }).moveCamera({ target: { lat: 32.1663, lng: 34.8443 } }),
   );
   await expect(address).toHaveText('Sokolov St 5, Herzliya, Israel');
-  expect(await page.title()).toContain('34.8443');
+  expect(await calls()).toContain('pin {"lat":32.1663,"lng":34.8443}');
 });

@@ -29,8 +29,7 @@ test('a shipment shows without the shop’s bars, which come back after it', asy
   await page.goto(`/shipment-tracking?orderId=${order.id}`);
   await expect(page.getByText('Package number 3')).toBeVisible();
   await expect(page.locator('#header')).toBeHidden();
-  await page.evaluate(() => history.pushState({}, '', '/about'));
-  await page.evaluate(() => dispatchEvent(new PopStateEvent('popstate')));
+  await follow(page, '/about');
   await expect(page.getByRole('heading', { name: 'About us' })).toBeVisible();
   await expect(page.locator('#header')).toBeVisible();
   await expect(page.locator('#footer')).toBeVisible();
@@ -75,7 +74,8 @@ test('a message reaches the retailer once a person has filled the form', async (
 test.describe('the way to the phone app', () => {
   test.use({ settings: { androidBundleId: 'example.greenbasket' } });
 
-  test('shows on the home screen until it is closed for good', async ({ page }) => {
+  test('shows on the home screen until it is closed for good', async ({ page, inApp }) => {
+    test.skip(inApp, 'It has been found');
     const banner = page.locator('install-app a');
     await page.goto('/');
     await expect(banner).toHaveAttribute('href', /id=example.greenbasket$/);

@@ -1,11 +1,31 @@
 import type { Page } from '@playwright/test';
 
-/** The phone app around the page: tests read in `calls` what it was asked for. */
+/**
+ * The phone app around the page: tests read in `calls` what it was asked for. There screens lie behind a "#" and "back"
+ * is the phone's button. Tests needn't know: `goto`, `url` and `goBack` are as in a browser.
+ */
 export async function inShell(page: Page, platform: 'android' | 'ios' = 'android'): Promise<() => Promise<string[]>> {
   await page.addInitScript(name => {
+    if (parent !== window) return;
     const calls: string[] = [];
     const call = (what: string) => () => void calls.push(what);
+    const listeners: Record<string, (data: unknown) => void> = {};
+    const on = (event: string, listener: (data: unknown) => void) => {
+      listeners[event] = listener;
+      if (event === 'map_ready') setTimeout(listener);
+    };
+    const marker = {
+      on,
+      setPosition: (at: unknown) => calls.push(`pin ${JSON.stringify(at)}`),
+      showInfoWindow: () => 0,
+    };
+    const moveCamera = (camera: { target: unknown }) => {
+      listeners['camera_target_changed'](camera);
+      listeners['camera_move_end'](camera);
+    };
+    const map = { on, addMarker: () => marker, moveCamera, remove: () => 0 };
     const nativeShell = {
+      maps: { getMap: () => map, infoWindow: () => ({ setContent: () => 0, open: () => 0 }) },
       platform: name,
       osVersion: '17.1',
       exitApp: call('exit'),
@@ -32,8 +52,43 @@ export async function inShell(page: Page, platform: 'android' | 'ios' = 'android
         },
       },
     };
-    Object.assign(window, { nativeShell, calls });
+    Object.assign(window, { nativeShell, calls, moveCamera });
+
+    // The start page is the web shop's but for this.
+    const qv = ((window as unknown as { qv?: object }).qv ??= {});
+    let data = { appId: '' };
+    Object.defineProperty(qv, 'mobileData', {
+      configurable: true,
+      get: () => data,
+      set: (given: typeof data) => (data = { ...given, appId: given.appId || 'example.shop.app' }),
+    });
+    Object.assign(qv, { shellHost: location.hostname });
     addEventListener('load', () => document.dispatchEvent(new Event('deviceready')));
   }, platform);
+  if (!phones.has(page)) actAsBrowser(page);
   return () => page.evaluate(() => (globalThis as unknown as { calls: string[] }).calls);
 }
+
+const phones = new WeakSet<Page>();
+
+function actAsBrowser(page: Page): void {
+  phones.add(page);
+  const [goto, url, goBack] = [page.goto.bind(page), page.url.bind(page), page.goBack.bind(page)];
+  const isInApp = () => url().includes('/#/');
+  page.url = () => url().replace('/#/', '/');
+  page.goto = async (address, options) => {
+    const wanted = address.replace(/^\/(?!#)/, '/#/');
+    if (!isInApp() || !wanted.startsWith('/#/')) return goto(wanted, options);
+    // Only what follows the "#" differs, for which a browser loads nothing.
+    await page.evaluate(to => history.pushState(null, '', to), wanted);
+    return page.reload(options);
+  };
+  page.goBack = async options => {
+    if (!isInApp()) return goBack(options);
+    await pressBack(page);
+    return null;
+  };
+}
+
+/** The phone's own button. */
+export const pressBack = (page: Page) => page.evaluate(() => void document.dispatchEvent(new Event('backbutton')));

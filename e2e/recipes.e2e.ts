@@ -43,7 +43,9 @@ test('who moves on before a link’s ingredients arrive gets them once', async (
 test('a recipe from another site is shown as text, with the shop’s own products, printed and saved', async ({
   page,
   demo,
+  inApp,
 }) => {
+  test.skip(inApp, 'The phone app neither prints nor saves');
   const [{ barcode, names }] = demo.state.products;
   const recipe = {
     name: '<img src=x onerror=alert(1)>Soup',

@@ -52,7 +52,8 @@ test('a screen that can’t be fetched says so and leaves the shopper where they
   expect(address(page.url())).toBe('/');
 });
 
-test('a likely screen is at hand before it is opened, even without a network', async ({ page }) => {
+test('a likely screen is at hand before it is opened, even without a network', async ({ page, inApp }) => {
+  test.skip(inApp, 'The phone has all files of the app');
   await page.goto('/');
   const areKept = async () => {
     const { likely } = (await (await fetch('/later.json')).json()) as { likely: string[] };
@@ -69,6 +70,7 @@ test('a likely screen is at hand before it is opened, even without a network', a
 });
 
 test.describe('with a language in the address', () => {
+  test.skip(({ inApp }) => inApp, 'Only web shops have it there');
   test.use({ mobileData: { retailer: createRetailer({ shouldUseMultiLanguageURLPath: true }, { culture: 'en' }) } });
 
   test('the shop speaks it, and every link keeps it', async ({ page }) => {
@@ -106,16 +108,17 @@ test.describe('with a language in the address', () => {
 });
 
 test('in the phone app, screens and dialogs lie behind a "#" and follow its back button', async ({ page }) => {
+  const shown = () => page.evaluate(() => location.href.slice(location.origin.length));
   await page.addInitScript(() =>
     Object.assign(window, { qv: { shellHost: '127.0.0.1' }, nativeShell: { platform: 'android', osVersion: '14' } }),
   );
   await page.goto('/#/specials?externalCart=1001,12');
   await expect(page.getByRole('dialog')).toContainText('12');
   await page.getByRole('dialog').getByLabel('Close').click();
-  await expect.poll(() => address(page.url())).toBe('/#/specials');
+  await expect.poll(shown).toBe('/#/specials');
   await follow(page, '/cart?externalCart=1001,13');
   await expect(page.getByRole('dialog')).toContainText('13');
-  expect(address(page.url())).toBe('/#/cart?externalCart=1001%2C13');
+  expect(await shown()).toBe('/#/cart?externalCart=1001%2C13');
   await page.goBack();
   await expect(page.getByRole('dialog')).toHaveCount(0);
   await expect(page).toHaveTitle(/^Specials/);

@@ -112,7 +112,8 @@ test.describe('with bars of the retailer', () => {
   });
   test.use({ retailer: { mobileNavbarSettings } });
 
-  test('they show what it chose', async ({ page }) => {
+  test('they show what it chose', async ({ page, inApp }) => {
+    test.skip(inApp, 'The scanner takes the place of the cart there');
     await page.goto('/');
     await expect(bar(page).getByRole('link')).toHaveText(['Start', 'Basket', 'Savings']);
     await expect(bar(page).locator('img').first()).toHaveAttribute('src', /Start-selected/);

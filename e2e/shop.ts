@@ -1,11 +1,14 @@
-import { Locator, Page, Request, test as base, expect } from '@playwright/test';
+import { Locator, Page, Request, test as base, expect as baseExpect } from '@playwright/test';
 import { Demo, DemoOptions, startDemo } from '../demo/server.ts';
+import { inShell } from './phone.ts';
 
 /**
  * A browser test with a back end of its own: `test.use({ settings: { ... } })` changes the retailer's settings.
  * It fails when the app made a request that the back end doesn't know, or when a script error reached the page.
+ * With `inApp` it runs as in the phone app, which `playwright.config.ts` sets.
  */
-export const test = base.extend<DemoOptions & { demo: Demo; area: number | null }>({
+export const test = base.extend<DemoOptions & { demo: Demo; area: number | null; inApp: boolean }>({
+  inApp: [false, { option: true }],
   /** Where the shopper has things delivered; null has yet to choose. */
   area: [101, { option: true }],
   settings: [{}, { option: true }],
@@ -21,11 +24,31 @@ export const test = base.extend<DemoOptions & { demo: Demo; area: number | null 
     expect(demo.problems).toEqual([]);
   },
   baseURL: ({ demo }, use) => use(demo.url),
-  page: async ({ page, area }, use) => {
+  page: async ({ page, area, inApp }, use) => {
     const errors = watch(page);
+    if (inApp) await inShell(page);
     await chooseArea(page, area);
     await use(page);
     expect(errors).toEqual([]);
+  },
+});
+
+/** As ever, but an address of the phone app is compared without its "#". */
+export const expect = baseExpect.extend({
+  async toHaveURL(page: Page, wanted: string | RegExp, options?: { timeout?: number }) {
+    const isWanted = () => {
+      const url = page.url();
+      return typeof wanted === 'string' ? url === new URL(wanted, url).href : wanted.test(url);
+    };
+    const { isNot } = this;
+    const pass = await baseExpect
+      .poll(isWanted, options)
+      .toBe(!isNot)
+      .then(
+        () => !isNot,
+        () => isNot,
+      );
+    return { pass, message: () => `The address is ${page.url()}, which should ${isNot ? 'not ' : ''}be ${wanted}` };
   },
 });
 
@@ -109,6 +132,12 @@ export async function pressCheckout(page: Page, next: Locator): Promise<void> {
   await expect(next).toBeVisible();
 }
 
+/** Takes the place where the map opens: it is a dialog in a browser, and a screen in the phone app. */
+export async function takePin(page: Page): Promise<void> {
+  await expect(page.locator('pin-on-map')).toContainText('Tel Aviv, Israel');
+  await page.getByRole('button', { name: 'Save' }).last().click();
+}
+
 /** What the back end holds: product, quantity, and how it is counted. */
 export const cart = ({ state }: Demo) =>
   [...state.carts.values()]
@@ -128,5 +157,3 @@ export async function follow(page: Page, address: string): Promise<void> {
     link.click();
   }, address);
 }
-
-export { expect };

@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test';
-import { inShell } from './phone.ts';
+import { inShell, pressBack } from './phone.ts';
 import { expect, follow, requests, test } from './shop.ts';
 
 const notice = (page: Page) => page.getByRole('alertdialog');
@@ -8,8 +8,6 @@ const stored = (page: Page, key: string) => page.evaluate(name => localStorage.g
 /** As the shell does when a link of the app's own scheme was tapped. */
 const openLink = (page: Page, link: string) =>
   page.evaluate(url => (globalThis as unknown as { handleOpenURL(url: string): void }).handleOpenURL(url), link);
-
-const pressBack = (page: Page) => page.evaluate(() => void document.dispatchEvent(new Event('backbutton')));
 
 test('a visitor sees the retailer, and is asked nothing', async ({ page }) => {
   await page.goto('/');
