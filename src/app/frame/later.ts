@@ -1,3 +1,5 @@
+import { useHash } from './routing/address';
+
 type Loader = () => Promise<unknown>;
 
 const loaders: Loader[] = [];
@@ -22,6 +24,6 @@ export async function fetchLater(): Promise<void> {
     await idle();
     await load().catch(() => undefined);
   }
-  // A phone app that isn't served has its files at hand.
-  if ('Worker' in window && location.protocol.startsWith('http')) new Worker('later.js');
+  // The phone app has its files at hand.
+  if ('Worker' in window && !useHash) new Worker('later.js');
 }

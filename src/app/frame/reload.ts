@@ -19,6 +19,12 @@ export class Reload {
     location.reload();
   }
 
+  /** At another address of the app. */
+  startAt(address: string): void {
+    this.location.replaceState(address);
+    this.reload();
+  }
+
   /** Empties local storage, login included. */
   clearLocalStorage(): void {
     const payment = localStorage.getItem(PENDING_PAYMENT);
@@ -36,8 +42,7 @@ export class Reload {
       const { transition, current } = this.injector.get(UIRouterGlobals);
       const isPaymentResult = (transition?.to() ?? current).name === 'app.externalCheckoutFinish';
       // Without the login token that a link may have brought, or the next start would end here again.
-      this.location.replaceState(isPaymentResult ? withParams(this.location.path(), { token: null }) : '/');
-      this.reload();
+      this.startAt(isPaymentResult ? withParams(this.location.path(), { token: null }) : '/');
     }, delay);
   }
 }

@@ -1,3 +1,4 @@
+import { Location } from '@angular/common';
 import { Injectable, Injector, inject } from '@angular/core';
 import { TransitionService } from '@uirouter/angular';
 import type { GivenArea } from '../areas/choose-area-dialog';
@@ -20,6 +21,7 @@ export class AreaPrompts {
   private readonly design = inject(MDesign);
   private readonly events = inject(Events);
   private readonly injector = inject(Injector);
+  private readonly location = inject(Location);
   private readonly root = inject(Root);
 
   /** Settles when the question, if there is one, shows. */
@@ -30,7 +32,7 @@ export class AreaPrompts {
       this.askWithFirstProduct();
     }
     const isAsked = !branch || multiRetailers.is || (!branchAreaId && isWantedNow);
-    const isLeftOut = isWantedNow && this.isLeftOut(location.pathname);
+    const isLeftOut = isWantedNow && this.isLeftOut(this.path);
     const closed = isAsked && this.ask(false, isLeftOut ? this.takeDefaultArea() : undefined);
     if (isWantedNow) this.askOnScreens();
     if (!closed) return;
@@ -40,11 +42,15 @@ export class AreaPrompts {
 
   private askOnScreens(): void {
     this.injector.get(TransitionService).onStart({}, transition => {
-      const path = transition.router.stateService.href(transition.to(), transition.params()) ?? '/';
+      const path = transition.router.stateService.href(transition.to(), transition.params())?.replace(/^#/, '') ?? '/';
       const isChosen = this.config.branch && this.config.branchAreaId;
       if (!transition.dynamic() && !isChosen && !this.isLeftOut(path) && !this.design.activeDialog)
         void this.ask(false);
     });
+  }
+
+  private get path(): string {
+    return this.location.path().split('?')[0] || '/';
   }
 
   private isLeftOut(path: string): boolean {
@@ -71,7 +77,7 @@ export class AreaPrompts {
     this.config.branchAreaName = area.name;
     this.config.setLocalStorageItem('zentaroBranchAreaId', area.id);
     this.root.disablePopupOnCurrentRoute = true;
-    return { ...area, branch, retailer, deliveryTypeId: DELIVERY_TYPES.PICKUP, path: location.pathname };
+    return { ...area, branch, retailer, deliveryTypeId: DELIVERY_TYPES.PICKUP, path: this.path };
   }
 
   private askWithFirstProduct(): void {

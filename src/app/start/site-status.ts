@@ -8,6 +8,7 @@ import { queryOf } from '../frame/config/start-address';
 import { MDesign } from '../frame/dialogs/m-design';
 import { RETAILER_STATUSES } from '../frame/enums';
 import { Events } from '../frame/events';
+import { Reload } from '../frame/reload';
 import { PAGE_ACCESS } from '../frame/routing/page-access';
 import { StateData } from '../frame/routing/screen';
 import { NativeShellService } from '../frame/shell/native-shell-service';
@@ -33,6 +34,7 @@ export class SiteStatus {
   private readonly events = inject(Events);
   private readonly location = inject(Location);
   private readonly loginDialog = inject(LoginDialog);
+  private readonly reload = inject(Reload);
   private readonly router = inject(UIRouter);
   private readonly shell = inject(NativeShellService).shell;
   private readonly user = inject(User);
@@ -54,8 +56,9 @@ export class SiteStatus {
       const text = 'We are sorry but this service is no longer available';
       await this.close('disabled-site-container', closedSiteText, text);
     }
-    if (status === LP_ONLY && location.pathname !== LANDING_PAGE) {
-      location.replace(location.origin + LANDING_PAGE + location.search);
+    const [path, query] = this.location.path().split('?');
+    if (status === LP_ONLY && path !== LANDING_PAGE) {
+      this.reload.startAt(query ? `${LANDING_PAGE}?${query}` : LANDING_PAGE);
     }
     if ((status === REGISTERED_ONLY || status === ORGANIZATION_ONLY) && !this.user.getUserLoginData()) {
       this.closeToGuests();

@@ -199,7 +199,9 @@ export class AddressPlace {
     const defaultLocation =
       (isAddressFilteringZipCodeMode ? zipCode : isAddressFilteringCityMode ? city : undefined) || undefined;
     if (globalThis.nativeShell) {
-      return void this.state.go('app.cart.checkout.process.map', { from, defaultLocation });
+      // The account, which knows of no method, borrows the checkout's map.
+      const method = this.state.params['method'] ?? 'delivery';
+      return void this.state.go('app.cart.checkout.process.map', { method, from, defaultLocation });
     }
     const pinned = await this.design
       .dialog({

@@ -1,6 +1,8 @@
 import { Component, ElementRef, afterNextRender, inject } from '@angular/core';
 import { StateService } from '@uirouter/angular';
+import { Config } from '../../frame/config/config';
 import { loadScript } from '../../frame/load-script';
+import { webAddress } from '../../frame/routing/address';
 
 declare global {
   /** The social network's script, which draws its buttons. */
@@ -20,10 +22,9 @@ export class ShareButton {
   private readonly state = inject(StateService);
 
   /** Of the recipe alone: the address that shows may tell who the shopper is. */
-  protected readonly address = this.state.href(
-    'app.home',
-    { recipe: this.state.params['recipe'] },
-    { absolute: true, inherit: false },
+  protected readonly address = webAddress(
+    this.state.href('app.home', { recipe: this.state.params['recipe'] }, { inherit: false })!,
+    inject(Config).retailer?.domain,
   );
 
   constructor() {

@@ -63,7 +63,7 @@ export class CheckoutMapCtrl implements OnInit, OnDestroy {
   ngOnInit(): void {
     this.wizard.begin({
       nextView: () => this.handleCloseDialog(),
-      previousView: () => this.wizard.goToState(STEPS.ADDRESS),
+      previousView: () => this.wizard.goToState(this.state.params['from'] ?? STEPS.ADDRESS),
     });
     this.events.emit('cart.hideCartPage');
     this.events.emit('nativeMap.opening');

@@ -1,7 +1,8 @@
 import { Pipe, PipeTransform } from '@angular/core';
+import { useHash } from '../routing/address';
 
 /** Where the phone app's own addresses begin. */
-const appBase = () => (location.protocol === 'file:' ? location.href.split('#')[0] + '#' : location.origin);
+const appBase = () => (useHash ? location.href.split('#')[0] + '#' : location.origin);
 
 /** Turns a link of the web shop into one within the phone app, when inside it. */
 export function innerUrl(link: string): string {

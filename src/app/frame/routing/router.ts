@@ -27,10 +27,6 @@ const REDIRECTS = {
   '/user-edit/premium-loyalty-club': '/premium-loyalty-club',
 };
 
-/** The phone app's own pages lie behind a "#", since nothing there serves a deeper address. */
-export const useHash =
-  !!globalThis.nativeShell && (!location.protocol.startsWith('http') || location.hostname === qv.shellHost);
-
 /** Parameter types that bear nonsense in an address, redirects, and the undoing of refused steps. */
 export function configureRouter(router: UIRouter, injector: Injector): void {
   const { config, rules } = router.urlService;

@@ -3,6 +3,7 @@ import { UIRouterGlobals } from '@uirouter/angular';
 import { FILTERS } from '../../frame/filters/filters';
 import type { ApiOptions } from '../../frame/api/types';
 import { Config } from '../../frame/config/config';
+import { Reload } from '../../frame/reload';
 import { Root } from '../../frame/root';
 import { DELIVERY_PROVIDER_STATUS_ICONS } from '../enums';
 import { Orders } from '../orders';
@@ -20,6 +21,7 @@ const ASK_EVERY = 30_000;
 export class ShipmentTrackingCtrl implements OnInit, OnDestroy {
   protected readonly config = inject(Config);
   private readonly orders = inject(Orders);
+  private readonly reload = inject(Reload);
   protected readonly root = inject(Root);
   private readonly orderId = Number(inject(UIRouterGlobals).params['orderId']);
   private timer?: ReturnType<typeof setInterval>;
@@ -34,11 +36,11 @@ export class ShipmentTrackingCtrl implements OnInit, OnDestroy {
   }
 
   ngOnInit(): void {
-    if (!this.orderId) return location.assign('/');
+    if (!this.orderId) return this.reload.startAt('/');
     void this.readBoxes();
     this.timer = setInterval(() => void this.readBoxes({ fireAndForgot: true }), ASK_EVERY);
     this.orders.getOrderDeliveryStatus(this.orderId).then(
-      delivery => (delivery ? (this.user = delivery) : location.assign('/')),
+      delivery => (delivery ? (this.user = delivery) : this.reload.startAt('/')),
       () => undefined,
     );
   }

@@ -6,8 +6,10 @@ import { User } from '../../../account/user';
 import { Loading } from '../../../frame/api/loading';
 import { Config } from '../../../frame/config/config';
 import { MDesign } from '../../../frame/dialogs/m-design';
+import { STATE_NAMES } from '../../../frame/enums';
 import { Events } from '../../../frame/events';
 import { Reload } from '../../../frame/reload';
+import { useHash, webAddress } from '../../../frame/routing/address';
 import type { Order } from '../../../orders/types';
 
 const SETTLED_AFTER = 200;
@@ -64,8 +66,14 @@ export class SignIn {
   /** To the page outside the app on which the changes were approved. */
   private leave(): undefined {
     const { order, userConfirmationToken } = this.router.globals.params;
+    const page = `/collection-confirmation?${new URLSearchParams({ orderId: order, userConfirmationToken })}`;
+    const url = webAddress(page, this.config.retailer?.domain);
+    if (useHash) {
+      window.open(url, '_system');
+      return void this.router.stateService.go(STATE_NAMES.HOME);
+    }
     this.showLeaving();
-    location.assign(`/collection-confirmation?${new URLSearchParams({ orderId: order, userConfirmationToken })}`);
+    location.assign(url);
   }
 
   /** Until the page is gone; the browser may keep it for "back". */
