@@ -125,14 +125,25 @@ test('a checkout that waits for the cart says so, and goes on after "Retry"', as
   await expect(page).toHaveURL(/\/cart\/checkout\/before/);
 });
 
-test('a tile’s "+" fills the cart, which is there after a reload, however soon', async ({ page, demo }) => {
-  await page.goto('/categories/110/products');
-  await add(page, 'Blueberries');
-  await tile(page, 'Blueberries').getByRole('button', { name: 'Increase the amount' }).click();
-  await page.reload();
-  await expect(tile(page, 'Blueberries').locator('.actions')).toContainText('2');
-  await expect.poll(() => cart(demo)).toEqual(['Blueberries 2 units']);
-});
+for (const [when, isUnderWay] of [
+  ['before anything is sent', false],
+  ['while the first request is under way', true],
+] as const) {
+  test(`a tile’s "+" fills the cart, which is there after a reload ${when}`, async ({ page, demo }) => {
+    await page.goto('/categories/110/products');
+    if (isUnderWay) demo.delay('/carts', 1500);
+    const sent = isUnderWay && page.waitForRequest(/carts/);
+    await add(page, 'Blueberries');
+    await sent;
+    await tile(page, 'Blueberries').getByRole('button', { name: 'Increase the amount' }).click();
+    await page.reload();
+    await expect(tile(page, 'Blueberries').locator('.actions')).toContainText('2');
+    await page.waitForFunction(() => localStorage['serverCartId']);
+    // What the first request may have begun is a cart that nobody knows of.
+    const own = await page.evaluate(() => Number(localStorage['serverCartId']));
+    await expect.poll(() => cart(demo, own)).toEqual(['Blueberries 2 units']);
+  });
+}
 
 test('a product that the back end fails on costs the shopper neither the cart nor the others', async ({
   page,

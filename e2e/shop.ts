@@ -138,9 +138,10 @@ export async function takePin(page: Page): Promise<void> {
   await page.getByRole('button', { name: 'Save' }).last().click();
 }
 
-/** What the back end holds: product, quantity, and how it is counted. */
-export const cart = ({ state }: Demo) =>
+/** What the back end holds, in all carts or in one: product, quantity, and how it is counted. */
+export const cart = ({ state }: Demo, only?: number) =>
   [...state.carts.values()]
+    .filter(({ id }) => !only || id === only)
     .flatMap(({ lines }) => [...lines.values()])
     .filter(({ type }) => type !== 2)
     .map(({ retailerProductId, quantity, isCase, soldBy }) => {

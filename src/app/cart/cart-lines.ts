@@ -43,7 +43,7 @@ export abstract class CartLines {
   private nextSort = 0;
   private settled: Promise<unknown> = Promise.resolve();
   /** The settings as they were last. */
-  private latest?: CartLocals;
+  protected latest?: CartLocals;
 
   /** Prices the affected lines, adds up and sends the changes half a second after the last call. */
   abstract save(options?: SaveOptions): Promise<unknown>;

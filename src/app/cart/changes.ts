@@ -123,7 +123,8 @@ export abstract class Changes extends MergedLines {
 
   /** Brings back what an earlier start of the app left to be sent. */
   protected readUnsent(): void {
-    const { lines, onTop = [] } = readUnsent(this.serverCartId);
+    const { lines, onTop = [], sent = [] } = readUnsent(this.serverCartId);
+    this.unanswered.add(...sent);
     this.absent = lines;
     for (const key of onTop) this.onTop.add(key);
   }
@@ -131,9 +132,9 @@ export abstract class Changes extends MergedLines {
   /** Notes what the server hasn't confirmed, for a start after which nothing else knows of it. */
   protected keepUnsent(): void {
     const { underway, absent, serverCartId: cartId } = this;
-    const sent = underway && !underway.isForgotten ? underway.changes : [];
-    const lines = { ...Object.fromEntries(sent), ...absent, ...Object.fromEntries(this.changedLines()) };
-    keepUnsent({ cartId, lines, onTop: [...this.onTop] });
+    const sent = Object.fromEntries(underway && !underway.isForgotten ? underway.changes : []);
+    const lines = { ...sent, ...absent, ...Object.fromEntries(this.changedLines()) };
+    keepUnsent({ cartId, lines, onTop: [...this.onTop], sent: [...this.unanswered.all, sent] });
   }
 }
 

@@ -80,7 +80,10 @@ it.each(seeds)('both sides end with the same cart, seed %i', async seed => {
     if (luck < 0.07 && luck > 0.05) throw { statusCode: 500, response: {} };
     if (luck < 0.1) throw { statusCode: 503 };
     if (luck < 0.2) throw { statusCode: 0 };
-    const answered = luck < 0.25 && !isAlone ? wait(random() * 4000).then(() => carts.take(sent)) : carts.take(sent);
+    const isLate = luck < 0.25;
+    // A cart that was begun so late is nobody's.
+    if (isLate && sent.method === 'POST') throw { statusCode: 0 };
+    const answered = isLate ? wait(random() * 4000).then(() => carts.take(sent)) : carts.take(sent);
     if (luck < 0.35) {
       Promise.resolve(answered).catch(() => undefined);
       throw { statusCode: 0 };
@@ -131,13 +134,58 @@ it.each(seeds)('both sides end with the same cart, seed %i', async seed => {
     wanted.set('10', (wanted.get('10') ?? 0) + 1);
   }
   isCalm = true;
-  for (let i = 0; i < 3; i++) {
+  for (const after of [5000, 5000, 200_000, 200_000, 200_000]) {
     void cart.save();
-    await vi.advanceTimersByTimeAsync(200_000);
+    await vi.advanceTimersByTimeAsync(after);
   }
   // A guest whose empty cart was lost has none.
   expect(here()).toEqual(cart.serverCartId ? lines(carts.lines) : []);
   if (isAlone) expect(here()).toEqual([...wanted].sort());
   expect(cart.sendingSucceeded).toBe(true);
   vi.useRealTimers();
+});
+
+describe.each([
+  ['before the cart is read again', 0],
+  ['before the changes since are sent', 1],
+  ['after all else', 2],
+])('a request from before a reload that arrives %s', (_name, answersBefore) => {
+  it.each([
+    ['a higher quantity', 3, [['10', 3]]],
+    ['the removal', 0, []],
+  ])('doesn’t undo %s', async (_change, quantity, expected) => {
+    vi.useFakeTimers();
+    localStorage.clear();
+    const carts = new Carts();
+    let early: CartRequest | undefined;
+    const before = createCart({
+      answer: async request => {
+        const isHeld = carts.lines.size;
+        if (!isHeld) return carts.take(request);
+        early = JSON.parse(JSON.stringify(request)) as CartRequest;
+        return new Promise(() => undefined);
+      },
+    });
+    const line = await before.cart.addLine({ product: product(1) });
+    await vi.advanceTimersByTimeAsync(600);
+    for (const each of [2, quantity]) {
+      line.quantity = each;
+      before.cart.quantityChanged(line);
+      await vi.advanceTimersByTimeAsync(600);
+    }
+    dispatchEvent(new Event('pagehide'));
+    TestBed.resetTestingModule();
+
+    let answers = 0;
+    const arrive = () => answers++ === answersBefore && carts.take(early!);
+    const { cart } = createCart({ answer: async request => (arrive(), carts.take(request)) });
+    await vi.advanceTimersByTimeAsync(1000);
+    arrive();
+    // Whatever is asked next, such as by the cart's screen.
+    void cart.init();
+    await vi.advanceTimersByTimeAsync(1000);
+    expect(lines(carts.lines)).toEqual(expected);
+    expect(lines(cart.getLines().map(each => [each.id, each]))).toEqual(expected);
+    vi.useRealTimers();
+  });
 });

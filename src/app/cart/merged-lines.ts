@@ -3,6 +3,7 @@ import { CART_LINE_TYPES } from './enums';
 import { cleanQuantity, lineKey } from './line';
 import { priceLine } from './price';
 import { deletionLine, serverKey, serverLine, serverQuantity, serverSoldBy, toNewLine } from './server-line';
+import type { Product } from '../product/product';
 import type {
   CartLine,
   CartLocals,
@@ -12,6 +13,7 @@ import type {
   ServerLine,
   SpecialReminders,
 } from './types';
+import { Unanswered } from './unanswered';
 
 const SHOW_CHANGED_FOR = 3000;
 
@@ -34,9 +36,13 @@ export abstract class MergedLines extends CartLines {
   cartMetaData?: CartMetaData;
   tipsWasRemoved?: boolean;
   loyaltyPointsInfo?: unknown;
+  protected readonly unanswered = new Unanswered();
 
-  /** The server's word holds for every line that is unconfirmed. */
-  protected merge(cart: ServerCart, keys: Set<string>, locals: CartLocals, isSecondTime?: boolean): void {
+  /**
+   * The server's word holds for every line that is unconfirmed, unless it comes from a request that newer ones had
+   * overtaken: what was agreed on since is to be sent again then, as the answer says.
+   */
+  protected merge(cart: ServerCart, keys: Set<string>, locals: CartLocals, isSecondTime?: boolean): boolean {
     this.serverCartId = cart.id;
     // At once: the next request may fail, and then the app start anew.
     localStorage.setItem('serverCartId', String(cart.id));
@@ -46,6 +52,7 @@ export abstract class MergedLines extends CartLines {
 
     const onTop = this.takeAdditions();
     const unconfirmed = this.unconfirmed(keys);
+    const undone = this.restoreUndone(cart.lines, unconfirmed);
     const added: CartLine[] = [];
     for (const from of cart.lines) {
       this.followMassCoupon(from, keys);
@@ -67,6 +74,30 @@ export abstract class MergedLines extends CartLines {
     this.onTop.clear();
     this.drop(unconfirmed);
     if (added.length) this.events.emit('cart.lines.add', { lines: added, isSecondTime: !!isSecondTime });
+    return undone;
+  }
+
+  private restoreUndone(server: ServerLine[], unconfirmed: Set<string>): boolean {
+    if (!this.isRead) return false;
+    const there = new Map(server.map(from => [serverKey(from), from]));
+    const undone = [...new Set(this.unanswered.all.flatMap(Object.keys))].filter(key => {
+      const { [key]: line } = this.lines;
+      const isChanged = line ? !unconfirmed.has(key) || this.onTop.has(key) : this.unconfirmedChange(key);
+      if (isChanged) return false;
+      const from = there.get(key);
+      const state = from && {
+        ...from,
+        quantity: serverQuantity(from, { ...line?.product, ...from.product } as Product),
+      };
+      return this.unanswered.hasUndone(key, line, state);
+    });
+    for (const key of undone) {
+      const from = there.get(key)!;
+      if (unconfirmed.delete(key)) this.changed.add(key);
+      else
+        this.absent[key] = deletionLine({ type: CART_LINE_TYPES.PRODUCT, ...from, ...toNewLine(from, 0) } as CartLine);
+    }
+    return undone.length > 0;
   }
 
   /** What was added before the server's word was known, which holds first. */

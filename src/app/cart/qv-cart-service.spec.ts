@@ -206,6 +206,21 @@ it('a new cart outlives a reload, whatever becomes of what was added meanwhile',
   expect(localStorage.getItem('serverCartId')).toBe('7');
 });
 
+it('a shopper’s cart that was begun without an answer is found again, not begun twice', async () => {
+  const answers = [() => ({}), () => failure(0), () => server(line(1, 1))];
+  const { cart, requests } = createCart({
+    locals: { userId: 3 },
+    answer: async () => (answers.shift() ?? (() => server(line(1, 2))))(),
+  });
+  await cart.addLine({ product: product(1) });
+  await pass(600);
+  cart.plusQuantity(cart.lines['10']);
+  await pass(4000);
+  expect(requests.map(({ method = 'GET' }) => method)).toEqual(['GET', 'POST', 'GET', 'PATCH']);
+  expect(sentLines(requests[3])).toMatchObject([{ quantity: 2 }]);
+  expect(cart.lines['10'].quantity).toBe(2);
+});
+
 it('a lost cart gives way to a new one with what wasn’t confirmed', async () => {
   const lost = () => failure(404, { error: 'Cart not found' });
   const { cart, requests } = started([

@@ -269,7 +269,7 @@ export abstract class QvCartService extends Changes {
     if (cart) {
       this.loyaltyPointsInfo = answer.loyaltyPointsInfo;
       this.trafficParams = undefined;
-      this.merge(cart, sent.keys, locals, options.cartLinesAddAlreadyFired);
+      if (this.merge(cart, sent.keys, locals, options.cartLinesAddAlreadyFired)) sent.hasMore = true;
     } else if (!this.serverCartId) {
       this.drop(this.unconfirmed(sent.keys));
       this.onTop.clear();
@@ -317,6 +317,11 @@ export abstract class QvCartService extends Changes {
    */
   private recover(error: RequestError | Aborted, sent: Sent, options: SendOptions): void {
     clearTimeout(this.failures?.timer);
+    if (isOutage(error)) {
+      this.unanswered.add(Object.fromEntries(sent.changes));
+      // A shopper's cart may have been begun all the same: it is asked for before another one is.
+      if (!this.serverCartId && this.latest?.userId) this.isRead = false;
+    }
     if ('aborted' in error) return this.giveBack(sent);
     const { statusCode = 0, response } = error;
     const named = refusedLines(error, sent);

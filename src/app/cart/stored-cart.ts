@@ -43,6 +43,8 @@ interface Unsent {
   lines: RequestLines;
   /** Keys of the lines whose quantity comes on top of what the server has. */
   onTop?: string[];
+  /** What requests carried that had no answer. */
+  sent?: RequestLines[];
 }
 
 /** What is kept comes from this page, or was taken over by it. Another tab may have lines of its own to keep. */
