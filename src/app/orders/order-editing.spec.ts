@@ -23,12 +23,19 @@ async function resume(statuses: number[], isAtCart = false) {
     done.push('read');
     return { id: 4, statusId: 1 };
   };
+  const cart = {
+    editOrderId: 4,
+    init: note('asks for the cart'),
+    clear: () => undefined,
+    checkHeavyLimitBeforeAddLines: () => false,
+    addLines: note('puts its lines into the cart'),
+  };
   const provided = new Map<unknown, object>([
-    [ActiveLines, {}],
+    [ActiveLines, { getActiveLines: () => [] }],
     [Api, {}],
     [Tree, {}],
     [MDesign, {}],
-    [Cart, { editOrderId: 4, init: note('asks for the cart') }],
+    [Cart, cart],
     [Config, { preventDialogsOnLoad: true, changeBranch: async () => false }],
     [Heading, { isFor: () => isAtCart }],
     [Orders, { getOrderDetails, cancelEdit: note('lets go') }],
@@ -104,4 +111,28 @@ it.each([
   });
   await expect(TestBed.inject(OrderEditing).enable(4)).rejects.toBe(answer);
   expect(done).toEqual(expected);
+});
+
+it('an order gets its lines at the next start when a reload kept them from the cart', async () => {
+  const provided = new Map<unknown, object>([
+    [ActiveLines, {}],
+    [Api, { request: async () => undefined }],
+    [Tree, {}],
+    [MDesign, {}],
+    [Cart, { getLines: () => [], createCart: async () => undefined }],
+    [Config, {}],
+    [Heading, {}],
+    [Orders, { getOrderDetails: () => new Promise(() => undefined) }],
+    [SlotChange, {}],
+    [StateService, {}],
+  ]);
+  TestBed.configureTestingModule({
+    providers: [...provided].map(([provide, useValue]) => ({ provide, useValue })),
+  });
+  void TestBed.inject(OrderEditing).enable(4);
+  await new Promise(resolve => setTimeout(resolve));
+  TestBed.resetTestingModule();
+  expect(await resume([200], true)).toEqual(['read', 'puts its lines into the cart', 'asks for the cart']);
+  TestBed.resetTestingModule();
+  expect(await resume([200], true)).toEqual(['read']);
 });

@@ -12,12 +12,9 @@ import { Events } from '../frame/events';
 import { Heading } from '../frame/routing/heading';
 import { isOrderInStatuses } from './edit-policy';
 import { ORDER_STATUS_STAGES } from './enums';
-import { OWN_CART_KEY, Orders } from './orders';
+import { ADD_LINES_KEY, OWN_CART_KEY, Orders } from './orders';
 import { SlotChange } from './slot-change';
 import type { Order, OrderLine } from './types';
-
-/** Told across the reload that another branch needs: the order's lines are yet to go into the cart. */
-const ADD_LINES_KEY = 'zentaroAddEditOrderLines';
 
 const CHOICE = { focusOnOpen: false, clickOutsideToClose: false };
 
@@ -92,9 +89,7 @@ export class OrderEditing {
       await this.orders.cancelEdit();
       return this.design.alert('Your order can no longer be changed');
     }
-    const withLines = localStorage.getItem(ADD_LINES_KEY) !== null;
-    localStorage.removeItem(ADD_LINES_KEY);
-    await this.goThere(order, withLines);
+    await this.goThere(order, localStorage.getItem(ADD_LINES_KEY) !== null);
     // Whoever comes back to a step that follows the cart, as from a payment page, stays there.
     if (!this.heading.isFor('app.cart')) this.state.go('app.cart');
     else await this.slotChange.giveUp();
@@ -108,14 +103,17 @@ export class OrderEditing {
 
   private async attach(orderId: number): Promise<Order> {
     const detach = async (error: unknown) => {
+      localStorage.removeItem(ADD_LINES_KEY);
       await this.orders.cancelEdit(orderId).catch(() => undefined);
       throw error;
     };
     await this.cart.createCart();
     const url = `/retailers/:rid/users/:uid/orders/${orderId}/reopen/${this.cart.serverCartId}`;
+    localStorage.setItem(ADD_LINES_KEY, '1');
     // It may have arrived though the answer was lost.
     await this.api.request({ method: 'PATCH', url }).catch(error => {
       if (isOutage(error)) return detach(error);
+      localStorage.removeItem(ADD_LINES_KEY);
       throw error;
     });
     const order = await this.take(orderId).catch(detach);
@@ -154,7 +152,7 @@ export class OrderEditing {
     const { branchId, branchAreaId, lines = [] } = order;
     const willReload = await this.config.changeBranch(branchId, branchAreaId, { forceBranchChange: true });
     if (withLines && willReload) localStorage.setItem(ADD_LINES_KEY, '1');
-    else if (withLines) await this.replaceLines(lines);
+    else if (withLines) await this.replaceLines(lines).finally(() => localStorage.removeItem(ADD_LINES_KEY));
   }
 
   private async replaceLines(lines: OrderLine[]): Promise<void> {

@@ -24,6 +24,9 @@ declare module '../frame/events' {
   }
 }
 
+/** The order's lines are yet to go into the cart: after the reload that another branch needs, or any other. */
+export const ADD_LINES_KEY = 'zentaroAddEditOrderLines';
+
 /** Under which the device keeps the id of the cart that the shopper had before the edit. */
 export const OWN_CART_KEY = 'zentaroCartBeforeEdit';
 
@@ -189,6 +192,7 @@ export class Orders {
   private forgetEdit(orderId: number): void {
     if (orderId === this.orderInEdit?.id) this.cart.setTimeTravel();
     localStorage.removeItem(newTimeSlotKey(orderId, this.cart.serverCartId));
+    localStorage.removeItem(ADD_LINES_KEY);
     this.orderInEdit = null;
   }
 

@@ -25,11 +25,14 @@ export class AddToList {
   async open(line: NewLine): Promise<void> {
     if (this.isOpen) return;
     this.isOpen = true;
-    await this.ask(line).finally(() => (this.isOpen = false));
+    const isNew = await this.ask(line).finally(() => (this.isOpen = false));
+    if (!isNew) return;
+    this.dataLayer.push(EVENTS.ADD_TO_WISH_LIST, { wishListItem: line.product });
+    await this.design.alert('Product added to shop list');
   }
 
-  /** A guest is asked to log in, for which the product's dialog closes. */
-  private async ask(line: NewLine): Promise<void> {
+  /** Whether a list has it now that hadn't. A guest is asked to log in, for which the product's dialog closes. */
+  private async ask(line: NewLine): Promise<boolean | void> {
     if (!this.session.getUserLoginData()?.uid) return this.logIn();
     const answer = await this.lists.getListsFor(line.product.productId!, line.isCase).catch(() => undefined);
     if (!answer) return;
@@ -40,15 +43,13 @@ export class AddToList {
       savedIn,
       isExistingFirst: true,
       shoppingLists: others.map(({ Id: id, Name: name }) => ({ id, name })),
-      create: async (name: string) => (await this.lists.request('POST', name)).id,
+      create: (name: string) => this.lists.create(name),
       add: async (listId: number) => (isNew = await this.lists.addProduct(listId, line)),
     };
     const load = () =>
       import('./import-to-shopping-list-dialog/import-to-shopping-list-dialog').then(m => m.ImportToShoppingListDialog);
     await this.design.dialog({ load, inputs, multiple: true }).catch(() => undefined);
-    if (!isNew) return;
-    this.dataLayer.push(EVENTS.ADD_TO_WISH_LIST, { wishListItem: line.product });
-    await this.design.alert('Product added to shop list');
+    return isNew;
   }
 
   private async logIn(): Promise<void> {

@@ -3,6 +3,7 @@ import { Cart } from '../../cart/cart';
 import { isProduct } from '../../cart/line';
 import type { NewLine } from '../../cart/types';
 import { Api } from '../../frame/api/api';
+import { isOutage } from '../../frame/api/outage';
 import type { ApiOptions, RequestError } from '../../frame/api/types';
 import { Events } from '../../frame/events';
 import { amountAs, listedAs } from '../../product/sale-unit';
@@ -34,6 +35,10 @@ export class ShoppingList {
   private readonly api = inject(Api);
   private readonly cart = inject(Cart);
   private readonly events = inject(Events);
+  /** The name of a list that was asked for without an answer. */
+  private lostList?: string;
+  /** Where a product was to be put without an answer. */
+  private lostAddition?: string;
 
   /** GET without an id answers all lists; POST makes one, with the products of the cart if asked to. */
   request(method: 'GET'): Promise<{ shopLists: ShopList[] }>;
@@ -48,6 +53,22 @@ export class ShoppingList {
       url: id ? `${url}/${id}` : url,
       ...(name !== undefined && { data: { name, ...(products && { products }) } }),
     });
+  }
+
+  /** Makes a list and answers its id. When the answer to that was lost, the list that there is by now is the one. */
+  async create(name: string, withCartLines?: boolean): Promise<number> {
+    if (this.lostList === name) {
+      const { shopLists } = await this.request('GET');
+      const latest = shopLists.reduce((a, b) => (a.id > b.id ? a : b), { id: 0, name: '' });
+      this.lostList = undefined;
+      if (latest.name === name) return latest.id;
+    }
+    try {
+      return (await this.request('POST', name, undefined, withCartLines)).id;
+    } catch (error) {
+      if (isOutage(error)) this.lostList = name;
+      throw error;
+    }
   }
 
   /** Puts lines on a list, or changes those that are there. Free texts stay out. */
@@ -76,15 +97,18 @@ export class ShoppingList {
     return this.api.request({ url, params: isCase ? { iscase: true } : {} });
   }
 
-  /** Answers false when it is on the list already. */
+  /** Answers false when it is on the list already, but for a first try whose answer was lost. */
   async addProduct(listId: number, line: NewLine): Promise<boolean> {
     const [{ productId, ...data }] = entriesOf([line]);
     const url = `${LISTS}/${listId}/products/${productId}`;
+    const wasLost = this.lostAddition === url;
+    this.lostAddition = undefined;
     try {
       await this.api.request({ method: 'POST', url, data }, { expectedStatus: THERE_ALREADY });
     } catch (error) {
-      if ((error as RequestError).statusCode === THERE_ALREADY) return false;
-      throw error;
+      if (isOutage(error)) this.lostAddition = url;
+      if ((error as RequestError).statusCode !== THERE_ALREADY) throw error;
+      if (!wasLost) return false;
     }
     this.events.emit('cart.lines.added.to.mylist', [productId]);
     return true;

@@ -1,4 +1,4 @@
-import { inAppMessage } from '../../frame/shell/in-app-message';
+import { listenForInAppMessage } from '../../frame/shell/in-app-message';
 import type { PaymentFinish } from './types';
 
 /** A page that was opened to add a card or to pay. */
@@ -27,7 +27,7 @@ export function showInWindow(page: PaymentPage, opened?: Window | null): Promise
   const browser = globalThis.nativeShell?.inAppBrowser?.open(page.url, '_blank');
   if (browser) {
     const isTrusted = (url: string) => URL.canParse(url) && isFrom(page.from, new URL(url).origin);
-    return inAppMessage(browser, isTrusted) as Promise<PaymentFinish | undefined>;
+    return listenForInAppMessage(browser, isTrusted) as Promise<PaymentFinish | undefined>;
   }
   const popup = opened ?? window.open(page.url, '_blank', POPUP_SIZE);
   if (opened) opened.location.href = page.url;

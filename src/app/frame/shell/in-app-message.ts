@@ -1,11 +1,10 @@
-import type { Retailer } from '../config/retailer';
 import type { InAppWindow } from './native-shell';
 
 /**
  * What a page reports in the shell's browser, such as a finished payment; nothing when the shopper closes it first. Only
  * a page that is trusted and has something to say ends the wait, and closes the browser.
  */
-export function inAppMessage(browser: InAppWindow, isTrusted: (url: string) => boolean): Promise<unknown> {
+export function listenForInAppMessage(browser: InAppWindow, isTrusted: (url: string) => boolean): Promise<unknown> {
   return new Promise(resolve => {
     let isDone = false;
     const finish = (message?: unknown) => {
@@ -22,10 +21,4 @@ export function inAppMessage(browser: InAppWindow, isTrusted: (url: string) => b
       browser.close();
     });
   });
-}
-
-/** Hands on what a page of the back end reports in the shell's browser as a message to this window. */
-export async function listenForInAppMessage(browser: InAppWindow, retailer: Retailer): Promise<void> {
-  const message = await inAppMessage(browser, url => retailer.isOwnAddress(url));
-  if (message) window.postMessage(message, location.origin);
 }

@@ -50,8 +50,7 @@ export class MyShoppingListsCtrl implements OnInit {
 
   protected async createNewList(): Promise<void> {
     const load = () => import('../new-shopping-list-dialog').then(m => m.NewShoppingListDialog);
-    const create = (name: string, isAdd: boolean) =>
-      this.lists.request('POST', name, undefined, isAdd && !!this.cart.total.lines);
+    const create = (name: string, isAdd: boolean) => this.lists.create(name, isAdd && !!this.cart.total.lines);
     try {
       await this.design.dialog({ load, inputs: { create }, multiple: true });
     } catch {

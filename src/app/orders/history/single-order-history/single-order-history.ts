@@ -129,7 +129,7 @@ export class SingleOrderHistoryCtrl implements OnInit {
     let active: NewLine[] | undefined;
     const inputs = {
       shoppingLists: answer.shopLists,
-      create: async (name: string) => (await this.shoppingList.request('POST', name)).id,
+      create: (name: string) => this.shoppingList.create(name),
       // A second try doesn't tell again what isn't sold any more.
       add: (listId: number) =>
         this.shoppingList.patchShopListItems(listId, (active ??= this.activeLines.getActiveLines(forList(lines)))),
