@@ -27,6 +27,8 @@ import { OrderPhone } from './order-phone';
   imports: [AddressFields, FormsModule, LoadFailed, MobileInput, OrderPreferences, TranslatePipe],
   templateUrl: './address.html',
   styleUrl: './address.scss',
+  // The area that is being looked for is that of the address as it stands.
+  host: { '[inert]': 'wizard.isBusy' },
 })
 export class CheckoutAddressCtrl {
   private readonly api = inject(Api);

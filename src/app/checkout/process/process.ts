@@ -307,7 +307,8 @@ export class CheckoutProcessCtrl implements OnInit {
     return this.currentView ?? -1;
   }
 
-  protected get isBusy(): boolean {
+  /** The step is being left forwards, which may take its time. */
+  get isBusy(): boolean {
     const isEmpty = this.currentView === undefined;
     return isEmpty || this.isForwarding || this.guard.isPending || this.checkoutInProgress;
   }
