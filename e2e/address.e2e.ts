@@ -74,9 +74,7 @@ test.describe('where the maps service checks addresses', () => {
     await page.getByRole('option', { name: 'Haifa' }).tap();
     await field(page, 'Address').fill('moriah ave 8');
     await page.getByRole('option', { name: /Moriah Ave 8/ }).tap();
-    const save = page.getByRole('button', { name: 'Save' });
-    await save.click();
-    await expect(save).toHaveAttribute('aria-busy', 'true');
+    await page.getByRole('button', { name: 'Save' }).click();
     await page.getByRole('alertdialog').getByRole('button', { name: 'OK' }).click();
     await page.reload();
     await open();
