@@ -1,6 +1,7 @@
 import { readFileSync } from 'node:fs';
 import { basename, extname } from 'node:path';
 import { material } from '../scripts/material.mjs';
+import { GREEN } from './data/pictures.ts';
 import { type Routes, maybe, record, text } from './forms.ts';
 
 const GREY = '#8a948f';
@@ -21,7 +22,7 @@ const drawings: Record<string, [name: string, colour: string]> = {
   'backend/icons/delivery-provider/ready-blue.svg': ['package-2', BLUE],
   'backend/icons/delivery-provider/on-the-way-blue.svg': ['local-shipping', BLUE],
   'backend/icons/delivery-provider/delivered-blue.svg': ['check-circle', BLUE],
-  'backend/mobile-express/express-delivery.svg': ['bolt-fill', '#0a7a4b'],
+  'backend/mobile-express/express-delivery.svg': ['bolt-fill', GREEN],
   'backend/mobile-express/exspress-gray-icon.svg': ['bolt-fill', GREY],
 };
 
@@ -37,7 +38,7 @@ const voucher = svg(
 const welcome = svg(
   195,
   70,
-  `<rect width="195" height="70" fill="#e6f1ec"/><g transform="translate(79 16) scale(1.6)" fill="#0a7a4b">${material('celebration')}</g>`,
+  `<rect width="195" height="70" fill="${GREEN}1a"/><g transform="translate(79 16) scale(1.6)" fill="${GREEN}">${material('celebration')}</g>`,
 );
 
 /** The maker's content host: the pictures of the app, and those that only the web has. */

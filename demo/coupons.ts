@@ -6,6 +6,7 @@ import { type Offer, couponKinds } from './data/specials.ts';
 import { type Routes, flag, ids, maybe, record, text } from './forms.ts';
 import { filters, matches } from './search.ts';
 import type { State } from './state.ts';
+import { languageOf } from './words.ts';
 
 const ofUser = ids('rid', 'bid', 'uid');
 const coupons = '/v2/retailers/:rid/branches/:bid/users/:uid/coupons';
@@ -24,13 +25,10 @@ export function couponRoutes(api: Routes, state: State): void {
     filters: maybe(filters),
   });
 
-  api.get(coupons, { preHandler, schema: { params: ofUser, querystring: listing } }, ({ params, query }) => {
-    const all = couponsOf(state, params.uid);
+  api.get(coupons, { preHandler, schema: { params: ofUser, querystring: listing } }, ({ params, query, headers }) => {
+    const all = couponsOf(state, params.uid, languageOf(headers));
     const wanted = query.searchFilter?.trim().toLowerCase() ?? '';
-    const found = all.filter(
-      each =>
-        `${each.coupon.couponName} ${each.description}`.toLowerCase().includes(wanted) && matches(each, query.filters),
-    );
+    const found = all.filter(each => each.names.toLowerCase().includes(wanted) && matches(each, query.filters));
     return {
       coupons: found.map(({ coupon }) => coupon),
       totalCoupons: found.length,
@@ -43,8 +41,8 @@ export function couponRoutes(api: Routes, state: State): void {
   api.get(
     `${coupons}/:ids`,
     { preHandler, schema: { params: record({ ...ofUser.properties, ids: text }), querystring: listing } },
-    ({ params }) =>
-      couponsOf(state, params.uid)
+    ({ params, headers }) =>
+      couponsOf(state, params.uid, languageOf(headers))
         .map(({ coupon }) => coupon)
         .filter(({ id }) => params.ids.split(',').includes(String(id))),
   );
@@ -101,7 +99,7 @@ function counted<T extends { id: number | string }>(all: T[]): (T & { count: num
 }
 
 /** With what they are found by. */
-function couponsOf(state: State, uid: number) {
+function couponsOf(state: State, uid: number, language?: number) {
   const points = pointsOf(state, uid);
   const cart = cartsOf(state, uid).at(-1);
   const reminders = cart ? priceCart(state, cart).specialReminders.onCoupons : {};
@@ -110,8 +108,8 @@ function couponsOf(state: State, uid: number) {
     const isWaiting = reminders[special.id]?.awarded === false;
     const { id, names } = products[0].family.categoriesPaths![0][0];
     return {
-      coupon: couponOf(offer, points, isInCart(state, uid, offer.coupon!.id)),
-      description: special.names![1].name,
+      coupon: couponOf(offer, points, isInCart(state, uid, offer.coupon!.id), language),
+      names: `${special.names![1].name} ${special.names![2].name}`,
       type: [
         { id: String(kind), name: couponKinds[kind!] },
         ...(isWaiting ? [{ id: WAITING, name: WAITING_NAME }] : []),
@@ -127,15 +125,19 @@ export function couponOf(
   { special, coupon, products, points = 0, kind }: Offer,
   balance: number,
   isclipped: boolean,
+  language?: number,
 ): UserCoupon {
   const { id, endDate, loyaltyClubsIds, icons, hasMultipleBuckets, names } = special;
-  const { name, promotionTag } = names![2];
+  const isHebrew = language === 1;
+  const { name, promotionTag } = names![isHebrew ? 1 : 2];
   return {
     id: coupon!.id,
     couponName: name!.split(':')[0],
     localName: coupon!.localBarcode,
-    description: `On ${products.length} products: ${promotionTag}`,
-    terms: '<p>One coupon an order.</p><p>Not together with other specials on the <b>same product</b>.</p>',
+    description: `${isHebrew ? `על ${products.length} מוצרים` : `On ${products.length} products`}: ${promotionTag}`,
+    terms: isHebrew
+      ? '<p>קופון אחד להזמנה.</p><p>אין כפל מבצעים על <b>אותו מוצר</b>.</p>'
+      : '<p>One coupon an order.</p><p>Not together with other specials on the <b>same product</b>.</p>',
     couponEndDate: endDate,
     remainingredemptions: special.limit ?? 3,
     pointrequirement: points,

@@ -8,8 +8,9 @@ import fastify, { type FastifyInstance } from 'fastify';
 import { buildInformation, fillStartPage } from '../scripts/start-page.mjs';
 import greenBasket from '../retailers/demo.json' with { type: 'json' };
 import { catalogRoutes } from './catalog.ts';
+import { inHebrew } from './data/hebrew.ts';
 import type { Market } from './data/market.ts';
-import { HOST } from './data/pictures.ts';
+import { GREEN, HOST } from './data/pictures.ts';
 import type { Retailer } from './data/retailer.ts';
 import { cartRoutes } from './cart.ts';
 import { couponRoutes } from './coupons.ts';
@@ -32,6 +33,7 @@ import { retailerRoutes } from './retailer.ts';
 import { sessionRoutes } from './sessions.ts';
 import { specialRoutes } from './specials.ts';
 import { type State, createState } from './state.ts';
+import { languageOf } from './words.ts';
 
 export interface DemoOptions {
   /** 0 takes a free one. */
@@ -46,6 +48,8 @@ export interface DemoOptions {
   mobileData?: Record<string, unknown>;
   /** Where the shop is, if not in the sample retailer's country. */
   market?: Market;
+  /** A change of language loads the shop anew, as much of what it shows comes in one. */
+  isBilingual?: boolean;
   /** The time at the start, for what depends on the hour or the weekday. */
   now?: Date;
 }
@@ -186,9 +190,11 @@ function takeRequests(api: Routes, { retailer }: State, report: (problem: string
     return reply.code(400).send({ error: fault });
   });
 
-  api.addHook('onSend', async (request, _reply, body) =>
-    typeof body === 'string' ? inWordsOf(retailer, body).replaceAll(HOST, `http://${request.headers.host}`) : body,
-  );
+  api.addHook('onSend', async (request, reply, body) => {
+    if (typeof body !== 'string') return body;
+    const isRead = /json/.test(String(reply.getHeader('content-type'))) && languageOf(request.headers) === 1;
+    return inWordsOf(retailer, isRead ? inHebrew(body) : body).replaceAll(HOST, `http://${request.headers.host}`);
+  });
 
   api.setErrorHandler((error: Error & { validation?: unknown; statusCode?: number }, request, reply) => {
     const status = error.validation ? 400 : (error.statusCode ?? 500);
@@ -199,11 +205,14 @@ function takeRequests(api: Routes, { retailer }: State, report: (problem: string
   });
 }
 
-/** Texts are written for the first sample retailer. */
-const inWordsOf = ({ name, currencySymbol }: Retailer, text: string) =>
+/** Texts are written for the first sample retailer, and drawings made in its colour. */
+const inWordsOf = ({ name, currencySymbol, settings }: Retailer, text: string) =>
   name === greenBasket.title
     ? text
-    : text.replaceAll(greenBasket.title, String(name)).replaceAll('₪', String(currencySymbol));
+    : text
+        .replaceAll(greenBasket.title, String(name))
+        .replaceAll('₪', String(currencySymbol))
+        .replaceAll(GREEN, `#${settings['siteColor']}`);
 
 declare module 'fastify' {
   interface FastifyContextConfig {
@@ -212,8 +221,11 @@ declare module 'fastify' {
   }
 }
 
-function startPage(host: string, { build = greenBasket, mobileData }: DemoOptions): string {
-  const page = readFileSync(`${shop}/index.html`, 'utf8');
+const languageScript = readFileSync(new URL('language.js', import.meta.url), 'utf8');
+
+function startPage(host: string, { build = greenBasket, mobileData, isBilingual = false }: DemoOptions): string {
+  const tellLanguage = `<script data-is-bilingual="${isBilingual}">${languageScript}</script>`;
+  const page = readFileSync(`${shop}/index.html`, 'utf8').replace('<!--data-->', all => tellLanguage + all);
   const data = { ...build.mobileData, apiUrl: `http://${host}/`, ...mobileData };
   return fillStartPage(page, { ...build, mobileData: data, build: buildInformation('demo') });
 }

@@ -17,6 +17,7 @@ const tagManager = { isDataLayerEventActive: true, dataLayerEventMode: 'ga4' };
 /** The sample retailer with all that goes together: carts from the store, five clubs, wallets and vouchers. */
 export const greenBasket: DemoOptions = {
   build: { ...demo, tagManager: '/tags.js' },
+  isBilingual: true,
   settings: {
     ...codes,
     ...tagManager,

@@ -5,6 +5,7 @@ import type { Offer } from './data/specials.ts';
 import { type Routes, flag, ids, int, list, maybe, record, table, text } from './forms.ts';
 import { filters, matches, options, page, sorted } from './search.ts';
 import { type State, weekly } from './state.ts';
+import { languageOf } from './words.ts';
 
 const branch = '/v2/retailers/:rid/branches/:bid';
 const inBranch = ids('rid', 'bid');
@@ -91,7 +92,7 @@ export function specialRoutes(api: Routes, state: State): void {
   api.get(
     `${branch}/last-minute-recommendations`,
     { schema: { params: inBranch, querystring: record({ isExpressDeliveryMode: flag }) } },
-    () => {
+    ({ headers }) => {
       const { areLastMinuteRecommendationsEnabled = 'false' } = state.retailer.settings;
       return {
         settings: {
@@ -100,7 +101,7 @@ export function specialRoutes(api: Routes, state: State): void {
         },
         data: {
           1: state.specials.map(({ special }) => special).slice(0, 6),
-          3: state.coupons.slice(0, 4).map(offer => couponOf(offer, 0, false)),
+          3: state.coupons.slice(0, 4).map(offer => couponOf(offer, 0, false, languageOf(headers))),
           4: weekly.map(name => productNamed(state.products, name)),
         },
       };

@@ -128,8 +128,10 @@ export function inLanguage(id: number | undefined, text: string): string {
 export const cultureOf = (id = LANGUAGES.en): string =>
   Object.entries(LANGUAGES).find(([, each]) => each === id)?.[0] ?? 'en';
 
-/** For requests that don't name the shop's language. */
+/** For requests that don't name the shop's language: that of the page, else the browser's. */
 export function languageOf(headers: IncomingHttpHeaders): number | undefined {
-  const wanted = headers['accept-language']?.match(/[a-z]{2}(?=[-,;]|$)/g) ?? [];
+  const port = headers.host?.split(':')[1] ?? '';
+  const ofPage = headers.cookie?.match(`language${port}=([a-z]{2})`)?.[1];
+  const wanted = ofPage ? [ofPage] : (headers['accept-language']?.match(/[a-z]{2}(?=[-,;]|$)/g) ?? []);
   return wanted.map(culture => LANGUAGES[culture]).find(id => id);
 }

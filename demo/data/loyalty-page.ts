@@ -1,18 +1,17 @@
 import type { HomepageCard, PageComponent, PageContent } from '../../src/app/loyalty/types.ts';
-import { PICTURES } from './pictures.ts';
+import { GREEN, PICTURES } from './pictures.ts';
 
 const said = (en: string, he: string) => ({ en, he });
-const green = '#0a7a4b';
 
 /** What the home screen says of the club, by kind of visitor: 1 may redeem, 2 not yet, 3 has yet to join, 4 has no points. */
 export const homeCards: Record<number, HomepageCard> = (() => {
   const specialsAndCouponsBtns = {
-    btnTextColor: green,
-    btnBackgroundColor: '#e6f4ec',
+    btnTextColor: GREEN,
+    btnBackgroundColor: `${GREEN}1a`,
     loyaltyCouponsBtn: { isActive: true, text: said('coupons', 'קופונים') },
     loyaltySpecialsBtn: { isActive: true, text: said('club specials', 'מבצעי מועדון') },
   };
-  const progressBar = { text: said('{points amount}', '{points amount}'), barColor: '#dfe4e1', progressColor: green };
+  const progressBar = { text: said('{points amount}', '{points amount}'), barColor: '#dfe4e1', progressColor: GREEN };
   return {
     1: {
       title: { text: said('{points amount} points are waiting', '{points amount} נקודות מחכות לך') },
@@ -32,7 +31,7 @@ export const homeCards: Record<number, HomepageCard> = (() => {
       subTitle: {
         text: said('Member prices, and points on every order', 'מחירי מועדון, ונקודות על כל הזמנה'),
       },
-      button: { text: said('Join', 'הצטרפות'), textColor: '#ffffff', backgroundColor: green },
+      button: { text: said('Join', 'הצטרפות'), textColor: '#ffffff', backgroundColor: GREEN },
     },
     4: {
       title: { text: said('Your first points are on their way', 'הנקודות הראשונות בדרך') },
@@ -123,7 +122,7 @@ export const pageDesign: Record<number, PageComponent[]> = {
     { type: 7 },
     {
       type: 5,
-      content: { isExternalServicesCodeActive: true, isButtonTextOn: true, isPopupTextOn: true, buttonColor: green },
+      content: { isExternalServicesCodeActive: true, isButtonTextOn: true, isPopupTextOn: true, buttonColor: GREEN },
     },
     { type: 4, content: { ...calculator, isTitleTextOn: false } },
     { type: 9 },

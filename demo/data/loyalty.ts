@@ -1,7 +1,7 @@
 import type { RegistrationField, UnifiedAuth } from '../../src/app/account/login-or-register-v2/unified-auth.ts';
 import type { LoyaltyDriver, LoyaltyMonth } from '../../src/app/loyalty/types.ts';
 import { homeCards, pageDesign, pagePictures } from './loyalty-page.ts';
-import { PICTURES } from './pictures.ts';
+import { GREEN, PICTURES } from './pictures.ts';
 import { texts } from './texts.ts';
 
 /** The club whose members get some specials. */
@@ -11,7 +11,7 @@ export const CLUB = 1;
 export const MEMBERSHIP_PRODUCTS = { join: 9011, renewal: 9012 };
 
 const named = (en: string, he: string) => ({ en, he });
-const colours = { textColor: '#1d2320', backgroundColor: '#e6f4ec' };
+const colours = { textColor: '#1d2320', backgroundColor: `${GREEN}1a` };
 
 const field = (model: string, en: string, he: string, rest: Partial<RegistrationField> = {}): RegistrationField => ({
   model,

@@ -9,6 +9,9 @@ import { packages } from './packages.ts';
 export const HOST = 'http://demo.host';
 export const PICTURES = `${HOST}/pictures`;
 
+/** The first sample retailer's colour. Another's own takes its place. */
+export const GREEN = '#0a7a4b';
+
 const { icons }: { icons: Record<string, { body: string }> } = JSON.parse(
   readFileSync(createRequire(import.meta.url).resolve('@iconify-json/fluent-emoji/icons.json'), 'utf8'),
 );

@@ -40,7 +40,7 @@ const american = (name: string, zipCode: string, lat: number, lng: number, ...st
   streets: streets.map(names),
 });
 
-const cities = [
+export const cities = [
   city(
     'Tel Aviv | תל אביב',
     '6433222',
@@ -189,12 +189,13 @@ export function predict(
   });
 }
 
+const contains = (names: Names, term: string) =>
+  Object.values(names).some(name => name.toLowerCase().includes(term.toLowerCase()));
+
 /** Cities and streets of the back end's own list. */
 export const citiesLike = (term: string, home: string) =>
   cities.flatMap(({ country, names }, index) =>
-    country === home && Object.values(names).some(name => name.toLowerCase().includes(term.toLowerCase()))
-      ? [{ id: index + 1, name: names[2], type: 2 }]
-      : [],
+    country === home && contains(names, term) ? [{ id: index + 1, name: names[2], type: 2 }] : [],
   );
 export const streetsLike = (cityId: number, term: string) =>
-  (cities[cityId - 1]?.streets ?? []).filter(each => each[2].toLowerCase().includes(term.toLowerCase()));
+  (cities[cityId - 1]?.streets ?? []).filter(each => contains(each, term));

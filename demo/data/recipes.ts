@@ -1,6 +1,7 @@
 import type { PerLanguage } from '../../src/app/product/product.ts';
 import { PICTURES } from './pictures.ts';
 import { type Product, productNamed } from './products.ts';
+import { texts } from './texts.ts';
 
 interface Ingredient {
   name: string;
@@ -24,6 +25,9 @@ export interface Recipe {
   /** What its picture shows. */
   drawings: string[];
 }
+
+/** In Hebrew. */
+const measures: Record<string, string> = { tsp: 'כפית', tbsp: 'כף', cup: 'כוס', g: 'גרם' };
 
 /** An amount, its unit (none for pieces), what it is, and the product on the shelf. */
 type Line = [amount: number, unit: string, name: string, product: string];
@@ -111,13 +115,21 @@ export function createRecipes(products: Product[]): Recipe[] {
   const find = (title: string) => productNamed(products, title);
   return recipes.map(([name, preparationTime, drawings, description, lines, steps], at) => {
     const { id, image, author } = { id: 301 + at, image: `${PICTURES}/recipes/${301 + at}.svg`, author: 'Noa Barak' };
-    find(lines[0][3]).recipes = [{ id, languageId: 2, retailerId: 1, name, image, author, events: {} }];
+    find(lines[0][3]).recipes = [1, 2].map(languageId => ({
+      id,
+      languageId,
+      retailerId: 1,
+      name,
+      image,
+      author,
+      events: {},
+    }));
     const ingredients = lines.map(([quantity, unit, name, title], sort) => ({
       name,
       sort,
       quantity,
       unitOfMeasureId: unit ? 1 : 8,
-      unitOfMeasureNames: { 2: unit },
+      unitOfMeasureNames: texts(unit, measures[unit] ?? ''),
       conversionCount: 1,
       products: [{ product: find(title) }],
     }));

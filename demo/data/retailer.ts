@@ -1,7 +1,7 @@
 import type { PaymentMethodId, PaymentMethodName } from '../../src/app/checkout/payments/methods.ts';
 import { type Branch, branches } from './branches.ts';
 import { driver } from './loyalty.ts';
-import { PICTURES } from './pictures.ts';
+import { GREEN, PICTURES } from './pictures.ts';
 import { texts } from './texts.ts';
 
 /** The retailer configuration, as far as the back end itself reads it. */
@@ -241,13 +241,13 @@ const sample = {
     {
       languageId: 1,
       title: 'תות השדה הגיע',
-      titleColor: '#0a7a4b',
+      titleColor: GREEN,
       text: 'נקטף הבוקר בשרון, אצלכם עד הערב.',
     },
     {
       languageId: 2,
       title: 'Strawberries are here',
-      titleColor: '#0a7a4b',
+      titleColor: GREEN,
       text: 'Picked in the Sharon this morning, at your door tonight.',
     },
   ],
