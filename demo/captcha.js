@@ -2,6 +2,13 @@
 (() => {
   const { searchParams } = new URL(document.currentScript.src);
   const boxes = [];
+  const texts = {
+    he: 'אני לא רובוט',
+    es: 'No soy un robot',
+    ru: 'Я не робот',
+    fr: 'Je ne suis pas un robot',
+    ar: 'أنا لست روبوتًا',
+  };
   window.grecaptcha = {
     reset(id) {
       boxes[id].checked = false;
@@ -12,7 +19,7 @@
       label.style.cssText = 'padding: 16px; border: 1px solid #dfe4e1; border-radius: 4px; background: #fafafa';
       const box = Object.assign(document.createElement('input'), { type: 'checkbox' });
       box.onchange = () => callback(box.checked ? 'a person' : '');
-      label.append(box, hl === 'he' ? 'אני לא רובוט' : 'I’m not a robot');
+      label.append(box, texts[hl] ?? 'I’m not a robot');
       holder.append(label);
       return boxes.push(box) - 1;
     },

@@ -3,10 +3,11 @@ import heronMarket from '../retailers/heron.json' with { type: 'json' };
 import { american } from './data/american.ts';
 import { type Area, branchDetails, delivery, express, pickup } from './data/branches.ts';
 import { withClubs } from './data/clubs.ts';
+import { contactPage } from './data/contact-page.ts';
 import { homeVideo } from './data/home.ts';
 import { unifiedLogin } from './data/loyalty.ts';
 import { PICTURES } from './data/pictures.ts';
-import { expressDelivery, samplePayments, waysToPay } from './data/retailer.ts';
+import { expressDelivery, expressLimit, samplePayments, shippingTerms, waysToPay } from './data/retailer.ts';
 import { texts } from './data/texts.ts';
 import type { DemoOptions } from './server.ts';
 
@@ -27,6 +28,9 @@ export const greenBasket: DemoOptions = {
     areLastMinuteRecommendationsEnabled: true,
     isReceiptOption: true,
     changeTimeSlot: { isActive: true, canUpdateBeforeHours: 4, maxPostponeDays: 7 },
+    productLimitInCart: { ...expressLimit, isActive: true },
+    shippingTermsPopupEnable: true,
+    cvvUpdateConfirm: true,
   },
   retailer: {
     ...withClubs('withOrder', 'atOnce', 'byCard', 'atProvider', 'byCreditCard'),
@@ -34,6 +38,7 @@ export const greenBasket: DemoOptions = {
     googleAnalyticsId: 'G-0000000000',
     pickAndGo: true,
     isSeniorCitizenActive: true,
+    shippingTermsAndConditions: shippingTerms,
     // 25: an order can be moved to another time.
     premiumFeaturesEnabled: [25],
     checkoutPaymentMethods: waysToPay(
@@ -72,6 +77,8 @@ export const heron: DemoOptions = {
     isGoogleMapDropPinAllow: true,
     creditCardMode: 'ONE_TIME',
     mainLoginPage: 'otp-login',
+    isUseContactPage: true,
+    paymentOnUpdateOrder: true,
   },
   retailer: {
     ...unifiedLogin(),
@@ -82,6 +89,7 @@ export const heron: DemoOptions = {
     shopTitle: texts('Heron Market', 'Heron Market'),
     domain: 'heronmarket.example',
     contactPhone: '734-555-0142',
+    contactUsPageDesign: contactPage('734-555-0142', 'hello@heronmarket.example'),
     languages: [{ languageId: 2 }, { languageId: 3 }],
     countryIso: 'US',
     timeZoneOffset: 300,

@@ -1,3 +1,4 @@
+import { contactPage } from '../demo/data/contact-page.ts';
 import { expect, follow, test } from './shop.ts';
 
 test('a shop is found in the list, with its ways of reaching it', async ({ page, demo }) => {
@@ -82,5 +83,23 @@ test.describe('the way to the phone app', () => {
     await page.locator('install-app').getByRole('button', { name: 'Close' }).click();
     await expect(banner).toBeHidden();
     expect(await page.evaluate(() => localStorage['installAppShown'])).toBe('true');
+  });
+});
+
+test.describe('a contact page of the retailer’s own', () => {
+  test.use({
+    settings: { isUseContactPage: true },
+    retailer: { contactUsPageDesign: contactPage('03', 'a@b.example') },
+  });
+
+  test('can also be filled in where it has no texts in the shopper’s language', async ({ page }) => {
+    await page.addInitScript(() => (localStorage['zentaroLanguageId'] = '5'));
+    await page.goto('/retailer/contact-us');
+    await page.getByLabel('Nom').fill('Dana Levi');
+    await page.getByLabel('E-mail').fill('dana@greenbasket.example');
+    await page.getByLabel('Your message').fill('An egg was broken');
+    await page.locator('qv-captcha input').check();
+    await page.getByRole('button', { name: 'Envoyer' }).click();
+    await expect(page.getByRole('status')).toContainText('We answer within a day.');
   });
 });

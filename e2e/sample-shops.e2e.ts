@@ -20,6 +20,21 @@ test.describe('Green Basket', () => {
       await expect(page.getByRole('main')).toContainText(name);
     }
   });
+
+  test('speaks Hebrew where that is chosen', async ({ page, demo }) => {
+    demo.state.sessions.set('token', 501);
+    await page.addInitScript(() => {
+      if (parent !== window) return;
+      localStorage['userLoginData'] ??= '{"uid":501,"token":"token","email":""}';
+      localStorage['zentaroLanguageId'] ??= '1';
+    });
+    for (const path of ['/coupons', '/toolbar', '/loyalty-club', '/retailer/information', '/shop-lists', '/about']) {
+      await page.goto(path);
+      await expect(page.getByRole('main')).toContainText(/[א-ת]/);
+      await page.waitForLoadState('networkidle');
+      expect(await page.getByRole('main').innerText()).not.toMatch(/[a-z]{2}/i);
+    }
+  });
 });
 
 test.describe('Heron Market', () => {

@@ -16,6 +16,8 @@ export interface Area {
   deliveryProduct_Id?: number;
   deliveryMinimumCost?: number;
   retailerProductDeliveryPrice?: number;
+  /** It takes no more products than these. */
+  deliveryItemsLimit?: number;
   /** Carriers take the orders there instead of the shop. */
   isShipped?: boolean;
 }
@@ -89,7 +91,7 @@ export const branches: Branch[] = [
       delivery(104, 'Tel Aviv Express', 'Tel Aviv, תל אביב, 6433222', 34.9, express),
       pickAndGo(108, 'Tel Aviv, from the store', 'Tel Aviv, תל אביב, Ramat Gan, רמת גן, 6433222, 5252007'),
       pickup(105, 'Dizengoff store, service desk'),
-      pickup(106, 'Savidor station lockers'),
+      { ...pickup(106, 'Savidor station lockers'), deliveryItemsLimit: 12 },
     ],
   },
   {

@@ -54,6 +54,37 @@ export const samplePayments: Payment[] = [
   { name: 'MaxGiftCard', paymentMethodId: 18, isPrimary: false },
 ];
 
+/** How many products express delivery takes. */
+export const expressLimit = {
+  isActive: false,
+  itemLimitExceededWarning: {
+    maxProduct: 20,
+    cartMessage: texts('Express orders hold up to 20 items', 'הזמנת אקספרס כוללת עד 20 פריטים'),
+  },
+  itemLimitExceededMessageAtCheckout: {
+    popUpTitle: texts('Too many items for express', 'יותר מדי פריטים לאקספרס'),
+    popUpMessage: texts('Take some out, or choose a scheduled delivery.', 'הסירו פריטים או בחרו במשלוח מתוזמן.'),
+    adjustCartButton: texts('Change the cart', 'עריכת הסל'),
+    scheduledDeliveryButton: texts('Scheduled delivery', 'משלוח מתוזמן'),
+  },
+};
+
+const term = (id: number, typeId: number, english: string, hebrew: string) =>
+  Object.entries(texts(english, hebrew)).map(([languageId, title]) => ({
+    id: id * 10 + Number(languageId),
+    typeId,
+    languageId: Number(languageId),
+    title,
+  }));
+
+/** Title (1), description (2) and conditions (3) of what a shopper agrees to before the checkout. */
+export const shippingTerms = [
+  ...term(1, 1, 'Before we set out', 'לפני שיוצאים לדרך'),
+  ...term(2, 2, 'So that everything arrives fresh:', 'כדי שהכול יגיע טרי:'),
+  ...term(3, 3, 'Somebody will be there to receive the order.', 'מישהו יהיה שם כדי לקבל את ההזמנה.'),
+  ...term(4, 3, 'I will give the cool bags back next time.', 'אחזיר את הצידניות בפעם הבאה.'),
+];
+
 const sampleSettings: Record<string, unknown> = {
   appName: 'Green Basket',
   siteColor: '0A7A4B',
@@ -82,19 +113,7 @@ const sampleSettings: Record<string, unknown> = {
   chooseAreaOnEnterSite: false,
   deliveryMethodDefault: '1',
   mobileExpressDelivery: expressDelivery(false),
-  productLimitInCart: {
-    isActive: false,
-    itemLimitExceededWarning: {
-      maxProduct: 20,
-      cartMessage: texts('Express orders hold up to 20 items', 'הזמנת אקספרס כוללת עד 20 פריטים'),
-    },
-    itemLimitExceededMessageAtCheckout: {
-      popUpTitle: texts('Too many items for express', 'יותר מדי פריטים לאקספרס'),
-      popUpMessage: texts('Take some out, or choose a scheduled delivery.', 'הסירו פריטים או בחרו במשלוח מתוזמן.'),
-      adjustCartButton: texts('Change the cart', 'עריכת הסל'),
-      scheduledDeliveryButton: texts('Scheduled delivery', 'משלוח מתוזמן'),
-    },
-  },
+  productLimitInCart: expressLimit,
   includeDeliveryFeeInCart: false,
   minimumOrderPrice: '60',
 

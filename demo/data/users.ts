@@ -101,6 +101,24 @@ export const shoppers = (): Shopper[] =>
     },
     {
       ...common,
+      id: 510,
+      email: 'former@bluestudio.example',
+      firstName: 'Gil',
+      lastName: 'Stern',
+      // No longer in business.
+      organization: {
+        id: 71,
+        name: 'Blue Studio',
+        isActive: false,
+        organizationType: 2,
+        roleId: 2,
+        branches: [{ id: 1 }],
+      },
+      phones: [{ typeVal: 2, phoneNumber: '035550110', countryCode: '972' }],
+      addresses: [],
+    },
+    {
+      ...common,
       id: 503,
       email: 'yael@greenbasket.example',
       firstName: 'Yael',

@@ -21,13 +21,18 @@ export function limitText(own: keyof Required<ProductLimit>['itemLimitExceededMe
   return translate(texts?.[settings.language.id] || text);
 }
 
+/** Express delivery within a sentence. */
+export function expressName(): string {
+  const text = translate('delivery_mode_2');
+  return text[0].toLowerCase() + text.slice(1);
+}
+
 /** Says that express delivery takes fewer products than the cart has. */
 export function limitMessage(total: number): string {
   const most = String(productLimit().itemLimitExceededWarning?.maxProduct ?? '');
-  const delivery = translate('delivery_mode_1');
   const text = limitText('popUpMessage', 'default_pop_up_message_limit_exceeded_{total}_{max_cart}_{delivery_type}');
   return text
     .replace(/\{(Product Amount in the Cart|total)\}/g, String(total))
     .replace(/\{(Product Amount Limit|max_cart)\}/g, most)
-    .replace(/\{(delivery type|delivery_type)\}/g, () => delivery);
+    .replace(/\{(delivery type|delivery_type)\}/g, expressName);
 }

@@ -9,7 +9,7 @@ import { FILTERS } from '../../frame/filters/filters';
 import { translate } from '../../frame/filters/translate';
 import { DeliveryMode } from '../delivery-mode';
 import { DELIVERY_MODE_TOGGLE } from '../enums';
-import { limitMessage, productLimit } from '../product-limit';
+import { expressName, limitMessage, productLimit } from '../product-limit';
 
 /** What express delivery doesn't take of the cart: answers whether the shopper goes on without it. */
 @Component({
@@ -58,10 +58,9 @@ export class InvalidCartItemsRemoval {
   readonly isShowLimitWarningMessage = input(false);
 
   protected readonly message = limitMessage(this.totalCart);
-  protected readonly overQuantityMessage = translate('over_quantity_message').replace('{delivery_method_name}', () =>
-    translate(
-      this.delivery.mode === DELIVERY_MODE_TOGGLE.SCHEDULED_DELIVERY_PICKUP ? 'delivery_mode_2' : 'delivery_mode_1',
-    ),
+  protected readonly overQuantityMessage = translate('over_quantity_message').replace(
+    '{delivery_method_name}',
+    expressName,
   );
 
   protected shouldShowExceedLimitWarning(): boolean {

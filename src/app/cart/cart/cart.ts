@@ -110,6 +110,8 @@ export class CartCtrl {
     events.on('cart.update.complete', () => this.refresh(), destroyed);
     events.on('cart.lines.add', () => this.refresh(), destroyed);
     events.on('cart.lines.remove', () => this.refresh(), destroyed);
+    // The names of the sections are of one language.
+    events.on('config.language.set', () => this.refresh(), destroyed);
     events.on('cart.lines.quantityChanged', ({ lines }) => this.dropFaded(lines), destroyed);
     events.on('cart.hideCartPage', () => (this.isHideCartPage = true), destroyed);
     events.on('update-order-v2-summary', update => this.showUpdated(update), destroyed);

@@ -14,12 +14,14 @@ import type { Terms } from './shipping-terms-popup';
   template: `
     <qv-dialog [heading]="terms().title?.title" [close]="null">
       @if (terms().description; as description) {
-        <p>{{ description.title }}</p>
+        <p>
+          <bdi>{{ description.title }}</bdi>
+        </p>
       }
       @for (condition of terms().conditions; track condition.id) {
         <label class="check">
           <input type="checkbox" [checked]="marked[$index]" (change)="marked[$index] = !marked[$index]" />
-          {{ condition.title }}
+          <bdi>{{ condition.title }}</bdi>
         </label>
       }
       <p class="problem" role="alert">{{ problem | translate }}</p>
@@ -31,6 +33,7 @@ import type { Terms } from './shipping-terms-popup';
       </button>
     </qv-dialog>
   `,
+  styles: 'p { margin-block-end: var(--s2); }',
 })
 export class ShippingTerms {
   private readonly api = inject(Api);

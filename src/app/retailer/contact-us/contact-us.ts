@@ -17,6 +17,7 @@ import { QvIcon } from '../../frame/icons/icon';
 import { Root } from '../../frame/root';
 import { BackButton } from '../../frame/routing/back-button';
 import { PageTitle } from '../../frame/widgets/page-title';
+import type { Culture } from '../../translations/languages';
 import { CONTACT_US_ENUM, Channel, ContactUsPageDesign, Section } from '../../frame/config/contact-us-design';
 
 declare module '../../frame/events' {
@@ -79,7 +80,7 @@ export class ContactUsCtrl {
   }
 
   protected get texts() {
-    return this.content['main-text']?.[this.config.language.culture];
+    return this.designed(this.content['main-text']);
   }
 
   protected get channels(): Channel[] {
@@ -91,7 +92,7 @@ export class ContactUsCtrl {
   }
 
   protected get message() {
-    return this.content['leave-a-message']?.[this.config.language.culture];
+    return this.designed(this.content['leave-a-message']);
   }
 
   protected get retailerPhoneNumber(): string | undefined {
@@ -127,6 +128,12 @@ export class ContactUsCtrl {
     if (!this.isSent || this.isUseContactPage) return;
     await this.design.alert('Your message was sent successfully');
     this.back.press();
+  }
+
+  /** A page that has not been designed in the shopper's language shows in the retailer's, or nothing could be sent. */
+  private designed<T>(texts: Partial<Record<Culture, T>> = {}): T | undefined {
+    const { language, retailerLanguage } = this.config;
+    return texts[language.culture] ?? texts[retailerLanguage.culture] ?? Object.values(texts)[0];
   }
 
   private async fillIn(): Promise<void> {

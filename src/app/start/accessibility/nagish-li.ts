@@ -55,8 +55,8 @@ export class NagishLi {
   /** Gives screen readers what the script leaves out, and the menu a way to close the bar. */
   private adapt(menu: HTMLElement): void {
     menu.tabIndex = 0;
-    // The shop's bottom bar stays free.
-    element('NagishLiBar')?.style.setProperty('margin-bottom', 'var(--footer)');
+    // The shop's bottom bar stays free, and the banner above it.
+    element('NagishLiBar')?.style.setProperty('margin-bottom', 'calc(var(--footer) + var(--banner, 0px))');
     const entries = [...menu.querySelectorAll<HTMLElement>('.dropdown')];
     const isOpen = (entry: HTMLElement) => String(!!entry.querySelector('.dropdown-menu.show'));
     entries.forEach((entry, index) => {
@@ -76,9 +76,6 @@ export class NagishLi {
     });
 
     const close = Object.assign(document.createElement('li'), { className: 'close_nagish' });
-    const name = () => (close.textContent = translate('nagish_close_component'));
-    name();
-    this.events.on('config.language.set', name);
     close.addEventListener('click', () => {
       element('NagishLiLogo')?.click();
       setTimeout(() => element('NagishLiTag')?.style.setProperty('display', 'none'), AGAIN_AFTER);
@@ -87,14 +84,20 @@ export class NagishLi {
 
     const strip = document.querySelector<HTMLElement>('#NagishLiTag #NagishLiBar #NagishLiBarStrip');
     if (strip) {
-      const label = translate('Accessibility component');
-      set(strip, { role: 'button', 'aria-label': label, 'aria-expanded': String(strip.classList.contains('open')) });
+      set(strip, { 'aria-expanded': String(strip.classList.contains('open')) });
       strip.addEventListener('click', () => (strip.ariaExpanded = String(strip.ariaExpanded !== 'true')));
     }
-    for (const [id, text] of Object.entries({ NLZoomIn: 'Increase font size', NLZoomOut: 'Decrease font size' })) {
-      const button = element(id);
-      if (button) set(button, { role: 'button', 'aria-label': translate(text) });
-    }
+    const buttons = [
+      [strip, 'Accessibility component'],
+      [element('NLZoomIn'), 'Increase font size'],
+      [element('NLZoomOut'), 'Decrease font size'],
+    ] as const;
+    const name = () => {
+      close.textContent = translate('nagish_close_component');
+      for (const [button, text] of buttons) if (button) set(button, { role: 'button', 'aria-label': translate(text) });
+    };
+    name();
+    this.events.on('config.language.set', name);
   }
 }
 

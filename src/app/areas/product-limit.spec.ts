@@ -1,0 +1,15 @@
+import { useSettings } from '../frame/filters/settings';
+import { EnLanguage } from '../translations/languages';
+import { limitMessage } from './product-limit';
+
+it.each([
+  { own: undefined, text: 'You have 5 products in your cart, and express delivery takes 3 at most.' },
+  { own: 'No more than {max_cart} by {delivery type}', text: 'No more than 3 by express delivery' },
+])('it is express delivery that takes no more: $text', ({ own, text }) => {
+  const productLimitInCart = JSON.stringify({
+    itemLimitExceededWarning: { maxProduct: 3 },
+    itemLimitExceededMessageAtCheckout: { popUpMessage: { 2: own } },
+  });
+  useSettings({ language: EnLanguage, retailerCulture: 'en', retailer: { settings: { productLimitInCart } } });
+  expect(limitMessage(5)).toBe(text);
+});
