@@ -15,7 +15,8 @@ test.describe('with the accessibility bar', () => {
 
   test('it stands where lines begin, above the bottom bar, and can be closed', async ({ page }) => {
     await page.goto('/');
-    const strip = page.getByRole('button', { name: 'Accessibility component' });
+    const strip = page.locator('#NagishLiBarStrip');
+    await expect(strip).toHaveAccessibleName('Accessibility component');
     const left = async () => (await page.locator('#NagishLiBar').boundingBox())!.x;
     await expect(strip).toHaveAttribute('aria-expanded', 'false');
     expect(await left()).toBe(0);
@@ -26,6 +27,7 @@ test.describe('with the accessibility bar', () => {
     await page.getByText('Change Language').tap();
     await page.getByLabel('עברית').tap();
     await expect.poll(left).toBeGreaterThan(100);
+    await expect(strip).toHaveAccessibleName(/[א-ת]/);
 
     await strip.click();
     await expect(strip).toHaveAttribute('aria-expanded', 'true');

@@ -98,7 +98,7 @@ test.describe('a contact page of the retailer’s own', () => {
     await page.getByLabel('Nom').fill('Dana Levi');
     await page.getByLabel('E-mail').fill('dana@greenbasket.example');
     await page.getByLabel('Your message').fill('An egg was broken');
-    await page.locator('qv-captcha input').check();
+    await page.getByRole('checkbox').check();
     await page.getByRole('button', { name: 'Envoyer' }).click();
     await expect(page.getByRole('status')).toContainText('We answer within a day.');
   });
