@@ -16,6 +16,7 @@ import { MDesign } from '../frame/dialogs/m-design';
 import { AppEvents, Events } from '../frame/events';
 import { cartLineQuantity, productName } from '../product/filters';
 import { translate } from '../frame/filters/translate';
+import { idle, later } from '../frame/later';
 import { setLiveAlert } from '../frame/live-alert';
 import { Heading } from '../frame/routing/heading';
 import { Loyalty } from '../loyalty/loyalty';
@@ -60,6 +61,9 @@ export class CartReactions {
   constructor() {
     const { events } = this;
     void events.next('cart.update.complete').then(() => this.startAgeChecks());
+    const isInUse = events.next('cart.lines.add');
+    // Who has something in the cart is going to open it. Nothing waits for that here.
+    later(async () => void isInUse.then(idle).then(() => import('./cart/cart')).catch(() => undefined));
     events.on('cart.lines.add', ({ lines, isSecondTime }) => {
       // What the server's cart brings was there before.
       if (isSecondTime === undefined) lines.forEach(announce);

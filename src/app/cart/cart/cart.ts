@@ -1,4 +1,4 @@
-import { Component, DestroyRef, inject } from '@angular/core';
+import { Component, DestroyRef, Injector, afterNextRender, inject } from '@angular/core';
 import { StateService, TransitionService, UIRouterGlobals, UISref, UIView } from '@uirouter/angular';
 import { User } from '../../account/user';
 import { DataLayer } from '../../analytics/data-layer';
@@ -47,7 +47,9 @@ interface Section {
   groups: CartLine[][];
 }
 
-const TOGETHER = 6;
+const TOGETHER = 3;
+/** So many lines fill a phone's screen. */
+const SEEN = 5;
 const { PRODUCT, COUPON, DELIVERY, REGISTER_LOYALTY } = CART_LINE_TYPES;
 
 /** The shopper's cart, and the order that it edits. The checkout opens inside it. */
@@ -80,6 +82,7 @@ export class CartCtrl {
   private readonly destroyed = inject(DestroyRef);
   private readonly events = inject(Events);
   private readonly globals = inject(UIRouterGlobals);
+  private readonly injector = inject(Injector);
   protected readonly user = inject(User);
   protected readonly cart = inject(Cart);
   protected readonly config = inject(Config);
@@ -92,6 +95,8 @@ export class CartCtrl {
   protected readonly together = TOGETHER;
 
   protected sections: Section[] = [];
+  /** The ids of the lines that the cart opens with: the others near the screen are drawn once these are seen. */
+  protected readonly opening = new Set<CartLine['id']>();
   protected couponCode = '';
 
   /** A step of the checkout covers the cart. */
@@ -152,7 +157,7 @@ export class CartCtrl {
 
   /** It had nothing in it when the shopper came, so there is something to begin with. */
   protected isNew = false;
-  private hasScrolled = false;
+  private hasOpened = false;
 
   protected get hasReminders(): boolean {
     return !!Object.keys(this.cart.specialReminders.inCart ?? {}).length;
@@ -187,7 +192,7 @@ export class CartCtrl {
         : [section(regular, '')]),
       section(cases, translate('Pack items')),
     ].filter(({ groups }) => groups.length);
-    if (this.sections.length && !this.isNew) this.scrollToEnd();
+    if (this.sections.length) this.open();
   }
 
   protected shouldShowCartline({ type, quantity, isAutoAddToCart }: CartLine): boolean {
@@ -271,14 +276,19 @@ export class CartCtrl {
   }
 
   /** What was added last is at the end, where the lines are first seen; an order in edit is named at the top. */
-  private scrollToEnd(): void {
+  private open(): void {
     const main = document.getElementById('main');
     // A checkout may stand over the cart, and has to be read from its top.
-    if (!main || this.hasScrolled || this.globals.current.name !== 'app.cart') return;
-    this.hasScrolled = true;
-    if (this.ordersService.orderInEdit) return;
+    if (!main || this.hasOpened || this.globals.current.name !== 'app.cart') return;
+    this.hasOpened = true;
+    const isAtEnd = !this.isNew && !this.ordersService.orderInEdit;
+    const groups = this.sections.flatMap(section => section.groups);
+    while (this.opening.size < SEEN && groups.length) {
+      for (const { id } of (isAtEnd ? groups.pop() : groups.shift())!) this.opening.add(id);
+    }
+    if (!isAtEnd) return;
     const scroll = () => (main.scrollTop = main.scrollHeight);
-    setTimeout(scroll);
+    afterNextRender(scroll, { injector: this.injector });
     // The rows there are drawn by now, and have their own height.
     setTimeout(scroll, 100);
   }

@@ -30,15 +30,17 @@ export class TrustHtmlPipe implements PipeTransform {
   private html: SafeHtml = '';
 
   transform(text: string | null | undefined): SafeHtml {
-    if (!text || !/[<&]/.test(text)) return text ?? '';
-    if (!purifier) {
+    if (!text) return '';
+    const isMarkup = /[<&]/.test(text);
+    if (isMarkup && !purifier) {
       if (!this.asked) void load().catch(() => undefined);
       this.asked = true;
       return text;
     }
     if (text !== this.text) {
       this.text = text;
-      this.html = this.sanitizer.bypassSecurityTrustHtml(purify(text, purifier));
+      // Plain text is trusted, too: else Angular would look through it as a page of its own, at every tap on "+".
+      this.html = this.sanitizer.bypassSecurityTrustHtml(isMarkup ? purify(text, purifier!) : text);
     }
     return this.html;
   }

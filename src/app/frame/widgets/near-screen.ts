@@ -1,4 +1,4 @@
-import { DestroyRef, Directive, ElementRef, Input, NgZone, inject } from '@angular/core';
+import { DestroyRef, Directive, ElementRef, NgZone, OnInit, inject, input } from '@angular/core';
 
 /**
  * Says whether its element is within a screen of being seen, and keeps the height of what was drawn there. Long lists
@@ -14,9 +14,10 @@ import { DestroyRef, Directive, ElementRef, Input, NgZone, inject } from '@angul
  *     .group:empty { height: calc(3 * var(--tile-height)) }
  */
 @Directive({ selector: '[nearScreen]', exportAs: 'nearScreen', host: { '[style.height.px]': 'near ? null : height' } })
-export class NearScreen {
-  /** A constant: true for what the first paint shows. */
-  @Input('nearScreen') near = false;
+export class NearScreen implements OnInit {
+  /** Whether the first paint shows it; what it says later doesn't count. */
+  readonly isSeenFirst = input(false, { alias: 'nearScreen' });
+  near = false;
   protected height?: number;
 
   constructor() {
@@ -35,5 +36,9 @@ export class NearScreen {
     );
     observer.observe(element);
     inject(DestroyRef).onDestroy(() => observer.disconnect());
+  }
+
+  ngOnInit(): void {
+    this.near = this.isSeenFirst();
   }
 }
