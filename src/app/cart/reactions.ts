@@ -63,7 +63,13 @@ export class CartReactions {
     void events.next('cart.update.complete').then(() => this.startAgeChecks());
     const isInUse = events.next('cart.lines.add');
     // Who has something in the cart is going to open it. Nothing waits for that here.
-    later(async () => void isInUse.then(idle).then(() => import('./cart/cart')).catch(() => undefined));
+    later(
+      async () =>
+        void isInUse
+          .then(idle)
+          .then(() => import('./cart/cart'))
+          .catch(() => undefined),
+    );
     events.on('cart.lines.add', ({ lines, isSecondTime }) => {
       // What the server's cart brings was there before.
       if (isSecondTime === undefined) lines.forEach(announce);
