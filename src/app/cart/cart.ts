@@ -16,7 +16,7 @@ import { CategoryGroups, Grouped, sortByTree, sortCartByCategories, takeOut } fr
 import { EbtEligible, RemainingPayment, ebtEligible, isEbtEligible, orderLines, remainingPayment } from './ebt';
 import { CART_LINE_TYPES } from './enums';
 import { AddOptions } from './events';
-import { LimitResult, Planned, checkLimits, linesOverLimit, plannedKey } from './heavy-limits';
+import { LimitResult, Planned, checkLimits, isLimited, linesOverLimit, plannedKey } from './heavy-limits';
 import type { DeliveryTime, IrrelevantSalesResult } from './irrelevant-sales';
 import { cleanQuantity, isActiveProductLine, keyByLine, quantityInterval } from './line';
 import { orderTotal } from './order-total';
@@ -208,9 +208,9 @@ export class Cart extends QvCartService {
 
   /** The same for giving the line under that key a new quantity. */
   checkHeavyLimitBeforeAddQuantity(key: string, productId: number | undefined, quantity: number): boolean {
-    // A spread copies slowly, and this runs at every tap on "+".
-    const planned = Object.assign({}, this.lines, { [key]: { ...this.lines[key], quantity } });
-    return this.isRefused(planned, productId, key);
+    // Copying the cart takes its time, and this runs at every tap on "+".
+    if (productId && !isLimited(this.config, productId, key)) return false;
+    return this.isRefused({ ...this.lines, [key]: { ...this.lines[key], quantity } }, productId, key);
   }
 
   checkIsLimitHeavyPackagePassed(planned: Planned, productId?: number, key?: string): LimitResult {

@@ -40,6 +40,11 @@ function isInPlay(limit: HeavyPackageLimit, mode?: DeliveryModeToggle): boolean 
 export const plannedKey = ({ id, product, isCase, isPseudo }: NewLine): string =>
   id ?? lineKey(product.id, !!product.branch?.case?.price && (isCase || product.isCaseMode), isPseudo);
 
+/** Whether any limit counts the product of that line. */
+export const isLimited = (tables: Tables, productId: number | undefined, key: string): boolean =>
+  holds(tables.arrayOfProductTagProducts, productId) ||
+  holds(tables.arrayOfRetailerProductTagProducts, key.slice(0, -1));
+
 /**
  * Whether the planned cart holds too many of a limited tag's products. With a product, only when that one is limited:
  * others may be added to a cart that is over a limit already.
@@ -52,10 +57,7 @@ export function checkLimits(
   key = '',
 ): LimitResult {
   const none = { isLimitPassed: false, maxQuantity: null };
-  const id = key.slice(0, -1);
-  const isLimited =
-    holds(tables.arrayOfProductTagProducts, productId) || holds(tables.arrayOfRetailerProductTagProducts, id);
-  if (productId && !isLimited) return none;
+  if (productId && !isLimited(tables, productId, key)) return none;
 
   for (const limit of tables.retailerHeavyTagLimitations) {
     if (!isInPlay(limit, mode)) continue;

@@ -62,14 +62,7 @@ export class CartReactions {
     const { events } = this;
     void events.next('cart.update.complete').then(() => this.startAgeChecks());
     const isInUse = events.next('cart.lines.add');
-    // Who has something in the cart is going to open it. Nothing waits for that here.
-    later(
-      async () =>
-        void isInUse
-          .then(idle)
-          .then(() => import('./cart/cart'))
-          .catch(() => undefined),
-    );
+    later(async () => void prepareScreen(isInUse).catch(() => undefined));
     events.on('cart.lines.add', ({ lines, isSecondTime }) => {
       // What the server's cart brings was there before.
       if (isSecondTime === undefined) lines.forEach(announce);
@@ -198,6 +191,13 @@ export class CartReactions {
   private count(event: 'addToCart' | 'removeFromCart', lines: CartLine[], quantity = 1): void {
     for (const product of lineProducts(lines)) this.dataLayer.push(event, { products: [product], data: { quantity } });
   }
+}
+
+/** Who has something in the cart is going to open it. */
+async function prepareScreen(isInUse: Promise<unknown>): Promise<void> {
+  await isInUse;
+  await idle();
+  await import('./cart/cart');
 }
 
 function announce(line: CartLine): void {

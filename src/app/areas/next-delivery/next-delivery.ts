@@ -1,5 +1,5 @@
 import { NgTemplateOutlet } from '@angular/common';
-import { Component, DestroyRef, ElementRef, inject } from '@angular/core';
+import { Component, DestroyRef, ElementRef, NgZone, inject } from '@angular/core';
 import { User } from '../../account/user';
 import { Cart } from '../../cart/cart';
 import { Config } from '../../frame/config/config';
@@ -69,12 +69,15 @@ export class NextDeliveryWidget {
   constructor() {
     const destroyed = inject(DestroyRef);
     const element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+    const zone = inject(NgZone);
     this.events.on('config.branchAreaId.set', () => void this.load(), destroyed);
     this.events.on('login', () => void this.load(), destroyed);
     const closeOutside = (event: Event) => {
-      if (this.showMoreDetails && !element.contains(event.target as Node)) this.showMoreDetails = false;
+      if (!this.showMoreDetails || element.contains(event.target as Node)) return;
+      zone.run(() => (this.showMoreDetails = false));
     };
-    document.addEventListener('pointerdown', closeOutside);
+    // Outside the zone: every tap anywhere comes by here.
+    zone.runOutsideAngular(() => document.addEventListener('pointerdown', closeOutside));
     destroyed.onDestroy(() => document.removeEventListener('pointerdown', closeOutside));
     void this.load();
   }

@@ -1,4 +1,4 @@
-import { Component, EventEmitter, Output } from '@angular/core';
+import { Component, ElementRef, EventEmitter, NgZone, Output, inject } from '@angular/core';
 import { TranslatePipe } from '../../filters/translate';
 
 /** A list row that slides aside on a swipe and uncovers Delete or Edit, whichever the screen listens to. */
@@ -7,14 +7,27 @@ import { TranslatePipe } from '../../filters/translate';
   imports: [TranslatePipe],
   templateUrl: './row-actions-swipe.html',
   styleUrl: './row-actions-swipe.scss',
-  host: { '(touchstart)': 'start($event)', '(touchend)': 'end($event)' },
 })
 export class RowActionsSwipe {
   @Output() readonly remove = new EventEmitter<void>();
   @Output() readonly edit = new EventEmitter<void>();
   isDeleteActive = false;
   isEditActive = false;
-  private from?: Touch;
+
+  constructor() {
+    const row = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+    const zone = inject(NgZone);
+    let from: Touch;
+    // Outside the zone, or each tap on "+" had the whole page checked twice more before it shows.
+    zone.runOutsideAngular(() => {
+      row.addEventListener('touchstart', ({ changedTouches }) => (from = changedTouches[0]), { passive: true });
+      row.addEventListener('touchend', ({ changedTouches: [to] }) => {
+        const [x, y] = [to.clientX - from.clientX, to.clientY - from.clientY];
+        const isSwipe = Math.abs(x) > 30 && Math.abs(x) > 2 * Math.abs(y);
+        if (isSwipe) zone.run(() => this.onSwipe(x < 0 ? 'left' : 'right'));
+      });
+    });
+  }
 
   /** A swipe towards the open side closes it; on a closed row it uncovers the side swiped away from. */
   onSwipe(direction: 'left' | 'right'): void {
@@ -27,14 +40,5 @@ export class RowActionsSwipe {
   clickOnEdit(): void {
     this.onSwipe('left');
     this.edit.emit();
-  }
-
-  protected start({ changedTouches }: TouchEvent): void {
-    this.from = changedTouches[0];
-  }
-
-  protected end({ changedTouches: [to] }: TouchEvent): void {
-    const [x, y] = [to.clientX - this.from!.clientX, to.clientY - this.from!.clientY];
-    if (Math.abs(x) > 30 && Math.abs(x) > 2 * Math.abs(y)) this.onSwipe(x < 0 ? 'left' : 'right');
   }
 }
