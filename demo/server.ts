@@ -126,7 +126,7 @@ export async function createDemo(options: DemoOptions = {}) {
   }).withTypeProvider<TypeBoxTypeProvider>();
 
   await server.register(compress);
-  await server.register(files, { root: shop, serve: false });
+  await server.register(files, { root: shop, serve: false, preCompressed: true });
   await server.register(async api => {
     takeRequests(api, state, report);
     api.addHook('preHandler', async (request, reply) => {
@@ -221,11 +221,13 @@ declare module 'fastify' {
   }
 }
 
+const information = buildInformation('demo');
+
 const languageScript = readFileSync(new URL('language.js', import.meta.url), 'utf8');
 
 function startPage(host: string, { build = greenBasket, mobileData, isBilingual = false }: DemoOptions): string {
   const tellLanguage = `<script data-is-bilingual="${isBilingual}">${languageScript}</script>`;
   const page = readFileSync(`${shop}/index.html`, 'utf8').replace('<!--data-->', all => tellLanguage + all);
   const data = { ...build.mobileData, apiUrl: `http://${host}/`, ...mobileData };
-  return fillStartPage(page, { ...build, mobileData: data, build: buildInformation('demo') });
+  return fillStartPage(page, { ...build, mobileData: data, build: information });
 }

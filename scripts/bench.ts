@@ -1,6 +1,6 @@
 // How quick the shop is in Chromium on a slowed processor: npm run bench
 import { gzipSync } from 'node:zlib';
-import { type Browser, chromium } from '@playwright/test';
+import { type Browser, type ConsoleMessage, chromium } from '@playwright/test';
 import { buildSync } from 'esbuild';
 import { startDemo } from '../demo/server.ts';
 import { bundle } from './bundle.mjs';
@@ -28,22 +28,24 @@ async function firstProducts(browser: Browser, name: string, url: string): Promi
   });
   await page.addInitScript(() => {
     const look = () => {
-      if (document.querySelector('[id^="product_line_"]')) performance.mark('first products');
+      if (document.querySelector('[id^="product_line_"]')) console.info('first products', performance.now());
       else requestAnimationFrame(look);
     };
     look();
   });
   const client = await page.context().newCDPSession(page);
   await client.send('Performance.enable', { timeDomain: 'threadTicks' });
+  // Told by the page, since a script that asks it would add to its work.
+  const isTold = (message: ConsoleMessage) => message.text().startsWith('first products');
+  const told = page.waitForEvent('console', { predicate: isTold, timeout: GIVE_UP_AFTER }).catch(() => undefined);
   await page.goto(url);
-  const time = () => performance.getEntriesByName('first products')[0]?.startTime;
-  const shown = await page.waitForFunction(time, undefined, { timeout: GIVE_UP_AFTER }).catch(() => undefined);
+  const shown = await told;
   const sizes = await Promise.all(files);
   await page.waitForTimeout(QUIET_AFTER);
   // Of scripts the browser counts a part only: neither modules nor what follows a promise.
   const { TaskDuration, RecalcStyleDuration, LayoutDuration } = await counts(client);
   const drawing = Math.round(RecalcStyleDuration + LayoutDuration);
-  say(`${name}: first products`, shown ? `${Math.round(Number(await shown.jsonValue()))} ms` : 'none');
+  say(`${name}: first products`, shown ? `${Math.round(Number(shown.text().split(' ')[2]))} ms` : 'none');
   say(`${name}: scripts and styles`, `${Math.round(sizes.reduce((sum, size) => sum + size, 0) / 1000)} KB`);
   say(`${name}: work until quiet`, `${Math.round(TaskDuration)} ms, style and layout ${drawing} ms`);
   await page.close();

@@ -2,7 +2,7 @@
 import { cpSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { basename } from 'node:path';
 import { gzipSync } from 'node:zlib';
-import { bundle } from './bundle.mjs';
+import { bundle, firstLoad } from './bundle.mjs';
 import { buildInformation, fillStartPage } from './start-page.mjs';
 
 /** What scripts and styles may weigh before the shop shows, compressed. What is for later belongs behind `import()`. */
@@ -17,9 +17,9 @@ bundle();
 rmSync(target, { recursive: true, force: true });
 cpSync('dist/shop', target, { recursive: true });
 const page = readFileSync('dist/shop/index.html', 'utf8');
-const first = new Set([...page.matchAll(/(?:src|href)="([^"]+\.(?:js|css))"/g)].map(([, name]) => name));
-const weight = [...first].reduce((sum, name) => sum + gzipSync(readFileSync(`dist/shop/${name}`)).length / 1000, 0);
-if (!first.size || weight > FIRST_LOAD_KB) {
+const first = firstLoad();
+const weight = first.reduce((sum, name) => sum + gzipSync(readFileSync(`dist/shop/${name}`)).length / 1000, 0);
+if (!first.length || weight > FIRST_LOAD_KB) {
   console.error(`The first load weighs ${Math.round(weight)} KB; ${FIRST_LOAD_KB} are allowed.`);
   process.exit(1);
 }

@@ -1,6 +1,7 @@
 import { execFileSync } from 'node:child_process';
 import { readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { basename } from 'node:path';
+import { brotliCompressSync } from 'node:zlib';
 
 /** The screens that most shoppers open next, by the name of their file. */
 const LIKELY = ['search', 'categories', 'category-products', 'cart'];
@@ -18,6 +19,16 @@ export function bundle() {
   const stats = JSON.parse(readFileSync('dist/shop/stats.json', 'utf8'));
   rmSync('dist/shop/stats.json');
   writeFileSync('dist/shop/later.json', JSON.stringify(filesForLater(stats)));
+  for (const file of firstLoad().map(name => `dist/shop/${name}`)) {
+    // For web servers that send such a file instead of compressing at each visit.
+    writeFileSync(`${file}.br`, brotliCompressSync(readFileSync(file)));
+  }
+}
+
+/** The scripts and styles that must be there before the shop shows. */
+export function firstLoad() {
+  const page = readFileSync('dist/shop/index.html', 'utf8');
+  return [...new Set([...page.matchAll(/(?:src|href)="([^"]+\.(?:js|css))"/g)].map(([, name]) => name))];
 }
 
 /** The files of the screens that aren't in the first load, for the app to fetch ahead: the likely ones, and the rest. */

@@ -1,5 +1,5 @@
 import { APP_BASE_HREF, PlatformLocation } from '@angular/common';
-import { ApplicationConfig, inject, provideAppInitializer, provideZoneChangeDetection } from '@angular/core';
+import { ApplicationConfig, Injector, inject, provideAppInitializer, provideZoneChangeDetection } from '@angular/core';
 import { UIRouter, provideUIRouter } from '@uirouter/angular';
 import * as account from './account/setup';
 import { states as accountStates } from './account/states';
@@ -20,22 +20,23 @@ import * as orders from './orders/setup';
 import { states as ordersStates } from './orders/states';
 import * as product from './product/setup';
 
+const states = [
+  frameStates,
+  cartStates,
+  catalogStates,
+  accountStates,
+  checkoutStates,
+  ordersStates,
+  loyaltyStates,
+].flat();
+
 export const appConfig: ApplicationConfig = {
   providers: [
     provideZoneChangeDetection({ eventCoalescing: true, runCoalescing: true }),
     provideUIRouter({
       deferIntercept: true,
       useHash,
-      states: [
-        frameStates,
-        cartStates,
-        catalogStates,
-        accountStates,
-        checkoutStates,
-        ordersStates,
-        loyaltyStates,
-      ].flat(),
-      config: configureRouter,
+      config: (router: UIRouter, injector: Injector) => configureRouter(router, injector, states),
     }),
     { provide: PlatformLocation, useExisting: Address },
     { provide: APP_BASE_HREF, useValue: useHash ? '' : '/' },

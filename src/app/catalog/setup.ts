@@ -1,9 +1,12 @@
+import { Location } from '@angular/common';
 import { EnvironmentProviders, Injector, Provider, inject, provideAppInitializer } from '@angular/core';
 import type { Product } from '../product/product';
 import { Config } from '../frame/config/config';
 import { MDesign } from '../frame/dialogs/m-design';
+import { idle } from '../frame/later';
 import { UrlParam, urlDialog } from '../frame/dialogs/url-dialogs';
 import type { ExternalCart } from './external-cart/external-cart-service';
+import { HomeItems } from './home/home-items';
 import { productByAddress } from './single-product/product-by-address';
 import { Tree } from './categories/tree';
 import { isValidRecipeQuery, recipeByAddress } from './recipes/recipe-by-address';
@@ -85,10 +88,19 @@ export const setup: (Provider | EnvironmentProviders)[] = [
         fullscreen: true,
       }),
   }),
+  provideAppInitializer(() => {
+    if (/^\/?(\?|$)/.test(inject(Location).path()))
+      inject(HomeItems)
+        .askAhead()
+        .catch(() => undefined);
+  }),
   provideAppInitializer(addLinkedIngredients),
   provideAppInitializer(() => {
     const [config, tree] = [inject(Config), inject(Tree)];
     // Whoever needs it asks again after a failure.
-    void config.waitForInit().then(() => tree.getTree().catch(() => undefined));
+    void config
+      .waitForInit()
+      .then(idle)
+      .then(() => tree.getTree().catch(() => undefined));
   }),
 ];

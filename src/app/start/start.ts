@@ -68,4 +68,6 @@ export async function start(): Promise<void> {
   // Without its texts the shop stays in the language that it had.
   if (wanted) await config.setLanguage(wanted).catch(console.error);
   await config.texts;
+  // What the services have begun goes on first, so that the first products are asked for before anything is drawn.
+  await new Promise(resolve => setTimeout(resolve));
 }

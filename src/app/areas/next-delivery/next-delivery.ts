@@ -11,6 +11,7 @@ import { WrittenPipe } from '../../frame/filters/dates';
 import { TranslatePipe } from '../../frame/filters/translate';
 import { QvIcon } from '../../frame/icons/icon';
 import { tryParseJson } from '../../frame/json';
+import { idle } from '../../frame/later';
 import { Root } from '../../frame/root';
 import { QvDeliveryAreasService } from '../delivery-areas';
 import { DeliveryMode } from '../delivery-mode';
@@ -140,6 +141,8 @@ export class NextDeliveryWidget {
     this.root.fetchingUserArea = true;
     try {
       await config.waitForInit();
+      // The products come first.
+      await idle();
       const { settings } = config.retailer!;
       this.disclaimers = tryParseJson(settings.deliveryDisclaimerPopUpMessage, {});
       this.disclaimerColor = tryParseJson(settings.deliveryDisclamerPopupColor, {});

@@ -12,6 +12,8 @@ import { QvHomePageComponents } from './qv-home-page-components';
 
 const { LINKS_CAROUSEL, SPECIALS_CAROUSEL } = QV_HOME_PAGE_COMPONENT_TYPES;
 const PAGE = 10;
+/** A shopper may come to the home screen long after the start. */
+const HELD_MS = 60_000;
 
 /** In a strip: a product, a special with its product if it has but one, or a link. */
 export interface HomeItem {
@@ -42,17 +44,23 @@ export class HomeItems {
   private readonly products = inject(Products);
   private readonly asked = new WeakMap<HomePageComponent, HomeItemPages>();
 
+  /** Asks for those of the first strips while the app still starts, so that the home screen is drawn with them. */
+  async askAhead(): Promise<void> {
+    for (const component of await this.components.getHomePageComponents()) this.ask(component);
+  }
+
   /** Asks for the first items while the strip has yet to be drawn, which takes a phone a while. */
   ask(component: HomePageComponent): void {
-    if (!isCarouselComponent(component)) return;
+    if (!isCarouselComponent(component) || this.asked.has(component)) return;
     const pages = this.pagesOf(component);
     const tags = String(this.permanent.productTags);
+    const until = Date.now() + HELD_MS;
     let first: Promise<ItemPage> | undefined = pages.get(0);
     first.catch(() => undefined);
     const get = (from: number) => {
       const early = first;
       first = undefined;
-      if (early && tags === String(this.permanent.productTags)) return early;
+      if (early && tags === String(this.permanent.productTags) && Date.now() < until) return early;
       if (early) pages.reset();
       return pages.get(from);
     };

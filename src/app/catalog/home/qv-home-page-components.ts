@@ -19,13 +19,16 @@ export class QvHomePageComponents {
   /** By their place on the back end, so that a page that failed leaves a gap. */
   private readonly fetched: (HomePageComponent | undefined)[] = [];
   private total?: number;
+  /** By the place from which they are on their way. */
+  private readonly running = new Map<number, Promise<void>>();
 
   /** Up to four, from that place on. One that the back end sends twice counts only where it came first. */
   async getHomePageComponents(from = 0): Promise<HomePageComponent[]> {
     const end = Math.min(from + PAGE, this.total ?? Infinity);
     for (let at = from; at < end; at++) {
       if (this.fetched[at]) continue;
-      await this.fetch(from);
+      if (!this.running.has(from)) this.running.set(from, this.fetch(from));
+      await this.running.get(from)!.finally(() => this.running.delete(from));
       break;
     }
     const isFirst = (component: HomePageComponent | undefined, at: number): component is HomePageComponent =>

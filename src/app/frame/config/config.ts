@@ -10,6 +10,7 @@ import { Events } from '../events';
 import { useSettings } from '../filters/settings';
 import { hook } from '../hook';
 import { tryParseJson } from '../json';
+import { idle } from '../later';
 import type { MobileData } from '../mobile-data';
 import { Root } from '../root';
 import { AdvancedAreaSettings, advancedAreaSettings } from './advanced-area';
@@ -252,7 +253,7 @@ export class Config extends PageData {
       const retailer = await this.injector.get(Retailer).getRetailerSettings();
       this.takeRetailer(retailer);
       // Without them there are no limits.
-      this.loadLimits().catch(() => undefined);
+      void idle().then(() => this.loadLimits().catch(() => undefined));
       await this.injector.get(RESTORE_AREA)();
     } catch (error) {
       console.error(error);

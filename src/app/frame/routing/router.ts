@@ -1,5 +1,5 @@
 import { ErrorHandler, Injector } from '@angular/core';
-import { RawParams, RejectType, Transition, UIRouter, UrlParts } from '@uirouter/angular';
+import { Ng2StateDeclaration, RawParams, RejectType, Transition, UIRouter, UrlParts } from '@uirouter/angular';
 import { Loading } from '../api/loading';
 import { isOutage } from '../api/outage';
 import type { RequestError } from '../api/types';
@@ -8,6 +8,7 @@ import { STATE_NAMES } from '../enums';
 import type { Errors } from '../../start/errors';
 import { Address } from './address';
 import { inLanguage, languagePrefix } from './language-path';
+import { registerOnDemand } from './on-demand';
 
 /** Old addresses and the new ones that they lead to; the query is carried over. */
 const REDIRECTS = {
@@ -27,8 +28,8 @@ const REDIRECTS = {
   '/user-edit/premium-loyalty-club': '/premium-loyalty-club',
 };
 
-/** Parameter types that bear nonsense in an address, redirects, and the undoing of refused steps. */
-export function configureRouter(router: UIRouter, injector: Injector): void {
+/** The screens, parameter types that bear nonsense in an address, redirects, and the undoing of refused steps. */
+export function configureRouter(router: UIRouter, injector: Injector, states: readonly Ng2StateDeclaration[]): void {
   const { config, rules } = router.urlService;
   config.strictMode(false);
   router.stateService.defaultErrorHandler(() => undefined);
@@ -47,10 +48,10 @@ export function configureRouter(router: UIRouter, injector: Injector): void {
     pattern: /-?\d+/,
   });
 
-  for (const [from, to] of Object.entries(REDIRECTS)) {
+  registerOnDemand(router, states, REDIRECTS, (from, to) => {
     const target = router.urlMatcherFactory.compile(languagePrefix + to);
     rules.when(languagePrefix + from, (match: RawParams, url) => target.format(match) + query(url!));
-  }
+  });
   rules.otherwise((_match, url) => inLanguage('/' + query(url!)));
 
   // A screen's code may still have to come; at the start the page's placeholder shows.

@@ -72,4 +72,5 @@ export const resolvables = (resolve: NonNullable<Screen['resolve']>) =>
     resolveFn: (injector: Injector, t: Transition) => runInInjectionContext(injector, () => get(t.params())),
   }));
 
-const isRootParam = (name: string) => ROOT_PARAMS.some(each => each.replace(/[{}]|:\w+/g, '') === name);
+const rootNames = new Set(ROOT_PARAMS.map(each => each.replace(/[{}]|:\w+/g, '')));
+const isRootParam = (name: string) => rootNames.has(name);
