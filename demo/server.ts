@@ -126,7 +126,7 @@ export async function createDemo(options: DemoOptions = {}) {
   }).withTypeProvider<TypeBoxTypeProvider>();
 
   await server.register(compress);
-  await server.register(files, { root: shop, serve: false, preCompressed: true });
+  await server.register(files, { root: shop, serve: false, preCompressed: true, cacheControl: false });
   await server.register(async api => {
     takeRequests(api, state, report);
     api.addHook('preHandler', async (request, reply) => {
@@ -147,7 +147,8 @@ export async function createDemo(options: DemoOptions = {}) {
     }
     const file = request.params['*'];
     // A file whose name holds its hash never changes.
-    return reply.sendFile(file, /-[\w-]{8}\.(js|css|woff2)$/.test(file) ? { maxAge: '1y', immutable: true } : {});
+    const isHashed = /-[\w-]{8}\.(js|css|woff2)$/.test(file);
+    return reply.header('Cache-Control', isHashed ? 'max-age=31536000, immutable' : 'max-age=0').sendFile(file);
   });
   server.setNotFoundHandler((request, reply) => {
     report(`unknown: ${request.method} ${request.url}`);
