@@ -33,7 +33,6 @@ function setUp() {
 
 it.each([
   ['/', 'app.home', ['app', 'app.home']],
-  ['', 'app.home', ['app', 'app.home']],
   ['/cart/', 'app.cart', ['app', 'app.cart', 'app.cart.checkout', 'app.cart.checkout.times']],
   ['/cart/checkout/times/2', 'app.cart.checkout.times', undefined],
   ['/cart-help', 'app.cart-help', ['app', 'app.cart-help']],

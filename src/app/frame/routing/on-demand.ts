@@ -47,7 +47,7 @@ export function registerOnDemand(
 
   const match = urlService.match.bind(urlService);
   urlService.match = (url: UrlParts) => {
-    const path = url.path ?? '';
+    const path = url.path || '/';
     const start = startOf(path.slice(languagePrefix && languageOf(path) ? path.indexOf('/', 1) : 0));
     for (const [from, to] of waitingRedirects) {
       if (startOf(from) === start && waitingRedirects.delete(from)) redirect(from, to);
