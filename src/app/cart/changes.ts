@@ -4,6 +4,7 @@ import { MergedLines } from './merged-lines';
 import { serverLine } from './server-line';
 import { keepUnsent, readUnsent } from './stored-cart';
 import type { LineError, RequestLines, SendOptions } from './types';
+import { Unanswered } from './unanswered';
 
 type Change = [key: string, line: RequestLines[string]];
 
@@ -110,6 +111,7 @@ export abstract class Changes extends MergedLines {
     this.changed.clear();
     this.onTop.clear();
     this.suspects.clear();
+    this.unanswered = new Unanswered();
     this.isRead = false;
     this.keepUnsent();
   }

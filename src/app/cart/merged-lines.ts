@@ -36,7 +36,7 @@ export abstract class MergedLines extends CartLines {
   cartMetaData?: CartMetaData;
   tipsWasRemoved?: boolean;
   loyaltyPointsInfo?: unknown;
-  protected readonly unanswered = new Unanswered();
+  protected unanswered = new Unanswered();
 
   /**
    * The server's word holds for every line that is unconfirmed, unless it comes from a request that newer ones had

@@ -221,6 +221,21 @@ it('a shopper’s cart that was begun without an answer is found again, not begu
   expect(cart.lines['10'].quantity).toBe(2);
 });
 
+it('a product that the server fails on keeps a shopper’s first cart from nothing else', async () => {
+  const { cart, told } = createCart({
+    locals: { userId: 3 },
+    answer: async ({ method, data }) => {
+      if (!method) return {};
+      return JSON.stringify(data).includes('"retailerProductId":1,') ? failure(500) : server(line(2, 1));
+    },
+  });
+  await cart.addLines([{ product: product(1) }, { product: product(2) }]);
+  await pass(60_000);
+  expect(cart.serverCartId).toBe(7);
+  const errors = told.filter(([name]) => name === 'cart.lines.error');
+  expect(errors).toMatchObject([['cart.lines.error', { errors: [{ line: { id: '10' } }] }]]);
+});
+
 it('a lost cart gives way to a new one with what wasn’t confirmed', async () => {
   const lost = () => failure(404, { error: 'Cart not found' });
   const { cart, requests } = started([

@@ -317,13 +317,11 @@ export abstract class QvCartService extends Changes {
    */
   private recover(error: RequestError | Aborted, sent: Sent, options: SendOptions): void {
     clearTimeout(this.failures?.timer);
-    if (isOutage(error)) {
-      this.unanswered.add(Object.fromEntries(sent.changes));
-      // A shopper's cart may have been begun all the same: it is asked for before another one is.
-      if (!this.serverCartId && this.latest?.userId) this.isRead = false;
-    }
+    if (isOutage(error)) this.unanswered.add(Object.fromEntries(sent.changes));
     if ('aborted' in error) return this.giveBack(sent);
     const { statusCode = 0, response } = error;
+    // Without an answer, a shopper's cart may have been begun all the same: it is asked for before another one is.
+    if (statusCode <= 0 && !this.serverCartId && this.latest?.userId) this.isRead = false;
     const named = refusedLines(error, sent);
     this.giveBack(sent, new Set(named.map(({ key }) => key)));
     if (named.length) {
