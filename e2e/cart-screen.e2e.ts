@@ -45,6 +45,17 @@ test('the cart is the same after a reload, and on another device', async ({ page
   }
 });
 
+test('the cart opens with what was added last, also behind a checkout that was reloaded', async ({ page, demo }) => {
+  const [{ lines }] = demo.state.carts.values();
+  for (const { id } of demo.state.products.slice(0, 12)) {
+    lines.set(`more ${id}`, { retailerProductId: id, quantity: 1, type: 1 });
+  }
+  await page.goto('/cart/checkout/before');
+  await expect(page.getByRole('link', { name: 'Next' })).toBeVisible();
+  await page.getByRole('link', { name: /^Cart/ }).first().click();
+  await expect(line(page, 'Fresh milk 3%')).toBeInViewport();
+});
+
 test('quick taps show quantity, price and total that belong together', async ({ page }) => {
   await page.goto('/cart');
   const rice = line(page, 'Basmati rice');

@@ -127,6 +127,7 @@ export class CartCtrl {
     const updated = events.next('cart.update.complete');
     const back = inject(TransitionService).onSuccess({ to: 'app.cart' }, () => {
       this.keepSlot();
+      this.open();
       void updated.then(() => this.countVisit());
     });
     destroyed.onDestroy(() => {
@@ -192,7 +193,7 @@ export class CartCtrl {
         : [section(regular, '')]),
       section(cases, translate('Pack items')),
     ].filter(({ groups }) => groups.length);
-    if (this.sections.length) this.open();
+    this.open();
   }
 
   protected shouldShowCartline({ type, quantity, isAutoAddToCart }: CartLine): boolean {
@@ -279,7 +280,7 @@ export class CartCtrl {
   private open(): void {
     const main = document.getElementById('main');
     // A checkout may stand over the cart, and has to be read from its top.
-    if (!main || this.hasOpened || this.globals.current.name !== 'app.cart') return;
+    if (!main || this.hasOpened || !this.sections.length || this.globals.current.name !== 'app.cart') return;
     this.hasOpened = true;
     const isAtEnd = !this.isNew && !this.ordersService.orderInEdit;
     const groups = this.sections.flatMap(section => section.groups);
