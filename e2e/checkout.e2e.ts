@@ -106,6 +106,23 @@ test('a reload begins the checkout anew, "back" leads out of it, and what was ty
   await expect(page.getByLabel('House number')).toHaveValue('77');
 });
 
+test('what was typed isn’t left to the next shopper, who logs in in another tab', async ({ page, demo }) => {
+  await begin(page);
+  await page.getByLabel('Mobile').fill('0521112223');
+  await page.getByLabel('House number').fill('77');
+  demo.state.sessions.set('other', 502);
+  const { loyaltyClubCardId } = demo.state.shoppers.find(({ id }) => id === 502)!;
+  const other = await page.context().newPage();
+  await other.goto('/');
+  const reloaded = page.waitForEvent('domcontentloaded');
+  await other.evaluate(
+    login => localStorage.setItem('userLoginData', login),
+    JSON.stringify({ uid: 502, token: 'other', email: '', loyaltyClubCardId }),
+  );
+  await reloaded;
+  expect(await page.evaluate(() => localStorage['newAddress'])).toBeUndefined();
+});
+
 for (const { where, says } of [
   { where: { street: 'HaTmarim Blvd', houseNumber: '3', city: 'Eilat' }, says: 'currently we don' },
   { where: { street: 'Moriah Ave', houseNumber: '88', city: 'Haifa' }, says: 'from branch Green Basket Haifa' },

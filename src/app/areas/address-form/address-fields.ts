@@ -110,6 +110,8 @@ export class AddressFields {
   protected tapped(key: FieldKey, name: string): void {
     const { address, place } = this.form;
     address[FIELDS[key].property] = name;
+    // A second tap takes the place of the first.
+    this.report?.();
     place.expect(new Promise<void>(resolve => (this.report = resolve)));
   }
 

@@ -38,6 +38,7 @@ export class CheckoutAddressCtrl {
   protected readonly wizard = inject(CheckoutProcessCtrl);
   protected readonly form = this.wizard.addressForm;
   protected readonly details: AddressDetails = (this.wizard.addressDetails ??= {});
+  private readonly uid = this.wizard.user.getUserLoginData()?.uid;
   /** What the shopper's record tells, and for a new shopper what the choice of the area told. */
   private readonly known = this.findKnown();
   protected readonly phone: OrderPhone;
@@ -97,20 +98,21 @@ export class CheckoutAddressCtrl {
 
   /** What the shopper has given or emptied before stays so. */
   private fillIn(): void {
-    const { mobilePhone, ...given } = keptDetails();
+    const { address, mobilePhone } = keptDetails(this.uid);
     const { known, wizard } = this;
     wizard.data.mobilePhone ??= mobilePhone;
-    Object.assign(this.details, { ...known, ...given, addressId: known.addressId, ...this.details });
+    Object.assign(this.details, { ...(address ?? known), addressId: known.addressId, ...this.details });
   }
 
   private keep(): void {
     const { config, details, known, phone, wizard } = this;
-    // The checkout has been given up.
-    if (config.checkoutData !== wizard.data) return;
+    // The checkout has been given up, or its shopper has left, perhaps in another tab.
+    if (config.checkoutData !== wizard.data || wizard.user.getUserLoginData()?.uid !== this.uid) return;
     const isOther = !isSameAddress(details, known) || details.friendlyName !== known.friendlyName;
     // A pin without a house number has other fields, which only the map opens.
     const isWhole = !this.form.place.isDropPinAddressNotDetected;
-    keepDetails({ ...(isOther && isWhole && details), ...(phone.isChanged && { mobilePhone: phone.mobilePhone }) });
+    const { isChanged, mobilePhone } = phone;
+    keepDetails({ ...(isOther && isWhole && { address: details }), ...(isChanged && { mobilePhone }) }, this.uid);
   }
 
   private async validateView(): Promise<ValidationResult | undefined> {

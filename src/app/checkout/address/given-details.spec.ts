@@ -1,14 +1,17 @@
 import { keepDetails, keptDetails } from './given-details';
 
-it('what was given for an order is forgotten after a day, and when nothing is left of it', () => {
+afterEach(() => vi.useRealTimers());
+
+it('what was given for an order is its shopper’s alone, and forgotten after a day or when nothing is left of it', () => {
   vi.useFakeTimers();
-  keepDetails({ city: 'Haifa' });
+  const address = { city: 'Haifa' };
+  keepDetails({ address }, 501);
   vi.advanceTimersByTime(23 * 60 * 60 * 1000);
-  expect(keptDetails()).toEqual({ city: 'Haifa' });
+  expect(keptDetails(501)).toEqual({ address });
+  expect([keptDetails(502), keptDetails()]).toEqual([{}, {}]);
   vi.advanceTimersByTime(2 * 60 * 60 * 1000);
-  expect(keptDetails()).toEqual({});
-  keepDetails({ city: 'Haifa' });
+  expect(keptDetails(501)).toEqual({});
+  keepDetails({ address }, 501);
   keepDetails({});
   expect(localStorage['newAddress']).toBeUndefined();
-  vi.useRealTimers();
 });

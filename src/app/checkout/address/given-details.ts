@@ -5,7 +5,8 @@ const KEY = 'newAddress';
 const DAY = 24 * 60 * 60 * 1000;
 
 /** What a shopper gives for the next order and nobody has stored yet. */
-export interface GivenDetails extends AddressDetails {
+export interface GivenDetails {
+  address?: AddressDetails;
   mobilePhone?: MobilePhone;
 }
 
@@ -13,13 +14,14 @@ export interface GivenDetails extends AddressDetails {
  * Keeps it while the app loads anew, in another branch perhaps, and while the shopper chooses another way to deliver. An
  * order takes it away.
  */
-export function keepDetails(given: GivenDetails): void {
+export function keepDetails(given: GivenDetails, uid?: number): void {
   if (!Object.keys(given).length) localStorage.removeItem(KEY);
-  else localStorage.setItem(KEY, JSON.stringify({ ...given, at: Date.now() }));
+  else localStorage.setItem(KEY, JSON.stringify({ ...given, uid, at: Date.now() }));
 }
 
-/** Nothing once it is a day old: who orders then may have forgotten that it was for somebody else. */
-export function keptDetails(): GivenDetails {
-  const { at = Date.now(), ...given } = tryParseJson<GivenDetails & { at?: number }>(localStorage.getItem(KEY), {});
-  return Date.now() - at < DAY ? given : {};
+/** Nothing of another shopper's; nor once it is a day old: who orders then may have forgotten that it was for somebody else. */
+export function keptDetails(uid?: number): GivenDetails {
+  const kept = tryParseJson<GivenDetails & { uid?: number; at?: number }>(localStorage.getItem(KEY), {});
+  const { address, mobilePhone, at = 0 } = kept;
+  return uid && kept.uid === uid && Date.now() - at < DAY ? { address, mobilePhone } : {};
 }

@@ -174,9 +174,12 @@ export class CheckoutProcessCtrl implements OnInit {
     const { data, destroyed, events, root } = this;
     const transitions = inject(TransitionService);
     this.checkout.isPickAndGo = this.method === PICK_AND_GO;
-    // Times of another way to deliver are none of this one.
-    if (data.method !== this.method) delete data.timesDetails;
-    data.method = this.method;
+    // The account only borrows the map: no way to deliver is chosen by that.
+    if (this.globals.params['from'] !== 'app.account') {
+      // Times of another way to deliver are none of this one.
+      if (data.method !== this.method) delete data.timesDetails;
+      data.method = this.method;
+    }
     data.receiptOption ??= this.firstReceiptOption();
     data.substitutePreference ??= this.substitutions[0];
     orderSteps(this.states, this.isPaymentLast());
