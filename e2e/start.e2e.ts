@@ -90,6 +90,9 @@ test.describe('that is only a landing page', () => {
   test.use({ retailer: { status: 5 } });
 
   test('the shop leads there with the whole query', async ({ page }) => {
+    // The phone app leads to the web shop.
+    const body = '<h1>The club</h1>';
+    await page.route('https://*/lp/**', route => route.fulfill({ contentType: 'text/html', body }));
     await page.goto('/specials?branchId=2');
     await expect(page).toHaveURL(/\/lp\/loyalty\?branchId=2$/);
     await expect(page.getByRole('heading')).toContainText('club');

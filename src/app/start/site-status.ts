@@ -8,14 +8,14 @@ import { queryOf } from '../frame/config/start-address';
 import { MDesign } from '../frame/dialogs/m-design';
 import { RETAILER_STATUSES } from '../frame/enums';
 import { Events } from '../frame/events';
-import { Reload } from '../frame/reload';
+import { webAddress } from '../frame/routing/address';
 import { PAGE_ACCESS } from '../frame/routing/page-access';
 import { StateData } from '../frame/routing/screen';
 import { NativeShellService } from '../frame/shell/native-shell-service';
 
 const { ACTIVE, DISABLED, IN_MAINTENANCE, LP_ONLY, ORGANIZATION_ONLY, REGISTERED_ONLY } = RETAILER_STATUSES;
 
-/** The page to which a shop leads that is no more than that page. */
+/** The page to which a shop leads that is no more than that page. It lies outside the app. */
 const LANDING_PAGE = '/lp/loyalty';
 
 /** Links with these bring shoppers whom the login dialog would only stop. */
@@ -34,7 +34,6 @@ export class SiteStatus {
   private readonly events = inject(Events);
   private readonly location = inject(Location);
   private readonly loginDialog = inject(LoginDialog);
-  private readonly reload = inject(Reload);
   private readonly router = inject(UIRouter);
   private readonly shell = inject(NativeShellService).shell;
   private readonly user = inject(User);
@@ -56,9 +55,10 @@ export class SiteStatus {
       const text = 'We are sorry but this service is no longer available';
       await this.close('disabled-site-container', closedSiteText, text);
     }
-    const [path, query] = this.location.path().split('?');
-    if (status === LP_ONLY && path !== LANDING_PAGE) {
-      this.reload.startAt(query ? `${LANDING_PAGE}?${query}` : LANDING_PAGE);
+    if (status === LP_ONLY && location.pathname !== LANDING_PAGE) {
+      const query = this.location.path().split('?')[1];
+      const page = query ? `${LANDING_PAGE}?${query}` : LANDING_PAGE;
+      location.replace(webAddress(page, this.config.retailer?.domain));
     }
     if ((status === REGISTERED_ONLY || status === ORGANIZATION_ONLY) && !this.user.getUserLoginData()) {
       this.closeToGuests();
