@@ -56,7 +56,8 @@ export class HomeItems {
     const tags = String(this.permanent.productTags);
     const until = Date.now() + HELD_MS;
     let first: Promise<ItemPage> | undefined = pages.get(0);
-    first.catch(() => undefined);
+    // The network may be back by the time the strip is drawn.
+    first.catch(() => (first = undefined));
     const get = (from: number) => {
       const early = first;
       first = undefined;

@@ -97,9 +97,11 @@ describe('the first items of a strip', () => {
   it.each([
     { name: 'asked for early serve the strip that is drawn later', tags: [], asked: [''] },
     { name: 'are asked for anew when the shop is filtered meanwhile', tags: [5], asked: ['', '5'] },
-  ])('$name', async ({ tags, asked }) => {
+    { name: 'are asked for anew when they could not be had', tags: [], fails: true, asked: ['', ''] },
+  ])('$name', async ({ tags, fails, asked }) => {
     const productTags: number[] = [];
     const request = vi.fn(async (_: { params: { filters: SearchFilters } }) => ({ total: 1, products: [{ id: 1 }] }));
+    if (fails) request.mockRejectedValueOnce(new Error());
     const prepareSearchParams = async () => ({ filters: { must: { term: { productTags: String(productTags) } } } });
     TestBed.configureTestingModule({
       providers: [
@@ -114,6 +116,7 @@ describe('the first items of a strip', () => {
     const component = { typeId: 2, productIds: [1] };
     finder.ask(component);
     await vi.waitFor(() => expect(request).toHaveBeenCalled());
+    await new Promise(resolve => setTimeout(resolve));
     productTags.push(...tags);
     expect((await finder.open(component).get(0)).items).toHaveLength(1);
     expect(request.mock.calls.map(([{ params }]) => params.filters.must?.term?.['productTags'])).toEqual(asked);
