@@ -41,7 +41,8 @@ test.describe('with the accessibility bar', () => {
   });
 });
 
-test('a browser that allows messages gets them', async ({ page }) => {
+test('a browser that allows messages gets them', async ({ page, inApp }) => {
+  test.skip(inApp, 'The phone has messages of its own');
   const push = { scripts: ['/push.js'], apiKey: 'key', senderId: '123', serviceWorker: '/push-worker.js' };
   await setPage(page, { push });
   const token = page.waitForRequest(/apptokens/);
@@ -82,6 +83,7 @@ test.describe('whose page brings its configuration', () => {
 });
 
 test.describe('of a hub', () => {
+  test.skip(({ inApp }) => inApp, 'A hub shows web shops');
   const hubRetailer = { id: 7, domainName: 'hub.example', siteColor: '1A3D7C', webSiteTitle: 'The hub' };
   test.use({ mobileData: { hubRetailer } });
 
