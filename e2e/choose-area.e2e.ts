@@ -252,5 +252,13 @@ test.describe('a new visitor', () => {
       await expect(page.getByText('Next delivery')).toBeVisible();
       await expect(dialog).toHaveCount(0);
     });
+
+    test('is asked, too, when a link leads to a screen that needs a branch', async ({ page }) => {
+      await page.goto('/categories/100/products');
+      await page.locator('#area').fill('Haifa');
+      await page.locator('qv-dialog-container').getByRole('button', { name: 'Check' }).click();
+      await goOn(page);
+      await expect(page.getByRole('button', { name: /^Add/ }).first()).toBeVisible();
+    });
   });
 });

@@ -104,9 +104,12 @@ export class ChooseAreaDialog {
 
   /** The result of a payment isn't covered, nor what follows from it. */
   private async leavePayment(): Promise<void> {
-    const isPayment = () =>
-      this.state.is('app.externalCheckoutFinish') || !!this.state.includes('app.user-confirmation');
-    if (!this.globals.current.name) await this.nextScreen();
+    // The first screen may itself wait for the area: where it leads to is enough to know.
+    if (!this.globals.current.name && !this.globals.transition) await this.nextScreen('onStart');
+    const isPayment = () => {
+      const { name = '' } = this.globals.transition?.to() ?? this.globals.current;
+      return /^app\.(externalCheckoutFinish$|user-confirmation)/.test(name);
+    };
     if (!isPayment()) return;
     while (isPayment()) await this.nextScreen();
     await new Promise(resolve => setTimeout(resolve, 1000));
@@ -117,9 +120,9 @@ export class ChooseAreaDialog {
     await this.state.go('.', { [LINK_TEXT]: null }, { location: 'replace' });
   }
 
-  private nextScreen(): Promise<void> {
+  private nextScreen(when: 'onStart' | 'onSuccess' = 'onSuccess'): Promise<void> {
     return new Promise(resolve => {
-      this.transitions.onSuccess({}, () => resolve(), { invokeLimit: 1, priority: -30 });
+      this.transitions[when]({}, () => resolve(), { invokeLimit: 1, priority: -30 });
     });
   }
 }
