@@ -193,8 +193,8 @@ function takeRequests(api: Routes, { retailer }: State, report: (problem: string
 
   api.addHook('onSend', async (request, reply, body) => {
     if (typeof body !== 'string') return body;
-    const isRead = /json/.test(String(reply.getHeader('content-type'))) && languageOf(request.headers) === 1;
-    return inWordsOf(retailer, isRead ? inHebrew(body) : body).replaceAll(HOST, `http://${request.headers.host}`);
+    const isHebrew = /json/.test(String(reply.getHeader('content-type'))) && languageOf(request.headers) === 1;
+    return inWordsOf(retailer, isHebrew ? inHebrew(body) : body).replaceAll(HOST, `http://${request.headers.host}`);
   });
 
   api.setErrorHandler((error: Error & { validation?: unknown; statusCode?: number }, request, reply) => {

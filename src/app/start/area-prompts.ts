@@ -6,6 +6,7 @@ import { loadChooseArea } from '../areas/choose-area-look';
 import { CHOOSE_AREA_EVENT, DELIVERY_TYPES } from '../areas/enums';
 import { Cart } from '../cart/cart';
 import { Config } from '../frame/config/config';
+import { pathOf } from '../frame/config/start-address';
 import { MDesign } from '../frame/dialogs/m-design';
 import { Events } from '../frame/events';
 import { Root } from '../frame/root';
@@ -50,7 +51,7 @@ export class AreaPrompts {
   }
 
   private get path(): string {
-    return this.location.path().split('?')[0] || '/';
+    return pathOf(this.location.path());
   }
 
   private isLeftOut(path: string): boolean {

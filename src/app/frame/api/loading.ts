@@ -1,5 +1,6 @@
 import { Location } from '@angular/common';
 import { EnvironmentInjector, Injectable, NgZone, createComponent, inject } from '@angular/core';
+import { pathOf } from '../config/start-address';
 import { Loader } from './loader';
 import type { ApiOptions } from './types';
 
@@ -52,7 +53,7 @@ export class Loading {
   }
 
   private path(): string {
-    return this.location.path().split('?')[0] || '/';
+    return pathOf(this.location.path());
   }
 
   private global(): HTMLElement {

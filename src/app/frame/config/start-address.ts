@@ -4,6 +4,9 @@ import type { LoginAsData } from './config';
 /** An in-app address's query. */
 export const queryOf = (url: string): URLSearchParams => new URLSearchParams(url.split('#')[0].split('?')[1]);
 
+/** An in-app address's path. */
+export const pathOf = (url: string): string => url.split(/[?#]/)[0] || '/';
+
 /** The address with its query changed; null takes a parameter away. */
 export function withParams(url: string, changes: Record<string, string | null>): string {
   const query = queryOf(url);
@@ -11,7 +14,7 @@ export function withParams(url: string, changes: Record<string, string | null>):
     if (value === null) query.delete(name);
     else query.set(name, value);
   }
-  const path = url.split(/[?#]/)[0] || '/';
+  const path = pathOf(url);
   return String(query) ? `${path}?${query}` : path;
 }
 
