@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
 import type { Demo } from '../demo/server.ts';
 import { inShell } from './phone.ts';
-import { expect, pressCheckout, requests, test, toCart } from './shop.ts';
+import { expect, follow, next, pressCheckout, requests, test, toCart, toPayment } from './shop.ts';
 
 const login = (page: Page) => page.getByRole('dialog', { name: 'Login/register popup' });
 
@@ -77,6 +77,31 @@ test.describe('at the checkout', () => {
     await expect(page).toHaveURL(/\/cart\/checkout/);
     expect(sent).toHaveLength(1);
     expect(demo.state.shoppers.at(-1)).toMatchObject({ firstName: 'Noa', email: 'noa@mail.example' });
+  });
+});
+
+test.describe('a login that the back end ends in the checkout', () => {
+  test.beforeEach(async ({ page, demo }) => {
+    await toPayment(page, demo);
+    await page.getByRole('radio', { name: 'Call Me' }).click();
+    await next(page).click();
+    demo.fail('/isDuplicateOrder', 401, { error: 'Logged in elsewhere' });
+    await page.getByRole('button', { name: 'Place order' }).click();
+    await page.getByRole('alertdialog').getByText('Logged in elsewhere').waitFor();
+    await page.getByRole('button', { name: 'OK' }).click();
+    await follow(page, '/cart');
+    await pressCheckout(page, login(page));
+  });
+
+  test('leaves the shopper everything', async ({ page }) => {
+    await logIn(page, 'dana');
+    await expect(page.getByRole('button', { name: 'Place order' })).toBeVisible();
+  });
+
+  test('leaves the next one nothing', async ({ page, demo }) => {
+    await logIn(page, 'yael');
+    await expect(page.getByText('Your time is precious!')).toBeVisible();
+    expect([cartOf(demo, 501), cartOf(demo, 503)]).toEqual([[1], []]);
   });
 });
 

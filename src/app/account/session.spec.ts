@@ -86,6 +86,21 @@ it.each([
   expect(reload).toHaveBeenCalledTimes(reloads);
 });
 
+it.each([
+  ['who was logged in before goes on', 5, true],
+  ['another shopper begins anew', 6, false],
+])('after a login that the back end ended, %s', async (_, userId, goesOn) => {
+  const { config, logIn, reload, request, session } = account;
+  await logIn();
+  config['checkoutData'] = { method: 'delivery' };
+  session.setUserLoginData();
+  request.mockResolvedValue({ userId, token: 't', isPolicyApproved: true });
+  await session.login('somebody@shop.example', 'secret');
+  vi.advanceTimersByTime(50);
+  expect([!!config['checkoutData'], !reload.mock.calls.length]).toEqual([goesOn, goesOn]);
+  expect(session.getUserLoginData()?.uid).toBe(userId);
+});
+
 describe('logging out', () => {
   it('changes nothing when the back end cannot end the session', async () => {
     const { logIn, request, session } = account;

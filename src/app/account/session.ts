@@ -76,9 +76,13 @@ export class Session {
     if (isLogin && !(data?.uid && data.token)) throw new Error('No token or user id to save');
     const before: Partial<UserLoginData> = this.getUserLoginData() ?? {};
     const after = data ? toLoginData(data) : {};
-    if (data) localStorage.setItem(LOGIN_KEY, JSON.stringify(after));
-    else localStorage.removeItem(LOGIN_KEY);
-    this.uid = this.getUserLoginData()?.uid;
+    const former = before.uid ?? localStorage.getItem(FORMER_KEY);
+    const isOther = isLogin && !!former && String(former) !== String(data!.uid);
+    if (isOther) this.clearAway();
+    if (data) {
+      localStorage.setItem(LOGIN_KEY, JSON.stringify(after));
+      this.uid = this.getUserLoginData()?.uid;
+    } else this.forget();
 
     const hasOtherCard = before.loyaltyClubCardId !== after.loyaltyClubCardId;
     if (hasOtherCard && this.config.loginAsData.token) this.setCardInAddress(after.loyaltyClubCardId);
@@ -86,14 +90,20 @@ export class Session {
       this.events.emit('session.ended');
       this.events.emit('login');
     }
-    if (hasOtherOrganization(before, after) || (hasOtherCard && !this.isTriggerMultiLoyalty)) this.reload(after);
+    if (hasOtherOrganization(before, after) || (hasOtherCard && !this.isTriggerMultiLoyalty) || isOther)
+      this.reload(after);
   }
 
-  /** Nobody is logged in on this device any more; the back end isn't told. */
+  /**
+   * Nobody is logged in on this device any more; the back end isn't told. The cart and an unfinished checkout wait for
+   * the same shopper.
+   */
   forget(): void {
+    const uid = this.getUserLoginData()?.uid;
+    if (uid) localStorage.setItem(FORMER_KEY, String(uid));
     localStorage.removeItem(LOGIN_KEY);
-    this.uid = undefined;
-    this.events.emit('session.ended');
+    this.uid = this.getUserLoginData()?.uid;
+    if (uid) this.events.emit('session.ended');
   }
 
   /** Shows its own failures. */
@@ -158,12 +168,9 @@ export class Session {
     } catch {
       return;
     }
-    this.events.emit('session.ended');
     this.setUserLoginData();
-    for (const key of ['deliveryArea', 'ageRestriction', 'newAddress']) localStorage.removeItem(key);
     if (answer?.success) this.state.go('app.home');
-    delete (this.config as { checkoutData?: unknown }).checkoutData;
-    this.events.emit('logout');
+    this.clearAway();
   }
 
   getAuthorizationToken(): string | undefined {
@@ -195,6 +202,15 @@ export class Session {
     };
   }
 
+  /** Nothing of the last shopper's is left for the next one. */
+  private clearAway(): void {
+    for (const key of [LOGIN_KEY, FORMER_KEY, 'deliveryArea', 'ageRestriction', 'newAddress']) {
+      localStorage.removeItem(key);
+    }
+    delete (this.config as { checkoutData?: unknown }).checkoutData;
+    this.events.emit('logout');
+  }
+
   private accept(answer: SessionResponse, email?: string): SessionResponse {
     if (!answer.token) throw answer;
     this.setUserLoginData({ ...answer, uid: answer.userId, email }, true);
@@ -222,4 +238,6 @@ export class Session {
 }
 
 const LOGIN_KEY = 'userLoginData';
+/** Whose things the device still holds, after a login that ended without a logout. */
+const FORMER_KEY = 'formerShopper';
 const RELOADED_KEY = 'userLoginAsReloadedFor';
