@@ -82,9 +82,12 @@ test('marketing sees the whole way from the home screen to the order', async ({ 
   expect(['search', 'select_item', 'view_item', 'add_to_cart', 'view_cart', 'purchase'].map(count)).toEqual([
     1, 1, 1, 2, 1, 1,
   ]);
-  const list = events.find(({ event }) => event === 'view_item_list')!.ecommerce!;
-  expect(list.item_list_name).toBe('/categories/200/products');
-  expect(list.items.map(({ index }) => index).slice(0, 3)).toEqual([1, 2, 3]);
+  for (const name of ['/', '/categories/200/products']) {
+    const list = events.find(
+      ({ event, ecommerce }) => event === 'view_item_list' && ecommerce!.item_list_name === name,
+    );
+    expect(list!.ecommerce!.items.map(({ index }) => index).slice(0, 3)).toEqual([1, 2, 3]);
+  }
   expect(events.find(({ event }) => event === 'purchase')).toMatchObject({
     ecommerce: {
       transaction_id: String(demo.state.orders.at(-1)!.id),

@@ -1,5 +1,7 @@
 import { NgTemplateOutlet } from '@angular/common';
 import { Component, DestroyRef, DoCheck, OnInit, inject, input, viewChild } from '@angular/core';
+import { DataLayer } from '../../analytics/data-layer';
+import { EVENTS } from '../../analytics/enums';
 import { Cart } from '../../cart/cart';
 import { Replacements } from '../../cart/replacements';
 import type { Product } from '../../product/product';
@@ -45,6 +47,7 @@ const SETTLED_MS = 1000;
 })
 export class HomeBlock implements OnInit, DoCheck {
   private readonly cart = inject(Cart);
+  private readonly dataLayer = inject(DataLayer);
   private readonly destroyed = inject(DestroyRef);
   private readonly events = inject(Events);
   private readonly permanent = inject(PermanentFilters);
@@ -148,6 +151,7 @@ export class HomeBlock implements OnInit, DoCheck {
       this.hasNoItems = !this.total;
       if (this.isLoadingItems) setTimeout(() => (this.drawn = Infinity), SETTLED_MS);
       this.isLoadingItems = false;
+      if (products.length) this.dataLayer.push(EVENTS.VIEW_ITEM_LIST, { products });
     } catch {
       this.failed = true;
     }
