@@ -312,8 +312,9 @@ export class PremiumPage {
 
   /** Members find what is the same for everybody as it was made for those who aren't. */
   private contentOf({ type, content }: PageComponent): PageContent | undefined {
-    const general = this.designOf(NON_LOYALTY_MEMBER).find(each => each.type === type)?.content;
-    if (!('isGeneral' in BY_VALUE[type as keyof typeof BY_VALUE]) || !general) return content;
+    const isGeneral = this.userType !== NON_LOYALTY_MEMBER && 'isGeneral' in BY_VALUE[type as keyof typeof BY_VALUE];
+    const general = isGeneral && this.designOf(NON_LOYALTY_MEMBER).find(each => each.type === type)?.content;
+    if (!general) return content;
     return type === BY_NAME.EXTERNAL_SERVICES_LIST ? { ...content, ...general } : general;
   }
 }
