@@ -136,13 +136,9 @@ export class MembershipConnection {
     // Who registers again has changed their details, and still wants one membership.
     const before = this.cart.lines[lineKey(id)];
     if (before) await this.cart.removeLines([before], true);
-    await this.cart.addLine({
-      product: { id },
-      quantity: 1,
-      type: CART_LINE_TYPES.REGISTER_LOYALTY,
-      metaData: JSON.stringify({ club: clubs[0].id, registerData }),
-      source: 'Loyalty Club',
-    });
+    const metaData = JSON.stringify({ club: clubs[0].id, registerData });
+    const line = { product: { id }, quantity: 1, type: CART_LINE_TYPES.REGISTER_LOYALTY, metaData };
+    await this.cart.addLine(line, undefined, { source: 'Loyalty Club' });
     this.events.emit('loyaltyClubRegistration', this.session.getUserLoginData()!.uid);
     await this.design.alert('Congradulations for joining the customers club');
     await this.finish(true);
