@@ -246,6 +246,13 @@ test.describe('the search field', () => {
     });
     await page.reload();
     await expect(page.getByRole('heading', { name: 'Result for “milk”' })).toBeVisible();
+    await page.locator('#search input').click();
+    await page.locator('#search input').fill('butter');
+    await panel(page).getByRole('button', { name: 'Tal Meadow' }).click();
+    await expect(page.getByRole('heading', { name: 'Result for “butter”' })).toBeVisible();
+    await expect.poll(() => asked.at(-1)!['query']).toBe('butter');
+    await page.goBack();
+    await expect(page.getByRole('heading', { name: 'Result for “milk”' })).toBeVisible();
     await openFilters(page);
     await page.getByPlaceholder('Find a product').fill('chocolate');
     await expect.poll(() => asked.at(-1)!['query']).toBe('chocolate');

@@ -168,7 +168,11 @@ export abstract class MergedLines extends CartLines {
     line.isProductOutOfStock = from.isProductOutOfStock;
     line.isCouponActive = from.isCouponActive;
     line.isHideFromCart = !!from.isHideFromCart;
-    if (line.type === CART_LINE_TYPES.COUPON) line.isAutoAddToCart = !!from.isAutoAddToCart;
+    if (line.type === CART_LINE_TYPES.COUPON) {
+      line.isAutoAddToCart = !!from.isAutoAddToCart;
+      // The server doesn't keep it, and a reload mustn't change what the cart costs.
+      line.isCouponPriceZero ??= String(this.config.retailer?.isCouponPriceZero);
+    }
     // What the shopper changed since is sent next; the answer's gifts are for what was.
     if (isChanged || line.removed) return;
     line.productPropertyValue = from.productPropertyValue ?? null;

@@ -91,6 +91,16 @@ it('the server’s word holds but for lines that were sent or changed since', as
   expect(cart.sendingSucceeded).toBe(true);
 });
 
+it('a coupon that costs nothing still does after a reload', async () => {
+  const from = { retailerProductId: 8, type: 3 as const, quantity: 1, product: product(8, { regularPrice: 5 }) };
+  Object.assign(from.product, { isCoupon: true });
+  localStorage.setItem('serverCartId', '7');
+  const config = { retailer: { isCouponPriceZero: true, settings: {} } };
+  const { cart } = createCart({ config, answer: async () => server(from) });
+  await pass(0);
+  expect(cart.lines['80'].totalPriceForView).toBe(0);
+});
+
 it.each([0, 500, 503])('without an answer (%i) it tries again, less and less often, until one comes', async status => {
   const times: number[] = [];
   const offline = () => {

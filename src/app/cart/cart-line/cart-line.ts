@@ -14,6 +14,7 @@ import { Config } from '../../frame/config/config';
 import { FILTERS } from '../../frame/filters/filters';
 import { PRODUCT_FILTERS, propertyText } from '../../product/filters';
 import { name } from '../../frame/filters/name';
+import { translate } from '../../frame/filters/translate';
 import { QvIcon } from '../../frame/icons/icon';
 import { IMAGES_PATHS } from '../../frame/images';
 import { ErrSrc } from '../../frame/widgets/err-src';
@@ -108,7 +109,7 @@ export class QvCartLine {
     const [special] = this.line().product.branch?.specials ?? [];
     const text = special ? specialName(special) : (Description ?? '');
     const end = specialEnd(promotion);
-    return end ? `${text} (${end})` : text;
+    return end ? `${text} (${translate('special_exp')} ${end})` : text;
   }
 
   protected goToProduct(): void {

@@ -1,4 +1,5 @@
 import { Component, OnInit, inject } from '@angular/core';
+import { RawParams, Transition } from '@uirouter/angular';
 import { User } from '../../account/user';
 import { DataLayer } from '../../analytics/data-layer';
 import { EVENTS } from '../../analytics/enums';
@@ -52,8 +53,7 @@ export class SearchCtrl extends FilteredList implements OnInit {
   protected readonly poster = IMAGES_PATHS.SEARCH_POSTER;
   /** Of the address. A list that wasn't searched for can be searched within. */
   protected readonly givenQuery: string = this.state.params['query'] ?? '';
-  /** A brand that was chosen while typing leaves the typed text in the filters. */
-  protected query: string = this.givenQuery || (this.state.params['filters']?.queryInBrand ?? '');
+  protected query: string = this.wantedQuery;
   /** What analytics knows to have been searched for. */
   private counted = '';
 
@@ -73,6 +73,20 @@ export class SearchCtrl extends FilteredList implements OnInit {
   protected get heading(): string {
     const title = this.query || this.state.params['title'] || '';
     return title ? translate('Result for “{title}”').replace('{title}', () => title) : translate('All Results');
+  }
+
+  /** A brand that was chosen while typing leaves the typed text in the filters. */
+  private get wantedQuery(): string {
+    return this.givenQuery || (this.state.params['filters']?.queryInBrand ?? '');
+  }
+
+  /** The same brand may be chosen again for another text. */
+  override uiOnParamsChanged(changed: RawParams, transition: Transition): Promise<void> {
+    if (!this.manager.isOwnChange(transition)) {
+      delete this.otherFilters['queryInBrand'];
+      this.query = this.wantedQuery;
+    }
+    return super.uiOnParamsChanged(changed, transition);
   }
 
   /** The search within the list: too short a text ends it. */

@@ -44,7 +44,7 @@ export class SimilarProductsFinder {
 
     const special = branch?.specials?.[0];
     if (productPageCarouselContent === OF_SPECIAL && special && !special.hasOneProduct) {
-      const { products } = await this.offers.getOffer(special.id, params());
+      const { products } = await this.offers.getOffer(special.id, params(), { fireAndForgot: true });
       const isNewDesign = settings?.isNewPromotionDesignEnabled === 'true';
       return { ...products, title: (isNewDesign ? specialTag(special) : special.description) ?? '' };
     }

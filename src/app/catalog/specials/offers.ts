@@ -59,7 +59,7 @@ export class Offers {
   getFirstSpecials(): Promise<Special[]> {
     if (!this.first) {
       const drop = () => void (this.first = undefined);
-      this.first = this.getOffers({ from: 0, size: 1 }).then(({ specials = [] }) => specials);
+      this.first = this.getOffers({ from: 0, size: 1 }, { fireAndForgot: true }).then(({ specials = [] }) => specials);
       this.first.then(() => setTimeout(drop, HELD_MS), drop);
     }
     return this.first;
