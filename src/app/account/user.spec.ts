@@ -124,6 +124,13 @@ describe("the shopper's record", () => {
     expect(await user.getUserSettings()).toEqual({ firstName: 'Dana', lastName: '' });
   });
 
+  it('is read, too, for a guest who has logged in in another tab', async () => {
+    await expect(user.getUserSettings()).rejects.toBe('not logged in');
+    localStorage.setItem('userLoginData', '{"uid":5,"token":"t5"}');
+    account.request.mockResolvedValue({ firstName: 'Dana' });
+    expect(await user.getUserSettings()).toMatchObject({ firstName: 'Dana' });
+  });
+
   it('is gone with all else that is known of the shopper when a logout is told', async () => {
     const { logIn, request } = account;
     await logIn();

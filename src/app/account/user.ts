@@ -63,8 +63,11 @@ export class User {
 
   /** Held until the next login, logout or forced reading. Rejects with "not logged in" for a guest. */
   getUserSettings(force = false): Promise<UserSettings> {
-    if (force || !this.reading) this.reading = this.readSettings();
-    return this.reading;
+    if (!force && this.reading) return this.reading;
+    const reading = (this.reading = this.readSettings());
+    // Who logs in in another tab is logged in here as well.
+    reading.catch(() => this.reading === reading && (this.reading = undefined));
+    return reading;
   }
 
   getData(force = false): Promise<UserSettings> {

@@ -226,7 +226,7 @@ export class LoginOrRegisterCtrlV2 implements OnInit {
 
   /** The password of the login before is nothing for the club, unless it wants one of its own. */
   private async joinClub(fields: ShownField[]): Promise<void> {
-    const { password, confirmPassword, ...user } = this.user;
+    const { password, confirmPassword, email, ...user } = this.user;
     const { firstName, lastName } = await this.shopper.getUserSettings();
     const { otpOptionSelected, otpPhoneOrEmail } = this.views;
     const isByPhone = otpOptionSelected === PHONE_NUMBER && !!otpPhoneOrEmail;
@@ -235,6 +235,8 @@ export class LoginOrRegisterCtrlV2 implements OnInit {
       url: '/v2/retailers/:rid/users/:uid/loyalty-clubs/_extended-registration',
       data: {
         ...user,
+        // Who came with a code typed none: an empty one would take the place of the shopper's.
+        email: email || undefined,
         ...(fields.some(({ model }) => model === 'password') && { password, confirmPassword }),
         firstName,
         lastName,
