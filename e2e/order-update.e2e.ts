@@ -99,6 +99,34 @@ test.describe('where a changed order is paid at once', () => {
   });
 });
 
+test.describe('where an EBT card pays at once', () => {
+  test.use({
+    settings: { paymentOnUpdateOrder: 'true' },
+    retailer: {
+      checkoutPaymentMethods: [
+        { name: 'CreditCard', paymentMethodId: 2, branchDeliveryTypeId: 1, isPrimary: true },
+        { name: 'EBT', paymentMethodId: 9, branchDeliveryTypeId: 1, isPrimary: true },
+      ],
+    },
+  });
+
+  test('the card that pays the rest needs its CVV', async ({ page, demo }) => {
+    const milk = demo.state.products.find(({ names }) => names[2].short === 'Fresh milk 3%')!;
+    Object.assign(milk.branch, { isEbtEligible: true, isEbtCashEligible: true });
+    await editOrder(page, demo);
+    const proceed = page.getByRole('button', { name: 'Proceed to payment' });
+    await update(page, proceed);
+    await proceed.click();
+    await page.getByRole('radio', { name: 'EBT' }).click();
+    await next(page).click();
+    const cvv = page.getByLabel('CVV', { exact: true });
+    await expect(cvv).toBeFocused();
+    await cvv.fill('123');
+    await next(page).click();
+    await expect(page.getByRole('heading', { name: 'Update Summary' })).toBeVisible();
+  });
+});
+
 test.describe('on a new device', () => {
   test.use({ area: null });
 

@@ -225,3 +225,19 @@ test.describe('where there is more than cards', () => {
     await expect(page).toHaveURL(/summary$/);
   });
 });
+
+test.describe('where a card may pay only some carts', () => {
+  test.use({
+    retailer: {
+      checkoutPaymentMethods: [
+        { name: 'EBT', paymentMethodId: 9, branchDeliveryTypeId: 1, isPrimary: true },
+        { name: 'PayPal', paymentMethodId: 4, branchDeliveryTypeId: 1, isPrimary: true },
+      ],
+    },
+  });
+
+  test('another cart is paid in the way that is left', async ({ page, demo }) => {
+    await toPayment(page, demo);
+    await expect(page.getByRole('heading', { name: 'Your PayPal accounts' })).toBeVisible();
+  });
+});

@@ -19,14 +19,15 @@ export function findProblem(
 ): ValidationResult | undefined {
   const { paymentMethod: method, creditCard } = details;
   if (!method) return { msg: 'Payment method is required' };
-  if (isRememberCardsMode && WITH_CARD.includes(method) && !creditCard) return { msg: 'Credit card is required' };
+  const isCardNeeded = isRememberCardsMode && WITH_CARD.includes(method);
+  if (isCardNeeded && !creditCard) return findCardProblem(details);
   if (method === EBT && !details.ebtCard) return { msg: translate('EBT_card_is_required') };
   if ((method === TAV_PLUS || method === TAV_PLUS_LIGHT) && !details.tavPlusCard) {
     return { msg: translate('tav_plus_card_is_required') };
   }
   const wrong = findWrongAmount(details, cart);
   if (wrong) return wrong;
-  if (isRememberCardsMode && WITH_CARD.includes(method)) return findCardProblem(details);
+  if (isCardNeeded) return findCardProblem(details);
   if (method === STORE_CREDIT && !details.storeCredit?.trim()) return { selector: '#store_credit' };
   if (method === PAYPAL && !details.paypalAccount) return { msg: 'No PayPal account' };
   return undefined;
@@ -43,8 +44,14 @@ function findWrongAmount(
   return isTooMuch ? { selector: '#tavPlusAmount' } : undefined;
 }
 
-function findCardProblem({ creditCard, isCvvShownForCheckout, cvv }: PaymentDetails): ValidationResult | undefined {
-  const { isActive, lastFourDigits } = creditCard!;
+/** The same of the chosen card alone. */
+export function findCardProblem({
+  creditCard,
+  isCvvShownForCheckout,
+  cvv,
+}: PaymentDetails): ValidationResult | undefined {
+  if (!creditCard) return { msg: 'Credit card is required' };
+  const { isActive, lastFourDigits } = creditCard;
   if (!isActive) {
     const text = translate('Please activate credit card {xxxx} in order to continue');
     return { msg: text.replace('{xxxx}', lastFourDigits) };

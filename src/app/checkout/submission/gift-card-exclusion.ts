@@ -55,7 +55,7 @@ export async function askAboutExclusion(
 ): Promise<boolean | 'return-list'> {
   const { giftCardExclusion, settings } = retailer!;
   if (!redeemedGiftCardIds.some(id => giftCardExclusion?.items?.[Number(id)])) return true;
-  const own = (text: string | undefined, builtIn: Texts) => tryParseJson<Texts>(text, builtIn)[culture] ?? '';
+  const own = (text: string | undefined, builtIn: Texts) => tryParseJson<Texts>(text, {})[culture] || builtIn[culture]!;
   const inputs = {
     message: giftCardExclusion?.message?.[culture] ?? MESSAGE[culture] ?? MESSAGE.en!,
     continueButton: own(settings.giftCardExclusionButtonContinue, CONTINUE),

@@ -217,16 +217,17 @@ export class Payment implements OnInit {
 
   private offerMethods(methods: CheckoutPaymentMethod[]): void {
     const details = this.paymentDetails();
-    const primary = methods.filter(({ isPrimary }) => isPrimary);
-    const method = methods.find(({ name }) => name === details.paymentMethod) ?? primary[0] ?? methods[0];
+    const withEbt = isEbtOffered(this.config, this.user(), ebtEligibleOf(this.cart, this.orders, this.order()));
+    const offered = methods.filter(({ name }) => name !== EBT || withEbt);
+    this.checkoutPaymentMethods = offered;
+    this.primaryPayments = offered.filter(({ isPrimary }) => isPrimary);
+    this.secondaryPayments = partialMethods(methods);
+
+    // What was chosen before may not be offered any more: the cart has changed, or the order comes another way.
+    const previous = offered.find(({ name }) => name === details.paymentMethod);
+    const method = previous ?? this.primaryPayments[0] ?? methods[0];
     details.paymentMethod = method?.name;
     details.isStandAlonePaymentMethod = method?.isStandAlone;
-
-    const withEbt = isEbtOffered(this.config, this.user(), ebtEligibleOf(this.cart, this.orders, this.order()));
-    const isOffered = ({ name }: CheckoutPaymentMethod) => name !== EBT || withEbt;
-    this.checkoutPaymentMethods = methods.filter(isOffered);
-    this.primaryPayments = primary.filter(isOffered);
-    this.secondaryPayments = partialMethods(methods);
   }
 
   private async askPoints(): Promise<void> {

@@ -3,10 +3,15 @@ import type { UserSettings } from '../../../account/types';
 import { User } from '../../../account/user';
 import { Cart } from '../../../cart/cart';
 import { LoadFailed } from '../../../frame/widgets/load-failed';
-import { findProblem } from '../../payment/validate';
+import { Orders } from '../../../orders/orders';
+import { findCardProblem, findProblem } from '../../payment/validate';
+import { ebtEligibleOf, recalculate } from '../../payments/ebt-amounts';
+import { findEbtProblem } from '../../payments/ebt-branch-settings';
 import { PAYMENT_METHODS } from '../../payments/methods';
 import { Payment } from '../../payments/payment/payment';
+import type { PaymentDetails } from '../../payments/types';
 import { tellProblem } from '../../tell-problem';
+import type { ValidationResult } from '../../types';
 import { MDesign } from '../../../frame/dialogs/m-design';
 import { UpdateOrderCtrl } from '../update';
 import { SignIn } from './sign-in';
@@ -33,6 +38,7 @@ export class UpdateOrderPaymentCtrl {
   private readonly cart = inject(Cart);
   private readonly design = inject(MDesign);
   protected readonly frame = inject(UpdateOrderCtrl);
+  private readonly orders = inject(Orders);
   private readonly signIn = inject(SignIn);
   private readonly users = inject(User);
   protected user?: UserSettings;
@@ -72,8 +78,17 @@ export class UpdateOrderPaymentCtrl {
     const details = frame.paymentDetails!;
     this.showErrors = true;
     const isEbt = details.paymentMethod === PAYMENT_METHODS.NAMES.EBT;
-    // The card may pay all of it.
-    const problem = isEbt ? undefined : findProblem(details, frame.isRememberCreditCardsMode, cart);
+    const problem = isEbt ? this.findEbtProblem(details) : findProblem(details, frame.isRememberCreditCardsMode, cart);
     return problem ? tellProblem(this.design, problem) : frame.goToStep('summary');
+  }
+
+  /** The credit card may pay all of it, and has to be there in any case. */
+  private findEbtProblem(details: PaymentDetails): ValidationResult | undefined {
+    const { cart, frame, orders } = this;
+    const { ebt } = details;
+    // The amounts of an order in edit aren't typed.
+    const isTyped = !orders.orderInEdit && !!(ebt?.fsAmount || ebt?.cbAmount);
+    const wrong = isTyped && findEbtProblem(ebt, recalculate(ebt, ebtEligibleOf(cart, orders, frame.order!)));
+    return wrong || (frame.isRememberCreditCardsMode ? findCardProblem(details) : undefined);
   }
 }
