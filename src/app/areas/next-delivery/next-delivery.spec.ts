@@ -10,6 +10,24 @@ import { QvDeliveryTimesService } from '../delivery-times';
 import type { NextDelivery } from '../next-slot';
 import { NextDeliveryWidget } from './next-delivery';
 
+/** The widget with the answers that the service gives; `config` and what it calls are the test's. */
+function create(config: object, getNextDeliveryTimes: (holder: NextDelivery) => Promise<unknown>, event = 3) {
+  const design = { alert: vi.fn() };
+  TestBed.configureTestingModule({
+    providers: [
+      {
+        provide: Config,
+        useValue: { waitForInit: async () => true, branch: {}, getBranchArea: () => null, ...config },
+      },
+      { provide: QvDeliveryTimesService, useValue: { getNextDeliveryTimes } },
+      { provide: QvDeliveryAreasService, useValue: { getChooseAreaEvent: async () => event } },
+      { provide: MDesign, useValue: design },
+      ...[Cart, DeliveryNoSlots, User].map(provide => ({ provide, useValue: {} })),
+    ],
+  }).overrideComponent(NextDeliveryWidget, { set: { template: '{{ next?.id }}', imports: [], host: {} } });
+  return { fixture: TestBed.createComponent(NextDeliveryWidget), design };
+}
+
 it('shows the slot of the area chosen last, whichever answer comes first', async () => {
   const answers: ((id: number) => void)[] = [];
   const getNextDeliveryTimes = (holder: NextDelivery) =>
@@ -20,17 +38,7 @@ it('shows the slot of the area chosen last, whichever answer comes first', async
         resolve({ nextTime });
       }),
     );
-  const config = { waitForInit: async () => true, retailer: { settings: {} }, branch: {}, getBranchArea: () => null };
-  TestBed.configureTestingModule({
-    providers: [
-      { provide: Config, useValue: config },
-      { provide: QvDeliveryTimesService, useValue: { getNextDeliveryTimes } },
-      { provide: QvDeliveryAreasService, useValue: { getChooseAreaEvent: async () => 3 } },
-      ...[Cart, MDesign, DeliveryNoSlots, User].map(provide => ({ provide, useValue: {} })),
-    ],
-  }).overrideComponent(NextDeliveryWidget, { set: { template: '{{ next?.id }}', imports: [], host: {} } });
-
-  const fixture = TestBed.createComponent(NextDeliveryWidget);
+  const { fixture } = create({ retailer: { settings: {} } }, getNextDeliveryTimes);
   TestBed.inject(Events).emit('config.branchAreaId.set');
   await vi.waitFor(() => expect(answers).toHaveLength(2));
   for (const index of [1, 0]) {
@@ -39,4 +47,17 @@ it('shows the slot of the area chosen last, whichever answer comes first', async
   }
   fixture.detectChanges();
   expect(fixture.nativeElement.textContent).toBe('1');
+});
+
+it.each([
+  ['keeps the area and says nothing of today when no answer came', undefined, 0],
+  ['names the area and says that nothing comes today', { id: 7, name: 'Haifa' }, 1],
+])('%s', async (_, area, calls) => {
+  const setBranchArea = vi.fn();
+  const retailer = { status: 2, settings: { noDeliveriesTodayText: 'Back tomorrow' } };
+  const { design } = create({ retailer, setBranchArea }, async () => ({ area, noAvailableDeliverySlots: false }), 1);
+  await TestBed.inject(Events).next('nextDelivery.toggle');
+  await Promise.resolve();
+  expect(design.alert).toHaveBeenCalledTimes(calls);
+  expect(setBranchArea.mock.calls).toEqual(area ? [[7, 'Haifa']] : []);
 });

@@ -150,7 +150,8 @@ export class NextDeliveryWidget {
       const area = config.branch && config.getBranchArea();
       const found =
         config.branch && (await this.times.getNextDeliveryTimes(nextDelivery, area, this.cart.serverCartId));
-      if (found && load === this.loads) this.take(found);
+      // Without an area there was no answer, which says nothing of today's deliveries.
+      if (found?.area && load === this.loads) this.take(found, found.area);
     } catch (error) {
       console.error(error);
       nextDelivery.times = [];
@@ -165,12 +166,15 @@ export class NextDeliveryWidget {
     if (nextDelivery.moreSlotsTypes?.length) this.setCurrentMoreSlots(nextDelivery.moreSlots?.[type], type);
   }
 
-  private take({ nextTime, area, noAvailableDeliverySlots }: NextDeliveryTime): void {
+  private take(
+    { nextTime, noAvailableDeliverySlots }: NextDeliveryTime,
+    { id, name, deliveryAreaPrice }: NonNullable<NextDeliveryTime['area']>,
+  ): void {
     const { config } = this;
-    config.deliveryAreaPrice = area?.deliveryAreaPrice;
+    config.deliveryAreaPrice = deliveryAreaPrice;
     void this.areas.getChooseAreaEvent().then(event => {
-      const id = Number(localStorage.getItem('zentaroBranchAreaId')) || area?.id;
-      if (event === CHOOSE_AREA_EVENT.NONE) config.setBranchArea(id, area?.name);
+      const stored = Number(localStorage.getItem('zentaroBranchAreaId')) || id;
+      if (event === CHOOSE_AREA_EVENT.NONE && stored === id) config.setBranchArea(id, name);
     });
     if (!nextTime?.isToday && nextTime?.type !== DELIVERY_TIMES_TYPES.DELIVERY_WITHIN_HOURS)
       this.tellNoDeliveriesToday();
