@@ -34,9 +34,10 @@ test('a guest is asked to log in, and the way back to the screen is kept', async
   expect(JSON.parse(searchParams.get('loginDialogRetStateParams')!)).toEqual({ branchId: '1', listId: 7 });
 });
 
-test('the page carries the title and the class of its screen', async ({ page }) => {
+test('the page carries the title and the class of its screen, and the retailer’s description', async ({ page }) => {
   await page.goto('/specials');
   await expect(page).toHaveTitle('Specials | Green Basket');
+  await expect(page.locator('meta[name=description]')).toHaveAttribute('content', /^Fresh groceries/);
   await expect(page.locator('body')).toHaveClass(/\bsales\b/);
 });
 

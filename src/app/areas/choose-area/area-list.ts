@@ -1,6 +1,7 @@
 import { NgTemplateOutlet } from '@angular/common';
 import { Component, TemplateRef, contentChild, inject, input } from '@angular/core';
 import { FormsModule } from '@angular/forms';
+import { image } from '../../frame/filters/image';
 import { TranslatePipe } from '../../frame/filters/translate';
 import { Config } from '../../frame/config/config';
 import { QvIcon } from '../../frame/icons/icon';
@@ -32,7 +33,8 @@ export class AreaList {
   protected readonly actions = contentChild<TemplateRef<{ $implicit: IndexedArea }>>(TemplateRef);
 
   protected logo({ branch, retailer }: IndexedArea): string | undefined {
-    return this.config.multiRetailers.is ? branch.logoUrl || retailer.logoUrl : undefined;
+    const address = this.config.multiRetailers.is && (branch.logoUrl || retailer.logoUrl);
+    return address ? image(address) : undefined;
   }
 
   protected place(area: IndexedArea): string | undefined {

@@ -1,5 +1,6 @@
 import { Component, inject, input } from '@angular/core';
 import { Config } from '../../frame/config/config';
+import { ImagePipe } from '../../frame/filters/image';
 import { TranslatePipe } from '../../frame/filters/translate';
 import type { IndexedArea } from '../types';
 import { AreaNotes } from './area-notes';
@@ -9,11 +10,11 @@ import { ChooseAreaCtrl } from './choose-area-ctrl';
 /** The only area there is to choose. */
 @Component({
   selector: 'qv-single-area',
-  imports: [AreaNotes, AreaType, TranslatePipe],
+  imports: [AreaNotes, AreaType, ImagePipe, TranslatePipe],
   template: `
     @let area = this.area();
     @if (isMultiRetailer && (area.branch.logoUrl || area.retailer.logoUrl); as logo) {
-      <img [src]="logo" [alt]="'Branch Logo' | translate" />
+      <img [src]="logo | image" [alt]="'Branch Logo' | translate" />
     }
     <qv-area-type class="large" [type]="area.deliveryTypeId" />
     <b>{{ 'delivery_type_' + area.deliveryTypeId | translate }}</b>

@@ -1,6 +1,7 @@
 import { Component, inject, input } from '@angular/core';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { QvDialog } from '../../frame/dialogs/qv-dialog/qv-dialog';
+import { ImagePipe } from '../../frame/filters/image';
 import { TranslatePipe } from '../../frame/filters/translate';
 import { TrustHtmlPipe } from '../../frame/filters/trust-html';
 import { Root } from '../../frame/root';
@@ -8,12 +9,12 @@ import { Root } from '../../frame/root';
 /** What the retailer says to everybody who opens the shop: that it is closed, or some news. */
 @Component({
   selector: 'site-notice',
-  imports: [QvDialog, TranslatePipe, TrustHtmlPipe],
+  imports: [ImagePipe, QvDialog, TranslatePipe, TrustHtmlPipe],
   template: `
     <qv-dialog [close]="null">
       <div [class.page]="!ok()">
         @if (!ok() && root.retailerLogo; as logo) {
-          <img [src]="logo" alt="" />
+          <img [src]="logo | image" alt="" />
         }
         @if (html(); as html) {
           <div [class]="kind()" [innerHTML]="html | trustHtml"></div>
