@@ -30,7 +30,11 @@ const area: AreaTimes = {
 
 it.each([
   ['payment', { deliveryTimeId: 5 }, { deliveryChoice: 'localDelivery', deliveryDay: day, deliveryTime: slot }],
-  ['times', { deliveryTimeId: 6 }, { deliveryChoice: 'localDelivery' }],
+  [
+    'times',
+    { deliveryTimeId: 6, shippingCarrierCode: '77' },
+    { deliveryChoice: 'localDelivery', shippingCarrierCode: '77' },
+  ],
   [
     'payment',
     { shippingServiceCode: 'post', shippingCarrierCode: 'national' },

@@ -18,7 +18,7 @@ const branchArea: BranchArea = {
       1: [day('2026-03-01', [slot(1)], true), day('2026-03-02', [slot(2)])],
       2: slot(7, 8, { type: 2 }),
     },
-    shipping: [post],
+    shipping: [{ ...post, carrierCode: 'abroad', price: 90 }, post],
   },
 };
 

@@ -22,7 +22,8 @@ export function findAgain(
   { times }: BranchArea,
 ): Pick<TimesDetails, 'deliveryDay' | 'deliveryTime'> {
   if (deliveryChoice === SHIPPING) {
-    const isSame = (a: object, b: object) => ['serviceCode', 'date'].every(key => a[key as never] === b[key as never]);
+    const keys = ['carrierCode', 'serviceCode', 'date'];
+    const isSame = (a: object, b: object) => keys.every(key => a[key as never] === b[key as never]);
     return { deliveryDay: times?.shipping?.find(each => deliveryDay && isSame(each, deliveryDay)) };
   }
   const local = times?.localDelivery;
