@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 import type { Demo } from '../demo/server.ts';
-import { cart, expect, test } from './shop.ts';
+import { cart, expect, shopWithRice, test } from './shop.ts';
 
 /** The sample shopper with an open order, which the cart edits. */
 async function editOrder(page: Page, { state }: Demo, stored: Record<string, string>) {
@@ -73,4 +73,24 @@ test('an open order goes back into the cart, is changed there across a reload, a
   await expect.poll(() => cart(demo)).toEqual([]);
   expect([...state.carts.values()].map(({ editOrderId }) => editOrderId)).toEqual([undefined]);
   expect(order.statusId).toBe(1);
+});
+
+test('an order whose edit broke off on its way never takes the shopper’s own products', async ({ page, demo }) => {
+  await shopWithRice(page, demo);
+  const order = demo.state.orders.findLast(({ userId, statusId }) => userId === 501 && statusId === 1)!;
+  const [own] = demo.state.carts.keys();
+  // It arrives, but its answer is lost.
+  await page.route(/\/reopen\//, async route => {
+    await route.fetch();
+    await route.abort();
+  });
+  demo.fail(`/cancelEdit/${own}`, 503);
+  await page.goto('/');
+  await page.getByRole('button', { name: 'Edit Your Order' }).click();
+  await page.getByRole('dialog').getByRole('button', { name: 'Edit Order' }).click();
+  const ok = page.getByRole('alertdialog').getByRole('button', { name: 'OK' });
+  for (let alert = 0; alert < 2; alert++) await ok.click();
+  await page.getByRole('button', { name: 'Add to updated Order' }).click();
+  await expect.poll(() => cart(demo)).toHaveLength(order.itemsCount!);
+  expect(cart(demo).join()).not.toContain('rice');
 });

@@ -113,23 +113,28 @@ it.each([
   expect(done).toEqual(expected);
 });
 
-it('an order gets its lines at the next start when a reload kept them from the cart', async () => {
+it.each([
+  ['a reload kept them from the cart', undefined],
+  ['its edit had no answer and couldn’t be ended', { statusCode: 0 }],
+])('an order gets its lines at the next start when %s', async (_name, failure) => {
   const provided = new Map<unknown, object>([
     [ActiveLines, {}],
-    [Api, { request: async () => undefined }],
+    [Api, { request: () => (failure ? Promise.reject(failure) : Promise.resolve()) }],
     [Tree, {}],
     [MDesign, {}],
-    [Cart, { getLines: () => [], createCart: async () => undefined }],
+    [Cart, { getLines: () => [], createCart: async () => undefined, init: () => undefined }],
     [Config, {}],
     [Heading, {}],
-    [Orders, { getOrderDetails: () => new Promise(() => undefined) }],
+    [Orders, { getOrderDetails: () => new Promise(() => undefined), cancelEdit: () => Promise.reject(failure) }],
     [SlotChange, {}],
     [StateService, {}],
   ]);
   TestBed.configureTestingModule({
     providers: [...provided].map(([provide, useValue]) => ({ provide, useValue })),
   });
-  void TestBed.inject(OrderEditing).enable(4);
+  TestBed.inject(OrderEditing)
+    .enable(4)
+    .catch(() => undefined);
   await new Promise(resolve => setTimeout(resolve));
   TestBed.resetTestingModule();
   expect(await resume([200], true)).toEqual(['read', 'puts its lines into the cart', 'asks for the cart']);

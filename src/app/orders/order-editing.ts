@@ -77,7 +77,8 @@ export class OrderEditing {
     const load = () => import('./update-order-dialog').then(m => m.UpdateOrderDialog);
     const isUpdate = await this.design.dialog<unknown, boolean>({ load, ...CHOICE });
     // The cart that both share holds the order's lines already, and what was added here; unless the edit broke off.
-    if (isUpdate) await this.toCart(await this.take(orderId), !this.cart.getLines().length);
+    const isBrokenOff = !this.cart.getLines().length || localStorage.getItem(ADD_LINES_KEY) !== null;
+    if (isUpdate) await this.toCart(await this.take(orderId), isBrokenOff);
     else await this.orders.cancelEdit(orderId);
   }
 
@@ -102,8 +103,8 @@ export class OrderEditing {
   }
 
   private async attach(orderId: number): Promise<Order> {
+    // While that fails, the cart may be the order's edit, which still lacks the order's lines.
     const detach = async (error: unknown) => {
-      localStorage.removeItem(ADD_LINES_KEY);
       await this.orders.cancelEdit(orderId).catch(() => undefined);
       throw error;
     };

@@ -87,7 +87,12 @@ export class Orders {
   private following?: Promise<unknown>;
 
   constructor() {
-    void this.events.next('cart.update.complete').then(() => (this.isSynchronised = true));
+    this.events.on('cart.update.complete', () => {
+      this.isSynchronised = true;
+      // An order whose edit broke off on its way hasn't got there.
+      const isEditing = this.attaching || this.orderInEdit || this.cart.editOrderId;
+      if (!isEditing) localStorage.removeItem(ADD_LINES_KEY);
+    });
     this.events.on('logout', () => {
       this.orderInEdit = this.lastOrder = this.barcode = null;
       localStorage.removeItem(OWN_CART_KEY);
