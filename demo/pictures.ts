@@ -70,12 +70,12 @@ export function pictureRoutes(api: Routes, state: State): void {
   api.get('/pictures/recipes/:name', named, ({ params }, reply) =>
     photograph(drawRecipe(recipes.find(({ id }) => id === Number(bare(params.name)))!), reply),
   );
-  api.get('/pictures/icons/:name', named, ({ params }) => drawIcon(bare(params.name)));
+  api.get('/pictures/icons/:name', named, ({ params }, reply) => photograph(drawIcon(bare(params.name)), reply));
   api.get('/pictures/scenes/:name', named, ({ params }, reply) =>
     reply.type('image/jpeg').send(readFileSync(new URL(`data/scenes/${basename(params.name)}`, import.meta.url))),
   );
   // What hangs on a cart in the store.
   api.get('/pictures/cart.svg', opened, () => drawBarcode('1007000'));
-  api.get('/pictures/logo.svg', opened, () => drawLogo(state.retailer));
+  api.get('/pictures/logo.svg', opened, (_, reply) => photograph(drawLogo(state.retailer), reply));
   api.get('/pictures/icon.svg', opened, () => drawAppIcon(state.retailer));
 }

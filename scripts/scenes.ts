@@ -1,13 +1,16 @@
 /**
- * Draws the sample retailer's large pictures into demo/data/scenes, and its products, specials and recipes into
- * demo/data/photographs: npx tsx scripts/scenes.ts
+ * Draws the sample retailer's large pictures into demo/data/scenes, and its products, specials, recipes and icons
+ * into demo/data/photographs: npx tsx scripts/scenes.ts
  * They are photographs in a real shop, so phones shouldn't have to draw them.
  */
 import { existsSync, mkdirSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
 import { basename } from 'node:path';
 import { fileURLToPath } from 'node:url';
-import { drawProduct, drawScene, photographOf } from '../demo/data/pictures.ts';
+import { homeComponents } from '../demo/data/home.ts';
+import { drawIcon, drawLogo, drawProduct, drawScene, photographOf } from '../demo/data/pictures.ts';
+import { tags } from '../demo/data/tags.ts';
 import { drawOffer, drawRecipe } from '../demo/pictures.ts';
+import { greenBasket, heron } from '../demo/shops.ts';
 import { createState } from '../demo/state.ts';
 import { openDrawingPage } from './drawing-page.ts';
 
@@ -29,18 +32,20 @@ for (const [name, scene] of Object.entries(SCENES)) {
   await page.screenshot({ path: `demo/data/scenes/${name}.jpg`, quality: 78 });
 }
 
-/** Pixels of a side: enough for a phone's whole width. */
+/** Pixels of a side at most: enough for a phone's whole width. */
 const SIDE = 400;
 const FOLDER = new URL('../demo/data/photographs/', import.meta.url);
 mkdirSync(FOLDER, { recursive: true });
 const kept = new Set<string>();
 const client = await page.context().newCDPSession(page);
+await client.send('Emulation.setDefaultBackgroundColorOverride', { color: { r: 0, g: 0, b: 0, a: 0 } });
 for (const drawing of drawings()) {
   const file = photographOf(drawing);
   kept.add(basename(fileURLToPath(file)));
   if (existsSync(file)) continue;
   const [, width, height] = /viewBox="0 0 (\d+) (\d+)"/.exec(drawing)!.map(Number);
-  const size = { width: (SIDE * width) / height, height: SIDE };
+  const scale = Math.min(SIDE / height, 2);
+  const size = { width: width * scale, height: height * scale };
   await page.setViewportSize(size);
   await page.setContent(`${style}<style>svg { width: 100%; height: auto }</style>${drawing}`);
   await page.evaluate(() => document.fonts.ready);
@@ -50,10 +55,13 @@ for (const drawing of drawings()) {
 for (const name of readdirSync(FOLDER)) if (!kept.has(name)) rmSync(new URL(name, FOLDER));
 await browser.close();
 
-/** All that the sample retailer sells, offers and cooks. */
+/** All that the sample retailer sells, offers and cooks, its icons, and both retailers' logos. */
 function drawings(): string[] {
   const state = createState({});
+  const icons = JSON.stringify([homeComponents, tags, state]).matchAll(/\/icons\/([^"]+)\.svg/g);
   return [
+    ...new Set(Array.from(icons, ([, name]) => drawIcon(name))),
+    ...[greenBasket, heron].map(shop => drawLogo(createState(shop).retailer)),
     ...[...state.drawings.values()].map(drawing => drawProduct(drawing)),
     ...[...state.specials, ...state.coupons].map(offer => drawOffer(offer, state)),
     ...state.recipes.map(drawRecipe),
