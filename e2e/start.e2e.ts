@@ -20,13 +20,19 @@ for (const login of ['', '{"uid":501,"token":"token","email":""}']) {
   test(`what the start page asks for, the app doesn’t ask for again, ${login ? 'logged in' : 'as a guest'}`, async ({
     page,
     demo,
+    inApp,
   }) => {
+    test.skip(inApp, 'The phone app has its script at hand');
     demo.state.sessions.set('token', 501);
+    // The script comes after the page has asked for all that the first screen shows.
+    const products = page.waitForRequest(/branches\/1\/products\?/);
+    await page.route(/\/main-.*\.js$/, route => products.then(() => route.continue()));
     if (login) await page.addInitScript(text => (localStorage['userLoginData'] = text), login);
-    const [configuration, components] = [requests(page, /\/configuration$/), requests(page, /\/home-page-components$/)];
+    const paths = [/\/configuration$/, /\/home-page-components$/, /\/branches\/1\/products$/, /\/1\/specials$/];
+    const asked = paths.map(path => requests(page, path));
     await page.goto('/');
-    await expect(page.locator('home-block').first()).toBeVisible();
-    expect([configuration.length, components.filter(({ from }) => from === '0').length]).toEqual([1, 1]);
+    await expect(page.locator('[id^="product_line_"]').first()).toBeVisible();
+    expect(asked.map(queries => queries.filter(({ from = '0' }) => from === '0').length)).toEqual([1, 1, 1, 1]);
   });
 }
 

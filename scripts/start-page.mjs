@@ -1,9 +1,19 @@
 import { execFileSync } from 'node:child_process';
 import { readFileSync, readdirSync } from 'node:fs';
+import { fileURLToPath } from 'node:url';
+import { buildSync } from 'esbuild';
 
 const icons = new URL('../src/app/frame/icons/first.svg', import.meta.url);
 const translations = new URL('../src/app/translations/', import.meta.url);
 const shop = new URL('../dist/shop', import.meta.url);
+const firstRequests = buildSync({
+  entryPoints: [fileURLToPath(new URL('../src/first-requests.ts', import.meta.url))],
+  bundle: true,
+  minify: true,
+  format: 'iife',
+  target: 'es2022',
+  write: false,
+}).outputFiles[0].text;
 
 /**
  * Fills the start page of one retailer: the per-build data and the build information stand in two inline blocks
@@ -31,6 +41,7 @@ export function fillStartPage(page, { title, mobileData, build, ...blocks }) {
     advice: translated('Please enable Internet connection and retry'),
     retry: translated('Retry'),
     styles,
+    first: `<script>${firstRequests}</script>`,
     data: [
       ...(texts ? [`<link rel="modulepreload" href="${texts}" />`] : []),
       ...Object.entries({ mobileData, build }).map(([name, value]) => block(name, value)),

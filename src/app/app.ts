@@ -1,12 +1,14 @@
-import { Component, DoCheck, inject } from '@angular/core';
-import { UIView } from '@uirouter/angular';
+import { Component, DoCheck, afterNextRender, inject, signal } from '@angular/core';
+import { TransitionService, UIRouterGlobals, UIView } from '@uirouter/angular';
 import { Retailer } from './frame/config/retailer';
 import { AppFooter } from './bars/footer/footer';
 import { InstallApp } from './bars/footer/install-app';
 import { AppHeader } from './bars/header/header';
 import { Navigation } from './frame/navigation';
+import { painted } from './frame/painted';
 import { Root } from './frame/root';
 import { SideMenu } from './bars/side-menu/side-menu';
+import { uncover } from './start/uncover';
 import { Unreachable } from './start/unreachable';
 import { MainContent } from './frame/widgets/main-content';
 
@@ -21,7 +23,28 @@ export class App implements DoCheck {
   protected readonly navigation = inject(Navigation);
   protected readonly retailer = inject(Retailer);
   protected readonly root = inject(Root);
+  /** The screen is drawn first: it is what the shopper waits for. */
+  protected readonly hasScreen = signal(false);
   private classes: string[] = [];
+
+  constructor() {
+    const transitions = inject(TransitionService);
+    const shown = new Promise<void>(resolve => {
+      if (inject(UIRouterGlobals).current.name) resolve();
+      else transitions.onSuccess({}, () => resolve(), { invokeLimit: 1 });
+    });
+    afterNextRender(() => void this.takePlace(shown));
+  }
+
+  /** Of the start page's picture of the shop, piece by piece. */
+  private async takePlace(shown: Promise<void>): Promise<void> {
+    void shown.then(() => uncover('section'));
+    await painted();
+    this.hasScreen.set(true);
+    await shown;
+    await painted();
+    uncover();
+  }
 
   /** The page's body shows as classes what the screens say of themselves. */
   ngDoCheck(): void {

@@ -3,6 +3,7 @@ import { EnvironmentProviders, Injector, Provider, inject, provideAppInitializer
 import type { Product } from '../product/product';
 import { Config } from '../frame/config/config';
 import { MDesign } from '../frame/dialogs/m-design';
+import { wait } from '../frame/wait';
 import { idle } from '../frame/later';
 import { UrlParam, urlDialog } from '../frame/dialogs/url-dialogs';
 import type { ExternalCart } from './external-cart/external-cart-service';
@@ -89,10 +90,11 @@ export const setup: (Provider | EnvironmentProviders)[] = [
       }),
   }),
   provideAppInitializer(() => {
-    if (/^\/?(\?|$)/.test(inject(Location).path()))
-      inject(HomeItems)
-        .askAhead()
-        .catch(() => undefined);
+    if (!/^\/?(\?|$)/.test(inject(Location).path())) return undefined;
+    const asked = inject(HomeItems).askAhead();
+    // The start page has asked before: most often the answers are there and only have to be read, and the home screen
+    // is drawn once, with its products.
+    return Promise.race([asked.catch(() => undefined), wait(0).then(() => wait(50))]);
   }),
   provideAppInitializer(addLinkedIngredients),
   provideAppInitializer(() => {

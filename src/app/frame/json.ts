@@ -6,3 +6,16 @@ export function tryParseJson<T>(text: string | null | undefined, fallback: T): T
     return fallback;
   }
 }
+
+/** Puts one record over another, lists and nested records entry by entry. */
+export function merged(base: object, over: object): Record<string, unknown> {
+  const isRecord = (value: unknown): value is object =>
+    !!value && (Array.isArray(value) || Object.getPrototypeOf(value) === Object.prototype);
+  const result = (Array.isArray(base) ? [...base] : { ...base }) as Record<string, unknown>;
+  for (const [key, value] of Object.entries(over)) {
+    if (value === undefined) continue;
+    const below = result[key];
+    result[key] = isRecord(value) && isRecord(below) ? merged(below, value) : value;
+  }
+  return result;
+}

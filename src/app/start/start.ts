@@ -24,7 +24,6 @@ import { OpeningChain } from './opening-chain';
 import { showInside } from './show-inside';
 import { readStartLinks } from './start-links';
 import { switchRetailer } from './switch-retailer';
-import { uncover } from './uncover';
 import { followWindowMessages } from './window-messages';
 
 /** Starts the frame's parts in the order in which they need one another. Settles when there are texts to show. */
@@ -54,7 +53,6 @@ export async function start(): Promise<void> {
   if (shell?.platform === 'ios' || isIos()) root.bodyClass.osType = 'ios';
   const transitions = inject(TransitionService);
   transitions.onStart({}, () => void (root.promotionTooltip = null));
-  transitions.onSuccess({}, uncover, { invokeLimit: 1 });
 
   const afterwards = readStartLinks();
   // The phone's prompt for messages comes before the one for tracking.

@@ -1,8 +1,7 @@
 import type { Product } from '../../product/product';
 import type { Api } from '../../frame/api/api';
-import { tryParseJson } from '../../frame/json';
+import { merged, tryParseJson } from '../../frame/json';
 import type { HomePageComponent } from './home-component';
-import { merged } from '../specials/offers';
 import type { ProductPage, SearchFilters } from '../lists/search-params';
 
 /** Some of the chosen products may be gone: so many more are asked for at once. */
@@ -16,7 +15,7 @@ export class ComponentProducts {
   private last: Promise<unknown> = Promise.resolve();
 
   constructor(
-    private readonly api: Api,
+    private readonly api: Pick<Api, 'request'>,
     private readonly component: HomePageComponent,
   ) {
     this.search = tryParseJson(component.productsFilters, null);

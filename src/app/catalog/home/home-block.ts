@@ -139,7 +139,7 @@ export class HomeBlock implements OnInit, DoCheck {
   private async load(): Promise<void> {
     this.failed = false;
     try {
-      const { items, total } = await this.pages.get(this.items.length);
+      const { items, total } = this.pages.take?.() ?? (await this.pages.get(this.items.length));
       const products = items.flatMap(({ product }) => product ?? []);
       this.cart.getProducts(products);
       setProductIndexPosition(products);

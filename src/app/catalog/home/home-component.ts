@@ -1,5 +1,15 @@
 import { QV_HOME_PAGE_COMPONENT_TYPES } from '../../product/enums';
 
+/** Components are fetched four at a time, the items of a strip ten at a time. */
+export const COMPONENTS = 4;
+export const ITEMS = 10;
+
+/** For the components from that place on. */
+export const componentsRequest = (from = 0) => ({
+  url: '/v2/retailers/:rid/home-page-components',
+  params: { isActive: true, isFull: true, from, size: COMPONENTS },
+});
+
 /** What a retailer puts on the home screen, as the back end sends it. */
 export interface HomePageComponent {
   /** None for the one that the shop adds by itself. */

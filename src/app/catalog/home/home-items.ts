@@ -7,11 +7,10 @@ import type { Special } from '../../product/special';
 import { Products } from '../lists/products';
 import { SearchFilters, SearchParams, searchFilters } from '../lists/search-params';
 import { Offers } from '../specials/offers';
-import { HomePageComponent, HomePageItem, isCarouselComponent } from './home-component';
+import { HomePageComponent, HomePageItem, ITEMS, isCarouselComponent } from './home-component';
 import { QvHomePageComponents } from './qv-home-page-components';
 
 const { LINKS_CAROUSEL, SPECIALS_CAROUSEL } = QV_HOME_PAGE_COMPONENT_TYPES;
-const PAGE = 10;
 /** A shopper may come to the home screen long after the start. */
 const HELD_MS = 60_000;
 
@@ -30,6 +29,8 @@ interface ItemPage {
 /** The items of one strip, ten at a time. */
 export interface HomeItemPages {
   get(from: number): Promise<ItemPage>;
+  /** The first items, if they are at hand. */
+  take?(): ItemPage | undefined;
   /** The whole shop is filtered anew. */
   reset(): void;
 }
@@ -46,26 +47,38 @@ export class HomeItems {
 
   /** Asks for those of the first strips while the app still starts, so that the home screen is drawn with them. */
   async askAhead(): Promise<void> {
-    for (const component of await this.components.getHomePageComponents()) this.ask(component);
+    const components = await this.components.getHomePageComponents();
+    await Promise.all(components.map(component => this.ask(component)));
   }
 
   /** Asks for the first items while the strip has yet to be drawn, which takes a phone a while. */
-  ask(component: HomePageComponent): void {
-    if (!isCarouselComponent(component) || this.asked.has(component)) return;
+  ask(component: HomePageComponent): Promise<unknown> | undefined {
+    if (!isCarouselComponent(component) || this.asked.has(component)) return undefined;
     const pages = this.pagesOf(component);
     const tags = String(this.permanent.productTags);
     const until = Date.now() + HELD_MS;
     let first: Promise<ItemPage> | undefined = pages.get(0);
+    let atHand: ItemPage | undefined;
     // The network may be back by the time the strip is drawn.
-    first.catch(() => (first = undefined));
+    const settled = first.then(
+      page => (atHand = page),
+      () => (first = undefined),
+    );
+    const isFresh = () => tags === String(this.permanent.productTags) && Date.now() < until;
     const get = (from: number) => {
       const early = first;
       first = undefined;
-      if (early && tags === String(this.permanent.productTags) && Date.now() < until) return early;
+      if (early && isFresh()) return early;
       if (early) pages.reset();
       return pages.get(from);
     };
-    this.asked.set(component, { get, reset: () => pages.reset() });
+    const take = () => {
+      if (!first || !atHand || !isFresh()) return undefined;
+      first = undefined;
+      return atHand;
+    };
+    this.asked.set(component, { get, take, reset: () => pages.reset() });
+    return settled;
   }
 
   /** Those that were asked for, else new ones. The filters narrow specials. */
@@ -89,14 +102,14 @@ export class HomeItems {
       await this.config.waitForInit();
       const base = { filters: searchFilters(this.config.retailer?.settings) };
       const { filters } = await this.products.prepareSearchParams<SearchParams>(base);
-      const { products, total } = await getter.get(from, PAGE, filters!);
+      const { products, total } = await getter.get(from, ITEMS, filters!);
       return { items: products.map(product => ({ product })), total };
     };
     return { get, reset: () => getter.reset() };
   }
 
   private async getSpecials(from: number, filters?: SearchFilters): Promise<ItemPage> {
-    const query = { from, size: PAGE, filters: structuredClone(filters) };
+    const query = { from, size: ITEMS, filters: structuredClone(filters) };
     const params = await this.offers.prepareSearchParams<SearchParams>(query);
     const { specials, total } = await this.offers.getOffers(params, { fireAndForgot: true });
     return { items: specials.map(special => ({ special, product: special.item })), total };

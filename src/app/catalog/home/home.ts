@@ -107,7 +107,8 @@ export class HomeCtrl implements DoCheck {
     events.on('footer.home.click', () => this.scroll(), destroyed);
     inject(NgZone).runOutsideAngular(() => followTop(destroyed));
     void this.config.waitForInit().then(() => (this.isConfigured = true));
-    void this.retailers.getRetailerSettings().then(retailer => this.show(retailer));
+    if (this.retailers.current) this.show(this.retailers.current);
+    else void this.retailers.getRetailerSettings().then(retailer => this.show(retailer));
   }
 
   /** Components that turn out empty leave the end in sight. */
@@ -174,8 +175,12 @@ export class HomeCtrl implements DoCheck {
     this.loading = true;
     this.failed = false;
     try {
-      await this.first;
-      const page = await this.cursor.next();
+      // What has been fetched is drawn at once, not one change after the other.
+      let page = this.cursor.take();
+      if (!page) {
+        await this.first;
+        page = await this.cursor.next();
+      }
       const shortcuts = page.filter(isMobileCarousel);
       if (shortcuts.length) this.mobileCarousel = [...this.mobileCarousel, ...shortcuts.map(data => ({ data }))];
       this.add(page.filter(component => !isMobileCarousel(component)));

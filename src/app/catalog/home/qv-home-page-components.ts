@@ -1,14 +1,14 @@
 import { Injectable, inject } from '@angular/core';
 import { Api } from '../../frame/api/api';
 import { ComponentProducts } from './component-products';
-import type { HomePageComponent } from './home-component';
-
-const PAGE = 4;
+import { COMPONENTS, HomePageComponent, componentsRequest } from './home-component';
 
 /** Goes through the home components page by page. */
 export interface HomeComponentsCursor {
   /** Empty once there are no more. A page that fails is the next one again. */
   next(): Promise<HomePageComponent[]>;
+  /** The same at once, if they have been fetched before. */
+  take(): HomePageComponent[] | undefined;
   readonly ended: boolean;
 }
 
@@ -24,16 +24,14 @@ export class QvHomePageComponents {
 
   /** Up to four, from that place on. One that the back end sends twice counts only where it came first. */
   async getHomePageComponents(from = 0): Promise<HomePageComponent[]> {
-    const end = Math.min(from + PAGE, this.total ?? Infinity);
+    const end = Math.min(from + COMPONENTS, this.total ?? Infinity);
     for (let at = from; at < end; at++) {
       if (this.fetched[at]) continue;
       if (!this.running.has(from)) this.running.set(from, this.fetch(from));
       await this.running.get(from)!.finally(() => this.running.delete(from));
       break;
     }
-    const isFirst = (component: HomePageComponent | undefined, at: number): component is HomePageComponent =>
-      !!component && this.fetched.findIndex(each => each?.id === component.id) === from + at;
-    return this.fetched.slice(from, from + PAGE).filter(isFirst);
+    return this.fetchedFrom(from);
   }
 
   scroll(): HomeComponentsCursor {
@@ -43,13 +41,23 @@ export class QvHomePageComponents {
     const next = async () => {
       if (isEnd(offset)) return [];
       const page = await this.getHomePageComponents(offset);
-      offset += PAGE;
+      offset += COMPONENTS;
       return page;
     };
+    let waiting = 0;
     return {
       next: () => {
-        const page = last.then(next);
+        waiting++;
+        const page = last.then(next).finally(() => waiting--);
         last = page.catch(() => undefined);
+        return page;
+      },
+      take: () => {
+        const end = Math.min(offset + COMPONENTS, this.total ?? Infinity);
+        for (let at = offset; at < end; at++) if (!this.fetched[at]) return undefined;
+        if (waiting || isEnd(offset)) return undefined;
+        const page = this.fetchedFrom(offset);
+        offset += COMPONENTS;
         return page;
       },
       get ended() {
@@ -62,9 +70,15 @@ export class QvHomePageComponents {
     return new ComponentProducts(this.api, component);
   }
 
+  private fetchedFrom(from: number): HomePageComponent[] {
+    const isFirst = (component: HomePageComponent | undefined, at: number): component is HomePageComponent =>
+      !!component && this.fetched.findIndex(each => each?.id === component.id) === from + at;
+    return this.fetched.slice(from, from + COMPONENTS).filter(isFirst);
+  }
+
   private async fetch(from: number): Promise<void> {
     const { total, components } = await this.api.request<{ total: number; components: HomePageComponent[] }>(
-      { url: '/v2/retailers/:rid/home-page-components', params: { isActive: true, isFull: true, from, size: PAGE } },
+      componentsRequest(from),
       // The screen itself offers to try again.
       { fireAndForgot: true },
     );

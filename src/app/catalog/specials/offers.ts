@@ -2,7 +2,9 @@ import { Injectable, inject } from '@angular/core';
 import { Api } from '../../frame/api/api';
 import type { ApiOptions } from '../../frame/api/types';
 import { Config } from '../../frame/config/config';
+import { merged } from '../../frame/json';
 import { FiltersManager } from '../filters/filters-manager';
+import { SPECIALS, offersRequest, runningOffers } from './offers-request';
 import type { FilterOptions, ProductPage, SearchParams, SpecialPage } from '../lists/search-params';
 import type { Special } from '../../product/special';
 
@@ -19,7 +21,6 @@ export interface SpecialAnswer {
   gifts?: ProductPage;
 }
 
-const SPECIALS = '/v2/retailers/:rid/branches/:bid/specials';
 const HELD_MS = 60_000;
 
 /** Asks for the specials that run now. */
@@ -33,8 +34,7 @@ export class Offers {
 
   /** The caller's values win over those that every query has. */
   getOffers(params: SearchParams = {}, apiOptions?: ApiOptions): Promise<SpecialPage> {
-    const base = { filters: this.running(), sort: [{ priority: 'desc' }, { sort: 'asc' }, { id: 'desc' }] };
-    return this.api.request({ url: SPECIALS, params: merged(base, params) }, apiOptions);
+    return this.api.request(offersRequest(params, this.config), apiOptions);
   }
 
   getOffer(id: number, params: Record<string, unknown> = {}, apiOptions?: ApiOptions): Promise<SpecialAnswer> {
@@ -43,7 +43,7 @@ export class Offers {
 
   /** What the specials can be narrowed by. */
   getFilters(params: SearchParams = {}): Promise<FilterOptions> {
-    const base = { filters: this.running(), sort: [{ priority: 'desc' }, { id: 'desc' }] };
+    const base = { filters: runningOffers(this.config), sort: [{ priority: 'desc' }, { id: 'desc' }] };
     return this.api.request({ url: `${SPECIALS}/filters`, params: merged(base, params) }, { fireAndForgot: true });
   }
 
@@ -69,23 +69,4 @@ export class Offers {
   prepareSearchParams<T extends SearchParams>(params: T): Promise<T> {
     return this.filters.parsePermanentProductTags(params, true);
   }
-
-  private running() {
-    const now = new Date();
-    const term = { displayOnWeb: true, ...(!this.config.showCouponsSpecials && { isCoupon: false }) };
-    return { must: { lessThan: { startDate: now }, greaterThan: { endDate: now }, term } };
-  }
-}
-
-/** Puts one record over another, lists and nested records entry by entry. */
-export function merged(base: object, over: object): Record<string, unknown> {
-  const isRecord = (value: unknown): value is object =>
-    !!value && (Array.isArray(value) || Object.getPrototypeOf(value) === Object.prototype);
-  const result = (Array.isArray(base) ? [...base] : { ...base }) as Record<string, unknown>;
-  for (const [key, value] of Object.entries(over)) {
-    if (value === undefined) continue;
-    const below = result[key];
-    result[key] = isRecord(value) && isRecord(below) ? merged(below, value) : value;
-  }
-  return result;
 }

@@ -1,11 +1,12 @@
 import { Injectable } from '@angular/core';
 import type { EarlyAnswer } from '../mobile-data';
+import { withQuery } from './address';
 
 export interface HttpOptions {
   url: string;
   /** "GET" unless said otherwise. */
   method?: string;
-  /** Lists repeat the name, records travel as JSON text, missing values stay away. */
+  /** As `withQuery` takes them. */
   params?: Record<string, unknown>;
   /** The body: JSON, unless it is a form, a file or a text. */
   data?: unknown;
@@ -46,7 +47,7 @@ export class Http {
   }
 
   private async fetch({ url, method = 'GET', params = {}, data, headers, cache }: HttpOptions) {
-    const address = withParams(url, params);
+    const address = withQuery(url, params);
     const early = await takeEarly(address + (headers?.['Authorization'] ?? ''));
     if (early) return early;
     let response = cache ? this.cached.get(address)?.clone() : undefined;
@@ -69,16 +70,6 @@ function takeEarly(key: string): Promise<EarlyAnswer | undefined> | undefined {
   const answer = qv.early?.[key];
   delete qv.early?.[key];
   return answer;
-}
-
-function withParams(url: string, params: Record<string, unknown>): string {
-  const query = new URLSearchParams();
-  for (const [name, values] of Object.entries(params)) {
-    for (const value of [values].flat()) {
-      if (value != null) query.append(name, typeof value === 'object' ? JSON.stringify(value) : String(value));
-    }
-  }
-  return String(query) ? url + (url.includes('?') ? '&' : '?') + query : url;
 }
 
 function parsed(text: string): unknown {

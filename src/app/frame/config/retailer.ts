@@ -2,6 +2,7 @@ import { Injectable, inject } from '@angular/core';
 import { Api } from '../api/api';
 import type { RequestError } from '../api/types';
 import { API_BASE_URL, MOBILE_SERVICE_ID } from '../enums';
+import { CONFIGURATION } from './configuration';
 import { parseSettings } from './parse-settings';
 import type { RetailerSettings } from './types';
 
@@ -29,6 +30,7 @@ const PICTURE_INDEX = 'zentaroHomePageImageIndex';
 export class Retailer {
   private readonly api = inject(Api);
   private settings?: Promise<RetailerSettings>;
+  private latest?: RetailerSettings;
   private staleAt = Infinity;
   private domain?: Promise<string>;
   /** The back end's own addresses, as far as they are known; only they get the login token. */
@@ -55,6 +57,11 @@ export class Retailer {
       });
     }
     return this.settings;
+  }
+
+  /** What `getRetailerSettings` would answer, if it is at hand. */
+  get current(): RetailerSettings | undefined {
+    return Date.now() < this.staleAt ? this.latest : undefined;
   }
 
   /** The retailer's texts of the dialog that asks for the camera. */
@@ -89,15 +96,16 @@ export class Retailer {
     const retailer = parseSettings(embedded ?? (await this.fetch(isFirst)));
     if (!embedded) this.staleAt = Date.now() + HELD_FOR;
     this.rotatePicture(retailer);
-    return retailer;
+    return (this.latest = retailer);
   }
 
   private async fetch(isFirst: boolean): Promise<RetailerSettings> {
     for (;;) {
       try {
         const retailer = await this.api.request<RetailerSettings>(
-          { url: 'retailers/:rid/configuration', params: { isDoEbt: 1 } },
-          { hideError: true },
+          CONFIGURATION,
+          // At the start the page's placeholder shows.
+          { hideError: true, ownLoading: true },
         );
         if (Array.isArray(retailer?.branches)) return retailer;
         // A network that wants a login answers every request with a page of its own.

@@ -25,7 +25,10 @@ export function registerOnDemand(
     waiting.delete(name);
     register(parentOf(name));
     isRegistering = true;
+    // Every link on the page would look for its address again, which it has found on demand.
+    const listeners = stateRegistry.listeners.splice(0);
     stateRegistry.register(state);
+    stateRegistry.listeners.push(...listeners);
     isRegistering = false;
   };
 

@@ -4,6 +4,7 @@ import { Config } from '../../frame/config/config';
 import { Retailer } from '../../frame/config/retailer';
 import { MOBILE_SERVICE_ID } from '../../frame/enums';
 import { NativeShellService } from '../../frame/shell/native-shell-service';
+import { buildHeaders, join } from '../../frame/api/address';
 import { overrideMethod } from '../../frame/api/api';
 import type { HttpOptions } from '../../frame/api/http';
 
@@ -31,14 +32,7 @@ export async function setParameters(http: HttpOptions): Promise<void> {
   http.url = host ? join(host, url) : url;
 
   http.params = { ...http.params, appId: MOBILE_SERVICE_ID };
-  const { release, git_commit } = qv.build;
-  http.headers = {
-    ...http.headers,
-    ...(release && { 'x-client-version': release }),
-    ...(git_commit && { 'x-client-commit': git_commit.slice(0, 7) }),
-  };
+  http.headers = { ...http.headers, ...buildHeaders() };
   const token = login && user.getAuthorizationToken();
   if (token && retailer.isOwnAddress(http.url)) http.headers['Authorization'] = token;
 }
-
-const join = (host: string, path: string) => host.replace(/\/$/, '') + '/' + path.replace(/^\//, '');
