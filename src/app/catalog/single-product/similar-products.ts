@@ -6,7 +6,7 @@ import { Api } from '../../frame/api/api';
 import { Config } from '../../frame/config/config';
 import { Offers } from '../specials/offers';
 import { ProductPage, SearchFilters, stockFilters } from '../lists/search-params';
-import { specialTag } from '../../product/special-texts';
+import { specialName, specialTag } from '../../product/special-texts';
 
 /** The carousel shows the other products of the product's special. */
 const OF_SPECIAL = 2;
@@ -46,7 +46,7 @@ export class SimilarProductsFinder {
     if (productPageCarouselContent === OF_SPECIAL && special && !special.hasOneProduct) {
       const { products } = await this.offers.getOffer(special.id, params(), { fireAndForgot: true });
       const isNewDesign = settings?.isNewPromotionDesignEnabled === 'true';
-      return { ...products, title: (isNewDesign ? specialTag(special) : special.description) ?? '' };
+      return { ...products, title: isNewDesign ? specialTag(special) : specialName(special) };
     }
     if (!family) return { total: 0, products: [], title: '' };
     const url = '/v2/retailers/:rid/branches/:bid/products';

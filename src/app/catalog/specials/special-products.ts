@@ -8,7 +8,7 @@ import { PagedProducts } from '../lists/paged-products';
 import { ProductPages } from '../lists/product-pages';
 import type { ProductPage } from '../lists/search-params';
 import type { Special } from '../../product/special';
-import { specialTag } from '../../product/special-texts';
+import { specialName, specialTag } from '../../product/special-texts';
 import { ToolBar } from '../filters/tool-bar/tool-bar';
 
 /** The products of one special. */
@@ -39,7 +39,7 @@ export class SpecialProductsCtrl {
   protected get saleTitle(): string {
     const isNewDesign = this.config.retailer?.settings.isNewPromotionDesignEnabled === 'true';
     const { special } = this;
-    return (special && ((isNewDesign && specialTag(special)) || special.description)) ?? '';
+    return special ? (isNewDesign && specialTag(special)) || specialName(special) : '';
   }
 
   private async getPage(from: number): Promise<ProductPage> {
