@@ -1,4 +1,5 @@
 import type { Page } from '@playwright/test';
+import { createRetailer } from '../demo/data/retailer.ts';
 import type { Demo } from '../demo/server.ts';
 import { cart, expect, test } from './shop.ts';
 
@@ -233,25 +234,35 @@ test.describe('a new visitor', () => {
     expect(await stored(page, 'zentaroBranchAreaId')).toBe('201');
   });
 
+  const retailers = [createRetailer(), createRetailer({}, { id: 2, branches: [] })];
+  for (const [shop, options] of [
+    ['a shop that wants to know at once', { settings: { chooseAreaOnEnterSite: true } }],
+    ['several retailers’ shop', { mobileData: { multiRetailers: { is: true, retailers } } }],
+  ] as const) {
+    test.describe(`of ${shop}`, () => {
+      test.use(options);
+
+      test('can’t go on without an area, and is asked only once', async ({ page }) => {
+        await page.goto('/');
+        const dialog = page.locator('qv-dialog-container');
+        await expect(dialog.getByRole('heading')).toHaveText('Where shall we bring it?');
+        await expect(dialog.getByRole('button', { name: 'Close' })).toHaveCount(0);
+        await page.mouse.click(200, 20);
+        await page.keyboard.press('Escape');
+        await page.locator('#area').fill('Haifa');
+        await dialog.getByRole('button', { name: 'Check' }).click();
+        await goOn(page);
+        expect(await stored(page, 'zentaroBranchId')).toBe('2');
+        await expect(dialog).toHaveCount(0);
+        await page.reload();
+        await expect(page.getByText('Next delivery')).toBeVisible();
+        await expect(dialog).toHaveCount(0);
+      });
+    });
+  }
+
   test.describe('of a shop that wants to know at once', () => {
     test.use({ settings: { chooseAreaOnEnterSite: true } });
-
-    test('can’t go on without an area, and is asked only once', async ({ page }) => {
-      await page.goto('/');
-      const dialog = page.locator('qv-dialog-container');
-      await expect(dialog.getByRole('heading')).toHaveText('Where shall we bring it?');
-      await expect(dialog.getByRole('button', { name: 'Close' })).toHaveCount(0);
-      await page.mouse.click(200, 20);
-      await page.keyboard.press('Escape');
-      await page.locator('#area').fill('Haifa');
-      await dialog.getByRole('button', { name: 'Check' }).click();
-      await goOn(page);
-      expect(await stored(page, 'zentaroBranchId')).toBe('2');
-      await expect(dialog).toHaveCount(0);
-      await page.reload();
-      await expect(page.getByText('Next delivery')).toBeVisible();
-      await expect(dialog).toHaveCount(0);
-    });
 
     test('is asked, too, when a link leads to a screen that needs a branch', async ({ page }) => {
       await page.goto('/categories/100/products');

@@ -27,12 +27,13 @@ export class AreaPrompts {
 
   /** Settles when the question, if there is one, shows. */
   async start(): Promise<void> {
-    const { branch, branchAreaId, chooseAreaEvent, multiRetailers } = this.config;
+    const { branch, branchAreaId, chooseAreaEvent, isChosenArea, multiRetailers } = this.config;
     const isWantedNow = chooseAreaEvent === CHOOSE_AREA_EVENT.ENTER_SITE;
     if (!multiRetailers.is && !branchAreaId && chooseAreaEvent === CHOOSE_AREA_EVENT.CART_ACTIVITY) {
       this.askWithFirstProduct();
     }
-    const isAsked = !branch || multiRetailers.is || (!branchAreaId && isWantedNow);
+    // A choice may have reloaded the app: who has made one among several retailers isn't asked for it again.
+    const isAsked = !branch || (multiRetailers.is && !isChosenArea) || (!branchAreaId && isWantedNow);
     const isLeftOut = isWantedNow && this.isLeftOut(this.path);
     const closed = isAsked && this.ask(false, isLeftOut ? this.takeDefaultArea() : undefined);
     if (isWantedNow) this.askOnScreens();
