@@ -231,6 +231,18 @@ it('a shopper’s cart that was begun without an answer is found again, not begu
   expect(cart.lines['10'].quantity).toBe(2);
 });
 
+it('a shopper’s first cart that never gets an answer is begun less and less often', async () => {
+  const times: number[] = [];
+  const { cart } = createCart({
+    locals: { userId: 3 },
+    answer: async ({ method }) => (method ? (times.push(Date.now()), failure(0)) : {}),
+  });
+  await cart.addLine({ product: product(1) });
+  await pass(300_000);
+  expect(times.slice(1).map((time, i) => (time - times[i]) / 1000)).toEqual([2.5, 2.5, 2.5, 30, 60, 120]);
+  expect(cart.isStuck).toBe(true);
+});
+
 it('a product that the server fails on keeps a shopper’s first cart from nothing else', async () => {
   const { cart, told } = createCart({
     locals: { userId: 3 },

@@ -298,7 +298,9 @@ export abstract class QvCartService extends Changes {
     options: SendOptions,
   ): ServerCartAnswer | Promise<ServerCartAnswer> {
     clearTimeout(this.failures?.timer);
-    this.failures = this.underway = undefined;
+    // That there is no cart yet says nothing of the request that failed to begin one.
+    if (this.serverCartId || !sent.hasMore) this.failures = undefined;
+    this.underway = undefined;
     this.clearSuspicion(sent);
     this.keepUnsent();
     if (this.queued || sent.hasMore) {
