@@ -27,8 +27,13 @@ export class QvHomePageComponents {
     const end = Math.min(from + COMPONENTS, this.total ?? Infinity);
     for (let at = from; at < end; at++) {
       if (this.fetched[at]) continue;
-      if (!this.running.has(from)) this.running.set(from, this.fetch(from));
-      await this.running.get(from)!.finally(() => this.running.delete(from));
+      if (!this.running.has(from)) {
+        this.running.set(
+          from,
+          this.fetch(from).finally(() => this.running.delete(from)),
+        );
+      }
+      await this.running.get(from);
       break;
     }
     return this.fetchedFrom(from);
