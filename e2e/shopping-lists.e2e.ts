@@ -45,6 +45,15 @@ test('the weekly shopping is changed on its list, which leaves the cart alone, a
     ]);
 });
 
+test('an amount that is changed on a list just before a reload is kept', async ({ page, demo }) => {
+  await page.goto('/shop-lists/1');
+  const milk = row(page, 'Fresh milk 3%');
+  demo.delay('/shopLists/1/products', 1000);
+  for (let tap = 0; tap < 2; tap++) await milk.getByRole('button', { name: 'Increase the amount' }).click();
+  await page.reload();
+  await expect.poll(() => stored(demo, 1)).toContain('Fresh milk 3% 3');
+});
+
 test('what was weighed for the cart comes back from a list as the same amount', async ({ page, demo }) => {
   const { weight } = productNamed(demo, 'Tomatoes');
   await page.goto('/search/tomatoes');

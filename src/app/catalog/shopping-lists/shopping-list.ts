@@ -115,7 +115,9 @@ export class ShoppingList {
   }
 
   private patch(listId: number, products: ReturnType<typeof entriesOf>, options?: ApiOptions): Promise<unknown> {
-    return this.api.request({ method: 'PATCH', url: `/${LISTS}/${listId}/products`, data: { products } }, options);
+    const url = `/${LISTS}/${listId}/products`;
+    const keepalive = !!options?.fireAndForgot;
+    return this.api.request({ method: 'PATCH', url, data: { products }, keepalive }, options);
   }
 }
 

@@ -13,6 +13,8 @@ export interface HttpOptions {
   headers?: Record<string, string>;
   /** Keeps a successful answer for the life of the app and gives it to the same request again. */
   cache?: boolean;
+  /** Arrives though the page is left or loads anew meanwhile. For small bodies only. */
+  keepalive?: boolean;
 }
 
 export interface HttpAnswer<T = unknown> {
@@ -46,7 +48,7 @@ export class Http {
     return answer.status >= 200 && answer.status < 300 ? answer : Promise.reject(answer);
   }
 
-  private async fetch({ url, method = 'GET', params = {}, data, headers, cache }: HttpOptions) {
+  private async fetch({ url, method = 'GET', params = {}, data, headers, cache, keepalive }: HttpOptions) {
     const address = withQuery(url, params);
     const early = await takeEarly(address + (headers?.['Authorization'] ?? ''));
     if (early) return early;
@@ -57,6 +59,7 @@ export class Http {
         method,
         headers: { Accept: 'application/json, */*', ...(!asIs && { 'Content-Type': 'application/json' }), ...headers },
         body: asIs ? data : JSON.stringify(data),
+        keepalive,
       });
       if (cache && response.ok) this.cached.set(address, response.clone());
     }

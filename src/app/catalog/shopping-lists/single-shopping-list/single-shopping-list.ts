@@ -1,4 +1,4 @@
-import { Component, OnInit, inject, viewChildren } from '@angular/core';
+import { Component, DestroyRef, OnInit, inject, viewChildren } from '@angular/core';
 import { AnchorUISref, StateService, UISref } from '@uirouter/angular';
 import { Cart } from '../../../cart/cart';
 import { SOURCES } from '../../../cart/enums';
@@ -74,6 +74,12 @@ export class SingleShoppingListCtrl implements OnInit {
   ];
   protected orderProductsBy: Sorter = {};
   protected readonly propertyOf = propertyOf;
+
+  constructor() {
+    const sendAll = () => this.sendAll();
+    addEventListener('pagehide', sendAll);
+    inject(DestroyRef).onDestroy(() => removeEventListener('pagehide', sendAll));
+  }
 
   ngOnInit(): void {
     void this.load();
@@ -184,6 +190,13 @@ export class SingleShoppingListCtrl implements OnInit {
       await this.lists.changeItem(this.listId, item).catch(() => undefined);
     }
     this.saves.delete(item);
+  }
+
+  /** The page goes, so that nothing can wait for its turn. */
+  private sendAll(): void {
+    for (const item of this.saves.keys()) {
+      if (!item.isRemoving) this.lists.changeItem(this.listId, item).catch(() => undefined);
+    }
   }
 
   protected async removeItem(item: ListItem): Promise<void> {
