@@ -2,16 +2,14 @@ import { Location } from '@angular/common';
 import { Injectable, inject } from '@angular/core';
 import { RawParams, StateService } from '@uirouter/angular';
 import { Cart } from '../cart/cart';
-import { Config } from '../frame/config/config';
 import { MDesign } from '../frame/dialogs/m-design';
 import { URL_DIALOG_DATA_QUERY_PARAMS } from '../frame/dialogs/params';
 import { QvDialogUrlManager } from '../frame/dialogs/url-dialogs';
 import { Events } from '../frame/events';
 import { tryParseJson } from '../frame/json';
-import { Loyalty } from '../loyalty/loyalty';
+import { ObligatoryClub } from '../loyalty/obligatory-club';
 import { LoginDialog } from './login-dialog';
 import { Session } from './session';
-import type { UserSettings } from './types';
 import { User } from './user';
 import { UserVerificationDialog } from './user-verification/user-verification-dialog';
 
@@ -37,12 +35,11 @@ const NO_DIALOG = Object.fromEntries(
 @Injectable({ providedIn: 'root' })
 export class AfterLogin {
   private readonly cart = inject(Cart);
-  private readonly config = inject(Config);
+  private readonly club = inject(ObligatoryClub);
   private readonly design = inject(MDesign);
   private readonly dialog = inject(LoginDialog);
   private readonly events = inject(Events);
   private readonly location = inject(Location);
-  private readonly loyalty = inject(Loyalty);
   private readonly session = inject(Session);
   private readonly state = inject(StateService);
   private readonly urlDialogs = inject(QvDialogUrlManager);
@@ -78,12 +75,10 @@ export class AfterLogin {
     if (onHold && !destination.state) destination = this.destination({ loginDialogRetState: onHold });
     await this.close();
     if (!this.session.isReloading) {
-      const { loyaltyClubCardId } = await this.user.getUserSettings().catch((): UserSettings => ({}));
+      await this.user.getUserSettings().catch(() => undefined);
       if (!this.user.isVerified()) await this.verification.show().catch(() => undefined);
-      const { isActive, clientConfig } = this.config.retailer?.loyaltyClubDriver ?? {};
-      if (isActive && clientConfig?.isRegisterToClubObligation && !loyaltyClubCardId) {
-        destination = { state: this.loyalty.clubPage, params: { showRegistrationForm: true } };
-      }
+      const { page } = this.club;
+      if (page) destination = { state: page, params: { showRegistrationForm: true } };
     }
     await this.goOn(destination);
   }

@@ -1,5 +1,6 @@
 import { Injectable, inject } from '@angular/core';
 import { StateService } from '@uirouter/angular';
+import { ORGANIZATION_TYPES } from '../account/enums';
 import { User } from '../account/user';
 import type { UserSettings } from '../account/types';
 import { DataLayer } from '../analytics/data-layer';
@@ -129,10 +130,12 @@ export class CartReactions {
     this.design.dialog({ load, inputs: { heading, lines } }).catch(() => undefined);
   }
 
-  private followShopper({ loyaltyClubs }: UserSettings): void {
+  private followShopper({ loyaltyClubs, organization }: UserSettings): void {
     void this.cart.setCartLineReplacements(Object.values(this.cart.lines));
     const { simulateClubsGiftsForView, priceForView } = this.cart.total;
     if (loyaltyClubs?.length || this.wasInvited || !simulateClubsGiftsForView) return;
+    // No club is for those who buy for an organisation on credit.
+    if (organization?.organizationType === ORGANIZATION_TYPES.OBLIGO) return;
     const { loyaltyClubDrivers = [] } = this.config.retailer ?? {};
     const isAbove = loyaltyClubDrivers.some(({ clientConfig }) => {
       const least = clientConfig?.alertRegisterIfCartAbove;

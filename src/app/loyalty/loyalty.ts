@@ -97,10 +97,11 @@ export class Loyalty {
       .catch(() => ({ isExpired: false }));
   }
 
-  /** Has the back end make the shopper a member, where the retailer wants that. */
-  async loyaltyClubAutoConnect({ force }: { force?: boolean } = {}): Promise<void> {
-    if (!this.drivers.some(({ isActive, clientConfig }) => isActive && clientConfig?.isAutoConnectActive)) return;
+  /** Has the back end make the shopper a member, where the retailer wants that. Answers whether it was asked to. */
+  async loyaltyClubAutoConnect({ force }: { force?: boolean } = {}): Promise<boolean> {
+    if (!this.drivers.some(({ isActive, clientConfig }) => isActive && clientConfig?.isAutoConnectActive)) return false;
     await this.api.request({ method: 'POST', url: `${MEMBERSHIPS}/_auto-connect`, params: force ? { force } : {} });
+    return true;
   }
 
   /** Has the back end renew the memberships; who lost one is led to the club. */

@@ -1,15 +1,28 @@
 import { Injectable, inject } from '@angular/core';
 import { StateService } from '@uirouter/angular';
+import { LoginDialog } from '../account/login-dialog';
 import { User } from '../account/user';
+import { Cart } from '../cart/cart';
+import { cartSettled } from '../cart/settled';
 import { Config } from '../frame/config/config';
+import { Events } from '../frame/events';
 import { Root } from '../frame/root';
+import { wait } from '../frame/wait';
 import { Loyalty } from './loyalty';
 import { LoyaltyIFrameDialog } from './loyalty-iframe-dialog';
+import { ObligatoryClub } from './obligatory-club';
+
+/** The cart may say that the shopper is joining. */
+const CART_WITHIN = 3000;
 
 /** Brings the shopper's memberships up to date after a login. */
 @Injectable({ providedIn: 'root' })
 export class MembershipSync {
+  private readonly cart = inject(Cart);
+  private readonly club = inject(ObligatoryClub);
   private readonly config = inject(Config);
+  private readonly events = inject(Events);
+  private readonly loginDialog = inject(LoginDialog);
   private readonly loyalty = inject(Loyalty);
   private readonly loyaltyFrame = inject(LoyaltyIFrameDialog);
   private readonly root = inject(Root);
@@ -34,9 +47,12 @@ export class MembershipSync {
       if (!isExpired) await this.loyalty.loyaltyClubAutoRenew(settings);
       return;
     }
-    await this.loyalty.loyaltyClubAutoConnect({ force });
-    if (clientConfig?.isRegisterToClubObligation) {
-      this.state.go(this.loyalty.clubPage, { showRegistrationForm: true });
-    }
+    const mayBeMember = await this.loyalty.loyaltyClubAutoConnect({ force });
+    if (!clientConfig?.isRegisterToClubObligation) return;
+    await this.loginDialog.leadingOn;
+    if (mayBeMember) await this.user.getUserSettings(true);
+    await Promise.race([cartSettled(this.cart, this.events), wait(CART_WITHIN)]);
+    const { page } = this.club;
+    if (page) this.state.go(page, { showRegistrationForm: true });
   }
 }

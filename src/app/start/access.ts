@@ -2,12 +2,9 @@ import { Injectable, Injector, inject, runInInjectionContext } from '@angular/co
 import { HookResult, RawParams, StateDeclaration, Transition, UIRouter } from '@uirouter/angular';
 import { ORGANIZATIONS_ROLES, ORGANIZATION_TYPES } from '../account/enums';
 import { LoginDialog } from '../account/login-dialog';
-import type { UserLoginData } from '../account/types';
 import { User } from '../account/user';
 import { UserVerificationDialog } from '../account/user-verification/user-verification-dialog';
-import { Cart } from '../cart/cart';
-import { CART_LINE_TYPES } from '../cart/enums';
-import { Loyalty } from '../loyalty/loyalty';
+import { ObligatoryClub } from '../loyalty/obligatory-club';
 import { Config } from '../frame/config/config';
 import { STATE_NAMES } from '../frame/enums';
 import { MDesign } from '../frame/dialogs/m-design';
@@ -30,7 +27,6 @@ const accessOf = (state: StateDeclaration): PageAccess | undefined =>
 /** Lets shoppers open only the screens that are for them, and leads them to what a screen asks for first. */
 @Injectable({ providedIn: 'root' })
 export class Access {
-  private readonly cart = inject(Cart);
   private readonly config = inject(Config);
   private readonly events = inject(Events);
   private readonly design = inject(MDesign);
@@ -63,7 +59,7 @@ export class Access {
         void this.askFirst(target, () => this.askVerification(target, params));
         return this.refuse(transition);
       }
-      const club = this.obligatoryClub(login!);
+      const club = this.injector.get(ObligatoryClub).page;
       if (club) {
         void this.settled().then(() => this.enter(club));
         return this.refuse(transition);
@@ -132,18 +128,6 @@ export class Access {
   private knowsShopper(): boolean {
     const { retailer } = this.config;
     return !!retailer && (retailer.settings.isUserVerificationActive !== 'true' || !!this.user.settings.id);
-  }
-
-  /**
-   * The page of the club that the retailer wants every shopper in, for one who isn't and isn't about to be. It isn't
-   * for those who buy for an organisation on credit: led there, they could never order.
-   */
-  private obligatoryClub({ loyaltyClubCardId, organizationTypeId }: UserLoginData): string | undefined {
-    const { isActive, clientConfig } = this.config.retailer?.loyaltyClubDriver ?? {};
-    if (!isActive || !clientConfig?.isRegisterToClubObligation || loyaltyClubCardId) return undefined;
-    if (organizationTypeId === ORGANIZATION_TYPES.OBLIGO) return undefined;
-    if (Object.values(this.cart.lines).some(({ type }) => type === CART_LINE_TYPES.REGISTER_LOYALTY)) return undefined;
-    return this.injector.get(Loyalty).clubPage;
   }
 
   /** The screen's own check. The screen opens meanwhile, and gives way if it turns out that it shouldn't have. */

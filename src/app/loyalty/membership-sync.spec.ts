@@ -1,0 +1,56 @@
+import { TestBed } from '@angular/core/testing';
+import { StateService } from '@uirouter/angular';
+import { ORGANIZATION_TYPES } from '../account/enums';
+import { LoginDialog } from '../account/login-dialog';
+import type { UserLoginData, UserSettings } from '../account/types';
+import { User } from '../account/user';
+import { Cart } from '../cart/cart';
+import { CART_LINE_TYPES } from '../cart/enums';
+import { Api } from '../frame/api/api';
+import { Config } from '../frame/config/config';
+import { LoyaltyIFrameDialog } from './loyalty-iframe-dialog';
+import { MembershipSync } from './membership-sync';
+
+interface Situation {
+  isAutoConnectActive?: boolean;
+  login?: Partial<UserLoginData>;
+  lines?: object;
+}
+
+it.each<[name: string, situation: Situation, leadsTo: string[]]>([
+  ['who isn’t in it', {}, ['app.loyaltyClub']],
+  ['whom the back end has just let in', { isAutoConnectActive: true }, []],
+  ['who may not join', { login: { organizationTypeId: ORGANIZATION_TYPES.OBLIGO } }, []],
+  ['who is joining with the next order', { lines: { 70: { type: CART_LINE_TYPES.REGISTER_LOYALTY } } }, []],
+])(
+  'a club that everybody has to be in: a shopper %s',
+  async (_name, { isAutoConnectActive, login, lines }, leadsTo) => {
+    const driver = { id: 1, isActive: true, clientConfig: { isRegisterToClubObligation: true, isAutoConnectActive } };
+    const retailer = { settings: {}, loyaltyClubDriver: driver, loyaltyClubDrivers: [driver] };
+    const known: Partial<UserLoginData> = { uid: 5, ...login };
+    const settings: UserSettings = { id: 5 };
+    let isMember = false;
+    const opened: string[] = [];
+    const provide = (token: unknown, useValue: object = {}) => ({ provide: token, useValue });
+    TestBed.configureTestingModule({
+      providers: [
+        provide(Api, { request: async () => (isMember = true) }),
+        provide(Cart, { total: {}, sendingSucceeded: true, lines: lines ?? {} }),
+        provide(Config, { retailer }),
+        provide(LoginDialog),
+        provide(LoyaltyIFrameDialog),
+        provide(StateService, { go: (name: string) => opened.push(name) }),
+        provide(User, {
+          settings,
+          getUserLoginData: () => known,
+          getUserSettings: async (isForced?: boolean) => {
+            if (isForced && isMember) known.loyaltyClubCardId = 9;
+            return settings;
+          },
+        }),
+      ],
+    });
+    await TestBed.inject(MembershipSync).syncLoyaltyMembership();
+    expect(opened).toEqual(leadsTo);
+  },
+);

@@ -1,0 +1,29 @@
+import { Injectable, inject } from '@angular/core';
+import { ORGANIZATION_TYPES } from '../account/enums';
+import { User } from '../account/user';
+import { Cart } from '../cart/cart';
+import { CART_LINE_TYPES } from '../cart/enums';
+import { Config } from '../frame/config/config';
+import { Loyalty } from './loyalty';
+
+/** The club that the retailer wants every shopper in. */
+@Injectable({ providedIn: 'root' })
+export class ObligatoryClub {
+  private readonly cart = inject(Cart);
+  private readonly config = inject(Config);
+  private readonly loyalty = inject(Loyalty);
+  private readonly user = inject(User);
+
+  /**
+   * Where a shopper joins it who isn't in it and isn't about to be. It isn't for those who buy for an organisation on
+   * credit: led there, they could never order.
+   */
+  get page(): Loyalty['clubPage'] | undefined {
+    const { isActive, clientConfig } = this.config.retailer?.loyaltyClubDriver ?? {};
+    const { loyaltyClubCardId, organizationTypeId } = this.user.getUserLoginData() ?? {};
+    if (!isActive || !clientConfig?.isRegisterToClubObligation || loyaltyClubCardId) return undefined;
+    if (organizationTypeId === ORGANIZATION_TYPES.OBLIGO) return undefined;
+    const isJoining = Object.values(this.cart.lines).some(({ type }) => type === CART_LINE_TYPES.REGISTER_LOYALTY);
+    return isJoining ? undefined : this.loyalty.clubPage;
+  }
+}
