@@ -19,9 +19,16 @@ export function keepDetails(given: GivenDetails, uid?: number): void {
   else localStorage.setItem(KEY, JSON.stringify({ ...given, uid, at: Date.now() }));
 }
 
+/** At the start of the app. Who doesn't come back to the checkout would leave it on the device for good. */
+export function dropOldDetails(): void {
+  if (!isNew(kept())) localStorage.removeItem(KEY);
+}
+
 /** Nothing of another shopper's; nor once it is a day old: who orders then may have forgotten that it was for somebody else. */
 export function keptDetails(uid?: number): GivenDetails {
-  const kept = tryParseJson<GivenDetails & { uid?: number; at?: number }>(localStorage.getItem(KEY), {});
-  const { address, mobilePhone, at = 0 } = kept;
-  return uid && kept.uid === uid && Date.now() - at < DAY ? { address, mobilePhone } : {};
+  const { address, mobilePhone, ...about } = kept();
+  return uid && about.uid === uid && isNew(about) ? { address, mobilePhone } : {};
 }
+
+const kept = () => tryParseJson<GivenDetails & { uid?: number; at?: number }>(localStorage.getItem(KEY), {});
+const isNew = ({ at = 0 }) => Date.now() - at < DAY;
