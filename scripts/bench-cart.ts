@@ -80,9 +80,13 @@ export async function benchCart(browser: Browser): Promise<void> {
     Object.assign(localStorage, area, { ageRestriction: 99 });
     localStorage['myCart'] ??= text;
   }, JSON.stringify(cart));
-  await page.route(/categories\/\d+\/products\?/, route =>
-    route.continue({ url: route.request().url().replace('size=20', `size=${PRODUCTS}`) }),
-  );
+  // In the page, since a route would turn the browser's cache off.
+  await page.addInitScript(size => {
+    const { fetch } = globalThis;
+    const more = (url: string) =>
+      /categories\/\d+\/products\?/.test(url) ? url.replace('size=20', `size=${size}`) : url;
+    globalThis.fetch = (url, options) => fetch(typeof url === 'string' ? more(url) : url, options);
+  }, PRODUCTS);
   await page.goto(`${demo.url}/categories/${DAIRY}/products`);
   await page.locator('#my-cart .badge').getByText(String(LINES)).waitFor();
   await page.waitForTimeout(5000);

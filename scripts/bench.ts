@@ -117,6 +117,8 @@ async function reprice(browser: Browser, count: number): Promise<void> {
 bundle();
 const demo = await startDemo();
 const browser = await chromium.launch({ executablePath: findChromium() });
+// A real shop's server has answered before.
+await fetch(demo.url, { headers: { accept: 'text/html' } });
 
 await firstProducts(browser, 'home', demo.url);
 await firstProducts(browser, 'a category', demo.url + LIST);
