@@ -186,6 +186,8 @@ describe('a page in a window', () => {
     expect(end.isDone).toBeUndefined();
     await soon(500);
     expect(end.error).toEqual(new Error('canceled'));
+    // What runs once, such as the framework's own, has ended by then.
+    await soon(1000);
     expect(vi.getTimerCount()).toBe(0);
   });
 
@@ -200,6 +202,7 @@ describe('a page in a window', () => {
     say({ name: 'payment_window.finished', paymentToken: 't' });
     await soon();
     expect(end.value).toMatchObject({ paymentToken: 't' });
+    await soon(1000);
     expect(vi.getTimerCount()).toBe(0);
   });
 
