@@ -31,14 +31,20 @@ export function firstLoad() {
   return [...new Set([...page.matchAll(/(?:src|href)="([^"]+\.(?:js|css))"/g)].map(([, name]) => name))];
 }
 
-/** The files of the screens that aren't in the first load, for the app to fetch ahead: the likely ones, and the rest. */
+/** Screens that links lead to, by how their addresses begin. */
+const LINKED = { search: ['search'], categories: ['categories', 'category-products'], cart: ['cart'] };
+
+/**
+ * The files of the screens that aren't in the first load: for the app to fetch ahead, the likely ones and the rest; for
+ * the start page, those of the screen that its address names.
+ */
 function filesForLater({ inputs, outputs }) {
   const isImported = ({ kind }) => kind === 'dynamic-import';
   const [main] = Object.keys(outputs).filter(file => outputs[file].entryPoint === 'src/main.ts');
   const screens = Object.keys(inputs)
     .filter(file => file.endsWith('/states.ts'))
     .flatMap(file => inputs[file].imports.filter(isImported).map(({ path }) => basename(path, '.ts')));
-  const seen = new Set([main]);
+  let seen = new Set([main]);
   const filesOf = file => {
     if (seen.has(file)) return [];
     seen.add(file);
@@ -47,7 +53,11 @@ function filesForLater({ inputs, outputs }) {
   };
   const entries = outputs[main].imports.filter(isImported).map(({ path }) => path);
   const filesFor = names => entries.filter(file => names.includes(file.replace(/-.{8}\.js$/, ''))).flatMap(filesOf);
-  const files = { likely: filesFor(LIKELY), others: filesFor(screens) };
+  const files = { likely: filesFor(LIKELY), others: filesFor(screens), linked: {} };
+  for (const [start, names] of Object.entries(LINKED)) {
+    seen = new Set([main]);
+    files.linked[start] = filesFor(names);
+  }
   if (!files.likely.length || !files.others.length) throw new Error('The screens’ files weren’t found');
   return files;
 }

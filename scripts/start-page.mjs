@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process';
-import { readFileSync, readdirSync } from 'node:fs';
+import { existsSync, readFileSync, readdirSync } from 'node:fs';
 import { fileURLToPath } from 'node:url';
 import { buildSync } from 'esbuild';
 
@@ -45,10 +45,17 @@ export function fillStartPage(page, { title, mobileData, build, ...blocks }) {
     data: [
       ...(texts ? [`<link rel="modulepreload" href="${texts}" />`] : []),
       ...Object.entries({ mobileData, build }).map(([name, value]) => block(name, value)),
+      block('linked', linkedScreens()),
       ...Object.entries(blocks).map(([name, value]) => block(name, value)),
     ].join('\n    '),
   };
   return page.replace(styles, '').replace(/<!--(\w+)-->|%(\w+)%/g, (all, place, name) => values[place ?? name] ?? all);
+}
+
+/** Nothing while a build is watched. */
+function linkedScreens() {
+  const later = new URL('../dist/shop/later.json', import.meta.url);
+  return existsSync(later) ? JSON.parse(readFileSync(later, 'utf8')).linked : {};
 }
 
 /** What every request says of the build: the release and the source revision. */

@@ -5,6 +5,7 @@
 import { visibleBranches } from './app/areas/area-index';
 import { CHOOSE_AREA_EVENT, CHOOSE_AREA_MODE } from './app/areas/enums';
 import { chooseStartArea } from './app/areas/start-area';
+import { TREE } from './app/catalog/categories/category';
 import { ComponentProducts } from './app/catalog/home/component-products';
 import { HomePageComponent, ITEMS, componentsRequest, isSingleItemComponent } from './app/catalog/home/home-component';
 import { searchFilters } from './app/catalog/lists/search-params';
@@ -77,8 +78,15 @@ async function askForProducts(configuration: Promise<RetailerSettings>): Promise
   }
 }
 
+const [screen] = Object.keys(qv.linked ?? {}).filter(name => location.pathname.split('/').includes(name));
+// Who comes by a link waits for the code of its screen, too.
+for (const href of qv.linked?.[screen] ?? []) {
+  document.head.append(Object.assign(document.createElement('link'), { rel: 'modulepreload', href }));
+}
+
 if (apiUrl && !appId && !retailer) {
   const configuration = request<RetailerSettings>(CONFIGURATION);
   const isHome = location.pathname === '/';
   (isHome ? askForProducts(configuration) : configuration).catch(() => undefined);
+  if (screen === 'categories') request(TREE).catch(() => undefined);
 }

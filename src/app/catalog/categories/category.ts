@@ -1,6 +1,9 @@
 import type { PerLanguage } from '../../product/product';
 import type { CategoriesType } from '../../product/enums';
 
+/** The request for the category tree. */
+export const TREE = { url: 'v2/retailers/:rid/tree' };
+
 /** A category of the tree. */
 export interface Category {
   id: number;

@@ -3,7 +3,7 @@ import { User } from '../../account/user';
 import type { Product } from '../../product/product';
 import { Api } from '../../frame/api/api';
 import { Config } from '../../frame/config/config';
-import type { Category, CategoryTree } from './category';
+import { Category, CategoryTree, TREE } from './category';
 import { CATEGORIES_TYPES, CategoriesType } from '../../product/enums';
 
 /** The category tree, as far as the shopper's branch and organisation show it. */
@@ -39,9 +39,8 @@ export class Tree {
   }
 
   private async load(): Promise<CategoryTree> {
-    const url = 'v2/retailers/:rid/tree';
     const [tree] = await Promise.all([
-      this.config.tree ?? this.api.request<CategoryTree>({ url }, { fireAndForgot: true }),
+      this.config.tree ?? this.api.request<CategoryTree>(TREE, { fireAndForgot: true }),
       this.config.waitForBranchId(),
     ]);
     const organization = this.user.getUserLoginData()?.branchKeyOrganization;
