@@ -93,9 +93,10 @@ test.describe('a login that the back end ends in the checkout', () => {
     await pressCheckout(page, login(page));
   });
 
-  test('leaves the shopper everything', async ({ page }) => {
+  test('leaves the shopper everything', async ({ page, demo }) => {
     await logIn(page, 'dana');
     await expect(page.getByRole('button', { name: 'Place order' })).toBeVisible();
+    expect(cartOf(demo, 501)).toEqual([1]);
   });
 
   test('leaves the next one nothing', async ({ page, demo }) => {

@@ -47,6 +47,8 @@ export abstract class QvCartService extends Changes {
   private queued?: { result: Later<ServerCartAnswer>; options: SendOptions };
   /** Since the last success. Without `again` nothing more is tried by itself. */
   private failures?: { count: number; timer?: Timer; again?: () => void };
+  /** Of a shopper whose login ended without a logout: another was begun with its lines, and takes it over after the next login. */
+  private lostCartId?: number;
 
   constructor() {
     super();
@@ -277,7 +279,8 @@ export abstract class QvCartService extends Changes {
     this.isRead = true;
     if (otherCart) {
       const next = (cartToDelete: number, merge?: boolean) => this.send({ cartToDelete, mergeDeletedCart: merge });
-      this.events.emit('cart.otherCart', { otherCart, next });
+      if (otherCart.id === this.lostCartId) void next(otherCart.id, true);
+      else this.events.emit('cart.otherCart', { otherCart, next });
     }
     if (inactiveLines.length) {
       const stored = inactiveLines.map(line => this.lines[serverKey(line)]).filter(Boolean);
@@ -375,6 +378,7 @@ export abstract class QvCartService extends Changes {
 
   private loseCart(): void {
     if (storedCartId() === this.serverCartId) localStorage.removeItem('serverCartId');
+    this.lostCartId = this.serverCartId;
     this.serverCartId = undefined;
   }
 
