@@ -7,7 +7,7 @@ import { contactPage } from './data/contact-page.ts';
 import { homeVideo } from './data/home.ts';
 import { unifiedLogin } from './data/loyalty.ts';
 import { PICTURES } from './data/pictures.ts';
-import { expressDelivery, expressLimit, samplePayments, shippingTerms, waysToPay } from './data/retailer.ts';
+import { expressDelivery, expressLimit, page, samplePayments, shippingTerms, waysToPay } from './data/retailer.ts';
 import { texts } from './data/texts.ts';
 import type { DemoOptions } from './server.ts';
 
@@ -56,6 +56,14 @@ const area = (id: number, city: string, zipCode: string, shekels: number, more: 
   return { ...found, retailerProductDeliveryPrice: american.price(shekels) };
 };
 
+const PHONE = '734-555-0142';
+const EMAIL = 'hello@heronmarket.example';
+const stores = {
+  ...branchDetails,
+  email: EMAIL,
+  openHours: 'Mon–Sat 7:00 AM – 10:00 PM, Sun 8:00 AM – 8:00 PM',
+};
+
 /** A grocer in Michigan, who has what the first retailer's ways exclude. */
 export const heron: DemoOptions = {
   build: heronMarket,
@@ -78,6 +86,7 @@ export const heron: DemoOptions = {
     creditCardMode: 'ONE_TIME',
     mainLoginPage: 'otp-login',
     isUseContactPage: true,
+    contactUsText: page('Contact us', `Call ${PHONE} every day from 7:00 AM to 10:00 PM, or write to ${EMAIL}.`),
     paymentOnUpdateOrder: true,
   },
   retailer: {
@@ -88,8 +97,8 @@ export const heron: DemoOptions = {
     metaTitle: 'Heron Market',
     shopTitle: texts('Heron Market', 'Heron Market'),
     domain: 'heronmarket.example',
-    contactPhone: '734-555-0142',
-    contactUsPageDesign: contactPage('734-555-0142', 'hello@heronmarket.example'),
+    contactPhone: PHONE,
+    contactUsPageDesign: contactPage(PHONE, EMAIL),
     languages: [{ languageId: 2 }, { languageId: 3 }],
     countryIso: 'US',
     timeZoneOffset: 300,
@@ -128,13 +137,13 @@ export const heron: DemoOptions = {
     ),
     branches: [
       {
-        ...branchDetails,
+        ...stores,
         id: 1,
         name: 'Heron Market Ann Arbor',
         location: '120 Liberty St',
         city: 'Ann Arbor',
         zipCode: '48104',
-        phone: '734-555-0142',
+        phone: PHONE,
         lat: 42.2808,
         lon: -83.743,
         isDefault: true,
@@ -148,7 +157,7 @@ export const heron: DemoOptions = {
         ],
       },
       {
-        ...branchDetails,
+        ...stores,
         id: 2,
         name: 'Heron Market Lansing',
         location: '51 Capitol Ave',

@@ -26,8 +26,13 @@ const SCENES: Record<string, Parameters<typeof drawScene>> = {
 };
 
 const { browser, page, style } = await openDrawingPage();
-for (const [name, scene] of Object.entries(SCENES)) {
-  await page.setContent(style + drawScene(...scene));
+for (const [name, [ground, things, english, hebrew]] of Object.entries(SCENES)) {
+  await drawInto(name, drawScene(ground, things, english, hebrew));
+  if (english) await drawInto(`${name}.english`, drawScene(ground, things, english));
+}
+
+async function drawInto(name: string, scene: string): Promise<void> {
+  await page.setContent(style + scene);
   await page.evaluate(() => document.fonts.ready);
   await page.screenshot({ path: `demo/data/scenes/${name}.jpg`, quality: 78 });
 }

@@ -39,7 +39,7 @@ export const contactPage = (phone: string, email: string): ContactUsPageDesign =
   background: { mobile: { color: `${GREEN}1a` } },
   'main-text': {
     en: { title: line('Talk to us'), subtitle: line('Every day from seven to ten') },
-    es: { title: line('Hable con nosotros'), subtitle: line('Todos los días, de siete a diez') },
+    es: { title: line('Habla con nosotros'), subtitle: line('Todos los días, de siete a diez') },
   },
   'communications-types': [
     channel('telephone-receiver', `tel:${phone}`, 'Call the store', 'Llamar a la tienda'),
@@ -48,6 +48,6 @@ export const contactPage = (phone: string, email: string): ContactUsPageDesign =
   ],
   'leave-a-message': {
     en: form('Leave a message', 'Name', 'Email', 'Your message', 'It’s on its way', 'We answer within a day.'),
-    es: form('Deje un mensaje', 'Nombre', 'Correo', 'Su mensaje', 'Ya va en camino', 'Respondemos en un día.'),
+    es: form('Deja un mensaje', 'Nombre', 'Correo', 'Tu mensaje', 'Ya va en camino', 'Respondemos en un día.'),
   },
 });

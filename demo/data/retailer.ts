@@ -24,7 +24,8 @@ export function createRetailer(settings: Record<string, unknown> = {}, fields: R
   };
 }
 
-const page = (title: string, ...paragraphs: string[]) =>
+/** A text of the retailer's own, as its settings hold it. */
+export const page = (title: string, ...paragraphs: string[]) =>
   `<h2>${title}</h2>${paragraphs.map(text => `<p>${text}</p>`).join('')}`;
 
 export const expressDelivery = (isActive: boolean) => ({

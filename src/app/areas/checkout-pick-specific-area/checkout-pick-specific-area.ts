@@ -21,7 +21,7 @@ export interface PickedAddress {
       @for (area of areas(); track area.place_id) {
         <label class="check">
           <input type="radio" name="area" (change)="choose(area)" />
-          {{ area.formatted_address }}
+          <bdi>{{ area.formatted_address }}</bdi>
         </label>
       }
     </qv-dialog>

@@ -22,7 +22,8 @@ import { ChooseAreaCtrl } from './choose-area-ctrl';
       @if (ctrl.isBranchNameHidden()) {
         {{ ctrl.searchedText }}
       } @else {
-        {{ 'From Branch' | translate: ':' }} {{ ctrl.getBranchLocation(area) }}
+        {{ 'From Branch' | translate: ':' }}
+        <bdi>{{ ctrl.getBranchLocation(area) }}</bdi>
       }
     </p>
     <qv-area-notes [area]="area" />

@@ -14,7 +14,7 @@ import { TranslatePipe } from '../../frame/filters/translate';
         <span>
           <b>{{ 'Use my delivery address as my billing address*' | translate }}</b>
           <br />
-          {{ compiledUserAddress() }}
+          <bdi>{{ compiledUserAddress() }}</bdi>
         </span>
       </label>
       <p class="hint">
