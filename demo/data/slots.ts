@@ -61,8 +61,9 @@ function expressSlot(area: Area, now: Date, full: ReadonlySet<number>): TimeSlot
     typeId: 5,
     from: at(9),
     to: at(23),
-    newFrom: at(9),
-    newTo: at(23),
+    // Open whenever somebody tries the shop, wherever: the device's clock decides.
+    newFrom: at(-24),
+    newTo: at(48),
     dayInWeek: now.getUTCDay(),
     preCheckoutTimeFrom: 45,
     preCheckoutTimeTo: 60,
