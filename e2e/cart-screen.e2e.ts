@@ -56,6 +56,14 @@ test('the cart opens with what was added last, also behind a checkout that was r
   await expect(line(page, 'Fresh milk 3%')).toBeInViewport();
 });
 
+test('the button that works keeps its name for who can’t see it', async ({ page, demo }) => {
+  await page.goto('/cart');
+  demo.delay('/carts', 3000);
+  await line(page, 'Basmati rice').getByRole('button', { name: 'Increase the amount' }).click();
+  await total(page).click();
+  await expect(total(page)).toHaveAttribute('aria-busy', 'true');
+});
+
 test('quick taps show quantity, price and total that belong together', async ({ page }) => {
   await page.goto('/cart');
   const rice = line(page, 'Basmati rice');
