@@ -25,7 +25,7 @@ const page = (language: number | undefined, content: string) => `<!doctype html>
   .row { display: flex; gap: 12px } .row > * { flex: 1; min-width: 0 }
   button { width: 100%; min-height: 44px; border: 1px solid #1a66c2; border-radius: 8px; background: #1a66c2; color: #fff; font: 600 16px system-ui; cursor: pointer }
   button[value=cancel] { background: none; color: #1a66c2 }
-  table { width: 100%; border-collapse: collapse } th, td { padding: 4px 0; border-top: 1px solid #dfe4e1; text-align: start }
+  table { width: 100%; border-collapse: collapse } th, td { padding: 4px 0; padding-inline-end: 12px; border-top: 1px solid #dfe4e1; text-align: start }
   aside { margin-top: 20px; font-size: 13px; color: #5c6660 } td:first-child { font-variant-numeric: tabular-nums }
 </style>
 ${content}`;

@@ -120,7 +120,8 @@ test('what was typed isn’t left to the next shopper, who logs in in another ta
     JSON.stringify({ uid: 502, token: 'other', email: '', loyaltyClubCardId }),
   );
   await reloaded;
-  expect(await page.evaluate(() => localStorage['newAddress'])).toBeUndefined();
+  // It may load once more when the other tab notes something else.
+  await expect.poll(() => page.evaluate(() => 'newAddress' in localStorage).catch(() => 'loading')).toBe(false);
 });
 
 for (const { where, says } of [

@@ -14,8 +14,12 @@ export interface EbtError {
   imports: [QvDialog, TranslatePipe],
   template: `
     <qv-dialog [heading]="error().details.title" [close]="null">
-      <p dir="auto">{{ error().details.explanation }}</p>
-      <p dir="auto">{{ error().details.instructions }}</p>
+      <p>
+        <bdi>{{ error().details.explanation }}</bdi>
+      </p>
+      <p>
+        <bdi>{{ error().details.instructions }}</bdi>
+      </p>
       <p class="hint">{{ 'Error Code' | translate: ':' }} {{ error().xErrorCode }}</p>
       <button type="button" class="button" actions (click)="design.hide()">{{ 'Close' | translate }}</button>
     </qv-dialog>
