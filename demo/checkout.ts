@@ -182,14 +182,25 @@ interface Booking {
   body: Request;
 }
 
-function book(state: State, { shopper, cart, branch, area, slot, body }: Booking): PlacedOrder {
-  const id = Math.max(...state.orders.map(order => order.id)) + 37;
+/** What an order has of the cart that it is made of. */
+export function contentOf(state: State, cart: Cart, orderId: number) {
   const lines = priceCart(state, cart).lines.flatMap(({ product, quantity, type }, at) => {
     const sold = state.products.find(each => each.id === product?.id);
-    return sold ? lineOf(sold, quantity, id * 100 + at, type) : [];
+    return sold ? lineOf(sold, quantity, orderId * 100 + at, type) : [];
   });
-  const goods = lines.filter(({ type }) => type === 1);
-  const totalAmount = cartTotal(state, cart);
+  return {
+    lines,
+    itemsCount: lines.filter(({ type }) => type === 1).length,
+    totalAmount: cartTotal(state, cart),
+    totalTax: taxOf(lines),
+    deliveryFee: lines.find(({ type }) => type === 2)?.totalPrice ?? 0,
+  };
+}
+
+function book(state: State, { shopper, cart, branch, area, slot, body }: Booking): PlacedOrder {
+  const id = Math.max(...state.orders.map(order => order.id)) + 37;
+  const content = contentOf(state, cart, id);
+  const { totalAmount } = content;
   const address = body.address as { text1?: string; city?: string; zipCode?: string } | undefined;
   const { text1: addressText = branch.location, city = branch.city, zipCode } = address ?? {};
   const parts = body.payments.slice(0, -1);
@@ -216,10 +227,7 @@ function book(state: State, { shopper, cart, branch, area, slot, body }: Booking
     addressText,
     city,
     zipCode,
-    itemsCount: goods.length,
-    totalAmount,
-    totalTax: taxOf(lines),
-    deliveryFee: lines.find(({ type }) => type === 2)?.totalPrice ?? 0,
+    ...content,
     initialCheckoutCharge: totalAmount,
     paymentData: {
       mainPayment: {
@@ -230,7 +238,6 @@ function book(state: State, { shopper, cart, branch, area, slot, body }: Booking
       },
       secondaryPayments: parts.map(part => ({ paymentMethodId: part.methodId, initialAmount: part.amount })),
     },
-    lines,
     boxes: [],
   };
   state.orders.push(order);
@@ -241,6 +248,7 @@ function book(state: State, { shopper, cart, branch, area, slot, body }: Booking
   spendPoints(shopper, parts.find(part => part.methodId === POINTS)?.amount);
   if (methodId === CREDIT) shopper.creditCustomerRemainingSum = (shopper.creditCustomerRemainingSum ?? 0) - rest;
   takeSlot(state, order, slot);
+  const goods = content.lines.filter(({ type }) => type === 1);
   for (const { productId, quantity = 0 } of goods) takeStock(state, productId!, quantity);
   return order;
 }

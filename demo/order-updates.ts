@@ -1,8 +1,7 @@
 import type { OrderPayment } from '../src/app/checkout/payments/types.ts';
 import { loggedIn } from './account.ts';
-import { type Cart, cartTotal } from './cart.ts';
-import { paymentFields, slotOf, takeSlot } from './checkout.ts';
-import { type PlacedOrder, lineOf, shown, taxOf } from './data/orders.ts';
+import { contentOf, paymentFields, slotOf, takeSlot } from './checkout.ts';
+import { type PlacedOrder, shown } from './data/orders.ts';
 import { type Routes, flag, ids, int, list, maybe, number, orNull, record, text } from './forms.ts';
 import type { State } from './state.ts';
 
@@ -98,15 +97,6 @@ export function orderUpdateRoutes(api: Routes, state: State): void {
       return reply.type('text/html').send(page);
     },
   );
-}
-
-function contentOf(state: State, cart: Cart, orderId: number): Partial<PlacedOrder> {
-  const lines = [...cart.lines.values()].flatMap(({ retailerProductId, quantity = 0, type }, at) => {
-    const product = state.products.find(({ id }) => id === retailerProductId);
-    return product ? lineOf(product, quantity, orderId * 100 + at, type === 2 ? 2 : 1) : [];
-  });
-  const itemsCount = lines.filter(({ type }) => type === 1).length;
-  return { lines, itemsCount, totalAmount: cartTotal(state, cart), totalTax: taxOf(lines) };
 }
 
 /** Charges an EBT card what it pays more, or gives back what it pays less; answers whether it did. */

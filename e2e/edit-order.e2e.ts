@@ -79,6 +79,8 @@ test('a slot that was taken meanwhile leaves the order in edit, for what its own
 
 test('products of an order are changed in the cart', async ({ page, demo }) => {
   const order = openOrder(demo);
+  const unitsOf = (product: string) => order.lines!.find(({ name }) => name === product)!.weighableProductUnits;
+  const tomatoes = unitsOf('Tomatoes');
   await shopWithRice(page, demo);
   await page.goto(`/orders-history/${order.id}`);
   await page
@@ -91,5 +93,6 @@ test('products of an order are changed in the cart', async ({ page, demo }) => {
   await page.getByRole('button', { name: 'Update Order' }).click();
   await expect(page.getByRole('heading', { name: 'Your Order has been Updated' })).toBeVisible();
   expect(order.lines!.find(({ name }) => name === 'Fresh milk 3%')!.quantity).toBe(3);
+  expect(unitsOf('Tomatoes')).toBe(tomatoes);
   await expect(page.locator('cart-line')).toContainText('Basmati rice');
 });
