@@ -8,6 +8,7 @@ import { MDesign } from '../frame/dialogs/m-design';
 import { Events } from '../frame/events';
 import { OrderEditing } from './order-editing';
 import { Orders } from './orders';
+import type { Order } from './types';
 
 function start({ isLoggedIn = true, screen = 'app.home', editOrderId = null as number | null } = {}) {
   const done: string[] = [];
@@ -89,4 +90,20 @@ it('ends an edit only when there is one and the server has the cart', async () =
   expect(orders.orderInEdit).toBeNull();
   // The next cart isn't priced for the day of the order.
   expect(cart.setTimeTravel.mock.calls).toEqual([[]]);
+});
+
+it.each([
+  ['was cancelled though the answer was lost', 4, false],
+  ['still stands', 1, true],
+])('tells a failed cancellation of an order that %s', async (_name, statusId, isTold) => {
+  const { orders, events } = start();
+  const [told, cancelled] = [vi.fn(), vi.fn()];
+  events.on('qvApi.error', told);
+  events.on('orderCanceled', cancelled);
+  const request = ({ url }: { url: string }) => (url.endsWith('/_cancel') ? Promise.reject({}) : { statusId });
+  const dialog = ({ inputs }: { inputs: { cancel: () => Promise<void> } }) => inputs.cancel();
+  Object.assign(TestBed.inject(Api), { request: async (options: { url: string }) => request(options) });
+  Object.assign(TestBed.inject(MDesign), { dialog });
+  await orders.cancelOrder({ id: 4 } as Order).catch(() => undefined);
+  expect([told.mock.calls.length, cancelled.mock.calls.length]).toEqual(isTold ? [1, 0] : [0, 1]);
 });

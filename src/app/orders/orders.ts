@@ -3,7 +3,7 @@ import { StateService } from '@uirouter/angular';
 import { User } from '../account/user';
 import { Cart } from '../cart/cart';
 import { Api } from '../frame/api/api';
-import type { ApiOptions } from '../frame/api/types';
+import type { ApiOptions, RequestError } from '../frame/api/types';
 import { Config } from '../frame/config/config';
 import { MDesign } from '../frame/dialogs/m-design';
 import { QvDialogUrlManager } from '../frame/dialogs/url-dialogs';
@@ -130,10 +130,12 @@ export class Orders {
   /** Asks whether to cancel the order, and cancels it. Settles when the dialog has closed, whatever was decided. */
   cancelOrder(order: Order, apiOptions?: ApiOptions): Promise<unknown> {
     const cancel = async () => {
-      const answer = await this.api.request<Order['additionalData']>(
-        { method: 'POST', url: `${BRANCH_ORDERS}/${order.id}/_cancel` },
-        apiOptions,
-      );
+      const answer = await this.api
+        .request<Order['additionalData']>(
+          { method: 'POST', url: `${BRANCH_ORDERS}/${order.id}/_cancel` },
+          { ...apiOptions, hideError: true },
+        )
+        .catch((failure: RequestError) => this.checkCancelled(order, { ...failure, apiOptions: { ...apiOptions } }));
       this.events.emit('orders.cancelOrder', order);
       this.events.emit('orderCanceled', order.id);
       order.additionalData = answer;
@@ -146,6 +148,14 @@ export class Orders {
     return (this.cancelling ??= this.design
       .dialog({ load, inputs, ...options })
       .finally(() => (this.cancelling = undefined)));
+  }
+
+  /** The answer to the cancellation may have been lost, or it was cancelled elsewhere: then nothing went wrong. */
+  private async checkCancelled({ id }: Order, failure: RequestError): Promise<undefined> {
+    const now = await this.getOrderStatus(id).catch(() => undefined);
+    if (now?.statusId === ORDER_STATUSES.CANCELLED) return;
+    this.events.emit('qvApi.error', failure);
+    throw failure;
   }
 
   /** Asks whether to edit a placed order, and puts it into the cart. Rejects when the shopper decides against it. */
