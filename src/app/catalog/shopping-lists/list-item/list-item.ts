@@ -1,6 +1,7 @@
 import { Component, booleanAttribute, inject, input, output } from '@angular/core';
 import { Cart } from '../../../cart/cart';
 import { QvLineQuantity, Step } from '../../../cart/line-quantity/line-quantity';
+import { isProduct } from '../../../cart/line';
 import { ProductProperties } from '../../../cart/product-properties/product-properties';
 import type { CartLine } from '../../../cart/types';
 import { QvUnitWeight } from '../../../cart/unit-weight/unit-weight';
@@ -43,6 +44,8 @@ export class ListItemRow {
   private readonly productDialog = inject(ProductDialog);
   protected readonly config = inject(Config);
   protected readonly images = IMAGES_PATHS;
+  /** Of a past order's lines, a fee isn't. */
+  protected readonly isProduct = isProduct;
   readonly item = input.required<ListItem>();
   readonly index = input<number>();
   /** How analytics calls the list. */
