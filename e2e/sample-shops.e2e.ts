@@ -2,7 +2,8 @@ import { greenBasket, heron } from '../demo/shops.ts';
 import { expect, next, test } from './shop.ts';
 
 test.describe('Green Basket', () => {
-  test.use({ ...greenBasket, area: 101 });
+  // By day, when there is express delivery.
+  test.use({ ...greenBasket, area: 101, now: new Date(new Date().setUTCHours(8, 0)) });
 
   test('shows the ways to shop and to pay that go together', async ({ page, demo }) => {
     demo.state.sessions.set('token', 501);

@@ -36,6 +36,21 @@ for (const login of ['', '{"uid":501,"token":"token","email":""}']) {
   });
 }
 
+test('an app that runs before the first answers have come asks for the products alone', async ({ page, demo }) => {
+  demo.delay('/home-page-components', 2000);
+  const asked = [/\/branches\/1\/products$/, /\/1\/specials$/].map(path => requests(page, path));
+  await page.goto('/');
+  await expect(page.locator('[id^="product_line_"]').first()).toBeVisible();
+  expect(asked.map(queries => queries.filter(({ from = '0' }) => from === '0').length)).toEqual([1, 1]);
+});
+
+test('a shopper’s own language has its direction before the app runs', async ({ page }) => {
+  await page.addInitScript(() => (localStorage['zentaroLanguageId'] ??= '1'));
+  await page.route(/\/main-.*\.js$/, () => undefined);
+  await page.goto('/', { waitUntil: 'commit' });
+  await expect(page.locator('#placeholder')).toHaveCSS('direction', 'rtl');
+});
+
 test('the address chooses the language', async ({ page }) => {
   await page.goto('/?lang=he');
   await expect(page.locator('html')).toHaveAttribute('dir', 'rtl');

@@ -49,6 +49,8 @@ async function request<T>({ url, params }: HttpOptions): Promise<T> {
 /** Of the home screen, in the branch where the shopper was. */
 async function askForProducts(configuration: Promise<RetailerSettings>): Promise<void> {
   const { components } = await request<{ components: HomePageComponent[] }>(componentsRequest());
+  // An app that runs by now has taken the answers, and asks on by itself.
+  if (!Object.keys(early).length) return;
   // The address may name another branch, and filters change what is asked for.
   const isFiltered = /\d\]/.test(localStorage.getItem('zentaro-permanentFilters') ?? '');
   if (location.search || isFiltered) return;
@@ -71,11 +73,14 @@ async function askForProducts(configuration: Promise<RetailerSettings>): Promise
   );
   if (!branch) return;
   branchId = branch.id;
-  for (const component of components.filter(isSingleItemComponent)) {
-    if (component.typeId === QV_HOME_PAGE_COMPONENT_TYPES.SPECIALS_CAROUSEL) {
-      void request(offersRequest({ from: 0, size: ITEMS }, qv.mobileData));
-    } else void new ComponentProducts({ request }, component).get(0, ITEMS, searchFilters(retailer.settings));
-  }
+  const strips = components
+    .filter(isSingleItemComponent)
+    .map(component =>
+      component.typeId === QV_HOME_PAGE_COMPONENT_TYPES.SPECIALS_CAROUSEL
+        ? request(offersRequest({ from: 0, size: ITEMS }, qv.mobileData))
+        : new ComponentProducts({ request }, component).get(0, ITEMS, searchFilters(retailer.settings)),
+    );
+  await Promise.all(strips);
 }
 
 const [screen] = Object.keys(qv.linked ?? {}).filter(name => location.pathname.split('/').includes(name));
@@ -86,7 +91,7 @@ for (const href of qv.linked?.[screen] ?? []) {
 
 if (apiUrl && !appId && !retailer) {
   const configuration = request<RetailerSettings>(CONFIGURATION);
-  const isHome = location.pathname === '/';
-  (isHome ? askForProducts(configuration) : configuration).catch(() => undefined);
-  if (screen === 'categories') request(TREE).catch(() => undefined);
+  const others = [location.pathname === '/' && askForProducts(configuration), screen === 'categories' && request(TREE)];
+  // The app meets the same failures, and says so.
+  Promise.all([configuration, ...others]).catch(() => undefined);
 }

@@ -41,8 +41,9 @@ export class App implements DoCheck {
     void shown.then(() => uncover('section'));
     await painted();
     this.hasScreen.set(true);
-    await shown;
     await painted();
+    // A screen may have no bars, so that the picture of them would show through it.
+    await shown;
     uncover();
   }
 

@@ -41,6 +41,6 @@ export class Unreachable {
   protected readonly failed = () => failureText({}, this.retailer.failure!.status);
 
   constructor() {
-    uncover();
+    uncover('section');
   }
 }

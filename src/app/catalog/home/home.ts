@@ -62,7 +62,6 @@ const SETTLED_MS = 500;
 })
 export class HomeCtrl implements DoCheck {
   private readonly api = inject(Api);
-  private readonly delivery = inject(DeliveryMode);
   private readonly filtersDialog = inject(PermanentViewFiltersDialog);
   private readonly mDesign = inject(MDesign);
   private readonly loginDialog = inject(LoginDialog);
@@ -75,6 +74,7 @@ export class HomeCtrl implements DoCheck {
   /** Asked for together with the retailer's configuration; in case of a failure once more after it. */
   private readonly first = this.service.getHomePageComponents().catch(() => undefined);
   protected readonly config = inject(Config);
+  protected readonly delivery = inject(DeliveryMode);
   protected readonly loyalty = inject(Loyalty);
   protected readonly permanent = inject(PermanentFilters);
   protected readonly root = inject(Root);
@@ -139,10 +139,6 @@ export class HomeCtrl implements DoCheck {
 
   protected get hasMore(): boolean {
     return !this.cursor.ended;
-  }
-
-  protected get isExpressActive(): boolean {
-    return this.isConfigured && this.delivery.isOffered;
   }
 
   protected get interval(): number {

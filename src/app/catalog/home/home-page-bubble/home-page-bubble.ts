@@ -91,8 +91,10 @@ export class HomePageBubble {
     asked?.catch(() => undefined);
     this.isWaiting = !!asked && !this.showBubble;
     try {
-      this.messages = (await this.retailer.getRetailerSettings()).homePageMessages ?? [];
-      const order = await asked;
+      // At once where that can be, as the screen below it would move.
+      const retailer = this.retailer.current ?? (await this.retailer.getRetailerSettings());
+      this.messages = retailer.homePageMessages ?? [];
+      const order = asked && (await asked);
       const isOpen = !!order && isOrderOpen(order) && !!this.user.getUserLoginData();
       if (this.isDestroyed) return;
       if (isOpen) this.orders.lastOrder = order;
