@@ -100,8 +100,13 @@ test.describe('what the shopper may still want', () => {
     await expect(usual.locator('qv-product-tile')).toHaveCount(6);
     const price = dialog.getByRole('button', { name: 'Proceed to Checkout' });
     await expect(price).toContainText('₪149.00');
-    await usual.locator('qv-product-tile').first().getByRole('button', { name: /Add/ }).first().click();
+    const add = usual.locator('qv-product-tile').first().getByRole('button', { name: /Add/ });
+    await add.first().click();
     await expect(price).not.toContainText('₪149.00');
+    await dialog.getByRole('button', { name: 'Back to cart' }).click();
+    await pressCheckout(page, heading);
+    await expect(usual.getByRole('button', { name: 'Edit' })).toHaveCount(1);
+    await expect(add).toHaveCount(0);
     // The button takes no press while the cart is being saved.
     await expect(async () => {
       if (await price.isVisible()) await price.click({ timeout: 2000 });

@@ -170,6 +170,8 @@ export class LastMinuteRecommendationsCtrl implements OnInit {
     else {
       section.products = items as Product[];
       for (const product of section.products) this.setSoldBy(product);
+      // With the lines of those that are in the cart already.
+      this.cart.getProducts(section.products);
       void this.user.injectSuggestionsForProducts(section.products);
     }
     return section;
