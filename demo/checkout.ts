@@ -34,6 +34,12 @@ const STOCK = 500;
 /** The methods that pay with a club's points, and on the account of an office. */
 const POINTS = 11;
 const CREDIT = 7;
+export const EBT = 9;
+/** Where an order keeps what each account of an EBT card pays, by the type of the payment: food stamps and cash. */
+export const EBT_PARTS: Partial<Record<number, 'ebtSNAPPayment' | 'ebtCashPayment'>> = {
+  3: 'ebtSNAPPayment',
+  4: 'ebtCashPayment',
+};
 
 /** One way in which an order is paid, or a part of it. */
 export const paymentFields = {
@@ -236,7 +242,10 @@ function book(state: State, { shopper, cart, branch, area, slot, body }: Booking
         initialAmount: rest,
         amountCharged: null,
       },
-      secondaryPayments: parts.map(part => ({ paymentMethodId: part.methodId, initialAmount: part.amount })),
+      ...byEbt(shopper, parts),
+      secondaryPayments: parts
+        .filter(part => part.methodId !== EBT)
+        .map(part => ({ paymentMethodId: part.methodId, initialAmount: part.amount })),
     },
     boxes: [],
   };
@@ -251,6 +260,17 @@ function book(state: State, { shopper, cart, branch, area, slot, body }: Booking
   const goods = content.lines.filter(({ type }) => type === 1);
   for (const { productId, quantity = 0 } of goods) takeStock(state, productId!, quantity);
   return order;
+}
+
+function byEbt({ ebtCards }: Shopper, payments: Request['payments']): PlacedOrder['paymentData'] {
+  const parts = payments.filter(({ methodId }) => methodId === EBT);
+  if (!parts.length) return {};
+  const lastFourDigits = ebtCards?.find(({ id }) => id === parts[0].creditCardId)?.lastFourDigits;
+  const amounts = parts.map(({ typeId, amount }) => [
+    EBT_PARTS[typeId!],
+    { preAuthAmount: amount, initialAmount: amount, amountCharged: null },
+  ]);
+  return { ebtPayment: { lastFourDigits }, ...Object.fromEntries(amounts) };
 }
 
 export function takeSlot({ orders, takenSlots }: State, { branchAreaId }: PlacedOrder, slot?: TimeSlot): void {

@@ -1,13 +1,11 @@
 import type { OrderPayment } from '../src/app/checkout/payments/types.ts';
 import { loggedIn } from './account.ts';
-import { contentOf, paymentFields, slotOf, takeSlot } from './checkout.ts';
+import { EBT, EBT_PARTS, contentOf, paymentFields, slotOf, takeSlot } from './checkout.ts';
 import { type PlacedOrder, shown } from './data/orders.ts';
 import { type Routes, flag, ids, int, list, maybe, number, orNull, record, text } from './forms.ts';
 import type { State } from './state.ts';
 
 const V2 = '/v2/retailers/:rid';
-const EBT = 9;
-const [EBT_SNAP, EBT_CASH] = [3, 4];
 const NEW = 1;
 const USER_CONFIRMED = 118;
 
@@ -103,7 +101,7 @@ export function orderUpdateRoutes(api: Routes, state: State): void {
 function chargeEbt({ paymentData }: PlacedOrder, payments: OrderPayment[]): boolean {
   const changes = payments.filter(({ methodId }) => methodId === EBT);
   for (const { typeId, amount = 0 } of changes) {
-    const part = { [EBT_SNAP]: 'ebtSNAPPayment', [EBT_CASH]: 'ebtCashPayment' }[typeId!] as 'ebtSNAPPayment';
+    const part = EBT_PARTS[typeId!]!;
     const before = paymentData![part]?.preAuthAmount ?? 0;
     paymentData![part] = { preAuthAmount: Math.round((before + amount) * 100) / 100, amountCharged: null };
   }

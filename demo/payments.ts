@@ -52,6 +52,13 @@ const paying = record({
   deliveryDate: maybe(text),
 });
 
+interface CardPayment {
+  cartId?: number;
+  creditCardId?: number;
+  languageId?: number;
+  payments?: { isMain?: boolean; amount?: number }[];
+}
+
 /**
  * The pages that take card data. As with a real provider the shopper leaves the back end's own host for another, and
  * comes back with the outcome. Of a card only the last four digits are kept.
@@ -77,8 +84,10 @@ export function paymentRoutes(api: Routes, state: State): void {
     const cart = state.carts.get(cartId!);
     return cart ? cartTotal(state, cart) : 0;
   };
-  const payByCard = (shopper: Shopper, query: { cartId?: number; creditCardId?: number; languageId?: number }) => {
-    const amount = charge(query.cartId);
+  const payByCard = (shopper: Shopper, query: CardPayment) => {
+    // Food stamps and the like have paid their parts.
+    const others = query.payments?.filter(({ isMain }) => !isMain) ?? [];
+    const amount = others.reduce((rest, part) => rest - (part.amount ?? 0), charge(query.cartId));
     const card = shopper.creditCards?.find(({ id }) => id === query.creditCardId)?.lastFourDigits;
     const shown = amount ? state.retailer.currencySymbol + amount.toFixed(2) : undefined;
     return {
@@ -159,7 +168,7 @@ export function paymentRoutes(api: Routes, state: State): void {
     (request, reply) => {
       const shopper = loggedIn(state, request, reply);
       if (!shopper) return reply;
-      const visit = payByCard(shopper, request.body as Parameters<typeof payByCard>[1]);
+      const visit = payByCard(shopper, request.body as CardPayment);
       return { url: open(request.host, { ...visit, finish: `external_payment_${kindOfWindow()}.finished` }) };
     },
   );

@@ -30,6 +30,21 @@ test('an order is placed once: paid with a stored card, and found again after a 
   await expect(page.getByText('Your order will be delivered')).toBeVisible();
 });
 
+test('who comes back to the summary from another tab sees what the order costs by now', async ({ page, demo }) => {
+  await toPayment(page, demo);
+  await page.getByRole('radio', { name: 'Call Me' }).click();
+  const saved = page.waitForResponse(each => !!each.request().postData()?.includes('checkoutSummary'));
+  await next(page).click();
+  const total = page.locator('checkout-summary .total .price');
+  await expect(total).toHaveText('₪168.90');
+  await saved;
+  const [cart] = [...demo.state.carts.values()].filter(({ owner }) => owner === 501);
+  const [rice] = [...cart.lines.values()].filter(({ type }) => type === 1);
+  rice.quantity = 11;
+  await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')));
+  await expect(total).toHaveText('₪183.80');
+});
+
 test('a slot that was taken meanwhile leads back to the free ones', async ({ page, demo }) => {
   await toPayment(page, demo);
   await page.getByRole('radio', { name: 'Call Me' }).click();

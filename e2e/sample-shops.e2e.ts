@@ -76,6 +76,7 @@ test.describe('Heron Market', () => {
     const opened = page.waitForEvent('popup');
     await pin.getByRole('button', { name: 'Pay' }).click();
     const provider = await opened;
+    await expect(provider.getByRole('heading')).toHaveText(`Pay $${(shown - 20).toFixed(2)}`);
     await provider.getByLabel('Card number').fill('4580 1234 5678 7788');
     await provider.getByLabel('Valid until').fill('12/30');
     await provider.getByLabel('Security code').fill('987');
@@ -83,7 +84,7 @@ test.describe('Heron Market', () => {
     await expect(page.getByText('thank you for shopping at Heron Market')).toBeVisible();
     expect(orders.at(-1)).toMatchObject({
       totalAmount: shown,
-      paymentData: { secondaryPayments: [{ paymentMethodId: 9, initialAmount: 20 }] },
+      paymentData: { ebtPayment: { lastFourDigits: '6161' }, ebtSNAPPayment: { initialAmount: 20 } },
     });
   });
 });

@@ -87,7 +87,8 @@ test('a shopper who isn’t in the club yet joins it with the login', async ({ p
 
 test('a code finds out who is new, who is only in the club and who shares a phone', async ({ page, demo }) => {
   await page.goto('/?loginOrRegister=1');
-  await ask(page, '0521234567');
+  // As the phone's keyboard proposes it.
+  await ask(page, '(052) 123-4567');
   await enterCode(page, demo, '0521234567');
   await expect(login(page).getByLabel('Mobile phone')).toHaveValue('0521234567');
   await expect(login(page).getByLabel('Mobile phone')).toBeDisabled();

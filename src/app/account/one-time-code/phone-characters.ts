@@ -10,7 +10,8 @@ export class PhoneCharacters {
   private readonly model = inject(NgModel);
 
   protected refuse(event: InputEvent): void {
-    if (event.inputType === 'insertText' && /[^\d+]/.test(event.data ?? '')) event.preventDefault();
+    // A whole number at once is what the keyboard proposes: that is cleaned.
+    if (event.inputType === 'insertText' && /^[^\d+]$/.test(event.data ?? '')) event.preventDefault();
   }
 
   protected clean({ target }: Event): void {

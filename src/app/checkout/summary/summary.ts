@@ -33,6 +33,7 @@ import { SummaryRows, SummaryTotal } from './summary-rows';
   imports: [FILTERS, OrderTime, SummaryRows, SummaryTotal, UISref],
   templateUrl: './summary.html',
   styleUrls: ['./rows.scss', './summary.scss'],
+  host: { '(document:visibilitychange)': 'comeBack()' },
 })
 export class CheckoutSummaryCtrl {
   protected readonly cart = inject(Cart);
@@ -83,6 +84,11 @@ export class CheckoutSummaryCtrl {
       cart.save({ paymentMethodId, source: 'checkoutSummary' }).catch(() => undefined);
     }
     this.calculateEbt();
+  }
+
+  /** Another tab or device may have changed the cart meanwhile, and what is ordered is what the back end has. */
+  protected comeBack(): void {
+    if (!document.hidden && !this.wizard.checkoutInProgress) this.cart.init().catch(() => undefined);
   }
 
   /** The back end has priced the cart anew. */
