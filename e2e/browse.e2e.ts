@@ -72,6 +72,7 @@ test('"back" from another search leads to the same place among the results', asy
   const main = page.locator('#main');
   const search = page.locator('#search input');
   await page.goto('/search/milk');
+  await expect(search).toHaveValue('milk');
   await expect(tiles(page).first()).toBeVisible();
   const top = await main.evaluate(main => (main.scrollTop = 900));
   await search.fill('bread');

@@ -86,6 +86,17 @@ it.each([
   expect(reload).toHaveBeenCalledTimes(reloads);
 });
 
+it('what is left of a login that the back end ended goes from every tab', async () => {
+  const { logIn, reload, session } = account;
+  await logIn();
+  session.setUserLoginData();
+  for (const newValue of ['5', null]) {
+    expect(reload).not.toHaveBeenCalled();
+    dispatchEvent(new StorageEvent('storage', { key: 'formerShopper', newValue }));
+  }
+  expect(reload).toHaveBeenCalledOnce();
+});
+
 it.each([
   ['who was logged in before goes on', 5, true],
   ['another shopper begins anew', 6, false],

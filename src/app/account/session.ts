@@ -50,7 +50,10 @@ export class Session {
 
   constructor() {
     // What this tab shows belongs to a shopper who left in another one: saved now, it would go to the next.
-    addEventListener('storage', () => this.uid && this.uid !== this.getUserLoginData()?.uid && this.reloader.reload());
+    addEventListener('storage', ({ key, newValue }) => {
+      const hasLeft = this.uid && this.uid !== this.getUserLoginData()?.uid;
+      if (hasLeft || (key === FORMER_KEY && !newValue)) this.reloader.reload();
+    });
   }
 
   /** Nothing for a guest. */

@@ -279,8 +279,11 @@ export abstract class QvCartService extends Changes {
     this.isRead = true;
     if (otherCart) {
       const next = (cartToDelete: number, merge?: boolean) => this.send({ cartToDelete, mergeDeletedCart: merge });
-      if (otherCart.id === this.lostCartId) void next(otherCart.id, true);
-      else this.events.emit('cart.otherCart', { otherCart, next });
+      if (otherCart.id === this.lostCartId) {
+        // Once: should the server keep it all the same, the shopper decides.
+        this.lostCartId = undefined;
+        void next(otherCart.id, true);
+      } else this.events.emit('cart.otherCart', { otherCart, next });
     }
     if (inactiveLines.length) {
       const stored = inactiveLines.map(line => this.lines[serverKey(line)]).filter(Boolean);

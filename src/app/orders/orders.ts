@@ -90,8 +90,7 @@ export class Orders {
     this.events.on('cart.update.complete', () => {
       this.isSynchronised = true;
       // An order whose edit broke off on its way hasn't got there.
-      if (localStorage.getItem(ADD_LINES_KEY) === null || this.attaching || this.orderInEdit) return;
-      if (!this.cart.editOrderId) localStorage.removeItem(ADD_LINES_KEY);
+      if (!this.attaching && !this.orderInEdit && !this.cart.editOrderId) localStorage.removeItem(ADD_LINES_KEY);
     });
     this.events.on('logout', () => {
       this.orderInEdit = this.lastOrder = this.barcode = null;

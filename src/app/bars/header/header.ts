@@ -48,7 +48,8 @@ export class AppHeader {
   protected readonly user = inject(User);
   protected readonly isHubChild = document.documentElement.classList.contains('hub-child');
 
-  protected searchQuery = '';
+  /** The screen may have been there before the header. */
+  protected searchQuery: string = this.state.params['query'] ?? '';
   protected inputInFocus = false;
   private isAtTop = true;
   private readonly field = viewChild<ElementRef<HTMLInputElement>>('field');
