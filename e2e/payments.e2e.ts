@@ -1,6 +1,7 @@
 import type { Page } from '@playwright/test';
 import type { Demo } from '../demo/server.ts';
-import { expect, follow, test } from './shop.ts';
+import { inShell, withBrowser } from './phone.ts';
+import { expect, follow, next, test, toPayment } from './shop.ts';
 
 /** The account screen of the sample shopper with an address and no cards. */
 async function openAccount(page: Page, { state }: Demo): Promise<void> {
@@ -17,7 +18,7 @@ async function fillCard(page: ReturnType<Page['frameLocator']> | Page, end: stri
   await page.getByLabel('Card number').fill(`4580 1234 5678 ${end}`);
   await page.getByLabel('Valid until').fill('12/30');
   await page.getByLabel('Security code').fill('987');
-  await page.getByRole('button', { name: 'Add the card' }).click();
+  await page.getByRole('button', { name: /^(Add the card|Pay)$/ }).click();
 }
 
 const cardsOf = ({ state }: Demo) =>
@@ -110,5 +111,25 @@ test.describe('with a window of its own', () => {
     await expect(add).toBeEnabled();
     await fillCard(await open(), '5566');
     await expect(page.getByRole('main')).toContainText('**** **** **** 5566');
+  });
+});
+
+test.describe('where cards aren’t kept', () => {
+  test.use({
+    retailer: { creditCardWindowType: 2, creditCardSupportsExternalPaymentFlow: true },
+    settings: { creditCardMode: 'ONE_TIME' },
+  });
+
+  test('the phone app takes the card in its own browser, which closes with the order', async ({ page, demo }) => {
+    await inShell(page);
+    await withBrowser(page);
+    await toPayment(page, demo);
+    const before = demo.state.orders.length;
+    await next(page).click();
+    await page.getByRole('button', { name: 'Pay With Credit Card' }).click();
+    await fillCard(page.frameLocator('#phone-browser'), '5566');
+    await expect(page.getByText('thank you for shopping at')).toBeVisible();
+    await expect(page.locator('#phone-browser')).toHaveCount(0);
+    expect(demo.state.orders).toHaveLength(before + 1);
   });
 });

@@ -92,3 +92,29 @@ function actAsBrowser(page: Page): void {
 
 /** The phone's own button. */
 export const pressBack = (page: Page) => page.evaluate(() => void document.dispatchEvent(new Event('backbutton')));
+
+/** Pages that the phone app shows in a browser of its own: they lie over the shop and can't reach it. */
+export const withBrowser = (page: Page) =>
+  page.addInitScript(() => {
+    if (parent !== window) return;
+    const open = (url: string) => {
+      const frame = document.createElement('iframe');
+      frame.id = 'phone-browser';
+      frame.style.cssText = 'position: fixed; inset: 0; z-index: 9999; width: 100%; height: 100%; background: white';
+      frame.src = url;
+      const listeners: Partial<Record<string, (event: { url?: string }) => void>> = {};
+      // Of a provider's own page the frame tells nothing.
+      const address = () => frame.contentDocument?.location.href ?? 'https://provider.example/';
+      frame.onload = () => listeners['loadstop']?.({ url: address() });
+      document.body.append(frame);
+      return {
+        addEventListener: (event: string, listener: (event: { url?: string }) => void) => (listeners[event] = listener),
+        executeScript: async (script: string) => [(frame.contentWindow as unknown as typeof globalThis).eval(script)],
+        close: () => {
+          frame.remove();
+          listeners['exit']?.({});
+        },
+      };
+    };
+    Object.assign((window as unknown as { nativeShell: object }).nativeShell, { inAppBrowser: { open } });
+  });
