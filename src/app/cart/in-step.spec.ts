@@ -54,9 +54,9 @@ const wait = (ms: number) => new Promise(resolve => setTimeout(resolve, ms));
 
 /**
  * Many changes, while requests are slow, fail or lose their answer. In every other run the server also refuses lines,
- * loses carts, takes requests late, and another device changes the cart. To repeat a run, put its seed in the list.
+ * loses carts, takes requests late, and another device changes the cart. The seeds stay the same, so that a failure comes from a change.
  */
-const seeds = Array.from({ length: 40 }, () => Math.floor(Math.random() * 1e9));
+const seeds = Array.from({ length: 40 }, (_, i) => i * 7919 + 1);
 
 it.each(seeds)('both sides end with the same cart, seed %i', async seed => {
   vi.useFakeTimers();
