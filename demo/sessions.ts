@@ -3,6 +3,7 @@ import type { LoyaltyDriver } from '../src/app/loyalty/types.ts';
 import type { Phone } from '../src/app/account/types.ts';
 import { type Shopper, clubMembers } from './data/users.ts';
 import { type Routes, anything, flag, ids, int, maybe, orNull, record, table, text } from './forms.ts';
+import { join } from './joining.ts';
 import type { State } from './state.ts';
 
 const SUSPENDED = 'Account has been suspended';
@@ -118,7 +119,10 @@ export function sessionRoutes(api: Routes, state: State): void {
     const policyApprovalTime = body['policyApproval'] ? state.now().toISOString() : null;
     const allowSendPromotions = !!body['allowSendPromotions'];
     const names = { email: email.toLowerCase(), firstName, lastName };
-    state.shoppers.push({ id, ...names, password, phones, addresses: [], policyApprovalTime, allowSendPromotions });
+    const shopper: Shopper = { id, ...names, password, phones, addresses: [], policyApprovalTime, allowSendPromotions };
+    state.shoppers.push(shopper);
+    // With one login for the shop and the club, its terms stand in the same form.
+    if (body['byLaws']) join(state, shopper, state.retailer['loyaltyClubDriver'] as LoyaltyDriver);
     return { userId: id };
   });
 

@@ -53,7 +53,9 @@ test('a guest at the checkout registers once, and stands in the checkout', async
   await login(page).locator('form .button').dblclick();
   await expect(page).toHaveURL(/\/cart\/checkout/);
   expect(sent).toHaveLength(1);
-  expect(demo.state.shoppers.at(-1)).toMatchObject({ firstName: 'Noa', email: 'noa@mail.example' });
+  const noa = demo.state.shoppers.at(-1)!;
+  expect(noa).toMatchObject({ firstName: 'Noa', email: 'noa@mail.example' });
+  expect(noa.loyaltyClubCardId).toBeTruthy();
 });
 
 test('a shopper who isn’t in the club yet joins it with the login', async ({ page, demo }) => {

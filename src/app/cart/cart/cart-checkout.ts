@@ -1,6 +1,7 @@
 import { Injectable, Injector, inject } from '@angular/core';
 import { StateService } from '@uirouter/angular';
 import { LoginDialog } from '../../account/login-dialog';
+import { Session } from '../../account/session';
 import { User } from '../../account/user';
 import { DeliveryMode } from '../../areas/delivery-mode';
 import { productLimit } from '../../areas/product-limit';
@@ -61,6 +62,7 @@ export class CartCheckout {
   private readonly terms = inject(ShippingTermsPopup);
   private readonly user = inject(User);
 
+  private isResuming = false;
   private isStarting = false;
 
   /** Another press does nothing meanwhile. */
@@ -80,14 +82,18 @@ export class CartCheckout {
     }
   }
 
-  /** Goes on where a login came between, for which the app may even have loaded anew. */
+  /** Goes on where a login came between. For that the app may load anew, even while this is under way. */
   async resume(): Promise<void> {
-    const isBegun = sessionStorage.getItem(BEGUN_KEY);
-    sessionStorage.removeItem(BEGUN_KEY);
-    if (!isBegun || !this.user.getUserLoginData()) return;
+    if (this.isResuming || !sessionStorage.getItem(BEGUN_KEY)) return;
+    if (!this.user.getUserLoginData()) return sessionStorage.removeItem(BEGUN_KEY);
+    this.isResuming = true;
     await cartSettled(this.cart, this.events);
     while (this.design.activeDialog) await this.events.next('mDesign.closed');
     if (this.state.is('app.cart')) await this.start();
+    // The checkout leads on to its first screen.
+    while (this.state.transition) await this.state.transition.promise.catch(() => undefined);
+    this.isResuming = false;
+    if (!this.injector.get(Session).isReloading) sessionStorage.removeItem(BEGUN_KEY);
   }
 
   /** A change of the cart may still be on its way; the shopper may leave the cart meanwhile, or the connection be lost. */
