@@ -64,9 +64,12 @@ test.describe('Heron Market', () => {
     await next(page).click();
     await page.getByRole('radio', { name: 'EBT' }).click();
     await page.getByLabel('Amount to pay').first().fill('20');
+    const saved = page.waitForResponse(each => !!each.request().postData()?.includes('checkoutSummary'));
     await next(page).click();
+    await saved;
     const total = page.locator('checkout-summary .total .price');
     await expect(total).toContainText('$');
+    await expect(page.locator('checkout-summary')).toContainText('Delivery Fee');
     const shown = Number((await total.textContent())!.replace(/[^\d.]/g, ''));
 
     await page.getByRole('button', { name: 'Pay With Credit Card' }).click();
