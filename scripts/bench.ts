@@ -1,6 +1,6 @@
 // How quick the shop is in Chromium on a slowed processor: npm run bench
 import { gzipSync } from 'node:zlib';
-import { type Browser, type ConsoleMessage, chromium } from '@playwright/test';
+import { type Browser, type ConsoleMessage, type Page, chromium } from '@playwright/test';
 import { buildSync } from 'esbuild';
 import { startDemo } from '../demo/server.ts';
 import { bundle } from './bundle.mjs';
@@ -13,8 +13,35 @@ const GIVE_UP_AFTER = 10_000;
 const QUIET_AFTER = 12_000;
 const LIST = '/categories/110/products';
 
-/** Until the screen shows a product, and what scripts and styles had to travel for it. */
-async function firstProducts(browser: Browser, name: string, url: string): Promise<void> {
+/** Loads of a page with nothing kept. The first of all is slower, since the browser itself has yet to start. */
+const LOADS = 7;
+
+/** Until the screen shows a product. */
+async function firstProducts(page: Page, url: string): Promise<number> {
+  await page.addInitScript(() => {
+    const look = () => {
+      if (document.querySelector('[id^="product_line_"]')) console.info('first products', performance.now());
+      else requestAnimationFrame(look);
+    };
+    look();
+  });
+  // Told by the page, since a script that asks it would add to its work.
+  const isTold = (message: ConsoleMessage) => message.text().startsWith('first products');
+  const told = page.waitForEvent('console', { predicate: isTold, timeout: GIVE_UP_AFTER });
+  await page.goto(url);
+  return Number((await told).text().split(' ')[2]);
+}
+
+/** How soon a screen opens, what scripts and styles have to travel for it, and the work of the page until it rests. */
+async function opening(browser: Browser, name: string, url: string): Promise<void> {
+  const times: number[] = [];
+  for (let at = 0; at < LOADS; at++) {
+    const page = await slowPage(browser, 4);
+    times.push(await firstProducts(page, url));
+    await page.close();
+  }
+  say(`${name}: first products`, `${Math.round(median(times))} ms`);
+
   const page = await slowPage(browser, 4);
   const files: Promise<number>[] = [];
   page.on('response', response => {
@@ -26,26 +53,14 @@ async function firstProducts(browser: Browser, name: string, url: string): Promi
       ),
     );
   });
-  await page.addInitScript(() => {
-    const look = () => {
-      if (document.querySelector('[id^="product_line_"]')) console.info('first products', performance.now());
-      else requestAnimationFrame(look);
-    };
-    look();
-  });
   const client = await page.context().newCDPSession(page);
   await client.send('Performance.enable', { timeDomain: 'threadTicks' });
-  // Told by the page, since a script that asks it would add to its work.
-  const isTold = (message: ConsoleMessage) => message.text().startsWith('first products');
-  const told = page.waitForEvent('console', { predicate: isTold, timeout: GIVE_UP_AFTER }).catch(() => undefined);
-  await page.goto(url);
-  const shown = await told;
+  await firstProducts(page, url);
   const sizes = await Promise.all(files);
   await page.waitForTimeout(QUIET_AFTER);
   // Of scripts the browser counts a part only: neither modules nor what follows a promise.
   const { TaskDuration, RecalcStyleDuration, LayoutDuration } = await counts(client);
   const drawing = Math.round(RecalcStyleDuration + LayoutDuration);
-  say(`${name}: first products`, shown ? `${Math.round(Number(shown.text().split(' ')[2]))} ms` : 'none');
   say(`${name}: scripts and styles`, `${Math.round(sizes.reduce((sum, size) => sum + size, 0) / 1000)} KB`);
   say(`${name}: work until quiet`, `${Math.round(TaskDuration)} ms, style and layout ${drawing} ms`);
   await page.close();
@@ -120,8 +135,8 @@ const browser = await chromium.launch({ executablePath: findChromium() });
 // A real shop's server has answered before.
 await fetch(demo.url, { headers: { accept: 'text/html' } });
 
-await firstProducts(browser, 'home', demo.url);
-await firstProducts(browser, 'a category', demo.url + LIST);
+await opening(browser, 'home', demo.url);
+await opening(browser, 'a category', demo.url + LIST);
 await memory(browser, demo.url);
 await reprice(browser, 1000);
 
