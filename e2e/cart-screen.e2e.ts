@@ -56,9 +56,11 @@ test('the cart opens with what was added last, also behind a checkout that was r
   await expect(line(page, 'Fresh milk 3%')).toBeInViewport();
 });
 
-test('the button that works keeps its name for who can’t see it', async ({ page, demo }) => {
+test('the button that works keeps its name for who can’t see it', async ({ page }) => {
   await page.goto('/cart');
-  demo.delay('/carts', 3000);
+  await expect(line(page, 'Basmati rice')).toBeVisible();
+  // The checkout waits until the change is saved, which it never is.
+  await page.route(/\/carts\/\d+\?/, () => undefined);
   await line(page, 'Basmati rice').getByRole('button', { name: 'Increase the amount' }).click();
   await total(page).click();
   await expect(total(page)).toHaveAttribute('aria-busy', 'true');

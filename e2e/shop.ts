@@ -151,6 +151,7 @@ export const cart = ({ state }: Demo, only?: number) =>
 
 /** Follows a link to an address of the shop, as one in a text or a banner. */
 export async function follow(page: Page, address: string): Promise<void> {
+  await page.locator('#main').waitFor({ state: 'attached' });
   await page.evaluate(href => {
     const link = Object.assign(document.createElement('a'), { href, textContent: 'here' });
     document.querySelector('#main')!.append(link);
