@@ -44,20 +44,22 @@ function filesForLater({ inputs, outputs }) {
   const screens = Object.keys(inputs)
     .filter(file => file.endsWith('/states.ts'))
     .flatMap(file => inputs[file].imports.filter(isImported).map(({ path }) => basename(path, '.ts')));
-  let seen = new Set([main]);
-  const filesOf = file => {
+  const filesOf = (file, seen) => {
     if (seen.has(file)) return [];
     seen.add(file);
     const needed = outputs[file].imports.filter(({ kind }) => kind === 'import-statement');
-    return [file, ...needed.flatMap(({ path }) => filesOf(path))];
+    return [file, ...needed.flatMap(({ path }) => filesOf(path, seen))];
   };
   const entries = outputs[main].imports.filter(isImported).map(({ path }) => path);
-  const filesFor = names => entries.filter(file => names.includes(file.replace(/-.{8}\.js$/, ''))).flatMap(filesOf);
-  const files = { likely: filesFor(LIKELY), others: filesFor(screens), linked: {} };
-  for (const [start, names] of Object.entries(LINKED)) {
-    seen = new Set([main]);
-    files.linked[start] = filesFor(names);
-  }
+  const filesFor = (names, seen = new Set([main])) =>
+    entries.filter(file => names.includes(file.replace(/-.{8}\.js$/, ''))).flatMap(file => filesOf(file, seen));
+  const seen = new Set([main]);
+  const linked = Object.entries(LINKED).map(([start, names]) => [start, filesFor(names)]);
+  const files = {
+    likely: filesFor(LIKELY, seen),
+    others: filesFor(screens, seen),
+    linked: Object.fromEntries(linked),
+  };
   if (!files.likely.length || !files.others.length) throw new Error('The screens’ files weren’t found');
   return files;
 }

@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process';
-import { existsSync, readFileSync, readdirSync } from 'node:fs';
+import { readFileSync, readdirSync } from 'node:fs';
 import { fileURLToPath } from 'node:url';
 import { buildSync } from 'esbuild';
 
@@ -26,6 +26,7 @@ export function fillStartPage(page, { title, mobileData, build, ...blocks }) {
   // The retailer's language, which the app would only ask for once it runs.
   const texts = readdirSync(shop).find(file => file.startsWith(`${culture}-`));
   const { translations: table } = JSON.parse(readFileSync(new URL(`${culture}.json`, translations), 'utf8'));
+  const { linked } = JSON.parse(readFileSync(new URL('../dist/shop/later.json', import.meta.url), 'utf8'));
   const translated = value => text(table[value.toLowerCase()] ?? value);
   const color = /^[0-9a-f]{6}$/i.test(mobileData.siteMainColor) ? `#${mobileData.siteMainColor}` : '#8AC754';
   const values = {
@@ -44,18 +45,11 @@ export function fillStartPage(page, { title, mobileData, build, ...blocks }) {
     first: `<script>${firstRequests}</script>`,
     data: [
       ...(texts ? [`<link rel="modulepreload" href="${texts}" />`] : []),
-      ...Object.entries({ mobileData, build }).map(([name, value]) => block(name, value)),
-      block('linked', linkedScreens()),
+      ...Object.entries({ mobileData, build, linked }).map(([name, value]) => block(name, value)),
       ...Object.entries(blocks).map(([name, value]) => block(name, value)),
     ].join('\n    '),
   };
   return page.replace(styles, '').replace(/<!--(\w+)-->|%(\w+)%/g, (all, place, name) => values[place ?? name] ?? all);
-}
-
-/** Nothing while a build is watched. */
-function linkedScreens() {
-  const later = new URL('../dist/shop/later.json', import.meta.url);
-  return existsSync(later) ? JSON.parse(readFileSync(later, 'utf8')).linked : {};
 }
 
 /** What every request says of the build: the release and the source revision. */

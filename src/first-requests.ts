@@ -83,9 +83,10 @@ async function askForProducts(configuration: Promise<RetailerSettings>): Promise
   await Promise.all(strips);
 }
 
-const [screen] = Object.keys(qv.linked ?? {}).filter(name => location.pathname.split('/').includes(name));
+const parts = location.pathname.split('/');
+const [screen, files = []] = Object.entries(qv.linked ?? {}).find(([name]) => parts.includes(name)) ?? [];
 // Who comes by a link waits for the code of its screen, too.
-for (const href of qv.linked?.[screen] ?? []) {
+for (const href of files) {
   document.head.append(Object.assign(document.createElement('link'), { rel: 'modulepreload', href }));
 }
 

@@ -16,6 +16,7 @@ import { BackButton } from '../frame/routing/back-button';
 import { Links } from '../frame/routing/links';
 import { PageMeta } from '../frame/routing/page-meta';
 import { Places } from '../frame/routing/places';
+import { wait } from '../frame/wait';
 import { openLinksOutside } from '../frame/shell/links';
 import { isIos } from '../frame/shell/is-ios';
 import { NativeShellService } from '../frame/shell/native-shell-service';
@@ -67,5 +68,5 @@ export async function start(): Promise<void> {
   if (wanted) await config.setLanguage(wanted).catch(console.error);
   await config.texts;
   // What the services have begun goes on first, so that the first products are asked for before anything is drawn.
-  await new Promise(resolve => setTimeout(resolve));
+  await wait(0);
 }

@@ -24,9 +24,7 @@ export class QvHomePageComponents {
 
   /** Up to four, from that place on. One that the back end sends twice counts only where it came first. */
   async getHomePageComponents(from = 0): Promise<HomePageComponent[]> {
-    const end = Math.min(from + COMPONENTS, this.total ?? Infinity);
-    for (let at = from; at < end; at++) {
-      if (this.fetched[at]) continue;
+    if (!this.isFetched(from)) {
       if (!this.running.has(from)) {
         this.running.set(
           from,
@@ -34,7 +32,6 @@ export class QvHomePageComponents {
         );
       }
       await this.running.get(from);
-      break;
     }
     return this.fetchedFrom(from);
   }
@@ -58,9 +55,7 @@ export class QvHomePageComponents {
         return page;
       },
       take: () => {
-        const end = Math.min(offset + COMPONENTS, this.total ?? Infinity);
-        for (let at = offset; at < end; at++) if (!this.fetched[at]) return undefined;
-        if (waiting || isEnd(offset)) return undefined;
+        if (waiting || isEnd(offset) || !this.isFetched(offset)) return undefined;
         const page = this.fetchedFrom(offset);
         offset += COMPONENTS;
         return page;
@@ -73,6 +68,12 @@ export class QvHomePageComponents {
 
   componentProductsGetter(component: HomePageComponent): ComponentProducts {
     return new ComponentProducts(this.api, component);
+  }
+
+  private isFetched(from: number): boolean {
+    const end = Math.min(from + COMPONENTS, this.total ?? Infinity);
+    for (let at = from; at < end; at++) if (!this.fetched[at]) return false;
+    return true;
   }
 
   private fetchedFrom(from: number): HomePageComponent[] {

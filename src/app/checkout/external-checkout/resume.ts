@@ -92,7 +92,11 @@ function timesOf(options: Options, branchArea: BranchArea): TimesDetails {
   const wanted = { deliveryDay: {} as SlotDay, deliveryTime: { id } as TimeSlot };
   const deliveryChoice = DELIVERY_CHOICES.LOCAL_DELIVERY;
   return {
-    ...{ branchArea, comments, asap, deliveryChoice, shippingCarrierCode: carrierCode },
+    branchArea,
+    comments,
+    asap,
+    deliveryChoice,
+    shippingCarrierCode: carrierCode,
     ...findAgain(wanted, branchArea),
   };
 }
