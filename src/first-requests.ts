@@ -13,6 +13,7 @@ import { offersRequest } from './app/catalog/specials/offers-request';
 import { buildHeaders, join, withQuery } from './app/frame/api/address';
 import type { HttpOptions } from './app/frame/api/http';
 import { CONFIGURATION } from './app/frame/config/configuration';
+import { parseSwitches } from './app/frame/config/parse-settings';
 import type { RetailerSettings } from './app/frame/config/types';
 import { MOBILE_SERVICE_ID } from './app/frame/enums';
 import { tryParseJson } from './app/frame/json';
@@ -56,6 +57,7 @@ async function askForProducts(configuration: Promise<RetailerSettings>): Promise
   if (location.search || isFiltered) return;
 
   const retailer = await configuration;
+  parseSwitches(retailer.settings);
   const { chooseAreaOnEnterSite } = retailer.settings;
   const { branch } = chooseStartArea(
     {
@@ -67,7 +69,7 @@ async function askForProducts(configuration: Promise<RetailerSettings>): Promise
     {
       retailer,
       visible: visibleBranches(retailer, login.organizationBranches ?? null),
-      event: chooseAreaOnEnterSite === 'false' ? CHOOSE_AREA_EVENT.CART_ACTIVITY : CHOOSE_AREA_EVENT.ENTER_SITE,
+      event: chooseAreaOnEnterSite === false ? CHOOSE_AREA_EVENT.CART_ACTIVITY : CHOOSE_AREA_EVENT.ENTER_SITE,
       mode: CHOOSE_AREA_MODE.TYPE_AREA,
     },
   );

@@ -75,7 +75,7 @@ export class User {
   }
 
   isVerified(): boolean {
-    if (this.config.retailer?.settings.isUserVerificationActive !== 'true') return true;
+    if (!this.config.retailer?.settings.isUserVerificationActive) return true;
     const { NOT_VERIFIED, SENT } = USER_VERIFICATION_STATUS;
     const { verificationStatusId: status } = this.settings;
     return !!status && status !== NOT_VERIFIED && status !== SENT;

@@ -15,7 +15,7 @@ const { LOGIN, CHECKOUT, PURCHASE, SEARCH, VIEW_CONTACT_US } = EVENTS;
 const settled = (ms = 20) => new Promise(resolve => setTimeout(resolve, ms));
 
 interface Setup {
-  settings?: Record<string, string>;
+  settings?: Record<string, string | boolean>;
   retailer?: object;
   approvedCookies?: object | null;
   user?: Promise<object>;
@@ -26,7 +26,7 @@ interface Setup {
 
 async function start({ settings, retailer, approvedCookies = null, user, shell, screen }: Setup = {}) {
   const record = {
-    settings: { isDataLayerEventActive: 'true', dataLayerEventMode: 'ga4', ...settings },
+    settings: { isDataLayerEventActive: true, dataLayerEventMode: 'ga4', ...settings },
     googleTagManagerId: 'GTM-1',
     googleAnalyticsId: 'G-123',
     currencyCode: 'ILS',
@@ -159,7 +159,7 @@ it('while an order is finished only the order and screens count', async () => {
 });
 
 it('tells the back end of what is logged, also where analytics is off', async () => {
-  const { layer, request } = await start({ settings: { isDataLayerEventActive: 'false' } });
+  const { layer, request } = await start({ settings: { isDataLayerEventActive: false } });
   layer.pushDebug('order placed', true);
   layer.push(PURCHASE, {}, true);
   layer.push(LOGIN);

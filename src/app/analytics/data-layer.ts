@@ -94,7 +94,7 @@ export class DataLayer {
 
   private start(): void {
     const { config, events, router } = this;
-    if (config.retailer?.settings.isDataLayerEventActive !== 'true') return;
+    if (!config.retailer?.settings.isDataLayerEventActive) return;
     this.isActive = true;
     const consent = mayRecord(config);
     this.waiting.push(pipeline => pipeline.start(consent));

@@ -116,14 +116,10 @@ describe('how and when to ask', () => {
     ['two branches', [retailer(1, two)], CHOOSE_AREA_EVENT.ENTER_SITE],
     [
       'two branches, later',
-      [retailer(1, two, setting({ chooseAreaOnEnterSite: 'false' }))],
+      [retailer(1, two, setting({ chooseAreaOnEnterSite: false }))],
       CHOOSE_AREA_EVENT.CART_ACTIVITY,
     ],
-    [
-      'one branch, still',
-      [retailer(1, [one], setting({ chooseAreaOnEnterSite: 'true' }))],
-      CHOOSE_AREA_EVENT.ENTER_SITE,
-    ],
+    ['one branch, still', [retailer(1, [one], setting({ chooseAreaOnEnterSite: true }))], CHOOSE_AREA_EVENT.ENTER_SITE],
     ['two retailers', [retailer(1, [one]), retailer(2, [])], CHOOSE_AREA_EVENT.ENTER_SITE],
   ])('asks at the right time with %s', async (_, retailers, event) => {
     expect(await service(retailers).getChooseAreaEvent()).toBe(event);

@@ -83,9 +83,8 @@ export class QvDeliveryAreasService {
     const retailer = await this.retailer.get();
     const organizationBranches = await this.organizationBranches.get();
     const { chooseAreaOnEnterSite } = retailer.settings;
-    if ((await this.retailers.get()).length > 1 || chooseAreaOnEnterSite === 'true')
-      return CHOOSE_AREA_EVENT.ENTER_SITE;
-    if (chooseAreaOnEnterSite === 'false') return CHOOSE_AREA_EVENT.CART_ACTIVITY;
+    if ((await this.retailers.get()).length > 1 || chooseAreaOnEnterSite) return CHOOSE_AREA_EVENT.ENTER_SITE;
+    if (chooseAreaOnEnterSite === false) return CHOOSE_AREA_EVENT.CART_ACTIVITY;
     const choices = visibleBranches(retailer, organizationBranches).filter(
       branch => isOpen(branch) && branch.areas?.some(isServable),
     );

@@ -29,7 +29,7 @@ export class ShopperArea {
         branchId: area.branchId ?? area.branch?.id ?? null,
         deliveryTypeId: deliveryTypeIds,
         cartId: serverCartId() || null,
-        includeDeliveryFeeInCart: this.config.retailer?.settings.includeDeliveryFeeInCart === 'true',
+        includeDeliveryFeeInCart: !!this.config.retailer?.settings.includeDeliveryFeeInCart,
       },
     });
   }

@@ -41,7 +41,7 @@ export class CartChecks {
     await closeUpdateDialog(this.events);
     const areaName = area ? `${translate('to ')}${area} ` : '';
     const say = (text: string) => interpolate(translate(text), { areaName, minimum, difference });
-    const isFeeExtra = this.config.retailer?.settings.includeDeliveryFeeInCart === 'true';
+    const isFeeExtra = this.config.retailer?.settings.includeDeliveryFeeInCart;
     const lines = [
       say('Your order total {{areaName}}does not meet the {{minimum | currency}} minimum order total'),
       ...(isFeeExtra ? [translate('not_includes_delivery_fee')] : []),

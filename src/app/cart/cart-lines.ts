@@ -385,7 +385,7 @@ export abstract class CartLines {
 
   private addDeliveryFee(): void {
     const { finalPriceWithTax, deliveryCost } = this.total;
-    if (this.config.retailer?.settings.includeDeliveryFeeInCart !== 'true') return;
+    if (!this.config.retailer?.settings.includeDeliveryFeeInCart) return;
     const fees = Object.values(this.lines).filter(line => line.type === CART_LINE_TYPES.DELIVERY);
     const listed = Math.max(fees.at(-1)?.product.branch?.regularPrice ?? 0, 0);
     this.total.finalPriceForViewWithDeliveryFee = finalPriceWithTax + (deliveryCost.finalPriceForView || listed);

@@ -68,7 +68,7 @@ export class Cart extends QvCartService {
 
   /** A first line comes with its delivery fee, where that is a line of the cart. */
   bringFee(): void {
-    const isFeeInCart = this.config.retailer?.settings.includeDeliveryFeeInCart === 'true';
+    const isFeeInCart = this.config.retailer?.settings.includeDeliveryFeeInCart;
     if (isFeeInCart && !Object.keys(this.lines).length) this.addDeliveryFeeLineIfNeeded();
   }
 

@@ -85,7 +85,7 @@ export class IrrelevantSales {
       atCheckout ? this.specialsOf([...dearer, ...ended.specials], order.id) : ended.specials,
       this.coupons(ended.gifts),
     ]);
-    const isNewDesign = settings.retailer?.settings?.isNewPromotionDesignEnabled === 'true';
+    const isNewDesign = settings.retailer?.settings?.isNewPromotionDesignEnabled;
     const isPointless = isNewDesign && !coupon.length && !special.length && !sellDates.length;
     if (!outOfStock.length && (!lines.length || isPointless)) return null;
     return {

@@ -18,7 +18,7 @@ export function feeName(config: Config): string {
 
 /** The text that says which fee that price includes, if it does. */
 export function feeIncluded(config: Config, { lines }: Pick<Cart, 'lines'>): string | undefined {
-  const isShown = config.retailer?.settings.includeDeliveryFeeInCart === 'true' && config.deliveryAreaPrice;
+  const isShown = config.retailer?.settings.includeDeliveryFeeInCart && config.deliveryAreaPrice;
   if (!isShown || !config.branch || !config.getBranchArea() || isEmptyObjectWithDelivery(lines)) return undefined;
   return `includes_${feeName(config)}`;
 }

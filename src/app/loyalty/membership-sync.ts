@@ -36,7 +36,7 @@ export class MembershipSync {
     this.root.refreshObligo = true;
     const settings = await this.user.getUserSettings();
     const { isExternalLoyaltyClubRegistrationEnabled, externalLoyaltyClubRegistrationUrl = '' } = retailer.settings;
-    if (isExternalLoyaltyClubRegistrationEnabled === 'true' && !settings.foreignId) {
+    if (isExternalLoyaltyClubRegistrationEnabled && !settings.foreignId) {
       await this.loyaltyFrame.goToLoyaltyIFrameDialog(externalLoyaltyClubRegistrationUrl, settings);
       return;
     }

@@ -44,7 +44,7 @@ it.each<[name: string, status: number, aisles: OrderStatus[], stage: Stage | und
   expect(stages.map(([name]) => name)).toEqual(expected ? [expected] : []);
 });
 
-const byStatus = { allowUpdateOrder: 'true' };
+const byStatus = { allowUpdateOrder: true };
 const byHours = { updateOrderType: '2', maxHourForOrderUpdate: '14', minutesBeforeTimeSlot: '240' };
 const at = (time: string) => `2026-03-02T${time}:00.000Z`;
 
@@ -68,7 +68,7 @@ it.each<[name: string, settings: object, order: Partial<Order>, editable: boolea
   ['charged, past the last moment', byHours, { statusId: CHARGED, shippingTimeFrom: at('13:00') }, false],
   [
     'charged, where that may be edited',
-    { ...byHours, allowUpdateAfterOrderClosed: 'true' },
+    { ...byHours, allowUpdateAfterOrderClosed: true },
     { statusId: CHARGED, shippingTimeFrom: at('13:00') },
     true,
   ],

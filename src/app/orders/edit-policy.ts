@@ -45,7 +45,7 @@ export function isOrderEditable(order?: Order | null): boolean {
 function isEditableByStatus(order: Order): boolean {
   const { statusId, branchDeliveryTypeId } = order;
   const isBeingPacked =
-    settings.retailer!.settings!.allowUpdateOrder === 'true' &&
+    !!settings.retailer!.settings!.allowUpdateOrder &&
     isOrderInStatuses(order, IN_PROCESS) &&
     statusId !== ORDER_STATUSES.REGISTERED &&
     statusId !== ORDER_STATUSES.COLLECTED;
@@ -58,7 +58,7 @@ function isEditableByTime(order: Order): boolean {
   const { maxHourForOrderUpdate, minutesBeforeTimeSlot, allowUpdateAfterOrderClosed } = settings.retailer!.settings!;
   if (new Date().getHours() < Number(maxHourForOrderUpdate)) return true;
   const latest = Date.parse(order.shippingTimeFrom ?? '') - (Number(minutesBeforeTimeSlot) || 0) * MINUTE;
-  return latest > Date.now() || (allowUpdateAfterOrderClosed === 'true' && isOrderInStatuses(order, READY));
+  return latest > Date.now() || (!!allowUpdateAfterOrderClosed && isOrderInStatuses(order, READY));
 }
 
 /** Orders are edited in the dialog that also moves them to another slot. */

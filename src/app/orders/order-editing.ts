@@ -161,7 +161,7 @@ export class OrderEditing {
     void this.cart.clear();
     const added = this.activeLines.getActiveLines(sources, { allTypes: true, withRegisterLoyalty: true });
     if (!this.cart.checkHeavyLimitBeforeAddLines(added)) {
-      if (this.config.retailer?.settings.includeDeliveryFeeInCart === 'true') this.cart.addDeliveryFeeLineIfNeeded();
+      if (this.config.retailer?.settings.includeDeliveryFeeInCart) this.cart.addDeliveryFeeLineIfNeeded();
       await this.cart.addLines(added, SOURCES.ORDERS, true);
     }
     // What was ordered stays, though it may not be sold any more.

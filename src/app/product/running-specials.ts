@@ -36,7 +36,7 @@ export function isSingleItemSpecial({ item, levels }: Special): boolean {
 
 export function isShowOriginalPriceEnabled(): boolean {
   const { isNewPromotionDesignEnabled, isShowOriginalPrice } = settings.retailer?.settings ?? {};
-  return isNewPromotionDesignEnabled === 'true' && isShowOriginalPrice === 'true';
+  return !!isNewPromotionDesignEnabled && !!isShowOriginalPrice;
 }
 
 /** The text with its "${2}" replaced by what that many points are worth: the number times the points, as a price. */

@@ -26,7 +26,7 @@ describe('a line of a product that can’t be had', () => {
     const line = { type: 1 as const, product: product(1, branch, { family }), ...more };
     use({});
     expect([isProductOutOfStock(line), isNeedToShowOutOfStockLabel(line)]).toEqual([expected, false]);
-    use({ settings: { doNotRemoveTemporarilyMissingItems: 'true' } });
+    use({ settings: { doNotRemoveTemporarilyMissingItems: true } });
     expect([isProductOutOfStock(line), isNeedToShowOutOfStockLabel(line)]).toEqual([false, expected]);
   });
 });

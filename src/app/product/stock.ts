@@ -37,7 +37,7 @@ const isMissing = (line: Stocked): boolean =>
 
 /** The retailer keeps lines in the cart whose products are missing for a while. */
 export const doNotRemoveTemporarilyMissingItems = (): boolean =>
-  settings.retailer?.settings?.doNotRemoveTemporarilyMissingItems === 'true';
+  !!settings.retailer?.settings?.doNotRemoveTemporarilyMissingItems;
 
 export const isProductOutOfStock = (line: Stocked): boolean => !doNotRemoveTemporarilyMissingItems() && isMissing(line);
 

@@ -47,7 +47,7 @@ function start({ login, isVerified = true, hasSettings = true, driver, lines = {
     isVerified: () => isVerified,
     getUserSettings: async () => Object.assign(user.settings, { id: 1 }),
   };
-  const retailer = { settings: { isUserVerificationActive: 'true' }, loyaltyClubDriver: driver };
+  const retailer = { settings: { isUserVerificationActive: true }, loyaltyClubDriver: driver };
   const states = Object.entries({ home: undefined, loyaltyClub: undefined, ...levels }).map(([name, stateAccess]) => ({
     name: `app.${name}`,
     url: `/${name}?list`,

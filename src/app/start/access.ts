@@ -127,7 +127,7 @@ export class Access {
 
   private knowsShopper(): boolean {
     const { retailer } = this.config;
-    return !!retailer && (retailer.settings.isUserVerificationActive !== 'true' || !!this.user.settings.id);
+    return !!retailer && (!retailer.settings.isUserVerificationActive || !!this.user.settings.id);
   }
 
   /** The screen's own check. The screen opens meanwhile, and gives way if it turns out that it shouldn't have. */

@@ -64,7 +64,7 @@ it('what was typed stays when it can’t be saved', async () => {
 });
 
 it('a pin without a house number is sent as one line with what the shopper adds', async () => {
-  const settings = { isGoogleMapDropPinValidateHouseNumAndStreet: 'true' };
+  const settings = { isGoogleMapDropPinValidateHouseNumAndStreet: true };
   const pin = { lat: 1, lng: 2, city: 'Haifa', text1: 'Haifa', countryCode: 'IL', hasHouseNumberAndRoute: false };
   const { type, save, sent, update } = await open({ ...own, settings }, {}, pin);
   await type('street-input', 'Herzl');

@@ -110,9 +110,9 @@ export class LoginOrRegisterCtrlV2 implements OnInit {
   protected getValidLoginScreenBasedOnBackendConfiguration(): void {
     const { views } = this;
     const { isLoginViaOtpActive, mainLoginPage, ...allowed } = this.retailerData().settings;
-    const isByEmail = allowed.allowLoginByEmailVerification === 'true';
-    const isBySms = allowed.allowLoginBySmsVerification === 'true';
-    if (mainLoginPage !== 'otp-login' || isLoginViaOtpActive !== 'true') views.start(DEFAULT);
+    const isByEmail = allowed.allowLoginByEmailVerification;
+    const isBySms = allowed.allowLoginBySmsVerification;
+    if (mainLoginPage !== 'otp-login' || !isLoginViaOtpActive) views.start(DEFAULT);
     else if (isByEmail && isBySms) views.start(views.hasOneField ? ENTER_OTP_PHONE_OR_EMAIL : SELECT_OTP_OPTION);
     else {
       views.otpOptionSelected = isByEmail ? EMAIL : PHONE_NUMBER;

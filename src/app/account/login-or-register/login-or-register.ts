@@ -138,7 +138,7 @@ export class LoginOrRegisterCtrl implements OnInit {
   }
 
   protected get isOtpOffered(): boolean {
-    return this.retailerData().settings.isLoginViaOtpActive === 'true';
+    return !!this.retailerData().settings.isLoginViaOtpActive;
   }
 
   protected onTabChanged(): void {
@@ -155,15 +155,15 @@ export class LoginOrRegisterCtrl implements OnInit {
     const isOtp = mainLoginPage === 'otp-login' && this.isOtpOffered;
     this.curLoginType = isOtp ? 'otp' : 'default';
     if (!isOtp) return this.views.start(DEFAULT);
-    const isByEmail = allowLoginByEmailVerification === 'true';
-    if (isByEmail && allowLoginBySmsVerification === 'true') return this.views.start(SELECT_OTP_OPTION);
+    const isByEmail = allowLoginByEmailVerification;
+    if (isByEmail && allowLoginBySmsVerification) return this.views.start(SELECT_OTP_OPTION);
     this.views.otpOptionSelected = isByEmail ? EMAIL : PHONE_NUMBER;
     this.views.start(ENTER_OTP_PHONE_OR_EMAIL);
   }
 
   protected showLoginWithOtp(): void {
     const { allowLoginByEmailVerification, allowLoginBySmsVerification } = this.retailerData().settings;
-    const [isByEmail, isBySms] = [allowLoginByEmailVerification === 'true', allowLoginBySmsVerification === 'true'];
+    const [isByEmail, isBySms] = [allowLoginByEmailVerification, allowLoginBySmsVerification];
     this.views.otpPhoneOrEmail = '';
     this.curLoginType = 'otp';
     if (isByEmail && isBySms) return this.views.show(SELECT_OTP_OPTION);
@@ -183,7 +183,7 @@ export class LoginOrRegisterCtrl implements OnInit {
     if (!entry) return void this.urlDialogs.backClose();
     const { allowLoginByEmailVerification: byEmail, allowLoginBySmsVerification: bySms } = this.retailerData().settings;
     const isEmpty = entry.view === ENTER_OTP_PHONE_OR_EMAIL && !entry.otpPhoneOrEmail;
-    if (isEmpty && !(byEmail === 'true' && bySms === 'true')) this.backToLogin();
+    if (isEmpty && !(byEmail && bySms)) this.backToLogin();
     else this.views.restore(entry);
     if (this.views.current === DEFAULT) this.curLoginType = 'default';
   };
@@ -266,7 +266,7 @@ export class LoginOrRegisterCtrl implements OnInit {
     const mayRegister =
       retailer.status !== REGISTERED_ONLY &&
       !this.isUserConfirmationLogin &&
-      (!this.isOrganizationOnly || retailer.settings.registrationDomainsEnabled === 'true');
+      (!this.isOrganizationOnly || retailer.settings.registrationDomainsEnabled);
     if (mayRegister) this.tabs.push(tab('register_tab', customText(retailer, 'registerTabTitle', 'Register')));
     this.tab = (startsWithRegistration && this.tabs[1]) || this.tabs[0];
   }

@@ -29,7 +29,7 @@ export class Welcome {
     if (!isVerified) await this.verification.show(true).catch(() => undefined);
 
     const { isExternalLoyaltyClubRegistrationEnabled, externalLoyaltyClubRegistrationUrl = '' } = retailer.settings;
-    if (isExternalLoyaltyClubRegistrationEnabled === 'true' && !shopper.foreignId) {
+    if (isExternalLoyaltyClubRegistrationEnabled && !shopper.foreignId) {
       await this.loyaltyFrame.goToLoyaltyIFrameDialog(externalLoyaltyClubRegistrationUrl, shopper);
       return undefined;
     }

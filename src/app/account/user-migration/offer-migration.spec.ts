@@ -22,7 +22,7 @@ it.each([
   { to: 'a shopper', login: {}, offered: false },
   { to: 'a guest of a shop that had no other before', isActive: 'false', offered: false },
 ])('a former account is offered to $to: $offered', async ({ record, login, isActive = 'true', offered }) => {
-  qv.mobileData.retailer = { settings: { isUserMigrationEnabled: isActive } } as RetailerSettings;
+  qv.mobileData.retailer = { settings: { isUserMigrationEnabled: isActive } } as unknown as RetailerSettings;
   if (record) {
     const initialTime = record.initialTime && Date.now() + record.initialTime;
     localStorage.setItem('migration', JSON.stringify({ ...record, initialTime }));

@@ -14,7 +14,8 @@ export async function offerMigration(): Promise<void> {
     inject(LocalStorage),
     inject(User),
   ];
-  const isOffered = qv.mobileData.retailer?.settings.isUserMigrationEnabled === 'true';
+  // The page's own record may not have been parsed yet.
+  const isOffered = String(qv.mobileData.retailer?.settings.isUserMigrationEnabled) === 'true';
   if (!isOffered || user.getUserLoginData()) return;
   const { hide, initialTime } = storage.getItem<Migration>('migration') ?? {};
   if (hide || (initialTime && Date.now() - new Date(initialTime).getTime() < AGAIN_AFTER)) return;

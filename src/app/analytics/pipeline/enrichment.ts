@@ -40,7 +40,7 @@ export async function gather({ storage, retailer, user, warn }: Sources): Promis
     found.userEmail = text(settings.email || session?.username);
     found.userId = text(settings.id ?? session?.userId);
     found.purchaseCounter = number(settings.purchaseCounter ?? session?.purchaseCounter ?? 0);
-    if (retailer?.settings.enableSendingExternalUserId === 'true') found.foreignId = text(settings.externalForeignId);
+    if (retailer?.settings.enableSendingExternalUserId) found.foreignId = text(settings.externalForeignId);
   };
   try {
     add(await user);

@@ -127,7 +127,7 @@ export class Pipeline {
     if (!this.consent || this.isIgnored(event)) return drop('info on skipping');
     const { builder, warnings } = this;
     const location = payload.data?.toState === FINISH ? '/cart/checkout/finish' : text(path);
-    const purchase = this.config.retailer!.settings.isDataLayerServerPurchaseEventActive === 'true';
+    const purchase = !!this.config.retailer!.settings.isDataLayerServerPurchaseEventActive;
     const circumstances = { location, cartUpdateComplete: this.isCartReady, serverEvents: { purchase } };
     let step = 'preparing';
     let events: AnalyticsEvent[];
@@ -205,8 +205,8 @@ export class Pipeline {
 
   private isIgnored(event: EventName): boolean {
     const { isDataLayerSelectContentActive, isDataLayerPageviewEventActive } = this.config.retailer!.settings;
-    if (event === EVENTS.SELECT_CONTENT) return isDataLayerSelectContentActive === 'false';
-    return event === EVENTS.PAGE_VIEW && isDataLayerPageviewEventActive === 'false';
+    if (event === EVENTS.SELECT_CONTENT) return isDataLayerSelectContentActive === false;
+    return event === EVENTS.PAGE_VIEW && isDataLayerPageviewEventActive === false;
   }
 
   private refuse(): void {

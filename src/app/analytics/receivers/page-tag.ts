@@ -113,7 +113,7 @@ export class QvAnalytics {
     const { tax, shipping } = lines
       ? sumsOf(lines)
       : { tax: total.tax + total.deliveryCost.tax, shipping: total.deliveryCost.finalPriceWithTax };
-    const isFinal = this.config.retailer?.settings.preventUpdatingAnalyticsAfterCollection === 'true';
+    const isFinal = this.config.retailer?.settings.preventUpdatingAnalyticsAfterCollection;
     const report = (details: object, label: string) => {
       this.send('ec:setAction', isFinal ? 'purchase' : 'checkout', details);
       this.send('send', 'event', 'Checkout', ...(isFinal ? ['Purchase', label] : ['checkout']));

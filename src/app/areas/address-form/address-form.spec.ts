@@ -7,7 +7,7 @@ import type { FieldKey } from './fields';
 import type { FormAddress } from './types';
 
 const { GOOGLE_MAPS, ZIP_CODE, CITY } = DELIVERY_AREA_METHODS;
-const VERIFIED = { isAddressVerificationEnabled: 'true' };
+const VERIFIED = { isAddressVerificationEnabled: true };
 
 interface Setup extends AddressSetup {
   address?: FormAddress;
@@ -223,7 +223,7 @@ describe('where the maps service checks addresses', () => {
   });
 
   it('a pin without a house number asks for it and the street, until the shopper would rather type', async () => {
-    const settings = { ...VERIFIED, isGoogleMapDropPinValidateHouseNumAndStreet: 'true' };
+    const settings = { ...VERIFIED, isGoogleMapDropPinValidateHouseNumAndStreet: true };
     const { form, place, address } = await open({ ...map, settings, isEnabled: true });
     const where = { lat: 1, lng: 2, placeId: 'pin', city: 'Haifa', text1: 'Herzl', country: 'Israel' };
     await place.pin({ ...where, hasHouseNumberAndRoute: false });

@@ -10,16 +10,17 @@ const { PRECISE_LOCATION, CITY, CITY_STREET_NOT_REQUIRED } = DELIVERY_AREA_METHO
 /** The retailer's own form as its settings hold it, if they do in full. */
 export function formSettingsOf({ settings }: RetailerSettings): AddressFormSettings | undefined {
   const { addressFormSettings, enableAddressFiltering, addressFiltering } = settings;
-  if (![addressFormSettings, enableAddressFiltering, addressFiltering].every(text => text?.trim())) return undefined;
+  const given = [addressFormSettings, String(enableAddressFiltering ?? ''), addressFiltering];
+  if (!given.every(text => text?.trim())) return undefined;
   return {
     settings: tryParseJson(addressFormSettings, {}),
-    mode: enableAddressFiltering === 'true' ? (Number(addressFiltering) as AddressFormSettings['mode']) : 0,
+    mode: enableAddressFiltering ? (Number(addressFiltering) as AddressFormSettings['mode']) : 0,
   };
 }
 
 /** A stored place counts for something only where addresses are checked against the maps service. */
 export function dropUncheckedPlace(address: FormAddress, { settings }: RetailerSettings): void {
-  if (settings.isAddressVerificationEnabled === 'true') return;
+  if (settings.isAddressVerificationEnabled) return;
   delete address.externalPlaceId;
   delete address.lat;
   delete address.lng;
@@ -34,7 +35,7 @@ export function addressRules(
   const { deliveryAreaMethod, deliveryAreaPrecision, settings } = retailer;
   const provider = settings.activeZipProvider;
   const isOn = (name: 'isGoogleMapDropPinAllow' | 'isGoogleMapDropPinValidateHouseNumAndStreet') =>
-    isRetailersForm && settings[name] === 'true';
+    isRetailersForm && !!settings[name];
 
   /** The maps service finds the area, by an address in one line; else it is found by its city and street. */
   const isUseGMapDeliveryMethod = deliveryAreaMethod === POLYGON || deliveryAreaMethod === GOOGLE_MAPS;
@@ -58,7 +59,7 @@ export function addressRules(
     isRetailersForm,
     streetIsRequire,
     /** Only what the maps service knows is taken. */
-    isAddressVerificationEnabled: isUseGMapDeliveryMethod && settings.isAddressVerificationEnabled === 'true',
+    isAddressVerificationEnabled: isUseGMapDeliveryMethod && !!settings.isAddressVerificationEnabled,
     isLockedAddress: isZipCodeLookup && !!provider?.isLockedAddress,
     isGoogleMapDropPinAllow: isOn('isGoogleMapDropPinAllow'),
     isGoogleMapDropPinValidateHouseNumAndStreet: isOn('isGoogleMapDropPinValidateHouseNumAndStreet'),

@@ -201,8 +201,8 @@ export class ChooseAreaCtrl {
 
   isBranchNameHidden(): boolean {
     const [first] = this.foundAreas;
-    const isHidden = this.config.retailer?.settings.isHiddenBranchName === 'true';
-    return isHidden && !!first && first.deliveryTypeId !== DELIVERY_TYPES.PICKUP;
+    const isHidden = this.config.retailer?.settings.isHiddenBranchName;
+    return !!isHidden && !!first && first.deliveryTypeId !== DELIVERY_TYPES.PICKUP;
   }
 
   getBranchLocation(area: IndexedArea): string {

@@ -104,7 +104,7 @@ export class NextDeliveryWidget {
 
   protected get disclaimer(): string | undefined {
     const { retailer, language } = this.config;
-    if (retailer?.settings.isEnableDeliveryDisclaimerPopUp !== 'true') return undefined;
+    if (!retailer?.settings.isEnableDeliveryDisclaimerPopUp) return undefined;
     return this.disclaimers[language.id] || 'delivery_disclaimer_default_text';
   }
 

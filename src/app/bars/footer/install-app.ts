@@ -103,7 +103,7 @@ export class InstallApp {
   private offer({ appIcon, settings }: RetailerSettings): void {
     const { appName: name, appleAppId, androidBundleId, hideInstallAppBanner } = settings;
     const isIos = this.root.bodyClass.osType === 'ios';
-    if (hideInstallAppBanner === 'true' || !(isIos ? appleAppId : androidBundleId)) return;
+    if (hideInstallAppBanner || !(isIos ? appleAppId : androidBundleId)) return;
     this.data = {
       name,
       logo: appIcon ? image(appIcon) : `${CONTENT_HOST}/global/favicon.ico`,

@@ -114,7 +114,7 @@ export class SideMenu implements AfterViewChecked {
         !!retailer?.loyaltyClubDrivers?.length &&
           !isObligo && { label: translate('Loyalty Club'), icon: 'ms-loyalty', ...this.loyalty.landingPage },
         isLoggedIn &&
-          settings?.discountClubActive === 'true' &&
+          settings?.discountClubActive &&
           !isObligo && { label: translate('Employee Discount'), icon: 'ms-badge', state: 'app.specialDiscount' },
         isLoggedIn &&
           !!settings?.enablePersonalizedCoupons && {
@@ -153,7 +153,7 @@ export class SideMenu implements AfterViewChecked {
       [
         { label: translate('Change Language'), icon: 'qv-change-language', action: () => (this.showsLanguages = true) },
         this.links.showMoreLinks && { label: translate('More Links'), icon: 'ms-link', state: 'app.toolbar' },
-        settings?.isHiddenCrmActive !== 'true' && {
+        !settings?.isHiddenCrmActive && {
           label: translate('Contact Us'),
           icon: 'qv-icons-membership-phone',
           state: 'app.retailer.contactUs',
@@ -208,7 +208,7 @@ export class SideMenu implements AfterViewChecked {
 
   private get areaLabel(): string {
     const { retailer, branch, branchAreaId } = this.config;
-    if (retailer?.settings.isHiddenBranchName === 'true') {
+    if (retailer?.settings.isHiddenBranchName) {
       return translate(this.isPickup ? 'Change store' : 'Change delivery area');
     }
     const names =

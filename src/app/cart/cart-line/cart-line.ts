@@ -80,7 +80,7 @@ export class QvCartLine {
   }
 
   protected get isNewDesign(): boolean {
-    return this.config.retailer?.settings.isNewPromotionDesignEnabled === 'true';
+    return !!this.config.retailer?.settings.isNewPromotionDesignEnabled;
   }
 
   protected get hasSpecials(): boolean {

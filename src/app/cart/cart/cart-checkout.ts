@@ -179,7 +179,7 @@ export class CartCheckout {
     const { isExternalLoyaltyClubRegistrationEnabled, externalLoyaltyClubRegistrationUrl = '' } =
       this.config.retailer!.settings;
     const { settings } = this.user;
-    if (isExternalLoyaltyClubRegistrationEnabled !== 'true' || settings.foreignId) return true;
+    if (!isExternalLoyaltyClubRegistrationEnabled || settings.foreignId) return true;
     await this.loyaltyFrame.goToLoyaltyIFrameDialog(externalLoyaltyClubRegistrationUrl, settings);
     return false;
   }

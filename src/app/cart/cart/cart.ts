@@ -176,7 +176,7 @@ export class CartCtrl {
   /** The line that charges for delivery, where the retailer shows it. */
   protected get deliveryFee(): CartLine | undefined {
     const { settings } = this.config.retailer ?? {};
-    if (settings?.includeDeliveryFeeInCart !== 'true' || !this.config.deliveryAreaPrice) return undefined;
+    if (!settings?.includeDeliveryFeeInCart || !this.config.deliveryAreaPrice) return undefined;
     return Object.values(this.cart.lines).find(({ type, id }) => type === DELIVERY && Number(id) > 0);
   }
 
@@ -188,7 +188,7 @@ export class CartCtrl {
     const regular = shown.filter(({ isCase }) => !isCase);
     const cases = shown.filter(({ isCase }) => isCase);
     this.sections = [
-      ...(this.config.retailer?.settings.sortCartByCategories === 'true'
+      ...(this.config.retailer?.settings.sortCartByCategories
         ? this.cart.sortByTree(this.cart.sortCartByCategories(regular, [], true)).map(group => section(group))
         : [section(regular, '')]),
       section(cases, translate('Pack items')),

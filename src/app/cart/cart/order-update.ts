@@ -64,7 +64,7 @@ export class OrderUpdate {
 
     const { creditCard3DSModes = [], cvvUpdateConfirm } = this.config.retailer!.settings;
     const isByCard = order.paymentData?.mainPayment?.paymentMethodId === CREDIT_CARD;
-    if (cvvUpdateConfirm !== 'true' || !isByCard) return this.send(order, this.request(order));
+    if (!cvvUpdateConfirm || !isByCard) return this.send(order, this.request(order));
     await closeUpdateDialog(this.events);
     const confirmation = await this.confirmCard(order);
     if (!confirmation) return;
@@ -79,7 +79,7 @@ export class OrderUpdate {
     const { finalPriceWithTax, serviceFee, deliveryCost } = this.cart.total;
     const total = finalPriceWithTax + serviceFee.finalPriceWithTax + deliveryCost.finalPriceWithTax;
     const difference = roundCurrency(roundCurrency(total) - initialCheckoutCharge);
-    const isDue = paymentOnUpdateOrder === 'true' && difference > (Number(paymentOnUpdateOrderMinSum) || 0);
+    const isDue = paymentOnUpdateOrder && difference > (Number(paymentOnUpdateOrderMinSum) || 0);
     return isDue ? difference : 0;
   }
 

@@ -48,7 +48,7 @@ describe('accepting them', () => {
   const START = 1_000_000;
   const dialog = vi.fn(async (): Promise<boolean | undefined> => true);
 
-  function popup(shippingTermsPopupEnable = 'true') {
+  function popup(shippingTermsPopupEnable = true) {
     const retailer = { settings: { shippingTermsPopupEnable }, shippingTermsAndConditions: [term(CONDITION, 2, 'A')] };
     const go = vi.fn();
     TestBed.configureTestingModule({
@@ -84,6 +84,6 @@ describe('accepting them', () => {
   });
 
   it('is asked of nobody where the retailer doesn’t want it', async () => {
-    expect([await popup('false').popup.showPopup(), dialog.mock.calls.length]).toEqual([true, 0]);
+    expect([await popup(false).popup.showPopup(), dialog.mock.calls.length]).toEqual([true, 0]);
   });
 });

@@ -46,7 +46,7 @@ export class ShippingTermsPopup {
 
   isShowPopup(): boolean {
     const accepted = Number(localStorage.getItem(CONFIRMED_KEY)) || -Infinity;
-    return this.config.retailer?.settings.shippingTermsPopupEnable === 'true' && Date.now() - accepted >= HOLDS_FOR;
+    return !!this.config.retailer?.settings.shippingTermsPopupEnable && Date.now() - accepted >= HOLDS_FOR;
   }
 
   /** Answers false when the shopper declines. */

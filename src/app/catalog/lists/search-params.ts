@@ -78,11 +78,11 @@ export const searchFilters = (settings: Partial<Settings> = {}): SearchFilters =
 /** Hides products that are out of stock, or those whose time to be shown nevertheless is over. */
 export function stockFilters(settings: Partial<Settings> = {}, mustNot?: Terms): SearchFilters {
   const { showUnavailableProducts, isOutOfStockDuration } = settings;
-  const isHidden = showUnavailableProducts !== 'true';
+  const isHidden = !showUnavailableProducts;
   const term = { ...mustNot, ...(isHidden && { 'branch.isOutOfStock': true }) };
   return {
     ...(Object.keys(term).length && { mustNot: { term } }),
-    ...(!isHidden && isOutOfStockDuration === 'true' && { bool: { should: STILL_SHOWN } }),
+    ...(!isHidden && isOutOfStockDuration && { bool: { should: STILL_SHOWN } }),
   };
 }
 

@@ -197,7 +197,7 @@ export class ProductPage implements OnInit {
   }
 
   protected get isNewDesign(): boolean {
-    return this.config.retailer?.settings.isNewPromotionDesignEnabled === 'true';
+    return !!this.config.retailer?.settings.isNewPromotionDesignEnabled;
   }
 
   protected get isWithoutDeposit(): boolean {
@@ -221,7 +221,7 @@ export class ProductPage implements OnInit {
 
   /** Where in the branch it stands. */
   protected get aisle(): string | undefined {
-    const isShown = this.config.retailer?.settings.showInStoreProductLocation === 'true';
+    const isShown = this.config.retailer?.settings.showInStoreProductLocation;
     return isShown ? this.product().branch?.aisleName : undefined;
   }
 
@@ -229,13 +229,13 @@ export class ProductPage implements OnInit {
   protected get origin(): string {
     const { retailer, language } = this.config;
     const countries = this.product().branch?.countryOfOrigin;
-    if (!countries || !tryParseJson(retailer?.settings.isAgProductsOriginFromPOSActive, false)) return '';
+    if (!countries || !retailer?.settings.isAgProductsOriginFromPOSActive) return '';
     return (countries[language.id] || countries[retailer!.languageId!] || '').toUpperCase();
   }
 
   protected get originLegalText(): string {
     const { isAgProductsOriginLegalTextActive, agProductsOriginLegalText } = this.config.retailer!.settings;
-    if (!tryParseJson(isAgProductsOriginLegalTextActive, false)) return '';
+    if (!isAgProductsOriginLegalTextActive) return '';
     const texts = tryParseJson<Record<number, string>>(agProductsOriginLegalText, {});
     return texts[this.config.language.id] || 'origin_country_legal_text';
   }

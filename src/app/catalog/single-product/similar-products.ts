@@ -34,7 +34,7 @@ export class SimilarProductsFinder {
 
   private async ask({ id, branch, family }: Product): Promise<SimilarProducts> {
     const { productPageCarouselContent, settings } = this.config.retailer ?? {};
-    const isPriced = settings?.showUnavailableProducts !== 'true' && { 'branch.regularPrice': 0 };
+    const isPriced = !settings?.showUnavailableProducts && { 'branch.regularPrice': 0 };
     const term = { 'branch.isActive': true, 'branch.isVisible': true };
     const params = (own?: object): { from: number; size: number; filters: SearchFilters } => ({
       from: 0,
@@ -45,7 +45,7 @@ export class SimilarProductsFinder {
     const special = branch?.specials?.[0];
     if (productPageCarouselContent === OF_SPECIAL && special && !special.hasOneProduct) {
       const { products } = await this.offers.getOffer(special.id, params(), { fireAndForgot: true });
-      const isNewDesign = settings?.isNewPromotionDesignEnabled === 'true';
+      const isNewDesign = settings?.isNewPromotionDesignEnabled;
       return { ...products, title: isNewDesign ? specialTag(special) : specialName(special) };
     }
     if (!family) return { total: 0, products: [], title: '' };

@@ -37,7 +37,7 @@ export class SpecialProductsCtrl {
   }
 
   protected get saleTitle(): string {
-    const isNewDesign = this.config.retailer?.settings.isNewPromotionDesignEnabled === 'true';
+    const isNewDesign = this.config.retailer?.settings.isNewPromotionDesignEnabled;
     const { special } = this;
     return special ? (isNewDesign && specialTag(special)) || specialName(special) : '';
   }

@@ -46,7 +46,7 @@ export class SpecialsCtrl extends FilteredList implements OnInit {
   }
 
   protected get isNewDesign(): boolean {
-    return this.config.retailer?.settings.isNewPromotionDesignEnabled === 'true';
+    return !!this.config.retailer?.settings.isNewPromotionDesignEnabled;
   }
 
   private async nameCategory(): Promise<void> {

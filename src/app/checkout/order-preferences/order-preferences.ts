@@ -24,7 +24,7 @@ import { CheckoutProcessCtrl } from '../process/process';
 })
 export class OrderPreferences {
   protected readonly wizard = inject(CheckoutProcessCtrl);
-  protected readonly isReceiptOption = inject(Config).retailer?.settings.isReceiptOption === 'true';
+  protected readonly isReceiptOption = inject(Config).retailer?.settings.isReceiptOption;
   protected readonly substitutions = this.wizard.substitutions.map(id => ({ id }));
   protected readonly receiptOptions = Object.values(RECEIPT_TYPE_ID).map(id => ({ id }));
 

@@ -326,7 +326,7 @@ export class CheckoutDelivery {
     const { isEnabledAddressSettings, isGMapWithZipCodeProvider, isZipCodeLookup } =
       this.wizard.addressForm.rules ?? {};
     const isTyped = !(isEnabledAddressSettings ? isGMapWithZipCodeProvider : isZipCodeLookup);
-    return isTyped && this.config.retailer!.settings.isHiddenBranchName === 'true';
+    return isTyped && !!this.config.retailer!.settings.isHiddenBranchName;
   }
 
   private async pass(area?: HandedArea): Promise<void> {

@@ -54,7 +54,7 @@ export class TimeCheck {
     const { lines, specials, coupons } = unavailable;
     const isNamed = !!(lines.length || specials!.length || coupons!.length);
     const isDearer = !isFixed && finalPriceForView !== finalPriceForViewPotential;
-    const isNewDesign = this.config.retailer!.settings.isNewPromotionDesignEnabled === 'true';
+    const isNewDesign = this.config.retailer!.settings.isNewPromotionDesignEnabled;
     if (!(lines.length || isDearer) || (isNewDesign && !isNamed)) return true;
 
     const off = this.events.on('cart.lines.remove', () => void find().then(now => Object.assign(unavailable, now)));

@@ -268,7 +268,7 @@ export class Config extends PageData {
     this.defaultWeightUnitNames = retailer.defaultWeightUnitNames ?? {};
     this.multiRetailers.retailers ??= [retailer];
     this.contactUsPageDesign = {
-      isUseContactPage: settings.isUseContactPage === 'true',
+      isUseContactPage: !!settings.isUseContactPage,
       content: retailer.contactUsPageDesign,
     };
     const offered = (retailer.languages ?? []).map(({ languageId }) => languageId);
@@ -278,7 +278,7 @@ export class Config extends PageData {
       : languages.filter(({ id }) => offered.includes(id));
     retailer.homePageActiveVideo =
       homePageVideos.find(({ serviceId }) => Number(serviceId) === MOBILE_SERVICE_ID) ?? retailer.homePageActiveVideo;
-    this.advancedAreaAvailabilityEnabled = settings.advancedAreaAvailabilityEnabled === 'true';
+    this.advancedAreaAvailabilityEnabled = !!settings.advancedAreaAvailabilityEnabled;
     if (this.advancedAreaAvailabilityEnabled) this.advancedAreaAvailabilitySettings = advancedAreaSettings(retailer);
     showRetailer(retailer, this.root);
   }

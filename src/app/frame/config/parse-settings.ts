@@ -17,27 +17,25 @@ const RECORDS = [
   'creditCard3DSModes',
 ] as const;
 
-/** Switches that are read as booleans; all others stay the texts "true" and "false". */
-const SWITCHES = [
-  'useDeliveryAddressAsBilling',
-  'addSpecificAddressDetails',
-  'enableDefaultCountry',
-  'autocompleteAddressField',
-  'showPriceWithoutBottleDeposit',
-  'showCouponsSpecials',
-  'enablePersonalReplacement',
-] as const;
-
 /** Makes a retailer configuration as it arrives what the app reads. A text that doesn't parse counts as empty. */
 export function parseSettings(retailer: RetailerSettings): RetailerSettings {
   const settings = (retailer.settings ??= {}) as Record<string, unknown>;
-  for (const each of [settings, ...(retailer.branches ?? []).map(branch => branch.settings)]) parseRecords(each ?? {});
-  for (const name of SWITCHES) settings[name] = String(settings[name]) === 'true';
+  for (const each of [settings, ...(retailer.branches ?? []).map(branch => branch.settings)]) {
+    parseSwitches(each ?? {});
+    parseRecords(each ?? {});
+  }
 
   const drivers = retailer.loyaltyClubDrivers ?? [];
   for (const driver of drivers) (driver.clientConfig ??= {}).pointsDecimalRound ||= 1;
   retailer.loyaltyClubs = Object.assign({}, ...drivers.map(each => each.isActive && each.clientConfig!.loyaltyClubs));
   return retailer;
+}
+
+/** Switches arrive as the texts "true" and "false". One that isn't there stays undefined. */
+export function parseSwitches(settings: object): void {
+  for (const [name, value] of Object.entries(settings)) {
+    if (value === 'true' || value === 'false') Object.assign(settings, { [name]: value === 'true' });
+  }
 }
 
 function parseRecords(settings: Record<string, unknown>): void {

@@ -71,7 +71,7 @@ it('parses the settings that are records and switches; one that is broken counts
       specificAddressDetails: '{"2":',
       changeTimeSlot: '{"isActive":true}',
       activeLanguages: '[1]',
-      showCouponsSpecials: 'yes',
+      showCouponsSpecials: 'false',
       enableDefaultCountry: 'true',
     }),
   );

@@ -94,6 +94,7 @@ export class Retailer {
   private async load(isFirst: boolean): Promise<RetailerSettings> {
     const { retailer: embedded } = qv.mobileData;
     const retailer = parseSettings(embedded ?? (await this.fetch(isFirst)));
+    qv.mobileData.multiRetailers.retailers?.forEach(parseSettings);
     if (!embedded) this.staleAt = Date.now() + HELD_FOR;
     this.rotatePicture(retailer);
     return (this.latest = retailer);

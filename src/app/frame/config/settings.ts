@@ -5,10 +5,10 @@ import type { Culture } from '../../translations/languages';
 export type ByLanguage<T = string> = Partial<Record<LanguageId, T>>;
 
 /**
- * The retailer's switches and texts. A switch holds "true" or "false", many others hold JSON texts; whoever reads them
- * parses them with `tryParseJson`. What is parsed when the settings arrive stands in `ParsedSettings`.
+ * The retailer's switches and texts, as `parseSettings` makes them. Many texts hold JSON; whoever reads them parses them
+ * with `tryParseJson`.
  */
-export type Settings = ParsedSettings & Partial<Record<TextSetting, string>>;
+export type Settings = ParsedSettings & Partial<Record<Switch, boolean>> & Partial<Record<TextSetting, string>>;
 
 export interface ParsedSettings {
   specialNameReplacement?: ByLanguage;
@@ -33,14 +33,6 @@ export interface ParsedSettings {
     orderUpdatePopup?: OrderUpdatePopup;
   };
 
-  useDeliveryAddressAsBilling?: boolean;
-  addSpecificAddressDetails?: boolean;
-  enableDefaultCountry?: boolean;
-  autocompleteAddressField?: boolean;
-  showPriceWithoutBottleDeposit?: boolean;
-  showCouponsSpecials?: boolean;
-  enablePersonalReplacement?: boolean;
-
   activeZipProvider?: { name?: string; isLockedAddress?: boolean };
   creditCard3DSModes?: (number | string)[];
   availableSubstitutePreferences?: Record<number, boolean>;
@@ -60,63 +52,31 @@ export interface OrderUpdatePopup {
 }
 type CultureTexts = Partial<Record<Culture, string>>;
 
-/** Add the names that you read. */
-type TextSetting =
-  | 'aboutUsText'
-  | 'accessibilityStatement'
-  | 'activeLanguages'
-  | 'addCouponText'
-  | 'addressFiltering'
-  | 'addressFormSettings'
-  | 'addressPrecision'
-  | 'addressVerificationText'
-  | 'addressVerificationTextDroppinOff'
+/**
+ * Add the names that you read. A switch that isn't set is off, but for those where that means something of its own:
+ * `chooseAreaOnEnterSite` (as many areas as there are decide), `isCvvShownForCheckout`, `isDataLayerPageviewEventActive`
+ * and `isDataLayerSelectContentActive` (on), `hidePromotionCheckboxOnUserDetails` (the way to log in decides) and
+ * `enableAddressFiltering` (the back end is asked).
+ */
+type Switch =
+  | 'addSpecificAddressDetails'
   | 'advancedAreaAvailabilityEnabled'
-  | 'afterOrderFinishedText'
-  | 'agProductsOriginLegalText'
-  | 'agreementText'
   | 'allowLoginByEmailVerification'
   | 'allowLoginBySmsVerification'
   | 'allowUpdateAfterOrderClosed'
   | 'allowUpdateOrder'
-  | 'androidBundleId'
-  | 'appleAppId'
-  | 'appName'
-  | 'bannerSliderInterval'
-  | 'checkoutDisplaySettings'
-  | 'checkoutSummaryText'
+  | 'autocompleteAddressField'
   | 'chooseAreaOnEnterSite'
-  | 'chooseAreaPopupDisabledUrls'
-  | 'closedSiteText'
-  | 'contactUsText'
-  | 'countriesIsoSearch'
-  | 'creditCardDisplay'
-  | 'creditCardMode'
   | 'cvvUpdateConfirm'
-  | 'dataLayerEventMode'
-  | 'defaultShippingCountry'
-  | 'defaultUnitWeight'
-  | 'deliveryDisclaimerPopUpMessage'
-  | 'deliveryDisclamerPopupColor'
-  | 'deliveryExpressMessageUnderToggle'
-  | 'disclaimer'
   | 'discountClubActive'
-  | 'displayedPriceMeasureNormalizer'
   | 'doNotRemoveTemporarilyMissingItems'
-  | 'eBTAllowedUsers'
-  | 'eBTBranchSettings'
   | 'enableAddressFiltering'
+  | 'enableDefaultCountry'
   | 'enablePersonalizedCoupons'
+  | 'enablePersonalReplacement'
   | 'enableSendingExternalUserId'
-  | 'externalLoyaltyClubRegistrationUrl'
-  | 'giftCardAccessibilities'
-  | 'giftCardDisplay'
-  | 'giftCardExclusionButtonContinue'
-  | 'giftCardExclusionButtonReturn'
-  | 'giftCardOrders'
   | 'hideInstallAppBanner'
   | 'hidePromotionCheckboxOnUserDetails'
-  | 'homePageImageHeight'
   | 'includeDeliveryFeeInCart'
   | 'isAddressVerificationEnabled'
   | 'isAgProductsOriginFromPOSActive'
@@ -138,12 +98,69 @@ type TextSetting =
   | 'isOutOfStockDuration'
   | 'isPhoneNumberMandatoryWhileRegistering'
   | 'isReceiptOption'
-  | 'isShowOriginalPrice'
   | 'isShowImagesGiftCards'
+  | 'isShowOriginalPrice'
   | 'isSingleEmailSelection'
   | 'isUseContactPage'
   | 'isUserMigrationEnabled'
   | 'isUserVerificationActive'
+  | 'paymentOnUpdateOrder'
+  | 'preventUpdatingAnalyticsAfterCollection'
+  | 'registrationDomainsEnabled'
+  | 'shippingNoAvailableSlotsPopupEnable'
+  | 'shippingTermsPopupEnable'
+  | 'shouldUseMultiLanguageURLPath'
+  | 'showCouponsSpecials'
+  | 'showInStoreProductLocation'
+  | 'showPointBalance'
+  | 'showPriceWithoutBottleDeposit'
+  | 'showUnavailableProducts'
+  | 'sortCartByCategories'
+  | 'useDeliveryAddressAsBilling';
+
+/** Add the names that you read. */
+type TextSetting =
+  | 'aboutUsText'
+  | 'accessibilityStatement'
+  | 'activeLanguages'
+  | 'addCouponText'
+  | 'addressFiltering'
+  | 'addressFormSettings'
+  | 'addressPrecision'
+  | 'addressVerificationText'
+  | 'addressVerificationTextDroppinOff'
+  | 'afterOrderFinishedText'
+  | 'agProductsOriginLegalText'
+  | 'agreementText'
+  | 'androidBundleId'
+  | 'appleAppId'
+  | 'appName'
+  | 'bannerSliderInterval'
+  | 'checkoutDisplaySettings'
+  | 'checkoutSummaryText'
+  | 'chooseAreaPopupDisabledUrls'
+  | 'closedSiteText'
+  | 'contactUsText'
+  | 'countriesIsoSearch'
+  | 'creditCardDisplay'
+  | 'creditCardMode'
+  | 'dataLayerEventMode'
+  | 'defaultShippingCountry'
+  | 'defaultUnitWeight'
+  | 'deliveryDisclaimerPopUpMessage'
+  | 'deliveryDisclamerPopupColor'
+  | 'deliveryExpressMessageUnderToggle'
+  | 'disclaimer'
+  | 'displayedPriceMeasureNormalizer'
+  | 'eBTAllowedUsers'
+  | 'eBTBranchSettings'
+  | 'externalLoyaltyClubRegistrationUrl'
+  | 'giftCardAccessibilities'
+  | 'giftCardDisplay'
+  | 'giftCardExclusionButtonContinue'
+  | 'giftCardExclusionButtonReturn'
+  | 'giftCardOrders'
+  | 'homePageImageHeight'
   | 'legalTermsDeliveryText'
   | 'loyaltyClubPointsName'
   | 'loyaltyPointsIcon'
@@ -164,28 +181,18 @@ type TextSetting =
   | 'orderFinishedText'
   | 'otpUserBlockAttempts'
   | 'otpUserBlockMinutes'
-  | 'paymentOnUpdateOrder'
   | 'paymentOnUpdateOrderMinSum'
   | 'paymentsNumber'
-  | 'preventUpdatingAnalyticsAfterCollection'
   | 'privacyText'
   | 'productLimitInCart'
   | 'receiptAfterFirstOrder'
   | 'receiptDefault'
-  | 'registrationDomainsEnabled'
   | 'removeTipsOnPickUpText'
   | 'searchCouponText'
   | 'searchText'
   | 'setCartNameToBasket'
-  | 'shippingNoAvailableSlotsPopupEnable'
-  | 'shippingTermsPopupEnable'
   | 'shopTitle'
-  | 'shouldUseMultiLanguageURLPath'
-  | 'showInStoreProductLocation'
-  | 'showPointBalance'
-  | 'showUnavailableProducts'
   | 'siteColor'
-  | 'sortCartByCategories'
   | 'specialsCalculationTime'
   | 'tavPlusSiteUrl'
   | 'updateOrderType'

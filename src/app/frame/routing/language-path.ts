@@ -1,8 +1,11 @@
 import { LANGUAGES } from '../../translations/enums';
 
-/** The shop has an address of its own in each language, which begins with the language: "/he/cart". */
+/**
+ * The shop has an address of its own in each language, which begins with the language: "/he/cart". This is read before
+ * the settings are parsed.
+ */
 export const hasLanguagePaths =
-  !globalThis.nativeShell && qv.mobileData.retailer?.settings.shouldUseMultiLanguageURLPath === 'true';
+  !globalThis.nativeShell && String(qv.mobileData.retailer?.settings.shouldUseMultiLanguageURLPath) === 'true';
 
 /** The language with which a path begins, if it does. */
 export const languageOf = (path: string): string | undefined =>

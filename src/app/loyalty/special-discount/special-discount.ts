@@ -52,7 +52,7 @@ export class SpecialDiscountCtrl implements OnInit {
 
   async ngOnInit(): Promise<void> {
     await this.config.waitForInit();
-    if (this.config.retailer?.settings.discountClubActive !== 'true') return void this.state.go('app.home');
+    if (!this.config.retailer?.settings.discountClubActive) return void this.state.go('app.home');
     await this.readCard();
   }
 

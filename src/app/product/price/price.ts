@@ -61,7 +61,7 @@ export class QvPrice {
   protected get unitPrice(): string {
     const product = this.product();
     const { shouldNormalizePrice, settings } = this.config.retailer ?? {};
-    if (settings?.isFlexibleUnitNormalization === 'true' && product?.unitOfNormalization) {
+    if (settings?.isFlexibleUnitNormalization && product?.unitOfNormalization) {
       return qvDynamicUnitsPrice(product.unitPrice, name(product.unitOfNormalization.names));
     }
     if (!product?.weight || !shouldNormalizePrice || !this.showNormalizePrice() || this.showMeasure()) return '';

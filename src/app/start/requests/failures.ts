@@ -62,7 +62,7 @@ export class Failures {
         translate('the link is valid for {link_ttl} minutes').replace('{link_ttl}', minutes),
       ]);
     }
-    if (error === 'migratedUser' && settings?.isUserMigrationEnabled === 'true') {
+    if (error === 'migratedUser' && settings?.isUserMigrationEnabled) {
       void this.injector.get(UserMigrationDialog).goToUserMigrationDialog(this.root.emailForReActivation);
       return;
     }

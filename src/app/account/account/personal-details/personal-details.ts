@@ -97,7 +97,7 @@ export class PersonalDetails implements OnInit {
 
   protected get hasPromotions(): boolean {
     const { hidePromotionCheckboxOnUserDetails: isHidden } = this.config.retailer!.settings;
-    return isHidden ? String(isHidden) === 'false' : !this.isExternal;
+    return !(isHidden ?? this.isExternal);
   }
 
   protected phoneEditMode(type: PhoneType, on: boolean): void {

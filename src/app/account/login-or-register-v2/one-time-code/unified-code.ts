@@ -154,7 +154,7 @@ export class UnifiedCode extends CodeLogin {
       this.incomplete.emit({ type: LOYALTY_MEMBER_BUT_NOT_SITE_MEMBER, loyaltyData });
     } else if (isSuspended(error)) this.suspend();
     else if (error === 'multipleUsersWithSamePhoneNumber') {
-      if (isSingleEmailSelection !== 'true') return void this.showFailure();
+      if (!isSingleEmailSelection) return void this.showFailure();
       this.duplicatedEmails = Array.isArray(errObj) ? errObj : [];
       this.verifiedPhoneCredential = verifiedPhoneCredential;
       this.views().show(CHOOSE_UNIQUE_EMAIL);

@@ -70,7 +70,7 @@ export class RegisterForm implements OnInit {
   }
 
   protected get isPhoneAsked(): boolean {
-    return this.retailerData().settings.isPhoneNumberMandatoryWhileRegistering === 'true';
+    return !!this.retailerData().settings.isPhoneNumberMandatoryWhileRegistering;
   }
 
   /** The hub's terms come after the fields, for who wants its promotions. */

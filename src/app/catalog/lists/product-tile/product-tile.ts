@@ -118,7 +118,7 @@ export class QvProductTile implements OnInit {
   }
 
   protected get isNewDesign(): boolean {
-    return this.config.retailer?.settings.isNewPromotionDesignEnabled === 'true';
+    return !!this.config.retailer?.settings.isNewPromotionDesignEnabled;
   }
 
   protected get preferredTags(): readonly number[] {

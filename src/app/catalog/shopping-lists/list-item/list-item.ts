@@ -94,7 +94,7 @@ export class ListItemRow {
   }
 
   protected get isNewDesign(): boolean {
-    return this.config.retailer?.settings.isNewPromotionDesignEnabled === 'true';
+    return !!this.config.retailer?.settings.isNewPromotionDesignEnabled;
   }
 
   protected goToProduct(): void {

@@ -87,7 +87,7 @@ export class SingleShoppingListCtrl implements OnInit {
 
   /** All that is in stock goes into the cart then, and there is nothing to tick. */
   protected get sortByMainCategories(): boolean {
-    return this.config.retailer?.settings.sortCartByCategories === 'true';
+    return !!this.config.retailer?.settings.sortCartByCategories;
   }
 
   protected async load(): Promise<void> {

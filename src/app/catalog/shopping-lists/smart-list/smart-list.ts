@@ -62,7 +62,7 @@ export class SmartListCtrl implements OnInit {
     this.items = listItems(this.smartList().items, true);
     for (const item of this.items) this.prepare(item);
     markStock(this.items);
-    this.isSorted = this.config.retailer?.settings.sortCartByCategories === 'true';
+    this.isSorted = !!this.config.retailer?.settings.sortCartByCategories;
     this.groups = this.isSorted
       ? this.cart.sortByTree(this.cart.sortCartByCategories(this.items, [], true))
       : [this.items];

@@ -59,7 +59,7 @@ export class SpecialDetailsCtrl implements OnInit {
   }
 
   protected get isNewDesign(): boolean {
-    return this.config.retailer?.settings.isNewPromotionDesignEnabled === 'true';
+    return !!this.config.retailer?.settings.isNewPromotionDesignEnabled;
   }
 
   protected get hasGifts(): boolean {

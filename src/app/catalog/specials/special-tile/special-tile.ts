@@ -46,6 +46,6 @@ export class QvSpecialTile {
   }
 
   protected get isNewDesign(): boolean {
-    return this.config.retailer?.settings.isNewPromotionDesignEnabled === 'true';
+    return !!this.config.retailer?.settings.isNewPromotionDesignEnabled;
   }
 }

@@ -46,6 +46,6 @@ export function giftCardTexts({ language, retailer, retailerCulture }: Config) {
     explanation: general('cardNumberEntryExplanation') || 'Please enter the card number to check the balance',
     of: (id: number): GiftCardTexts => own?.config?.[id] ?? {},
     label: (id: number): string | undefined => accessible[id]?.[language.id],
-    withPictures: settings.isShowImagesGiftCards === 'true',
+    withPictures: settings.isShowImagesGiftCards,
   };
 }

@@ -119,7 +119,7 @@ export class Payment implements OnInit {
     const way = CHECKOUT_METHODS.BY_DELIVERY_TYPE[this.deliveryTypeId()];
     this.isPickAndGo = way === CHECKOUT_METHODS.VALUES.PICK_AND_GO;
     this.isRememberCreditCardsMode = isRememberCardsMode(config, way);
-    details.isCvvShownForCheckout = (config.retailer!.settings.isCvvShownForCheckout ?? 'true') === 'true';
+    details.isCvvShownForCheckout = config.retailer!.settings.isCvvShownForCheckout ?? true;
     details.storeCredit ??= user.storeCreditAccountNumber;
     details.paymentsNumber ??= 1;
     chooseStored(details, user);

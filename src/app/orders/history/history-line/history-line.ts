@@ -91,8 +91,8 @@ export class HistoryLine {
   }
 
   protected get hasPromotion(): boolean {
-    const isNewDesign = this.config.retailer?.settings.isNewPromotionDesignEnabled === 'true';
-    return isNewDesign && !!this.line().product?.branch?.specials?.length;
+    const isNewDesign = this.config.retailer?.settings.isNewPromotionDesignEnabled;
+    return !!isNewDesign && !!this.line().product?.branch?.specials?.length;
   }
 
   /** Such as "Cut: sliced". */
