@@ -124,11 +124,58 @@ test('who renews an expired membership pays for it once, with the order', async 
   expect([...lines.values()].filter(({ type }) => type === 4)).toMatchObject([{ quantity: 1 }]);
 });
 
-test('a guest who joins from the home screen and turns out to be a member sees the card', async ({ page }) => {
+test('a guest who joins from the home screen and turns out to be a member sees the points', async ({ page }) => {
   await page.goto('/');
   await page.locator('qv-point-redemption').getByRole('button', { name: 'Join' }).click();
   await page.getByLabel('E-mail').fill('maya@greenbasket.example');
   await page.getByLabel('Password', { exact: true }).fill('basket123');
   await page.keyboard.press('Enter');
-  await expect(page.getByText('70010000504')).toBeVisible();
+  await expect(page.getByText('Hi Maya, you have 340 points')).toBeVisible();
+});
+
+test.describe('a club that everybody has to be in', () => {
+  const { loyaltyClubDriver: club } = withClubs('withOrder');
+  const driver = { ...club, clientConfig: { ...club.clientConfig, isRegisterToClubObligation: true } };
+  test.use({ retailer: { loyaltyClubDriver: driver, loyaltyClubDrivers: [driver], premiumFeaturesEnabled: [] } });
+
+  test('a member who has yet to say the card’s number does, and gets to the checkout', async ({ page, demo }) => {
+    const membership = { id: 8899, loyaltyClubId: 1, loyaltyClubDriverId: 3, loyaltyVerificationStatus: 1 } as const;
+    dana(demo).loyaltyClubs = [membership];
+    await shopWithRice(page, demo);
+    await page.goto('/cart');
+    const number = page.getByLabel('Member number');
+    await pressCheckout(page, number);
+    await number.fill('55500077712');
+    await page.getByLabel('I’m not a robot').check();
+    await button(page, 'Connect my card').click();
+    const reloaded = page.waitForEvent('load');
+    await button(page, 'To the home page').click();
+    await reloaded;
+    expect(dana(demo).loyaltyClubs).toMatchObject([{ loyaltyCardId: '55500077712' }]);
+    await page.goto('/cart');
+    await pressCheckout(page, page.getByRole('link', { name: 'Next' }));
+  });
+});
+
+test('who doesn’t care about an expired membership stays in the cart', async ({ page, demo }) => {
+  const maya = demo.state.shoppers.find(({ id }) => id === 504)!;
+  maya.loyaltyClubs![0].loyaltyClubExpiration = '2024-03-01T00:00:00.000Z';
+  await shopWithRice(page, demo, 504);
+  await page.goto('/');
+  await follow(page, '/cart');
+  const notice = page.getByRole('dialog').filter({ hasText: 'Your membership has expired' });
+  await pressCheckout(page, notice);
+  await page.mouse.click(5, 5);
+  await expect(notice).toBeHidden();
+  await expect(page.getByRole('button', { name: /^Checkout/ })).toBeVisible();
+  await expect(page).toHaveURL(`${demo.url}/cart`);
+  await page.goto('/cart/checkout');
+  await expect(notice).toBeVisible();
+  await page.mouse.click(5, 5);
+  await expect(page).toHaveURL(`${demo.url}/cart`);
+  // The club's own page offers the same.
+  await follow(page, '/loyalty-club');
+  await button(page, 'Renew membership - ₪29.00').click();
+  await page.getByRole('alertdialog').getByRole('button', { name: 'OK' }).click();
+  await expect(page.getByText('You can enjoy from the club benefits in this order')).toBeVisible();
 });

@@ -7,7 +7,6 @@ import { Api } from '../frame/api/api';
 import { Config } from '../frame/config/config';
 import { Retailer } from '../frame/config/retailer';
 import { MDesign } from '../frame/dialogs/m-design';
-import { Address } from '../frame/routing/address';
 import { MembershipExpiry } from './membership-expiry';
 import type { LoyaltyClientConfig } from './types';
 
@@ -25,9 +24,11 @@ interface Situation {
   lines?: Record<string, unknown>;
   /** What each dialog is closed with; an error dismisses it. */
   answers?: unknown[];
+  /** The screen that shows; none where the checkout is opened by its address. */
+  from?: string;
 }
 
-function start({ clubs = [expired], clientConfig, lines = { 10: {} }, answers = [] }: Situation) {
+function start({ clubs = [expired], clientConfig, lines = { 10: {} }, answers = [], from = 'app.cart' }: Situation) {
   const done: unknown[] = [];
   const note =
     (name: string) =>
@@ -43,13 +44,12 @@ function start({ clubs = [expired], clientConfig, lines = { 10: {} }, answers = 
   const drivers = [{ id: 11, loyaltyClubDriverId: 3, clientConfig: clientConfig ?? { product } }];
   TestBed.configureTestingModule({
     providers: [
-      { provide: Address, useValue: { entry: { position: 2 }, back: () => done.push('goes back') } },
       { provide: Api, useValue: { request: ({ method, url }: { method: string; url: string }) => note(method)(url) } },
       { provide: Cart, useValue: { lines, addLine: note('adds'), quantityChanged: () => done.push('prices') } },
       { provide: Config, useValue: {} },
       { provide: MDesign, useValue: { dialog, alert: note('says') } },
       { provide: Retailer, useValue: { getRetailerSettings: async () => ({ loyaltyClubDrivers: drivers }) } },
-      { provide: StateService, useValue: { go: note('goes to') } },
+      { provide: StateService, useValue: { go: note('goes to'), current: { name: from } } },
       {
         provide: User,
         useValue: {
@@ -75,14 +75,20 @@ it.each<[name: string, situation: Situation, outcome: unknown, done: unknown[]]>
   ['a provider that is gone', { clubs: [{ ...expired, loyaltyClubDriverId: 4 }] }, 'opens', []],
   ['an extended club', { clientConfig: { extendedLoyaltyClub: true } }, 'opens', []],
   ['the renewal in the cart', { lines: { 770: {} } }, 'opens', []],
-  ['a dismissed question', { answers: [new Error()] }, undefined, ['asks', 'goes back']],
+  ['a dismissed question', { answers: [new Error()] }, undefined, ['asks']],
+  [
+    'the same where nothing shows yet',
+    { answers: [new Error()], from: '' },
+    undefined,
+    ['asks', ['goes to', 'app.cart', {}, { location: 'replace' }]],
+  ],
   ['a question closed otherwise', { answers: [undefined] }, 'opens', ['asks']],
   ['a membership given up', { answers: ['deleteLoyalty'] }, true, ['asks', deleted, 'reads', 'prices']],
   [
     'another card number',
     { answers: ['findCustomer'] },
     true,
-    ['asks', deleted, ['goes to', 'app.loyaltyClub'], 'reads', 'prices'],
+    ['asks', deleted, ['goes to', 'app.loyaltyClub', { showLookupForm: true }], 'reads', 'prices'],
   ],
   ['a renewal that isn’t sold', { clientConfig: { isRenewActive: true }, answers: ['renew'] }, 'opens', ['asks']],
 ])('with %s the checkout…', async (_name, situation, expected, done) => {
@@ -101,5 +107,5 @@ it('asks about one membership after another, and renews through the cart', async
     metaData: '{"club":1,"renewData":{"customerId":"123","retailerLoyaltyClubDriverId":11}}',
   };
   const text = 'Your membership has been renewed successfully.\nYou can enjoy from the club benefits in this order.';
-  expect(done).toEqual(['asks', ['adds', renewal], ['says', text], 'reads', 'asks', 'goes back']);
+  expect(done).toEqual(['asks', ['adds', renewal], ['says', text], 'reads', 'asks']);
 });

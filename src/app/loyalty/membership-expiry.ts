@@ -9,7 +9,6 @@ import { Loading } from '../frame/api/loading';
 import { Retailer } from '../frame/config/retailer';
 import { MDesign } from '../frame/dialogs/m-design';
 import { translate } from '../frame/filters/translate';
-import { Address } from '../frame/routing/address';
 import { Loyalty } from './loyalty';
 import type { ExpiryAnswer } from './membership-expired';
 import type { LoyaltyDriver } from './types';
@@ -17,7 +16,6 @@ import type { LoyaltyDriver } from './types';
 /** What a shopper whose membership has run out does about it before paying. */
 @Injectable({ providedIn: 'root' })
 export class MembershipExpiry {
-  private readonly address = inject(Address);
   private readonly cart = inject(Cart);
   private readonly design = inject(MDesign);
   private readonly loading = inject(Loading);
@@ -47,7 +45,8 @@ export class MembershipExpiry {
     }
   }
 
-  private isBeingRenewed({ clientConfig }: LoyaltyDriver): boolean {
+  /** The renewal is in the cart. */
+  isBeingRenewed({ clientConfig }: LoyaltyDriver): boolean {
     const id = clientConfig?.product?.renewRetailerProductId;
     return !!id && lineKey(id) in this.cart.lines;
   }
@@ -56,22 +55,25 @@ export class MembershipExpiry {
     const load = () => import('./membership-expired').then(m => m.MembershipExpired);
     const answer = await this.design
       .dialog<unknown, ExpiryAnswer>({ load, inputs: { userData, userLoyalty, driver } })
-      .catch(reason => {
-        if (reason === undefined && this.address.entry.position) this.address.back();
+      .catch(async reason => {
+        // The shopper stays where they are. Who opened the checkout by its address isn't anywhere yet.
+        if (!this.state.current.name) await this.state.go('app.cart', {}, { location: 'replace' });
         throw reason;
       });
     if (answer === 'renew') return this.renew(userLoyalty, driver);
     if (answer !== 'findCustomer' && answer !== 'deleteLoyalty') return;
     await this.loyalty.deleteMembership(userLoyalty.id);
     // First: reading that the card is gone reloads the app where it is.
-    if (answer === 'findCustomer') await this.state.go('app.loyaltyClub').catch(() => undefined);
+    if (answer === 'findCustomer')
+      await this.state.go('app.loyaltyClub', { showLookupForm: true }).catch(() => undefined);
     await this.user.getUserSettings(true);
     // They cost what they cost without the club.
     for (const line of Object.values(this.cart.lines)) this.cart.quantityChanged(line);
     throw true;
   }
 
-  private async renew(membership: UserLoyaltyClub, driver: LoyaltyDriver): Promise<void> {
+  /** Puts another year into the cart. */
+  async renew(membership: UserLoyaltyClub, driver: LoyaltyDriver): Promise<void> {
     const id = driver.clientConfig?.product?.renewRetailerProductId;
     if (!id) return;
     const renewData = { customerId: membership.loyaltyCardId, retailerLoyaltyClubDriverId: driver.id };

@@ -5,6 +5,8 @@ const banner = { clientConfig: { banners: { mobileConnectToCardMembership: 'card
 const membership = { id: 5, loyaltyClubId: 1, isExpired: false };
 const toIdentify = { ...membership, loyaltyVerificationStatus: 1 };
 const member = { ...membership, loyaltyCardId: '70010000504', loyaltyVerificationStatus: 2 };
+const expired = { ...member, isExpired: true };
+const renewable = { clientConfig: { isRenewActive: true, product: { renewRetailerProductId: 77 } } };
 
 /** The names of all that shows. */
 const shown = (situation: Omit<ClubSituation, 'driver' | 'mode'> & { driver?: object; mode?: 1 | 2 }) => {
@@ -14,13 +16,13 @@ const shown = (situation: Omit<ClubSituation, 'driver' | 'mode'> & { driver?: ob
 
 it.each<[string, Parameters<typeof shown>[0], string]>([
   ['a newcomer', {}, 'entry modeSwitch registration registrationFields submit joins'],
-  ['a newcomer with a card', { mode: LOOKUP }, 'entry modeSwitch lookupFields submit captcha'],
+  ['a newcomer with a card', { mode: LOOKUP }, 'entry modeSwitch looksUp lookupFields submit captcha'],
   ['a club to join only', { driver: { isRegisterOnly: true } }, 'entry registration registrationFields submit joins'],
-  ['a club that only knows its members', { driver: { isLookupOnly: true } }, 'entry lookupFields submit joins'],
+  ['a club that only knows its members', { driver: { isLookupOnly: true } }, 'entry looksUp lookupFields submit'],
   [
     'the same after a first try',
     { driver: { isLookupOnly: true }, connectClubActive: true },
-    'entry lookupFields submit captcha',
+    'entry looksUp lookupFields submit captcha',
   ],
   ['a club without a choice', { joinClubActive: true }, 'entry registration registrationFields submit joins'],
   [
@@ -29,14 +31,25 @@ it.each<[string, Parameters<typeof shown>[0], string]>([
     'entry modeSwitch registration submit joins',
   ],
   ['a membership not verified yet', { membership }, 'entry modeSwitch registration registrationFields submit joins'],
-  ['who is to identify, by a picture', { membership: toIdentify, driver: banner }, 'entry banner joins'],
+  ['who is to identify', { membership: toIdentify }, 'entry looksUp lookupFields submit captcha'],
+  ['the same, by a picture', { membership: toIdentify, driver: banner }, 'entry banner looksUp captcha'],
   [
     'who tapped the picture',
     { membership: toIdentify, driver: banner, isIdentificationFormShown: true },
-    'entry lookupFields submit joins',
+    'entry looksUp lookupFields submit captcha',
   ],
   ['a member', { membership: member }, 'joins'],
-  ['a member whose time is over', { membership: { ...member, isExpired: true } }, 'entry joins'],
+  [
+    'a member whose time is over',
+    { membership: expired },
+    'entry modeSwitch registration registrationFields submit joins',
+  ],
+  ['the same where more of it is sold', { membership: expired, driver: renewable }, 'entry renewal joins'],
+  [
+    'who has another card instead',
+    { membership: expired, driver: renewable, mode: LOOKUP, isIdentificationFormShown: true },
+    'entry modeSwitch looksUp lookupFields submit captcha',
+  ],
 ])('the form shows %s what they can do', (_, situation, parts) => {
   expect(shown(situation)).toBe(parts);
 });

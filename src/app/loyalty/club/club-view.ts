@@ -22,9 +22,13 @@ export interface ClubSituation {
 export interface ClubView {
   /** There is something to do: without it, the shopper is a member in good standing. */
   entry: boolean;
+  /** The membership has run out, and the shop sells another year of it. */
+  renewal: boolean;
   modeSwitch: boolean;
   /** A picture that invites to identify with the card; its fields come after a tap. */
   banner: boolean;
+  /** The form finds who is a member already, and makes nobody one. */
+  looksUp: boolean;
   lookupFields: boolean;
   registration: boolean;
   /** Without them, the provider's own page asks. */
@@ -40,25 +44,33 @@ export function clubView(situation: ClubSituation): ClubView {
   const { driver, membership, mode, joinClubActive, connectClubActive, isIdentificationFormShown } = situation;
   const { isLookupOnly, isRegisterOnly, clientConfig } = driver;
   const status = membership?.loyaltyVerificationStatus;
-  const isUnverified = status == null;
   const mayIdentify = status === TO_IDENTIFY;
+  const entry = !membership?.loyaltyCardId || membership.isExpired;
+  const renewal = !!membership?.isExpired && !isIdentificationFormShown && isRenewable(driver);
+  // Whoever was a member once begins like a newcomer.
+  const isNew = !renewal && !mayIdentify && (status == null || entry);
   const hasBanner = !!clientConfig?.banners?.mobileConnectToCardMembership;
   const hasNoSwitch = !joinClubActive && !connectClubActive;
   const registers = mode === LOYALTY_MODES.REGISTER;
 
-  const looksUp =
-    (!isRegisterOnly && (!!isLookupOnly || !registers)) || (mayIdentify && (!!isIdentificationFormShown || hasBanner));
-  const isOpen = isUnverified || (mayIdentify && (!!isIdentificationFormShown || !hasBanner));
-  const registration = !isLookupOnly && registers && isUnverified;
+  const looksUp = mayIdentify || (!isRegisterOnly && (!!isLookupOnly || !registers));
+  const isOpen = isNew || (!renewal && mayIdentify && (!!isIdentificationFormShown || !hasBanner));
+  const registration = !looksUp && isNew;
   return {
-    entry: !membership?.loyaltyCardId || membership.isExpired,
-    modeSwitch: !isLookupOnly && !isRegisterOnly && isUnverified && hasNoSwitch,
-    banner: looksUp && mayIdentify && hasBanner && !isIdentificationFormShown,
+    entry,
+    renewal,
+    modeSwitch: !isLookupOnly && !isRegisterOnly && isNew && hasNoSwitch,
+    banner: !renewal && mayIdentify && hasBanner && !isIdentificationFormShown,
+    looksUp,
     lookupFields: looksUp && isOpen,
     registration,
     registrationFields: registration && !clientConfig?.url?.registrationUrl,
     submit: isOpen,
-    captcha: !!connectClubActive || (!registers && hasNoSwitch),
-    joins: !!joinClubActive || (registers && hasNoSwitch),
+    captcha: !!connectClubActive || mayIdentify || (!registers && hasNoSwitch),
+    joins: !looksUp && (!!joinClubActive || hasNoSwitch),
   };
 }
+
+/** The shop sells another year of the membership. */
+export const isRenewable = ({ clientConfig }: LoyaltyDriver): boolean =>
+  !!clientConfig?.isRenewActive && !!clientConfig.product?.renewRetailerProductId;

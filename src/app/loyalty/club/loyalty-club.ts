@@ -20,6 +20,7 @@ import { LoadFailed } from '../../frame/widgets/load-failed';
 import { QvRadioOptions } from '../../frame/widgets/radio-options';
 import { LOYALTY_CLUB_DRIVERS } from '../enums';
 import { LoyaltySpecialsListCtrl } from '../loyalty-specials-list/loyalty-specials-list';
+import { MembershipExpiry } from '../membership-expiry';
 import type { LoyaltyClientConfig, LoyaltyDriver } from '../types';
 import { BannerMap } from './banner-map';
 import { ClubCards } from './club-cards/club-cards';
@@ -61,6 +62,7 @@ export class LoyaltyClubCtrl implements OnInit {
   private readonly design = inject(MDesign);
   private readonly destroyed = inject(DestroyRef);
   private readonly events = inject(Events);
+  private readonly expiry = inject(MembershipExpiry);
   private readonly root = inject(Root);
   private readonly state = inject(StateService);
   private readonly user = inject(User);
@@ -93,7 +95,6 @@ export class LoyaltyClubCtrl implements OnInit {
   private wanted?: LoyaltyDriver;
 
   ngOnInit(): void {
-    this.isIdentificationFormShown = !!this.state.params['showLookupForm'];
     const { destroyed, events, root } = this;
     events.on('login', () => void this.open(), destroyed);
     events.on('loyaltyLoginActionsFinished', () => this.applyMembership(), destroyed);
@@ -174,6 +175,7 @@ export class LoyaltyClubCtrl implements OnInit {
   /** The list of clubs, or the only one. */
   protected async open(): Promise<void> {
     this.wanted = this.loyaltyClubDriver = this.alertRegisterIfCartAboveValue = undefined;
+    this.isIdentificationFormShown = !!this.state.params['showLookupForm'];
     if (!this.loggedIn) return;
     await this.user.getUserSettings();
     this.readMemberships();
@@ -203,12 +205,31 @@ export class LoyaltyClubCtrl implements OnInit {
     this.captchaIsInvalid = false;
     const { alertRegisterIfCartAbove: least, joinClubActive, connectClubActive } = this.clientConfig;
     const { priceForView, simulateClubsGiftsForView } = this.cart.total;
-    this.alertRegisterIfCartAboveValue = least && least < priceForView ? simulateClubsGiftsForView : undefined;
+    this.alertRegisterIfCartAboveValue = (least && least < priceForView && simulateClubsGiftsForView) || undefined;
     this.joinClubActive = !!joinClubActive;
     this.connectClubActive = !!connectClubActive;
     void this.confirm().catch(() => undefined);
     this.applyMembership();
     this.prefill();
+    if (this.isIdentificationFormShown) this.showIdentificationForm();
+  }
+
+  /** Who has a card says its number. */
+  protected showIdentificationForm(): void {
+    this.isIdentificationFormShown = true;
+    if (this.view.modeSwitch) this.loyaltyMode = LOYALTY_MODES.LOOKUP;
+  }
+
+  protected get isBeingRenewed(): boolean {
+    return this.expiry.isBeingRenewed(this.loyaltyClubDriver!);
+  }
+
+  protected async renew(): Promise<void> {
+    if (this.inProgress) return;
+    this.inProgress = true;
+    // A failure has been told.
+    await this.expiry.renew(this.userLoyaltyClub!, this.loyaltyClubDriver!).catch(() => undefined);
+    this.inProgress = false;
   }
 
   protected async connectMembership({ valid, controls }: NgForm): Promise<void> {
@@ -218,8 +239,7 @@ export class LoyaltyClubCtrl implements OnInit {
     try {
       if (driver.loyaltyClubDriverId === MAX) await this.connection.addClubCard(driver);
       else {
-        const looksUp = driver.isLookupOnly || this.loyaltyMode === LOYALTY_MODES.LOOKUP;
-        const showsClubs = looksUp
+        const showsClubs = this.view.looksUp
           ? await this.lookUp(driver, !!valid, !qv.captcha || !!controls['captcha']?.valid)
           : await this.connection.register(driver, this.registerData, !!valid);
         if (showsClubs) await this.open();

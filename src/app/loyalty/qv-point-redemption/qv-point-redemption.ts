@@ -106,7 +106,8 @@ export class QvPointRedemption {
     const { isActive, link } = this.card?.externalRegistration ?? {};
     if (this.visitor?.user && isActive) return this.links.goToBannerHref(link);
     const isGuest = !this.visitor?.user;
-    const isOpen = await this.state.go('app.extendedLoyaltyClub').then(
+    const { state, params } = this.loyalty.landingPage;
+    const isOpen = await this.state.go(state, params).then(
       () => true,
       () => false,
     );

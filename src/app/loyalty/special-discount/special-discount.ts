@@ -5,7 +5,8 @@ import { isPersonalId } from '../../account/field-checks';
 import type { UserSettings } from '../../account/types';
 import { Api } from '../../frame/api/api';
 import { Config } from '../../frame/config/config';
-import { TranslatePipe, translate } from '../../frame/filters/translate';
+import { FILTERS } from '../../frame/filters/filters';
+import { translate } from '../../frame/filters/translate';
 import { Root } from '../../frame/root';
 import { Checked, ProblemOf, focusFirstProblem } from '../../frame/widgets/checked';
 import { LoadFailed } from '../../frame/widgets/load-failed';
@@ -26,7 +27,7 @@ interface EmployeeDiscountCard {
 /** Where those who work for the retailer find their discount. */
 @Component({
   selector: 'qv-special-discount',
-  imports: [Checked, FormsModule, LoadFailed, PageTitle, ProblemOf, TranslatePipe],
+  imports: [Checked, FILTERS, FormsModule, LoadFailed, PageTitle, ProblemOf],
   templateUrl: './special-discount.html',
   styleUrl: './special-discount.scss',
 })
@@ -64,10 +65,6 @@ export class SpecialDiscountCtrl implements OnInit {
     } catch {
       this.hasFailed = true;
     }
-  }
-
-  protected get currencySymbol(): string {
-    return this.config.retailer?.currencySymbol ?? '';
   }
 
   protected async connect(form: NgForm, element: HTMLElement): Promise<void> {
