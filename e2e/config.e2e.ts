@@ -1,5 +1,5 @@
-import { Page } from '@playwright/test';
-import { expect, test } from './shop.ts';
+import type { Page, Route } from '@playwright/test';
+import { expect, follow, test } from './shop.ts';
 
 test('a shopper without a connection gets into the shop by trying again', async ({ page, demo }) => {
   demo.fail('/configuration', 0);
@@ -49,10 +49,31 @@ test.describe('the back end refuses a request', () => {
       });
       await page.goto(address);
       await expect.poll(() => starts).toBe(2);
-      await page.waitForTimeout(1500);
+      await page.getByRole('alertdialog').getByText('Your login has expired. Please log in again.').waitFor();
       expect(starts).toBe(2);
       expect((await device(page))['userLoginData']).toBeUndefined();
       expect(new URL(page.url()).search).toBe('');
     });
   }
+});
+
+test('after a release, an open page goes on in the new one', async ({ page, inApp }) => {
+  test.skip(inApp, 'The phone has all files of the app');
+  await page.goto('/');
+  await page.getByRole('img', { name: 'Green Basket' }).waitFor();
+  const released = page.url() + 'about';
+  let isNew = false;
+  // The old release's files are gone.
+  await page.route('**/*.js', route => (isNew ? route.fallback() : route.fulfill({ status: 404, body: '' })));
+  const replace = async (route: Route) => {
+    isNew = true;
+    const response = await route.fetch();
+    await route.fulfill({ response, body: (await response.text()).replace(/main-\w+/g, 'main-NEWER') });
+  };
+  await page.route(released, replace, { times: 1 });
+  const opened = page.waitForRequest(request => request.isNavigationRequest() && request.url() === released);
+  await follow(page, '/about');
+  await opened;
+  await expect(page).toHaveTitle(/About/i);
+  await expect(page.getByText('No Internet connection')).toHaveCount(0);
 });

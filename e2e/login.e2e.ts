@@ -1,7 +1,7 @@
-import type { Page } from '@playwright/test';
+import type { Page, Route } from '@playwright/test';
 import type { Demo } from '../demo/server.ts';
 import { inShell } from './phone.ts';
-import { expect, follow, next, pressCheckout, requests, test, toCart, toPayment } from './shop.ts';
+import { expect, follow, next, pressCheckout, requests, shopWithRice, test, toCart, toPayment } from './shop.ts';
 
 const login = (page: Page) => page.getByRole('dialog', { name: 'Login/register popup' });
 
@@ -104,6 +104,25 @@ test.describe('a login that the back end ends in the checkout', () => {
     await expect(page.getByText('Your time is precious!')).toBeVisible();
     expect([cartOf(demo, 501), cartOf(demo, 503)]).toEqual([[1], []]);
   });
+});
+
+test('a refusal that comes after a logout leaves the next shopper alone', async ({ page, demo }) => {
+  await shopWithRice(page, demo);
+  await page.goto('/');
+  const held = new Promise<Route>(resolve => void page.route('**/smart-list?*', resolve, { times: 1 }));
+  await follow(page, '/smart-list');
+  const late = await held;
+  await page.getByRole('button', { name: 'Side menu' }).tap();
+  await page.getByRole('dialog', { name: 'Menu' }).getByText('Logout').tap();
+  const holder = () => page.evaluate(() => JSON.parse(localStorage['userLoginData'] ?? '{}').uid);
+  await expect.poll(holder).toBeUndefined();
+  await follow(page, '/?loginOrRegister=1');
+  await logIn(page, 'yael');
+  await expect.poll(holder).toBe(503);
+  await late.fulfill({ status: 401, body: '' });
+  await page.waitForTimeout(1500);
+  expect(await holder()).toBe(503);
+  await expect(page.getByRole('alertdialog')).toHaveCount(0);
 });
 
 test('in the phone app, the terms show above the registration, where nothing is lost', async ({ page }) => {

@@ -126,4 +126,28 @@ describe('logging out', () => {
     await session.logout();
     expect(request).not.toHaveBeenCalled();
   });
+
+  it('ends nobody else’s login when its answer comes late, and its own token no longer counts', async () => {
+    const { logIn, request, session } = account;
+    await logIn();
+    let answer!: (body: object) => void;
+    request.mockReturnValueOnce(new Promise(resolve => (answer = resolve)));
+    expect(session.isHeld('Bearer t5')).toBe(true);
+    const done = Promise.all([session.logout(), session.logout()]);
+    expect(session.isHeld('Bearer t5')).toBe(false);
+    session.setUserLoginData({ uid: 6, token: 't6' }, true);
+    answer({ success: true });
+    await done;
+    expect(request).toHaveBeenCalledTimes(2);
+    expect(session.getUserLoginData()?.uid).toBe(6);
+    expect(session.isHeld('Bearer t6')).toBe(true);
+  });
+
+  it('succeeds when the back end has ended the login already', async () => {
+    const { logIn, request, session } = account;
+    await logIn();
+    request.mockRejectedValueOnce({ statusCode: 401 });
+    await session.logout();
+    expect(session.getUserLoginData()).toBeUndefined();
+  });
 });

@@ -45,6 +45,8 @@ export class Session {
   private isTriggerMultiLoyalty = false;
   /** The app is about to load anew, since another card or organisation changes much of what it holds. */
   isReloading = false;
+  /** The logout that is on its way, and the token that it ends. */
+  private leaving?: { token: string; done: Promise<void> };
   /** Whose app this tab has become. */
   private uid = this.getUserLoginData()?.uid;
 
@@ -163,17 +165,15 @@ export class Session {
   /** Ends the session on the back end, then here. When the back end can't, the shopper stays logged in. */
   async logout(): Promise<void> {
     void globalThis.nativeShell?.facebook?.logout();
-    if (!this.getUserLoginData()) return;
-    const url = 'retailers/:rid/sessions/session';
-    let answer: { success?: boolean } | null;
-    try {
-      answer = await this.api.request({ method: 'DELETE', url });
-    } catch {
-      return;
-    }
-    this.setUserLoginData();
-    if (answer?.success) this.state.go('app.home');
-    this.clearAway();
+    const token = this.getAuthorizationToken();
+    if (!token) return;
+    if (this.leaving?.token !== token) this.leaving = { token, done: this.end(token) };
+    await this.leaving.done;
+  }
+
+  /** Whether the shopper is logged in with that token, and isn't about to leave. */
+  isHeld(token: string): boolean {
+    return token === this.getAuthorizationToken() && token !== this.leaving?.token;
   }
 
   getAuthorizationToken(): string | undefined {
@@ -203,6 +203,25 @@ export class Session {
       const login = this.getUserLoginData();
       if (login && login.loyaltyClubCardId !== before) this.reload(login);
     };
+  }
+
+  private async end(token: string): Promise<void> {
+    const url = 'retailers/:rid/sessions/session';
+    let answer: { success?: boolean } | null;
+    try {
+      answer = await this.api.request({ method: 'DELETE', url });
+    } catch (error) {
+      if ((error as Partial<RequestError>).statusCode !== 401) return;
+      // The back end has ended it already.
+      answer = { success: true };
+    } finally {
+      this.leaving = undefined;
+    }
+    // Another shopper may have come meanwhile.
+    if ((this.getAuthorizationToken() ?? token) !== token) return;
+    this.setUserLoginData();
+    if (answer?.success) this.state.go('app.home');
+    this.clearAway();
   }
 
   /** Nothing of the last shopper's is left for the next one. */

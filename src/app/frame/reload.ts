@@ -11,7 +11,6 @@ export const PENDING_PAYMENT = 'zentaroExternalCheckoutData';
 export class Reload {
   private readonly injector = inject(Injector);
   private readonly location = inject(Location);
-  private clearing = false;
 
   reload(): void {
     // The shell hands over once more the link that opened the app; it has been followed already.
@@ -33,17 +32,13 @@ export class Reload {
   }
 
   /** Forgets the shopper and starts at the home screen, unless the result of a payment is showing. */
-  clearAllStorage(delay = 1000): void {
-    if (this.clearing) return;
-    this.clearing = true;
-    setTimeout(() => {
-      this.clearLocalStorage();
-      clearRetailerCookie();
-      const { transition, current } = this.injector.get(UIRouterGlobals);
-      const isPaymentResult = (transition?.to() ?? current).name === 'app.externalCheckoutFinish';
-      // Without the login token that a link may have brought, or the next start would end here again.
-      this.startAt(isPaymentResult ? withParams(this.location.path(), { token: null }) : '/');
-    }, delay);
+  clearAllStorage(): void {
+    this.clearLocalStorage();
+    clearRetailerCookie();
+    const { transition, current } = this.injector.get(UIRouterGlobals);
+    const isPaymentResult = (transition?.to() ?? current).name === 'app.externalCheckoutFinish';
+    // Without the login token that a link may have brought, or the next start would end here again.
+    this.startAt(isPaymentResult ? withParams(this.location.path(), { token: null }) : '/');
   }
 }
 

@@ -3,7 +3,8 @@ import { RejectType, Rejection, UIRouterGlobals } from '@uirouter/angular';
 import { LocationChange, MDesign } from '../frame/dialogs/m-design';
 import { translate } from '../frame/filters/translate';
 
-const MISSING_CODE = /dynamically imported module|importing a module script/i;
+/** As the browsers word it; the last is Safari's for a web server that answers with its start page instead. */
+const MISSING_CODE = /dynamically imported module|importing a module script|not a valid JavaScript MIME type/i;
 
 /** Reports what nobody caught, and tells the shopper when a part of the app can't be fetched. */
 @Injectable()
@@ -22,7 +23,7 @@ export class Errors extends ErrorHandler {
   }
 
   private async explain(wantedUrl: string): Promise<void> {
-    if (await isOutdated()) return location.assign(wantedUrl);
+    if (await isOutdated(wantedUrl)) return location.assign(wantedUrl);
     const text = 'No Internet connection';
     // The dialog's own code may be out of reach as well.
     await Promise.all([import('../frame/dialogs/open-dialog'), import('../frame/dialogs/alert/alert')]).then(
@@ -39,12 +40,16 @@ const isDismissal = (cause: unknown) =>
   cause instanceof LocationChange ||
   (cause instanceof Rejection && cause.type !== RejectType.ERROR);
 
-/** A new release has replaced the one that runs here, whose parts are gone. */
-async function isOutdated(): Promise<boolean> {
-  const script = document.querySelector<HTMLScriptElement>('script[type=module][src]')?.src.split('/').at(-1);
-  const page = await fetch(location.origin, { cache: 'no-store' }).then(
+/**
+ * A new release has replaced the one that runs here, whose parts are gone. Its page takes the old one's place in the
+ * browser's cache, for whoever goes there next.
+ */
+async function isOutdated(wantedUrl: string): Promise<boolean> {
+  const page = await fetch(wantedUrl, { cache: 'reload', headers: { Accept: 'text/html' } }).then(
     answer => (answer.ok ? answer.text() : ''),
     () => '',
   );
-  return !!script && !!page && !page.includes(script);
+  const scripts = [...document.querySelectorAll<HTMLScriptElement>('script[type=module][src]')];
+  // Trains and cafés answer with a page of their own.
+  return page.includes('<app-root') && scripts.some(({ src }) => !page.includes(src.split('/').at(-1)!));
 }

@@ -1,6 +1,7 @@
 import { inject } from '@angular/core';
 import { Retailer } from '../frame/config/retailer';
 import { AppEvents, Events } from '../frame/events';
+import { tryParseUrl } from '../frame/url';
 
 declare module '../frame/events' {
   interface AppEvents {
@@ -15,7 +16,7 @@ export function followWindowMessages(): void {
   window.addEventListener('message', ({ data, origin, source }) => {
     // Pages without an origin all call theirs "null".
     const isOwn = source === window || (origin !== 'null' && origin === location.origin);
-    if (!isOwn && !(URL.canParse(origin) && retailer.isOwnAddress(origin))) return;
+    if (!isOwn && !(tryParseUrl(origin) && retailer.isOwnAddress(origin))) return;
     const name = typeof data?.name === 'string' && data.name ? data.name : 'message';
     events.emit(name as keyof AppEvents, data as never);
   });

@@ -3,6 +3,7 @@ import { DomSanitizer, SafeResourceUrl } from '@angular/platform-browser';
 import { StateService } from '@uirouter/angular';
 import { Config } from '../../frame/config/config';
 import { Root } from '../../frame/root';
+import { tryParseUrl } from '../../frame/url';
 
 /** One of the retailer's links, a page or a picture, shown within the shop. */
 @Component({
@@ -61,7 +62,7 @@ export class LinksCtrl {
 export function linkAddress(url?: string, suffix = ''): string | undefined {
   const rest = suffix?.replace(/^\//, '');
   const address = (url ?? '').replace(/\/$/, '') + (rest ? `/${rest}` : '');
-  if (!url || !URL.canParse(address, location.href)) return undefined;
-  const [own, joined] = [url, address].map(each => new URL(each, location.href));
-  return /^https?:$/.test(joined.protocol) && joined.origin === own.origin ? address || '/' : undefined;
+  if (!url) return undefined;
+  const [own, joined] = [url, address].map(each => tryParseUrl(each, location.href));
+  return joined && /^https?:$/.test(joined.protocol) && joined.origin === own?.origin ? address || '/' : undefined;
 }

@@ -1,4 +1,5 @@
 import { tryParseJson } from '../../frame/json';
+import { tryParseUrl } from '../../frame/url';
 import type { PerLanguage, Product } from '../../product/product';
 
 /** A dish: what goes into it, how it is made, and the shop's products for it. */
@@ -85,8 +86,8 @@ function readIngredient(ingredient: Fields): Ingredient {
 
 /** An address that may stand in a link or a picture; nothing for a script or the like. */
 export function webAddress(address: unknown): string | undefined {
-  if (typeof address !== 'string' || !URL.canParse(address)) return undefined;
-  return /^https?:$/.test(new URL(address).protocol) ? address : undefined;
+  if (typeof address !== 'string') return undefined;
+  return /^https?:$/.test(tryParseUrl(address)?.protocol ?? '') ? address : undefined;
 }
 
 type Fields = Record<string, unknown>;

@@ -1,4 +1,5 @@
 import { listenForInAppMessage } from '../../frame/shell/in-app-message';
+import { tryParseUrl } from '../../frame/url';
 import type { PaymentFinish } from './types';
 
 /** A page that was opened to add a card or to pay. */
@@ -26,7 +27,7 @@ export function onFinish({ finish, from }: PaymentPage, handler: (message: Payme
 export function showInWindow(page: PaymentPage, opened?: Window | null): Promise<PaymentFinish | undefined> {
   const browser = globalThis.nativeShell?.inAppBrowser?.open(page.url, '_blank');
   if (browser) {
-    const isTrusted = (url: string) => URL.canParse(url) && isFrom(page.from, new URL(url).origin);
+    const isTrusted = (url: string) => isFrom(page.from, tryParseUrl(url)?.origin ?? 'null');
     return listenForInAppMessage(browser, isTrusted) as Promise<PaymentFinish | undefined>;
   }
   const popup = opened ?? window.open(page.url, '_blank', POPUP_SIZE);

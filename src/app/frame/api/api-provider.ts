@@ -2,7 +2,10 @@ import { Injectable, InjectionToken } from '@angular/core';
 import type { HttpOptions } from './http';
 import type { ApiOptions, RequestError } from './types';
 
-/** Makes each request fit the back end, changing `httpOptions` in place; the request is sent when it settles. */
+/**
+ * Makes each request fit the back end, changing `httpOptions` in place; the request is sent when it resolves. One that
+ * can't be sent any more rejects with the answer that the back end would give.
+ */
 export const SET_PARAMETERS = new InjectionToken<(httpOptions: HttpOptions, apiOptions: ApiOptions) => Promise<void>>(
   'setParameters of Api',
   { factory: () => () => Promise.resolve() },

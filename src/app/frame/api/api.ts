@@ -57,10 +57,13 @@ export class Api {
   }
 
   private prepare(call: Call): void {
-    this.setParameters(call.http, call.api).then(() => {
-      this.queue.push(call);
-      this.startNext();
-    }, call.reject);
+    this.setParameters(call.http, call.api).then(
+      () => {
+        this.queue.push(call);
+        this.startNext();
+      },
+      (refusal: HttpAnswer) => this.finish(call, refusal, true),
+    );
   }
 
   private startNext(): void {
@@ -89,13 +92,13 @@ export class Api {
 
   private finish(call: Call, answer: HttpAnswer, failed: boolean): void {
     // What is told goes to listeners and, when nobody catches it, to the console: without login token or what was sent.
-    const { url, method, headers: { Authorization, ...headers } = {} } = call.http;
+    const { url, method, isLoginHeld, headers: { Authorization: _token, ...headers } = {} } = call.http;
     call.http.headers = headers;
     const httpOptions = { url, method, headers };
     answer = { ...answer, config: httpOptions };
     if (this.isStale(call)) return call.reject({ aborted: true, apiOptions: call.api, response: answer });
     const record: Finished = {
-      withLogin: !!Authorization,
+      login: isLoginHeld && (isLoginHeld() ? 'held' : 'ended'),
       httpOptions,
       apiOptions: call.api,
       response: answer.data,

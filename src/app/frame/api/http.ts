@@ -15,6 +15,8 @@ export interface HttpOptions {
   cache?: boolean;
   /** Arrives though the page is left or loads anew meanwhile. For small bodies only. */
   keepalive?: boolean;
+  /** For a request that is made in somebody's name: whether that shopper's login still holds. */
+  isLoginHeld?: () => boolean;
 }
 
 export interface HttpAnswer<T = unknown> {

@@ -40,8 +40,8 @@ export interface Finished<T = unknown> extends HttpAnswer<T> {
   /** Without what was sent, which may hold a password or a card. */
   httpOptions: HttpOptions;
   apiOptions: ApiOptions;
-  /** It carried a login token. */
-  withLogin: boolean;
+  /** It carried a login token, which was the shopper's still when the answer came, or no longer. */
+  login?: 'held' | 'ended';
 }
 
 /** What a failed request rejects with. */

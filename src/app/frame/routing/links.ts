@@ -2,19 +2,14 @@ import { Injectable, inject } from '@angular/core';
 import { UIRouter, UrlRuleType, getParams, parseUrl } from '@uirouter/angular';
 import { Retailer } from '../config/retailer';
 import { NativeShellService } from '../shell/native-shell-service';
+import { tryParseUrl } from '../url';
 import { readable } from './address';
 import { inLanguage } from './language-path';
 
 /** Anything else, such as a script, isn't followed. */
 const SCHEMES = ['http:', 'https:', 'app:', 'file:', 'mailto:', 'maps:', 'tel:', 'geo:'];
 
-function parse(url: string): URL | undefined {
-  try {
-    return new URL(url, location.href);
-  } catch {
-    return undefined;
-  }
-}
+const parse = (url: string): URL | undefined => tryParseUrl(url, location.href);
 
 /** Whether an address is this shop's. */
 export const isInternalUrl = (url: string): boolean => parse(url)?.origin === location.origin;

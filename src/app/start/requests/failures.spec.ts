@@ -1,5 +1,5 @@
 import { TestBed } from '@angular/core/testing';
-import { User } from '../../account/user';
+import { Session } from '../../account/session';
 import { Config } from '../../frame/config/config';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { Events } from '../../frame/events';
@@ -11,13 +11,13 @@ import type { Failure, RequestError } from '../../frame/api/types';
 function setUp() {
   const alerts: string[] = [];
   const design = { alert: vi.fn(async (text: string) => void alerts.push(text)), dialog: vi.fn(async () => undefined) };
-  const user = { getUserLoginData: (): object | undefined => undefined, setUserLoginData: vi.fn() };
+  const session = { getUserLoginData: (): object | undefined => undefined, setUserLoginData: vi.fn() };
   const reload = { clearAllStorage: vi.fn() };
   const settings = { userEmailVerificationExpirationMinutes: '30' };
   TestBed.resetTestingModule().configureTestingModule({
     providers: [
       { provide: MDesign, useValue: design },
-      { provide: User, useValue: user },
+      { provide: Session, useValue: session },
       { provide: Reload, useValue: reload },
       { provide: Config, useValue: { language: { id: 2 }, retailer: { settings } } },
     ],
@@ -31,7 +31,7 @@ function setUp() {
     await new Promise(resolve => setTimeout(resolve));
     return alerts.splice(0);
   };
-  return { fail, design, user, reload };
+  return { fail, design, session, reload };
 }
 
 const code = (text: string) =>
@@ -79,13 +79,19 @@ it('offers to send the activation link again', async () => {
 });
 
 it.each([
-  { why: 'an expired login', withLogin: true, data: null, cleared: true },
-  { why: 'an inactive token', withLogin: true, data: { error: 'Token not active' }, cleared: true },
-  { why: 'a refused password', withLogin: true, data: { error: 'Wrong password' }, cleared: false },
-  { why: 'a guest', withLogin: false, data: null, cleared: false },
-])('401 for $why: device emptied $cleared', async ({ data, withLogin, cleared }) => {
-  const { fail, reload, user } = setUp();
-  await fail(data, { status: 401, withLogin });
-  expect(reload.clearAllStorage).toHaveBeenCalledTimes(+cleared);
-  expect(user.setUserLoginData).toHaveBeenCalledWith();
+  { why: 'an expired login', login: 'held', data: null, does: 'empties the device' },
+  { why: 'an inactive token', login: 'held', data: { error: 'Token not active' }, does: 'empties the device' },
+  { why: 'a refused password', login: 'held', data: { error: 'Wrong password' }, does: 'ends the login, alerts' },
+  { why: 'a guest', data: null, does: 'alerts' },
+  { why: 'who has left', login: 'ended', data: null, does: '' },
+  { why: 'who has left, with a text', login: 'ended', data: { error: 'Wrong password' }, does: '' },
+] as const)('401 for $why: $does', async ({ data, does, ...more }) => {
+  const { fail, reload, session } = setUp();
+  const alerts = await fail(data, { status: 401, ...more });
+  const done = [
+    reload.clearAllStorage.mock.calls.length && 'empties the device',
+    session.setUserLoginData.mock.calls.length && 'ends the login',
+    alerts.length && 'alerts',
+  ];
+  expect(done.filter(Boolean).join(', ')).toBe(does);
 });

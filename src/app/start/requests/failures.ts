@@ -1,5 +1,5 @@
 import { Injectable, Injector, inject } from '@angular/core';
-import { User } from '../../account/user';
+import { Session } from '../../account/session';
 import { UserMigrationDialog } from '../../account/user-migration/user-migration-dialog';
 import { textOfFailure, unknownError } from '../../frame/api/failure-text';
 import { Config } from '../../frame/config/config';
@@ -11,6 +11,8 @@ import { Root } from '../../frame/root';
 import type { Failure, Finished, RequestError } from '../../frame/api/types';
 
 const INACTIVE_TOKEN = 'Token not active';
+/** The shopper has yet to be told, once the app has started afresh, why it did. */
+const ENDED_KEY = 'endedLogin';
 const UNSAID = ['Missing premise or street number', 'Branch not found'];
 
 /** Tells the shopper of every failed request whose caller doesn't, and ends a login that the back end refuses. */
@@ -20,7 +22,7 @@ export class Failures {
   private readonly design = inject(MDesign);
   private readonly injector = inject(Injector);
   private readonly root = inject(Root);
-  private readonly user = inject(User);
+  private readonly session = inject(Session);
   /** The texts on show or waiting for it; a lost connection makes many requests fail alike. */
   private readonly shown = new Set<string>();
 
@@ -28,27 +30,37 @@ export class Failures {
     const events = inject(Events);
     events.on('qvApi.error', failure => this.show(failure));
     events.on('qvApi.response', finished => this.endRefusedLogin(finished));
+    if (sessionStorage.getItem(ENDED_KEY)) void this.tellOfEnd();
   }
 
-  /** A guest has no login that could have ended, and would lose the cart. */
-  private endRefusedLogin({ status, data, withLogin }: Finished): void {
-    const { error } = (data ?? {}) as Failure;
-    if (status !== 401 || !withLogin || (error && error !== INACTIVE_TOKEN)) return;
+  /** Only the login that is held now can end: a guest, or who came after it, would lose the cart. */
+  private endRefusedLogin(finished: Finished): void {
+    if (finished.login !== 'held' || !isExpired(finished)) return;
+    sessionStorage.setItem(ENDED_KEY, '1');
     this.injector.get(Reload).clearAllStorage();
   }
 
-  private show({ data, status, apiOptions, httpOptions }: RequestError): void {
+  private async tellOfEnd(): Promise<void> {
+    await this.config.waitForInit();
+    sessionStorage.removeItem(ENDED_KEY);
+    await this.alert(INACTIVE_TOKEN);
+  }
+
+  private show(failure: RequestError): void {
+    const { data, status, apiOptions, httpOptions, login: asker } = failure;
+    // Who has left needn't hear of it, and whose login has expired hears of it when the app has started afresh.
+    if (status === 401 && (asker === 'ended' || (asker && isExpired(failure)))) return;
     const body: Failure = data && typeof data === 'object' ? data : {};
     const { code, error, errors } = body;
     if (apiOptions.hideError || apiOptions.expectedStatus === status || code === 'deliveryTimeNotAvailable') return;
-    const login = this.user.getUserLoginData();
+    const login = this.session.getUserLoginData();
     if (login?.branchKeyOrganization && !login.organizationBranches?.length) return;
     if (this.root.isSSOLoginInProgress) {
       this.root.isSSOLoginInProgress = false;
       return;
     }
     if (errors) return void this.alert(fieldErrors(errors));
-    if (status === 401 || error === INACTIVE_TOKEN) this.user.setUserLoginData();
+    if (asker === 'held' && (status === 401 || error === INACTIVE_TOKEN)) this.session.setUserLoginData();
     else if (error && UNSAID.includes(error)) return;
 
     if (body.missingProducts) return void this.alertMissing(body, status);
@@ -89,6 +101,12 @@ export class Failures {
     const load = () => import('./activation-dialog/activation-dialog').then(m => m.ActivationDialog);
     this.design.dialog({ load, inputs: { lines } }).catch(() => undefined);
   }
+}
+
+/** The back end no longer knows the login. With another text it refuses something else, such as a password. */
+function isExpired({ status, data }: Finished): boolean {
+  const { error } = (data ?? {}) as Failure;
+  return status === 401 && (!error || error === INACTIVE_TOKEN);
 }
 
 /** One line for each field that the back end refuses. */

@@ -1,14 +1,14 @@
 import { TestBed } from '@angular/core/testing';
-import { User } from '../../account/user';
+import { Session } from '../../account/session';
 import { Config } from '../../frame/config/config';
 import { Retailer } from '../../frame/config/retailer';
 import { setParameters } from './set-parameters';
 import type { HttpOptions } from '../../frame/api/http';
 
 const login = { getUserLoginData: () => ({ uid: 12 }), getAuthorizationToken: () => 'Bearer abc' };
-const guest = { getUserLoginData: () => undefined };
+const guest = { getUserLoginData: () => undefined, getAuthorizationToken: () => undefined };
 
-function setUp({ host = 'https://shop.example/', user = login as object } = {}) {
+function setUp({ host = 'https://shop.example/', session = login as object } = {}) {
   let choose!: (id: number) => void;
   const config = {
     retailerId: 1,
@@ -24,7 +24,7 @@ function setUp({ host = 'https://shop.example/', user = login as object } = {}) 
     providers: [
       { provide: Config, useValue: config },
       { provide: Retailer, useValue: retailer },
-      { provide: User, useValue: user },
+      { provide: Session, useValue: session },
     ],
   });
   const send = async (http: HttpOptions) => {
@@ -44,8 +44,8 @@ it.each([
 });
 
 it('says which build asks, and sends a change as a POST that names its method', async () => {
-  const { send } = setUp({ user: guest });
-  const { method, params, headers } = await send({ url: 'carts/:uid', method: 'patch', params: { a: 1 } });
+  const { send } = setUp({ session: guest });
+  const { method, params, headers } = await send({ url: 'carts', method: 'patch', params: { a: 1 } });
   expect({ method, params }).toEqual({ method: 'POST', params: { a: 1, appId: 3 } });
   expect(headers).toEqual({
     'X-HTTP-Method-Override': 'PATCH',
@@ -71,4 +71,13 @@ it('holds a request for a branch until one is chosen', async () => {
   choose(6);
   await requests[0];
   expect(sent[1]).toBe('https://shop.example/branches/6/carts');
+});
+
+it.each([
+  ['has left', undefined],
+  ['was followed by another', { uid: 13 }],
+])('doesn’t send what is for a shopper who %s by then', async (_, then) => {
+  const getUserLoginData = vi.fn().mockReturnValueOnce({ uid: 12 }).mockReturnValue(then);
+  const { send } = setUp({ session: { getUserLoginData, getAuthorizationToken: () => 'Bearer abc' } });
+  await expect(send({ url: 'users/:uid/orders', method: 'POST' })).rejects.toMatchObject({ status: 401 });
 });

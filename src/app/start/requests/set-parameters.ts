@@ -1,24 +1,25 @@
 import { inject } from '@angular/core';
-import { User } from '../../account/user';
+import { Session } from '../../account/session';
 import { Config } from '../../frame/config/config';
 import { Retailer } from '../../frame/config/retailer';
 import { MOBILE_SERVICE_ID } from '../../frame/enums';
 import { NativeShellService } from '../../frame/shell/native-shell-service';
 import { buildHeaders, join } from '../../frame/api/address';
 import { overrideMethod } from '../../frame/api/api';
-import type { HttpOptions } from '../../frame/api/http';
+import type { HttpAnswer, HttpOptions } from '../../frame/api/http';
 
 /**
  * Makes a request fit the back end: its host, the ids in its path, who asks and from which build. Waits for what it
- * needs, so a path with ":bid" waits until a branch is chosen.
+ * needs, so a path with ":bid" waits until a branch is chosen. What a shopper asked for who has left by then isn't sent.
  */
 export async function setParameters(http: HttpOptions): Promise<void> {
   const config = inject(Config);
   const retailer = inject(Retailer);
-  const user = inject(User);
+  const session = inject(Session);
   const shell = inject(NativeShellService);
 
   overrideMethod(http);
+  const asking = session.getUserLoginData();
   const [host] = await Promise.all([
     /^https?:\/\//.test(http.url) ? '' : retailer.getRetailerMainDomain(),
     http.url.includes(':bid') && config.waitForBranchId(),
@@ -27,12 +28,22 @@ export async function setParameters(http: HttpOptions): Promise<void> {
 
   let url = http.url.replace(':rid', String(config.retailerId));
   if (config.branch) url = url.replaceAll(':bid', String(config.branch.id));
-  const login = user.getUserLoginData();
-  if (login) url = url.replace(':uid', String(login.uid));
+  const login = session.getUserLoginData();
+  if (url.includes(':uid')) {
+    if (!login || (asking && asking.uid !== login.uid)) throw refusal(http);
+    url = url.replace(':uid', String(login.uid));
+  }
   http.url = host ? join(host, url) : url;
 
   http.params = { ...http.params, appId: MOBILE_SERVICE_ID };
   http.headers = { ...http.headers, ...buildHeaders() };
-  const token = login && user.getAuthorizationToken();
-  if (token && retailer.isOwnAddress(http.url)) http.headers['Authorization'] = token;
+  const token = session.getAuthorizationToken();
+  if (!token || !retailer.isOwnAddress(http.url)) return;
+  http.headers['Authorization'] = token;
+  http.isLoginHeld = () => session.isHeld(token);
+}
+
+function refusal(http: HttpOptions): HttpAnswer {
+  http.isLoginHeld = () => false;
+  return { data: null, status: 401, statusText: '', headers: new Headers(), config: http };
 }

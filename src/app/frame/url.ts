@@ -1,0 +1,8 @@
+/** Nothing for a text that is no address. */
+export function tryParseUrl(text: string, base?: string): URL | undefined {
+  try {
+    return new URL(text, base);
+  } catch {
+    return undefined;
+  }
+}
