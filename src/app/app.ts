@@ -1,3 +1,4 @@
+import { NgTemplateOutlet } from '@angular/common';
 import { Component, DoCheck, afterNextRender, inject, signal } from '@angular/core';
 import { TransitionService, UIRouterGlobals, UIView } from '@uirouter/angular';
 import { Retailer } from './frame/config/retailer';
@@ -15,7 +16,7 @@ import { MainContent } from './frame/widgets/main-content';
 /** The frame around every screen. */
 @Component({
   selector: 'app-root',
-  imports: [AppFooter, AppHeader, InstallApp, MainContent, SideMenu, UIView, Unreachable],
+  imports: [AppFooter, AppHeader, InstallApp, MainContent, NgTemplateOutlet, SideMenu, UIView, Unreachable],
   templateUrl: './app.html',
   styleUrl: './app.scss',
 })
@@ -25,9 +26,14 @@ export class App implements DoCheck {
   protected readonly root = inject(Root);
   /** The screen is drawn first: it is what the shopper waits for. */
   protected readonly hasScreen = signal(false);
+  /** The bar that is at the bottom of a phone then stands below the header. */
+  protected readonly isWide = signal(false);
   private classes: string[] = [];
 
   constructor() {
+    const wide = matchMedia('(width >= 1000px)');
+    this.isWide.set(wide.matches);
+    wide.addEventListener('change', () => this.isWide.set(wide.matches));
     const transitions = inject(TransitionService);
     const shown = new Promise<void>(resolve => {
       if (inject(UIRouterGlobals).current.name) resolve();

@@ -34,7 +34,7 @@ export const loginDialog = urlDialog<RetailerSettings | undefined>({
         ? () => import('./login-or-register-v2/login-or-register-v2').then(m => m.LoginOrRegisterCtrlV2)
         : () => import('./login-or-register/login-or-register').then(m => m.LoginOrRegisterCtrl),
       inputs: { retailerData, params, canClose },
-      fullscreen: true,
+      fullscreen: 'column',
       multiple: true,
       clickOutsideToClose: false,
       escapeToClose: canClose,

@@ -5,7 +5,7 @@ import type { EmailVerification } from './email-verification/email-verification-
 import type { InvitedUser } from './external-user-verification/external-user-verification-service';
 import { loginDialog } from './login-url-dialog';
 
-const fullPage = { multiple: true, fullscreen: true, dontPreventRouteChange: true };
+const fullPage = { multiple: true, fullscreen: 'column', dontPreventRouteChange: true } as const;
 
 /** What this subsystem fills and starts: hooks, dialogs by address, work at start. */
 export const setup: (Provider | EnvironmentProviders)[] = [

@@ -10,12 +10,14 @@ import { name } from '../../frame/filters/name';
 import { TranslatePipe, translate } from '../../frame/filters/translate';
 import { QvIcon } from '../../frame/icons/icon';
 import { tryParseJson } from '../../frame/json';
+import { ImagePipe } from '../../frame/filters/image';
 import { Root } from '../../frame/root';
 import { BackButton } from '../../frame/routing/back-button';
 import { QvVerticalValueSlider } from '../../frame/widgets/vertical-value-slider';
 import { HubBand } from './hub-band';
 import { ItemLimitWarning } from '../../areas/limits/item-limit-warning';
 import { Navigation, Shortcut } from '../../frame/navigation';
+import { ShopperEntry } from './shopper-entry';
 // Apart, or the field's suggestions would come with the first load.
 import type { SearchFilter } from './search-suggestions';
 import { SearchSuggestions } from './search-suggestions';
@@ -26,12 +28,14 @@ import { SearchSuggestions } from './search-suggestions';
   imports: [
     AnchorUISref,
     HubBand,
+    ImagePipe,
     ItemLimitWarning,
     NgTemplateOutlet,
     QvIcon,
     QvSearchAutocomplete,
     QvVerticalValueSlider,
     SearchSuggestions,
+    ShopperEntry,
     TranslatePipe,
     UISref,
   ],

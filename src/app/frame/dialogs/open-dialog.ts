@@ -24,7 +24,11 @@ export function openDialog(
   const ref = dialogs.open(component, {
     container: DialogContainer,
     role: options.role ?? 'dialog',
-    panelClass: ['dialog-pane', ...(options.fullscreen ? ['dialog-fullscreen'] : [])],
+    panelClass: [
+      'dialog-pane',
+      ...(options.fullscreen ? ['dialog-fullscreen'] : []),
+      ...(options.fullscreen === 'column' ? ['dialog-column'] : []),
+    ],
     backdropClass: 'dialog-backdrop',
     ariaModal: true,
     autoFocus: options.focusOnOpen === false ? 'dialog' : 'first-tabbable',

@@ -41,11 +41,8 @@ const PAGE = 10;
       display: block;
     }
 
-    h2,
     special-list {
       display: block;
-      max-width: 1240px;
-      margin-inline: auto;
     }
 
     h2 {

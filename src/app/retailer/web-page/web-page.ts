@@ -10,9 +10,7 @@ import { TrustHtmlPipe } from '../../frame/filters/trust-html';
   styles: `
     :host {
       display: flow-root;
-      max-width: 720px;
       min-height: 100%;
-      margin: auto;
       background: var(--surface);
     }
   `,
