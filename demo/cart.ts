@@ -17,7 +17,7 @@ import {
   table,
   text,
 } from './forms.ts';
-import { type Wanted, cents, fullPrice, giftsOf, promotions, reminders } from './promotions.ts';
+import { type Wanted, cents, fullPrice, giftsOf, promotions, reminders, taxOn } from './promotions.ts';
 import type { State } from './state.ts';
 import { inLanguage, languageOf } from './words.ts';
 
@@ -70,6 +70,8 @@ export interface Cart {
   owner?: number;
   /** By product, cases apart, or by text. */
   lines: Map<string, Change>;
+  /** The clubs whose promotions count. */
+  loyalty?: number[];
   /** The day whose promotions count, when it isn't today. */
   pricedFor?: Date;
   editOrderId?: number;
@@ -105,6 +107,7 @@ export function cartRoutes(api: Routes, state: State): void {
     if (errors.length) return reply.code(400).send({ errors });
     for (const line of body.lines) put(state, cart, line);
     if (body.deleteCart) absorb(state, cart, body.deleteCart, body.merge);
+    cart.loyalty = query.loyalty;
     cart.pricedFor = body.timeTravel && new Date(body.timeTravel.date);
     // An order in edit keeps what it had; what comes in is checked, unless the app wants it as it is.
     const withInactive = body.skipActiveProductsValidation || (!!cart.editOrderId && !body.lines.length);
@@ -220,8 +223,11 @@ const offersFor = (state: State, lines: Wanted[]) => [...couponsIn(state, lines)
 const couponsIn = ({ coupons }: State, lines: Wanted[]) =>
   coupons.filter(({ coupon }) => lines.some(({ product }) => product === coupon));
 
+/** Prices are without tax. */
+export const isTaxOnTop = ({ retailer }: State): boolean => !retailer['isRegularPriceWithTax'];
+
 /** The cart with its promotions, as the app gets it. */
-export function priceCart(state: State, cart: Cart, loyalty: number[] = []) {
+export function priceCart(state: State, cart: Cart, loyalty = cart.loyalty ?? []) {
   const lines = [...cart.lines.values()].map(line => ({ line, want: wanted(state, line) }));
   const priced = lines.flatMap(({ want }) => want ?? []);
   const offers = offersFor(state, priced);
@@ -272,20 +278,14 @@ function shown(line: Change, want?: Wanted): ServerLine {
   };
 }
 
-/** Where tax comes on top of prices, none is on a deposit. */
-function withTax({ retailer }: State, { product, quantity }: Wanted, price: number): number {
-  if (retailer['isRegularPriceWithTax']) return price;
-  const { taxAmount = 0, linkedProductPrice = 0 } = product.branch;
-  return price + (price - linkedProductPrice * quantity) * taxAmount;
-}
-
 /** What the shop would charge for the cart, delivery included. */
-export function cartTotal(state: State, cart: Cart, loyalty: number[] = []): number {
+export function cartTotal(state: State, cart: Cart, loyalty = cart.loyalty ?? []): number {
   const lines = [...cart.lines.values()].flatMap(line => wanted(state, line) ?? []);
   const now = promotions(offersFor(state, lines), lines, state.now());
   const prices = lines.map(line => {
     const { totalGifts, totalClubsGifts } = giftsOf(line, now, now, loyalty);
-    return withTax(state, line, fullPrice(line) - totalGifts - totalClubsGifts);
+    const price = fullPrice(line) - totalGifts - totalClubsGifts;
+    return isTaxOnTop(state) ? price + taxOn(line, price, true) : price;
   });
   return cents(prices.reduce((sum, price) => sum + price, 0));
 }

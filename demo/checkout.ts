@@ -1,7 +1,7 @@
 import type { TimeSlot } from '../src/app/areas/types.ts';
 import { loggedIn } from './account.ts';
 import { shopTime } from './areas.ts';
-import { type Cart, cartTotal, priceCart } from './cart.ts';
+import { type Cart, cartTotal, isTaxOnTop, priceCart } from './cart.ts';
 import type { Area, Branch } from './data/branches.ts';
 import { type PlacedOrder, lineOf, taxOf } from './data/orders.ts';
 import { timesOf } from './data/slots.ts';
@@ -22,6 +22,7 @@ import {
   text,
 } from './forms.ts';
 import { pointsOf } from './coupons.ts';
+import { cents, fullPrice } from './promotions.ts';
 import { joinWithOrder } from './joining.ts';
 import { spendPoints } from './loyalty.ts';
 import type { State } from './state.ts';
@@ -158,7 +159,7 @@ export function checkOut(state: State, shopper: Shopper, branchId: number, body:
   if (!branch || !area) return refuse({ error: 'Sorry, we do not deliver to your area' });
   const slot = slotOf(state, area, body.deliveryTimeId);
   if (!slot && !area.isShipped) return refuse({ code: 'deliveryTimeNotAvailable' });
-  const wrong = wrongPayments(body.payments, cartTotal(state, cart));
+  const wrong = wrongPayments(body.payments, dueOf(body, cartTotal(state, cart)));
   return wrong ? refuse({ error: wrong }) : { order: book(state, { shopper, cart, branch, area, slot, body }) };
 }
 
@@ -168,6 +169,12 @@ export const slotOf = (state: State, area: Area, id?: number): TimeSlot | undefi
     slot => slot.id === id,
   );
 };
+
+/** With the deposit that food stamps pay for weighed goods, and without the tax that they don't. */
+export const dueOf = (
+  { ebtWeightDeposit = 0, taxSaved = 0 }: Pick<Request, 'ebtWeightDeposit' | 'taxSaved'>,
+  total: number,
+): number => cents(total + ebtWeightDeposit - taxSaved);
 
 /** One payment pays what the others leave over; none takes more than there is. */
 function wrongPayments(payments: Request['payments'], total: number): string | undefined {
@@ -190,15 +197,18 @@ interface Booking {
 
 /** What an order has of the cart that it is made of. */
 export function contentOf(state: State, cart: Cart, orderId: number) {
-  const lines = priceCart(state, cart).lines.flatMap(({ product, quantity, type }, at) => {
-    const sold = state.products.find(each => each.id === product?.id);
-    return sold ? lineOf(sold, quantity, orderId * 100 + at, type) : [];
+  const lines = priceCart(state, cart).lines.flatMap((line, at) => {
+    const { isCase = false, quantity, type, totalGifts = 0, totalClubsGifts = 0 } = line;
+    const product = state.products.find(({ id }) => id === line.product?.id);
+    if (!product) return [];
+    const totalPrice = cents(fullPrice({ product, isCase, quantity }) - totalGifts - totalClubsGifts);
+    return { ...lineOf(product, quantity, orderId * 100 + at, type), isCase, totalPrice };
   });
   return {
     lines,
     itemsCount: lines.filter(({ type }) => type === 1).length,
     totalAmount: cartTotal(state, cart),
-    totalTax: taxOf(lines),
+    totalTax: taxOf(lines, isTaxOnTop(state)),
     deliveryFee: lines.find(({ type }) => type === 2)?.totalPrice ?? 0,
   };
 }
@@ -211,7 +221,7 @@ function book(state: State, { shopper, cart, branch, area, slot, body }: Booking
   const { text1: addressText = branch.location, city = branch.city, zipCode } = address ?? {};
   const parts = body.payments.slice(0, -1);
   const { methodId, creditCardId } = body.payments.at(-1)!;
-  const rest = Math.round((totalAmount - parts.reduce((sum, { amount = 0 }) => sum + amount, 0)) * 100) / 100;
+  const rest = cents(parts.reduce((left, { amount = 0 }) => left - amount, dueOf(body, totalAmount)));
   const order: PlacedOrder = {
     id,
     userId: shopper.id,
@@ -222,8 +232,7 @@ function book(state: State, { shopper, cart, branch, area, slot, body }: Booking
     branchAreaTypeId: area.deliveryTypeId === 2 ? 5 : 1,
     timePlaced: state.now().toISOString(),
     deliveryTimeTypeId: slot?.type ?? 3,
-    shippingTimeFrom: slot?.from,
-    shippingTimeTo: slot?.to,
+    ...(slot && comesAt(state, slot)),
     deliveryTimeDaysRange: slot ? undefined : 4,
     statusId: 1,
     aisleStatuses: [],
@@ -235,6 +244,8 @@ function book(state: State, { shopper, cart, branch, area, slot, body }: Booking
     zipCode,
     ...content,
     initialCheckoutCharge: totalAmount,
+    ebtSnapTaxSaved: body.taxSaved,
+    ebtWeightDeposit: body.ebtWeightDeposit,
     paymentData: {
       mainPayment: {
         paymentMethodId: methodId,
@@ -255,11 +266,25 @@ function book(state: State, { shopper, cart, branch, area, slot, body }: Booking
   state.carts.delete(cart.id);
   joinWithOrder(state, shopper, cart);
   spendPoints(shopper, parts.find(part => part.methodId === POINTS)?.amount);
-  if (methodId === CREDIT) shopper.creditCustomerRemainingSum = (shopper.creditCustomerRemainingSum ?? 0) - rest;
+  chargeCredit(shopper, order, rest);
   takeSlot(state, order, slot);
   const goods = content.lines.filter(({ type }) => type === 1);
   for (const { productId, quantity = 0 } of goods) takeStock(state, productId!, quantity);
   return order;
+}
+
+/** An express order comes so many minutes after it was placed. */
+function comesAt(state: State, slot: TimeSlot): Pick<PlacedOrder, 'shippingTimeFrom' | 'shippingTimeTo'> {
+  const { from, to, preCheckoutTimeFrom, preCheckoutTimeTo } = slot;
+  if (!preCheckoutTimeFrom || !preCheckoutTimeTo) return { shippingTimeFrom: from, shippingTimeTo: to };
+  const after = (minutes: number) => new Date(shopTime(state).getTime() + minutes * 60_000).toISOString();
+  return { shippingTimeFrom: after(preCheckoutTimeFrom), shippingTimeTo: after(preCheckoutTimeTo) };
+}
+
+/** What an order costs, or costs more, is taken off the account of an office that pays by it. */
+export function chargeCredit(shopper: Shopper, { paymentData }: PlacedOrder, amount: number): void {
+  if (paymentData?.mainPayment?.paymentMethodId !== CREDIT) return;
+  shopper.creditCustomerRemainingSum = cents((shopper.creditCustomerRemainingSum ?? 0) - amount);
 }
 
 function byEbt({ ebtCards }: Shopper, payments: Request['payments']): PlacedOrder['paymentData'] {

@@ -1,6 +1,6 @@
 import type { OrderPayment } from '../src/app/checkout/payments/types.ts';
 import { loggedIn } from './account.ts';
-import { EBT, EBT_PARTS, contentOf, paymentFields, slotOf, takeSlot } from './checkout.ts';
+import { EBT, EBT_PARTS, chargeCredit, contentOf, paymentFields, slotOf, takeSlot } from './checkout.ts';
 import { type PlacedOrder, shown } from './data/orders.ts';
 import { type Routes, flag, ids, int, list, maybe, number, orNull, record, text } from './forms.ts';
 import type { State } from './state.ts';
@@ -52,8 +52,10 @@ export function orderUpdateRoutes(api: Routes, state: State): void {
         Object.assign(order, { shippingTimeFrom: slot.from, shippingTimeTo: slot.to });
         takeSlot(state, order, slot);
       }
+      const { totalAmount = 0 } = order;
       Object.assign(order, contentOf(state, cart, orderId), { cartId: newCartId, ebtSnapTaxSaved, ebtWeightDeposit });
       if (payments) order.initialCheckoutCharge = order.totalAmount;
+      chargeCredit(shopper, order, order.totalAmount! - totalAmount);
       const isEbt = chargeEbt(order, (payments ?? []) as OrderPayment[]);
       state.carts.delete(newCartId);
       return { id: orderId, ebtBalance: isEbt ? { fsBalanceUpdated: 120.5, cbBalanceUpdated: 64 } : undefined };

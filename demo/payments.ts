@@ -3,10 +3,12 @@ import type { FastifyReply } from 'fastify';
 import type { PaymentFinish } from '../src/app/checkout/payments/types.ts';
 import { loggedIn } from './account.ts';
 import { cartTotal } from './cart.ts';
+import { type Request as OrderRequest, dueOf } from './checkout.ts';
 import type { Shopper } from './data/users.ts';
 import { type Routes, anything, flag, ids, int, maybe, number, record, table, text } from './forms.ts';
 import { joinByCreditCard } from './joining.ts';
 import { type PageForm, expired, finishPage, formPage, waitingPage } from './payment-pages.ts';
+import { cents } from './promotions.ts';
 import type { State } from './state.ts';
 import { inLanguage } from './words.ts';
 
@@ -52,11 +54,14 @@ const paying = record({
   deliveryDate: maybe(text),
 });
 
-interface CardPayment {
+/** What is asked on the card's page; where the back end leads there, it knows the whole order. */
+interface CardPayment extends Partial<Pick<OrderRequest, 'taxSaved' | 'ebtWeightDeposit'>> {
   cartId?: number;
+  /** An order that has changed. */
+  orderId?: number;
   creditCardId?: number;
   languageId?: number;
-  payments?: { isMain?: boolean; amount?: number }[];
+  payments?: { methodId?: number; amount?: number }[];
 }
 
 /**
@@ -80,14 +85,17 @@ export function paymentRoutes(api: Routes, state: State): void {
   const shopperOf = (token: string, uid: number) =>
     state.shoppers.find(({ id }) => id === uid && id === state.sessions.get(token));
   const kindOfWindow = () => (state.retailer.creditCardWindowType === 2 ? 'window' : 'iframe');
-  const charge = (cartId?: number): number => {
+  /** Of an order that was placed before, only what it costs more is paid. */
+  const charge = ({ cartId, orderId }: CardPayment): number => {
     const cart = state.carts.get(cartId!);
-    return cart ? cartTotal(state, cart) : 0;
+    const order = state.orders.find(({ id }) => id === (cart?.editOrderId ?? orderId));
+    const total = cart ? cartTotal(state, cart) : (order?.totalAmount ?? 0);
+    return Math.max(0, total - (order?.initialCheckoutCharge ?? 0));
   };
   const payByCard = (shopper: Shopper, query: CardPayment) => {
     // Food stamps and the like have paid their parts.
-    const others = query.payments?.filter(({ isMain }) => !isMain) ?? [];
-    const amount = others.reduce((rest, part) => rest - (part.amount ?? 0), charge(query.cartId));
+    const others = query.payments?.slice(0, -1) ?? [];
+    const amount = cents(others.reduce((rest, part) => rest - (part.amount ?? 0), dueOf(query, charge(query))));
     const card = shopper.creditCards?.find(({ id }) => id === query.creditCardId)?.lastFourDigits;
     const shown = amount ? state.retailer.currencySymbol + amount.toFixed(2) : undefined;
     return {

@@ -20,6 +20,13 @@ export function fullPrice({ product, isCase, quantity }: Wanted): number {
   return cents(quantity * (isCase ? (box?.price ?? 0) : regularPrice));
 }
 
+/** The tax on what a line costs: within it, or on top of it. None is on a deposit. */
+export function taxOn({ product, isCase, quantity }: Wanted, price: number, isOnTop: boolean): number {
+  const { taxAmount = 0, linkedProductPrice = 0, case: box } = product.branch;
+  const taxed = price - linkedProductPrice * quantity * (isCase ? (box?.items ?? 1) : 1);
+  return cents(isOnTop ? taxed * taxAmount : taxed - taxed / (1 + taxAmount));
+}
+
 /** The price of each piece, as far as the promotion counts that many. */
 function pieces(offer: Offer, lines: Wanted[]): number[] {
   const { buy, type } = offer.reward;

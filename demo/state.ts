@@ -51,13 +51,14 @@ export function createState({ settings, retailer, now, market = home }: DemoOpti
   const catalog = readCatalog();
   const people = shoppers();
   market.settle?.(catalog, people);
+  const shop = createRetailer(settings, retailer);
   return {
-    retailer: createRetailer(settings, retailer),
+    retailer: shop,
     carts: new Map(),
     takenSlots: new Set(),
     sold: new Map(),
     shoppers: people,
-    orders: createOrders(catalog, people, clock()),
+    orders: createOrders(catalog, people, clock(), !shop['isRegularPriceWithTax']),
     sessions: new Map(),
     codes: new Map(),
     tickets: new Map([

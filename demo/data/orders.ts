@@ -4,6 +4,7 @@ import type { Order, OrderLine, PackageStatus } from '../../src/app/orders/types
 import { DELIVERY_PRODUCTS } from './branches.ts';
 import { type Catalog, type Product, productNamed } from './products.ts';
 import type { Shopper } from './users.ts';
+import { cents, taxOn } from '../promotions.ts';
 
 const DAY = 86_400_000;
 const HOUR = DAY / 24;
@@ -137,7 +138,12 @@ export interface PlacedOrder extends Order {
 export const shown = ({ boxes: _, confirmationToken: __, ...order }: PlacedOrder): Order => order;
 
 /** What the sample shoppers have ordered, the newest last. */
-export function createOrders({ products }: Catalog, shoppers: Shopper[], now: Date): PlacedOrder[] {
+export function createOrders(
+  { products }: Catalog,
+  shoppers: Shopper[],
+  now: Date,
+  isTaxOnTop: boolean,
+): PlacedOrder[] {
   const today = Math.floor(now.getTime() / DAY) * DAY;
   const at = (day: number, hour: number) => new Date(today + day * DAY + hour * HOUR).toISOString();
   return samples.map(
@@ -154,7 +160,9 @@ export function createOrders({ products }: Catalog, shoppers: Shopper[], now: Da
       for (const line of lines) if (isDone) line.actualQuantity = line.quantity;
       if (packing) lines = pack(lines, packing, name => productNamed(products, name));
       lines.forEach((line, at) => (line.index = lines.length - at));
-      const totalAmount = cents(lines.reduce((all, { totalPrice = 0 }) => all + totalPrice, 0));
+      const totalTax = taxOf(lines, isTaxOnTop);
+      const prices = lines.reduce((all, { totalPrice = 0 }) => all + totalPrice, 0);
+      const totalAmount = cents(isTaxOnTop ? prices + totalTax : prices);
       return {
         id,
         userId: owner,
@@ -178,7 +186,7 @@ export function createOrders({ products }: Catalog, shoppers: Shopper[], now: Da
         zipCode,
         itemsCount: Object.keys(basket).length,
         totalAmount,
-        totalTax: taxOf(lines),
+        totalTax,
         deliveryFee: isPickup ? 0 : fee.branch.regularPrice,
         initialCheckoutCharge: cents(totalAmount - (approved ?? 0)),
         confirmationToken: approved ? 'approved' : undefined,
@@ -229,9 +237,13 @@ function pack(ordered: OrderLine[], packing: Packing, find: (name: string) => Pr
   return [...lines, wish, instead(wish, herb), { ...added, actualQuantity: 0.36 }];
 }
 
-/** The tax that the prices of the lines hold. */
-export const taxOf = (lines: OrderLine[]): number =>
-  cents(lines.reduce((all, { totalPrice = 0, taxAmount = 0 }) => all + totalPrice - totalPrice / (1 + taxAmount), 0));
+/** The tax on all lines: within their prices, or on top of them. */
+export const taxOf = (lines: OrderLine[], isOnTop: boolean): number =>
+  cents(
+    lines.reduce((all, { product, isCase = false, quantity = 0, totalPrice = 0 }) => {
+      return product ? all + taxOn({ product: product as Product, isCase, quantity }, totalPrice, isOnTop) : all;
+    }, 0),
+  );
 
 /** A line as it was ordered. */
 export function lineOf(product: Product, quantity: number, id: number, type: CartLineType = 1): OrderLine {
@@ -259,5 +271,3 @@ export function lineOf(product: Product, quantity: number, id: number, type: Car
     comments: '',
   };
 }
-
-const cents = (amount: number) => Math.round(amount * 100) / 100;

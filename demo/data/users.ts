@@ -132,7 +132,7 @@ export const shoppers = (): Shopper[] =>
         { id: 31, lastFourDigits: '4242', isActive: true, isDefault: true, cardType: 0 },
         { id: 32, lastFourDigits: '1881', isActive: true, isDefault: false, cardType: 0 },
       ],
-      paypalAccounts: [{ id: 41, email: 'yael@greenbasket.example' }],
+      paypalAccounts: [{ id: 41, email: 'yael@greenbasket.example', billingAgreement: 'B-41' }],
     },
     {
       ...common,

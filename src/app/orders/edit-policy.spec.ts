@@ -61,10 +61,10 @@ it.each<[name: string, settings: object, order: Partial<Order>, editable: boolea
   ['collected', byStatus, { statusId: COLLECTED }, false],
   ['registered', byStatus, { statusId: REGISTERED }, false],
   ['new, though an aisle is charged', byStatus, { aisleStatuses: [{ status: CHARGED }] }, false],
-  // The hours policy takes slots as they stand.
   ['early in the day', { ...byHours, maxHourForOrderUpdate: '15' }, { shippingTimeFrom: at('13:00') }, true],
-  ['just before the last moment', byHours, { shippingTimeFrom: at('16:01') }, true],
-  ['past the last moment', byHours, { shippingTimeFrom: at('16:00') }, false],
+  // Four hours before 18:00 on the shop's clock, written as UTC, is now.
+  ['just before the last moment', byHours, { shippingTimeFrom: at('18:01') }, true],
+  ['past the last moment', byHours, { shippingTimeFrom: at('18:00') }, false],
   ['charged, past the last moment', byHours, { statusId: CHARGED, shippingTimeFrom: at('13:00') }, false],
   [
     'charged, where that may be edited',

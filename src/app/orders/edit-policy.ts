@@ -57,7 +57,7 @@ function isEditableByTime(order: Order): boolean {
   if (isOrderInStatuses(order, FINISH) || isOrderInStatuses(order, CANCELLED)) return false;
   const { maxHourForOrderUpdate, minutesBeforeTimeSlot, allowUpdateAfterOrderClosed } = settings.retailer!.settings!;
   if (new Date().getHours() < Number(maxHourForOrderUpdate)) return true;
-  const latest = Date.parse(order.shippingTimeFrom ?? '') - (Number(minutesBeforeTimeSlot) || 0) * MINUTE;
+  const latest = onDeviceClock(order.shippingTimeFrom ?? '') - (Number(minutesBeforeTimeSlot) || 0) * MINUTE;
   return latest > Date.now() || (!!allowUpdateAfterOrderClosed && isOrderInStatuses(order, READY));
 }
 

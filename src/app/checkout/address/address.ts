@@ -16,6 +16,7 @@ import { LoadFailed } from '../../frame/widgets/load-failed';
 import { OrderPreferences } from '../order-preferences/order-preferences';
 import { CheckoutProcessCtrl } from '../process/process';
 import { STEPS } from '../step-order';
+import { findItemsLimit } from '../times/items-limit';
 import type { AddressDetails, BranchArea, ValidationResult } from '../types';
 import { keepDetails, keptDetails } from './given-details';
 import { MobileInput } from './mobile-input/mobile-input';
@@ -33,6 +34,7 @@ import { OrderPhone } from './order-phone';
 export class CheckoutAddressCtrl {
   private readonly api = inject(Api);
   private readonly areas = inject(QvDeliveryAreasService);
+  private readonly cart = inject(Cart);
   protected readonly config = inject(Config);
   private readonly globals = inject(UIRouterGlobals);
   protected readonly wizard = inject(CheckoutProcessCtrl);
@@ -56,7 +58,7 @@ export class CheckoutAddressCtrl {
     });
     if (this.wizard.isDelivery) void this.load();
     else if (!this.isPointChosen) this.wizard.delivery.setAreaByConfigAreaId();
-    void inject(Cart).save();
+    void this.cart.save();
     const keep = () => this.keep();
     addEventListener('pagehide', keep);
     inject(DestroyRef).onDestroy(() => {
@@ -157,7 +159,8 @@ export class CheckoutAddressCtrl {
       const refusal = await delivery.getDeliveryTimes();
       if (refusal || delivery.areas.length) return refusal ?? { selector: '#multi_pickup' };
     }
-    return this.isPointChosen ? undefined : { msg: 'Pickup location is required', selector: '#multi_pickup' };
+    if (!this.isPointChosen) return { msg: 'Pickup location is required', selector: '#multi_pickup' };
+    return findItemsLimit(this.wizard.timesDetails?.branchArea, this.config, this.cart);
   }
 
   /** Where to pick the order up, as far as there is a choice. */

@@ -1,4 +1,4 @@
-import { Component, DestroyRef, inject } from '@angular/core';
+import { Component, DestroyRef, inject, viewChild } from '@angular/core';
 import { ORGANIZATION_TYPES } from '../../account/enums';
 import type { UserSettings } from '../../account/types';
 import { DELIVERY_TYPES } from '../../areas/enums';
@@ -9,7 +9,7 @@ import type { PaymentDetails } from '../payments/types';
 import { CheckoutProcessCtrl } from '../process/process';
 import { STEPS } from '../step-order';
 import { hasTime } from '../times/slots';
-import type { ValidationResult } from '../types';
+import type { CheckoutStep, ValidationResult } from '../types';
 import { findProblem } from './validate';
 
 /** The step that asks how the order is paid. */
@@ -37,6 +37,7 @@ export class CheckoutPaymentCtrl {
   protected user?: UserSettings;
   protected hasFailed = false;
   protected showErrors = false;
+  private readonly chooser = viewChild(Payment);
 
   constructor() {
     const { wizard } = this;
@@ -74,9 +75,19 @@ export class CheckoutPaymentCtrl {
     void this.load();
   }
 
-  private validateView(): ValidationResult | undefined {
+  private validateView(): ReturnType<NonNullable<CheckoutStep['validateView']>> {
+    // Points may be to pay a part.
+    const isWaiting = this.details.pointsBalance === 'asked';
+    return isWaiting ? this.chooser()!.pointsAsked.then(() => this.findProblem()) : this.findProblem();
+  }
+
+  private findProblem(): ValidationResult | undefined {
     // Said on the screen.
     if (this.wizard.nextButtonDisabled) return {};
+    const { pointsBalance, userCashbackLoyalty } = this.details;
+    if (pointsBalance === 'failed' && userCashbackLoyalty?.redeemedPointsAmount) {
+      return { selector: 'points-payment button' };
+    }
     const problem = findProblem(this.details, this.wizard.isRememberCreditCardsMode, this.cart);
     // Fields that come only with what is still missing begin without a complaint.
     this.showErrors = !!problem?.selector;

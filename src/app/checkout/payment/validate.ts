@@ -1,5 +1,6 @@
 import type { Cart } from '../../cart/cart';
 import { translate } from '../../frame/filters/translate';
+import { costOf } from '../payments/bill';
 import { recalculate } from '../payments/ebt-amounts';
 import { isCvv } from '../payments/fields/cvv';
 import { PAYMENT_METHODS, PaymentMethodName } from '../payments/methods';
@@ -40,7 +41,7 @@ function findWrongAmount(
   const { paymentMethod, ebt, tavPlusCard } = details;
   if (paymentMethod === EBT) return findEbtProblem(ebt, recalculate(ebt, cart.getEBTEligible()));
   const isVoucher = paymentMethod === TAV_PLUS || paymentMethod === TAV_PLUS_LIGHT;
-  const isTooMuch = isVoucher && (tavPlusCard?.amount ?? 0) > voucherLimit(details, cart.total);
+  const isTooMuch = isVoucher && (tavPlusCard?.amount ?? 0) > voucherLimit(details, costOf(cart.total));
   return isTooMuch ? { selector: '#tavPlusAmount' } : undefined;
 }
 

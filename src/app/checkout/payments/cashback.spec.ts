@@ -1,5 +1,6 @@
-import { reckonCashback, takePoints } from './cashback';
-import { dropExceedingGiftCards, setGiftCards } from './gift-cards';
+import type { Bill } from './bill';
+import { earnedPoints, takePoints, usableCashback, usedCashback } from './cashback';
+import { dropExceedingGiftCards, leftToPay, setGiftCards } from './gift-cards';
 import type { PaymentDetails } from './types';
 
 /** Each point is worth 5 cents, and is earned for 10. */
@@ -19,33 +20,31 @@ const member = (changes: Partial<PaymentDetails> = {}): PaymentDetails => ({
 const pay = (details: PaymentDetails, amount: number) =>
   setGiftCards(details, amount ? { 34: { methodId: 34, amount } } : {});
 
+const order = (goods: number, fees = 0): Bill => ({ goods, total: goods + fees });
+
 it.each([
-  { points: 600, goods: 20, gifts: 0, usable: 20, earned: 2 },
-  { points: 600, goods: 20, gifts: 5, usable: 15, earned: 1.5 },
-  { points: 100, goods: 50, gifts: 30, usable: 0, earned: 2 },
-  { points: 600, goods: 95, gifts: 95, usable: 0, earned: null },
-  { points: 40, goods: 95, gifts: 0, usable: undefined, earned: 9.5 },
-])('$points points beside gift cards of $gifts for goods of $goods', ({ points, goods, gifts, usable, earned }) => {
+  { points: 600, bill: order(20), gifts: 0, usable: 20, earned: undefined },
+  { points: 600, bill: order(20), gifts: 5, usable: 15, earned: undefined },
+  { points: 600, bill: order(50), gifts: 20, usable: 30, earned: undefined },
+  // The gift cards also pay the delivery, which points don't.
+  { points: 600, bill: order(50, 10), gifts: 30, usable: 30, earned: undefined },
+  { points: 2000, bill: order(50, 10), gifts: 0, usable: 50, earned: undefined },
+  { points: 100, bill: order(50), gifts: 30, usable: 5, earned: 1.5 },
+  { points: 600, bill: order(95), gifts: 95, usable: 0, earned: undefined },
+  { points: 40, bill: order(95), gifts: 0, usable: 0, earned: 9.5 },
+])('$points points beside gift cards of $gifts for $bill pay $usable', ({ points, bill, gifts, usable, earned }) => {
   const details = member();
+  details.userCashbackLoyalty!.redeemedPointsAmount = 1;
   takePoints(details, { points, token: 'proof' });
   pay(details, gifts);
-  // However often it is reckoned
-  for (let times = 0; times < 3; times++) reckonCashback(details, goods);
-  expect(details.userCashbackLoyalty!.availableUserCashback).toBe(usable);
-  expect(details.currentOrderPoints).toBe(earned);
-});
-
-it('gives back what a gift card took, and counts what is redeemed', () => {
-  const details = member();
-  details.userCashbackLoyalty!.redeemedPointsAmount = 5;
-  takePoints(details, { points: 100 });
-  pay(details, 30);
-  reckonCashback(details, 50);
-  expect(details.userCashbackLoyalty!.availableUserCashback).toBe(0);
-  pay(details, 0);
-  reckonCashback(details, 50);
-  expect([details.isUsedCashbackPoints, details.userCashbackLoyalty!.availableUserCashback]).toEqual([true, 5]);
-  expect(details.currentOrderPoints).toBe(4.5);
+  expect(usableCashback(details, bill)).toBe(usable);
+  expect(earnedPoints(details, bill)).toBe(earned);
+  // As much as another gift card may take: it lowers nothing that the points pay.
+  const left = leftToPay(details, bill);
+  expect(left).toBe(bill.total - gifts - usable);
+  pay(details, gifts + left);
+  expect(usedCashback(details, bill)).toBe(usable);
+  expect(leftToPay(details, bill)).toBe(0);
 });
 
 it('tells how far the points are from the least that can be redeemed', () => {
@@ -61,9 +60,9 @@ it('tells how far the points are from the least that can be redeemed', () => {
 it.each([
   [50, 50],
   [49.99, 0],
-])('keeps gift cards of 50 beside goods of %s: %s', (goods, kept) => {
+])('keeps gift cards of 50 for an order of %s: %s', (total, kept) => {
   const details: PaymentDetails = {};
   pay(details, 50);
-  dropExceedingGiftCards(details, goods);
+  dropExceedingGiftCards(details, { goods: 40, total });
   expect(details.totalGiftCards).toBe(kept);
 });

@@ -1,6 +1,7 @@
 import type { Config } from '../../frame/config/config';
 import { roundCurrency } from '../../frame/filters/currency';
 import type { Loyalty } from '../../loyalty/loyalty';
+import type { Bill } from './bill';
 import type { PaymentDetails } from './types';
 
 const toTenth = (value: number) => Math.round(value * 10 + 1e-6) / 10;
@@ -9,27 +10,23 @@ const toTenth = (value: number) => Math.round(value * 10 + 1e-6) / 10;
 const areEnough = ({ activeCashbackLoyalty: club, userCashbackLoyalty }: PaymentDetails): boolean =>
   !club?.isMinPointsRequired || (userCashbackLoyalty?.points ?? 0) >= (club.minPointsNum ?? 0);
 
-/** What is left for the card to pay of the goods. */
-export function leftForCard(details: PaymentDetails, goods: number): number {
-  const cashback = details.isUsedCashbackPoints ? (details.userCashbackLoyalty?.availableUserCashback ?? 0) : 0;
-  return Math.max(0, goods - (details.totalGiftCards ?? 0) - cashback);
+/** What the points can pay: of the goods alone, and only what the gift cards leave over. */
+export function usableCashback(
+  { userPointsToCashback: worth = 0, totalGiftCards = 0 }: PaymentDetails,
+  bill: Bill,
+): number {
+  return Math.max(0, roundCurrency(Math.min(worth, bill.goods, bill.total - totalGiftCards)));
 }
 
-/** Reckons anew what points may pay of the goods beside the gift cards, and about how many the order earns. */
-export function reckonCashback(details: PaymentDetails, goods: number): void {
-  const {
-    activeCashbackLoyalty: club,
-    userCashbackLoyalty: membership,
-    userPointsToCashback,
-    totalGiftCards,
-  } = details;
-  if (!club || !membership) return;
-  if (userPointsToCashback) {
-    const most = Math.min(userPointsToCashback, goods);
-    membership.availableUserCashback = Math.max(0, roundCurrency(most - (totalGiftCards ?? 0)));
-  }
-  const left = leftForCard(details, goods);
-  details.currentOrderPoints = left > 0 && club.moneyToPointRatio ? toTenth(left / club.moneyToPointRatio) : null;
+/** What they pay of this order. */
+export const usedCashback = (details: PaymentDetails, bill: Bill): number =>
+  details.isUsedCashbackPoints ? usableCashback(details, bill) : 0;
+
+/** About how many points the order earns, by the goods that are paid with money; none for nothing. */
+export function earnedPoints(details: PaymentDetails, bill: Bill): number | undefined {
+  const { activeCashbackLoyalty: club, totalGiftCards = 0 } = details;
+  const left = bill.goods - totalGiftCards - usedCashback(details, bill);
+  return left > 0 && club?.moneyToPointRatio ? toTenth(left / club.moneyToPointRatio) : undefined;
 }
 
 /** Finds the shopper's club whose points are money. */

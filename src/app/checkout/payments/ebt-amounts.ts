@@ -1,14 +1,15 @@
-import type { Cart } from '../../cart/cart';
 import type { EbtEligible } from '../../cart/ebt';
 import { roundCurrency } from '../../frame/filters/currency';
 import { roundNumber } from '../../frame/round-number';
-import type { Orders } from '../../orders/orders';
 import type { Order } from '../../orders/types';
 import type { EbtCalculatedAmounts, EbtEntered, EbtPart } from './types';
 
 /** What an EBT card may pay: of the cart, which may hold the order in edit, or of another order. */
-export const ebtEligibleOf = (cart: Cart, { orderInEdit }: Orders, order?: Order): EbtEligible =>
-  cart.getEBTEligible(order?.id === orderInEdit?.id ? undefined : order);
+export const ebtEligibleOf = (
+  cart: { getEBTEligible(order?: Order): EbtEligible },
+  { orderInEdit }: { orderInEdit?: Order | null },
+  order?: Order,
+): EbtEligible => cart.getEBTEligible(order?.id === orderInEdit?.id ? undefined : order);
 
 /**
  * How the goods that food stamps may pay grow with tax. Food stamps pay them without it, so this turns what they pay
@@ -82,6 +83,19 @@ export function recalculate<T extends EbtEligible | undefined>(entered: EbtEnter
   snap.totalWithoutTax = isAllTaken ? 0 : roundCurrency(snap.immutableWithoutTax - taken);
   snap.totalWithTax = isAllTaken ? 0 : roundCurrency(snap.immutableWithTax - taken);
   return eligible;
+}
+
+/**
+ * Lowers the amounts, in place, to what the card may pay of a cart that has changed since they were entered, and to no
+ * more than is to be paid.
+ */
+export function fitEntered(entered: EbtEntered, eligible: EbtEligible, due = Infinity): void {
+  const lower = (field: keyof EbtEntered, ...limits: number[]) => {
+    entered[field] = Math.max(0, Math.min(entered[field] || 0, ...limits));
+  };
+  lower('fsAmount', recalculate(undefined, eligible).snap.totalWithoutTax, due);
+  const stamps = entered.fsAmount!;
+  lower('cbAmount', recalculate({ fsAmount: stamps }, eligible).cash.totalWithTax, roundCurrency(due - stamps));
 }
 
 const nothing = (): EbtPart => ({

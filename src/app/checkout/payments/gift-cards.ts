@@ -1,4 +1,6 @@
 import { roundCurrency } from '../../frame/filters/currency';
+import type { Bill } from './bill';
+import { usedCashback } from './cashback';
 import type { GiftCardRedemption, PaymentDetails } from './types';
 
 export type GiftCards = Record<string, GiftCardRedemption>;
@@ -14,9 +16,13 @@ export function setGiftCards(details: PaymentDetails, cards: GiftCards): void {
   details.totalGiftCards = sumOf(cards);
 }
 
-/** Lets go of the gift cards when they pay more than the goods; answers whether it did. */
-export function dropExceedingGiftCards(details: PaymentDetails, goods: number): boolean {
-  const isOver = (details.totalGiftCards ?? 0) > roundCurrency(goods);
+/** What the points and these gift cards leave to pay. So much another gift card or a voucher can pay, too. */
+export const leftToPay = (details: PaymentDetails, bill: Bill, cards = details.totalGiftCards ?? 0): number =>
+  Math.max(0, roundCurrency(bill.total - cards - usedCashback({ ...details, totalGiftCards: cards }, bill)));
+
+/** Lets go of the gift cards when they pay more than the order costs; answers whether it did. */
+export function dropExceedingGiftCards(details: PaymentDetails, { total }: Bill): boolean {
+  const isOver = (details.totalGiftCards ?? 0) > roundCurrency(total);
   if (isOver) setGiftCards(details, {});
   return isOver;
 }

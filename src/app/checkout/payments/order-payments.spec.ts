@@ -1,5 +1,6 @@
 import { PAYMENT_METHODS, type PaymentMethodId, type PaymentMethodName } from './methods';
-import { type Bill, orderPayments, restOf, triesFor } from './order-payments';
+import { type Bill, dueOf } from './bill';
+import { orderPayments, restOf, triesFor } from './order-payments';
 import type { GiftCardRedemption, OrderPayment, PaymentDetails } from './types';
 
 const { IDS, NAMES } = PAYMENT_METHODS;
@@ -32,14 +33,17 @@ it('pays every order in full and no more, whatever is combined', () => {
   let covered = 0;
   for (const [paymentMethod, total, first, second, points, off, tax] of all) {
     const taxSaved = paymentMethod === NAMES.EBT ? Math.min(tax, total) : 0;
-    const bill: Bill = { total, taxSaved, excluded: { [MAX_GIFT_CARD]: off } };
+    const deposit = paymentMethod === NAMES.EBT ? total / 10 : 0;
+    const bill: Bill = { total, goods: total * 0.9, taxSaved, deposit, excluded: { [MAX_GIFT_CARD]: off } };
     const details: PaymentDetails = {
       paymentMethod,
       ...giftCards({ [MAX_GIFT_CARD]: first, [CAL]: second }),
       ebt: { fsAmount: first, cbAmount: second },
       tavPlusCard: { amount: points },
       isUsedCashbackPoints: points > 0,
-      userCashbackLoyalty: { id: 7, loyaltyClubId: 1, availableUserCashback: points },
+      userCashbackLoyalty: { id: 7, loyaltyClubId: 1 },
+      userPointsToCashback: points,
+      totalGiftCards: paymentMethod === NAMES.EBT ? 0 : first + second,
     };
     const payments = orderPayments(details, bill, true);
     const parts = payments.slice(0, -1);
@@ -50,8 +54,8 @@ it('pays every order in full and no more, whatever is combined', () => {
       payments.filter(({ isMain }) => isMain).length === 1 &&
       cents.every(each => each > 0) &&
       rest >= 0 &&
-      cents.reduce((sum, each) => sum + each, rest) === Math.round((total - taxSaved) * 100) &&
-      limited <= Math.max(0, total - off);
+      cents.reduce((sum, each) => sum + each, rest) === Math.round(dueOf(bill) * 100) &&
+      limited <= Math.max(0, dueOf(bill) - off);
     if (!isRight) expect({ details, bill }).toEqual(payments);
     if (!rest && parts.length) covered++;
   }
@@ -64,7 +68,7 @@ it('takes nothing back from a card when the next one may pay less', () => {
     paymentMethod: NAMES.CREDIT_CARD,
     ...giftCards({ [MAX_GIFT_CARD]: 90, [DOLCE_VITA]: 30, [CAL]: 40 }),
   };
-  const payments = orderPayments(details, { total: 100, excluded: { [DOLCE_VITA]: 50 } }, true);
+  const payments = orderPayments(details, { total: 100, goods: 100, excluded: { [DOLCE_VITA]: 50 } }, true);
   expect(amounts(payments)).toEqual([
     [MAX_GIFT_CARD, 90],
     [CAL, 10],
@@ -72,7 +76,7 @@ it('takes nothing back from a card when the next one may pay less', () => {
 });
 
 const card = { id: 31, lastFourDigits: '4242', isLoyalty: true };
-const points = { id: 7, loyaltyClubId: 1, loyaltyCardId: '900123', pointsToken: 'points', availableUserCashback: 5 };
+const points = { id: 7, loyaltyClubId: 1, loyaltyCardId: '900123', pointsToken: 'points' };
 const paypal = { id: 41, email: '', payerId: 'A', billingAgreement: 'agreed' };
 
 it.each<[name: string, details: PaymentDetails, expected: object[], isRememberCardsMode?: boolean]>([
@@ -112,6 +116,7 @@ it.each<[name: string, details: PaymentDetails, expected: object[], isRememberCa
       paymentMethod: 'CreditCard',
       isUsedCashbackPoints: true,
       userCashbackLoyalty: points,
+      userPointsToCashback: 5,
       giftCards: { 30: { methodId: 30, amount: 9, token: 'gift', cvv: '77' } },
     },
     [
@@ -127,6 +132,7 @@ it.each<[name: string, details: PaymentDetails, expected: object[], isRememberCa
       isStandAlonePaymentMethod: true,
       isUsedCashbackPoints: true,
       userCashbackLoyalty: points,
+      userPointsToCashback: 5,
     },
     [{ methodId: 1, isMain: true }],
   ],
@@ -154,7 +160,7 @@ it.each<[name: string, details: PaymentDetails, expected: object[], isRememberCa
   ],
   ['credit from the retailer', { paymentMethod: 'CustomerCredit' }, [{ methodId: 7, isMain: true }]],
 ])('pays with %s', (_, details, expected, isRememberCardsMode = true) => {
-  const payments = orderPayments(details, { total: 100 }, isRememberCardsMode);
+  const payments = orderPayments(details, { total: 100, goods: 100 }, isRememberCardsMode);
   expect(payments).toMatchObject(expected);
   expect(payments).toHaveLength(expected.length);
 });

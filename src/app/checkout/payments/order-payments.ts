@@ -1,5 +1,7 @@
 import { roundCurrency } from '../../frame/filters/currency';
 import { CREDIT_CARD_TYPES } from '../enums';
+import { type Bill, dueOf } from './bill';
+import { usableCashback } from './cashback';
 import { PAYMENT_METHODS, PAYMENT_TYPES, type PaymentMethodId } from './methods';
 import type { OrderPayment, PaymentDetails } from './types';
 
@@ -10,14 +12,6 @@ const PAID_BY_CARD: PaymentMethodId[] = [IDS.EBT, IDS.TAV_PLUS, IDS.TAV_PLUS_LIG
 /** Their tokens hold money back, which must come free again when there is no order. */
 const HOLDING: PaymentMethodId[] = [IDS.CREDIT_CARD, IDS.PAYPAL, IDS.I_CREDIT_MASTER_PASS, IDS.BIT, ...PAID_BY_CARD];
 
-/** What an order costs, and what of it each way to pay may not pay. */
-export interface Bill {
-  total: number;
-  /** Food stamps pay no tax: so much isn't due. */
-  taxSaved?: number;
-  excluded?: Partial<Record<PaymentMethodId, number>>;
-}
-
 /**
  * The payments of an order: those of a part of it, then the main one, which pays the rest and so has no amount. They
  * never come to more than the order costs. The tokens of payment pages are still to come.
@@ -27,18 +21,19 @@ export function orderPayments(details: PaymentDetails, bill: Bill, isRememberCar
   const isWhole = isEbt || details.isStandAlonePaymentMethod;
   const parts = [
     ...(isEbt ? ebtPayments(details) : []),
-    ...(isWhole ? [] : partPayments(details)),
+    ...(isWhole ? [] : partPayments(details, bill)),
     ...voucher(details),
   ];
   return withinBill([...parts, mainPayment(details, isRememberCardsMode)], bill);
 }
 
 /** Lowers what exceeds the bill, in the order of the list; what has nothing left to pay goes. */
-export function withinBill(payments: OrderPayment[], { total, taxSaved = 0, excluded = {} }: Bill): OrderPayment[] {
+export function withinBill(payments: OrderPayment[], bill: Bill): OrderPayment[] {
+  const due = dueOf(bill);
   let paid = 0;
   return payments.flatMap(payment => {
     if (payment.isMain) return payment;
-    const room = roundCurrency(total - taxSaved - (excluded[payment.methodId] ?? 0) - paid);
+    const room = roundCurrency(due - (bill.excluded?.[payment.methodId] ?? 0) - paid);
     const isOver = payment.amount! > room;
     const amount = isOver ? room : payment.amount!;
     if (!(amount > 0)) return [];
@@ -48,8 +43,8 @@ export function withinBill(payments: OrderPayment[], { total, taxSaved = 0, excl
 }
 
 /** What the main payment pays. */
-export const restOf = (payments: OrderPayment[], { total, taxSaved = 0 }: Bill): number =>
-  roundCurrency(payments.reduce((rest, { isMain, amount = 0 }) => (isMain ? rest : rest - amount), total - taxSaved));
+export const restOf = (payments: OrderPayment[], bill: Bill): number =>
+  roundCurrency(payments.reduce((rest, { isMain, amount = 0 }) => (isMain ? rest : rest - amount), dueOf(bill)));
 
 /** How often an order may be sent: again and again only while a token holds money back. */
 export const triesFor = (payments: OrderPayment[]): number =>
@@ -61,13 +56,13 @@ function ebtPayments({ ebt, ebtCard }: PaymentDetails): OrderPayment[] {
   return [...pay(EBT_SNAP, ebt?.fsAmount), ...pay(EBT_CASH, ebt?.cbAmount)];
 }
 
-function partPayments(details: PaymentDetails): OrderPayment[] {
+function partPayments(details: PaymentDetails, bill: Bill): OrderPayment[] {
   const { giftCards = {}, isUsedCashbackPoints, userCashbackLoyalty: points } = details;
   const payments: OrderPayment[] = [];
   if (isUsedCashbackPoints && points) {
     payments.push({
       methodId: IDS.LOYALTY_POINTS,
-      amount: points.availableUserCashback ?? 0,
+      amount: usableCashback(details, bill),
       paymentsNumber: 1,
       token: points.pointsToken,
       lastFourDigits: points.loyaltyCardId?.slice(-4),

@@ -74,8 +74,6 @@ export interface CashbackMembership extends UserLoyaltyClub {
   points?: number;
   /** Proves the points to the back end. */
   pointsToken?: string;
-  /** Can be taken off this order. */
-  availableUserCashback?: number;
 }
 
 /**
@@ -112,14 +110,14 @@ export interface PaymentDetails {
   isLoyaltyPackageEnabled?: boolean;
   userCashbackLoyalty?: CashbackMembership;
   activeCashbackLoyalty?: LoyaltyClubConfig & { name?: string; pointsDecimalRound?: number };
-  /** `availableUserCashback` pays a part of this order. */
+  /** The points pay a part of this order. */
   isUsedCashbackPoints?: boolean;
+  /** How many points there are isn't known yet, or can't be had. */
+  pointsBalance?: 'asked' | 'failed';
   /** What all of the shopper's points are worth. */
   userPointsToCashback?: number;
   /** The points as a percentage of the least that can be redeemed. */
   precentsPointsOutOfMin?: number;
-  /** About what this order earns. */
-  currentOrderPoints?: number | null;
   isRedeemedNow?: boolean;
   showAnimation?: boolean;
 }

@@ -1,12 +1,12 @@
-import { orderTotal } from '../../cart/order-total';
-import type { CartTotals } from '../../cart/types';
 import { roundCurrency } from '../../frame/filters/currency';
 import type { RequestError } from '../../frame/api/types';
+import type { Bill } from './bill';
+import { leftToPay } from './gift-cards';
 import type { PaymentDetails } from './types';
 
-/** The most that the voucher can pay of the order: what is on it, or all. */
-export const voucherLimit = ({ tavPlusCard }: PaymentDetails, total: CartTotals): number =>
-  roundCurrency(Math.min(tavPlusCard?.balance ?? 0, orderTotal(total)));
+/** The most that the voucher can pay of the order: what is on it, or all that points and gift cards leave over. */
+export const voucherLimit = (details: PaymentDetails, bill: Bill): number =>
+  roundCurrency(Math.min(details.tavPlusCard?.balance ?? 0, leftToPay(details, bill)));
 
 /** What the shopper is told of a voucher that can't be used; nothing for a good one. */
 export function voucherFault(voucher: { balance?: number; token?: string; error?: unknown }) {

@@ -4,11 +4,13 @@ import { currency, roundCurrency } from '../../frame/filters/currency';
 import { translate } from '../../frame/filters/translate';
 import { creditCardName } from '../../frame/filters/words';
 import { paymentMethod } from '../payments/payment-method';
-import { PAYMENT_METHODS, type PaymentMethodName } from '../payments/methods';
-import { type Bill, orderPayments, restOf } from '../payments/order-payments';
-import type { EbtCalculatedAmounts, PaymentDetails } from '../payments/types';
+import { PAYMENT_METHODS, PAYMENT_TYPES, type PaymentMethodName } from '../payments/methods';
+import { type Bill, dueOf } from '../payments/bill';
+import { orderPayments, restOf } from '../payments/order-payments';
+import type { EbtCalculatedAmounts, OrderPayment, PaymentDetails } from '../payments/types';
 
 const { IDS, NAMES } = PAYMENT_METHODS;
+const { EBT_SNAP, EBT_CASH } = PAYMENT_TYPES;
 
 /** What the summary says of an order's money. */
 export interface Sums {
@@ -47,12 +49,13 @@ const toRows = (entries: Entry[]): Row[] =>
     isShown ? { label: translate(label), amount: typeof amount === 'string' ? amount : currency(amount), ...more } : [],
   );
 
-/** Points of the club's pay a part of the order. */
-const usesPoints = ({ payment }: Sums): boolean =>
-  !!payment?.isUsedCashbackPoints && !payment.isStandAlonePaymentMethod && payment.paymentMethod !== NAMES.EBT;
+/** Who pays what, as it is sent with the order. */
+const paymentsOf = ({ payment, bill, isRememberCardsMode }: Sums): OrderPayment[] =>
+  payment?.paymentMethod ? orderPayments(payment, bill, isRememberCardsMode) : [];
 
+/** What the points of the shopper's club pay. */
 const pointsOf = (sums: Sums): number =>
-  usesPoints(sums) ? (sums.payment!.userCashbackLoyalty?.availableUserCashback ?? 0) : 0;
+  paymentsOf(sums).find(({ methodId }) => methodId === IDS.LOYALTY_POINTS)?.amount ?? 0;
 
 /** What the order costs, and what is taken off. */
 export function costRows(sums: Sums, subtotal = 'Subtotal'): Row[] {
@@ -60,6 +63,7 @@ export function costRows(sums: Sums, subtotal = 'Subtotal'): Row[] {
   const { serviceFee, deliveryCost } = total;
   const { finalPriceWithTax: fee, priceWithTax: fullFee, giftsWithTax, clubsGiftsWithTax } = deliveryCost;
   const taxSaved = ebt?.total.taxSaved ?? 0;
+  const paid = pointsOf(sums);
   const points = `${translate('Payment with')} ${pointsName || translate('loyalty points')}`;
   return toRows([
     [true, subtotal, total.finalPriceWithoutTax],
@@ -73,15 +77,12 @@ export function costRows(sums: Sums, subtotal = 'Subtotal'): Row[] {
     ],
     [ebt?.fs.deposit, 'EBT SNAP Weight debit', ebt?.fs.deposit ?? 0, { help: 'debit' }],
     [ebt?.cb.deposit, 'EBT Cash Weight debit', ebt?.cb.deposit ?? 0, { help: 'debit' }],
-    [usesPoints(sums), points, `-${currency(pointsOf(sums), '', 1)}`],
+    [paid, points, `-${currency(paid)}`],
   ]);
 }
 
 /** What is left to pay with money. */
-export const toPay = (sums: Sums): number => {
-  const { deposit = 0, taxSaved = 0 } = sums.ebt?.total ?? {};
-  return orderTotal(sums.total) + deposit - taxSaved - pointsOf(sums);
-};
+export const toPay = (sums: Sums): number => roundCurrency(dueOf(sums.bill) - pointsOf(sums));
 
 export function savingRows({ total, isCreditCustomer, remainingCredit, isClubLost, isMember }: Sums): Row[] {
   const { giftsWithTax, clubsGiftsWithTax, clubsGiftsForView, simulateClubsGiftsForView, deliveryCost } = total;
@@ -109,24 +110,24 @@ export function savingRows({ total, isCreditCustomer, remainingCredit, isClubLos
   ]);
 }
 
-/** Who pays what of it: what is sent with the order. */
+/** Who pays what of that. */
 export function paymentRows(sums: Sums): Row[] {
-  const { payment, bill, ebt, total } = sums;
-  if (!payment?.paymentMethod) return [];
-  if (payment.paymentMethod === NAMES.EBT) {
-    const { amountWithTax = 0, taxSaved = 0 } = ebt?.total ?? {};
-    const card = roundCurrency(orderTotal(total)) - amountWithTax - taxSaved;
+  const { payment, bill } = sums;
+  const payments = paymentsOf(sums);
+  if (!payments.length) return [];
+  const rest = restOf(payments, bill);
+  if (payment!.paymentMethod === NAMES.EBT) {
+    const byEbt = (type: OrderPayment['typeId']) => payments.find(({ typeId }) => typeId === type)?.amount ?? 0;
     return toRows([
-      [true, 'EBT SNAP', payment.ebt?.fsAmount || 0],
-      [sums.isEbtCashAllowed, 'EBT Cash', payment.ebt?.cbAmount || 0],
-      [true, methodName(NAMES.CREDIT_CARD), Math.max(0, roundCurrency(card))],
+      [true, 'EBT SNAP', byEbt(EBT_SNAP)],
+      [sums.isEbtCashAllowed, 'EBT Cash', byEbt(EBT_CASH)],
+      [true, methodName(NAMES.CREDIT_CARD), rest],
     ]);
   }
-  const payments = orderPayments(payment, bill, sums.isRememberCardsMode);
-  const main = payments.at(-1)!.methodId === IDS.CREDIT_CARD ? NAMES.CREDIT_CARD : payment.paymentMethod;
+  const main = payments.at(-1)!.methodId === IDS.CREDIT_CARD ? NAMES.CREDIT_CARD : payment!.paymentMethod!;
   const parts = payments.filter(({ isMain, methodId }) => !isMain && methodId !== IDS.LOYALTY_POINTS);
   return toRows([
-    [true, methodName(main), restOf(payments, bill)],
+    [true, methodName(main), rest],
     ...parts.map(({ methodId, amount }): Entry => [true, paymentMethod(methodId) ?? '', amount!]),
   ]);
 }

@@ -16,13 +16,13 @@ import { Orders } from '../../orders/orders';
 import { getCashbackLabel } from '../../product/running-specials';
 import { OrderTime } from '../order-time/order-time';
 import { findProblem } from '../payment/validate';
-import { calculateEBTAmounts } from '../payments/ebt-amounts';
+import { billOf } from '../payments/bill';
+import { calculateEBTAmounts, fitEntered } from '../payments/ebt-amounts';
 import { ebtBranchSettings } from '../payments/ebt-branch-settings';
 import { PAYMENT_METHODS } from '../payments/methods';
 import type { PaymentDetails } from '../payments/types';
 import { CheckoutProcessCtrl } from '../process/process';
 import { STEPS } from '../step-order';
-import { billOf } from '../submission/bill';
 import { hasTime } from '../times/slots';
 import { type Sums, costRows, methodsText, paymentRows, savingRows, toPay } from './rows';
 import { SummaryRows, SummaryTotal } from './summary-rows';
@@ -105,7 +105,9 @@ export class CheckoutSummaryCtrl {
     const { wizard } = this;
     const { paymentDetails } = wizard;
     const ebt = paymentDetails?.paymentMethod === PAYMENT_METHODS.NAMES.EBT ? paymentDetails.ebt : undefined;
-    wizard.ebtCalculatedAmounts = calculateEBTAmounts(ebt, this.cart.getEBTEligible());
+    const eligible = this.cart.getEBTEligible();
+    if (ebt) fitEntered(ebt, eligible);
+    wizard.ebtCalculatedAmounts = calculateEBTAmounts(ebt, eligible);
   }
 
   /** What analytics is told of the order once it is placed. */

@@ -33,6 +33,15 @@ describe('what was chosen is found in the new records of an area', () => {
     expect([deliveryDay?.date, deliveryTime?.id]).toEqual([date, id]);
   });
 
+  it.each([2, 3, 5] as const)('a free slot of type %i of an area that has no others', type => {
+    const [chosen, again] = [slot(9, 8, { type }), slot(9, 8, { type })];
+    const only: BranchArea = { area: branchArea.area, times: { localDelivery: { [type]: again } } };
+    const today = day('2026-03-01', [chosen], true);
+    const found = findAgain({ deliveryDay: today, deliveryTime: chosen }, only);
+    expect(found).toEqual({ deliveryDay: today, deliveryTime: again });
+    expect(hasTime({ branchArea: only, ...found })).toBe(true);
+  });
+
   it('a way to ship, without a slot', () => {
     const chosen: TimesDetails = { deliveryChoice: 'shipping', deliveryDay: { ...post } };
     expect(findAgain(chosen, branchArea)).toEqual({ deliveryDay: post });

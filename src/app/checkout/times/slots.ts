@@ -26,15 +26,14 @@ export function findAgain(
     const isSame = (a: object, b: object) => keys.every(key => a[key as never] === b[key as never]);
     return { deliveryDay: times?.shipping?.find(each => deliveryDay && isSame(each, deliveryDay)) };
   }
-  const local = times?.localDelivery;
-  const wanted = deliveryTime?.id;
-  for (const day of wanted ? (local?.[REGULAR] ?? []) : []) {
-    const special = [local?.[DELIVERY_WITHIN_HOURS], local?.[EXPRESS_DELIVERY], local?.[DELIVERY_WITHIN_DAYS]];
-    const all = [...(day.times ?? []), ...(day.isToday ? special : [])];
-    const slot = all.find(each => each?.id === wanted);
-    if (slot) return { deliveryDay: day, deliveryTime: slot };
-  }
-  return {};
+  const { localDelivery: local = {} } = times ?? {};
+  const isWanted = (slot?: TimeSlot) => !!slot && slot.id === deliveryTime?.id;
+  const days = local[REGULAR] ?? [];
+  const regular = days.find(each => each.times?.some(isWanted));
+  if (regular) return { deliveryDay: regular, deliveryTime: regular.times.find(isWanted) };
+  // These belong to no day; an area may have nothing else.
+  const special = [local[DELIVERY_WITHIN_HOURS], local[EXPRESS_DELIVERY], local[DELIVERY_WITHIN_DAYS]].find(isWanted);
+  return special ? { deliveryDay: days[0] ?? (deliveryDay as SlotDay), deliveryTime: special } : {};
 }
 
 /** A time is chosen, and the area has it: the address may have changed since. */

@@ -27,6 +27,7 @@ import { OrderPreferences } from '../order-preferences/order-preferences';
 import { CheckoutProcessCtrl } from '../process/process';
 import { STEPS } from '../step-order';
 import type { BranchArea, TimesDetails, ValidationResult } from '../types';
+import { findItemsLimit } from './items-limit';
 import { CheckoutSlot, findAgain, putFirst, waysOf } from './slots';
 
 const { LOCAL_DELIVERY, SHIPPING } = DELIVERY_CHOICES;
@@ -136,8 +137,13 @@ export class CheckoutTimesCtrl {
     }
     if (!details.deliveryChoice || !ways.includes(details.deliveryChoice)) details.deliveryChoice = ways[0];
     this.changeTimeChoice();
-    this.config.setBranchArea(area.id, area.name, true);
+    // The shop's own area takes out of the cart what is too much for it.
+    if (!this.itemsLimit) this.config.setBranchArea(area.id, area.name, true);
     this.wizard.delivery.followMode(area.deliveryTypeId);
+  }
+
+  private get itemsLimit(): ValidationResult | undefined {
+    return findItemsLimit(this.details.branchArea, this.config, this.cart);
   }
 
   protected get isShipping(): boolean {
@@ -267,6 +273,7 @@ export class CheckoutTimesCtrl {
         selector: '#carrier_code',
       };
     }
+    if (this.itemsLimit) return this.itemsLimit;
     const isChosen = this.isShipping ? deliveryDay : deliveryTime;
     const kind = this.wizard.isDelivery ? 'delivery' : 'pickup';
     return isChosen ? undefined : { msg: `Sorry, no available ${kind} time slots` };

@@ -50,8 +50,8 @@ function open({
   });
   const fixture = TestBed.createComponent(AddGiftCardCtrl);
   fixture.componentRef.setInput('giftCards', METHODS);
-  fixture.componentRef.setInput('redeemedGiftCards', redeemed);
-  fixture.componentRef.setInput('usedCashback', usedCashback);
+  const details = { giftCards: redeemed, isUsedCashbackPoints: !!usedCashback, userPointsToCashback: usedCashback };
+  fixture.componentRef.setInput('details', details);
   const element: HTMLElement = fixture.nativeElement;
   const settle = async () => {
     await fixture.whenStable();

@@ -1,7 +1,6 @@
 import { Component, OnInit, inject, input } from '@angular/core';
 import { FormsModule } from '@angular/forms';
 import { Cart } from '../../../cart/cart';
-import { orderTotal } from '../../../cart/order-total';
 import { Config } from '../../../frame/config/config';
 import { MDesign } from '../../../frame/dialogs/m-design';
 import { QvDialog } from '../../../frame/dialogs/qv-dialog/qv-dialog';
@@ -9,15 +8,16 @@ import { roundCurrency } from '../../../frame/filters/currency';
 import { FILTERS } from '../../../frame/filters/filters';
 import { QvIcon } from '../../../frame/icons/icon';
 import type { AddressDetails } from '../../types';
+import { costOf } from '../bill';
 import { AmountField } from '../fields/amount-field';
 import { CvvPicture } from '../fields/cvv-picture';
 import { FieldHelp } from '../fields/field-help';
-import { GiftCards, sumOf } from '../gift-cards';
+import { GiftCards, leftToPay, sumOf } from '../gift-cards';
 import { PAYMENT_METHODS, PaymentMethodId } from '../methods';
 import { PaymentMethodPipe } from '../payment-method';
 import { PaymentsService } from '../payments-service';
 import { StoredCards } from '../stored-cards';
-import type { CheckoutPaymentMethod } from '../types';
+import type { CheckoutPaymentMethod, PaymentDetails } from '../types';
 import { giftCardTexts, shorten } from './texts';
 
 const { CREDIT_CARD, TAV_PLUS, TAV_PLUS_LIGHT, MAX_GIFT_CARD, FINITI } = PAYMENT_METHODS.IDS;
@@ -54,10 +54,9 @@ export class AddGiftCardCtrl implements OnInit {
   private readonly cart = inject(Cart);
 
   readonly giftCards = input.required<CheckoutPaymentMethod[]>();
-  readonly redeemedGiftCards = input<GiftCards>({});
+  /** How the order is paid so far. */
+  readonly details = input<PaymentDetails>({});
   readonly mainPaymentMethod = input<number>();
-  /** What the shopper's points pay of the order. */
-  readonly usedCashback = input(0);
   readonly addressDetails = input<AddressDetails>();
 
   protected readonly texts = giftCardTexts(this.config);
@@ -72,7 +71,7 @@ export class AddGiftCardCtrl implements OnInit {
   private readonly removed: GiftCards = {};
 
   ngOnInit(): void {
-    this.redeemed = { ...this.redeemedGiftCards() };
+    this.redeemed = { ...this.details().giftCards };
     const offered = this.giftCards() as typeof this.cards;
     const order = this.config.retailer!.settings.giftCardOrders;
     this.cards = order
@@ -84,10 +83,7 @@ export class AddGiftCardCtrl implements OnInit {
   }
 
   protected get balanceToBePayed(): number {
-    return Math.max(
-      0,
-      roundCurrency(roundCurrency(orderTotal(this.cart.total) - this.usedCashback()) - sumOf(this.redeemed)),
-    );
+    return leftToPay(this.details(), costOf(this.cart.total), sumOf(this.redeemed));
   }
 
   protected get isRedeemedGiftCardsExist(): boolean {

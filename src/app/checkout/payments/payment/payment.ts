@@ -1,4 +1,4 @@
-import { Component, DestroyRef, OnInit, inject, input } from '@angular/core';
+import { Component, OnInit, inject, input } from '@angular/core';
 import { FormsModule } from '@angular/forms';
 import type { PaypalAccount, UserSettings } from '../../../account/types';
 import { User } from '../../../account/user';
@@ -6,7 +6,6 @@ import type { DeliveryType } from '../../../areas/enums';
 import { Cart } from '../../../cart/cart';
 import { Config } from '../../../frame/config/config';
 import { MDesign } from '../../../frame/dialogs/m-design';
-import { Events } from '../../../frame/events';
 import { FILTERS } from '../../../frame/filters/filters';
 import { creditCardName } from '../../../frame/filters/words';
 import { translate } from '../../../frame/filters/translate';
@@ -19,7 +18,8 @@ import type { Culture } from '../../../translations/languages';
 import { CHECKOUT_METHODS } from '../../enums';
 import { PaymentMethodDescription } from '../../payment-method-description';
 import type { AddressDetails } from '../../types';
-import { findCashbackClub, reckonCashback, takePoints } from '../cashback';
+import { costOf } from '../bill';
+import { findCashbackClub, takePoints } from '../cashback';
 import { ebtEligibleOf } from '../ebt-amounts';
 import { isEbtOffered } from '../ebt-branch-settings';
 import { dropExceedingGiftCards, setGiftCards } from '../gift-cards';
@@ -88,6 +88,9 @@ export class Payment implements OnInit {
   /** The shopper wants to go on: what is missing is told beside its field. */
   readonly showErrors = input(false);
 
+  /** Settles when it is known how many points the shopper has, or that nobody can say. */
+  pointsAsked: Promise<void> = Promise.resolve();
+
   protected readonly names = PAYMENT_METHODS.NAMES;
   protected readonly icons = ICONS;
   protected readonly creditCardDisplay = tryParseJson<Partial<Record<Culture, CreditCardTexts>>>(
@@ -109,10 +112,6 @@ export class Payment implements OnInit {
   protected readonly backupText =
     'Please provide a credit card as backup. Any additional charges will be made to this payment method';
 
-  constructor() {
-    inject(Events).on('cart.totalCalculated', () => this.reckon(), inject(DestroyRef));
-  }
-
   ngOnInit(): void {
     const { config } = this;
     const [details, user] = [this.paymentDetails(), this.user()];
@@ -127,11 +126,10 @@ export class Payment implements OnInit {
     this.offerMethods(
       this.order() ? methods.filter(({ name }) => name !== TAV_PLUS && name !== TAV_PLUS_LIGHT) : methods,
     );
-    const { calculating, finalPriceWithTax } = this.cart.total;
-    this.hasDropped = !calculating && dropExceedingGiftCards(details, finalPriceWithTax);
+    const { total } = this.cart;
+    this.hasDropped = !total.calculating && dropExceedingGiftCards(details, costOf(total));
     if (this.order()) return;
     findCashbackClub(details, config, this.loyalty);
-    this.reckon();
     void this.askPoints();
   }
 
@@ -168,7 +166,12 @@ export class Payment implements OnInit {
   }
 
   protected presentLoyaltyPointsComponent(): boolean {
-    const { activeCashbackLoyalty: club, userCashbackLoyalty, isLoyaltyPackageEnabled } = this.paymentDetails();
+    const {
+      activeCashbackLoyalty: club,
+      userCashbackLoyalty,
+      isLoyaltyPackageEnabled,
+      pointsBalance,
+    } = this.paymentDetails();
     const method = this.paymentMethodModel;
     return (
       !!method &&
@@ -176,7 +179,7 @@ export class Payment implements OnInit {
       method.name !== EBT &&
       !!isLoyaltyPackageEnabled &&
       !!club?.loyaltyPages?.paymentDetailsPage?.isActive &&
-      (!!club.isMinPointsRequired || !!userCashbackLoyalty?.points)
+      (!!pointsBalance || !!club.isMinPointsRequired || !!userCashbackLoyalty?.points)
     );
   }
 
@@ -186,14 +189,6 @@ export class Payment implements OnInit {
     if (isStandAlone && name !== EBT) setGiftCards(details, {});
     details.paymentMethod = name;
     details.isStandAlonePaymentMethod = isStandAlone;
-    this.reckon();
-  }
-
-  /** What gift cards and points may pay follows the cart and each other. */
-  protected reckon(): void {
-    const { calculating, finalPriceWithTax } = this.cart.total;
-    if (calculating) return;
-    reckonCashback(this.paymentDetails(), finalPriceWithTax);
   }
 
   protected async openPaypalWindow(): Promise<void> {
@@ -230,17 +225,24 @@ export class Payment implements OnInit {
     details.isStandAlonePaymentMethod = method?.isStandAlone;
   }
 
-  private async askPoints(): Promise<void> {
+  protected askPoints(): Promise<void> {
     const details = this.paymentDetails();
     const { userCashbackLoyalty: membership, activeCashbackLoyalty: club } = details;
-    if (!membership || !club) return;
-    try {
-      takePoints(details, await this.loyalty.getUserCashbackPoints(membership.id, club.pointsDecimalRound));
-    } catch {
-      // Without a proof of the points they can't pay.
-      details.isUsedCashbackPoints = false;
-    }
-    this.reckon();
+    if (!membership || !club) return Promise.resolve();
+    // What was known before stays until there is news.
+    const isKnown = membership.points !== undefined;
+    if (!isKnown) details.pointsBalance = 'asked';
+    const answer = this.loyalty.getUserCashbackPoints(membership.id, club.pointsDecimalRound, { hideError: true });
+    return (this.pointsAsked = answer.then(
+      points => {
+        details.pointsBalance = undefined;
+        takePoints(details, points);
+      },
+      () => {
+        // Without a proof of the points they can't pay.
+        if (!isKnown) Object.assign(details, { pointsBalance: 'failed', isUsedCashbackPoints: false });
+      },
+    ));
   }
 }
 

@@ -2,7 +2,6 @@ import { Component, inject } from '@angular/core';
 import { DELIVERY_TYPES } from '../../../areas/enums';
 import { User } from '../../../account/user';
 import { Cart } from '../../../cart/cart';
-import { orderTotal } from '../../../cart/order-total';
 import type { CartTotals } from '../../../cart/types';
 import { Config } from '../../../frame/config/config';
 import { currency } from '../../../frame/filters/currency';
@@ -10,7 +9,8 @@ import { FILTERS } from '../../../frame/filters/filters';
 import { translate } from '../../../frame/filters/translate';
 import { Root } from '../../../frame/root';
 import { Orders } from '../../../orders/orders';
-import { calculateEBTAmounts, ebtEligibleOf } from '../../payments/ebt-amounts';
+import { costOf, dueOf } from '../../payments/bill';
+import { calculateEBTAmounts, ebtEligibleOf, fitEntered } from '../../payments/ebt-amounts';
 import { ebtBranchSettings } from '../../payments/ebt-branch-settings';
 import { PAYMENT_METHODS } from '../../payments/methods';
 import { type Row, type Sums, costRows, methodsText, paymentRows, savingRows, toPay } from '../../summary/rows';
@@ -50,22 +50,29 @@ export class UpdateOrderSummaryCtrl {
       return;
     }
     if (!frame.checkOrder()) return;
-    const isEbt = details.paymentMethod === PAYMENT_METHODS.NAMES.EBT;
-    frame.ebtCalculatedAmounts = isEbt
-      ? calculateEBTAmounts(details.ebt, ebtEligibleOf(this.cart, inject(Orders), order!))
-      : undefined;
+    if (details.paymentMethod === PAYMENT_METHODS.NAMES.EBT) {
+      const eligible = ebtEligibleOf(this.cart, inject(Orders), order!);
+      fitEntered((details.ebt ??= {}), eligible, costOf(this.total).total - this.before);
+      frame.ebtCalculatedAmounts = calculateEBTAmounts(details.ebt, eligible);
+    }
     const submission = new UpdateSubmission(frame, () => toPay(this.sums));
     Object.assign(frame, { forward: () => submission.submit(), back: () => frame.goToStep('payment') });
   }
 
+  /** What the order was to cost. */
+  private get before(): number {
+    return this.frame.order?.initialCheckoutCharge ?? 0;
+  }
+
+  /** Only what it costs more is paid. */
   protected get chargeRows(): Row[] {
-    const { sums, frame } = this;
-    const before = frame.order?.initialCheckoutCharge ?? 0;
+    const { before, sums } = this;
+    const bill = { ...sums.bill, total: sums.bill.total - before };
     return [
       { label: translate('Payment method'), amount: methodsText(sums.payment?.paymentMethod) },
-      ...(sums.ebt ? paymentRows(sums) : []),
+      ...(sums.ebt ? paymentRows({ ...sums, bill }) : []),
       { label: translate('Previously Charged'), amount: currency(before) },
-      { label: translate('Remaining Balance'), amount: currency(orderTotal(sums.total) - before) },
+      { label: translate('Remaining Balance'), amount: currency(dueOf(bill)) },
     ];
   }
 
@@ -73,12 +80,13 @@ export class UpdateOrderSummaryCtrl {
     const { config, frame, root } = this;
     const { creditCards, loyaltyClubCardId } = this.user.settings;
     const { paymentMethod, creditCard } = frame.paymentDetails!;
+    const ebt = frame.ebtCalculatedAmounts;
     const hasClubCard = !!creditCards?.some(({ isLoyalty }) => isLoyalty);
     return {
       total: this.total,
-      bill: { total: orderTotal(this.total) },
+      bill: { ...costOf(this.total), taxSaved: ebt?.total.taxSaved, deposit: ebt?.total.deposit },
       payment: frame.paymentDetails,
-      ebt: frame.ebtCalculatedAmounts,
+      ebt,
       isDelivery: frame.order?.branchDeliveryTypeId !== DELIVERY_TYPES.PICKUP,
       isCreditCustomer: root.isCreditCustomer,
       remainingCredit: root.creditCustomerRemainingSum || 0,

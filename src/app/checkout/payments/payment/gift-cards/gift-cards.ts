@@ -1,4 +1,4 @@
-import { Component, inject, input, output } from '@angular/core';
+import { Component, inject, input } from '@angular/core';
 import { Config } from '../../../../frame/config/config';
 import { MDesign } from '../../../../frame/dialogs/m-design';
 import { FILTERS } from '../../../../frame/filters/filters';
@@ -67,8 +67,6 @@ export class GiftCardsSection {
   /** The kinds that can be added; none where the main method takes no other beside it. */
   readonly methods = input.required<CheckoutPaymentMethod[]>();
   readonly mainPaymentMethod = input<number>();
-  /** Others pay now, or other sums. */
-  readonly changed = output();
 
   protected readonly giftCardDisplay = tryParseJson<
     Partial<Record<Culture, { sectionTitle?: string; sectionSubTitle?: string; cardButton?: string }>>
@@ -80,17 +78,15 @@ export class GiftCardsSection {
 
   protected removeGiftCard({ methodId }: GiftCardRedemption): void {
     const { [methodId]: _, ...others } = this.details().giftCards!;
-    this.take(others);
+    setGiftCards(this.details(), others);
   }
 
   protected async openGiftCardsPopup(): Promise<void> {
-    const { giftCards = {}, isUsedCashbackPoints, userCashbackLoyalty } = this.details();
     const load = () => import('../../add-gift-card/add-gift-card').then(m => m.AddGiftCardCtrl);
     const inputs = {
       giftCards: this.methods(),
-      redeemedGiftCards: giftCards,
+      details: this.details(),
       mainPaymentMethod: this.mainPaymentMethod(),
-      usedCashback: isUsedCashbackPoints ? (userCashbackLoyalty?.availableUserCashback ?? 0) : 0,
       addressDetails: this.addressDetails(),
     };
     const answer = await this.design
@@ -99,11 +95,6 @@ export class GiftCardsSection {
         ...{ clickOutsideToClose: false, escapeToClose: false },
       })
       .catch(() => undefined);
-    if (answer && Object.keys(answer).length) this.take(answer);
-  }
-
-  private take(cards: GiftCards): void {
-    setGiftCards(this.details(), cards);
-    this.changed.emit();
+    if (answer && Object.keys(answer).length) setGiftCards(this.details(), answer);
   }
 }

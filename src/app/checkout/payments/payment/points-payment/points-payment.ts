@@ -1,12 +1,15 @@
-import { Component, DestroyRef, inject, input } from '@angular/core';
+import { Component, DestroyRef, inject, input, output } from '@angular/core';
 import { Cart } from '../../../../cart/cart';
 import { Config } from '../../../../frame/config/config';
 import { MDesign } from '../../../../frame/dialogs/m-design';
 import { CurrencyPipe } from '../../../../frame/filters/currency';
-import { translate } from '../../../../frame/filters/translate';
+import { TranslatePipe, translate } from '../../../../frame/filters/translate';
+import { LoadFailed } from '../../../../frame/widgets/load-failed';
 import { PointsRedemption } from '../../../../loyalty/points-redemption';
 import type { Culture } from '../../../../translations/languages';
-import { leftForCard, reckonCashback } from '../../cashback';
+import { type Bill, costOf } from '../../bill';
+import { earnedPoints, usableCashback } from '../../cashback';
+import { leftToPay } from '../../gift-cards';
 import type { PaymentDetails } from '../../types';
 
 const ANIMATION_MS = 5000;
@@ -15,7 +18,7 @@ type Page = 'beforeRedemption' | 'afterRedemption';
 /** Offers to pay with the points of the shopper's club, and tells what this order earns. */
 @Component({
   selector: 'points-payment',
-  imports: [CurrencyPipe],
+  imports: [CurrencyPipe, LoadFailed, TranslatePipe],
   templateUrl: './points-payment.html',
   styleUrl: './points-payment.scss',
 })
@@ -25,6 +28,8 @@ export class PointsPayment {
   private readonly design = inject(MDesign);
   private readonly redemption = inject(PointsRedemption);
   readonly details = input.required<PaymentDetails>();
+  /** Asks for the balance again. */
+  readonly retry = output();
   protected isBusy = false;
   private timer?: ReturnType<typeof setTimeout>;
 
@@ -47,11 +52,22 @@ export class PointsPayment {
     return !this.club.isMinPointsRequired || this.points >= (this.club.minPointsNum ?? 0);
   }
 
+  private get bill(): Bill {
+    return costOf(this.cart.total);
+  }
+
+  /** What the points can pay, or do. */
+  protected get usable(): number {
+    return usableCashback(this.details(), this.bill);
+  }
+
   /** Gift cards lower what points may pay, down to nothing. */
   protected get canRedeem(): boolean {
-    const details = this.details();
-    const isLeft = leftForCard(details, this.cart.total.finalPriceWithTax) > 0;
-    return !isLeft || !!details.userCashbackLoyalty?.availableUserCashback;
+    return !leftToPay(this.details(), this.bill) || !!this.usable;
+  }
+
+  protected get earned(): number | undefined {
+    return earnedPoints(this.details(), this.bill);
   }
 
   protected get pointsLabel(): string {
@@ -75,9 +91,8 @@ export class PointsPayment {
     if (this.isBusy) return;
     const details = this.details();
     const membership = details.userCashbackLoyalty!;
-    const goods = this.cart.total.finalPriceWithTax;
-    const amount = membership.availableUserCashback ?? 0;
-    if (leftForCard(details, goods) <= 0) {
+    const amount = this.usable;
+    if (!leftToPay(details, this.bill)) {
       return void this.design.alert('לא ניתן לממש את נקודות המועדון (קאשבק) אם הסכום לתשלום בכרטיס האשראי הוא 0');
     }
     await this.change(() => this.redemption.redeem(membership, amount, membership.pointsToken));
@@ -103,7 +118,6 @@ export class PointsPayment {
     const details = this.details();
     if (details.userCashbackLoyalty) details.userCashbackLoyalty.redeemedPointsAmount = amount;
     details.isRedeemedNow = details.isUsedCashbackPoints = !!amount;
-    reckonCashback(details, this.cart.total.finalPriceWithTax);
   }
 
   private own(page: Page): Record<string, string> | undefined {

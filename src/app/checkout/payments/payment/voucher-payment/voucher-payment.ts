@@ -1,11 +1,12 @@
 import { Component, inject, input } from '@angular/core';
 import { Cart } from '../../../../cart/cart';
-import { orderTotal } from '../../../../cart/order-total';
 import { MDesign } from '../../../../frame/dialogs/m-design';
 import { roundCurrency } from '../../../../frame/filters/currency';
 import { FILTERS } from '../../../../frame/filters/filters';
 import { QvIcon } from '../../../../frame/icons/icon';
+import { costOf } from '../../bill';
 import { AmountField } from '../../fields/amount-field';
+import { leftToPay } from '../../gift-cards';
 import type { PaymentMethodId } from '../../methods';
 import { PaymentsService } from '../../payments-service';
 import type { GiftCardBalance, PaymentDetails } from '../../types';
@@ -74,15 +75,15 @@ export class VoucherPayment {
   protected isAdding = false;
 
   protected get problem(): string | undefined {
-    const { amount = 0 } = this.details().tavPlusCard ?? {};
-    return (amount ?? 0) > voucherLimit(this.details(), this.cart.total) ? 'Amount exceeded order balance' : undefined;
+    const { amount } = this.details().tavPlusCard ?? {};
+    return (amount ?? 0) > voucherLimit(this.details(), costOf(this.cart.total))
+      ? 'Amount exceeded order balance'
+      : undefined;
   }
 
   protected get remaining(): number {
-    return Math.max(
-      0,
-      roundCurrency(orderTotal(this.cart.total)) - Math.max(0, this.details().tavPlusCard?.amount ?? 0),
-    );
+    const left = leftToPay(this.details(), costOf(this.cart.total));
+    return Math.max(0, roundCurrency(left - Math.max(0, this.details().tavPlusCard?.amount ?? 0)));
   }
 
   protected async addTavPlusCard(): Promise<void> {
@@ -100,7 +101,7 @@ export class VoucherPayment {
     const details = this.details();
     const { balance, token, lastFourDigits } = voucher;
     details.tavPlusCard = { balance, token, lastFourDigits };
-    details.tavPlusCard.amount = voucherLimit(details, this.cart.total);
+    details.tavPlusCard.amount = voucherLimit(details, costOf(this.cart.total));
   }
 
   protected openTavPlusExampleDialog(): void {

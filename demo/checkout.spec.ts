@@ -1,0 +1,126 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import { ebtEligible } from '../src/app/cart/ebt.ts';
+import { priceLine } from '../src/app/cart/price.ts';
+import { serverQuantity, serverSoldBy } from '../src/app/cart/server-line.ts';
+import { calculateTotals } from '../src/app/cart/totals.ts';
+import type { CartLine, CartLocals, CartTotals, ServerCart, ServerCartAnswer } from '../src/app/cart/types.ts';
+import { costOf } from '../src/app/checkout/payments/bill.ts';
+import { calculateEBTAmounts, fitEntered } from '../src/app/checkout/payments/ebt-amounts.ts';
+import { leftToPay, setGiftCards } from '../src/app/checkout/payments/gift-cards.ts';
+import type { PaymentMethodId, PaymentMethodName } from '../src/app/checkout/payments/methods.ts';
+import { orderPayments } from '../src/app/checkout/payments/order-payments.ts';
+import type { PaymentDetails } from '../src/app/checkout/payments/types.ts';
+import { type Row, type Sums, costRows, paymentRows, toPay } from '../src/app/checkout/summary/rows.ts';
+import type { Product } from '../src/app/product/product.ts';
+import { timesOf } from './data/slots.ts';
+import { type DemoOptions, createDemo } from './server.ts';
+import { heron } from './shops.ts';
+
+const random = (below: number) => Math.floor(Math.random() * below);
+const pick = <T>(values: readonly T[]): T => values[random(values.length)];
+const cents = (amount: number) => Math.round(amount * 100) / 100;
+
+/** The cart as the app prices it. */
+function priced({ lines }: ServerCart, isTaxIncluded: boolean) {
+  const locals = { isRegularPriceWithTax: isTaxIncluded, includeTaxInPrice: isTaxIncluded } as CartLocals;
+  const own = lines.map(from => {
+    const product = from.product as Product;
+    const line = { ...from, quantity: serverQuantity(from, product), soldBy: serverSoldBy(from, product) } as CartLine;
+    priceLine(line, locals);
+    return line;
+  });
+  const noPass = { multiPassDiscount: 0, multiPassObligo: 0, multiPassNoDiscountDepartments: [] };
+  return { lines: own, total: calculateTotals(own, locals, noPass) as CartTotals };
+}
+
+/** What somebody chose while the order cost so much. */
+function choose(total: CartTotals): PaymentDetails {
+  const paymentMethod: PaymentMethodName = pick(['CreditCard', 'EBT', 'TavPlus']);
+  const details: PaymentDetails = { paymentMethod, isUsedCashbackPoints: !random(2), userPointsToCashback: random(80) };
+  details.userCashbackLoyalty = { id: 1, loyaltyClubId: 1 };
+  if (paymentMethod === 'EBT') details.ebt = { fsAmount: random(9000) / 100, cbAmount: random(9000) / 100 };
+  for (const methodId of [34, 24] as PaymentMethodId[]) {
+    const amount = cents(Math.min(random(9000) / 100, leftToPay(details, costOf(total))));
+    if (paymentMethod !== 'EBT' && amount)
+      setGiftCards(details, { ...details.giftCards, [methodId]: { methodId, amount } });
+  }
+  if (paymentMethod === 'TavPlus') details.tavPlusCard = { amount: random(9000) / 100 };
+  return details;
+}
+
+const order = {
+  ...{ areaId: 101, deliveryMethod: 1, phoneNumber: '1', phoneNumberObject: {}, customPhoneValidation: false },
+  ...{ languageId: 2, geoCoordinates: {} },
+};
+
+/** A cart that has lost a product since its payment was chosen, as other devices change carts. */
+async function checkOut({ state, server }: Awaited<ReturnType<typeof createDemo>>) {
+  const { id: retailer, isRegularPriceWithTax } = state.retailer as { id?: unknown; isRegularPriceWithTax?: unknown };
+  const post = async (path: string, payload: object) => {
+    const url = `/v2/retailers/${retailer}/branches/1/${path}?appId=3`;
+    return server.inject({ method: 'POST', url, payload, headers: { authorization: 'Bearer t' } });
+  };
+  const read = async (lines: object[]) => {
+    const { cart } = (await post('carts', { lines })).json() as ServerCartAnswer;
+    return { id: cart!.id, ...priced(cart!, !!isRegularPriceWithTax) };
+  };
+  const products = state.products.filter(({ branch }) => branch.isVisible && !branch.isOutOfStock);
+  const lines = Array.from({ length: 2 + random(5) }, () => {
+    const { id, isWeighable } = pick(products);
+    const quantity = isWeighable ? (1 + random(60)) / 20 : 1 + random(4);
+    return { retailerProductId: id, quantity, soldBy: isWeighable ? 'Weight' : null };
+  });
+  const fee = { retailerProductId: -1, type: 2, quantity: 1, areaId: order.areaId };
+  const payment = choose((await read([...lines, fee])).total);
+  const { id: cartId, lines: left, total } = await read([lines[0], fee]);
+
+  const eligible = ebtEligible(left);
+  if (payment.ebt) fitEntered(payment.ebt, eligible);
+  const ebt = payment.ebt && calculateEBTAmounts(payment.ebt, eligible);
+  const { taxSaved, deposit } = ebt?.total ?? {};
+  const bill = { ...costOf(total), taxSaved, deposit };
+  const sums = { total, bill, payment, ebt, isEbtCashAllowed: true } as Sums;
+
+  const area = state.retailer.branches[0].areas.find(({ id }) => id === order.areaId)!;
+  const days = timesOf(area, state.now(), state.takenSlots).localDelivery![1]!;
+  const deliveryTimeId = days.flatMap(({ times }) => times ?? [])[0].id;
+  const payments = orderPayments(payment, bill, true);
+  const sent = { ...order, cartId, payments, deliveryTimeId, taxSaved, ebtWeightDeposit: deposit };
+  const answer = await post('users/501/_checkout', sent);
+  return { sums, answer, placed: state.orders.at(-1)! };
+}
+
+/** The sums of the rows, in cents. */
+const amounts = (rows: Row[]) => rows.map(({ amount }) => Math.round(Number(amount.replace(/[^\d.-]/g, '')) * 100));
+const sum = (all: number[]) => all.reduce((total, each) => total + each, 0);
+
+for (const [name, options] of Object.entries<DemoOptions>({ 'tax in its prices': {}, 'tax on top': heron })) {
+  test(`a shop with ${name} charges what the summary says, whoever pays what of it`, async () => {
+    const demo = await createDemo(options);
+    demo.state.sessions.set('t', 501);
+    for (const { branch } of demo.state.products) {
+      Object.assign(branch, { isEbtEligible: !random(2), isEbtCashEligible: !random(2) });
+    }
+    for (let run = 0; run < 150; run++) {
+      const { sums, answer, placed } = await checkOut(demo);
+      const [costs, shares] = [costRows(sums), paymentRows(sums)];
+      const what = JSON.stringify({ payment: sums.payment, bill: sums.bill, costs, shares });
+      assert.equal(answer.statusCode, 200, `${answer.body} ${what}`);
+      const { mainPayment, ebtSNAPPayment, ebtCashPayment, secondaryPayments = [] } = placed.paymentData!;
+      const isPoints = ({ paymentMethodId }: { paymentMethodId?: number }) => paymentMethodId === 11;
+      const charged = [
+        mainPayment,
+        ebtSNAPPayment,
+        ebtCashPayment,
+        ...secondaryPayments.filter(each => !isPoints(each)),
+      ];
+      const inCents = charged.map(part => Math.round((part?.initialAmount ?? 0) * 100)).filter(Boolean);
+      assert.deepEqual(amounts(shares).filter(Boolean).sort(), inCents.sort(), what);
+      // What is taken off stands among the costs.
+      const due = Math.round(toPay(sums) * 100);
+      assert.deepEqual([sum(amounts(costs)), sum(amounts(shares))], [due, due], what);
+    }
+    await demo.server.close();
+  });
+}

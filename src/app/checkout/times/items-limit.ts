@@ -1,0 +1,18 @@
+import type { Cart } from '../../cart/cart';
+import { isActiveProductLine } from '../../cart/line';
+import type { Config } from '../../frame/config/config';
+import { translate } from '../../frame/filters/translate';
+import type { BranchArea, ValidationResult } from '../types';
+
+/** What is said of an area that takes fewer products than there are in the cart. */
+export function findItemsLimit(
+  chosen: BranchArea | undefined,
+  { branch }: Pick<Config, 'branch'>,
+  { lines }: Pick<Cart, 'lines'>,
+): ValidationResult | undefined {
+  const { name, deliveryItemsLimit: limit } = branch?.areas?.find(({ id }) => id === chosen?.area.id) ?? {};
+  if (!limit || Object.values(lines).filter(isActiveProductLine).length <= limit) return undefined;
+  const most = translate('Limited to {deliveryItemsLimit} products', limit).replace('{deliveryItemsLimit}', `${limit}`);
+  const advice = translate('Your cart has more: take some out, or choose another place');
+  return { msg: `${name}: ${most}. ${advice}.` };
+}
