@@ -1,5 +1,13 @@
 import { ErrorHandler, Injector } from '@angular/core';
-import { Ng2StateDeclaration, RawParams, RejectType, Transition, UIRouter, UrlParts } from '@uirouter/angular';
+import {
+  Ng2StateDeclaration,
+  RawParams,
+  RejectType,
+  Rejection,
+  Transition,
+  UIRouter,
+  UrlParts,
+} from '@uirouter/angular';
 import { Loading } from '../api/loading';
 import { isOutage } from '../api/outage';
 import type { RequestError } from '../api/types';
@@ -9,6 +17,7 @@ import type { Errors } from '../../start/errors';
 import { Address } from './address';
 import { inLanguage, languagePrefix } from './language-path';
 import { registerOnDemand } from './on-demand';
+import { fetchScreens } from './screen';
 
 /** Old addresses and the new ones that they lead to; the query is carried over. */
 const REDIRECTS = {
@@ -61,6 +70,16 @@ export function configureRouter(router: UIRouter, injector: Injector, states: re
     transition.promise.then(done, done);
   };
   router.transitionService.onBefore({}, showLoading, { priority: 100 });
+
+  router.transitionService.onStart({}, fetchScreens, { priority: 1000 });
+  // What a screen still notes in its address doesn't keep the shopper from leaving it.
+  const isLate = (transition: Transition) => {
+    const underway = router.globals.transition;
+    const isNote = transition.to() === transition.from() && transition.options().location === 'replace';
+    const isLeaving = !!underway && underway.success === undefined && underway.to() !== underway.from();
+    return isNote && isLeaving ? Rejection.superseded().toPromise() : undefined;
+  };
+  router.transitionService.onBefore({}, isLate, { priority: 200 });
 
   const address = injector.get(Address);
   router.transitionService.onSuccess({}, () => address.settle());

@@ -36,6 +36,11 @@ export interface Screen extends Omit<Ng2StateDeclaration, 'resolve' | 'data' | '
   load?: () => Promise<Type<unknown>>;
 }
 
+/** What a declared screen keeps for `fetchScreens`. */
+interface Fetched {
+  fetchView?: () => Promise<void>;
+}
+
 /** Declares a screen's address and how to get its code. */
 export function screen({ view = '$default@', load, resolve = {}, failsTo, ...state }: Screen): Ng2StateDeclaration {
   const repeated = [...(state.url ?? '').matchAll(/[:{?&](\w+)/g)].map(([, name]) => name).find(isRootParam);
@@ -56,12 +61,19 @@ export function screen({ view = '$default@', load, resolve = {}, failsTo, ...sta
     }),
     ...(load && {
       views: { [view]: target },
-      lazyLoad: async () => {
-        [target.component] = await Promise.all([load(), loadTexts(EnLanguage)]);
-        return {};
+      fetchView: async () => {
+        if (!target.component) [target.component] = await Promise.all([load(), loadTexts(EnLanguage)]);
       },
     }),
   };
+}
+
+/**
+ * Fetches the code of the screens that the step leads to. Only within a step that has started does the router see that
+ * another has overtaken it, which its own `lazyLoad` doesn't wait for.
+ */
+export async function fetchScreens(transition: Transition): Promise<void> {
+  await Promise.all(transition.entering().map(state => (state as Fetched).fetchView?.()));
 }
 
 /** Values got before a state is entered. */
