@@ -1,4 +1,6 @@
+import { TestBed } from '@angular/core/testing';
 import { createAccount } from '../../testing/account';
+import { Events } from '../frame/events';
 import { LOGIN_WITH_OTP_OPTIONS, ORGANIZATION_TYPES } from './enums';
 
 let account: ReturnType<typeof createAccount>;
@@ -101,14 +103,15 @@ it.each([
   ['who was logged in before goes on', 5, true],
   ['another shopper begins anew', 6, false],
 ])('after a login that the back end ended, %s', async (_, userId, goesOn) => {
-  const { config, logIn, reload, request, session } = account;
+  const { logIn, reload, request, session } = account;
   await logIn();
-  config['checkoutData'] = { method: 'delivery' };
+  const cleared = vi.fn();
+  TestBed.inject(Events).on('logout', cleared);
   session.setUserLoginData();
   request.mockResolvedValue({ userId, token: 't', isPolicyApproved: true });
   await session.login('somebody@shop.example', 'secret');
   vi.advanceTimersByTime(50);
-  expect([!!config['checkoutData'], !reload.mock.calls.length]).toEqual([goesOn, goesOn]);
+  expect([!cleared.mock.calls.length, !reload.mock.calls.length]).toEqual([goesOn, goesOn]);
   expect(session.getUserLoginData()?.uid).toBe(userId);
 });
 

@@ -229,7 +229,6 @@ export class Session {
     for (const key of [LOGIN_KEY, FORMER_KEY, 'deliveryArea', 'ageRestriction', 'newAddress']) {
       localStorage.removeItem(key);
     }
-    delete (this.config as { checkoutData?: unknown }).checkoutData;
     this.events.emit('logout');
   }
 

@@ -3,25 +3,16 @@ import { StateService, UIView } from '@uirouter/angular';
 import { QvDeliveryTimesService } from '../areas/delivery-times';
 import { CartCtrl } from '../cart/cart/cart';
 import { CartUnreachable } from '../cart/cart-unreachable';
-import type { Product } from '../product/product';
-import { Config } from '../frame/config/config';
 import { Events } from '../frame/events';
 import { TranslatePipe } from '../frame/filters/translate';
 import { Root } from '../frame/root';
 import { LoadFailed } from '../frame/widgets/load-failed';
 import { keepDetails } from './address/given-details';
 import { CHECKOUT_METHODS } from './enums';
+import { OrderDraft } from './order-draft';
 import { CHECKOUT, PROCESS } from './step-order';
-import type { TimesDetails } from './types';
 
-declare module '../frame/events' {
-  interface AppEvents {
-    /** The shopper gives up the checkout. */
-    'app.cart.checkout.exit': void;
-  }
-}
-
-/** The way into the checkout. It outlives the steps, so they leave here what the end of the checkout needs. */
+/** The way into the checkout. */
 @Component({
   selector: 'qv-checkout',
   imports: [CartUnreachable, LoadFailed, TranslatePipe, UIView],
@@ -50,7 +41,7 @@ declare module '../frame/events' {
   `,
 })
 export class CheckoutCtrl {
-  private readonly config = inject(Config);
+  private readonly draft = inject(OrderDraft);
   private readonly events = inject(Events);
   private readonly root = inject(Root);
   protected readonly state = inject(StateService);
@@ -59,21 +50,6 @@ export class CheckoutCtrl {
 
   /** The branch delivers in several ways: the shopper says first which. */
   hasBeforeState = false;
-  isPickAndGo = false;
-
-  timesDetails?: TimesDetails;
-  isDelivery?: boolean;
-  isActiveMobileExpress?: boolean;
-  /** What is to be paid. */
-  summaryData?: { total: number };
-
-  // For the event that tells analytics of the purchase.
-  dataLayerCartProducts?: Product[];
-  deliveryType?: string;
-  taxAmount?: number;
-  shippingCost?: number;
-  grandTotal?: number;
-  couponData?: string;
 
   constructor() {
     inject(CartCtrl).showCheckoutView = true;
@@ -90,15 +66,15 @@ export class CheckoutCtrl {
     this.hasBeforeState = !only || others.length > 0;
     if (!isHere) return;
     const single = this.hasBeforeState ? undefined : CHECKOUT_METHODS.BY_DELIVERY_TYPE[Number(only) as 1];
-    const method = this.config.checkoutData?.method ?? single;
+    const method = this.draft.method ?? single;
     this.state.go(method ? PROCESS : `${CHECKOUT}.before`, { method }, { location: 'replace' });
   }
 
   /** Leaves the checkout, which begins anew the next time. */
   exit(): void {
-    if (this.isPickAndGo) return void this.state.go('app.pickAngGo');
+    if (this.draft.isPickAndGo) return void this.state.go('app.pickAngGo');
     keepDetails({});
-    this.events.emit('app.cart.checkout.exit');
+    this.draft.begin();
     this.state.go('app.cart');
   }
 }

@@ -66,7 +66,7 @@ export const states: Ng2StateDeclaration[] = [
   step('times', '/times', 0, () => import('./times/times').then(m => m.CheckoutTimesCtrl)),
   step('address', '/address?addressDetails', 1, () => import('./address/address').then(m => m.CheckoutAddressCtrl)),
   step('map', '/map?from&defaultLocation', 1.5, () => import('./map/map').then(m => m.CheckoutMapCtrl)),
-  step('payment', '/payment', 2, () => import('./payment/payment').then(m => m.CheckoutPaymentCtrl)),
+  step('payment', '/payment', 2, () => import('./payment-step/payment-step').then(m => m.CheckoutPaymentCtrl)),
   step('summary', '/summary', 3, () => import('./summary/summary').then(m => m.CheckoutSummaryCtrl)),
   screen({
     name: 'app.pickAngGo',

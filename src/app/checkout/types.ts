@@ -2,23 +2,6 @@ import type { Phone } from '../account/types';
 import type { FormAddress } from '../areas/address-form/types';
 import type { DeliveryChoice } from '../areas/enums';
 import type { AreaTimes, ShippingOption, SlotDay, TimeSlot, Times } from '../areas/types';
-import type { CheckoutMethod, ReceiptTypeId, SubstitutePreference } from './enums';
-import type { PaymentDetails } from './payments/types';
-
-/** What the shopper has said of an order that isn't placed yet. Kept in memory only, while the app runs. */
-export interface CheckoutData {
-  method?: CheckoutMethod;
-  receiptOption?: ReceiptTypeId;
-  substitutePreference?: SubstitutePreference;
-  leaveByTheDoor?: boolean;
-  /** The step last shown: where the checkout goes on. */
-  state?: string;
-  addressDetails?: AddressDetails;
-  /** The recipient's, as it is being given. */
-  mobilePhone?: MobilePhone;
-  timesDetails?: TimesDetails;
-  paymentDetails?: PaymentDetails;
-}
 
 /** Who gets the order, and where. The address step fills it. */
 export interface AddressDetails extends Omit<FormAddress, 'id'> {
@@ -80,9 +63,3 @@ export interface CheckoutStep {
 
 /** The shopper's mobile phone while it is being edited. */
 export type MobilePhone = Partial<Phone>;
-
-declare module '../frame/config/config' {
-  interface ConfigRecords {
-    checkoutData?: CheckoutData;
-  }
-}

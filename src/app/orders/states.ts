@@ -13,7 +13,7 @@ const step = (name: string, url: string, load: Screen['load'], title?: string) =
   screen({ name, url, view: 'updateOrder', data: title ? { metaTags: { title } } : {}, load });
 
 const frame = () => import('../checkout/update/update').then(m => m.UpdateOrderCtrl);
-const payment = () => import('../checkout/update/payment/payment').then(m => m.UpdateOrderPaymentCtrl);
+const payment = () => import('../checkout/update/update-payment/update-payment').then(m => m.UpdateOrderPaymentCtrl);
 const summary = () => import('../checkout/update/summary/summary').then(m => m.UpdateOrderSummaryCtrl);
 const finish = () => import('../checkout/update/finish/finish').then(m => m.UpdateOrderFinishCtrl);
 

@@ -1,6 +1,8 @@
 import { Component, DestroyRef, inject } from '@angular/core';
 import { FormsModule } from '@angular/forms';
 import { UIRouterGlobals } from '@uirouter/angular';
+import { User } from '../../account/user';
+import { AddressForm } from '../../areas/address-form/address-form';
 import { AddressFields } from '../../areas/address-form/address-fields';
 import { FieldKey, isSameAddress } from '../../areas/address-form/fields';
 import { dropUncheckedPlace } from '../../areas/address-form/rules';
@@ -14,7 +16,10 @@ import { TranslatePipe } from '../../frame/filters/translate';
 import { tryParseJson } from '../../frame/json';
 import { LoadFailed } from '../../frame/widgets/load-failed';
 import { OrderPreferences } from '../order-preferences/order-preferences';
+import { OrderDraft } from '../order-draft';
+import { CheckoutDelivery } from '../process/delivery';
 import { CheckoutProcessCtrl } from '../process/process';
+import { CheckoutSteps } from '../process/steps';
 import { STEPS } from '../step-order';
 import { findItemsLimit } from '../times/items-limit';
 import type { AddressDetails, BranchArea, ValidationResult } from '../types';
@@ -37,10 +42,14 @@ export class CheckoutAddressCtrl {
   private readonly cart = inject(Cart);
   protected readonly config = inject(Config);
   private readonly globals = inject(UIRouterGlobals);
+  protected readonly delivery = inject(CheckoutDelivery);
+  protected readonly draft = inject(OrderDraft);
+  private readonly steps = inject(CheckoutSteps);
+  private readonly user = inject(User);
   protected readonly wizard = inject(CheckoutProcessCtrl);
-  protected readonly form = this.wizard.addressForm;
-  protected readonly details: AddressDetails = (this.wizard.addressDetails ??= {});
-  private readonly uid = this.wizard.user.getUserLoginData()?.uid;
+  protected readonly form = inject(AddressForm);
+  protected readonly details: AddressDetails = (this.draft.addressDetails ??= {});
+  private readonly uid = this.user.getUserLoginData()?.uid;
   /** What the shopper's record tells, and for a new shopper what the choice of the area told. */
   private readonly known = this.findKnown();
   protected readonly phone: OrderPhone;
@@ -49,15 +58,15 @@ export class CheckoutAddressCtrl {
 
   constructor() {
     this.fillIn();
-    const { phones } = this.wizard.user.settings;
-    this.phone = new OrderPhone(phones, this.config.retailer!.customPhoneValidation, this.wizard.data);
-    this.wizard.begin({
-      nextView: () => this.wizard.goToState(STEPS.TIMES),
+    const { phones } = this.user.settings;
+    this.phone = new OrderPhone(phones, this.config.retailer!.customPhoneValidation, this.draft);
+    this.steps.begin({
+      nextView: () => this.steps.goTo(STEPS.TIMES),
       validateView: () => this.validateView(),
       counted: { step: 2, option: 'user address' },
     });
-    if (this.wizard.isDelivery) void this.load();
-    else if (!this.isPointChosen) this.wizard.delivery.setAreaByConfigAreaId();
+    if (this.draft.isDelivery) void this.load();
+    else if (!this.isPointChosen) this.delivery.setAreaByConfigAreaId();
     void this.cart.save();
     const keep = () => this.keep();
     addEventListener('pagehide', keep);
@@ -69,7 +78,7 @@ export class CheckoutAddressCtrl {
 
   protected async load(): Promise<void> {
     this.hasFailed = false;
-    const stored = this.wizard.user.settings.addresses?.[0];
+    const stored = this.user.settings.addresses?.[0];
     try {
       await this.form.load(this.details, { stored });
       const pinned = tryParseJson<MapAddress | null>(this.globals.params['addressDetails'], null);
@@ -80,7 +89,7 @@ export class CheckoutAddressCtrl {
   }
 
   private findKnown(): AddressDetails {
-    const { addresses = [], firstName, lastName } = this.wizard.user.settings;
+    const { addresses = [], firstName, lastName } = this.user.settings;
     const retailer = this.config.retailer!;
     const [stored = {}] = addresses;
     dropUncheckedPlace(stored, retailer);
@@ -101,15 +110,15 @@ export class CheckoutAddressCtrl {
   /** What the shopper has given or emptied before stays so. */
   private fillIn(): void {
     const { address, mobilePhone } = keptDetails(this.uid);
-    const { known, wizard } = this;
-    wizard.data.mobilePhone ??= mobilePhone;
+    const { draft, known } = this;
+    draft.mobilePhone ??= mobilePhone;
     Object.assign(this.details, { ...(address ?? known), addressId: known.addressId, ...this.details });
   }
 
   private keep(): void {
-    const { config, details, known, phone, wizard } = this;
+    const { details, draft, known, phone } = this;
     // The checkout has been given up, or its shopper has left, perhaps in another tab.
-    if (config.checkoutData !== wizard.data || wizard.user.getUserLoginData()?.uid !== this.uid) return;
+    if (draft.addressDetails !== details || this.user.getUserLoginData()?.uid !== this.uid) return;
     const isOther = !isSameAddress(details, known) || details.friendlyName !== known.friendlyName;
     // A pin without a house number has other fields, which only the map opens.
     const isWhole = !this.form.place.isDropPinAddressNotDetected;
@@ -118,7 +127,7 @@ export class CheckoutAddressCtrl {
   }
 
   private async validateView(): Promise<ValidationResult | undefined> {
-    const { details, form, phone, wizard } = this;
+    const { details, draft, form, phone } = this;
     form.showErrors = true;
     details.phone = phone.phone;
     if (!details.friendlyName?.trim()) return { selector: '#friendly_name' };
@@ -126,11 +135,11 @@ export class CheckoutAddressCtrl {
     // The two are asked side by side: each answer may take its time.
     const known = this.isPhoneKnown();
     known.catch(() => undefined);
-    const wrong = await (wizard.isDelivery ? this.checkAddress() : this.checkPickup());
+    const wrong = await (draft.isDelivery ? this.checkAddress() : this.checkPickup());
     if (wrong) return wrong;
-    if (wizard.isDelivery) wizard.delivery.prepare();
+    if (draft.isDelivery) this.delivery.prepare();
     if (!(await known)) return { msg: 'Phone number is not valid.', selector: '#phone_number' };
-    return wizard.isDelivery ? wizard.delivery.getDeliveryTimes() : undefined;
+    return draft.isDelivery ? this.delivery.getDeliveryTimes() : undefined;
   }
 
   private async checkAddress(): Promise<ValidationResult | undefined> {
@@ -153,24 +162,24 @@ export class CheckoutAddressCtrl {
   }
 
   private async checkPickup(): Promise<ValidationResult | undefined> {
-    const { delivery, timesDetails } = this.wizard;
-    if (!timesDetails?.branchArea && !this.wizard.branchArea()) {
+    const { delivery } = this;
+    if (!this.draft.timesDetails?.branchArea && !this.delivery.first) {
       // The places couldn't be had when the checkout began.
       const refusal = await delivery.getDeliveryTimes();
       if (refusal || delivery.areas.length) return refusal ?? { selector: '#multi_pickup' };
     }
     if (!this.isPointChosen) return { msg: 'Pickup location is required', selector: '#multi_pickup' };
-    return findItemsLimit(this.wizard.timesDetails?.branchArea, this.config, this.cart);
+    return findItemsLimit(this.draft.timesDetails?.branchArea, this.config, this.cart);
   }
 
   /** Where to pick the order up, as far as there is a choice. */
   private get isPointChosen(): boolean {
-    const { delivery, timesDetails } = this.wizard;
-    return !delivery.areas.length || delivery.areas.some(area => area === timesDetails?.branchArea);
+    const { areas } = this.delivery;
+    return !areas.length || areas.some(area => area === this.draft.timesDetails?.branchArea);
   }
 
   protected choosePoint(branchArea: BranchArea): void {
     // Another place has other times.
-    Object.assign((this.wizard.timesDetails ??= {}), { branchArea, deliveryDay: undefined, deliveryTime: undefined });
+    Object.assign((this.draft.timesDetails ??= {}), { branchArea, deliveryDay: undefined, deliveryTime: undefined });
   }
 }

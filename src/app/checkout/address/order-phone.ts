@@ -2,7 +2,8 @@ import { PHONE_TYPES } from '../../account/enums';
 import { LOCAL_NUMBER, PHONE, isListed } from '../../account/phone-parts';
 import type { Phone } from '../../account/types';
 import type { CustomPhoneValidation } from '../../frame/config/types';
-import type { CheckoutData, MobilePhone } from '../types';
+import type { OrderDraft } from '../order-draft';
+import type { MobilePhone } from '../types';
 
 /** The mobile phone that an order goes with: the stored one until the shopper gives another. */
 export class OrderPhone {
@@ -15,7 +16,7 @@ export class OrderPhone {
   constructor(
     phones: Phone[] = [],
     private readonly customPhoneValidation?: CustomPhoneValidation,
-    order: Pick<CheckoutData, 'mobilePhone'> = {},
+    order: Pick<OrderDraft, 'mobilePhone'> = {},
   ) {
     this.stored = { ...phones.findLast(({ typeVal }) => typeVal === PHONE_TYPES.MOBILE) };
     const { countryCodes = [], areaCodes = [] } = this.rules ?? {};

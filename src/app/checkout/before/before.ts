@@ -8,6 +8,7 @@ import { TranslatePipe } from '../../frame/filters/translate';
 import { QvIcon } from '../../frame/icons/icon';
 import { CheckoutCtrl } from '../checkout';
 import { CHECKOUT_METHODS, CheckoutMethod } from '../enums';
+import { OrderDraft } from '../order-draft';
 
 const { DELIVERY, PICKUP } = CHECKOUT_METHODS.VALUES;
 
@@ -30,7 +31,7 @@ export class CheckoutBeforeCtrl {
   ];
 
   constructor() {
-    delete this.config.checkoutData;
+    inject(OrderDraft).begin();
   }
 
   protected get isPickup(): boolean {

@@ -16,6 +16,7 @@ import { EditOrder } from '../../orders/edit-order';
 import { Orders } from '../../orders/orders';
 import { ExternalCheckout, type ExternalCheckoutData } from '../external-checkout/external-checkout';
 import { resumedCheckout, startOfSlots } from '../external-checkout/resume';
+import { OrderDraft } from '../order-draft';
 import { CHECKOUT } from '../step-order';
 
 const { DELIVERY, PICKUP, EXPRESS_DELIVERY } = DELIVERY_TYPES;
@@ -31,6 +32,7 @@ const { DELIVERY, PICKUP, EXPRESS_DELIVERY } = DELIVERY_TYPES;
 export class ExternalCheckoutFinishCtrl {
   private readonly cart = inject(Cart);
   private readonly config = inject(Config);
+  private readonly draft = inject(OrderDraft);
   protected readonly editOrder = inject(EditOrder);
   private readonly events = inject(Events);
   private readonly external = inject(ExternalCheckout);
@@ -101,7 +103,7 @@ export class ExternalCheckoutFinishCtrl {
         startDate: startOfSlots(options.deliveryTimeDate, this.times.now()),
       });
       if (this.isGone) return;
-      this.config.checkoutData = resumedCheckout(options, area);
+      this.draft.begin(resumedCheckout(options, area));
       this.state.go(CHECKOUT);
       this.deleteCheckoutData();
     } catch {
@@ -156,6 +158,6 @@ export class ExternalCheckoutFinishCtrl {
     this.events.emit('checkout', order);
     if (this.checkoutData?.request?.options?.cartId === this.cart.serverCartId) void this.cart.clear(true);
     localStorage.removeItem('zentaroTypedAreaAddressComponents');
-    this.config.checkoutData = undefined;
+    this.draft.begin();
   }
 }

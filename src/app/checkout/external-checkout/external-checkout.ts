@@ -2,9 +2,9 @@ import { Injectable, inject } from '@angular/core';
 import { StateService, UIRouterGlobals } from '@uirouter/angular';
 import { Api } from '../../frame/api/api';
 import type { RequestError } from '../../frame/api/types';
-import { Config } from '../../frame/config/config';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { PENDING_PAYMENT } from '../../frame/reload';
+import { OrderDraft } from '../order-draft';
 import { CHECKOUT } from '../step-order';
 import type { OrderPayment } from '../payments/types';
 import type { OrderRequest } from '../submission/types';
@@ -28,8 +28,8 @@ export interface ExternalCheckoutData {
 @Injectable({ providedIn: 'root' })
 export class ExternalCheckout {
   private readonly api = inject(Api);
-  private readonly config = inject(Config);
   private readonly design = inject(MDesign);
+  private readonly draft = inject(OrderDraft);
   private readonly globals = inject(UIRouterGlobals);
   private readonly state = inject(StateService);
   private stop?: () => void;
@@ -110,7 +110,7 @@ export class ExternalCheckout {
 
   exitCheckoutProgress(key?: string): void {
     if (key) this.forget(key);
-    this.config.checkoutData = undefined;
+    this.draft.begin();
     this.state.go('app.home');
   }
 

@@ -7,7 +7,8 @@ import { PAYMENT_METHODS } from '../payments/methods';
 import type { GiftCardRedemption, OrderPayment, PaymentDetails } from '../payments/types';
 import { STEPS } from '../step-order';
 import { findAgain } from '../times/slots';
-import type { AddressDetails, BranchArea, CheckoutData, TimesDetails } from '../types';
+import type { OrderDraft } from '../order-draft';
+import type { AddressDetails, BranchArea, TimesDetails } from '../types';
 import type { ExternalCheckoutData } from './external-checkout';
 
 type Options = NonNullable<NonNullable<ExternalCheckoutData['request']>['options']>;
@@ -24,7 +25,7 @@ export function startOfSlots(deliveryTimeDate?: string | Date, now = new Date())
 }
 
 /** The checkout as it was when the shopper left it to pay. It goes on at the payment, or at the times without a slot. */
-export function resumedCheckout(options: Options, area: AreaTimes): CheckoutData {
+export function resumedCheckout(options: Options, area: AreaTimes): Partial<OrderDraft> {
   const timesDetails = timesOf(options, { area, times: area.timesObject?.times });
   return {
     method: CHECKOUT_METHODS.BY_DELIVERY_TYPE[area.deliveryTypeId],

@@ -1,6 +1,7 @@
 import { Component, OnInit, inject } from '@angular/core';
 import { AnchorUISref, StateService, UIRouterGlobals, UISref } from '@uirouter/angular';
 import { User } from '../../account/user';
+import { DeliveryMode } from '../../areas/delivery-mode';
 import { DELIVERY_TIMES_TYPES, DELIVERY_TYPES } from '../../areas/enums';
 import { Cart } from '../../cart/cart';
 import { isOutage } from '../../frame/api/outage';
@@ -11,7 +12,6 @@ import { getTranslatedFullDateTime } from '../../frame/filters/dates';
 import { FILTERS } from '../../frame/filters/filters';
 import { translate } from '../../frame/filters/translate';
 import { QvIcon } from '../../frame/icons/icon';
-import { LocalStorage } from '../../frame/local-storage';
 import { Root } from '../../frame/root';
 import { LoadFailed } from '../../frame/widgets/load-failed';
 import { EditOrder } from '../../orders/edit-order';
@@ -19,9 +19,8 @@ import { calculateLastUpdateOrderDateTime, checkIsPremiumEditOrderToggled } from
 import { Orders } from '../../orders/orders';
 import { slotText } from '../../orders/slot-text';
 import type { Order } from '../../orders/types';
-import { CheckoutCtrl } from '../checkout';
 import { OrderTime } from '../order-time/order-time';
-import type { LatestCheckoutData } from '../submission/types';
+import { LatestOrder } from '../submission/latest-order';
 
 declare module '../../frame/events' {
   interface AppEvents {
@@ -47,23 +46,24 @@ declare module '../../frame/events' {
 })
 export class CheckoutFinishCtrl implements OnInit {
   private readonly cart = inject(Cart);
-  protected readonly checkout = inject(CheckoutCtrl);
   private readonly config = inject(Config);
   private readonly design = inject(MDesign);
   protected readonly editOrder = inject(EditOrder);
   private readonly events = inject(Events);
+  private readonly isExpressOffered = inject(DeliveryMode).isOffered;
   private readonly orders = inject(Orders);
   private readonly params = inject(UIRouterGlobals).params;
   protected readonly root = inject(Root);
   private readonly state = inject(StateService);
-  private readonly storage = inject(LocalStorage);
   protected readonly user = inject(User).settings;
 
   protected readonly orderId = Number(this.params['order']);
   /** What was ordered, if this device placed the order. */
-  protected latest?: LatestCheckoutData;
+  protected readonly latest = inject(LatestOrder).find(this.orderId);
+  protected isDelivery = !!this.latest?.isDelivery;
+  protected readonly isPickAndGo = !!this.latest?.barcode;
   /** An address may name any order. */
-  protected isPlaced: boolean;
+  protected isPlaced = !!this.latest;
   protected hasFailed = false;
   /** Of the club, to those who paid with its card. */
   protected readonly postCheckout =
@@ -74,18 +74,6 @@ export class CheckoutFinishCtrl implements OnInit {
   protected lastTimeUpdate = '';
   /** When it comes, where the app doesn't remember that itself. */
   protected slot = '';
-
-  constructor() {
-    const { checkout, orderId } = this;
-    const latest = this.storage.getItem<LatestCheckoutData>('latestCheckoutData');
-    // The record may be that of another order.
-    if (latest?.orderId === orderId) {
-      this.latest = latest;
-      checkout.isDelivery = latest.isDelivery;
-      checkout.isPickAndGo ||= !!latest.barcode;
-    } else checkout.isDelivery ??= checkout.deliveryType === 'Delivery';
-    this.isPlaced = !!this.latest || !!checkout.summaryData;
-  }
 
   ngOnInit(): void {
     void this.start();
@@ -115,32 +103,31 @@ export class CheckoutFinishCtrl implements OnInit {
   }
 
   protected get deliveryTypeText(): 'delivery' | 'pickup' {
-    return this.checkout.isDelivery ? 'delivery' : 'pickup';
+    return this.isDelivery ? 'delivery' : 'pickup';
   }
 
   protected get isEditable(): boolean {
-    const { isActiveMobileExpress, isPickAndGo, timesDetails } = this.checkout;
-    const isExpress = timesDetails?.deliveryTime?.type === DELIVERY_TIMES_TYPES.EXPRESS_DELIVERY;
-    return isActiveMobileExpress ? !isExpress : !isPickAndGo;
+    const isExpress = this.latest?.timesDetails?.deliveryTime?.type === DELIVERY_TIMES_TYPES.EXPRESS_DELIVERY;
+    return this.isExpressOffered ? !isExpress : !this.isPickAndGo;
   }
 
   private take(order: Order): void {
-    const { checkout } = this;
+    const { timesDetails } = this.latest ?? {};
     if (!order?.id) return;
-    if (!checkout.timesDetails) {
-      checkout.isDelivery = order.branchDeliveryTypeId !== DELIVERY_TYPES.PICKUP;
+    if (!timesDetails) {
+      this.isDelivery = order.branchDeliveryTypeId !== DELIVERY_TYPES.PICKUP;
       this.slot = slotText(order);
     }
     this.tellAnalytics(order);
     const isRegular = Number(order.deliveryTimeTypeId) === DELIVERY_TIMES_TYPES.REGULAR;
     if (!checkIsPremiumEditOrderToggled() || !isRegular) return;
-    const start = checkout.timesDetails?.deliveryTime?.newFrom ?? order.shippingTimeFrom;
+    const start = timesDetails?.deliveryTime?.newFrom ?? order.shippingTimeFrom;
     const last = calculateLastUpdateOrderDateTime(start);
     if (last) this.lastTimeUpdate = getTranslatedFullDateTime(last);
   }
 
   private tellAnalytics({ lines = [] }: Order): void {
-    const total = Math.round((this.checkout.summaryData?.total ?? 0) * 100) / 100;
+    const total = Math.round((this.latest?.total ?? 0) * 100) / 100;
     if (!(total > 0)) return;
     const items = lines.flatMap(({ product, productId, quantity = 0 }) => {
       const price = product?.branch?.regularPrice;

@@ -7,7 +7,7 @@ import type { MapAddress } from '../../areas/types';
 import { Config } from '../../frame/config/config';
 import { Events } from '../../frame/events';
 import { TranslatePipe } from '../../frame/filters/translate';
-import { CheckoutProcessCtrl } from '../process/process';
+import { CheckoutSteps } from '../process/steps';
 import { STEPS } from '../step-order';
 
 declare module '../../frame/events' {
@@ -48,7 +48,7 @@ export class CheckoutMapCtrl implements OnInit, OnDestroy {
   private readonly addresses = inject(AddressService);
   private readonly config = inject(Config);
   private readonly events = inject(Events);
-  private readonly wizard = inject(CheckoutProcessCtrl);
+  private readonly steps = inject(CheckoutSteps);
   protected readonly state = inject(StateService);
   protected addressDetails: MapAddress = {
     lat: 0,
@@ -61,9 +61,9 @@ export class CheckoutMapCtrl implements OnInit, OnDestroy {
   };
 
   ngOnInit(): void {
-    this.wizard.begin({
+    this.steps.begin({
       nextView: () => this.handleCloseDialog(),
-      previousView: () => this.wizard.goToState(this.state.params['from'] ?? STEPS.ADDRESS),
+      previousView: () => this.steps.goTo(this.state.params['from'] ?? STEPS.ADDRESS),
     });
     this.events.emit('cart.hideCartPage');
     this.events.emit('nativeMap.opening');

@@ -3,6 +3,7 @@ import { Config } from '../../frame/config/config';
 import { TranslatePipe, translate } from '../../frame/filters/translate';
 import { QvRadioOptions } from '../../frame/widgets/radio-options';
 import { RECEIPT_TYPE_ID, ReceiptTypeId, SubstitutePreference } from '../enums';
+import { OrderDraft } from '../order-draft';
 import { CheckoutProcessCtrl } from '../process/process';
 
 /** What to do about a missing product, and how the receipt comes. */
@@ -23,17 +24,18 @@ import { CheckoutProcessCtrl } from '../process/process';
   `,
 })
 export class OrderPreferences {
-  protected readonly wizard = inject(CheckoutProcessCtrl);
+  protected readonly draft = inject(OrderDraft);
+  private readonly wizard = inject(CheckoutProcessCtrl);
   protected readonly isReceiptOption = inject(Config).retailer?.settings.isReceiptOption;
   protected readonly substitutions = this.wizard.substitutions.map(id => ({ id }));
   protected readonly receiptOptions = Object.values(RECEIPT_TYPE_ID).map(id => ({ id }));
 
   protected get substitution(): { id: SubstitutePreference } | undefined {
-    return this.substitutions.find(({ id }) => id === this.wizard.substitutePreference);
+    return this.substitutions.find(({ id }) => id === this.draft.substitutePreference);
   }
 
   protected get receipt(): { id: ReceiptTypeId } | undefined {
-    return this.receiptOptions.find(({ id }) => id === this.wizard.data.receiptOption);
+    return this.receiptOptions.find(({ id }) => id === this.draft.receiptOption);
   }
 
   protected readonly substitutionLabel = ({ id }: { id: SubstitutePreference }) =>

@@ -1,6 +1,6 @@
-import { EnvironmentInjector, runInInjectionContext } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 import { createCart } from '../../../testing/cart';
+import { AddressForm } from '../../areas/address-form/address-form';
 import { ChooseAreaDialog } from '../../areas/choose-area-dialog';
 import { QvDeliveryAreasService } from '../../areas/delivery-areas';
 import { DeliveryMode } from '../../areas/delivery-mode';
@@ -9,6 +9,7 @@ import type { AreaTimes } from '../../areas/types';
 import { CART_LINE_TYPES } from '../../cart/enums';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { Orders } from '../../orders/orders';
+import { OrderDraft } from '../order-draft';
 import type { AddressDetails, TimesDetails } from '../types';
 import { AreaHandOver } from './area-hand-over';
 import { CheckoutDelivery } from './delivery';
@@ -25,7 +26,7 @@ interface Setup {
   mode?: Partial<DeliveryMode>;
 }
 
-/** What a wizard finds out of its address; the cart is worth nothing. */
+/** What a checkout finds out of its address; the cart is worth nothing. */
 async function create({
   failure,
   retailer,
@@ -54,31 +55,27 @@ async function create({
       { provide: QvDeliveryAreasService, useValue: { getChooseAreaMode: async () => 2 } },
       { provide: DeliveryMode, useValue: mode },
       { provide: ChooseAreaDialog, useValue: { show } },
+      CheckoutDelivery,
+      { provide: AddressForm, useValue: {} },
       { provide: AreaHandOver, useValue: {} },
       { provide: Orders, useValue: { getLastOrder: async () => (isFirstOrder ? null : { id: 1 }) } },
     ],
   });
-  const wizard = {
-    isDelivery: true,
+  Object.assign(made.user, { settings: user ?? {} });
+  const draft = TestBed.inject(OrderDraft);
+  draft.begin({
+    method: 'delivery',
     addressDetails: { street: 'Herzl', houseNumber: '5', city: 'Haifa', text1: 'Dizengoff 1', ...address },
     timesDetails: times,
-    addressForm: {},
-    branchArea: () => undefined,
-    user: { settings: user ?? {} },
-    checkout: {},
-  };
-  const delivery = runInInjectionContext(
-    TestBed.inject(EnvironmentInjector),
-    () => new CheckoutDelivery(wizard as never),
-  );
-  return { ...made, delivery, wizard, getTimes, show };
+  });
+  return { ...made, delivery: TestBed.inject(CheckoutDelivery), draft, getTimes, show };
 }
 
 it('asks for the address as its form gives it, not for a line that the form doesn’t show', async () => {
-  const { delivery, getTimes, wizard } = await create();
+  const { delivery, getTimes, draft } = await create();
   expect(await delivery.getDeliveryTimes()).toBeUndefined();
   expect(getTimes.mock.calls[0][1]).toMatchObject({ address: { text1: 'Herzl 5', city: 'Haifa' } });
-  expect(wizard.timesDetails).toMatchObject({ branchArea: { area: { id: 1 }, defaultSelected: false } });
+  expect(draft.timesDetails).toMatchObject({ branchArea: { area: { id: 1 }, defaultSelected: false } });
 });
 
 it.each([
@@ -116,9 +113,9 @@ it('without an answer the slots that are known may do', async () => {
 
 it('an address that isn’t recognised renews the slots that were found without it', async () => {
   const branchArea = { area: { id: 9, name: 'Old', deliveryTypeId: 1 as const }, defaultSelected: true };
-  const { delivery, wizard } = await create({ failure: { statusCode: 400 }, times: { branchArea } });
+  const { delivery, draft } = await create({ failure: { statusCode: 400 }, times: { branchArea } });
   expect(await delivery.getDeliveryTimes()).toHaveProperty('msg');
-  expect(wizard.timesDetails?.branchArea).toMatchObject({ area: { id: 1 }, defaultSelected: true });
+  expect(draft.timesDetails?.branchArea).toMatchObject({ area: { id: 1 }, defaultSelected: true });
 });
 
 it.each<[string, Setup, boolean]>([
@@ -138,12 +135,12 @@ it.each<[string, Setup, boolean]>([
 
 it('of several areas the shopper’s own is taken, else the first', async () => {
   const areas = [1, 2, 3].map(id => ({ id, name: `Area ${id}`, deliveryTypeId: 1 as const }));
-  const { delivery, wizard } = await create({ answer: { areas } });
+  const { delivery, draft } = await create({ answer: { areas } });
   await delivery.getDeliveryTimes();
-  expect([wizard.timesDetails?.branchArea?.area.id, delivery.areas.length]).toEqual([2, 3]);
+  expect([draft.timesDetails?.branchArea?.area.id, delivery.areas.length]).toEqual([2, 3]);
   areas.splice(1, 1);
   await delivery.getDeliveryTimes();
-  expect(wizard.timesDetails?.branchArea?.area.id).toBe(1);
+  expect(draft.timesDetails?.branchArea?.area.id).toBe(1);
 });
 
 it.each([
@@ -155,16 +152,16 @@ it.each([
   'where express delivery is a mode of the shop, an address in several areas gets %s',
   async (_, ids, isExpress, id) => {
     const areas = ids.map(id => ({ id, name: `Area ${id}`, deliveryTypeId: (id > 4 ? 5 : 1) as 1 | 5 }));
-    const { delivery, wizard } = await create({ answer: { areas }, mode: { isOffered: true, isExpress } });
+    const { delivery, draft } = await create({ answer: { areas }, mode: { isOffered: true, isExpress } });
     await delivery.getDeliveryTimes();
-    expect([wizard.timesDetails?.branchArea?.area.id, delivery.areas.length]).toEqual([id, 1]);
+    expect([draft.timesDetails?.branchArea?.area.id, delivery.areas.length]).toEqual([id, 1]);
   },
 );
 
 it('the cart charges for the chosen slot, once', async () => {
   const area = { id: 1, name: 'Here', deliveryTypeId: 1 as const, deliveryProductId: 90 };
   const times: TimesDetails = { branchArea: { area } };
-  const { delivery, cart, wizard } = await create({ retailer: { serviceFeeProduct: { id: 80 } }, times });
+  const { delivery, cart, draft } = await create({ retailer: { serviceFeeProduct: { id: 80 } }, times });
   const fees = () => Object.values(cart.lines).map(({ type, product }) => [type, product.id]);
   const { DELIVERY, SERVICE_FEE } = CART_LINE_TYPES;
   await delivery.addDeliveryProduct();
@@ -172,7 +169,7 @@ it('the cart charges for the chosen slot, once', async () => {
     [SERVICE_FEE, 80],
     [DELIVERY, 90],
   ]);
-  wizard.timesDetails!.deliveryTime = { id: 5, type: 1, deliveryTimeProductId: 91 };
+  draft.timesDetails!.deliveryTime = { id: 5, type: 1, deliveryTimeProductId: 91 };
   await delivery.addDeliveryProduct();
   await delivery.addDeliveryProduct();
   expect(fees().toSorted()).toEqual(

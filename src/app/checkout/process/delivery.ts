@@ -1,4 +1,6 @@
-import { inject } from '@angular/core';
+import { Injectable, inject } from '@angular/core';
+import { User } from '../../account/user';
+import { AddressForm } from '../../areas/address-form/address-form';
 import { ChooseAreaDialog } from '../../areas/choose-area-dialog';
 import type {
   ChooseFromNumberOfAreas,
@@ -19,9 +21,9 @@ import { Config } from '../../frame/config/config';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { translate } from '../../frame/filters/translate';
 import { Orders } from '../../orders/orders';
+import { OrderDraft } from '../order-draft';
 import type { BranchArea, ValidationResult } from '../types';
 import { AreaHandOver, HandedArea } from './area-hand-over';
-import type { CheckoutProcessCtrl } from './process';
 
 const NOT_RECOGNISED = "We didn't recognize the address you entered";
 const NO_DELIVERY =
@@ -34,6 +36,7 @@ interface OtherBranch {
 }
 
 /** Which area brings the order, when it can, and what that costs. */
+@Injectable()
 export class CheckoutDelivery {
   private readonly api = inject(Api);
   private readonly areasService = inject(QvDeliveryAreasService);
@@ -42,6 +45,8 @@ export class CheckoutDelivery {
   private readonly chooseArea = inject(ChooseAreaDialog);
   private readonly config = inject(Config);
   private readonly design = inject(MDesign);
+  private readonly draft = inject(OrderDraft);
+  private readonly form = inject(AddressForm);
   private readonly handOver = inject(AreaHandOver);
   private readonly mode = inject(DeliveryMode);
   /** Nothing for who hasn't ordered yet. Asked at once, so that no step has to wait for it. */
@@ -49,13 +54,21 @@ export class CheckoutDelivery {
     .getLastOrder({ fireAndForgot: true })
     .catch(() => null);
   private readonly times = inject(QvDeliveryTimesService);
+  private readonly user = inject(User);
 
+  /** The area and slots with which the checkout began. */
+  first?: BranchArea;
   /** The areas to choose from, when the address lies in several; else none. */
   areas: BranchArea[] = [];
   /** The areas of the address are being looked for. */
   checkingAddressInProgress = false;
 
-  constructor(private readonly wizard: CheckoutProcessCtrl) {}
+  beginWith(first?: BranchArea): void {
+    this.first = first;
+    const areas = first?.area.areas ?? [];
+    if (areas.length > 1) this.setAreas(areas);
+    this.followMode();
+  }
 
   /** Where express delivery can be had, the whole shop follows the area's way to deliver. */
   followMode(deliveryTypeId = this.config.getBranchArea()?.deliveryTypeId): void {
@@ -67,7 +80,7 @@ export class CheckoutDelivery {
 
   /** The shopper may choose among several areas. */
   showDeliveryAreaOptions(): boolean {
-    return !this.mode.isOffered && this.wizard.isDelivery && this.areas.length > 0;
+    return !this.mode.isOffered && this.draft.isDelivery && this.areas.length > 0;
   }
 
   setAreas(areas: readonly AreaTimes[] = [], defaultSelected = false): void {
@@ -80,8 +93,8 @@ export class CheckoutDelivery {
   }
 
   setAreaByConfigAreaId(): void {
-    if (this.wizard.isDelivery && this.config.getBranchArea()?.deliveryTypeId === DELIVERY_TYPES.PICKUP) return;
-    (this.wizard.timesDetails ??= {}).branchArea = this.getAreaByConfigAreaId();
+    if (this.draft.isDelivery && this.config.getBranchArea()?.deliveryTypeId === DELIVERY_TYPES.PICKUP) return;
+    (this.draft.timesDetails ??= {}).branchArea = this.getAreaByConfigAreaId();
   }
 
   /**
@@ -132,13 +145,13 @@ export class CheckoutDelivery {
 
   /** Puts the lines into the cart that charge for the order's way to the shopper, in place of earlier ones. */
   async addDeliveryProduct(): Promise<void> {
-    const { branchArea, deliveryTime } = this.wizard.timesDetails ?? {};
+    const { branchArea, deliveryTime } = this.draft.timesDetails ?? {};
     await replaceFees(this.cart, this.config, feeOf(deliveryTime, branchArea?.area));
   }
 
   /** Lets the shopper choose another branch or area; `answer` is where the address could be delivered from. */
   async showChooseAreaDialog(answer?: OtherBranch): Promise<void> {
-    const { addressDetails: address, isDelivery } = this.wizard;
+    const { addressDetails: address, isDelivery } = this.draft;
     this.config.setLocalStorageItem('zentaroTypedAreaText', address?.city);
     this.config.setLocalStorageItem('zentaroTypedAddressText', address?.text1);
     let name: string | undefined;
@@ -155,11 +168,11 @@ export class CheckoutDelivery {
   /** Makes the order's area the one in which the shopper goes on shopping. */
   async keepArea(): Promise<void> {
     const { config } = this;
-    const area = this.wizard.timesDetails?.branchArea?.area;
+    const area = this.draft.timesDetails?.branchArea?.area;
     if (!area || (config.isChosenArea && config.branchAreaId === area.id)) return;
     const isTyped = area.deliveryTypeId !== DELIVERY_TYPES.PICKUP;
     const isByAddress = (await this.areasService.getChooseAreaMode()) === CHOOSE_AREA_MODE.TYPE_GOOGLE_ADDRESS;
-    const { text1, zipCode, city } = this.wizard.addressDetails ?? {};
+    const { text1, zipCode, city } = this.draft.addressDetails ?? {};
     const name = isTyped && !isByAddress ? (area.names?.[0]?.name ?? area.name) : area.name;
     const typed = isByAddress ? [text1, zipCode, city].filter(Boolean).join(', ') : name;
     config.setBranchArea(area.id, name);
@@ -168,20 +181,20 @@ export class CheckoutDelivery {
   }
 
   private get type() {
-    const { checkout, isDelivery } = this.wizard;
+    const { isDelivery, isPickAndGo } = this.draft;
     if (!isDelivery) return DELIVERY_TYPES.PICKUP;
-    return checkout.isPickAndGo ? DELIVERY_TYPES.PICK_AND_GO : DELIVERY_TYPES.DELIVERY;
+    return isPickAndGo ? DELIVERY_TYPES.PICK_AND_GO : DELIVERY_TYPES.DELIVERY;
   }
 
   private query(placeId?: string): SlotQuery {
-    const { cart, config, wizard } = this;
+    const { cart, config, draft } = this;
     const query = {
       cartId: cart.serverCartId,
       languageId: config.language.id,
       isDeliveryWithinDaysByTag: config.retailer!.isDeliveryWithinDaysByTag,
     };
-    if (!wizard.isDelivery) return query;
-    const { street, houseNumber, city, state, zipCode, lat, lng, ...address } = wizard.addressDetails ?? {};
+    if (!draft.isDelivery) return query;
+    const { street, houseNumber, city, state, zipCode, lat, lng, ...address } = draft.addressDetails ?? {};
     const externalPlaceId = placeId ?? address.externalPlaceId ?? undefined;
     const isDropPinAddress = !!(lat && lng) && !address.externalPlaceId;
     const { entry, line: text1 } = this;
@@ -195,7 +208,7 @@ export class CheckoutDelivery {
 
   /** The map finds areas by one line of text; elsewhere the form has a street and a house number instead. */
   get line(): string | undefined {
-    const { text1, street, houseNumber } = this.wizard.addressDetails ?? {};
+    const { text1, street, houseNumber } = this.draft.addressDetails ?? {};
     return this.isMapMethod || !street ? text1 : [street, houseNumber].filter(Boolean).join(' ');
   }
 
@@ -205,18 +218,18 @@ export class CheckoutDelivery {
   }
 
   private get entry(): string | undefined {
-    const entry = this.wizard.addressDetails?.entry;
+    const entry = this.draft.addressDetails?.entry;
     return !entry || entry === translate(HOUSE_ENTRIES[0]) ? undefined : entry;
   }
 
   /** The cart is worth a delivery there; the shopper is told when it isn't. */
   private async isWorthIt({ deliveryMinimumCost, name }: AreaTimes): Promise<boolean> {
     const { notIncludeSpecials, settings } = this.config.retailer!;
-    const { personalMinOrderLimit } = this.wizard.user.settings;
+    const { personalMinOrderLimit } = this.user.settings;
     // A first order may be small there.
     const isFirst = !!deliveryMinimumCost && !(await this.lastOrder);
     const minimum = isFirst ? 0 : Number(deliveryMinimumCost || (personalMinOrderLimit ?? settings.minimumOrderPrice));
-    if (!minimum || this.wizard.checkout.isPickAndGo) return true;
+    if (!minimum || this.draft.isPickAndGo) return true;
     return this.checks.validateMinimumCost(minimum, notIncludeSpecials, deliveryMinimumCost ? name : undefined).then(
       () => true,
       () => false,
@@ -225,12 +238,10 @@ export class CheckoutDelivery {
 
   /** Keeps the area and its slots. By default it is one that was found without the address. */
   private apply(answer: BranchArea, isDefault = false): void {
-    const { checkout, isDelivery } = this.wizard;
     const all = answer.area.areas ?? [];
     this.setAreas(all.length > 1 ? this.fitting(all) : [], isDefault);
     const chosen = this.getAreaByConfigAreaId() ?? this.areas[0] ?? answer;
-    (this.wizard.timesDetails ??= {}).branchArea = Object.assign(chosen, { defaultSelected: isDefault });
-    Object.assign(checkout, { timesDetails: this.wizard.timesDetails, isDelivery });
+    (this.draft.timesDetails ??= {}).branchArea = Object.assign(chosen, { defaultSelected: isDefault });
   }
 
   /** Where the shop is in one of two modes, the area follows from that: the shopper's own, else one of the mode. */
@@ -243,18 +254,18 @@ export class CheckoutDelivery {
   }
 
   private readonly explain = async (failure: Partial<RequestError>): Promise<ValidationResult | undefined> => {
-    const { wizard } = this;
+    const { draft } = this;
     const { statusCode, response } = failure;
-    if (statusCode === 404) return { msg: wizard.isDelivery ? NO_DELIVERY : 'Pickup location is required' };
+    if (statusCode === 404) return { msg: draft.isDelivery ? NO_DELIVERY : 'Pickup location is required' };
     if (statusCode === 303) return this.offerBranch((response ?? {}) as OtherBranch);
     if (statusCode === 300) return this.askWhich((response as { addresses?: GeocoderResult[] })?.addresses);
     if (statusCode === 400) {
-      if (wizard.timesDetails?.branchArea?.defaultSelected) await this.renewDefault();
+      if (draft.timesDetails?.branchArea?.defaultSelected) await this.renewDefault();
       return { msg: NOT_RECOGNISED };
     }
     // The area and slots known so far may do: the back end checks them again when the order is placed.
     if (failure instanceof Error) console.error(failure);
-    if (wizard.timesDetails?.branchArea ?? wizard.branchArea()) return undefined;
+    if (draft.timesDetails?.branchArea ?? this.first) return undefined;
     return { msg: statusCode ? 'Something went wrong' : 'No Internet connection' };
   };
 
@@ -288,7 +299,7 @@ export class CheckoutDelivery {
 
   /** Several places bear that address. */
   private async askWhich(areas: GeocoderResult[] = []): Promise<ValidationResult | undefined> {
-    const details = this.wizard.addressDetails;
+    const details = this.draft.addressDetails;
     const isKnown = !details || details.isSuggestedAddress || (details.lat && details.lng) || details.externalPlaceId;
     if (!this.isMapMethod || isKnown || !areas.length) return undefined;
     const load = () =>
@@ -315,7 +326,7 @@ export class CheckoutDelivery {
       floor,
       apartment,
       zipCode,
-    } = this.wizard.addressDetails!;
+    } = this.draft.addressDetails!;
     const address = { id, text1, text2, city, street, houseNumber, entry: this.entry, floor, apartment, zipCode };
     const data = { addresses: [address] };
     this.api.request({ method: 'PATCH', url: 'retailers/:rid/users/:uid', data }).catch(() => undefined);
@@ -323,14 +334,13 @@ export class CheckoutDelivery {
 
   /** Shoppers don't hear of branches: the one that delivers to the address takes over by itself. */
   private get isBranchHidden(): boolean {
-    const { isEnabledAddressSettings, isGMapWithZipCodeProvider, isZipCodeLookup } =
-      this.wizard.addressForm.rules ?? {};
+    const { isEnabledAddressSettings, isGMapWithZipCodeProvider, isZipCodeLookup } = this.form.rules ?? {};
     const isTyped = !(isEnabledAddressSettings ? isGMapWithZipCodeProvider : isZipCodeLookup);
     return isTyped && !!this.config.retailer!.settings.isHiddenBranchName;
   }
 
   private async pass(area?: HandedArea): Promise<void> {
-    const { text1 = '', city = '' } = this.wizard.addressDetails ?? {};
+    const { text1 = '', city = '' } = this.draft.addressDetails ?? {};
     if (area) await this.handOver.pass(area, { text1, city });
   }
 }

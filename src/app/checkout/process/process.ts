@@ -6,10 +6,8 @@ import { EVENTS } from '../../analytics/enums';
 import { lineProducts } from '../../analytics/line-products';
 import { AddressForm } from '../../areas/address-form/address-form';
 import { AddressPlace } from '../../areas/address-form/address-place';
-import { DELIVERY_TYPES } from '../../areas/enums';
 import { Cart } from '../../cart/cart';
 import { orderTotal } from '../../cart/order-total';
-import { ShippingTermsPopup } from '../../cart/shipping-terms-popup/shipping-terms-popup';
 import { Config } from '../../frame/config/config';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { Events } from '../../frame/events';
@@ -22,107 +20,73 @@ import { Orders } from '../../orders/orders';
 import { CheckoutCtrl } from '../checkout';
 import { CheckoutViewIndicator } from '../checkout-view-indicator';
 import {
-  CHECKOUT_METHODS,
   CheckoutMethod,
   DEFAULT_AFTER_FIRST_ORDER,
   ReceiptTypeId,
   SUBSTITUTE_PREFERENCES,
   SubstitutePreference,
 } from '../enums';
+import { OrderDraft } from '../order-draft';
 import { PAYMENT_METHODS } from '../payments/methods';
-import { isCardProvedOnPayment, isRememberCardsMode, offersMethod } from '../payments/offered-methods';
-import type { EbtCalculatedAmounts, PaymentDetails } from '../payments/types';
-import { CHECKOUT, PROCESS, STEPS, indexOf, orderSteps } from '../step-order';
-import type { AddressDetails, BranchArea, CheckoutData, CheckoutStep, TimesDetails } from '../types';
+import { isRememberCardsMode } from '../payments/offered-methods';
+import { CHECKOUT, PROCESS, STEPS, indexOf } from '../step-order';
+import type { BranchArea } from '../types';
+import { BitCheckout } from '../submission/bit-checkout';
+import { OrderPreparation } from '../submission/order-preparation';
 import { OrderSubmission } from '../submission/order-submission';
 import { paysAtOnce, submitText } from '../submit-button';
 import { CheckoutDelivery } from './delivery';
-import { StepGuard } from './step-guard';
+import { CheckoutSteps } from './steps';
 import { TimeCheck } from './time-check';
 
-const { CREDIT_CARD, EBT, I_CREDIT_MASTER_PASS } = PAYMENT_METHODS.NAMES;
-const { DELIVERY, PICK_AND_GO } = CHECKOUT_METHODS.VALUES;
+const { CREDIT_CARD, EBT } = PAYMENT_METHODS.NAMES;
 
-/**
- * The checkout: its steps one after another, and the button that leads on. A step reaches it as its parent and says what
- * the buttons do as long as it is on the screen:
- *
- *     private readonly wizard = inject(CheckoutProcessCtrl);
- *
- *     ngOnInit(): void {
- *       this.wizard.begin({
- *         nextView: () => this.wizard.goToState(STEPS.PAYMENT),
- *         previousView: () => this.wizard.goToState(STEPS.ADDRESS),
- *         validateView: () => (this.slot ? undefined : { msg: 'Choose a time' }),
- *         counted: { step: 3, option: 'time slot' },
- *       });
- *     }
- *
- * The steps' records are `addressDetails`, `timesDetails` and `paymentDetails`. They stay while the app runs, so that
- * the shopper can leave and come back. A step that misses the record of an earlier one sends the shopper there with
- * `goToState(..., 500)`.
- */
+/** The checkout: its steps one after another, and the button that leads on. */
 @Component({
   selector: 'checkout-process',
   imports: [CheckoutViewIndicator, FILTERS, QvIcon, UIView],
   templateUrl: './process.html',
   styleUrl: './process.scss',
   host: { '[class.map-open]': 'isNativeMapOpening' },
-  providers: [AddressForm, AddressPlace],
+  providers: [
+    AddressForm,
+    AddressPlace,
+    BitCheckout,
+    CheckoutDelivery,
+    CheckoutSteps,
+    OrderPreparation,
+    OrderSubmission,
+  ],
 })
 export class CheckoutProcessCtrl implements OnInit {
   protected readonly cart = inject(Cart);
+  protected readonly checkout = inject(CheckoutCtrl);
   private readonly config = inject(Config);
   private readonly dataLayer = inject(DataLayer);
+  private readonly delivery = inject(CheckoutDelivery);
   private readonly design = inject(MDesign);
   private readonly destroyed = inject(DestroyRef);
+  protected readonly draft = inject(OrderDraft);
   private readonly events = inject(Events);
   private readonly globals = inject(UIRouterGlobals);
   protected readonly orders = inject(Orders);
   private readonly root = inject(Root);
   private readonly state = inject(StateService);
   private readonly states = inject(StateRegistry);
-  private readonly terms = inject(ShippingTermsPopup);
+  protected readonly steps = inject(CheckoutSteps);
+  private readonly submission = inject(OrderSubmission);
   private readonly timeCheck = inject(TimeCheck);
-  readonly user = inject(User);
-  readonly checkout = inject(CheckoutCtrl);
-  protected readonly guard = new StepGuard(this);
-  /** Which area brings the order, and what that costs: `getDeliveryTimes()` finds it for the address. */
-  readonly delivery = new CheckoutDelivery(this);
-  private readonly submission = new OrderSubmission(this);
+  private readonly user = inject(User);
 
   /** The area and slots with which the checkout began. */
   readonly branchArea = input<BranchArea>();
-  readonly method: CheckoutMethod = this.globals.params['method'];
-  /** Somebody brings the order. */
-  readonly isDelivery = this.method === DELIVERY || this.method === PICK_AND_GO;
-  /** What the shopper has said so far. */
-  readonly data: CheckoutData = (this.config.checkoutData ??= {});
-  /** How the address step finds and checks addresses. */
-  readonly addressForm = inject(AddressForm);
-
-  /** Of the step on the screen. */
-  step: CheckoutStep = {};
-  /** The place of that step; nothing before the first. */
-  currentView?: number;
-  /** The last move went back. */
-  isPrevViewAnimation = false;
-  isNativeMapOpening = false;
-  /** The order is being placed. */
-  checkoutInProgress = false;
-  nextButtonDisabled = false;
-  /** What the shopper's EBT card pays, once the summary has reckoned it. */
-  ebtCalculatedAmounts?: EbtCalculatedAmounts;
-  /** The explanation that is open. */
-  shownToolTip?: string;
-
+  private readonly method: CheckoutMethod = this.globals.params['method'];
   /** Cards are kept and chosen here; else their page comes when the order is placed. */
-  isRememberCreditCardsMode = false;
-  isCreditCard3DSActive = false;
-  hasPaypalOption = false;
-  hasICReditMasterPassOption = false;
+  readonly isRememberCreditCardsMode = isRememberCardsMode(this.config, this.method);
+  /** The ways to treat what is missing, the best known first. */
+  readonly substitutions = this.offeredSubstitutions();
 
-  protected readonly steps = STEPS;
+  protected isNativeMapOpening = false;
   private isForwarding = false;
   /** Whether the chosen time may stay, once that is known. */
   private timeChecked: Promise<boolean> = Promise.resolve(true);
@@ -131,61 +95,18 @@ export class CheckoutProcessCtrl implements OnInit {
   /** Analytics has heard of the step. */
   private isCounted = false;
 
-  get hasLoyaltyCreditCards(): boolean {
-    return !!this.user.settings.creditCards?.some(({ isLoyalty }) => isLoyalty);
-  }
-
-  get addressDetails(): AddressDetails | undefined {
-    return this.data.addressDetails;
-  }
-
-  set addressDetails(details: AddressDetails | undefined) {
-    this.data.addressDetails = details;
-  }
-
-  get timesDetails(): TimesDetails | undefined {
-    return this.data.timesDetails;
-  }
-
-  set timesDetails(details: TimesDetails | undefined) {
-    this.data.timesDetails = details;
-  }
-
-  get paymentDetails(): PaymentDetails | undefined {
-    return this.data.paymentDetails;
-  }
-
-  set paymentDetails(details: PaymentDetails | undefined) {
-    this.data.paymentDetails = details;
-  }
-
-  /** The ways to treat what is missing, the best known first. */
-  readonly substitutions = this.offeredSubstitutions();
-
-  get substitutePreference(): SubstitutePreference | undefined {
-    return this.data.substitutePreference;
-  }
-
-  set substitutePreference(preference: SubstitutePreference | undefined) {
-    this.data.substitutePreference = preference;
-  }
-
   constructor() {
-    const { data, destroyed, events, root } = this;
+    const { destroyed, draft, events, root } = this;
     const transitions = inject(TransitionService);
-    this.checkout.isPickAndGo = this.method === PICK_AND_GO;
     // The account only borrows the map: no way to deliver is chosen by that.
     if (this.globals.params['from'] !== 'app.account') {
       // Times of another way to deliver are none of this one.
-      if (data.method !== this.method) delete data.timesDetails;
-      data.method = this.method;
+      if (draft.method !== this.method) draft.timesDetails = undefined;
+      draft.method = this.method;
     }
-    data.receiptOption ??= this.firstReceiptOption();
-    data.substitutePreference ??= this.substitutions[0];
-    orderSteps(this.states, this.isPaymentLast());
-    this.readPaymentSettings();
+    draft.receiptOption ??= this.firstReceiptOption();
+    draft.substitutePreference ??= this.substitutions[0];
 
-    events.on('app.cart.checkout.exit', () => (this.config.checkoutData = {}), destroyed);
     events.on('nativeMap.opening', () => (this.isNativeMapOpening = !(root.header = false)), destroyed);
     events.on('nativeMap.closing', () => (this.isNativeMapOpening = !(root.header = true)), destroyed);
     events.on('cart.update.complete', () => this.count(), destroyed);
@@ -210,30 +131,10 @@ export class CheckoutProcessCtrl implements OnInit {
   }
 
   ngOnInit(): void {
-    const { state } = this.data;
+    const { state } = this.draft;
     this.showStep(this.globals.current.name!);
-    const areas = this.branchArea()?.area.areas ?? [];
-    if (areas.length > 1) this.delivery.setAreas(areas);
-    this.delivery.followMode();
+    this.delivery.beginWith(this.branchArea());
     void this.start(state);
-  }
-
-  /** A step has come on the screen. */
-  begin(step: CheckoutStep): void {
-    this.step = step;
-    if (this.globals.current.name !== STEPS.MAP) void this.terms.showWithRedirect('app.cart');
-  }
-
-  /** Goes to a step. With a delay it is a correction, to which "back" doesn't lead. */
-  async goToState(name: string, delay = 0, isExitFocused = false): Promise<void> {
-    if (delay) await wait(delay);
-    if (!this.root.intiDialogClosed) await this.events.next('initDialog.closed');
-    // A message would keep the shopper here, and close unread.
-    await this.design.allClosed();
-    if (this.isGone) return;
-    const location = delay || this.globals.current.name === PROCESS ? 'replace' : true;
-    await this.state.go(name, { method: this.method }, { location }).catch(() => undefined);
-    if (isExitFocused) document.querySelector<HTMLElement>('#checkout_views header .exit')?.focus();
   }
 
   /** The button below. The second of two quick taps isn't meant for a step that has only just come. */
@@ -241,7 +142,7 @@ export class CheckoutProcessCtrl implements OnInit {
     if (detail < 2 || performance.now() - this.shownAt > DOUBLE_TAP) void this.forward();
   }
 
-  async forward(): Promise<void> {
+  private async forward(): Promise<void> {
     if (this.isBusy) return;
     this.isForwarding = true;
     try {
@@ -253,14 +154,14 @@ export class CheckoutProcessCtrl implements OnInit {
 
   /** There is a step before this one, or the choice of the way to deliver. */
   protected get hasBack(): boolean {
-    return this.checkout.hasBeforeState || !!this.currentView;
+    return this.checkout.hasBeforeState || !!this.steps.place;
   }
 
-  back(): void {
-    if (this.currentView) return void this.step.previousView?.();
+  protected back(): void {
+    if (this.steps.place) return void this.steps.step?.previousView?.();
     if (!this.checkout.hasBeforeState) return;
-    if (this.checkout.isPickAndGo) {
-      delete this.config.checkoutData;
+    if (this.draft.isPickAndGo) {
+      this.draft.begin();
       this.state.go('app.pickAngGo');
     } else {
       this.state.go(`${CHECKOUT}.before`);
@@ -269,60 +170,37 @@ export class CheckoutProcessCtrl implements OnInit {
 
   /** The shopper has a card of the club's and doesn't pay with it, which costs the club's discounts. */
   isNonLoyaltyCardWarning(): boolean {
-    const { paymentMethod, creditCard } = this.paymentDetails ?? {};
-    return this.hasLoyaltyCreditCards && !(paymentMethod === CREDIT_CARD && creditCard?.isLoyalty);
-  }
-
-  /** Who buys on credit sees the summary before anything of a payment. */
-  isPaymentLast(): boolean {
-    return this.root.isCreditCustomer;
-  }
-
-  /** The order is placed from this step. */
-  isLastView(): boolean {
-    const name = this.globals.current.name;
-    return name === STEPS.SUMMARY || (this.isPaymentLast() && name === STEPS.PAYMENT);
-  }
-
-  /** The last button pays right away. */
-  isPaymentSubmitButton(): boolean {
-    const name = this.isPaymentLast() ? undefined : this.paymentDetails?.paymentMethod;
-    return paysAtOnce(name, this.isRememberCreditCardsMode);
+    const { paymentMethod, creditCard } = this.draft.paymentDetails ?? {};
+    const isPaidSo = paymentMethod === CREDIT_CARD && creditCard?.isLoyalty;
+    return !isPaidSo && !!this.user.settings.creditCards?.some(({ isLoyalty }) => isLoyalty);
   }
 
   /** A circle of the steps was tapped. */
   protected async choose(step: string): Promise<void> {
-    if (this.currentView) await this.delivery.addDeliveryProduct();
-    await this.goToState(step);
+    if (this.steps.place) await this.delivery.addDeliveryProduct();
+    await this.steps.goTo(step);
   }
 
-  setToolTip(name = 'default'): void {
-    this.shownToolTip = name;
-  }
-
-  clearToolTip(event?: Event): void {
-    event?.preventDefault();
-    this.shownToolTip = undefined;
-  }
-
-  /** For the circles of the steps: before the first, none is active. */
-  protected get place(): number {
-    return this.currentView ?? -1;
-  }
-
-  /** The step is being left forwards, which may take its time. */
+  /** The step hasn't begun, or is being left forwards, which may take its time. */
   get isBusy(): boolean {
-    const isEmpty = this.currentView === undefined;
-    return isEmpty || this.isForwarding || this.guard.isPending || this.checkoutInProgress;
+    const { isPending, isPlacing, step } = this.steps;
+    return !step || this.isForwarding || isPending || isPlacing;
   }
 
   protected readonly orderTotal = orderTotal;
 
+  /** The last button pays right away. */
+  protected get isPaymentSubmitButton(): boolean {
+    return paysAtOnce(this.chosenMethod, this.isRememberCreditCardsMode);
+  }
+
   protected get buttonText(): string {
     if (this.isNativeMapOpening) return 'Save';
-    if (!this.isLastView()) return 'Next';
-    const name = this.isPaymentLast() ? undefined : this.paymentDetails?.paymentMethod;
-    return submitText(name, this.isRememberCreditCardsMode);
+    return this.steps.isLast ? submitText(this.chosenMethod, this.isRememberCreditCardsMode) : 'Next';
+  }
+
+  private get chosenMethod() {
+    return this.steps.isPaymentLast ? undefined : this.draft.paymentDetails?.paymentMethod;
   }
 
   /** The phone's keyboard may lie over the field that it is for. */
@@ -333,18 +211,20 @@ export class CheckoutProcessCtrl implements OnInit {
   }
 
   private showStep(name: string): void {
-    this.currentView = indexOf(this.states, name);
+    this.steps.place = indexOf(this.states, name);
     // The checkout goes on there when the shopper comes back.
-    if (this.currentView !== undefined && name !== STEPS.MAP) this.data.state = name;
+    if (this.steps.place !== undefined && name !== STEPS.MAP) this.draft.state = name;
   }
 
   private async start(state?: string): Promise<void> {
+    const { draft, steps } = this;
     await this.showNotice();
-    const shown = this.currentView ?? indexOf(this.states, state);
+    const shown = steps.place ?? indexOf(this.states, state);
     if (shown && shown > TIMES_INDEX) void this.delivery.addDeliveryProduct();
-    if (this.isGone || this.currentView !== undefined) return;
-    const isEbt = state === STEPS.SUMMARY && this.paymentDetails?.paymentMethod === EBT;
-    await this.goToState(isEbt ? STEPS.PAYMENT : (state ?? STEPS.ADDRESS), 0, true);
+    if (this.isGone || steps.place !== undefined) return;
+    const isEbt = state === STEPS.SUMMARY && draft.paymentDetails?.paymentMethod === EBT;
+    await steps.goTo(isEbt ? STEPS.PAYMENT : (state ?? STEPS.ADDRESS));
+    document.querySelector<HTMLElement>('#checkout_views header .exit')?.focus();
   }
 
   /** What the retailer tells everybody who is about to order. */
@@ -358,34 +238,32 @@ export class CheckoutProcessCtrl implements OnInit {
   private follow(transition: Transition): void {
     const { name = '' } = transition.to();
     if (!name.startsWith(PROCESS)) return;
-    const before = this.currentView ?? 0;
+    const before = this.steps.place ?? 0;
     this.showStep(name);
     this.shownAt = performance.now();
-    this.clearToolTip();
-    if (before <= TIMES_INDEX && this.currentView! > TIMES_INDEX) this.timeChecked = this.checkTime();
+    if (before <= TIMES_INDEX && this.steps.place! > TIMES_INDEX) this.timeChecked = this.checkTime();
   }
 
   /** What the chosen time changes in the cart; the shopper may choose another. */
   private async checkTime(): Promise<boolean> {
-    if (!this.timesDetails?.deliveryDay) return true;
-    const isRight = await this.timeCheck.check(this.timesDetails).catch(() => true);
+    const { timesDetails } = this.draft;
+    if (!timesDetails?.deliveryDay) return true;
+    const isRight = await this.timeCheck.check(timesDetails).catch(() => true);
     if (isRight) return true;
     // What was pressed meanwhile ends here.
     this.timeChecked = Promise.resolve(true);
-    void this.goToState(STEPS.TIMES);
+    void this.steps.goTo(STEPS.TIMES);
     return false;
   }
 
   private async goForward(): Promise<void> {
-    const { root } = this;
     // A change of the cart is still on its way.
     if (!this.cart.sendingSucceeded) await Promise.race([this.events.next('cart.update.complete'), wait(10_000)]);
     if (this.isGone) return;
     if (!this.cart.sendingSucceeded) return this.design.alert('Something went wrong');
-    root.selectedDeliveryType = this.isDelivery ? DELIVERY_TYPES.DELIVERY : DELIVERY_TYPES.PICKUP;
     if (this.globals.current.name === STEPS.PAYMENT && !(await this.mayLoseDiscounts())) return;
-    if (this.isLastView()) await this.submission.submitOrder();
-    else await this.step.nextView?.();
+    if (this.steps.isLast) await this.submission.submitOrder();
+    else await this.steps.step?.nextView?.();
   }
 
   private async mayLoseDiscounts(): Promise<boolean> {
@@ -403,12 +281,12 @@ export class CheckoutProcessCtrl implements OnInit {
   /** However soon the shopper goes on, each step has counted. */
   private endStep(): void {
     if (!this.isCounted) this.count();
-    this.step = {};
+    this.steps.step = undefined;
     this.isCounted = false;
   }
 
   private count(): void {
-    const { counted } = this.step;
+    const { counted } = this.steps.step ?? {};
     if (!counted) return;
     this.isCounted = true;
     const products = lineProducts(Object.values(this.cart.lines));
@@ -426,14 +304,6 @@ export class CheckoutProcessCtrl implements OnInit {
     const { ALLOW, CALL_ME, DO_NOT_ALLOW, SEND_SMS, WHATSAPP } = SUBSTITUTE_PREFERENCES;
     const { availableSubstitutePreferences: available } = this.config.getBranchSettings();
     return [WHATSAPP, SEND_SMS, CALL_ME, ALLOW, DO_NOT_ALLOW].filter(each => available?.[each]);
-  }
-
-  private readPaymentSettings(): void {
-    const { config, method } = this;
-    this.hasPaypalOption = offersMethod(config, PAYMENT_METHODS.NAMES.PAYPAL, method);
-    this.hasICReditMasterPassOption = offersMethod(config, I_CREDIT_MASTER_PASS, method);
-    this.isRememberCreditCardsMode = isRememberCardsMode(config, method);
-    this.isCreditCard3DSActive = this.isRememberCreditCardsMode && isCardProvedOnPayment(config);
   }
 }
 

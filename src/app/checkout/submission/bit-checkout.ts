@@ -1,19 +1,21 @@
-import { inject } from '@angular/core';
+import { Injectable, inject } from '@angular/core';
+import { Session } from '../../account/session';
 import { Api } from '../../frame/api/api';
 import { Config } from '../../frame/config/config';
 import { translate } from '../../frame/filters/translate';
 import { isIos } from '../../frame/shell/is-ios';
 import { ExternalCheckout } from '../external-checkout/external-checkout';
-import type { CheckoutProcessCtrl } from '../process/process';
+import { CheckoutDelivery } from '../process/delivery';
 import type { OrderRequest } from './types';
 
 /** Lets the shopper pay in the Bit wallet. The back end places the order once that is done. */
+@Injectable()
 export class BitCheckout {
   private readonly api = inject(Api);
   private readonly config = inject(Config);
+  private readonly delivery = inject(CheckoutDelivery);
   private readonly external = inject(ExternalCheckout);
-
-  constructor(private readonly wizard: CheckoutProcessCtrl) {}
+  private readonly session = inject(Session);
 
   async pay(prepare: () => Promise<OrderRequest>): Promise<void> {
     // Browsers open a window only right after a tap.
@@ -31,7 +33,7 @@ export class BitCheckout {
   }
 
   private async begin({ receiptOption: _, ...request }: OrderRequest): Promise<string> {
-    const { uid, token } = this.wizard.user.getUserLoginData()!;
+    const { uid, token } = this.session.getUserLoginData()!;
     const answer = await this.api.request<{ externalPaymentKey: string; iosRedirect: string; androidRedirect: string }>(
       {
         method: 'POST',
@@ -47,7 +49,7 @@ export class BitCheckout {
     );
     this.external.setStorage(answer.externalPaymentKey);
     this.external.watchCheckoutData();
-    await this.wizard.delivery.keepArea();
+    await this.delivery.keepArea();
     return isIos() ? answer.iosRedirect : answer.androidRedirect;
   }
 }

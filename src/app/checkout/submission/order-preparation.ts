@@ -1,19 +1,23 @@
-import { inject } from '@angular/core';
+import { Injectable, inject } from '@angular/core';
 import { StateService } from '@uirouter/angular';
+import { User } from '../../account/user';
 import { DataLayer } from '../../analytics/data-layer';
 import type { GaParams } from '../../analytics/pipeline/ga-params';
+import { AddressForm } from '../../areas/address-form/address-form';
 import { Cart } from '../../cart/cart';
 import { Api } from '../../frame/api/api';
 import { Config } from '../../frame/config/config';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { wait } from '../../frame/wait';
 import { Orders } from '../../orders/orders';
+import { OrderDraft } from '../order-draft';
 import { PAYMENT_METHODS, type PaymentType } from '../payments/methods';
 import { type Bill, billOf } from '../payments/bill';
+import { isCardProvedOnPayment, isRememberCardsMode } from '../payments/offered-methods';
 import { orderPayments } from '../payments/order-payments';
 import { PaymentsService } from '../payments/payments-service';
 import type { PayOptions } from '../payments/types';
-import type { CheckoutProcessCtrl } from '../process/process';
+import { CheckoutDelivery } from '../process/delivery';
 import { Ended } from './failures';
 import { askAboutExclusion } from './gift-card-exclusion';
 import { orderAddress, orderPhone, orderRequest } from './order-request';
@@ -24,27 +28,30 @@ const { IDS } = PAYMENT_METHODS;
 const ANALYTICS_WITHIN = 3000;
 
 /** Makes an order of what the shopper has said, and asks for what it still needs. */
+@Injectable()
 export class OrderPreparation {
   private readonly api = inject(Api);
   private readonly cart = inject(Cart);
   private readonly config = inject(Config);
   private readonly dataLayer = inject(DataLayer);
+  private readonly delivery = inject(CheckoutDelivery);
   private readonly design = inject(MDesign);
+  private readonly draft = inject(OrderDraft);
+  private readonly form = inject(AddressForm);
   private readonly orders = inject(Orders);
   private readonly payments = inject(PaymentsService);
   private readonly state = inject(StateService);
-
-  constructor(private readonly wizard: CheckoutProcessCtrl) {}
+  private readonly user = inject(User);
 
   /** Asks for all that the order still needs: PINs, the card page. Fails when the shopper stops there. */
   async preCheckout(): Promise<OrderRequest> {
-    const { cart, config, wizard } = this;
+    const { cart, config, draft, form } = this;
     if (await cart.checkUserCreditLimited(true, 'app.cart')) throw new Ended('userCreditLimited');
     await this.updateUser();
     for (const key of ['zentaroTypedAreaText', 'zentaroTypedAddressText', 'newAddress']) localStorage.removeItem(key);
-    const payments = orderPayments(wizard.paymentDetails ?? {}, this.bill, wizard.isRememberCreditCardsMode);
-    const request: OrderRequest = { ...orderRequest(wizard, config), cartId: cart.serverCartId, payments };
-    if (wizard.checkout.isPickAndGo) request.barcode = await this.barcode();
+    const payments = orderPayments(draft.paymentDetails ?? {}, this.bill, this.isRememberCardsMode);
+    const request: OrderRequest = { ...orderRequest(draft, form, config), cartId: cart.serverCartId, payments };
+    if (draft.isPickAndGo) request.barcode = await this.barcode();
     await this.askAboutGiftCards();
 
     for (const payment of payments) {
@@ -56,24 +63,28 @@ export class OrderPreparation {
     return request;
   }
 
+  private get isRememberCardsMode(): boolean {
+    return isRememberCardsMode(this.config, this.draft.method!);
+  }
+
   get bill(): Bill {
-    return billOf(this.cart, this.config, this.wizard.ebtCalculatedAmounts);
+    return billOf(this.cart, this.config, this.draft.ebtCalculatedAmounts);
   }
 
   /** The order goes with what the shopper has said of phone and address, and the next one begins with it. */
   private async updateUser(): Promise<void> {
-    const { config, wizard } = this;
-    const { paymentDetails, data, isDelivery } = wizard;
+    const { config, draft, form } = this;
+    const { paymentDetails, isDelivery, receiptOption } = draft;
     await this.api.request(
       {
         method: 'PATCH',
         url: 'retailers/:rid/users/:uid',
         data: {
-          phones: { 3: orderPhone(wizard, config) },
+          phones: { 3: orderPhone(draft, config) },
           storeCreditAccountNumber: paymentDetails?.storeCredit,
           paypalAccount: paymentDetails?.paypalAccount,
-          receiptOption: data.receiptOption,
-          address: isDelivery ? orderAddress(wizard, config) : undefined,
+          receiptOption,
+          address: isDelivery ? orderAddress(draft, form, config) : undefined,
         },
       },
       { hideError: false },
@@ -89,7 +100,7 @@ export class OrderPreparation {
   }
 
   private async askAboutGiftCards(): Promise<void> {
-    const answer = await askAboutExclusion(this.wizard.paymentDetails ?? {}, this.config, this.design);
+    const answer = await askAboutExclusion(this.draft.paymentDetails ?? {}, this.config, this.design);
     if (answer === true) return;
     if (answer === 'return-list') this.state.go('app.cart');
     throw new Ended('gift cards');
@@ -97,10 +108,10 @@ export class OrderPreparation {
 
   /** One EBT payment page; answers its token. */
   async getEBTTransaction(paymentType: PaymentType): Promise<string | undefined> {
-    const { paymentDetails, isDelivery, addressDetails = {} } = this.wizard;
+    const { paymentDetails, isDelivery, addressDetails = {} } = this.draft;
     const creditCardId = paymentDetails?.ebtCard?.id;
     const address = isDelivery
-      ? { addressText: this.wizard.delivery.line, city: addressDetails.city, zipCode: addressDetails.zipCode }
+      ? { addressText: this.delivery.line, city: addressDetails.city, zipCode: addressDetails.zipCode }
       : branchAddress(this.config);
     const options = { creditCardId, address, isPickup: !isDelivery, isHideCancelIconBtn: true };
     return payWithPin(paymentType, options, this.payments, this.design);
@@ -108,10 +119,14 @@ export class OrderPreparation {
 
   /** The card's page, where cards aren't kept or the card must be proved. */
   private async payByCard(request: OrderRequest): Promise<void> {
-    const { paymentDetails, timesDetails } = this.wizard;
+    const { config, draft } = this;
+    const { paymentDetails, timesDetails } = draft;
     const { creditCard, cvv } = paymentDetails ?? {};
     const main = request.payments.at(-1)!;
-    if (!isPaidOnPage(main, this.wizard)) return;
+    const { isRememberCardsMode } = this;
+    const isCreditCard3DSActive = isRememberCardsMode && isCardProvedOnPayment(config);
+    const choice = { isRememberCreditCardsMode: isRememberCardsMode, isCreditCard3DSActive, paymentDetails };
+    if (!isPaidOnPage(main, choice)) return;
     const deliveryDate = timesDetails?.deliveryTime?.newTo;
     const options: PayOptions = {
       creditCardId: creditCard?.id,
@@ -124,8 +139,8 @@ export class OrderPreparation {
   }
 
   private moveShopper(): void {
-    const area = this.wizard.timesDetails?.branchArea?.area;
-    const { user } = this.wizard;
+    const area = this.draft.timesDetails?.branchArea?.area;
+    const { user } = this;
     if (!area || area.id === user.settings.areaId) return;
     localStorage.setItem('areaId', String(area.id));
     localStorage.setItem('area', area.name);

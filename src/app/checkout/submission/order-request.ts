@@ -3,11 +3,10 @@ import { PHONE_TYPES } from '../../account/enums';
 import { constructAdrsText1 } from '../../areas/address-parts';
 import { DELIVERY_AREA_METHODS, DELIVERY_CHOICES } from '../../areas/enums';
 import type { ShippingOption, SlotDay } from '../../areas/types';
+import type { AddressForm } from '../../areas/address-form/address-form';
 import type { Config } from '../../frame/config/config';
-import type { CheckoutProcessCtrl } from '../process/process';
+import type { OrderDraft } from '../order-draft';
 import type { OrderAddress, OrderRequest } from './types';
-
-type Wizard = CheckoutProcessCtrl;
 
 /** Addresses are found on a map, where they may also be marked. */
 export function isMapMethod({ retailer }: Config): boolean {
@@ -16,28 +15,28 @@ export function isMapMethod({ retailer }: Config): boolean {
 }
 
 /** All that an order says but its cart and payments. */
-export function orderRequest(wizard: Wizard, config: Config): Omit<OrderRequest, 'payments'> {
-  const { data, timesDetails = {}, addressDetails = {}, paymentDetails, ebtCalculatedAmounts } = wizard;
+export function orderRequest(draft: OrderDraft, form: AddressForm, config: Config): Omit<OrderRequest, 'payments'> {
+  const { timesDetails = {}, addressDetails = {}, paymentDetails, ebtCalculatedAmounts } = draft;
   const { phone, friendlyName, lat, lng, externalPlaceId } = addressDetails;
   const { branchArea, deliveryTime, comments } = timesDetails;
   const ebt = ebtCalculatedAmounts?.total;
   return {
-    receiptOption: data.receiptOption,
-    address: wizard.isDelivery ? { ...orderAddress(wizard, config), isNewAddressVersion: true } : undefined,
+    receiptOption: draft.receiptOption,
+    address: draft.isDelivery ? { ...orderAddress(draft, form, config), isNewAddressVersion: true } : undefined,
     deliveryMethod: branchArea?.area.deliveryTypeId,
     comments,
     areaId: branchArea?.area.id,
     friendlyName,
-    substitutePreferences: wizard.substitutePreference,
+    substitutePreferences: draft.substitutePreference,
     phoneNumber: phone,
     languageId: config.language.id,
     geoCoordinates: { lat, lng },
     externalPlaceId,
     customPhoneValidation: !!config.retailer!.customPhoneValidation?.isActive,
-    phoneNumberObject: { ...data.mobilePhone, phoneNumber: phone },
+    phoneNumberObject: { ...draft.mobilePhone, phoneNumber: phone },
     pickingBranchId: deliveryTime?.pickingBranchId,
-    leaveByTheDoor: data.leaveByTheDoor,
-    ...timeOf(wizard),
+    leaveByTheDoor: draft.leaveByTheDoor,
+    ...timeOf(draft),
     invitePromotion: paymentDetails?.invitePromotion,
     ...(ebt && { taxSaved: ebt.taxSaved || 0, ebtWeightDeposit: ebt.deposit || 0 }),
     ...pickedBy(config),
@@ -45,18 +44,18 @@ export function orderRequest(wizard: Wizard, config: Config): Omit<OrderRequest,
 }
 
 /** The address as the back end keeps it. One that was marked on the map has no street of its own. */
-export function orderAddress(wizard: Wizard, config: Config): OrderAddress {
-  const { addressDetails = {}, addressForm } = wizard;
+export function orderAddress(draft: OrderDraft, form: AddressForm, config: Config): OrderAddress {
+  const { addressDetails = {} } = draft;
   const { addressId: id, text1, text2, country, countryCode, street, houseNumber, entry, floor } = addressDetails;
   const { apartment, city, zipCode, state, buildingCode, friendlyName, lat, lng } = addressDetails;
   const address: Address = { id, text1, text2, country, countryCode, street, houseNumber, entry, floor, apartment };
   Object.assign(address, { city, zipCode, state, buildingCode, friendlyName, lat, lng });
   if (street && !isMapMethod(config)) address.text1 = [street, houseNumber, entry].filter(Boolean).join(' ');
-  const { isDropPinAddress, isDropPinAddressNotDetected } = addressForm.place;
-  if (!wizard.isDelivery || !isMapMethod(config) || !isDropPinAddress) {
+  const { isDropPinAddress, isDropPinAddressNotDetected } = form.place;
+  if (!draft.isDelivery || !isMapMethod(config) || !isDropPinAddress) {
     return { ...address, externalPlaceId: addressDetails.externalPlaceId || null };
   }
-  if (isDropPinAddressNotDetected && addressForm.rules?.isGoogleMapDropPinValidateHouseNumAndStreet) {
+  if (isDropPinAddressNotDetected && form.rules?.isGoogleMapDropPinValidateHouseNumAndStreet) {
     const line = constructAdrsText1(countryCode ?? '', String(houseNumber ?? ''), street ?? '', city ?? '');
     address.text1 = line.value;
   }
@@ -64,8 +63,8 @@ export function orderAddress(wizard: Wizard, config: Config): OrderAddress {
 }
 
 /** The shopper's mobile phone, as the shopper's record takes it. */
-export function orderPhone({ data, addressDetails }: Wizard, { retailer }: Config): Phone {
-  const { customPhoneNumber, areaCode = '', countryCode, phoneId } = data.mobilePhone ?? {};
+export function orderPhone({ mobilePhone, addressDetails }: OrderDraft, { retailer }: Config): Phone {
+  const { customPhoneNumber, areaCode = '', countryCode, phoneId } = mobilePhone ?? {};
   const typeVal = PHONE_TYPES.MOBILE;
   if (!retailer!.customPhoneValidation?.isActive || !customPhoneNumber) {
     return { phoneNumber: addressDetails?.phone, typeVal };
@@ -74,7 +73,7 @@ export function orderPhone({ data, addressDetails }: Wizard, { retailer }: Confi
 }
 
 /** A carrier takes it, or it comes in a slot. */
-function timeOf({ timesDetails = {} }: Wizard): Partial<OrderRequest> {
+function timeOf({ timesDetails = {} }: OrderDraft): Partial<OrderRequest> {
   const { deliveryChoice, deliveryDay, deliveryTime, asap, shippingCarrierCode } = timesDetails;
   if (deliveryChoice === DELIVERY_CHOICES.SHIPPING) {
     const { carrierCode, serviceCode } = (deliveryDay ?? {}) as Partial<ShippingOption>;

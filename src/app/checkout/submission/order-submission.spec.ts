@@ -1,4 +1,6 @@
 import { TestBed } from '@angular/core/testing';
+import { User } from '../../account/user';
+import { AddressForm } from '../../areas/address-form/address-form';
 import { StateService } from '@uirouter/angular';
 import { DataLayer } from '../../analytics/data-layer';
 import { Cart } from '../../cart/cart';
@@ -9,10 +11,14 @@ import { MDesign } from '../../frame/dialogs/m-design';
 import { Events } from '../../frame/events';
 import { Orders } from '../../orders/orders';
 import { ExternalCheckout } from '../external-checkout/external-checkout';
+import { OrderDraft } from '../order-draft';
 import { PaymentErrors } from '../payments/payment-errors';
 import { PaymentsService } from '../payments/payments-service';
 import type { PaymentDetails } from '../payments/types';
-import type { CheckoutProcessCtrl } from '../process/process';
+import { CheckoutDelivery } from '../process/delivery';
+import { CheckoutSteps } from '../process/steps';
+import { BitCheckout } from './bit-checkout';
+import { OrderPreparation } from './order-preparation';
 import { OrderSubmission } from './order-submission';
 
 type Answer = object | { statusCode: number; response?: object };
@@ -48,8 +54,10 @@ async function submit(
     checkUserCreditLimited: async () => false,
     clear: vi.fn(async () => ({})),
   };
-  const retailer = { branches: [], settings: {}, deliveryAreaMethod: 2 };
-  const config = { retailer, branch: { id: 1 }, language: { id: 2, culture: 'en' }, checkoutData: {} };
+  const checkoutPaymentMethods = isWithoutCards ? [{ name: 'CreditCard', branchDeliveryTypeId: 1 }] : [];
+  const retailer = { branches: [], settings: {}, deliveryAreaMethod: 2, checkoutPaymentMethods };
+  const getBranchSettings = () => ({});
+  const config = { retailer, branch: { id: 1 }, language: { id: 2, culture: 'en' }, getBranchSettings };
   const go = vi.fn(async () => undefined);
   const dialog = vi.fn(async () => undefined);
   const payWithCreditCard = vi.fn(async () => {
@@ -57,6 +65,7 @@ async function submit(
     return page;
   });
   const emit = vi.fn();
+  const steps = { isPlacing: false };
   TestBed.configureTestingModule({
     providers: [
       { provide: Api, useValue: { request } },
@@ -64,29 +73,35 @@ async function submit(
       { provide: Config, useValue: config },
       { provide: DataLayer, useValue: { push: vi.fn(), pushDebug: vi.fn(), getGaParams: async () => ({}) } },
       { provide: MDesign, useValue: { dialog } },
-      { provide: Events, useValue: { emit } },
+      { provide: Events, useValue: { emit, on: vi.fn() } },
       { provide: ExternalCheckout, useValue: { abandon: () => undefined } },
       { provide: Orders, useValue: {} },
       { provide: PaymentErrors, useValue: {} },
       { provide: PaymentsService, useValue: { payWithCreditCard } },
       { provide: StateService, useValue: { go } },
+      { provide: AddressForm, useValue: { place: {} } },
+      { provide: BitCheckout, useValue: {} },
+      {
+        provide: CheckoutDelivery,
+        useValue: { keepArea: async () => undefined, getFreshTimes: async () => undefined },
+      },
+      { provide: CheckoutSteps, useValue: steps },
+      { provide: User, useValue: { settings: { areaId: 101 }, getUserSettings: async () => ({}) } },
+      OrderPreparation,
+      OrderSubmission,
     ],
   });
-  const wizard = {
-    data: {},
-    checkout: {},
+  const draft = TestBed.inject(OrderDraft);
+  draft.begin({
+    method: 'delivery',
     paymentDetails,
     addressDetails: { phone: '0501234567' },
-    addressForm: { place: {} },
-    timesDetails: { branchArea: { area: { id: 101, name: 'Tel Aviv', deliveryTypeId: 1 } }, deliveryTime: { id: 5 } },
-    delivery: { keepArea: async () => undefined, getFreshTimes: async () => undefined },
-    user: { settings: { areaId: 101 }, getUserSettings: async () => ({}) },
-    isDelivery: true,
-    isRememberCreditCardsMode: !isWithoutCards,
-    isPaymentLast: () => false,
-    checkoutInProgress: false,
-  };
-  const submission = TestBed.runInInjectionContext(() => new OrderSubmission(wizard as unknown as CheckoutProcessCtrl));
+    timesDetails: {
+      branchArea: { area: { id: 101, name: 'Tel Aviv', deliveryTypeId: 1 } },
+      deliveryTime: { id: 5, type: 1 },
+    },
+  });
+  const submission = TestBed.inject(OrderSubmission);
   vi.useFakeTimers();
   const all = [submission.submitOrder(), submission.submitOrder()];
   await vi.advanceTimersByTimeAsync(60_000);
@@ -94,7 +109,7 @@ async function submit(
   vi.useRealTimers();
   const tries = sent.filter(([path]) => path === '_checkout').map(([, data]) => data);
   const cancelled = sent.find(([path]) => path === '_cancelTokenPayment')?.[1];
-  return { tries, cancelled, go, cart, wizard, dialog, emit, payWithCreditCard };
+  return { tries, cancelled, go, cart, draft, steps, dialog, emit, payWithCreditCard };
 }
 
 const finish = ['app.cart.checkout.finish', expect.objectContaining({ order: 7 }), expect.anything()];
@@ -106,13 +121,13 @@ it.each<[name: string, answers: Answer[], retries: number[]]>([
   ['after outages', [outage, { statusCode: 0 }, placed], [4, 3, 2]],
   ['although its answer was lost', [{ statusCode: 0 }, existing], [4, 3]],
 ])('places one order %s, and keeps its token', async (_, answers, retries) => {
-  const { tries, cancelled, go, cart, wizard } = await submit(answers);
+  const { tries, cancelled, go, cart, steps } = await submit(answers);
   expect(tries.map(({ retries }) => retries)).toEqual(retries);
   expect(tries[0]['payments']).toMatchObject([{ methodId: 2, isMain: true, token: 'token', preAuthAmount: 100 }]);
   expect(cancelled).toBeUndefined();
   expect(go).toHaveBeenCalledExactlyOnceWith(...finish);
   expect(cart.clear).toHaveBeenCalledExactlyOnceWith(true);
-  expect(wizard.checkoutInProgress).toBe(false);
+  expect(steps.isPlacing).toBe(false);
   const kept = localStorage.getItem('latestCheckoutData')!;
   expect(JSON.parse(kept)).toMatchObject({ orderId: 7, isDelivery: true });
   expect(kept).not.toContain('"token"');
@@ -159,8 +174,8 @@ it.each<[name: string, answers: Answer[], page?: object]>([
   ['when the order is sent', [{ statusCode: 400, response: { code: 'deliveryTimeNotAvailable' } }]],
   ['before the card is charged', [], { statusCode: 409, response: { code: 'deliveryTimeNotAvailable' } }],
 ])('a slot that is gone %s leads back to the times', async (_, answers, page) => {
-  const { dialog, go, wizard } = await submit(answers, undefined, page && { page });
+  const { dialog, draft, go } = await submit(answers, undefined, page && { page });
   expect(dialog).toHaveBeenCalledTimes(1);
-  expect(wizard.timesDetails.deliveryTime).toBeUndefined();
+  expect(draft.timesDetails?.deliveryTime).toBeUndefined();
   expect(go).toHaveBeenCalledExactlyOnceWith('app.cart.checkout.process.times', expect.anything(), expect.anything());
 });

@@ -1,5 +1,6 @@
-import { inject } from '@angular/core';
+import { Injectable, inject } from '@angular/core';
 import { StateService } from '@uirouter/angular';
+import { User } from '../../account/user';
 import { DataLayer } from '../../analytics/data-layer';
 import { EVENTS } from '../../analytics/enums';
 import { Cart } from '../../cart/cart';
@@ -10,25 +11,27 @@ import { Config } from '../../frame/config/config';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { Events } from '../../frame/events';
 import { tryParseJson } from '../../frame/json';
-import { LocalStorage } from '../../frame/local-storage';
 import { wait } from '../../frame/wait';
 import { alreadyPlaced } from '../../orders/already-placed';
 import { Orders } from '../../orders/orders';
-import { CHECKOUT_METHODS } from '../enums';
 import { ExternalCheckout } from '../external-checkout/external-checkout';
+import { OrderDraft } from '../order-draft';
 import { PAYMENT_METHODS } from '../payments/methods';
 import { mainPayment, triesFor, withinBill } from '../payments/order-payments';
 import { PaymentErrors } from '../payments/payment-errors';
 import { PaymentsService } from '../payments/payments-service';
 import type { OrderPayment } from '../payments/types';
-import type { CheckoutProcessCtrl } from '../process/process';
+import { CheckoutDelivery } from '../process/delivery';
+import { CheckoutSteps } from '../process/steps';
 import { PROCESS, STEPS } from '../step-order';
 import { BitCheckout } from './bit-checkout';
 import { type CheckoutFailure, Ended, isSlotGone } from './failures';
+import { LatestOrder } from './latest-order';
 import { OrderPreparation } from './order-preparation';
 import { isMapMethod } from './order-request';
 import { payWithMasterPass } from './payment-pages';
-import type { LatestCheckoutData, OrderRequest, PlacedOrder } from './types';
+import { purchaseOf } from './purchase';
+import type { OrderRequest, PlacedOrder } from './types';
 
 const { IDS, NAMES } = PAYMENT_METHODS;
 const OF_USER = '/v2/retailers/:rid/branches/:bid/users/:uid';
@@ -44,35 +47,34 @@ interface Sent {
 }
 
 /** Places the order of the checkout: once, whatever gets lost on the way. */
+@Injectable()
 export class OrderSubmission {
   private readonly api = inject(Api);
+  private readonly bit = inject(BitCheckout);
   private readonly cart = inject(Cart);
   private readonly config = inject(Config);
   private readonly dataLayer = inject(DataLayer);
+  private readonly delivery = inject(CheckoutDelivery);
   private readonly design = inject(MDesign);
+  private readonly draft = inject(OrderDraft);
   private readonly errors = inject(PaymentErrors);
   private readonly events = inject(Events);
   private readonly external = inject(ExternalCheckout);
+  private readonly latest = inject(LatestOrder);
   private readonly orders = inject(Orders);
   private readonly payments = inject(PaymentsService);
+  private readonly preparation = inject(OrderPreparation);
   private readonly state = inject(StateService);
-  private readonly storage = inject(LocalStorage);
-
-  private readonly bit: BitCheckout;
-  private readonly preparation: OrderPreparation;
-
-  constructor(private readonly wizard: CheckoutProcessCtrl) {
-    this.bit = new BitCheckout(wizard);
-    this.preparation = new OrderPreparation(wizard);
-  }
+  private readonly steps = inject(CheckoutSteps);
+  private readonly user = inject(User);
 
   /** The last button of the checkout. */
   async submitOrder(): Promise<void> {
-    const { bit, preparation, wizard } = this;
-    if (wizard.checkoutInProgress) return;
-    wizard.checkoutInProgress = true;
-    if (wizard.isPaymentLast()) wizard.paymentDetails = { paymentMethod: NAMES.CUSTOMER_CREDIT };
-    const { paymentMethod } = wizard.paymentDetails ?? {};
+    const { bit, draft, preparation, steps } = this;
+    if (steps.isPlacing) return;
+    steps.isPlacing = true;
+    if (steps.isPaymentLast) draft.paymentDetails = { paymentMethod: NAMES.CUSTOMER_CREDIT };
+    const { paymentMethod } = draft.paymentDetails ?? {};
     let after: (() => unknown) | undefined;
     try {
       if (paymentMethod === NAMES.BIT) await bit.pay(() => this.prepareForWallet());
@@ -82,7 +84,7 @@ export class OrderSubmission {
       if (isSlotGone(failure)) after = () => this.offerOtherTimes();
       else if (failure instanceof Error && !(failure instanceof Ended)) console.error(failure.message);
     } finally {
-      wizard.checkoutInProgress = false;
+      steps.isPlacing = false;
     }
     await after?.();
   }
@@ -92,12 +94,12 @@ export class OrderSubmission {
     const request = await this.preparation.preCheckout();
     const existing = await this.findDuplicate(request, this.preparation.bill.total);
     if (!existing) return request;
-    await this.finish(request, existing);
+    await this.finish(request, existing, this.preparation.bill.total);
     throw new Ended('placed');
   }
 
   private async placeWithMasterPass(): Promise<(() => unknown) | undefined> {
-    const details = this.wizard.paymentDetails!;
+    const details = this.draft.paymentDetails!;
     await payWithMasterPass(details, this.payments, this.design);
     const request = await this.preparation.preCheckout().catch(failure => {
       // The next press pays anew.
@@ -110,7 +112,6 @@ export class OrderSubmission {
   /** Answers what is to come once the wizard is free again. */
   private async place(request: OrderRequest): Promise<(() => unknown) | undefined> {
     const { total } = this.preparation.bill;
-    this.wizard.checkout.summaryData = { total };
     // The cart may have changed while the shopper was on a payment page.
     request.payments = withinBill(request.payments, this.preparation.bill);
     let order: PlacedOrder;
@@ -121,7 +122,7 @@ export class OrderSubmission {
     } catch (failure) {
       return this.undo(request, total, failure as CheckoutFailure);
     }
-    await this.finish(request, order);
+    await this.finish(request, order, total);
     return undefined;
   }
 
@@ -136,7 +137,7 @@ export class OrderSubmission {
   }
 
   private sent({ cartId, areaId }: OrderRequest, total: number): Sent {
-    return { cartId, areaId, deliveryTimeId: this.wizard.timesDetails?.deliveryTime?.id, total };
+    return { cartId, areaId, deliveryTimeId: this.draft.timesDetails?.deliveryTime?.id, total };
   }
 
   private async findDuplicate(
@@ -145,7 +146,7 @@ export class OrderSubmission {
     options?: ApiOptions,
   ): Promise<PlacedOrder | undefined> {
     const { cartId, areaId } = request;
-    const { deliveryTime, deliveryDay } = this.wizard.timesDetails ?? {};
+    const { deliveryTime, deliveryDay } = this.draft.timesDetails ?? {};
     const data = { cartId, areaId, deliveryTimeId: deliveryTime?.id, deliveryTimeDate: deliveryDay?.date, total };
     const { orderExists, orderId: id } = await this.api.request<{ orderExists?: boolean; orderId: number }>(
       { method: 'POST', url: `${OF_USER}/isDuplicateOrder`, data },
@@ -210,9 +211,9 @@ export class OrderSubmission {
 
   /** A consent for one payment is used up with it. */
   private askAgain(): Promise<void> {
-    const { wizard } = this;
-    wizard.paymentDetails = { ...wizard.paymentDetails, paymentToken: undefined, paypalPayerId: undefined };
-    return wizard.goToState(STEPS.PAYMENT);
+    const { draft } = this;
+    draft.paymentDetails = { ...draft.paymentDetails, paymentToken: undefined, paypalPayerId: undefined };
+    return this.steps.goTo(STEPS.PAYMENT);
   }
 
   private release(main: OrderPayment, total: number): void {
@@ -224,26 +225,26 @@ export class OrderSubmission {
 
   /** Somebody else has taken the slot. */
   private async offerOtherTimes(): Promise<void> {
-    const { wizard } = this;
-    Object.assign(wizard.timesDetails!, { deliveryDay: undefined, deliveryTime: undefined });
+    const { draft } = this;
+    Object.assign(draft.timesDetails!, { deliveryDay: undefined, deliveryTime: undefined });
     const load = () => import('./unavailable-time-slots-alert').then(m => m.UnavailableTimeSlotsAlert);
     await this.design.dialog({ load, clickOutsideToClose: false }).catch(() => undefined);
-    const externalPlaceId = wizard.addressDetails?.externalPlaceId ?? undefined;
-    const refusal = await wizard.delivery.getFreshTimes({ externalPlaceId });
+    const externalPlaceId = draft.addressDetails?.externalPlaceId ?? undefined;
+    const refusal = await this.delivery.getFreshTimes({ externalPlaceId });
     const step = refusal ? STEPS.ADDRESS : STEPS.TIMES;
-    wizard.data.state = step;
-    await this.state.go(step, { method: wizard.method }, { reload: PROCESS }).catch(() => undefined);
+    draft.state = step;
+    await this.state.go(step, { method: draft.method }, { reload: PROCESS }).catch(() => undefined);
   }
 
-  private async finish(request: OrderRequest, order: PlacedOrder): Promise<void> {
-    const { cart, config, dataLayer, events, wizard } = this;
+  private async finish(request: OrderRequest, order: PlacedOrder, total: number): Promise<void> {
+    const { cart, dataLayer, draft, events } = this;
     const { id, isCreditCardLoyalty, orderExists } = order;
     // The screen that comes next reads it.
-    this.keep(request, id);
-    const purchase = this.purchase(id);
+    this.latest.keep(request, id, total);
+    const purchase = purchaseOf(cart, draft, id);
     dataLayer.pushDebug('analytics debug on mobilePurchaseA', true);
     events.emit('checkout', order);
-    wizard.user.getUserSettings(true).catch(() => undefined);
+    this.user.getUserSettings(true).catch(() => undefined);
     localStorage.removeItem('zentaroTypedAreaAddressComponents');
     localStorage.removeItem(UNANSWERED);
     this.orders.barcode = null;
@@ -254,25 +255,16 @@ export class OrderSubmission {
       dataLayer.push(EVENTS.PURCHASE, purchase, true);
       dataLayer.pushDebug('analytics debug on mobilePurchaseBF', true);
     }
-    config.checkoutData = undefined;
+    draft.begin();
     this.external.abandon();
     events.emit('checkoutFinished');
-    const area = wizard.delivery.keepArea();
+    const area = this.delivery.keepArea();
     const screen = 'app.cart.checkout.finish';
     // There is no way back into an order that is placed.
     const options = { reload: screen, location: 'replace' } as const;
     await this.state.go(screen, { order: id, isCreditCardLoyalty }, options).catch(() => undefined);
     await area.catch(() => undefined);
     this.moveToPickingBranch(id, request.pickingBranchId);
-  }
-
-  private purchase(id: number) {
-    const { checkout, paymentDetails } = this.wizard;
-    const { deliveryType, grandTotal, taxAmount, shippingCost, couponData, dataLayerCartProducts } = checkout;
-    const sums = { revenue: grandTotal ?? '', tax: taxAmount ?? '', shipping: shippingCost ?? '' };
-    const more = { coupon: couponData ?? '', paymentType: paymentDetails?.paymentMethod };
-    const purchase = { id, affiliation: deliveryType ?? '', ...sums, ...more };
-    return { purchase, products: dataLayerCartProducts };
   }
 
   private moveToPickingBranch(orderId: number, branchId?: number): void {
@@ -287,18 +279,5 @@ export class OrderSubmission {
     };
     const url = `/retailers/:rid/orders/${orderId}/updatePickingBranch`;
     this.api.request({ method: 'PATCH', url, data }, { hideError: true }).catch(() => undefined);
-  }
-
-  /** Without what could pay again. */
-  private keep(request: OrderRequest, orderId: number): void {
-    const payments = request.payments.map(payment => ({ ...payment, cvv: undefined, token: undefined }));
-    const method = CHECKOUT_METHODS.BY_DELIVERY_TYPE[request.deliveryMethod!];
-    const isDelivery = method !== CHECKOUT_METHODS.VALUES.PICKUP;
-    const latest: LatestCheckoutData = { ...request, payments, orderId, isDelivery };
-    try {
-      this.storage.setItem('latestCheckoutData', JSON.stringify(latest));
-    } catch {
-      // The device is full; the order stands.
-    }
   }
 }

@@ -59,12 +59,6 @@ export interface PlacedOrder {
   orderExists?: boolean;
 }
 
-/** What the device keeps of the last order, for the screen that confirms it. */
-export interface LatestCheckoutData extends OrderRequest {
-  orderId: number;
-  isDelivery: boolean;
-}
-
 declare module '../../frame/events' {
   interface AppEvents {
     /** An order has been placed. */

@@ -64,8 +64,8 @@ export class SummaryRows {
               type="button"
               class="icon-button"
               [attr.aria-label]="'TOTAL (estimated)' | translate"
-              [attr.aria-expanded]="wizard().shownToolTip === 'total'"
-              (click)="wizard().setToolTip('total')"
+              [attr.aria-expanded]="isExplained"
+              (click)="isExplained = !isExplained"
             >
               <qv-icon name="qv-icons-info" />
             </button>
@@ -74,7 +74,7 @@ export class SummaryRows {
         <dd class="price">{{ amount() | currency }}</dd>
       </div>
     </dl>
-    @if (wizard().shownToolTip === 'total') {
+    @if (isExplained) {
       <p class="notice" role="status">
         {{
           'Once we complete picking your order, we adjust your final charge based on weight adjustments, substitutions & out of stock items'
@@ -93,6 +93,5 @@ export class SummaryRows {
 })
 export class SummaryTotal {
   readonly amount = input.required<number>();
-  /** Keeps which explanation is open. */
-  readonly wizard = input.required<{ shownToolTip?: string; setToolTip(name: string): void }>();
+  protected isExplained = false;
 }

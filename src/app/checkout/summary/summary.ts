@@ -1,11 +1,8 @@
 import { Component, DestroyRef, inject } from '@angular/core';
 import { UISref } from '@uirouter/angular';
-import { lineProducts } from '../../analytics/line-products';
-import { DeliveryMode } from '../../areas/delivery-mode';
+import { User } from '../../account/user';
 import { DELIVERY_PROVIDERS } from '../../areas/enums';
 import { Cart } from '../../cart/cart';
-import { CART_LINE_TYPES } from '../../cart/enums';
-import { orderTotal } from '../../cart/order-total';
 import { Config } from '../../frame/config/config';
 import type { ByLanguage } from '../../frame/config/settings';
 import { Events } from '../../frame/events';
@@ -15,13 +12,15 @@ import { Root } from '../../frame/root';
 import { Orders } from '../../orders/orders';
 import { getCashbackLabel } from '../../product/running-specials';
 import { OrderTime } from '../order-time/order-time';
-import { findProblem } from '../payment/validate';
+import { findProblem } from '../payment-step/validate';
 import { billOf } from '../payments/bill';
 import { calculateEBTAmounts, fitEntered } from '../payments/ebt-amounts';
 import { ebtBranchSettings } from '../payments/ebt-branch-settings';
 import { PAYMENT_METHODS } from '../payments/methods';
 import type { PaymentDetails } from '../payments/types';
+import { OrderDraft } from '../order-draft';
 import { CheckoutProcessCtrl } from '../process/process';
+import { CheckoutSteps } from '../process/steps';
 import { STEPS } from '../step-order';
 import { hasTime } from '../times/slots';
 import { type Sums, costRows, methodsText, paymentRows, savingRows, toPay } from './rows';
@@ -39,11 +38,13 @@ export class CheckoutSummaryCtrl {
   protected readonly cart = inject(Cart);
   protected readonly config = inject(Config);
   private readonly destroyed = inject(DestroyRef);
+  protected readonly draft = inject(OrderDraft);
   private readonly events = inject(Events);
-  private readonly mode = inject(DeliveryMode);
   protected readonly orders = inject(Orders);
   protected readonly root = inject(Root);
-  protected readonly wizard = inject(CheckoutProcessCtrl);
+  private readonly steps = inject(CheckoutSteps);
+  protected readonly user = inject(User);
+  private readonly wizard = inject(CheckoutProcessCtrl);
 
   protected readonly costRows = costRows;
   protected readonly savingRows = savingRows;
@@ -53,32 +54,30 @@ export class CheckoutSummaryCtrl {
   protected tipsText?: string;
 
   constructor() {
-    if (this.wizard.isPaymentLast()) {
-      this.wizard.paymentDetails = { paymentMethod: PAYMENT_METHODS.NAMES.CUSTOMER_CREDIT };
+    if (this.steps.isPaymentLast) {
+      this.draft.paymentDetails = { paymentMethod: PAYMENT_METHODS.NAMES.CUSTOMER_CREDIT };
     }
-    const { checkout, paymentDetails, timesDetails } = this.wizard;
-    checkout.timesDetails = timesDetails;
+    const { paymentDetails, timesDetails } = this.draft;
     const isPaid = (details: PaymentDetails) => !findProblem(details, this.wizard.isRememberCreditCardsMode, this.cart);
     // The circles of the steps lead here past the others, which may have been left unfinished.
-    if (!this.wizard.isPaymentLast() && !(paymentDetails && isPaid(paymentDetails)))
-      void this.wizard.goToState(STEPS.PAYMENT, 500);
-    else if (!hasTime(timesDetails)) void this.wizard.goToState(STEPS.TIMES, 500);
+    if (!this.steps.isPaymentLast && !(paymentDetails && isPaid(paymentDetails)))
+      void this.steps.goTo(STEPS.PAYMENT, 500);
+    else if (!hasTime(timesDetails)) void this.steps.goTo(STEPS.TIMES, 500);
     else this.start();
   }
 
   private start(): void {
-    const { cart, wizard } = this;
-    wizard.begin({
-      nextView: () => (wizard.isPaymentLast() ? wizard.goToState(STEPS.PAYMENT) : undefined),
-      previousView: () => wizard.goToState(wizard.isPaymentLast() ? STEPS.TIMES : STEPS.PAYMENT),
+    const { cart, draft, steps } = this;
+    steps.begin({
+      nextView: () => (steps.isPaymentLast ? steps.goTo(STEPS.PAYMENT) : undefined),
+      previousView: () => steps.goTo(steps.isPaymentLast ? STEPS.TIMES : STEPS.PAYMENT),
       total: () => toPay(this.sums),
       counted: { step: 5, option: 'payment summary' },
     });
-    wizard.checkout.isActiveMobileExpress = this.mode.isOffered;
     this.events.on('cart.update.complete', () => this.refresh(), this.destroyed);
     void cart.forceUpdate();
-    cart.disableLoyalty(wizard.isNonLoyaltyCardWarning());
-    const { paymentMethod } = wizard.paymentDetails ?? {};
+    cart.disableLoyalty(this.wizard.isNonLoyaltyCardWarning());
+    const { paymentMethod } = draft.paymentDetails ?? {};
     if (paymentMethod) {
       const paymentMethodId = PAYMENT_METHODS.ID_BY_NAME[paymentMethod];
       cart.save({ paymentMethodId, source: 'checkoutSummary' }).catch(() => undefined);
@@ -88,7 +87,7 @@ export class CheckoutSummaryCtrl {
 
   /** Another tab or device may have changed the cart meanwhile, and what is ordered is what the back end has. */
   protected comeBack(): void {
-    if (!document.hidden && !this.wizard.checkoutInProgress) this.cart.init().catch(() => undefined);
+    if (!document.hidden && !this.steps.isPlacing) this.cart.init().catch(() => undefined);
   }
 
   /** The back end has priced the cart anew. */
@@ -98,44 +97,27 @@ export class CheckoutSummaryCtrl {
       const texts = tryParseJson<ByLanguage>(this.config.retailer!.settings.removeTipsOnPickUpText, {});
       this.tipsText = texts[this.config.language.id];
     }
-    this.note();
   }
 
   private calculateEbt(): void {
-    const { wizard } = this;
-    const { paymentDetails } = wizard;
+    const { draft } = this;
+    const { paymentDetails } = draft;
     const ebt = paymentDetails?.paymentMethod === PAYMENT_METHODS.NAMES.EBT ? paymentDetails.ebt : undefined;
     const eligible = this.cart.getEBTEligible();
     if (ebt) fitEntered(ebt, eligible);
-    wizard.ebtCalculatedAmounts = calculateEBTAmounts(ebt, eligible);
-  }
-
-  /** What analytics is told of the order once it is placed. */
-  private note(): void {
-    const { checkout, isDelivery } = this.wizard;
-    const { total } = this.cart;
-    const lines = this.cart.getLines();
-    const coupon = lines.find(({ type }) => type === CART_LINE_TYPES.COUPON)?.product;
-    Object.assign(checkout, {
-      dataLayerCartProducts: lineProducts(lines),
-      deliveryType: isDelivery ? 'Delivery' : 'Pickup',
-      taxAmount: cents(total.tax),
-      shippingCost: cents(total.deliveryCost.finalPriceWithTax || total.deliveryCost.priceWithTax),
-      grandTotal: cents(orderTotal(total)),
-      couponData: String(coupon?.localName ?? coupon?.id ?? ''),
-    });
+    draft.ebtCalculatedAmounts = calculateEBTAmounts(ebt, eligible);
   }
 
   protected get sums(): Sums {
-    const { cart, config, root, wizard } = this;
-    const { paymentDetails: payment, ebtCalculatedAmounts: ebt, user } = wizard;
+    const { cart, config, draft, root, user, wizard } = this;
+    const { paymentDetails: payment, ebtCalculatedAmounts: ebt } = draft;
     const names = payment?.activeCashbackLoyalty?.loyaltyPages?.purchaseSummary;
     return {
       total: cart.total,
       bill: billOf(cart, config, ebt),
       payment,
       ebt,
-      isDelivery: wizard.isDelivery,
+      isDelivery: draft.isDelivery,
       isCreditCustomer: root.isCreditCustomer,
       remainingCredit: root.creditCustomerRemainingSum || 0,
       isMember: !!user.settings.loyaltyClubCardId,
@@ -148,12 +130,12 @@ export class CheckoutSummaryCtrl {
   }
 
   protected get paymentMethod(): string {
-    return methodsText(this.wizard.paymentDetails?.paymentMethod);
+    return methodsText(this.draft.paymentDetails?.paymentMethod);
   }
 
   /** What is said of an order that the retailer has brought by hand. */
   protected get shippingText(): string | undefined {
-    const { deliveryProviderId, providerExtraData } = this.wizard.timesDetails?.branchArea?.area ?? {};
+    const { deliveryProviderId, providerExtraData } = this.draft.timesDetails?.branchArea?.area ?? {};
     return deliveryProviderId === DELIVERY_PROVIDERS.MANUAL ? providerExtraData?.shippingInputDescription : undefined;
   }
 
@@ -163,7 +145,7 @@ export class CheckoutSummaryCtrl {
     const { lines, finalPriceForView } = this.cart.total;
     if (!isActive || !clientConfig?.showCashbackLabel || !lines || this.root.isCreditCustomer) return '';
     const { customerSavingLabel = '', customerCouldSaveLabel = '' } = clientConfig.text ?? {};
-    const isMember = !!this.wizard.user.settings.loyaltyClubCardId;
+    const isMember = !!this.user.settings.loyaltyClubCardId;
     return getCashbackLabel(isMember ? customerSavingLabel : customerCouldSaveLabel, finalPriceForView);
   }
 
@@ -172,5 +154,3 @@ export class CheckoutSummaryCtrl {
     return clientConfig?.extendedLoyaltyClub ? 'app.extendedLoyaltyClub' : 'app.loyaltyClub';
   }
 }
-
-const cents = (amount: number) => Math.round(amount * 100) / 100;

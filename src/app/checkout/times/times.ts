@@ -1,5 +1,6 @@
 import { Component, DestroyRef, inject } from '@angular/core';
 import { FormsModule } from '@angular/forms';
+import { User } from '../../account/user';
 import { SeniorCitizenVerificationDialog } from '../../account/senior-citizen-verification/senior-citizen-verification-dialog';
 import { DeliveryDayPickerOption } from '../../areas/delivery-day-picker-option';
 import { DeliveryMode } from '../../areas/delivery-mode';
@@ -24,7 +25,9 @@ import { QvIcon } from '../../frame/icons/icon';
 import { QvRadioOptions } from '../../frame/widgets/radio-options';
 import { LeadOption, QvVerticalSliderPicker } from '../../frame/widgets/vertical-slider-picker/vertical-slider-picker';
 import { OrderPreferences } from '../order-preferences/order-preferences';
-import { CheckoutProcessCtrl } from '../process/process';
+import { OrderDraft } from '../order-draft';
+import { CheckoutDelivery } from '../process/delivery';
+import { CheckoutSteps } from '../process/steps';
 import { STEPS } from '../step-order';
 import type { BranchArea, TimesDetails, ValidationResult } from '../types';
 import { findItemsLimit } from './items-limit';
@@ -58,11 +61,14 @@ export class CheckoutTimesCtrl {
   protected readonly mode = inject(DeliveryMode);
   private readonly seniors = inject(SeniorCitizenVerificationDialog);
   private readonly times = inject(QvDeliveryTimesService);
-  protected readonly wizard = inject(CheckoutProcessCtrl);
+  protected readonly delivery = inject(CheckoutDelivery);
+  protected readonly draft = inject(OrderDraft);
+  private readonly steps = inject(CheckoutSteps);
+  protected readonly user = inject(User);
 
   protected readonly ways = [LOCAL_DELIVERY, SHIPPING].map(id => ({ id }));
   protected readonly wayName = ({ id }: { id: DeliveryChoice }) => translate(id);
-  protected readonly details: TimesDetails = (this.wizard.timesDetails ??= {});
+  protected readonly details: TimesDetails = (this.draft.timesDetails ??= {});
   /** The days to choose from. */
   protected timesSlots: SlotDay[] = [];
   protected isDeliveryWithinDaysOnly = false;
@@ -74,18 +80,18 @@ export class CheckoutTimesCtrl {
 
   constructor() {
     inject(DestroyRef).onDestroy(() => (this.isGone = true));
-    if (this.wizard.addressDetails) this.start();
-    else void this.wizard.goToState(STEPS.ADDRESS, 500);
+    if (this.draft.addressDetails) this.start();
+    else void this.steps.goTo(STEPS.ADDRESS, 500);
   }
 
   private start(): void {
-    const { wizard } = this;
-    wizard.begin({
+    const { steps } = this;
+    steps.begin({
       nextView: async () => {
-        await wizard.delivery.addDeliveryProduct();
-        await wizard.goToState(wizard.isPaymentLast() ? STEPS.SUMMARY : STEPS.PAYMENT);
+        await this.delivery.addDeliveryProduct();
+        await steps.goTo(steps.isPaymentLast ? STEPS.SUMMARY : STEPS.PAYMENT);
       },
-      previousView: () => wizard.goToState(STEPS.ADDRESS),
+      previousView: () => steps.goTo(STEPS.ADDRESS),
       validateView: () => this.validateView(),
       counted: { step: 3, option: 'time slot' },
     });
@@ -95,12 +101,12 @@ export class CheckoutTimesCtrl {
 
   /** The area's answer to what the shopper chose before. */
   private async bind(): Promise<void> {
-    const { details, wizard } = this;
-    const { areas } = wizard.delivery;
-    const known = details.branchArea ?? wizard.branchArea();
+    const { details } = this;
+    const { areas } = this.delivery;
+    const known = details.branchArea ?? this.delivery.first;
     const entry =
       areas.find(({ area }) => area.id === known?.area.id) ??
-      (areas.length ? (wizard.delivery.getAreaByConfigAreaId() ?? areas[0]) : known);
+      (areas.length ? (this.delivery.getAreaByConfigAreaId() ?? areas[0]) : known);
     details.branchArea = entry;
     await this.reachChosenDay();
     if (this.isGone) return;
@@ -139,7 +145,7 @@ export class CheckoutTimesCtrl {
     this.changeTimeChoice();
     // The shop's own area takes out of the cart what is too much for it.
     if (!this.itemsLimit) this.config.setBranchArea(area.id, area.name, true);
-    this.wizard.delivery.followMode(area.deliveryTypeId);
+    this.delivery.followMode(area.deliveryTypeId);
   }
 
   private get itemsLimit(): ValidationResult | undefined {
@@ -173,7 +179,7 @@ export class CheckoutTimesCtrl {
 
     const days = local[REGULAR]?.length ? local[REGULAR] : this.times.timesObject({}, local, 1)[REGULAR]!;
     this.isDeliveryWithinDaysOnly = isWithinDaysOnly;
-    sortSlots(days, !!twoHourLaw && this.wizard.isDelivery);
+    sortSlots(days, !!twoHourLaw && this.draft.isDelivery);
     const [first] = days;
     first.times ??= [];
     const withinDays = local[DELIVERY_WITHIN_DAYS] && putFirst(first, local[DELIVERY_WITHIN_DAYS]);
@@ -223,23 +229,23 @@ export class CheckoutTimesCtrl {
     const start = last ? new Date(last.date).getTime() + DAY : today;
     if (start >= today + ahead * DAY) return false;
     const { branchArea } = this.details;
-    const answer = await this.wizard.delivery.getMoreTimes(new Date(start)).catch(() => undefined);
+    const answer = await this.delivery.getMoreTimes(new Date(start)).catch(() => undefined);
     if (!answer || this.isGone || branchArea !== this.details.branchArea || last !== days.at(-1)) return false;
     const listed = answer.area.areas?.find(({ id }) => id === branchArea?.area.id);
     const more = (listed?.times ?? listed?.timesObject?.times ?? answer.times)?.localDelivery?.[REGULAR] ?? [];
-    days.push(...sortSlots(more, !!this.config.retailer!.twoHourLaw && this.wizard.isDelivery));
+    days.push(...sortSlots(more, !!this.config.retailer!.twoHourLaw && this.draft.isDelivery));
     return more.length > 0;
   }
 
   protected readonly isSpecialShown = (special: SlotSpecial): boolean => isSpecialShown(this.config, special);
 
   protected async showSeniorCitizen(): Promise<void> {
-    const { wizard } = this;
+    const { draft } = this;
     await this.seniors.show().catch(() => undefined);
-    const { isSeniorCitizen } = await wizard.user.getUserSettings(true);
+    const { isSeniorCitizen } = await this.user.getUserSettings(true);
     if (!isSeniorCitizen || this.isGone) return;
-    const externalPlaceId = wizard.addressDetails?.externalPlaceId ?? undefined;
-    await wizard.delivery.getFreshTimes({ externalPlaceId });
+    const externalPlaceId = draft.addressDetails?.externalPlaceId ?? undefined;
+    await this.delivery.getFreshTimes({ externalPlaceId });
     if (!this.isGone) await this.bind();
   }
 
@@ -253,7 +259,7 @@ export class CheckoutTimesCtrl {
   /** Where a pickup waits. */
   protected get pickupPlace(): string {
     const { branch } = this.config;
-    if (this.wizard.delivery.areas.length) return this.details.branchArea?.area.name ?? '';
+    if (this.delivery.areas.length) return this.details.branchArea?.area.name ?? '';
     const { location = '', city = '' } = branch ?? {};
     return location.includes(city) ? location : [location, city].filter(Boolean).join(', ');
   }
@@ -275,7 +281,7 @@ export class CheckoutTimesCtrl {
     }
     if (this.itemsLimit) return this.itemsLimit;
     const isChosen = this.isShipping ? deliveryDay : deliveryTime;
-    const kind = this.wizard.isDelivery ? 'delivery' : 'pickup';
+    const kind = this.draft.isDelivery ? 'delivery' : 'pickup';
     return isChosen ? undefined : { msg: `Sorry, no available ${kind} time slots` };
   }
 }

@@ -62,8 +62,6 @@ export class UpdateOrderCtrl implements OnInit {
   /** What the button that leads on says, if not the usual. */
   confirmButton?: string;
   withoutHeader = false;
-  /** The explanation that is open. */
-  shownToolTip?: string;
   /** The update is being sent, or paid. */
   checkoutInProgress = false;
 
@@ -140,15 +138,6 @@ export class UpdateOrderCtrl implements OnInit {
 
   isLastView(): boolean {
     return !!this.state.includes(`${this.updateType().stateBase}.summary`);
-  }
-
-  setToolTip(name = 'default'): void {
-    this.shownToolTip = name;
-  }
-
-  clearToolTip(event?: Event): void {
-    event?.preventDefault();
-    this.shownToolTip = undefined;
   }
 
   protected get buttonText(): string {

@@ -15,7 +15,7 @@ import { UpdateOrderCtrl } from '../update';
     @if (resplit; as resplit) {
       <section class="card">
         <dl [summaryRows]="costs(resplit)"></dl>
-        <summary-total [amount]="resplit.summary.finalTotal" [wizard]="frame" />
+        <summary-total [amount]="resplit.summary.finalTotal" />
         <dl [summaryRows]="payments(resplit)"></dl>
       </section>
     }

@@ -1,37 +1,39 @@
-import { EnvironmentInjector, runInInjectionContext } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
-import { StateService, UIRouter, UIRouterGlobals, provideUIRouter } from '@uirouter/angular';
+import { StateService, UIRouterGlobals, provideUIRouter } from '@uirouter/angular';
+import { ShippingTermsPopup } from '../../cart/shipping-terms-popup/shipping-terms-popup';
 import { MDesign } from '../../frame/dialogs/m-design';
+import { Root } from '../../frame/root';
 import type { Screen } from '../../frame/routing/screen';
-import { PROCESS, STEPS, orderSteps } from '../step-order';
+import { PROCESS, STEPS } from '../step-order';
 import { states } from '../states';
 import type { CheckoutStep } from '../types';
-import { StepGuard } from './step-guard';
+import { CheckoutSteps } from './steps';
 
 const { ADDRESS, TIMES, PAYMENT, SUMMARY, MAP } = STEPS;
 
-/** A wizard on one of its steps. */
+/** The checkout on one of its steps. */
 async function on(name: string, validateView?: CheckoutStep['validateView']) {
   const alert = vi.fn(async () => undefined);
   const parents = ['app', 'app.cart', 'app.cart.checkout'].map(name => ({ name }));
-  const steps = (states as Screen[])
+  const screens = (states as Screen[])
     .filter(state => state.name.startsWith(PROCESS))
     .map(({ name, checkoutViewOriginalIndex }) => ({ name, checkoutViewOriginalIndex }));
   TestBed.configureTestingModule({
     providers: [
-      provideUIRouter({ states: [...parents, ...steps] }),
+      provideUIRouter({ states: [...parents, ...screens] }),
+      CheckoutSteps,
+      { provide: Root, useValue: {} },
+      { provide: ShippingTermsPopup, useValue: {} },
       { provide: MDesign, useValue: { alert, allClosed: async () => undefined } },
     ],
   });
-  const router = TestBed.inject(UIRouter);
-  orderSteps(router.stateRegistry, false);
   const state = TestBed.inject(StateService);
   state.defaultErrorHandler(() => undefined);
   await state.go(name);
-  const wizard = { step: { validateView }, isPrevViewAnimation: false };
-  const guard = runInInjectionContext(TestBed.inject(EnvironmentInjector), () => new StepGuard(wizard as never));
+  const steps = TestBed.inject(CheckoutSteps);
+  steps.step = { validateView };
   const go = (to: string) => state.go(to).catch(() => undefined);
-  return { go, guard, alert, wizard, at: () => TestBed.inject(UIRouterGlobals).current.name };
+  return { go, steps, alert, at: () => TestBed.inject(UIRouterGlobals).current.name };
 }
 
 it.each([
@@ -49,20 +51,20 @@ it.each([
 it('while a step is being checked nothing moves, and then the move is made without another check', async () => {
   let settle!: () => void;
   const validateView = vi.fn(() => new Promise<void>(resolve => (settle = resolve)));
-  const { go, at, guard } = await on(TIMES, validateView);
+  const { go, at, steps } = await on(TIMES, validateView);
   await go(PAYMENT);
   await go(ADDRESS);
-  expect([at(), guard.isPending]).toEqual([TIMES, true]);
+  expect([at(), steps.isPending]).toEqual([TIMES, true]);
   settle();
   await vi.waitFor(() => expect(at()).toBe(PAYMENT));
-  expect([guard.isPending, validateView.mock.calls.length]).toEqual([false, 1]);
+  expect([steps.isPending, validateView.mock.calls.length]).toEqual([false, 1]);
 });
 
 it.each([
   [undefined, PAYMENT],
   [{}, TIMES],
 ])('a check that fails with %o leads to %s', async (reason, expected) => {
-  const { go, at, guard } = await on(TIMES, () => Promise.reject(reason));
+  const { go, at, steps } = await on(TIMES, () => Promise.reject(reason));
   await go(PAYMENT);
-  await vi.waitFor(() => expect([at(), guard.isPending]).toEqual([expected, false]));
+  await vi.waitFor(() => expect([at(), steps.isPending]).toEqual([expected, false]));
 });

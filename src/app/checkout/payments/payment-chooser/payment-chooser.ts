@@ -66,8 +66,8 @@ const ICONS: Partial<Record<PaymentMethodName, string>> = {
     QvIcon,
     VoucherPayment,
   ],
-  templateUrl: './payment.html',
-  styleUrl: './payment.scss',
+  templateUrl: './payment-chooser.html',
+  styleUrl: './payment-chooser.scss',
 })
 export class Payment implements OnInit {
   private readonly cart = inject(Cart);

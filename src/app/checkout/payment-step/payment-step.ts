@@ -1,12 +1,15 @@
 import { Component, DestroyRef, inject, viewChild } from '@angular/core';
 import { ORGANIZATION_TYPES } from '../../account/enums';
 import type { UserSettings } from '../../account/types';
+import { User } from '../../account/user';
 import { DELIVERY_TYPES } from '../../areas/enums';
 import { Cart } from '../../cart/cart';
 import { LoadFailed } from '../../frame/widgets/load-failed';
-import { Payment } from '../payments/payment/payment';
+import { Payment } from '../payments/payment-chooser/payment-chooser';
 import type { PaymentDetails } from '../payments/types';
+import { OrderDraft } from '../order-draft';
 import { CheckoutProcessCtrl } from '../process/process';
+import { CheckoutSteps } from '../process/steps';
 import { STEPS } from '../step-order';
 import { hasTime } from '../times/slots';
 import type { CheckoutStep, ValidationResult } from '../types';
@@ -24,7 +27,7 @@ import { findProblem } from './validate';
         [user]="user"
         [paymentDetails]="details"
         [deliveryTypeId]="deliveryTypeId"
-        [addressDetails]="wizard.addressDetails"
+        [addressDetails]="draft.addressDetails"
         [showErrors]="showErrors"
       />
     }
@@ -32,27 +35,30 @@ import { findProblem } from './validate';
 })
 export class CheckoutPaymentCtrl {
   private readonly cart = inject(Cart);
-  protected readonly wizard = inject(CheckoutProcessCtrl);
-  protected readonly details: PaymentDetails = (this.wizard.paymentDetails ??= {});
+  protected readonly draft = inject(OrderDraft);
+  private readonly steps = inject(CheckoutSteps);
+  private readonly users = inject(User);
+  private readonly wizard = inject(CheckoutProcessCtrl);
+  protected readonly details: PaymentDetails = (this.draft.paymentDetails ??= {});
   protected user?: UserSettings;
   protected hasFailed = false;
   protected showErrors = false;
   private readonly chooser = viewChild(Payment);
 
   constructor() {
-    const { wizard } = this;
-    inject(DestroyRef).onDestroy(() => (wizard.nextButtonDisabled = false));
-    if (hasTime(wizard.timesDetails)) this.start();
-    else void wizard.goToState(STEPS.TIMES, 500);
+    const { draft, steps } = this;
+    inject(DestroyRef).onDestroy(() => (steps.nextButtonDisabled = false));
+    if (hasTime(draft.timesDetails)) this.start();
+    else void steps.goTo(STEPS.TIMES, 500);
   }
 
   protected async load(force = false): Promise<void> {
     this.hasFailed = false;
     try {
-      this.user = await this.wizard.user.getUserSettings(force);
+      this.user = await this.users.getUserSettings(force);
       const { organization } = this.user;
       const isOrganization = organization && organization.organizationType !== ORGANIZATION_TYPES.NO_OBLIGO;
-      this.wizard.nextButtonDisabled = !!isOrganization && !organization.isActive;
+      this.steps.nextButtonDisabled = !!isOrganization && !organization.isActive;
     } catch {
       this.hasFailed = true;
     }
@@ -60,15 +66,15 @@ export class CheckoutPaymentCtrl {
 
   protected get deliveryTypeId() {
     const { DELIVERY, PICKUP } = DELIVERY_TYPES;
-    const area = this.wizard.timesDetails?.branchArea?.area;
-    return area?.deliveryTypeId ?? (this.wizard.isDelivery ? DELIVERY : PICKUP);
+    const area = this.draft.timesDetails?.branchArea?.area;
+    return area?.deliveryTypeId ?? (this.draft.isDelivery ? DELIVERY : PICKUP);
   }
 
   private start(): void {
-    const { wizard } = this;
-    wizard.begin({
-      nextView: () => (wizard.isPaymentLast() ? undefined : wizard.goToState(STEPS.SUMMARY)),
-      previousView: () => wizard.goToState(wizard.isPaymentLast() ? STEPS.SUMMARY : STEPS.TIMES),
+    const { steps } = this;
+    steps.begin({
+      nextView: () => (steps.isPaymentLast ? undefined : steps.goTo(STEPS.SUMMARY)),
+      previousView: () => steps.goTo(steps.isPaymentLast ? STEPS.SUMMARY : STEPS.TIMES),
       validateView: () => this.validateView(),
       counted: { step: 4, option: 'payment details' },
     });
@@ -83,7 +89,7 @@ export class CheckoutPaymentCtrl {
 
   private findProblem(): ValidationResult | undefined {
     // Said on the screen.
-    if (this.wizard.nextButtonDisabled) return {};
+    if (this.steps.nextButtonDisabled) return {};
     const { pointsBalance, userCashbackLoyalty } = this.details;
     if (pointsBalance === 'failed' && userCashbackLoyalty?.redeemedPointsAmount) {
       return { selector: 'points-payment button' };

@@ -1,0 +1,42 @@
+import { Injectable } from '@angular/core';
+import { CHECKOUT_METHODS, CheckoutMethod, ReceiptTypeId, SubstitutePreference } from './enums';
+import type { EbtCalculatedAmounts, PaymentDetails } from './payments/types';
+import type { AddressDetails, MobilePhone, TimesDetails } from './types';
+
+const { DELIVERY, PICK_AND_GO } = CHECKOUT_METHODS.VALUES;
+
+/**
+ * What the shopper has said so far of an order that isn't placed yet: the steps of the checkout fill it, and the order is
+ * made of it. It stays while the app runs, so that the shopper can leave the checkout and come back.
+ */
+@Injectable({ providedIn: 'root' })
+export class OrderDraft {
+  method?: CheckoutMethod;
+  receiptOption?: ReceiptTypeId;
+  substitutePreference?: SubstitutePreference;
+  leaveByTheDoor?: boolean;
+  /** The step last shown: where the checkout goes on. */
+  state?: string;
+  addressDetails?: AddressDetails;
+  /** The recipient's, as it is being given. */
+  mobilePhone?: MobilePhone;
+  timesDetails?: TimesDetails;
+  paymentDetails?: PaymentDetails;
+  /** What the shopper's EBT card pays, once the summary has reckoned it. */
+  ebtCalculatedAmounts?: EbtCalculatedAmounts;
+
+  /** Somebody brings the order. */
+  get isDelivery(): boolean {
+    return this.method === DELIVERY || this.method === PICK_AND_GO;
+  }
+
+  get isPickAndGo(): boolean {
+    return this.method === PICK_AND_GO;
+  }
+
+  /** Another order, of which only that is known. */
+  begin(known: Partial<OrderDraft> = {}): void {
+    for (const field of Object.keys(this)) Reflect.deleteProperty(this, field);
+    Object.assign(this, known);
+  }
+}

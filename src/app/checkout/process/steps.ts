@@ -1,0 +1,129 @@
+import { DestroyRef, Injectable, inject } from '@angular/core';
+import { StateRegistry, StateService, Transition, TransitionService, UIRouterGlobals } from '@uirouter/angular';
+import { ShippingTermsPopup } from '../../cart/shipping-terms-popup/shipping-terms-popup';
+import { MDesign } from '../../frame/dialogs/m-design';
+import { Events } from '../../frame/events';
+import { Root } from '../../frame/root';
+import { wait } from '../../frame/wait';
+import { PROCESS, STEPS, indexOf, orderSteps } from '../step-order';
+import { tellProblem } from '../tell-problem';
+import type { CheckoutStep, ValidationResult } from '../types';
+
+/**
+ * Leads through the steps of the checkout. A step says what the buttons do as long as it is on the screen:
+ *
+ *     private readonly steps = inject(CheckoutSteps);
+ *
+ *     ngOnInit(): void {
+ *       this.steps.begin({
+ *         nextView: () => this.steps.goTo(STEPS.PAYMENT),
+ *         previousView: () => this.steps.goTo(STEPS.ADDRESS),
+ *         validateView: () => (this.slot ? undefined : { msg: 'Choose a time' }),
+ *         counted: { step: 3, option: 'time slot' },
+ *       });
+ *     }
+ *
+ * A step that misses what an earlier one asks sends the shopper there with `goTo(..., 500)`. The shopper leaves a step
+ * forwards only when all is right there.
+ */
+@Injectable()
+export class CheckoutSteps {
+  private readonly design = inject(MDesign);
+  private readonly events = inject(Events);
+  private readonly globals = inject(UIRouterGlobals);
+  private readonly root = inject(Root);
+  private readonly state = inject(StateService);
+  private readonly states = inject(StateRegistry);
+  private readonly terms = inject(ShippingTermsPopup);
+  private readonly method: string = this.globals.params['method'];
+
+  /** The one on the screen; none until it has begun. */
+  step?: CheckoutStep;
+  /** Its place; nothing before the first. */
+  place?: number;
+  /** The last move went back. */
+  isBackward = false;
+  /** The step is being checked: it stays on the screen until that is known. */
+  isPending = false;
+  /** Its way to pay can't be had: nothing leads on. */
+  nextButtonDisabled = false;
+  /** The order is being placed: the shopper stays where they are. */
+  isPlacing = false;
+  /** The move that comes next has been checked. */
+  private hasPassed = false;
+  private isGone = false;
+
+  constructor() {
+    const transitions = inject(TransitionService);
+    orderSteps(this.states, this.isPaymentLast);
+    const checked = transitions.onStart({}, transition => this.check(transition));
+    inject(DestroyRef).onDestroy(() => {
+      this.isGone = true;
+      checked();
+    });
+  }
+
+  /** Who buys on credit sees the summary before anything of a payment. */
+  get isPaymentLast(): boolean {
+    return this.root.isCreditCustomer;
+  }
+
+  /** The order is placed from this step. */
+  get isLast(): boolean {
+    const { name } = this.globals.current;
+    return name === STEPS.SUMMARY || (this.isPaymentLast && name === STEPS.PAYMENT);
+  }
+
+  /** A step has come on the screen. */
+  begin(step: CheckoutStep): void {
+    this.step = step;
+    if (this.globals.current.name !== STEPS.MAP) void this.terms.showWithRedirect('app.cart');
+  }
+
+  /** With a delay it is a correction, to which "back" doesn't lead. */
+  async goTo(name: string, delay = 0): Promise<void> {
+    if (delay) await wait(delay);
+    if (!this.root.intiDialogClosed) await this.events.next('initDialog.closed');
+    // A message would keep the shopper here, and close unread.
+    await this.design.allClosed();
+    if (this.isGone) return;
+    const location = delay || this.globals.current.name === PROCESS ? 'replace' : true;
+    await this.state.go(name, { method: this.method }, { location }).catch(() => undefined);
+  }
+
+  private check(transition: Transition): false | void {
+    const [from, to] = [transition.from().name ?? '', transition.to().name ?? ''];
+    if (transition.dynamic() || !from.startsWith(PROCESS) || !to.startsWith(PROCESS)) return undefined;
+    if (this.isPending || this.isPlacing) return false;
+    const isBackward = indexOf(this.states, from)! > indexOf(this.states, to)!;
+    const isFree = isBackward || this.hasPassed || to === STEPS.MAP;
+    this.hasPassed = false;
+    const refusal = isFree ? undefined : this.step?.validateView?.();
+    if (!refusal) {
+      this.isBackward = isBackward;
+      return undefined;
+    }
+    if (refusal instanceof Promise) void this.wait(refusal, transition);
+    else void tellProblem(this.design, refusal);
+    return false;
+  }
+
+  /** Makes the move again once the step has turned out to be right. */
+  private async wait(answer: Promise<ValidationResult | undefined | void>, transition: Transition): Promise<void> {
+    this.isPending = true;
+    const refusal = await answer.catch((reason: ValidationResult | undefined) => {
+      if (reason instanceof Error) console.error(reason);
+      return reason;
+    });
+    // The router makes no move twice at once.
+    await transition.promise.catch(() => undefined);
+    // Nor any under a message, which it would close unread.
+    await this.design.allClosed();
+    this.isPending = false;
+    if (this.isGone || this.globals.current !== transition.from()) return;
+    if (refusal) return tellProblem(this.design, refusal);
+    this.hasPassed = true;
+    await this.state.go(transition.to(), transition.params()).catch(() => undefined);
+    this.hasPassed = false;
+  }
+}

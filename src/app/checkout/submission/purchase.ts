@@ -1,0 +1,24 @@
+import { lineProducts } from '../../analytics/line-products';
+import type { Cart } from '../../cart/cart';
+import { CART_LINE_TYPES } from '../../cart/enums';
+import { orderTotal } from '../../cart/order-total';
+import type { OrderDraft } from '../order-draft';
+
+const cents = (amount: number) => Math.round(amount * 100) / 100;
+
+/** What analytics is told of the order that the cart has become. */
+export function purchaseOf(cart: Cart, { isDelivery, paymentDetails }: OrderDraft, id: number) {
+  const { total } = cart;
+  const lines = cart.getLines();
+  const coupon = lines.find(({ type }) => type === CART_LINE_TYPES.COUPON)?.product;
+  const purchase = {
+    id,
+    affiliation: isDelivery ? 'Delivery' : 'Pickup',
+    revenue: cents(orderTotal(total)),
+    tax: cents(total.tax),
+    shipping: cents(total.deliveryCost.finalPriceWithTax || total.deliveryCost.priceWithTax),
+    coupon: String(coupon?.localName ?? coupon?.id ?? ''),
+    paymentType: paymentDetails?.paymentMethod,
+  };
+  return { purchase, products: lineProducts(lines) };
+}
