@@ -35,6 +35,8 @@ test('details are saved, and what was typed stays when they can’t be', async (
   await press(page, 'OK');
   await expect(page.getByLabel('First Name')).toHaveValue('Danit');
   demo.fail('/users/501', 200);
+  // Another tab has saved it meanwhile.
+  shopper(demo).addresses![0].street = 'Dizengoff St';
   await save.click();
   await expect(page.getByRole('alertdialog')).toContainText('successfully changed');
   await press(page, 'OK');
@@ -44,7 +46,7 @@ test('details are saved, and what was typed stays when they can’t be', async (
     password: 'apples123',
     dateOfBirth: '1988-04-12T00:00:00.000Z',
     phones: [{ typeVal: 1, phoneNumber: '(03) 555-0142' }, { typeVal: 3 }],
-    addresses: [{ street: 'Bograshov St' }],
+    addresses: [{ street: 'Dizengoff St' }],
   });
 
   // One section is open at a time.

@@ -95,15 +95,15 @@ export class AccountCtrl implements OnInit {
         this.addressSection()?.open();
         if (!(await address.isRight())) return;
       }
-      const record = address?.userAdress;
-      const addresses = record && Object.keys(record).length ? [record] : undefined;
+      // An untouched one may be older than what another tab has saved.
+      const addresses = address?.isChanged ? [address.userAdress] : undefined;
       const { birthDate: dateOfBirth, password: _, phones, ...changes } = profile;
       await this.changes.save(
         { ...profile, addresses },
         { ...changes, dateOfBirth, phones: Object.values(phones), ...(addresses && { addresses }) },
       );
       this.details().settle();
-      if (addresses) await address?.load();
+      await address?.load();
     } catch {
       // The failure has been told. What was typed stays, to be sent again.
     } finally {

@@ -85,7 +85,7 @@ it('a city that can’t be chosen any more isn’t lost when only the name is sa
   const { componentInstance: section } = create({ retailer: { deliveryAreaMethod: CITY } }, address).fixture;
   await section.load();
   expect(section['form'].address.city).toBeUndefined();
-  expect(section.userAdress).toEqual(address);
+  expect(section.isChanged).toBe(false);
   section['form'].address.street = 'Jaffa';
-  expect(section.userAdress).toEqual({ street: 'Jaffa' });
+  expect([section.isChanged, section.userAdress]).toEqual([true, { street: 'Jaffa' }]);
 });

@@ -50,8 +50,7 @@ export class AccountAddress implements OnInit {
 
   protected hasFailed = false;
   protected isSaving = false;
-  /** The address as the back end has it, and as the form began with it. */
-  private storedAddress: FormAddress = {};
+  /** The address as the form began with it. */
   private shownAddress: FormAddress = {};
 
   ngOnInit(): void {
@@ -64,7 +63,6 @@ export class AccountAddress implements OnInit {
     try {
       const { addresses } = await this.user.getUserSettings();
       const address: FormAddress = { ...addresses?.[0] };
-      this.storedAddress = { ...address };
       dropUncheckedPlace(address, this.config.retailer!);
       // A saved pin has become an address like any other.
       this.form.place.isDropPinAddress = this.form.place.isDropPinAddressNotDetected = false;
@@ -75,9 +73,8 @@ export class AccountAddress implements OnInit {
     }
   }
 
-  /** What is sent with the personal details. A city that can't be chosen any more shows empty, but isn't lost by that. */
+  /** What is to be saved. */
   get userAdress(): Address {
-    if (!this.isChanged) return this.storedAddress;
     const address = { ...this.form.address };
     const { isDropPinAddress } = this.form.place;
     if (isDropPinAddress && this.form.rules?.isRetailersForm) {
@@ -92,12 +89,13 @@ export class AccountAddress implements OnInit {
     return address;
   }
 
+  /** Only then is it sent: a city that can't be chosen any more shows empty, but isn't lost by that. */
   get isChanged(): boolean {
     return !isSameAddress(this.form.address, this.shownAddress);
   }
 
   protected async saveAddress(): Promise<void> {
-    if (this.isSaving) return;
+    if (this.isSaving || !this.isChanged) return;
     this.isSaving = true;
     try {
       if (!(await this.isRight())) return;

@@ -143,6 +143,21 @@ describe('where the maps service checks addresses', () => {
     expect(address).toMatchObject({ externalPlaceId: 'home', lat: 1, lng: 2 });
   });
 
+  it('another line isn’t sent with the street and number of the one before', async () => {
+    const stored = { city: 'Haifa', text1: 'Herzl 5', street: 'Herzl', houseNumber: '5' };
+    const { place, address } = await open({ ...map, address: { ...stored }, stored });
+    // As a browser fills it in: no field is left.
+    Object.assign(address, { city: 'Eilat', text1: 'Jaffa 7' });
+    place.settle();
+    expect(address).toMatchObject({ street: '', houseNumber: '' });
+    Object.assign(address, { city: 'Haifa', text1: 'Herzl 5' });
+    place.settle();
+    expect(address).toMatchObject(stored);
+    Object.assign(address, { text1: 'herzl' });
+    await place.onAddressChosen((await place.getAddressAutoCompleteOptions())[1]);
+    expect(address).toMatchObject({ text1: 'Herzl 5', street: '', houseNumber: '' });
+  });
+
   it('a chosen address brings its city, zip code and place', async () => {
     const { place, address } = await open({ ...map, address: { text1: 'herzl' } });
     const [option] = await place.getAddressAutoCompleteOptions();

@@ -17,6 +17,8 @@ const LOCATION: readonly LocationField[] = ['city', 'text1', 'zipCode'];
 /** Nobody waits longer, in milliseconds, for what the maps service has to say of an address. */
 const PATIENCE = 8000;
 const NOWHERE = { externalPlaceId: null, lat: null, lng: null };
+/** An address line says both itself. */
+const NO_HOUSE = { street: '', houseNumber: '' };
 
 /** Where an address is: what the maps service proposes for it, its coordinates and its pin. */
 @Injectable()
@@ -124,7 +126,7 @@ export class AddressPlace {
       this.backup();
     };
     this.isRunAddressAutoComplete = false;
-    take({ ...NOWHERE, ...component });
+    take({ ...NOWHERE, ...NO_HOUSE, ...component });
     const query = { googlePlaceId: component.externalPlaceId, languageId: this.config.language.id };
     const [result] = (await this.service.geocodeByGgMapApi(query)).results;
     const stands = address.text1 === component.text1 && address.externalPlaceId === component.externalPlaceId;
@@ -215,7 +217,7 @@ export class AddressPlace {
   /** Takes the address under a pin. */
   async pin({ placeId: _, ...place }: MapAddress): Promise<void> {
     const isIncomplete = !place.hasHouseNumberAndRoute;
-    Object.assign(this.address, place, {
+    Object.assign(this.address, NO_HOUSE, place, {
       externalPlaceId: null,
       isShowEditAddress: isIncomplete,
       isDisabledAddressField: isIncomplete,
@@ -249,18 +251,27 @@ export class AddressPlace {
     const isOther = !isSame(address[field], this.backupAddress[field]);
     if (isOther) {
       if (field === 'text1') this.isDropPinAddress = this.isDropPinAddressNotDetected = false;
+      if (this.hasOldHouse) Object.assign(address, NO_HOUSE);
       const typed = { hasHouseNumberAndRoute: true, isShowEditAddress: false, isDisabledAddressField: false };
       Object.assign(address, NOWHERE, typed);
       this.backup();
     }
     const compared = this.rules.enableDefaultCountry ? [...LOCATION, 'country' as const] : LOCATION;
     const isPlaced = !!(address.lat && address.lng) || !!address.externalPlaceId;
-    if (stored && !isPlaced && this.rules.isAddressVerificationEnabled) {
-      const { externalPlaceId, lat, lng } = stored;
-      if (compared.every(each => isSame(address[each], stored[each])))
-        Object.assign(address, { externalPlaceId, lat, lng });
+    if (stored && compared.every(each => isSame(address[each], stored[each]))) {
+      const { externalPlaceId, lat, lng, street, houseNumber } = stored;
+      if (this.rules.isUseGMapDeliveryMethod) Object.assign(address, { street, houseNumber });
+      if (!isPlaced && this.rules.isAddressVerificationEnabled) Object.assign(address, { externalPlaceId, lat, lng });
     }
     return isOther;
+  }
+
+  /** The line is another, while street and number, which the form doesn't show, are still those of the line before. */
+  private get hasOldHouse(): boolean {
+    const { address, backupAddress: before } = this;
+    const isStill = (part: 'street' | 'houseNumber') => String(address[part] ?? '') === String(before[part] ?? '');
+    const isOtherLine = this.rules.isUseGMapDeliveryMethod && !isSame(address.text1, before.text1);
+    return isOtherLine && isStill('street') && isStill('houseNumber');
   }
 
   /** The same as `check` for who goes on without an answer. */
