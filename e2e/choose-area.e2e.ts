@@ -261,6 +261,24 @@ test.describe('a new visitor', () => {
     });
   }
 
+  test.describe('of several retailers who are to be chosen among, in a shop with tabs', () => {
+    test.use({
+      settings: { multiDomainsPicker: 2, advancedAreaAvailabilityEnabled: true },
+      mobileData: { multiRetailers: { is: true, retailers } },
+    });
+
+    test('finds delivery and pickup', async ({ page }) => {
+      await page.goto('/');
+      const dialog = page.locator('qv-dialog-container');
+      await dialog.getByRole('tab', { name: 'Pickup' }).click();
+      await expect(dialog.getByRole('button', { name: 'Choose' }).first()).toBeVisible();
+      await dialog.getByRole('tab', { name: 'Delivery' }).click();
+      await page.locator('#area').fill('Haifa');
+      await dialog.getByRole('button', { name: 'Check' }).click();
+      await expect(dialog).toContainText('Haifa');
+    });
+  });
+
   test.describe('of a shop that wants to know at once', () => {
     test.use({ settings: { chooseAreaOnEnterSite: true } });
 

@@ -221,16 +221,37 @@ test.describe('one-time code', () => {
     const wrong = String((Number(code) + 1) % 10 ** 6).padStart(6, '0');
     for (let attempt = 0; attempt < 3; attempt++) {
       if (attempt) await expect(login(page).getByText('the code is invalid or expired')).toBeVisible();
-      await codes(page).first().focus();
+      // Wherever the shopper taps, the code begins in the first box.
+      if (!attempt) await codes(page).nth(3).click();
+      else await codes(page).first().focus();
       await page.keyboard.type(wrong);
       const answered = page.waitForResponse(/sessions\/token/);
       await login(page).getByRole('button', { name: 'Sign in', exact: true }).click();
       await answered;
     }
+    await expect(login(page).getByRole('alert')).toHaveText('Too many wrong codes. Please ask for a new one.');
     await ask(page, '0505550101');
     await codes(page).first().fill(demo.state.codes.get('0505550101')!);
     await expect(page).toHaveURL(/orders/);
     await expect(login(page)).toHaveCount(0);
+  });
+
+  test.describe('in a shop for members only', () => {
+    test.use({ retailer: { status: 1 } });
+
+    test('"Back" leads from the code to the number, also after another code was sent', async ({ page }) => {
+      await page.goto('/');
+      await expect(login(page).getByRole('button', { name: 'Continue with SMS' })).toBeVisible();
+      const back = login(page).getByRole('button', { name: 'Back', exact: true });
+      await expect(back).toHaveCount(0);
+      await ask(page, '0505550101');
+      await codes(page).first().waitFor();
+      const sent = page.waitForResponse(/otp/i);
+      await login(page).getByRole('button', { name: 'Send again' }).click();
+      await sent;
+      await back.click();
+      await expect(login(page).getByLabel('Phone number')).toHaveValue('0505550101');
+    });
   });
 
   test('who has no account is told; the way back keeps what was typed', async ({ page }) => {

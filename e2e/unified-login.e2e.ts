@@ -142,6 +142,8 @@ test('the third wrong code leads to the start, and "back" out of the dialog', as
     await answered;
   }
   await expect(login(page).getByLabel('Password *')).toBeVisible();
+  await expect(login(page).getByRole('alert')).toHaveText('Too many wrong codes. Please ask for a new one.');
+  await expect(login(page).getByRole('button', { name: 'Continue with a one time password' })).toBeVisible();
   await press(page, 'Sign up');
   await press(page, 'Back');
   await expect(login(page).getByLabel('Password *')).toBeVisible();

@@ -6,17 +6,29 @@ export class LoginViews {
   /** Where a one-time code is to go, as typed. */
   otpPhoneOrEmail = '';
   otpOptionSelected: LoginWithOtpOption = LOGIN_WITH_OTP_OPTIONS.PHONE_NUMBER;
+  /** Why the dialog has begun anew. */
+  notice = '';
   private previous: { view: LoginOrRegisterScreen; otpPhoneOrEmail: string }[] = [];
 
   /** Begins anew: the way back from there leads out of the dialog. */
-  start(view: LoginOrRegisterScreen): void {
+  start(view: LoginOrRegisterScreen, notice = ''): void {
+    this.notice = notice;
     this.previous = [{ view, otpPhoneOrEmail: '' }];
     this.current = view;
   }
 
   show(view: LoginOrRegisterScreen): void {
+    this.notice = '';
+    // Another code was sent: that is no step forward.
+    if (view === this.current) return;
     this.previous.push({ view: this.current, otpPhoneOrEmail: this.otpPhoneOrEmail });
     this.current = view;
+  }
+
+  /** The way back leads out of the dialog. */
+  get isFirst(): boolean {
+    const entry = this.previous.at(-1);
+    return !entry || entry.view === this.current;
   }
 
   /** What comes next on the way back, which is then forgotten; nothing when that leads out of the dialog. */

@@ -43,6 +43,19 @@ describe('CodeBoxes', () => {
     expect([host.code, shown(), host.whole]).toEqual(['17', '1|7||', []]);
   });
 
+  it('begin with the first empty one, wherever they are tapped', () => {
+    const { host, boxes } = open();
+    boxes[3].focus();
+    for (const digit of '1234') {
+      const box = document.activeElement as HTMLInputElement;
+      box.value = digit;
+      box.dispatchEvent(new Event('input'));
+    }
+    expect(host.code).toBe('1234');
+    boxes[1].focus();
+    expect(document.activeElement).toBe(boxes[1]);
+  });
+
   it('take a whole code at once, and nothing of another length', () => {
     const error = vi.spyOn(console, 'error').mockImplementation(() => undefined);
     const { host, enter, paste, shown } = open();

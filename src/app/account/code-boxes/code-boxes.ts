@@ -34,7 +34,7 @@ interface SmsCredentials {
         [autocomplete]="place ? 'off' : 'one-time-code'"
         [attr.aria-label]="('Digit' | translate) + ' ' + (place + 1)"
         [value]="digits[place] ?? ''"
-        (focus)="box(place)?.select()"
+        (focus)="enter(place)"
         (input)="type(place)"
         (keydown.backspace)="back(place)"
         (paste)="paste($event)"
@@ -82,6 +82,13 @@ export class CodeBoxes implements OnDestroy {
 
   protected box(place: number): HTMLInputElement | undefined {
     return this.element.querySelectorAll('input')[place];
+  }
+
+  /** A code has no gaps: the first empty box comes before those after it. */
+  protected enter(place: number): void {
+    const next = this.places().findIndex(each => !this.digits[each]);
+    if (next >= 0 && next < place) this.box(next)!.focus();
+    else this.box(place)!.select();
   }
 
   protected type(place: number): void {

@@ -7,7 +7,7 @@ import { Api } from '../../frame/api/api';
 import { isOutage } from '../../frame/api/outage';
 import type { RetailerSettings } from '../../frame/config/types';
 import { QvDialogUrlManager } from '../../frame/dialogs/url-dialogs';
-import { TranslatePipe } from '../../frame/filters/translate';
+import { TranslatePipe, translate } from '../../frame/filters/translate';
 import { setLiveAlert } from '../../frame/live-alert';
 import { Reload } from '../../frame/reload';
 import { Root } from '../../frame/root';
@@ -106,17 +106,23 @@ export class LoginOrRegisterCtrlV2 implements OnInit {
     return this.views.current === SELECT_OTP_OPTION || this.views.current === ENTER_OTP_PHONE_OR_EMAIL;
   }
 
+  /** After the last wrong code that is allowed. */
+  protected beginAnew(): void {
+    this.getValidLoginScreenBasedOnBackendConfiguration(translate('Too many wrong codes. Please ask for a new one.'));
+  }
+
   /** The dialog's first view, as the retailer wants it. */
-  protected getValidLoginScreenBasedOnBackendConfiguration(): void {
+  protected getValidLoginScreenBasedOnBackendConfiguration(notice = ''): void {
     const { views } = this;
     const { isLoginViaOtpActive, mainLoginPage, ...allowed } = this.retailerData().settings;
     const isByEmail = allowed.allowLoginByEmailVerification;
     const isBySms = allowed.allowLoginBySmsVerification;
-    if (mainLoginPage !== 'otp-login' || !isLoginViaOtpActive) views.start(DEFAULT);
-    else if (isByEmail && isBySms) views.start(views.hasOneField ? ENTER_OTP_PHONE_OR_EMAIL : SELECT_OTP_OPTION);
+    if (mainLoginPage !== 'otp-login' || !isLoginViaOtpActive) views.start(DEFAULT, notice);
+    else if (isByEmail && isBySms)
+      views.start(views.hasOneField ? ENTER_OTP_PHONE_OR_EMAIL : SELECT_OTP_OPTION, notice);
     else {
       views.otpOptionSelected = isByEmail ? EMAIL : PHONE_NUMBER;
-      views.start(ENTER_OTP_PHONE_OR_EMAIL);
+      views.start(ENTER_OTP_PHONE_OR_EMAIL, notice);
     }
     if (!isByEmail && !isBySms) views.showFooter = false;
   }

@@ -24,6 +24,11 @@ export class UnifiedViews extends LoginViews {
   /** One field takes phone numbers and e-mail addresses, so there is nothing to choose before it. */
   hasOneField = false;
 
+  override start(view: LoginOrRegisterScreen, notice?: string): void {
+    super.start(view, notice);
+    this.showFooter = true;
+  }
+
   override show(view: LoginOrRegisterScreen): void {
     super.show(view);
     this.arrive();

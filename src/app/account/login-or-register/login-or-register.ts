@@ -149,16 +149,21 @@ export class LoginOrRegisterCtrl implements OnInit {
     else this.dataLayer.push(EVENTS.VIEW_LOGIN);
   }
 
+  /** After the last wrong code that is allowed. */
+  protected beginAnew(): void {
+    this.getValidLoginScreenBasedOnBackendConfiguration(translate('Too many wrong codes. Please ask for a new one.'));
+  }
+
   /** The dialog's first view, as the retailer wants it. */
-  protected getValidLoginScreenBasedOnBackendConfiguration(): void {
+  protected getValidLoginScreenBasedOnBackendConfiguration(notice = ''): void {
     const { mainLoginPage, allowLoginByEmailVerification, allowLoginBySmsVerification } = this.retailerData().settings;
     const isOtp = mainLoginPage === 'otp-login' && this.isOtpOffered;
     this.curLoginType = isOtp ? 'otp' : 'default';
-    if (!isOtp) return this.views.start(DEFAULT);
+    if (!isOtp) return this.views.start(DEFAULT, notice);
     const isByEmail = allowLoginByEmailVerification;
-    if (isByEmail && allowLoginBySmsVerification) return this.views.start(SELECT_OTP_OPTION);
+    if (isByEmail && allowLoginBySmsVerification) return this.views.start(SELECT_OTP_OPTION, notice);
     this.views.otpOptionSelected = isByEmail ? EMAIL : PHONE_NUMBER;
-    this.views.start(ENTER_OTP_PHONE_OR_EMAIL);
+    this.views.start(ENTER_OTP_PHONE_OR_EMAIL, notice);
   }
 
   protected showLoginWithOtp(): void {
@@ -183,7 +188,7 @@ export class LoginOrRegisterCtrl implements OnInit {
     if (!entry) return void this.urlDialogs.backClose();
     const { allowLoginByEmailVerification: byEmail, allowLoginBySmsVerification: bySms } = this.retailerData().settings;
     const isEmpty = entry.view === ENTER_OTP_PHONE_OR_EMAIL && !entry.otpPhoneOrEmail;
-    if (isEmpty && !(byEmail && bySms)) this.backToLogin();
+    if (isEmpty && !(byEmail && bySms)) this.views.start(DEFAULT);
     else this.views.restore(entry);
     if (this.views.current === DEFAULT) this.curLoginType = 'default';
   };

@@ -63,7 +63,8 @@ export class ChooseAreaAdvanced implements OnInit {
     const locals = this.locals();
     const isSearch = !!(locals.queryAreaName || locals.areaName);
     const openPickup = !isSearch && (locals.openPickup || !!this.settings.firstDefaultTab);
-    const started = this.ctrl.start({ ...locals, openPickup });
+    // The tabs ask for a place, whichever retailers serve it, and have no room for a list of those.
+    const started = this.ctrl.start({ ...locals, openPickup, doNotAllowChooseRetailers: true });
     if (openPickup) this.currentTab = 'pickup';
     await started;
     if (!this.hasPickup) this.currentTab = 'delivery';
