@@ -5,6 +5,7 @@ import type { UserSettings } from '../app/account/types';
 import { User } from '../app/account/user';
 import { Cart } from '../app/cart/cart';
 import { GET_LOCALS } from '../app/cart/cart-lines';
+import { CartSync } from '../app/cart/cart-sync';
 import { Replacements } from '../app/cart/replacements';
 import type { Product, ProductBranch } from '../app/product/product';
 import type { CartLocals, ServerCartAnswer, ServerCartRequest } from '../app/cart/types';
@@ -82,7 +83,8 @@ export function createCart({ locals, config, answer = async () => ({}), provider
     told.push([name, payload]);
     emit.call(events, name as never, payload as never);
   }) as Events['emit'];
-  return { cart: TestBed.inject(Cart), requests, dialog, events, told, getLocals, replacements, user, state };
+  const [cart, sync] = [TestBed.inject(Cart), TestBed.inject(CartSync)];
+  return { cart, sync, requests, dialog, events, told, getLocals, replacements, user, state };
 }
 
 export const product = (id: number, branch: ProductBranch = {}, rest: Partial<Product> = {}): Product => ({

@@ -8,10 +8,15 @@ import { PRODUCT_TAG_ID } from '../product/enums';
 import { extractHomeCarouselName } from '../product/home-carousel-name';
 import { Stocked, isEligibleForReplacementSuggestions, isEnableSuggestion } from '../product/stock';
 import { MDesign } from '../frame/dialogs/m-design';
+import { Config } from '../frame/config/config';
+import { Events } from '../frame/events';
+import { Root } from '../frame/root';
 import { roundCurrency } from '../frame/filters/currency';
 import type { HeavyPackageLimit } from '../frame/config/types';
 import { whatFailed } from '../frame/widgets/load-failed';
 import type { Order } from '../orders/types';
+import { CartLines } from './cart-lines';
+import { CartSync } from './cart-sync';
 import { CategoryGroups, Grouped, sortByTree, sortCartByCategories, takeOut } from './categories';
 import { EbtEligible, RemainingPayment, ebtEligible, isEbtEligible, orderLines, remainingPayment } from './ebt';
 import { CART_LINE_TYPES } from './enums';
@@ -20,14 +25,34 @@ import { LimitResult, Planned, checkLimits, isLimited, linesOverLimit, plannedKe
 import type { DeliveryTime, IrrelevantSalesResult } from './irrelevant-sales';
 import { cleanQuantity, isActiveProductLine, keyByLine, quantityInterval } from './line';
 import { orderTotal } from './order-total';
-import type { Product } from '../product/product';
-import { QvCartService } from './qv-cart-service';
+import type { Product, SoldBy } from '../product/product';
+import { QuantityRecords } from './quantity-records';
 import { Replacements } from './replacements';
-import type { CartLine, NewLine } from './types';
+import { takeOldLines } from './stored-cart';
+import type {
+  CartLine,
+  CartMetaData,
+  CartTotals,
+  NewLine,
+  SaveOptions,
+  SendOptions,
+  ServerCartAnswer,
+  SpecialReminders,
+  TimeTravel,
+} from './types';
 
-/** The shopper's cart: the engine, and on top of it the retailer's rules. */
+/**
+ * The shopper's cart, as all of the shop sees it: `CartLines` holds its lines, `CartSync` keeps them in step with the
+ * server, and what the shopper does to them goes through here, by the retailer's rules.
+ */
 @Injectable({ providedIn: 'root' })
-export class Cart extends QvCartService {
+export class Cart {
+  private readonly held = inject(CartLines);
+  private readonly sync = inject(CartSync);
+  private readonly config = inject(Config);
+  private readonly events = inject(Events);
+  private readonly root = inject(Root);
+  private readonly records = inject(QuantityRecords);
   private readonly delivery = inject(DeliveryMode);
   private readonly injector = inject(Injector);
   private readonly mDesign = inject(MDesign);
@@ -40,6 +65,112 @@ export class Cart extends QvCartService {
   /** The coupon of a typed code is being looked up. */
   isAddingCoupon = false;
   private isDeliveryLineComing = false;
+
+  constructor() {
+    this.events.on('cart.lines.add', ({ lines }) => void this.validateDeliveryItemsLimit(lines));
+    const old = takeOldLines();
+    if (old.length) void this.addLines(old).catch(console.error);
+  }
+
+  /** By line key. */
+  readonly lines = this.held.byKey;
+  /** Products whose line the server just confirmed. */
+  readonly changedProducts = this.sync.changedProducts;
+
+  get total(): CartTotals {
+    return this.held.total;
+  }
+
+  get serverCartId(): number | undefined {
+    return this.sync.serverCartId;
+  }
+
+  /** The order that the cart edits. */
+  get editOrderId(): number | null {
+    return this.sync.editOrderId;
+  }
+
+  get specialReminders(): SpecialReminders {
+    return this.sync.specialReminders;
+  }
+
+  get cartMetaData(): CartMetaData | undefined {
+    return this.sync.cartMetaData;
+  }
+
+  get tipsWasRemoved(): boolean | undefined {
+    return this.sync.tipsWasRemoved;
+  }
+
+  get timeTravel(): TimeTravel | undefined {
+    return this.sync.timeTravel;
+  }
+
+  /** What the server's cart holds is known. */
+  get isRead(): boolean {
+    return this.sync.changes.isRead;
+  }
+
+  /** Some of the cart is known only here. */
+  get hasChanges(): boolean {
+    return !this.sync.changes.isEmpty;
+  }
+
+  /** Everything is sent and answered. */
+  get sendingSucceeded(): boolean {
+    return this.sync.sendingSucceeded;
+  }
+
+  /** The server's cart can't be had for a while; `tryAgain` doesn't wait for the next try. */
+  get isStuck(): boolean {
+    return this.sync.isStuck;
+  }
+
+  readonly tryAgain = () => this.sync.tryAgain();
+  readonly save = (options?: SaveOptions) => this.sync.save(options);
+  readonly init = (options?: SendOptions) => this.sync.init(options);
+  readonly createCart = () => this.sync.createCart();
+  readonly replaceCart = (cartId: number, merge?: boolean) => this.sync.replaceCart(cartId, merge);
+  readonly clear = (forgetCart?: boolean) => this.sync.clear(forgetCart);
+  readonly setTimeTravel = (value?: Partial<TimeTravel> | null) => this.sync.setTimeTravel(value);
+  readonly disableLoyalty = (flag?: boolean) => this.sync.disableLoyalty(flag);
+  readonly getLines = () => this.held.getLines();
+  readonly getProduct = (product: Product) => this.held.getProduct(product);
+  readonly getProducts = (items?: (Product | { product: Product })[]) => this.held.getProducts(items);
+  readonly validateMinimumCost = (minimum: unknown, withoutPromotionProducts?: boolean) =>
+    this.held.validateMinimumCost(minimum, withoutPromotionProducts);
+
+  /** Adds a line, or its quantity to the line of the same product. */
+  async addLine(line: NewLine, soldBy?: SoldBy | null, options: AddOptions = {}): Promise<CartLine> {
+    const { source } = line;
+    const [added] = await this.add([{ line, soldBy }], options, { source });
+    this.records.added(added, source);
+    return added;
+  }
+
+  async addLines(lines: NewLine[], saving: SendOptions = {}): Promise<CartLine[]> {
+    const { source } = saving;
+    const wanted = lines.map(line => ({ line, soldBy: line.soldBy }));
+    const added = await this.add(wanted, { source }, saving);
+    if (source) for (const line of added) this.records.added(line, source);
+    return added;
+  }
+
+  private async add(
+    wanted: { line: NewLine; soldBy?: SoldBy | null }[],
+    options: AddOptions,
+    saving: SendOptions,
+  ): Promise<CartLine[]> {
+    const locals = await this.held.locals();
+    const lines = wanted.map(({ line, soldBy }) => {
+      const before = this.sync.changes.enter(line);
+      return this.held.put(line, locals, { soldBy, before });
+    });
+    void this.sync.save({ ...saving, locals, affectedLines: lines, cartLinesAddAlreadyFired: true });
+    this.events.emit('cart.lines.add', { ...options, lines });
+    this.events.emit('cart.lines.add.click', { lines });
+    return lines;
+  }
 
   /** Adds a product from its tile, unless that passes a limit of heavy packages, which the shopper is told. */
   addProduct(product: Product, options: AddOptions = {}): void {
@@ -118,12 +249,36 @@ export class Cart extends QvCartService {
     return product.isCaseMode ? product.caseLine : product.singleLine;
   }
 
-  /** Takes in the quantity that was set on a line; at 0 it leaves the cart. */
+  /** Takes in the quantity that was set on a line; at 0 it leaves the cart, and one that was removed is back. */
   quantityChanged(line: CartLine): void {
-    const isComingBack = line.removed && line.quantity > 0;
-    if (isComingBack) line.quantity = quantityInterval(line);
-    this.change(line);
-    if (line.removed && !isComingBack) this.removeLine(line);
+    line.quantity = Math.max(Number(line.quantity) || 0, 0);
+    if (!line.quantity) return this.removeLine(line, true);
+    if (line.removed) line.quantity = quantityInterval(line, line.soldBy);
+    this.held.change(line);
+    this.records.changed(line);
+    void this.save({ affectedLines: [line] });
+  }
+
+  /** Counts a quantity that the shopper is still changing into prices and totals; `quantityChanged` settles it. */
+  preview(line: CartLine): void {
+    if (this.lines[line.id] !== line) return;
+    // Until it is settled, an answer of the server doesn't take it back.
+    this.sync.changes.note([line]);
+    this.held.preview(line);
+  }
+
+  plusQuantity(line: CartLine): void {
+    const { product } = line;
+    if (!product.id) return;
+    const stored = this.lines[keyByLine(line)];
+    if (product.quantityLimit && line.quantity >= product.quantityLimit) {
+      this.events.emit('cart.lines.quantityLimit', { line });
+    } else if (stored) {
+      stored.quantity = cleanQuantity(stored.quantity + quantityInterval(line));
+      this.quantityChanged(stored);
+    } else {
+      void this.addLine(line);
+    }
   }
 
   minusQuantity(line: CartLine): void {
@@ -133,17 +288,44 @@ export class Cart extends QvCartService {
     this.quantityChanged(stored);
   }
 
-  /** Marks the line removed; one that is marked already, or is forced, leaves the cart. */
-  removeLine(line: CartLine, force?: boolean): void {
-    this.remove(line, force);
-    void this.save();
+  /** Marks the line removed; one that is marked already, or that is to go for good, leaves the cart. */
+  removeLine(line: CartLine, isForGood?: boolean): void {
+    this.records.removed(line);
+    void this.removeLines([line], isForGood);
+  }
+
+  /** The same for several, which analytics isn't told. Settles when the server knows. */
+  removeLines(lines: CartLine[], isForGood?: boolean): Promise<ServerCartAnswer> {
+    const marked = lines.filter(line => !isForGood && !line.removed);
+    this.sync.delete(lines.filter(line => !marked.includes(line)));
+    this.held.mark(marked);
+    return this.save({ affectedLines: marked });
+  }
+
+  commentsChanged(line: CartLine): void {
+    if (!this.lines[keyByLine(line)]) return;
+    void this.save({ affectedLines: [line] });
+    this.events.emit('cart.lines.commentsChanged', { lines: [line] });
+  }
+
+  productPropertyValueChanged(line: CartLine): void {
+    if (this.lines[keyByLine(line)]) void this.save({ affectedLines: [line] });
+  }
+
+  /** Marks the newest product lines removed that the chosen area doesn't take; `extraLines` count as newest. */
+  async validateDeliveryItemsLimit(extraLines: CartLine[] = []): Promise<void> {
+    const { deliveryItemsLimit: limit } = await this.held.locals();
+    const lines = typeof limit === 'number' ? this.held.excess(limit, extraLines) : [];
+    if (!lines.length) return;
+    this.held.mark(lines);
+    this.sync.changes.note(lines);
+    void this.held.calculate();
+    this.events.emit('cart.lines.deliveryItemsLimit', { lines });
   }
 
   /** Sends every line anew; settles when all is answered. */
   async forceUpdate(): Promise<void> {
-    const lines = this.getLines();
-    for (const line of lines) this.changed.add(keyByLine(line));
-    void this.save({ affectedLines: lines });
+    void this.save({ affectedLines: this.getLines() });
     await this.events.next('cart.update.complete');
   }
 
@@ -279,7 +461,7 @@ export class Cart extends QvCartService {
   async removeOOS(product: Product): Promise<void> {
     const { oosProduct } = product;
     // What was added just now is in the cart then.
-    await this.locals();
+    await this.held.locals();
     if (!oosProduct || !this.getLines().some(line => line.product.id === product.id)) return;
     const suggestions = [{ id: product.id as number, approved: true as const }];
     this.replacements

@@ -1,9 +1,10 @@
 import type { RequestError } from '../frame/api/types';
-import { isProduct } from './line';
-import { MergedLines } from './merged-lines';
-import { serverLine } from './server-line';
+import { CART_LINE_TYPES } from './enums';
+import { isProduct, keyByLine } from './line';
+import { deletionLine, serverKey, serverLine, serverQuantity, toNewLine } from './server-line';
 import { keepUnsent, readUnsent } from './stored-cart';
-import type { LineError, RequestLines, SendOptions } from './types';
+import type { CartLine, LineError, NewLine, RequestLines, SendOptions, ServerCartLine, ServerLine } from './types';
+import type { Product } from '../product/product';
 import { Unanswered } from './unanswered';
 
 type Change = [key: string, line: RequestLines[string]];
@@ -23,31 +24,68 @@ export interface Sent {
 /** So often may the server fail on a change alone while it takes everything else. */
 const TRIES_ALONE = 3;
 
-/** The changes that the server has yet to take, and which of them it is sent next. */
-export abstract class Changes extends MergedLines {
+/** The changes of the lines that the server has yet to take, and which of them it is sent next. */
+export class Changes {
   /** The request on its way. */
-  protected underway?: Sent;
+  underway?: Sent;
+  /** What the server's cart holds is known. */
+  isRead = false;
+  /** Keys of the lines to send. */
+  private readonly changed = new Set<string>();
+  /** What to send of lines that aren't here, by key: deletions, and changes from before a reload. */
+  private absent: RequestLines = {};
+  /** Products that were added before the server's cart was known: their quantity comes on top of what it has. */
+  private readonly onTop = new Set<string>();
+  private unanswered = new Unanswered();
   /** Changes that a request may have failed for, with how often each failed alone. They travel singly. */
   private readonly suspects = new Map<string, number>();
 
-  protected override unconfirmedChange(key: string): RequestLines[string] | undefined {
-    return this.absent[key] ?? this.underway?.absent[key];
-  }
+  constructor(private readonly lines: Record<string, CartLine>) {}
 
-  protected get hasSuspects(): boolean {
+  get hasSuspects(): boolean {
     return this.suspects.size > 0;
   }
 
-  /** Some of the cart is known only here. */
-  get hasChanges(): boolean {
-    return this.changed.size > 0 || Object.keys(this.absent).length > 0;
+  get isEmpty(): boolean {
+    return !this.changed.size && !Object.keys(this.absent).length;
+  }
+
+  /** The server is to be told of these lines. */
+  note(lines: CartLine[]): void {
+    for (const line of lines) {
+      const key = keyByLine(line);
+      if (!this.lines[key]) continue;
+      this.changed.add(key);
+      delete this.absent[key];
+    }
+  }
+
+  /** These lines have left the cart for good. */
+  noteDeleted(lines: CartLine[]): void {
+    for (const line of lines) {
+      const key = keyByLine(line);
+      // What was only to come on top takes nothing away with it.
+      if (!this.onTop.delete(key)) this.absent[key] = deletionLine(line);
+      this.changed.delete(key);
+    }
+  }
+
+  /** A line is about to enter the cart. Answers how much of it the server was or is to be told without it. */
+  enter(line: NewLine): number {
+    const key = keyByLine(line);
+    if (this.lines[key]) return 0;
+    const { [key]: waiting } = this.absent;
+    if (!this.isRead && !waiting && isProduct(line)) this.onTop.add(key);
+    delete this.absent[key];
+    const told = waiting ?? this.underway?.absent[key];
+    return told && 'quantity' in told ? told.quantity : 0;
   }
 
   /**
-   * Nothing before the server's cart is known, then all together. Suspects wait until a request without them was
-   * answered: a server that fails anyway says nothing about them.
+   * What the next request carries: nothing before the server's cart is known, then all together. Suspects wait until a
+   * request without them was answered: a server that fails anyway says nothing about them.
    */
-  protected takeChanges(isTrial: boolean): Sent {
+  next(isTrial: boolean): Sent {
     for (const key of this.changed) if (!this.lines[key]) this.changed.delete(key);
     const all: Change[] = [...this.changedLines(), ...Object.entries(this.absent)];
     for (const key of this.suspects.keys()) if (!all.some(([each]) => each === key)) this.suspects.delete(key);
@@ -63,7 +101,7 @@ export abstract class Changes extends MergedLines {
       else sent.absent[key] = line;
       delete this.absent[key];
     }
-    return sent;
+    return (this.underway = sent);
   }
 
   /** In the order of the lines, which decides what a limit of the server hits. */
@@ -73,15 +111,20 @@ export abstract class Changes extends MergedLines {
   }
 
   /** What wasn't taken waits again, unless it was refused or has changed since. */
-  protected giveBack({ keys, absent }: Sent, refused = new Set<string | undefined>()): void {
+  giveBack({ keys, absent }: Sent, refused = new Set<string | undefined>()): void {
     for (const [key, line] of Object.entries(absent)) {
       if (!refused.has(key) && !this.lines[key]) this.absent[key] ??= line;
     }
     for (const key of keys) if (!refused.has(key) && this.lines[key]) this.changed.add(key);
   }
 
+  /** No answer came: the server may take it all the same, now or later. */
+  mayCome({ changes }: Sent): void {
+    this.unanswered.add(Object.fromEntries(changes));
+  }
+
   /** The server took it. */
-  protected clearSuspicion({ changes }: Sent): void {
+  clearSuspicion({ changes }: Sent): void {
     for (const [key] of changes) this.suspects.delete(key);
   }
 
@@ -89,7 +132,7 @@ export abstract class Changes extends MergedLines {
    * The request failed, perhaps for one of its changes: they travel singly from now on. Answers the one that is known
    * to be at fault, which isn't sent again until it changes.
    */
-  protected suspect({ changes }: Sent, isRefused: boolean): Change | undefined {
+  suspect({ changes }: Sent, isRefused: boolean): Change | undefined {
     // The cart itself fails.
     if (!changes.length) this.suspects.clear();
     const [[key] = []] = changes;
@@ -105,7 +148,74 @@ export abstract class Changes extends MergedLines {
     return undefined;
   }
 
-  protected forgetChanges(): void {
+  /** The keys of the lines for which the server's word holds: neither sent nor changed since. */
+  unconfirmed({ keys }: Sent): Set<string> {
+    return new Set(Object.keys(this.lines).filter(key => !keys.has(key) && !this.changed.has(key)));
+  }
+
+  isChanged(key: string): boolean {
+    return this.changed.has(key);
+  }
+
+  isOnTop(key: string): boolean {
+    return this.onTop.has(key);
+  }
+
+  /** What was added before the server's word was known, which holds first. */
+  takeAdditions(): Record<string, ServerCartLine> {
+    const added = Object.entries(this.lines).filter(([key]) => this.onTop.has(key));
+    for (const [key] of added) this.changed.delete(key);
+    return Object.fromEntries(added.map(([key, line]) => [key, serverLine(line)]));
+  }
+
+  /** What the server is to be told of a line that isn't here. */
+  waiting(key: string): RequestLines[string] | undefined {
+    return this.absent[key];
+  }
+
+  /** A request that newer ones had overtaken has undone them: what was agreed on since is to be sent again. */
+  restoreUndone(server: ServerLine[], unconfirmed: Set<string>): boolean {
+    if (!this.isRead) return false;
+    const there = new Map(server.map(from => [serverKey(from), from]));
+    const undone = [...new Set(this.unanswered.all.flatMap(Object.keys))].filter(key => {
+      const { [key]: line } = this.lines;
+      const told = this.absent[key] ?? this.underway?.absent[key];
+      const isChanged = line ? !unconfirmed.has(key) || this.onTop.has(key) : told;
+      if (isChanged) return false;
+      const from = there.get(key);
+      const product = { ...line?.product, ...from?.product } as Product;
+      return this.unanswered.hasUndone(key, line, from && { ...from, quantity: serverQuantity(from, product) });
+    });
+    for (const key of undone) {
+      const from = there.get(key)!;
+      if (unconfirmed.delete(key)) this.changed.add(key);
+      else
+        this.absent[key] = deletionLine({ type: CART_LINE_TYPES.PRODUCT, ...from, ...toNewLine(from, 0) } as CartLine);
+    }
+    return undone.length > 0;
+  }
+
+  /** The server gives the line another key. */
+  rename(old: string, key: string, from: ServerLine): void {
+    if (this.changed.delete(old)) this.changed.add(key);
+    if (!this.absent[old]) return;
+    delete this.absent[old];
+    this.absent[key] = deletionLine({ type: 3, ...from, product: { id: from.retailerProductId! } } as CartLine);
+  }
+
+  /** The server's cart is another, or may be: what was put in here joins it. */
+  join(): void {
+    this.isRead = false;
+    for (const key of this.changed) if (this.lines[key] && isProduct(this.lines[key])) this.onTop.add(key);
+  }
+
+  /** The cart is known now, and nothing comes on top of it any more. */
+  settle(): void {
+    this.isRead = true;
+    this.onTop.clear();
+  }
+
+  forget(): void {
     if (this.underway) this.underway.isForgotten = true;
     this.absent = {};
     this.changed.clear();
@@ -113,27 +223,19 @@ export abstract class Changes extends MergedLines {
     this.suspects.clear();
     this.unanswered = new Unanswered();
     this.isRead = false;
-    this.keepUnsent();
   }
 
-  /** The cart is another that the server has: what was put in here joins it. */
-  protected join(cartId: number): void {
-    this.serverCartId = cartId;
-    this.isRead = false;
-    for (const key of this.changed) if (this.lines[key] && isProduct(this.lines[key])) this.onTop.add(key);
-  }
-
-  /** Brings back what an earlier start of the app left to be sent. */
-  protected readUnsent(): void {
-    const { lines, onTop = [], sent = [] } = readUnsent(this.serverCartId);
+  /** Brings back what an earlier start of the app left to be sent to that cart. */
+  restore(cartId?: number): void {
+    const { lines, onTop = [], sent = [] } = readUnsent(cartId);
     this.unanswered.add(...sent);
     this.absent = lines;
     for (const key of onTop) this.onTop.add(key);
   }
 
   /** Notes what the server hasn't confirmed, for a start after which nothing else knows of it. */
-  protected keepUnsent(): void {
-    const { underway, absent, serverCartId: cartId } = this;
+  keep(cartId?: number): void {
+    const { underway, absent } = this;
     const sent = Object.fromEntries(underway && !underway.isForgotten ? underway.changes : []);
     const lines = { ...sent, ...absent, ...Object.fromEntries(this.changedLines()) };
     keepUnsent({ cartId, lines, onTop: [...this.onTop], sent: [...this.unanswered.all, sent] });

@@ -20,6 +20,6 @@ export async function replaceFees(cart: Cart, config: Config, feeId?: number): P
   const isSame = ({ type, product }: (typeof wanted)[number]) =>
     present.some(line => line.type === type && line.product.id === product.id && line.quantity);
   if (present.length === wanted.length && wanted.every(isSame)) return;
-  await cart.removeLines(present, true);
+  void cart.removeLines(present, true);
   if (wanted.length) await cart.addLines(wanted);
 }

@@ -18,7 +18,7 @@ export class LinesImport {
     this.cart.bringFee();
     // A double tap wants it once.
     const rest = new Promise(resolve => setTimeout(resolve, DOUBLE_TAP_MS));
-    await Promise.all([this.cart.addLines(wanted, source, skipActiveProductsValidation), rest]);
+    await Promise.all([this.cart.addLines(wanted, { source, skipActiveProductsValidation }), rest]);
     return true;
   }
 

@@ -46,6 +46,12 @@ export function priceLine(line: CartLine, locals: TaxLocals): void {
   line.priced = { finalPriceWithTax, finalPriceWithoutTax, totalPriceMarkup };
 }
 
+/** Takes its promotions off a line. */
+export function clearGifts(line: CartLine): void {
+  line.gifts = [];
+  line.totalGifts = line.totalClubsGifts = line.totalGiftsPotential = line.totalClubsGiftsPotential = 0;
+}
+
 function basePrice({ product, quantity, isCase, isPseudo, isCouponPriceZero, soldBy }: CartLine): number {
   const { branch } = product;
   if (isPseudo || !branch || (product.isCoupon && String(isCouponPriceZero) === 'true')) return 0;

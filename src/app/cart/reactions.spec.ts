@@ -72,11 +72,11 @@ it('another cart is offered once, and joins this one if wanted', async () => {
 });
 
 it('another cart isn’t offered to who edits an order or is about to pay', async () => {
-  const { cart, events, dialog, state } = start();
+  const { sync, events, dialog, state } = start();
   const offer = { otherCart: { id: 9, linesCount: 3 }, next: vi.fn() };
-  cart.editOrderId = 4;
+  sync.editOrderId = 4;
   events.emit('cart.otherCart', offer);
-  cart.editOrderId = null;
+  sync.editOrderId = null;
   state.includes.mockReturnValue(true);
   events.emit('cart.otherCart', offer);
   await settled();

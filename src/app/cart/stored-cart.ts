@@ -1,27 +1,20 @@
 import { tryParseJson } from '../frame/json';
 import { isProduct } from './line';
-import type { QvCartService } from './qv-cart-service';
 import type { Product } from '../product/product';
-import type { CartLine, RequestLines } from './types';
+import type { CartLine, NewLine, RequestLines } from './types';
 
 /** The server's cart that this device fills, whichever tab began it. */
-export const storedCartId = (): number | undefined => Number(localStorage.getItem('serverCartId')) || undefined;
-
-/** Brings back the server cart's id, and the lines that an older version of the app kept on the device. */
-export function initCart(cart: QvCartService): void {
-  const id = storedCartId();
-  if (id && id > 0) cart.serverCartId = id;
-  else localStorage.removeItem('serverCartId');
-
-  const old = localStorage.getItem('myCart');
-  localStorage.removeItem('myCart');
-  const lines = oldLines(old);
-  if (lines.length) void cart.addLines(lines).catch(console.error);
+export function storedCartId(): number | undefined {
+  const id = Number(localStorage.getItem('serverCartId'));
+  return id > 0 ? id : undefined;
 }
 
 type OldLine = Product & Pick<CartLine, 'isCase' | 'isPseudo' | 'comments' | 'quantity'>;
 
-function oldLines(text: string | null) {
+/** The lines that an older version of the app kept on the device. They are taken over once. */
+export function takeOldLines(): NewLine[] {
+  const text = localStorage.getItem('myCart');
+  localStorage.removeItem('myCart');
   try {
     const products = JSON.parse(text ?? '[]') as OldLine[];
     return products

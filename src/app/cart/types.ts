@@ -324,9 +324,7 @@ export interface SendOptions {
 }
 
 export interface SaveOptions extends SendOptions {
-  /** Only price and total. */
-  withoutServer?: boolean;
-  /** Lines to price again. */
+  /** Lines that have changed: they are priced again and sent. */
   affectedLines?: CartLine[];
   locals?: CartLocals;
 }

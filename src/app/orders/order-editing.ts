@@ -162,7 +162,7 @@ export class OrderEditing {
     const added = this.activeLines.getActiveLines(sources, { allTypes: true, withRegisterLoyalty: true });
     if (!this.cart.checkHeavyLimitBeforeAddLines(added)) {
       if (this.config.retailer?.settings.includeDeliveryFeeInCart) this.cart.addDeliveryFeeLineIfNeeded();
-      await this.cart.addLines(added, SOURCES.ORDERS, true);
+      await this.cart.addLines(added, { source: SOURCES.ORDERS, skipActiveProductsValidation: true });
     }
     // What was ordered stays, though it may not be sold any more.
     void this.cart.init({ source: SOURCES.ORDERS, skipActiveProductsValidation: true });

@@ -1,7 +1,7 @@
 import { Injectable, inject } from '@angular/core';
 import { TransitionService } from '@uirouter/angular';
 import { CART_LINE_TYPES } from '../../cart/enums';
-import { QvCartService } from '../../cart/qv-cart-service';
+import { Cart } from '../../cart/cart';
 import type { CartLine } from '../../cart/types';
 import type { PlacedOrder } from '../../checkout/submission/types';
 import { Config } from '../../frame/config/config';
@@ -43,7 +43,7 @@ const LONGEST = 150;
  */
 @Injectable({ providedIn: 'root' })
 export class QvAnalytics {
-  private readonly cart = inject(QvCartService);
+  private readonly cart = inject(Cart);
   private readonly config = inject(Config);
   private readonly events = inject(Events);
   private readonly getLocals = inject(GET_PAGE_TAG_LOCALS);

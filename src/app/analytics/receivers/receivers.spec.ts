@@ -4,7 +4,6 @@ import { Transition, TransitionService } from '@uirouter/angular';
 import { product } from '../../../testing/cart';
 import { User } from '../../account/user';
 import { Cart } from '../../cart/cart';
-import { QvCartService } from '../../cart/qv-cart-service';
 import type { CartLine } from '../../cart/types';
 import { Api } from '../../frame/api/api';
 import { Config } from '../../frame/config/config';
@@ -46,7 +45,6 @@ async function start({ isTrackingAllowed = true, login, provider = {}, retailer,
       { provide: Config, useValue: config },
       { provide: Api, useValue: { request } },
       { provide: Cart, useValue: cart },
-      { provide: QvCartService, useValue: cart },
       { provide: MIXPANEL, useValue: async () => library },
       { provide: PageMeta, useValue: { familyName: 'Dairy' } },
       { provide: TrackingTransparency, useValue: { isTrackingAllowed, waitForPermission: async () => true } },

@@ -43,7 +43,7 @@ async function press({
       product: product(at + 1, { ...branch, isOutOfStock: at < missing }, { family }),
     })),
   );
-  made.cart.serverCartId = 7;
+  made.sync.serverCartId = 7;
   Object.assign(made.state, { is: () => true });
   if (isSaving) void made.cart.init();
   await TestBed.inject(CartCheckout).start();

@@ -221,8 +221,8 @@ export class CartCheckout {
   }
 
   /** Goes on with a cart that the back end has without them, unless nothing is left. */
-  private async drop(lines: CartLine[], force: boolean): Promise<void> {
-    await this.cart.removeLines(lines, force, true);
+  private async drop(lines: CartLine[], isForGood: boolean): Promise<void> {
+    await this.cart.removeLines(lines, isForGood);
     if (!this.cart.total.lines) throw undefined;
   }
 

@@ -63,7 +63,7 @@ export class TimeCheck {
     if (!isWanted) return false;
     if (!isFixed) cart.setTimeTravel({ override: true });
     const removed = unsold();
-    await (removed.length ? cart.removeLines(removed, undefined, true) : isFixed || cart.save());
+    await (removed.length ? cart.removeLines(removed) : isFixed || cart.save());
     return true;
   }
 

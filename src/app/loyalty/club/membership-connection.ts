@@ -135,7 +135,7 @@ export class MembershipConnection {
     if (!clubs.length) throw new Error('No default loyalty club found');
     // Who registers again has changed their details, and still wants one membership.
     const before = this.cart.lines[lineKey(id)];
-    if (before) await this.cart.removeLines([before], true);
+    if (before) void this.cart.removeLines([before], true);
     const metaData = JSON.stringify({ club: clubs[0].id, registerData });
     const line = { product: { id }, quantity: 1, type: CART_LINE_TYPES.REGISTER_LOYALTY, metaData };
     await this.cart.addLine(line, undefined, { source: 'Loyalty Club' });

@@ -67,7 +67,7 @@ export class IrrelevantSalesCtrl {
     this.problem = '';
     dialog.loading = true;
     try {
-      if (lines.length) await cart.removeLines(lines, true, true);
+      if (lines.length) await cart.removeLines(lines, true);
       await dialog.updateOrder();
     } catch {
       this.problem = whatFailed();

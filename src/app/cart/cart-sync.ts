@@ -1,23 +1,28 @@
-import { inject } from '@angular/core';
+import { Injectable, inject } from '@angular/core';
 import { Api } from '../frame/api/api';
 import { isOutage } from '../frame/api/outage';
 import type { Aborted, RequestError } from '../frame/api/types';
+import { Config } from '../frame/config/config';
 import type { Area } from '../frame/config/types';
+import { Events } from '../frame/events';
 import { inOneTab } from '../frame/one-tab';
 import { Root } from '../frame/root';
-import { clearGifts } from './cart-lines';
+import { CartLines } from './cart-lines';
 import { Changes, RefusedLine, Sent, ofLines, refusedLines } from './changes';
-import { priceLine } from './price';
+import { mergeLines } from './merge';
 import { serverKey } from './server-line';
-import { initCart, storedCartId } from './stored-cart';
+import { storedCartId } from './stored-cart';
 import { trafficParams } from './traffic-params';
 import type {
   CartLine,
   CartLocals,
+  CartMetaData,
   SaveOptions,
   SendOptions,
+  ServerCart,
   ServerCartAnswer,
   ServerCartRequest,
+  SpecialReminders,
   TimeTravel,
 } from './types';
 
@@ -28,20 +33,36 @@ const LOST_CART_AFTER = 500;
 const OUTAGE_AFTER = 2500;
 /** After so many failures in a row the shopper is told. */
 const MANY = 3;
+const SHOW_CHANGED_FOR = 3000;
 
-/** The cart engine: the lines, kept in step with the server's cart. One request at a time; changes made meanwhile wait. */
-export abstract class QvCartService extends Changes {
+/**
+ * Keeps the lines in step with the server's cart. One request at a time; changes made meanwhile wait. Whoever changes
+ * lines says so by `save`, and by `changes` what has left.
+ */
+@Injectable({ providedIn: 'root' })
+export class CartSync {
   private readonly api = inject(Api);
-  protected readonly root = inject(Root);
+  private readonly cart = inject(CartLines);
+  private readonly config = inject(Config);
+  private readonly events = inject(Events);
+  private readonly root = inject(Root);
+  readonly changes = new Changes(this.cart.byKey);
 
+  serverCartId?: number;
+  /** The order that the cart edits. */
+  editOrderId: number | null = null;
   /** False from the start of a send until all is answered. */
   sendingSucceeded = false;
   /** When the server prices the cart for. */
   timeTravel?: TimeTravel;
+  specialReminders: SpecialReminders = {};
+  /** Products whose line was just confirmed. */
+  readonly changedProducts: Record<number | string, Timer> = {};
+  cartMetaData?: CartMetaData;
+  tipsWasRemoved?: boolean;
 
   private isLoyaltyDisabled = false;
   private trafficParams = trafficParams(document.referrer, location);
-  private toPrice?: CartLine[];
   private saved?: Later<ServerCartAnswer>;
   private sendTimer?: Timer;
   private queued?: { result: Later<ServerCartAnswer>; options: SendOptions };
@@ -51,13 +72,12 @@ export abstract class QvCartService extends Changes {
   private lostCartId?: number;
 
   constructor() {
-    super();
-    initCart(this);
-    this.readUnsent();
+    this.serverCartId = storedCartId();
+    if (!this.serverCartId) localStorage.removeItem('serverCartId');
+    this.changes.restore(this.serverCartId);
     void this.send();
-    this.listen();
-    addEventListener('pagehide', () => this.keepUnsent());
-    document.addEventListener('visibilitychange', () => document.hidden && this.keepUnsent());
+    addEventListener('pagehide', () => this.keep());
+    document.addEventListener('visibilitychange', () => document.hidden && this.keep());
     addEventListener('storage', event => this.joinTab(event));
     addEventListener('online', () => this.failures?.again && this.tryAgain());
   }
@@ -69,17 +89,17 @@ export abstract class QvCartService extends Changes {
   }
 
   tryAgain(): void {
-    if (this.underway) return;
+    if (this.changes.underway) return;
     clearTimeout(this.failures?.timer);
     (this.failures?.again ?? (() => void this.send()))();
   }
 
-  override save(options: SaveOptions = {}): Promise<ServerCartAnswer> {
-    const { withoutServer, affectedLines = [], locals, ...sending } = options;
-    const lines = withoutServer ? [] : affectedLines;
-    if (locals) this.price(lines, locals);
-    else this.priceSoon(lines);
-    if (withoutServer) return Promise.resolve({});
+  /** Prices the affected lines, adds up and sends the changes half a second after the last call. */
+  save(options: SaveOptions = {}): Promise<ServerCartAnswer> {
+    const { affectedLines = [], locals, ...sending } = options;
+    this.changes.note(affectedLines);
+    if (locals) this.cart.price(affectedLines, locals);
+    else this.cart.priceSoon(affectedLines);
 
     const saved = (this.saved ??= later());
     clearTimeout(this.sendTimer);
@@ -88,26 +108,6 @@ export abstract class QvCartService extends Changes {
       saved.resolve(this.send(sending));
     }, SEND_AFTER);
     return saved.promise;
-  }
-
-  /** Once for all saves that wait for the settings together. */
-  private priceSoon(lines: CartLine[]): void {
-    if (this.toPrice) return void this.toPrice.push(...lines);
-    const toPrice = (this.toPrice = [...lines]);
-    const price = (locals?: CartLocals) => {
-      this.toPrice = undefined;
-      if (locals) this.price(toPrice, locals);
-    };
-    this.locals().then(price, () => price());
-  }
-
-  /** The server's promotions come back with its answer. */
-  private price(lines: CartLine[], locals: CartLocals): void {
-    for (const line of lines) {
-      clearGifts(line);
-      priceLine(line, locals);
-    }
-    void this.calculate(locals);
   }
 
   /** Sends at once, or as soon as the request under way is answered. */
@@ -122,7 +122,8 @@ export abstract class QvCartService extends Changes {
 
   /** Goes over to another server cart, which deletes this one after taking over its lines if `merge` says so. */
   async replaceCart(cartId: number, merge?: boolean): Promise<ServerCartAnswer> {
-    while (this.underway && cartId !== this.serverCartId) await new Promise(resolve => setTimeout(resolve, 100));
+    while (this.changes.underway && cartId !== this.serverCartId)
+      await new Promise(resolve => setTimeout(resolve, 100));
     if (cartId === this.serverCartId) return {};
     const cartToDelete = this.serverCartId;
     void this.clear(true);
@@ -132,10 +133,16 @@ export abstract class QvCartService extends Changes {
 
   /** Empties the cart. `forgetCart` also leaves the server's cart as it is and starts anew. */
   clear(forgetCart?: boolean): Promise<ServerCartAnswer> {
-    this.take(Object.values(this.lines), true);
+    this.delete(this.cart.all);
     this.events.emit('cartCleared', this.serverCartId);
     if (forgetCart) this.forget();
     return this.save();
+  }
+
+  /** Takes lines out for good, here and with the next request at the server. */
+  delete(lines: CartLine[]): void {
+    this.changes.noteDeleted(lines);
+    this.cart.delete(lines);
   }
 
   private forget(): void {
@@ -143,9 +150,14 @@ export abstract class QvCartService extends Changes {
     localStorage.removeItem('serverCartId');
     clearTimeout(this.failures?.timer);
     this.failures = undefined;
-    this.takeServerData({});
-    this.forgetChanges();
+    this.acceptData({});
+    this.changes.forget();
+    this.keep();
     this.setEditOrder(null);
+  }
+
+  private keep(): void {
+    this.changes.keep(this.serverCartId);
   }
 
   /** Another tab has begun a cart: a second one would take its place at the next start. */
@@ -153,6 +165,11 @@ export abstract class QvCartService extends Changes {
     if (key !== 'serverCartId' || this.serverCartId || !Number(newValue)) return;
     this.join(Number(newValue));
     void this.send();
+  }
+
+  private join(cartId: number): void {
+    this.serverCartId = cartId;
+    this.changes.join();
   }
 
   /** The date at which the server prices the cart; nothing ends it. */
@@ -172,22 +189,22 @@ export abstract class QvCartService extends Changes {
 
   private send(options: SendOptions = {}): Promise<ServerCartAnswer> {
     const result = this.queued?.result ?? later<ServerCartAnswer>();
-    if (this.underway) {
+    if (this.changes.underway) {
       this.queued = { result, options };
       return result.promise;
     }
     this.queued = undefined;
     this.sendingSucceeded = false;
-    void this.calculate();
+    void this.cart.calculate();
     result.resolve(this.exchange(options));
     return result.promise;
   }
 
   private async exchange(options: SendOptions): Promise<ServerCartAnswer> {
-    const sent = (this.underway = this.takeChanges(!!this.failures));
+    const sent = this.changes.next(!!this.failures);
     let answer: ServerCartAnswer;
     try {
-      const locals = await this.locals();
+      const locals = await this.cart.locals();
       const ask = () => this.request(sent, options, locals);
       answer = await (this.serverCartId ? ask() : this.begin(sent, ask));
       // An empty body says nothing of what was taken.
@@ -195,7 +212,7 @@ export abstract class QvCartService extends Changes {
       if (!sent.isForgotten) this.accept(answer, sent, options, locals);
     } catch (error) {
       if (error instanceof Error) console.error(error);
-      this.underway = undefined;
+      this.changes.underway = undefined;
       if (!sent.isForgotten) this.recover(error as RequestError, sent, options);
       else if (this.queued) void this.send(this.queued.options);
       throw error;
@@ -208,7 +225,7 @@ export abstract class QvCartService extends Changes {
     return inOneTab('cart', () => {
       const id = this.serverCartId ?? storedCartId();
       if (id && !sent.isForgotten) {
-        this.giveBack(sent);
+        this.changes.giveBack(sent);
         this.join(id);
         Object.assign(sent, {
           changes: [],
@@ -239,7 +256,8 @@ export abstract class QvCartService extends Changes {
     const loyalty = this.isLoyaltyDisabled ? undefined : locals.loyaltyClubIds;
     const url = '/v2/retailers/:rid/branches/:bid/carts';
 
-    const hasReason = forceCreation || changes.length || this.hasSuspects || Object.values(decisive).some(Boolean);
+    const hasReason =
+      forceCreation || changes.length || this.changes.hasSuspects || Object.values(decisive).some(Boolean);
     if (!serverCartId && !hasReason) {
       if (!locals.userId) return Promise.resolve({});
       return this.api.request({ url, params: { loyalty, trafficParams } }, apiOptions);
@@ -269,14 +287,13 @@ export abstract class QvCartService extends Changes {
   private accept(answer: ServerCartAnswer, sent: Sent, options: SendOptions, locals: CartLocals): void {
     const { cart, otherCart, inactiveLines = [] } = answer;
     if (cart) {
-      this.loyaltyPointsInfo = answer.loyaltyPointsInfo;
       this.trafficParams = undefined;
-      if (this.merge(cart, sent.keys, locals, options.cartLinesAddAlreadyFired)) sent.hasMore = true;
+      this.merge(cart, sent, options, locals);
     } else if (!this.serverCartId) {
-      this.drop(this.unconfirmed(sent.keys));
-      this.onTop.clear();
+      const gone = this.changes.unconfirmed(sent);
+      this.cart.drop([...gone].map(key => this.cart.byKey[key]));
     }
-    this.isRead = true;
+    this.changes.settle();
     if (otherCart) {
       const next = (cartToDelete: number, merge?: boolean) => this.send({ cartToDelete, mergeDeletedCart: merge });
       if (otherCart.id === this.lostCartId) {
@@ -286,8 +303,7 @@ export abstract class QvCartService extends Changes {
       } else this.events.emit('cart.otherCart', { otherCart, next });
     }
     if (inactiveLines.length) {
-      const stored = inactiveLines.map(line => this.lines[serverKey(line)]).filter(Boolean);
-      this.take(stored, true);
+      this.delete(inactiveLines.map(line => this.cart.byKey[serverKey(line)]).filter(Boolean));
       const lines = inactiveLines
         .filter(line => !line.isTipLine)
         .map(({ retailerProductId: productId, text: name, product, isCase, isPseudo }) => {
@@ -295,7 +311,42 @@ export abstract class QvCartService extends Changes {
         });
       if (lines.length) this.events.emit('cart.lines.inactive', { lines });
     }
-    void this.calculate(locals);
+    this.cart.addUp(locals);
+  }
+
+  private merge(cart: ServerCart, sent: Sent, options: SendOptions, locals: CartLocals): void {
+    this.serverCartId = cart.id;
+    // At once: the next request may fail, and then the app start anew.
+    localStorage.setItem('serverCartId', String(cart.id));
+    this.acceptData(cart);
+    this.setEditOrder(cart.editOrderId);
+    for (const key of sent.keys) if (this.cart.byKey[key]) this.showChanged(this.cart.byKey[key]);
+
+    const isCouponPriceZero = this.config.retailer?.isCouponPriceZero;
+    const { cart: lines, changes } = this;
+    const { added, hasMore } = mergeLines(cart.lines, { cart: lines, changes, sent, locals, isCouponPriceZero });
+    if (hasMore) sent.hasMore = true;
+    const isSecondTime = !!options.cartLinesAddAlreadyFired;
+    if (added.length) this.events.emit('cart.lines.add', { lines: added, isSecondTime });
+  }
+
+  private acceptData(cart: Partial<ServerCart>): void {
+    const { multiPassDiscount = 0, multiPassObligo = 0, multiPassNoDiscountDepartments = [] } = cart;
+    this.cart.multiPass = { multiPassDiscount, multiPassObligo, multiPassNoDiscountDepartments };
+    this.specialReminders = cart.specialReminders ?? {};
+    this.cartMetaData = cart.cartMetaData;
+    this.tipsWasRemoved = cart.tipsWasRemoved;
+  }
+
+  private setEditOrder(id?: number | null): void {
+    if (!id === !this.editOrderId) return;
+    this.editOrderId = id || null;
+    this.events.emit('cart.editOrderId.change', this.editOrderId);
+  }
+
+  private showChanged({ product: { id } }: CartLine): void {
+    clearTimeout(this.changedProducts[id]);
+    this.changedProducts[id] = setTimeout(() => delete this.changedProducts[id], SHOW_CHANGED_FOR);
   }
 
   private finish(
@@ -306,9 +357,9 @@ export abstract class QvCartService extends Changes {
     clearTimeout(this.failures?.timer);
     // That there is no cart yet says nothing of the request that failed to begin one.
     if (this.serverCartId || !sent.hasMore) this.failures = undefined;
-    this.underway = undefined;
-    this.clearSuspicion(sent);
-    this.keepUnsent();
+    this.changes.underway = undefined;
+    this.changes.clearSuspicion(sent);
+    this.keep();
     if (this.queued || sent.hasMore) {
       const next = this.send(this.queued?.options ?? ofLines(options));
       return sent.hasMore ? next : answer;
@@ -325,16 +376,16 @@ export abstract class QvCartService extends Changes {
    */
   private recover(error: RequestError | Aborted, sent: Sent, options: SendOptions): void {
     clearTimeout(this.failures?.timer);
-    if (isOutage(error)) this.unanswered.add(Object.fromEntries(sent.changes));
-    if ('aborted' in error) return this.giveBack(sent);
+    if (isOutage(error)) this.changes.mayCome(sent);
+    if ('aborted' in error) return this.changes.giveBack(sent);
     const { statusCode = 0, response } = error;
     // Without an answer, a shopper's cart may have been begun all the same: it is asked for before another one is.
-    if (statusCode <= 0 && !this.serverCartId && this.latest?.userId) this.isRead = false;
+    if (statusCode <= 0 && !this.serverCartId && this.cart.latest?.userId) this.changes.isRead = false;
     const named = refusedLines(error, sent);
-    this.giveBack(sent, new Set(named.map(({ key }) => key)));
+    this.changes.giveBack(sent, new Set(named.map(({ key }) => key)));
     if (named.length) {
       this.tellRefused(named);
-      if (this.hasChanges) void this.send(options);
+      if (!this.changes.isEmpty) void this.send(options);
       return;
     }
     const isUnknown = statusCode === 404 && response?.error === 'Cart not found';
@@ -347,8 +398,8 @@ export abstract class QvCartService extends Changes {
     }
     const isPassing = isOutage({ statusCode });
     // A single failure of the server may be nobody's fault.
-    const isDubious = !isPassing || (statusCode >= 500 && (!!this.failures || this.hasSuspects));
-    const [key, requestLine] = (isDubious && this.suspect(sent, !isPassing)) || [];
+    const isDubious = !isPassing || (statusCode >= 500 && (!!this.failures || this.changes.hasSuspects));
+    const [key, requestLine] = (isDubious && this.changes.suspect(sent, !isPassing)) || [];
     if (key) {
       this.tellRefused([{ key, requestLine, param: '', msg: (!isPassing && response?.error) || '' }]);
       void this.send();
@@ -369,7 +420,7 @@ export abstract class QvCartService extends Changes {
   private tellRefused(lines: RefusedLine[]): void {
     this.failures = undefined;
     this.sendingSucceeded = true;
-    const errors = lines.map(({ key, ...error }) => ({ ...error, line: this.lines[key!] }));
+    const errors = lines.map(({ key, ...error }) => ({ ...error, line: this.cart.byKey[key!] }));
     this.events.emit('cart.lines.error', { errors });
   }
 

@@ -1,0 +1,51 @@
+import { Injectable, inject } from '@angular/core';
+import { Events } from '../frame/events';
+import { isWeightQuantity } from '../product/sale-unit';
+import { CartSync } from './cart-sync';
+import type { CartLine } from './types';
+
+/** Tells analytics by how much lines grow and shrink. It counts weights in thousandths. */
+@Injectable({ providedIn: 'root' })
+export class QuantityRecords {
+  private readonly events = inject(Events);
+  private readonly sync = inject(CartSync);
+
+  added(line: CartLine, source?: string): void {
+    this.grown(line, line.quantity, line.product.isWeighable, source);
+  }
+
+  /** Since it was told last. */
+  changed(line: CartLine): void {
+    const { product, oldQuantity, quantity } = line;
+    const more = oldQuantity ? quantity - oldQuantity : 0;
+    if (more > 0) this.grown(line, more, isWeightQuantity(product), 'update');
+    else if (more < 0 && product.branch) this.shrunk(line, -more);
+    line.oldQuantity = quantity;
+  }
+
+  /** The line is about to be removed: what was taken off it before. */
+  removed(line: CartLine): void {
+    const less = line.oldQuantity - line.quantity;
+    if (less > 0) this.shrunk(line, less);
+    line.oldQuantity = line.quantity;
+  }
+
+  private grown({ product }: CartLine, more: number, isWeight?: boolean, sourceValue?: string): void {
+    const { id: productId, branch } = product;
+    if (!branch) return;
+    const scale = isWeight ? 1000 : 1;
+    this.events.emit('cart.lines.added', {
+      productId,
+      quantity: Math.round(more * scale),
+      unitPrice: (branch.regularPrice ?? 0) / scale,
+      sourceType: 'internal',
+      sourceValue,
+      cartId: this.sync.serverCartId,
+    });
+  }
+
+  private shrunk({ product }: CartLine, less: number): void {
+    const quantity = Math.round(less * (isWeightQuantity(product) ? 1000 : 1));
+    this.events.emit('cart.lines.removed', { productId: product.id, quantity, cartId: this.sync.serverCartId });
+  }
+}
