@@ -1,6 +1,7 @@
 import { DestroyRef, inject } from '@angular/core';
 import { StateService } from '@uirouter/angular';
 import { Promotions } from '../../analytics/promotions';
+import { isProduct } from '../../cart/line';
 import { Events } from '../../frame/events';
 import { tryParseJson } from '../../frame/json';
 import { Root } from '../../frame/root';
@@ -28,10 +29,13 @@ export function countAdConversions(isSold: (product: Product) => boolean = () =>
   const [added, charged] = [conversions[ADD_TO_CART], conversions[CHARGE]].map(known);
 
   events.on(
-    'cart.lines.add',
+    'cart.lines.add.click',
     ({ lines }) => {
-      if (added) promotions.firePromotionEvent(added);
-      if (charged && lines.length && isSold(lines[0].product)) lines[0].adConversionUrl = charged;
+      // With the first product come lines for its delivery.
+      const products = lines.filter(isProduct);
+      if (added && products.length) promotions.firePromotionEvent(added);
+      const sold = products.find(line => isSold(line.product));
+      if (charged && sold) sold.adConversionUrl = charged;
     },
     destroyed,
   );

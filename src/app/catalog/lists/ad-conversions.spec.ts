@@ -1,0 +1,33 @@
+import { TestBed } from '@angular/core/testing';
+import { createCart, product } from '../../../testing/cart';
+import { Promotions } from '../../analytics/promotions';
+import type { ServerCartAnswer } from '../../cart/types';
+import { countAdConversions } from './ad-conversions';
+
+it('an advertisement is credited once, for the product that it sold', async () => {
+  localStorage.setItem('serverCartId', '7');
+  const firePromotionEvent = vi.fn();
+  const held = [{ retailerProductId: 1, quantity: 1, product: product(1) }];
+  const made = createCart({
+    providers: [{ provide: Promotions, useValue: { firePromotionEvent } }],
+    answer: async ({ data }): Promise<ServerCartAnswer> => {
+      const sent = (data?.lines ?? []) as typeof held;
+      held.push(...sent.map(line => ({ ...line, product: product(line.retailerProductId) })));
+      return { cart: { id: 7, lines: held } };
+    },
+  });
+  Object.assign(made.state, { params: { events: '{"800":"12","2":"34"}' } });
+  TestBed.runInInjectionContext(() => countAdConversions());
+  // The cart from before arrives.
+  await made.cart.init();
+  expect(Object.keys(made.cart.lines)).toEqual(['10']);
+  expect(firePromotionEvent).not.toHaveBeenCalled();
+
+  made.cart.addProduct(product(2));
+  await made.events.next('cart.update.complete');
+  expect(firePromotionEvent.mock.calls).toEqual([['12']]);
+  const sent = made.requests.flatMap(({ data }) => data?.lines ?? []);
+  expect(sent).toMatchObject([{ retailerProductId: 2, adConversionUrl: '34' }, { retailerProductId: -1 }]);
+  expect(sent[1]).not.toHaveProperty('adConversionUrl');
+  localStorage.clear();
+});
