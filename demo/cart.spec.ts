@@ -89,3 +89,16 @@ function totalHere({ lines }: ServerCart) {
   const noPass = { multiPassDiscount: 0, multiPassObligo: 0, multiPassNoDiscountDepartments: [] };
   return calculateTotals(own, locals, noPass);
 }
+
+test('"2 + 1 free" is earned by the third', async () => {
+  const { state, ask, server } = await start();
+  const { special, products } = state.specials.find(({ reward }) => reward.type === 1)!;
+  const reminderOf = async (quantity: number) => {
+    const { cart } = await ask('POST', carts, { lines: [line(products[0].id, quantity)] });
+    const { awarded, remaining } = cart!.specialReminders!.inCart![special.id];
+    return { awarded, remaining, isCheaper: cart!.lines[0].totalGifts! > 0 };
+  };
+  assert.deepEqual(await reminderOf(2), { awarded: false, remaining: 1, isCheaper: false });
+  assert.deepEqual(await reminderOf(3), { awarded: true, remaining: 0, isCheaper: true });
+  await server.close();
+});

@@ -27,14 +27,15 @@ export function taxOn({ product, isCase, quantity }: Wanted, price: number, isOn
   return cents(isOnTop ? taxed * taxAmount : taxed - taxed / (1 + taxAmount));
 }
 
+/** How many pieces the promotion takes at once, those that it gives among them. */
+const wholeOf = ({ buy, type }: Offer['reward']): number => ([1, 4].includes(type) ? buy + 1 : buy);
+
 /** The price of each piece, as far as the promotion counts that many. */
 function pieces(offer: Offer, lines: Wanted[]): number[] {
-  const { buy, type } = offer.reward;
   const prices = lines.flatMap(line =>
     Array<number>(Math.floor(line.quantity)).fill(line.product.branch.regularPrice!),
   );
-  const inOne = [1, 4].includes(type) ? buy + 1 : buy;
-  return prices.sort((a, b) => b - a).slice(0, (offer.special.limit ?? Infinity) * inOne);
+  return prices.sort((a, b) => b - a).slice(0, (offer.special.limit ?? Infinity) * wholeOf(offer.reward));
 }
 
 /** What a promotion takes off lines of its products. Only what counts single pieces also holds for a weight. */
@@ -100,9 +101,10 @@ export function reminders(offers: Offer[], lines: Wanted[]): Record<number, Spec
     const taking = lines.filter(line => !line.isCase && products.includes(line.product));
     if (!coupon && (!taking.length || reward.buy === 1)) return [];
     const bought = taking.reduce((sum, line) => sum + (reward.amount ? fullPrice(line) : line.quantity), 0);
-    const missing = reward.buy - (bought % reward.buy);
-    const remaining = bought && missing === reward.buy ? 0 : cents(missing);
-    const isAwarded = bought >= reward.buy;
+    const whole = wholeOf(reward);
+    const missing = whole - (bought % whole);
+    const remaining = bought && missing === whole ? 0 : cents(missing);
+    const isAwarded = bought >= whole;
     const { description, names = {} } = special;
     return [
       [

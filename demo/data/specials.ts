@@ -117,6 +117,7 @@ const campaigns = ({ price }: Market): Campaign[] => [
     hebrew: 'חיתולים ומגבונים',
     reward: spend(Math.round(price(99)), 'Teddy bear', price(9.9)),
   },
+  { name: 'milk', english: 'Fresh milk 1%', hebrew: 'חלב טרי 1%', reward: together(2, price(12)) },
 ];
 
 /** Coupons: the code that a shopper may type, the kind among which the shopper finds it, and the points that it costs. */

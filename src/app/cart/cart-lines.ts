@@ -63,11 +63,9 @@ export class CartLines {
     let line = this.byKey[key];
     if (!line) {
       line = this.byKey[key] = this.enter(incoming, cleanQuantity(before + quantity), locals);
-    } else if (line.quantity) {
-      line.quantity = cleanQuantity(line.quantity + quantity);
-      if (line.productPropertyValue) line.productPropertyValue = incoming.productPropertyValue;
     } else {
-      line.quantity = quantity;
+      line.quantity = cleanQuantity(line.quantity + quantity);
+      heedWishes(line, incoming);
     }
     line.soldBy = soldBy;
     this.bringBack(line);
@@ -257,6 +255,13 @@ export class CartLines {
     const listed = Math.max(fees.at(-1)?.product.branch?.regularPrice ?? 0, 0);
     this.total.finalPriceForViewWithDeliveryFee = finalPriceWithTax + (deliveryCost.finalPriceForView || listed);
   }
+}
+
+/** What the shopper chose with an addition holds for the line. */
+function heedWishes(line: CartLine, { productPropertyValue: value, productPropertyValueId, comments }: NewLine): void {
+  const id = productPropertyValueId ?? value?.id;
+  if (id) Object.assign(line, { productPropertyValue: value, productPropertyValueId: id });
+  line.comments ||= comments;
 }
 
 /** Nothing of it is charged. */

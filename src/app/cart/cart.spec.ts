@@ -3,7 +3,9 @@ import { createCart, product } from '../../testing/cart';
 import { Root } from '../frame/root';
 import { CouponCode } from './coupon-code';
 import { CART_LINE_TYPES } from './enums';
+import { isProduct } from './line';
 import type { Product } from '../product/product';
+import type { NewLine } from './types';
 
 const settled = () => new Promise(resolve => setTimeout(resolve));
 
@@ -122,6 +124,73 @@ it('offers replacements and takes the missing product out once one is in the car
   expect(replacements.updateReplacementSuggestions).toHaveBeenCalledWith([
     { id: 1, suggestions: [{ id: 2, approved: true }] },
   ]);
+});
+
+const kilos = { isWeighable: true };
+const either = { ...kilos, weight: 0.2, productDisplayModeId: 3 };
+const sixpack = { case: { price: 50, items: 6 } };
+
+it.each<[string, Product, Partial<NewLine>, Product, object]>([
+  ['3 kg are 3 kg', product(1, {}, either), { quantity: 3, soldBy: 'Weight' }, product(2, {}, kilos), { quantity: 3 }],
+  [
+    '3 kg are 15 pieces of 200 g',
+    product(1, {}, either),
+    { quantity: 3, soldBy: 'Weight' },
+    product(2, {}, { ...either, soldBy: 'Unit' }),
+    { quantity: 15, soldBy: 'Unit' },
+  ],
+  [
+    '6 pieces of 200 g are 1.2 kg, in the steps of half a kilogram 1',
+    product(1, {}, either),
+    { quantity: 6, soldBy: 'Unit' },
+    product(2, {}, kilos),
+    { quantity: 1 },
+  ],
+  [
+    'of 6 that have no weight it can only be one step',
+    product(1),
+    { quantity: 6 },
+    product(2, {}, kilos),
+    { quantity: 0.5 },
+  ],
+  ['2 cases of 6 are 12', product(1, sixpack), { quantity: 2, isCase: true }, product(2), { quantity: 12 }],
+  [
+    '2 cases are 2 cases',
+    product(1, sixpack),
+    { quantity: 2, isCase: true },
+    product(2, sixpack, { isCaseMode: true }),
+    { quantity: 2, isCase: true },
+  ],
+])('a replacement comes in the same amount: %s', async (_name, missing, line, other, expected) => {
+  const { cart } = createCart();
+  missing.isCaseMode = line.isCase;
+  await cart.addLine({ ...line, product: missing }, line.soldBy);
+  cart.addProduct(Object.assign(other, { oosProduct: missing }));
+  await cart.removeOOS(other);
+  const [replaced] = cart.getLines().filter(isProduct);
+  expect(replaced).toMatchObject({ product: { id: 2 }, ...expected });
+});
+
+it('what is chosen and said with an addition holds for the line that is there', async () => {
+  const value = (id: number) => ({ productPropertyValue: { id }, productPropertyValueId: id });
+  const { cart, requests } = createCart();
+  const chicken = product(1);
+  const line = await cart.addLine({ product: chicken, ...value(1) });
+  cart.removeLine(line);
+  await cart.addLine({ product: chicken, ...value(2), comments: 'Thin' });
+  // Another one, without a word.
+  await cart.addLine({ product: chicken });
+  await cart.init();
+  expect(requests.at(-1)!.data!.lines).toMatchObject([{ quantity: 2, productPropertyValueId: 2, comments: 'Thin' }]);
+});
+
+it('what the shopper described stays under its category after a reload', async () => {
+  const categoryNames = { 2: 'Bakery' };
+  const from = { text: 'Challah', isPseudo: true, quantity: 0.5, categoryId: 30, categoryNames };
+  const { cart } = createCart({ locals: { userId: 1 }, answer: async () => ({ cart: { id: 7, lines: [from] } }) });
+  await vi.waitFor(() => expect(cart.getLines()).toHaveLength(1));
+  expect(Object.keys(cart.sortCartByCategories(cart.lines))).toEqual(['30']);
+  localStorage.clear();
 });
 
 it.each([

@@ -28,6 +28,7 @@ import { orderTotal } from './order-total';
 import type { Product, SoldBy } from '../product/product';
 import { QuantityRecords } from './quantity-records';
 import { Replacements } from './replacements';
+import { sameAmount } from './same-amount';
 import { takeOldLines } from './stored-cart';
 import type {
   CartLine,
@@ -174,16 +175,21 @@ export class Cart {
 
   /** Adds a product from its tile, unless that passes a limit of heavy packages, which the shopper is told. */
   addProduct(product: Product, options: AddOptions = {}): void {
-    const { isCaseMode: isCase, oosProduct } = product;
+    const { isCaseMode: isCase } = product;
     if (this.checkHeavyLimitBeforeAddLine({ product, isCase })) return;
     if (!Object.values(this.lines).some(line => line.type === CART_LINE_TYPES.DELIVERY)) {
       this.addDeliveryFeeLineIfNeeded();
     }
     const { source, componentType, componentPosition } = options;
     const named = source && { source: extractHomeCarouselName(source, componentType, componentPosition) };
-    // A replacement comes in the quantity of what it replaces.
-    const quantity = oosProduct && this.replacedLine(oosProduct)?.quantity;
+    const quantity = this.replacedAmount(product);
     void this.addLine({ product, isCase, quantity }, product.soldBy, { ...options, ...named });
+  }
+
+  /** A replacement comes in the amount of what it replaces; nothing for other products. */
+  replacedAmount(product: Product): number | undefined {
+    const line = product.oosProduct && this.replacedLine(product.oosProduct);
+    return line && sameAmount(line, { product, soldBy: product.soldBy, isCase: product.isCaseMode });
   }
 
   /** Adds the line that charges for delivery, or one more; nothing while one is on its way into the cart. */

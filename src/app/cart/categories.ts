@@ -20,7 +20,9 @@ const { COUPON, DELIVERY } = CART_LINE_TYPES;
 
 function mainCategory({ product, type, isPseudo }: Grouped): { id: number | string; names?: PerLanguage<string> } {
   if (type === COUPON) return { id: 'coupon' };
-  return product?.family?.categories?.[0] ?? { id: isPseudo ? 'unknown' : '' };
+  // What the shopper described belongs to no family of products.
+  const own = isPseudo ? (product?.categories?.[0] ?? { id: 'unknown' }) : { id: '' };
+  return product?.family?.categories?.[0] ?? own;
 }
 
 /** Groups lines by main category. Groups that are there already stay, unless forced. */

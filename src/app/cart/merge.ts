@@ -97,6 +97,7 @@ function accept(line: CartLine, from: ServerLine, isServerRight: boolean, mergin
   // What the shopper changed since is sent next; the answer's gifts are for what was.
   if (isChanged || line.removed) return;
   line.productPropertyValue = from.productPropertyValue ?? null;
+  line.productPropertyValueId = from.productPropertyValue?.id;
   line.soldBy = serverSoldBy(from, product);
   if (from.isPseudo) return;
   line.gifts = from.gifts ?? [];
@@ -110,6 +111,7 @@ function changeAgain(line: CartLine, own: ServerCartLine, { cart, changes, local
   if (changes.isOnTop(line.id)) {
     line.quantity = cleanQuantity(line.quantity + quantity);
     line.comments ||= comments;
+    line.productPropertyValueId = productPropertyValueId ?? line.productPropertyValueId;
   } else Object.assign(line, { quantity, comments, metaData, productPropertyValueId });
   line.soldBy = soldBy ?? line.soldBy;
   line.removed = !line.quantity;

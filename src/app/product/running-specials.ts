@@ -1,4 +1,4 @@
-import type { ProductBranch } from './product';
+import type { Product, ProductBranch } from './product';
 import { currency } from '../frame/filters/currency';
 import { settings } from '../frame/filters/settings';
 import type { Special } from './special';
@@ -19,6 +19,10 @@ function isRunning({ isCoupon, startDate, endDate }: Special): boolean {
 /** The specials that hold now, of a product in its branch or of its case. */
 export const filterProductSpecials = (from?: Pick<ProductBranch, 'specials'> | null): Special[] =>
   from?.specials?.filter(isRunning) ?? [];
+
+/** The specials of a product, or those of its case. */
+export const specialsOf = ({ branch }: Pick<Product, 'branch'>, isCase?: boolean): Special[] =>
+  (isCase ? branch?.case : branch)?.specials ?? [];
 
 export const productHasClubSpecial = (branch?: Pick<ProductBranch, 'specials'> | null): boolean =>
   filterProductSpecials(branch).some(({ loyaltyClubsIds }) => loyaltyClubsIds?.length);

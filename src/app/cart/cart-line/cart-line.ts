@@ -84,8 +84,8 @@ export class QvCartLine {
   }
 
   protected get hasSpecials(): boolean {
-    const { product, isProductOutOfStock } = this.line();
-    return !isProductOutOfStock && !!product.branch?.specials?.length && !!filterProductSpecials(product.branch).length;
+    const { product, isCase, isProductOutOfStock } = this.line();
+    return !isProductOutOfStock && !!filterProductSpecials(isCase ? product.branch?.case : product.branch).length;
   }
 
   /** What the pieces will weigh, about. */

@@ -18,9 +18,10 @@ export interface Amount {
 }
 
 export function shownAmount(line: SteppedLine): Amount {
-  const { product, quantity, isCase, soldBy } = line;
+  const { product, quantity, isCase, isPseudo, soldBy } = line;
   const own = isCase ? undefined : getProductUnit(product, soldBy);
-  if (!own) return { value: Math.trunc(quantity), step: 1 };
+  // Of what the shopper described there may be half a one.
+  if (!own) return { value: isPseudo ? roundNumber(quantity) : Math.trunc(quantity), step: 1 };
   const unit = readable(own, quantity);
   const shown = (stored: number) => roundNumber(convert(stored, weightUnit(), { to: unit }).value);
   return { value: shown(quantity), step: shown(quantityInterval(line, soldBy)), unit };

@@ -96,6 +96,45 @@ describe('the stepper', () => {
     expect(line.quantity).toBe(quantity);
   });
 
+  it('says why a number doesn’t do, once no more is typed', async () => {
+    const { line, type, rest, dialog, fixture } = await show(
+      { product: product(1, { packQuantity: 4, packPrice: 10 }), quantity: 4 },
+      { isPack: true },
+    );
+    const leave = () => fixture.nativeElement.querySelector('input').dispatchEvent(new Event('blur'));
+    const enter = (text: string) => {
+      fixture.nativeElement.querySelector('input').dispatchEvent(new Event('focus'));
+      type(text);
+    };
+    enter('1');
+    await rest();
+    type('12');
+    await rest();
+    leave();
+    expect([line.quantity, dialog.mock.calls.length]).toEqual([12, 0]);
+    enter('5');
+    await rest();
+    expect(dialog).not.toHaveBeenCalled();
+    leave();
+    expect([line.quantity, dialog.mock.calls]).toEqual([
+      12,
+      [[{ title: 'Quantity Limitation', content: 'Please enter a multiple of 4' }]],
+    ]);
+  });
+
+  it('a removed line comes back with what is typed, sold as it was', async () => {
+    const apples = product(1, {}, { isWeighable: true, weight: 0.2, unitResolution: 0.25, soldBy: 'Weight' });
+    const { line, cart, type, rest } = await show(
+      { product: apples, soldBy: 'Weight' },
+      { allowTemporaryDeletion: true },
+    );
+    line.soldBy = 'Weight';
+    cart.removeLine(line);
+    type('2');
+    await rest();
+    expect([line.quantity, line.soldBy, line.removed]).toEqual([2, 'Weight', false]);
+  });
+
   it.each([
     ['leaves a list', {}, false],
     ['stays in the cart, marked, and comes back with one step', { allowTemporaryDeletion: true }, true],

@@ -2,9 +2,12 @@ import { Component, DestroyRef, booleanAttribute, inject, input, output } from '
 import { isEnableSuggestion, isProductOutOfStock, isShowOutOfStock } from '../../product/stock';
 import { Config } from '../../frame/config/config';
 import { AppEvents, Events } from '../../frame/events';
-import { TranslatePipe } from '../../frame/filters/translate';
+import { MDesign } from '../../frame/dialogs/m-design';
+import { interpolate } from '../../frame/filters/interpolate';
+import { TranslatePipe, translate } from '../../frame/filters/translate';
 import { QvIcon } from '../../frame/icons/icon';
 import { QvVerticalValueSlider } from '../../frame/widgets/vertical-value-slider';
+import type { Unit } from '../../product/units/table';
 import { Cart } from '../cart';
 import { keyByLine } from '../line';
 import type { CartLine } from '../types';
@@ -43,11 +46,13 @@ const TELL_AFTER = 300;
     role: 'group',
     '[id]': "'line_quantity_' + line().product.id",
     '[class]': 'mode()',
+    '(keydown.enter)': 'endTyping()',
     '[class.removed]': 'line().removed && !isBlocked',
   },
 })
 export class QvLineQuantity {
   private readonly cart = inject(Cart);
+  private readonly design = inject(MDesign);
   private readonly events = inject(Events);
   protected readonly config = inject(Config);
 
@@ -67,6 +72,7 @@ export class QvLineQuantity {
 
   /** The number in the box until it counts. */
   private typed?: number;
+  private isTyping = false;
   /** The quantity before the burst. */
   private before?: number;
   private timer?: ReturnType<typeof setTimeout>;
@@ -125,12 +131,14 @@ export class QvLineQuantity {
 
   /** So that typing starts anew. */
   protected selectContent({ target }: FocusEvent): void {
+    this.isTyping = true;
     (target as HTMLInputElement).select();
   }
 
-  /** Whoever leaves an empty box needn't wait. */
-  protected onBlur(): void {
-    if (this.typed === 0) this.settle();
+  /** Whoever has left the box, or pressed Enter, needn't wait. */
+  protected endTyping(): void {
+    this.isTyping = false;
+    if (this.typed !== undefined) this.settle();
   }
 
   private set(quantity: number, direction: Direction): void {
@@ -154,9 +162,12 @@ export class QvLineQuantity {
     const line = this.line() as CartLine;
     const { typed, before = line.quantity } = this;
     const { step, unit } = this.amount;
+    const isRefused = typed !== undefined && !isWholeSteps(typed, step);
+    // A 1 may become a 12.
+    if (isRefused && this.isTyping) return;
     this.typed = this.before = undefined;
     const quantity = typed === undefined ? line.quantity : storedQuantity(typed, unit);
-    const isRefused = typed !== undefined && !isWholeSteps(typed, step);
+    if (isRefused) this.tellStep(step, unit);
     if (isRefused || (direction !== 'decrease' && !this.mayHold(quantity))) {
       line.quantity = before;
       return this.cart.preview(line);
@@ -167,8 +178,21 @@ export class QvLineQuantity {
     this.events.emit('cart.lines.quantityChanged.click', { lines: [line], direction, source: this.source() });
     if (this.isTakenOver(this.changed)) return;
     this.cart.bringFee();
-    if (quantity) this.cart.quantityChanged(line);
+    if (line.removed && quantity) this.bringBack(line, quantity);
+    else if (quantity) this.cart.quantityChanged(line);
     else this.cart.removeLine(line, !this.allowTemporaryDeletion());
+  }
+
+  /** With as much as was typed. */
+  private bringBack(line: CartLine, quantity: number): void {
+    line.quantity = 0;
+    void this.cart.addLine({ ...line, quantity }, line.soldBy);
+  }
+
+  private tellStep(step: number, unit?: Unit): void {
+    const amount = unit ? `${step} ${unit.names[this.config.language.culture][0]}` : step;
+    const content = interpolate(translate('Please enter a multiple of {{amount}}'), { amount });
+    void this.design.alert({ title: 'Quantity Limitation', content });
   }
 
   /** A removed line comes back with one step. */

@@ -286,7 +286,7 @@ export class ProductPage implements OnInit {
     const line = {
       product,
       isCase: product.isCaseMode,
-      quantity: this.isPack ? product.branch?.packQuantity : undefined,
+      quantity: this.isPack ? product.branch?.packQuantity : this.cart.replacedAmount(product),
       ...(propertyValue && { productPropertyValue: propertyValue, productPropertyValueId: propertyValue.id }),
     };
     if (this.cart.checkHeavyLimitBeforeAddLine(line)) return;

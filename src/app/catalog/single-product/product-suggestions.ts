@@ -1,4 +1,6 @@
 import { Component, OnInit, inject, input } from '@angular/core';
+import { Cart } from '../../cart/cart';
+import { isSoldEitherWay } from '../../product/sale-unit';
 import type { Product } from '../../product/product';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { QvDialog } from '../../frame/dialogs/qv-dialog/qv-dialog';
@@ -35,6 +37,7 @@ import { ProductList } from '../lists/product-list/product-list';
 })
 export class ProductSuggestions implements OnInit {
   protected readonly design = inject(MDesign);
+  private readonly cart = inject(Cart);
   protected products: Product[] = [];
   readonly product = input.required<Product>();
 
@@ -42,6 +45,12 @@ export class ProductSuggestions implements OnInit {
     const product = this.product();
     this.products = [product];
     product.showOutOfStock = true;
-    for (const suggestion of product._suggestions ?? []) suggestion.oosProduct = product;
+    const line = this.cart.getProductLine(product);
+    for (const suggestion of this.cart.getProducts(product._suggestions ?? [])) {
+      suggestion.oosProduct = product;
+      // Counted as the shopper counted the other one, where it is sold so.
+      if (line?.soldBy && isSoldEitherWay(suggestion) && !suggestion.singleLine) suggestion.soldBy = line.soldBy;
+      if (line?.isCase && suggestion.branch?.case?.price) suggestion.isCaseMode = true;
+    }
   }
 }

@@ -18,7 +18,7 @@ import { ProductDialog } from '../../../product/product-dialog';
 import { ProductMainTagPipe } from '../../../product/product-tags';
 import type { ProductsEditContext } from '../products';
 import { QvPromotion } from '../../specials/promotion/promotion';
-import { productHasClubSpecial } from '../../../product/running-specials';
+import { isShowOriginalPriceEnabled, productHasClubSpecial, specialsOf } from '../../../product/running-specials';
 import { estimatedWeight, isSoldEitherWay } from '../../../product/sale-unit';
 import { QvSaleIcon } from '../../specials/sale-icon/sale-icon';
 import type { Special } from '../../../product/special';
@@ -82,6 +82,8 @@ export class QvProductTile implements OnInit {
   protected readonly isEitherWay = isSoldEitherWay;
   protected readonly hasClubSpecial = productHasClubSpecial;
   protected readonly specialName = specialName;
+  /** Beside what a special makes of it. */
+  protected readonly isOriginalShown = isShowOriginalPriceEnabled;
 
   ngOnInit(): void {
     const product = this.product();
@@ -115,6 +117,12 @@ export class QvProductTile implements OnInit {
   protected get isBlocked(): boolean {
     const { branch, _suggestions } = this.product();
     return !!branch?.isOutOfStock && !!_suggestions;
+  }
+
+  /** As the shopper buys it now: singly or by the case. */
+  protected get hasSpecials(): boolean {
+    const product = this.product();
+    return !!specialsOf(product, product.isCaseMode).length;
   }
 
   protected get isNewDesign(): boolean {

@@ -73,12 +73,11 @@ export class MissingProduct implements OnInit {
   private product(): Product {
     const { category } = this;
     const name = cleaned(this.name);
-    const categories = category && [category];
     return {
       id: name,
       name,
       names: { [this.config.language.id]: { short: name, long: name } },
-      ...(category && { categories, family: { id: category.id, categories } }),
+      ...(category && { categories: [category] }),
     };
   }
 }

@@ -1,4 +1,4 @@
-import { Component, ElementRef, OnInit, booleanAttribute, computed, inject, input } from '@angular/core';
+import { Component, ElementRef, booleanAttribute, computed, inject, input } from '@angular/core';
 import { Cart } from '../../../cart/cart';
 import type { Product } from '../../../product/product';
 import type { SpecialReminder } from '../../../cart/types';
@@ -24,7 +24,7 @@ import { SpecialText } from './special-text';
   styleUrl: './promotion.scss',
   host: { '[id]': 'promotionId()', class: 'promotion-wrapper' },
 })
-export class QvPromotion implements OnInit {
+export class QvPromotion {
   private readonly cart = inject(Cart);
   private readonly config = inject(Config);
   private readonly details = inject(SpecialDetailsDialog);
@@ -33,8 +33,6 @@ export class QvPromotion implements OnInit {
 
   readonly product = input<Product>();
   readonly special = input<Special>();
-  /** Chosen by the host among a product's. */
-  readonly productSpecial = input<Special>();
   /** Takes those of the product's case. */
   readonly isCase = input(false, { transform: booleanAttribute });
   /** On the product's own page. */
@@ -54,13 +52,14 @@ export class QvPromotion implements OnInit {
     if (product) return filterProductSpecials(this.isCase() ? product.branch?.case : product.branch);
     return special ? [special] : [];
   });
-  protected specialToShow?: Special;
+  private readonly chosen = computed(
+    () => (this.product() && chooseSpecial(this.specials(), this.config.showCouponsSpecials)) ?? this.special(),
+  );
   protected readonly audience = specialAudience;
   protected readonly tag = specialTag;
 
-  ngOnInit(): void {
-    const ofProduct = this.product() && chooseSpecial(this.specials(), this.config.showCouponsSpecials);
-    this.specialToShow = ofProduct ?? this.productSpecial() ?? this.special();
+  protected get specialToShow(): Special | undefined {
+    return this.chosen();
   }
 
   protected get isHome(): boolean {

@@ -1,11 +1,12 @@
 import { NgTemplateOutlet } from '@angular/common';
-import { Component, OnInit, booleanAttribute, inject, input } from '@angular/core';
+import { Component, booleanAttribute, computed, inject, input } from '@angular/core';
 import { Cart } from '../../../cart/cart';
 import type { Product } from '../../../product/product';
 import { Config } from '../../../frame/config/config';
 import { FILTERS } from '../../../frame/filters/filters';
 import { QvIcon } from '../../../frame/icons/icon';
 import type { Special } from '../../../product/special';
+import { specialsOf } from '../../../product/running-specials';
 import { SpecialDetailsDialog } from '../special-details-dialog';
 import { SaleIconKind, chooseSpecial, saleIconKind } from './kind';
 
@@ -16,7 +17,7 @@ import { SaleIconKind, chooseSpecial, saleIconKind } from './kind';
   templateUrl: './sale-icon.html',
   styleUrl: './sale-icon.scss',
 })
-export class QvSaleIcon implements OnInit {
+export class QvSaleIcon {
   private readonly cart = inject(Cart);
   private readonly config = inject(Config);
   private readonly details = inject(SpecialDetailsDialog);
@@ -27,15 +28,25 @@ export class QvSaleIcon implements OnInit {
   readonly productSpecial = input<Special>();
   /** No tap and no reminder. */
   readonly withoutActions = input(false, { transform: booleanAttribute });
-  protected specialToShow?: Special;
-  protected saleIcon?: SaleIconKind;
+  /** Takes those of the product's case. */
+  readonly isCase = input(false, { transform: booleanAttribute });
+  private readonly chosen = computed(() => {
+    const product = this.product();
+    const ofProduct = product && chooseSpecial(specialsOf(product, this.isCase()), this.config.showCouponsSpecials);
+    return ofProduct ?? this.productSpecial() ?? this.special();
+  });
+  private readonly kind = computed(() => {
+    const special = this.chosen();
+    return special && saleIconKind(special, special === this.special(), this.product());
+  });
   protected readonly suffixes = { he: '-he' };
 
-  ngOnInit(): void {
-    const ofProduct = chooseSpecial(this.product()?.branch?.specials ?? [], this.config.showCouponsSpecials);
-    this.specialToShow = ofProduct ?? this.productSpecial() ?? this.special();
-    if (!this.specialToShow) return;
-    this.saleIcon = saleIconKind(this.specialToShow, this.specialToShow === this.special(), this.product());
+  protected get specialToShow(): Special | undefined {
+    return this.chosen();
+  }
+
+  protected get saleIcon(): SaleIconKind | undefined {
+    return this.kind();
   }
 
   /** Something more in the cart would bring the special. */

@@ -1,0 +1,30 @@
+import type { Product } from '../product/product';
+import { isUnitsWeighable, isWeightQuantity } from '../product/sale-unit';
+import { cleanQuantity, quantityInterval } from './line';
+import type { CartLine } from './types';
+
+type Sale = Pick<CartLine, 'product'> & Partial<Pick<CartLine, 'soldBy' | 'isCase'>>;
+
+const isWeighed = ({ product, soldBy, isCase }: Sale): boolean =>
+  !isCase && (isWeightQuantity(product) || (isUnitsWeighable(product) && soldBy === 'Weight'));
+
+const piecesIn = ({ product, isCase }: Sale): number => (isCase && product.branch?.case?.items) || 1;
+
+/**
+ * How much of another product is as much as a line holds, in the way that one is sold: two cases of six are twelve
+ * pieces, and six apples of 200 g are 1.2 kg. Nothing when a weight that this takes isn't known.
+ */
+export function sameAmount(line: Sale & { quantity: number }, other: Sale): number | undefined {
+  const weightOf = (first: Product, second: Product) => first.weight || second.weight;
+  let amount: number | undefined = line.quantity * piecesIn(line);
+  if (isWeighed(line) && !isWeighed(other)) {
+    const weight = weightOf(other.product, line.product);
+    amount = weight && amount / weight;
+  } else if (!isWeighed(line) && isWeighed(other)) {
+    const weight = weightOf(line.product, other.product);
+    amount = weight && amount * weight;
+  }
+  if (!amount) return undefined;
+  const step = quantityInterval(other, other.soldBy);
+  return cleanQuantity(Math.max(Math.round(cleanQuantity(amount / piecesIn(other) / step)), 1) * step);
+}

@@ -1,0 +1,34 @@
+import { TestBed } from '@angular/core/testing';
+import { createCart, product } from '../../../../testing/cart';
+import type { Special } from '../../../product/special';
+import { QvSaleIcon } from '../sale-icon/sale-icon';
+import { SpecialDetailsDialog } from '../special-details-dialog';
+import { QvPromotion } from './promotion';
+
+const special = (id: number, promotionTag: string): Special => ({
+  id,
+  names: { 2: { promotionTag, name: promotionTag } },
+  startDate: '2020-01-01',
+  endDate: '2090-01-01',
+  firstLevel: { type: 2, firstPurchaseTotal: 2 },
+});
+
+it.each([
+  ['2 for 10', QvPromotion, '2 for 10'],
+  ['a seal', QvSaleIcon, 'Buy 2'],
+])('a product’s promotion isn’t shown for its case: %s', (_name, badge, text) => {
+  globalThis.qv = { mobileData: {} } as typeof qv;
+  createCart({ providers: [{ provide: SpecialDetailsDialog, useValue: {} }] });
+  const milk = product(1, { specials: [special(5, '2 for 10')], case: { price: 79, items: 12 } });
+  const fixture = TestBed.createComponent<QvPromotion | QvSaleIcon>(badge);
+  fixture.componentRef.setInput('product', milk);
+  const shown = () => {
+    fixture.detectChanges();
+    return fixture.nativeElement.textContent.trim();
+  };
+  expect(shown()).toContain(text);
+  fixture.componentRef.setInput('isCase', true);
+  expect(shown()).toBe('');
+  fixture.componentRef.setInput('isCase', false);
+  expect(shown()).toContain(text);
+});
