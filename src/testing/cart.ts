@@ -2,6 +2,7 @@ import { Provider } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 import { StateService } from '@uirouter/angular';
 import type { UserSettings } from '../app/account/types';
+import { Session } from '../app/account/session';
 import { User } from '../app/account/user';
 import { Cart } from '../app/cart/cart';
 import { GET_LOCALS } from '../app/cart/cart-lines';
@@ -41,8 +42,8 @@ export function createCart({ locals, config, answer = async () => ({}), provider
     requests.push(JSON.parse(JSON.stringify(http)));
     return answer(http);
   };
+  const session = { getUserLoginData: () => undefined };
   const user = {
-    getUserLoginData: () => undefined,
     getUserSettings: vi.fn(async (): Promise<UserSettings> => Promise.reject('not logged in')),
   };
   const replacements = {
@@ -69,6 +70,7 @@ export function createCart({ locals, config, answer = async () => ({}), provider
       { provide: Api, useValue: { request } },
       { provide: MDesign, useValue: { dialog, alert: dialog, confirm: dialog } },
       { provide: Replacements, useValue: replacements },
+      { provide: Session, useValue: session },
       { provide: User, useValue: user },
       { provide: StateService, useValue: state },
       { provide: Heading, useValue: { isFor: state.includes } },

@@ -6,6 +6,7 @@ import { Events } from '../frame/events';
 import { Root } from '../frame/root';
 import { ORGANIZATION_TYPES } from './enums';
 import type { UserSettings } from './types';
+import { Session } from './session';
 import { User } from './user';
 
 /** Logs out shoppers whose organisation can't buy here, and greets those who buy on credit. */
@@ -14,6 +15,7 @@ export class OrganizationCheck {
   private readonly config = inject(Config);
   private readonly design = inject(MDesign);
   private readonly root = inject(Root);
+  private readonly session = inject(Session);
   private readonly user = inject(User);
   private running?: Promise<void>;
 
@@ -27,7 +29,7 @@ export class OrganizationCheck {
   }
 
   private async tell(): Promise<void> {
-    if (!this.user.getUserLoginData()) return;
+    if (!this.session.getUserLoginData()) return;
     const settings = await this.user.getUserSettings();
     // Of a shopper whose record couldn't be read nothing is known.
     if (!settings.id) return;
@@ -37,7 +39,7 @@ export class OrganizationCheck {
     if (messageType) {
       const load = () => import('./organization-inactive').then(m => m.OrganizationInactive);
       await this.design.dialog({ load, inputs: { ...inputs, messageType } }).catch(() => undefined);
-      await this.user.logout();
+      await this.session.logout();
     } else if (this.root.isCreditCustomer) {
       const load = () => import('./credit-customer-welcome').then(m => m.CreditCustomerWelcome);
       await this.design.dialog({ load, inputs }).catch(() => undefined);

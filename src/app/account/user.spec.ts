@@ -3,13 +3,16 @@ import { createAccount } from '../../testing/account';
 import { Events } from '../frame/events';
 import { Root } from '../frame/root';
 import { POLICY_ENFORCEMENT_MODES } from './enums';
+import { Session } from './session';
 import { User } from './user';
 
 let account: ReturnType<typeof createAccount>;
+let session: Session;
 let user: User;
 
 beforeEach(() => {
   account = createAccount();
+  session = TestBed.inject(Session);
   user = TestBed.inject(User);
 });
 
@@ -28,8 +31,8 @@ describe("the shopper's record", () => {
   });
 
   it.each([
-    ['the shopper has logged out', () => user.setUserLoginData()],
-    ['another shopper has logged in', () => user.setUserLoginData({ uid: 6, token: 't6' })],
+    ['the shopper has logged out', () => session.setUserLoginData()],
+    ['another shopper has logged in', () => session.setUserLoginData({ uid: 6, token: 't6' })],
   ])('is dropped when it comes after %s', async (_, change) => {
     const { logIn, request } = account;
     await logIn();
@@ -38,10 +41,10 @@ describe("the shopper's record", () => {
     const reading = user.getUserSettings();
     await vi.waitFor(() => expect(request).toHaveBeenCalledTimes(2));
     change();
-    const login = user.getUserLoginData();
+    const login = session.getUserLoginData();
     answer({ firstName: 'Dana', loyaltyClubCardId: '77' });
     expect(await reading).toEqual({});
-    expect(user.getUserLoginData()).toEqual(login);
+    expect(session.getUserLoginData()).toEqual(login);
   });
 
   it('keeps the last one when it cannot be read', async () => {
@@ -49,7 +52,7 @@ describe("the shopper's record", () => {
     await logIn();
     request.mockRejectedValueOnce({ statusCode: 500, response: null });
     expect(await user.getUserSettings()).toEqual({});
-    expect(user.getUserLoginData()?.uid).toBe(5);
+    expect(session.getUserLoginData()?.uid).toBe(5);
   });
 
   it('logs out whom the back end does not take for verified', async () => {
@@ -60,7 +63,7 @@ describe("the shopper's record", () => {
       .mockResolvedValueOnce({ success: true });
     await user.getUserSettings();
     await vi.waitFor(() => expect(go).toHaveBeenCalledWith('app.home'));
-    expect(user.getUserLoginData()).toBeUndefined();
+    expect(session.getUserLoginData()).toBeUndefined();
   });
 
   it('brings the card of the first club, the credit and a missing area along', async () => {
@@ -74,7 +77,7 @@ describe("the shopper's record", () => {
       areaName: 'Tel Aviv',
     });
     await user.getUserSettings();
-    expect(user.getUserLoginData()?.loyaltyClubCardId).toBe('88');
+    expect(session.getUserLoginData()?.loyaltyClubCardId).toBe('88');
     expect(TestBed.inject(Root).creditCustomerRemainingSum).toBe(12);
     expect(config).toMatchObject({ branchAreaId: 101, branchAreaName: 'Tel Aviv' });
   });
@@ -115,12 +118,12 @@ describe("the shopper's record", () => {
     request.mockResolvedValue({ firstName: 'Dana' });
     let heard: unknown;
     TestBed.inject(Events).on('login', () => {
-      heard = user.getUserLoginData();
+      heard = session.getUserLoginData();
       void user.getUserSettings();
     });
     await logIn();
     expect(heard).toEqual({ uid: 5, email: 'dana@shop.example', token: 't5' });
-    expect(user.getAuthorizationToken()).toBe('Bearer t5');
+    expect(session.getAuthorizationToken()).toBe('Bearer t5');
     expect(await user.getUserSettings()).toEqual({ firstName: 'Dana', lastName: '' });
   });
 
@@ -138,8 +141,8 @@ describe("the shopper's record", () => {
     request.mockResolvedValueOnce({ firstName: 'Dana' }).mockResolvedValueOnce({ success: true });
     await user.getUserSettings();
     let heard: unknown;
-    TestBed.inject(Events).on('logout', () => (heard = [user.getUserLoginData(), { ...user.settings }]));
-    await user.logout();
+    TestBed.inject(Events).on('logout', () => (heard = [session.getUserLoginData(), { ...user.settings }]));
+    await session.logout();
     expect(heard).toEqual([undefined, {}]);
     expect(localStorage.length).toBe(0);
   });

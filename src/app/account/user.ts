@@ -1,6 +1,4 @@
 import { Injectable, inject } from '@angular/core';
-import { ShopperArea } from '../areas/shopper-area';
-import { Replacements } from '../cart/replacements';
 import { Api } from '../frame/api/api';
 import type { RequestError } from '../frame/api/types';
 import { Config } from '../frame/config/config';
@@ -11,48 +9,22 @@ import { SEARCH_SORT_BOOST_TYPES } from '../product/enums';
 import { POLICY_ENFORCEMENT_MODES, USER_ERRORS, USER_VERIFICATION_STATUS } from './enums';
 import { PolicyConsent } from './policy-approval/policy-consent';
 import { Session } from './session';
-import { Tickets } from './tickets';
 import type { UserLoginData, UserSettings } from './types';
 
-/** The shopper's record, and by one name all that the shopper's account can do; others do most of it. */
+/** The shopper's record. */
 @Injectable({ providedIn: 'root' })
 export class User {
   private readonly api = inject(Api);
-  private readonly area = inject(ShopperArea);
   private readonly config = inject(Config);
   private readonly consent = inject(PolicyConsent);
-  private readonly replacements = inject(Replacements);
   private readonly root = inject(Root);
   private readonly session = inject(Session);
-  private readonly tickets = inject(Tickets);
 
   /** The shopper's record as last read: one object for good, filled and emptied in place. */
   readonly settings: UserSettings = {};
   private reading?: Promise<UserSettings>;
   private separateReading?: Promise<UserSettings>;
   private retailerData?: RetailerSettings;
-
-  readonly getUserLoginData = this.session.getUserLoginData.bind(this.session);
-  readonly setUserLoginData = this.session.setUserLoginData.bind(this.session);
-  readonly login = this.session.login.bind(this.session);
-  readonly loginWithToken = this.session.loginWithToken.bind(this.session);
-  readonly generateOtpCode = this.session.generateOtpCode.bind(this.session);
-  readonly getTypeOfOTPFromCredentials = this.session.getTypeOfOTPFromCredentials.bind(this.session);
-  readonly logout = this.session.logout.bind(this.session);
-  readonly getAuthorizationToken = this.session.getAuthorizationToken.bind(this.session);
-  readonly isOrganizationBranch = this.session.isOrganizationBranch.bind(this.session);
-  readonly setIsTriggerMultiLoyalty = this.session.setIsTriggerMultiLoyalty.bind(this.session);
-
-  readonly setUserArea = this.area.setUserArea.bind(this.area);
-  readonly updateDeliveryLineAnonymous = this.area.updateDeliveryLineAnonymous.bind(this.area);
-
-  readonly getReplacementSuggestions = this.replacements.getReplacementSuggestions.bind(this.replacements);
-  readonly updateReplacementSuggestions = this.replacements.updateReplacementSuggestions.bind(this.replacements);
-  readonly injectSuggestionsForProducts = this.replacements.injectSuggestionsForProducts.bind(this.replacements);
-
-  readonly getUserTickets = this.tickets.getUserTickets.bind(this.tickets);
-  readonly createUserTicketComment = this.tickets.createUserTicketComment.bind(this.tickets);
-  readonly uploadTicketAttachment = this.tickets.uploadTicketAttachment.bind(this.tickets);
 
   constructor() {
     inject(Events).on('session.ended', () => {
@@ -70,10 +42,6 @@ export class User {
     return reading;
   }
 
-  getData(force = false): Promise<UserSettings> {
-    return this.getUserSettings(force);
-  }
-
   isVerified(): boolean {
     if (!this.config.retailer?.settings.isUserVerificationActive) return true;
     const { NOT_VERIFIED, SENT } = USER_VERIFICATION_STATUS;
@@ -81,7 +49,7 @@ export class User {
     return !!status && status !== NOT_VERIFIED && status !== SENT;
   }
 
-  /** A reading of its own that changes nothing else. */
+  /** A reading of its own that changes nothing else; no screen needs it so far. */
   async getUserSettingsMultiLoyalty(): Promise<UserSettings> {
     if (this.separateReading) return this.separateReading;
     await this.config.waitForBranchId();

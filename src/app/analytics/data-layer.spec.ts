@@ -1,6 +1,7 @@
 import { TestBed } from '@angular/core/testing';
 import { Transition, UIRouter } from '@uirouter/angular';
 import { product } from '../../testing/cart';
+import { Session } from '../account/session';
 import { User } from '../account/user';
 import { Api } from '../frame/api/api';
 import { Config } from '../frame/config/config';
@@ -41,20 +42,21 @@ async function start({ settings, retailer, approvedCookies = null, user, shell, 
     urlService: { path: () => '/list' },
     transitionService: { onSuccess: (_: unknown, listener: typeof arrive) => (arrive = listener) },
   };
-  const users = { getUserLoginData: () => user && {}, getData: () => user };
+  const session = { getUserLoginData: () => user && {} };
   TestBed.configureTestingModule({
     providers: [
       { provide: Config, useValue: { ...config, waitForInit: async () => true } },
       { provide: Api, useValue: { request } },
       { provide: UIRouter, useValue: router },
-      { provide: User, useValue: users },
+      { provide: Session, useValue: session },
+      { provide: User, useValue: { getUserSettings: () => user } },
       { provide: NativeShellService, useValue: { shell } },
     ],
   });
   const layer = TestBed.inject(DataLayer);
   await settled(0);
   const goTo = (name: string) => arrive({ dynamic: () => false, to: () => ({ name }) });
-  return { layer, events: TestBed.inject(Events), request, users, config: TestBed.inject(Config), goTo };
+  return { layer, events: TestBed.inject(Events), request, session, config: TestBed.inject(Config), goTo };
 }
 
 type Entry = Record<string, unknown>;
@@ -71,11 +73,11 @@ afterEach(() => vi.useRealTimers());
 
 it('sends events in the order in which they happened, whichever is complete first, each after a reset', async () => {
   let answer: (settings: object) => void;
-  const { layer, users } = await start({ user: new Promise(resolve => (answer = resolve)) });
+  const { layer, session } = await start({ user: new Promise(resolve => (answer = resolve)) });
   const products = [product(1, {}, { names: { 2: { short: 'Milk' } } })];
   layer.push(CHECKOUT, { products, data: { option: 'user address' } });
   await settled();
-  users.getUserLoginData = () => undefined;
+  session.getUserLoginData = () => undefined;
   layer.push(SEARCH, { data: { query: 'milk' } });
   await settled();
   expect(names()).toEqual([]);
@@ -94,10 +96,10 @@ it('the first screen counts, however early it came', async () => {
 });
 
 it('forgets a shopper whose login ended by itself', async () => {
-  const { layer, users } = await start({ user: Promise.resolve({ id: 5 }) });
+  const { layer, session } = await start({ user: Promise.resolve({ id: 5 }) });
   await settled();
   expect(queue().at(-1)).toEqual({ user_id: '5' });
-  users.getUserLoginData = () => undefined;
+  session.getUserLoginData = () => undefined;
   layer.push(VIEW_CONTACT_US);
   layer.push(LOGIN);
   await settled();

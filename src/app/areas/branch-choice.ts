@@ -1,6 +1,6 @@
 import { Location } from '@angular/common';
 import { Injectable, inject } from '@angular/core';
-import { User } from '../account/user';
+import { Session } from '../account/session';
 import { ChangeBranchOptions, Config } from '../frame/config/config';
 import { withParams } from '../frame/config/start-address';
 import type { Branch, RetailerSettings } from '../frame/config/types';
@@ -16,7 +16,7 @@ export class BranchChoice {
   private readonly config = inject(Config);
   private readonly location = inject(Location);
   private readonly reload = inject(Reload);
-  private readonly user = inject(User);
+  private readonly session = inject(Session);
 
   constructor() {
     this.areas.setLanguageId(this.config.language.id);
@@ -28,7 +28,7 @@ export class BranchChoice {
     const { areas, config } = this;
     areas.setRetailerConfigurations(config.retailer!);
     areas.setMultiRetailers(config.multiRetailers.retailers!);
-    areas.setOrganizationBranches(this.user.getUserLoginData()?.organizationBranches ?? null);
+    areas.setOrganizationBranches(this.session.getUserLoginData()?.organizationBranches ?? null);
 
     config.setIsChosenArea(localStorage.getItem('zentaroIsAreaChosen') === 'true');
     const storedArea = Number(localStorage.getItem('zentaroBranchAreaId')) || null;
@@ -95,7 +95,7 @@ export class BranchChoice {
     const other = this.otherRetailer(retailerId);
     const branch = (other ?? this.config.retailer)?.branches.find(({ id }) => id === branchId);
     const isUsable = branch?.isOnline && !branch.isDisabled;
-    return isUsable && (other || this.user.isOrganizationBranch(branchId)) ? branch : undefined;
+    return isUsable && (other || this.session.isOrganizationBranch(branchId)) ? branch : undefined;
   }
 
   private otherRetailer(id?: number): RetailerSettings | undefined {

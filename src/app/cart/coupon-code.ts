@@ -1,7 +1,7 @@
 import { Injectable, inject } from '@angular/core';
 import { UIRouterGlobals } from '@uirouter/angular';
 import { LoginDialog } from '../account/login-dialog';
-import { User } from '../account/user';
+import { Session } from '../account/session';
 import { Api } from '../frame/api/api';
 import { QvDialogUrlManager } from '../frame/dialogs/url-dialogs';
 import type { Product } from '../product/product';
@@ -18,8 +18,8 @@ export class CouponCode {
   private readonly api = inject(Api);
   private readonly globals = inject(UIRouterGlobals);
   private readonly loginDialog = inject(LoginDialog);
+  private readonly session = inject(Session);
   private readonly urlDialogs = inject(QvDialogUrlManager);
-  private readonly user = inject(User);
 
   /** Fails when there is no such coupon, or none for this shopper. */
   async find(code: string): Promise<Product> {
@@ -30,7 +30,7 @@ export class CouponCode {
 
   /** Makes a personal coupon the shopper's, who may have to log in first. */
   private async connect(uniqueCode: string): Promise<Product | undefined> {
-    if (!this.user.getUserLoginData()?.uid) {
+    if (!this.session.getUserLoginData()?.uid) {
       await this.urlDialogs.backClose();
       await this.loginDialog.goToLoginDialog(null, null, null, JSON.stringify(this.globals.params));
     }

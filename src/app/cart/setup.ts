@@ -1,5 +1,6 @@
 import { EnvironmentProviders, Provider, inject, provideAppInitializer } from '@angular/core';
 import { StateService } from '@uirouter/angular';
+import { Session } from '../account/session';
 import { User } from '../account/user';
 import { Config } from '../frame/config/config';
 import { Retailer } from '../frame/config/retailer';
@@ -17,7 +18,7 @@ export const setup: (Provider | EnvironmentProviders)[] = [
 
 async function getLocals(): Promise<CartLocals> {
   const [config, state, orders, user] = [inject(Config), inject(StateService), inject(Orders), inject(User)];
-  const login = user.getUserLoginData();
+  const login = inject(Session).getUserLoginData();
   const [retailer, settings] = await Promise.all([
     inject(Retailer).getRetailerSettings(),
     login ? user.getUserSettings().catch(() => undefined) : undefined,

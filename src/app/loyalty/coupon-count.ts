@@ -1,5 +1,5 @@
 import { Injectable, inject } from '@angular/core';
-import { User } from '../account/user';
+import { Session } from '../account/session';
 import type { UserCoupon } from './types';
 import { setGlobalCouponRedemptions } from './coupon-redemptions';
 import { Api } from '../frame/api/api';
@@ -23,7 +23,7 @@ export class CouponCount {
   private readonly mDesign = inject(MDesign);
   private readonly navigation = inject(Navigation);
   private readonly root = inject(Root);
-  private readonly user = inject(User);
+  private readonly session = inject(Session);
 
   constructor() {
     for (const event of ['login', 'logout'] as const) this.events.on(event, () => this.count());
@@ -32,7 +32,7 @@ export class CouponCount {
   }
 
   private async count(): Promise<void> {
-    if (!this.user.getUserLoginData()) return void (this.navigation.numberOfCoupons = undefined);
+    if (!this.session.getUserLoginData()) return void (this.navigation.numberOfCoupons = undefined);
     const answer = await this.api
       .request<{ coupons?: UserCoupon[] } | UserCoupon[]>(
         { url: '/v2/retailers/:rid/branches/:bid/users/:uid/coupons', params: { extended: true, countonly: true } },
@@ -40,7 +40,7 @@ export class CouponCount {
       )
       .catch(() => undefined);
     // The shopper may have logged out meanwhile.
-    if (!answer || !this.user.getUserLoginData()) return;
+    if (!answer || !this.session.getUserLoginData()) return;
     const coupons = Array.isArray(answer) ? answer : (answer.coupons ?? []);
     this.navigation.numberOfCoupons = coupons.length;
     this.root.userCouponsById = Object.fromEntries(coupons.map(coupon => [coupon.id, coupon]));

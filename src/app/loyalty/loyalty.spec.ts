@@ -1,5 +1,6 @@
 import { TestBed } from '@angular/core/testing';
 import { StateService } from '@uirouter/angular';
+import { Session } from '../account/session';
 import { User } from '../account/user';
 import type { UserSettings } from '../account/types';
 import { Api } from '../frame/api/api';
@@ -44,7 +45,8 @@ function start(retailer: Partial<RetailerSettings> = {}, settings: UserSettings 
         useValue: { retailer: { loyaltyClubDrivers: drivers, loyaltyClubDriver: drivers[0], ...retailer } },
       },
       { provide: StateService, useValue: { go } },
-      { provide: User, useValue: { settings, getUserSettings, getUserLoginData } },
+      { provide: Session, useValue: { getUserLoginData } },
+      { provide: User, useValue: { settings, getUserSettings } },
     ],
   });
   return { loyalty: TestBed.inject(Loyalty), request, go, getUserSettings };

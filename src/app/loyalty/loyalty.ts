@@ -1,6 +1,7 @@
 import { Injectable, inject } from '@angular/core';
 import { StateService } from '@uirouter/angular';
 import type { UserLoyaltyClub, UserSettings } from '../account/types';
+import { Session } from '../account/session';
 import { User } from '../account/user';
 import { Api } from '../frame/api/api';
 import type { ApiOptions } from '../frame/api/types';
@@ -18,6 +19,7 @@ const PREMIUM_PACKAGE = 16;
 export class Loyalty {
   private readonly api = inject(Api);
   private readonly config = inject(Config);
+  private readonly session = inject(Session);
   private readonly state = inject(StateService);
   private readonly user = inject(User);
 
@@ -51,7 +53,7 @@ export class Loyalty {
   /** The retailer's promotion is one for this shopper: who is logged in has registered already. */
   isRetailerPromotionActive(): boolean {
     const { promotion } = this.config.retailer ?? {};
-    if (!promotion || !this.user.getUserLoginData()) return !!promotion;
+    if (!promotion || !this.session.getUserLoginData()) return !!promotion;
     const { id, eligiblePromotions = [] } = this.user.settings;
     return (
       promotion.eventType !== RETAILER_PROMOTION_EVENTS.REGISTER && (!id || eligiblePromotions.includes(promotion.id))

@@ -1,6 +1,7 @@
 import { TestBed } from '@angular/core/testing';
 import { StateService } from '@uirouter/angular';
 import type { UserLoyaltyClub } from '../account/types';
+import { Session } from '../account/session';
 import { User } from '../account/user';
 import { Cart } from '../cart/cart';
 import { Api } from '../frame/api/api';
@@ -49,6 +50,7 @@ function start({ clubs = [expired], clientConfig, lines = { 10: {} }, answers = 
       { provide: Config, useValue: {} },
       { provide: MDesign, useValue: { dialog, alert: note('says') } },
       { provide: Retailer, useValue: { getRetailerSettings: async () => ({ loyaltyClubDrivers: drivers }) } },
+      { provide: Session, useValue: {} },
       { provide: StateService, useValue: { go: note('goes to'), current: { name: from } } },
       {
         provide: User,

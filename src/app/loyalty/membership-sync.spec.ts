@@ -3,6 +3,7 @@ import { StateService } from '@uirouter/angular';
 import { ORGANIZATION_TYPES } from '../account/enums';
 import { LoginDialog } from '../account/login-dialog';
 import type { UserLoginData, UserSettings } from '../account/types';
+import { Session } from '../account/session';
 import { User } from '../account/user';
 import { Cart } from '../cart/cart';
 import { CART_LINE_TYPES } from '../cart/enums';
@@ -40,9 +41,9 @@ it.each<[name: string, situation: Situation, leadsTo: string[]]>([
         provide(LoginDialog),
         provide(LoyaltyIFrameDialog),
         provide(StateService, { go: (name: string) => opened.push(name) }),
+        provide(Session, { getUserLoginData: () => known }),
         provide(User, {
           settings,
-          getUserLoginData: () => known,
           getUserSettings: async (isForced?: boolean) => {
             if (isForced && isMember) known.loyaltyClubCardId = 9;
             return settings;

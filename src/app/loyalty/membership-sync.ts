@@ -1,6 +1,7 @@
 import { Injectable, inject } from '@angular/core';
 import { StateService } from '@uirouter/angular';
 import { LoginDialog } from '../account/login-dialog';
+import { Session } from '../account/session';
 import { User } from '../account/user';
 import { Cart } from '../cart/cart';
 import { cartSettled } from '../cart/settled';
@@ -26,13 +27,14 @@ export class MembershipSync {
   private readonly loyalty = inject(Loyalty);
   private readonly loyaltyFrame = inject(LoyaltyIFrameDialog);
   private readonly root = inject(Root);
+  private readonly session = inject(Session);
   private readonly state = inject(StateService);
   private readonly user = inject(User);
 
   /** `force` also connects a shopper whom the provider has refused before. */
   async syncLoyaltyMembership(force?: boolean): Promise<void> {
     const { retailer } = this.config;
-    if (!retailer || !this.user.getUserLoginData()) return;
+    if (!retailer || !this.session.getUserLoginData()) return;
     this.root.refreshObligo = true;
     const settings = await this.user.getUserSettings();
     const { isExternalLoyaltyClubRegistrationEnabled, externalLoyaltyClubRegistrationUrl = '' } = retailer.settings;

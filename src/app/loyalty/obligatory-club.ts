@@ -1,6 +1,6 @@
 import { Injectable, inject } from '@angular/core';
 import { ORGANIZATION_TYPES } from '../account/enums';
-import { User } from '../account/user';
+import { Session } from '../account/session';
 import { Cart } from '../cart/cart';
 import { CART_LINE_TYPES } from '../cart/enums';
 import { Config } from '../frame/config/config';
@@ -12,7 +12,7 @@ export class ObligatoryClub {
   private readonly cart = inject(Cart);
   private readonly config = inject(Config);
   private readonly loyalty = inject(Loyalty);
-  private readonly user = inject(User);
+  private readonly session = inject(Session);
 
   /**
    * Where a shopper joins it who isn't in it and isn't about to be. It isn't for those who buy for an organisation on
@@ -20,7 +20,7 @@ export class ObligatoryClub {
    */
   get page(): Loyalty['clubPage'] | undefined {
     const { isActive, clientConfig } = this.config.retailer?.loyaltyClubDriver ?? {};
-    const { loyaltyClubCardId, organizationTypeId } = this.user.getUserLoginData() ?? {};
+    const { loyaltyClubCardId, organizationTypeId } = this.session.getUserLoginData() ?? {};
     if (!isActive || !clientConfig?.isRegisterToClubObligation || loyaltyClubCardId) return undefined;
     if (organizationTypeId === ORGANIZATION_TYPES.OBLIGO) return undefined;
     const isJoining = Object.values(this.cart.lines).some(({ type }) => type === CART_LINE_TYPES.REGISTER_LOYALTY);

@@ -1,5 +1,5 @@
 import { TestBed } from '@angular/core/testing';
-import { User } from '../account/user';
+import { Session } from '../account/session';
 import { Config } from '../frame/config/config';
 import { MDesign } from '../frame/dialogs/m-design';
 import { Events } from '../frame/events';
@@ -35,7 +35,7 @@ function start({ last = open as Order | null, cached = null as Order | null, isB
       { provide: MDesign, useValue: { alert } },
       { provide: Orders, useValue: orders },
       { provide: Root, useValue: {} },
-      { provide: User, useValue: { getUserLoginData: () => ({}) } },
+      { provide: Session, useValue: { getUserLoginData: () => ({}) } },
     ],
   });
   return { widget: TestBed.inject(EditOrder), orders, alert };

@@ -1,5 +1,5 @@
 import { DestroyRef, Injectable, inject } from '@angular/core';
-import { User } from '../account/user';
+import { Session } from '../account/session';
 import { getDeliveryTypeText } from '../areas/delivery-methods';
 import { QvDeliveryTimesService } from '../areas/delivery-times';
 import { Config } from '../frame/config/config';
@@ -35,8 +35,8 @@ export class EditOrder {
   private readonly events = inject(Events);
   readonly ordersService = inject(Orders);
   private readonly root = inject(Root);
+  private readonly session = inject(Session);
   private readonly times = inject(QvDeliveryTimesService);
-  private readonly user = inject(User);
 
   /** None until it is loaded. */
   order?: Order;
@@ -99,7 +99,7 @@ export class EditOrder {
 
   private async load(isFresh = false): Promise<void> {
     this.hasFetched = false;
-    const login = this.user.getUserLoginData();
+    const login = this.session.getUserLoginData();
     if (!login) return this.show(undefined);
     const { lastOrder } = this.ordersService;
     if (lastOrder && !isFresh) return this.show(lastOrder);
@@ -108,7 +108,7 @@ export class EditOrder {
     if (!order?.id) return;
     const isBlocked = await this.check.isBlocked(order);
     // The shopper may have gone on, or logged out, meanwhile.
-    if (this.isDestroyed || this.user.getUserLoginData()?.uid !== login.uid) return;
+    if (this.isDestroyed || this.session.getUserLoginData()?.uid !== login.uid) return;
     if (isBlocked) return this.check.tell();
     this.ordersService.lastOrder = order;
     this.show(order);

@@ -1,6 +1,6 @@
 import { TestBed } from '@angular/core/testing';
 import { StateService } from '@uirouter/angular';
-import { User } from '../account/user';
+import { Session } from '../account/session';
 import { Cart } from '../cart/cart';
 import { Api } from '../frame/api/api';
 import { Config } from '../frame/config/config';
@@ -22,7 +22,7 @@ function start({ isLoggedIn = true, screen = 'app.home', editOrderId = null as n
       { provide: MDesign, useValue: { alert: note('says') } },
       { provide: OrderEditing, useValue: { chooseOrder: note('asks about'), resume: note('resumes') } },
       { provide: StateService, useValue: { includes: (name: string) => screen.startsWith(name) } },
-      { provide: User, useValue: { getUserLoginData: () => (isLoggedIn ? {} : undefined) } },
+      { provide: Session, useValue: { getUserLoginData: () => (isLoggedIn ? {} : undefined) } },
     ],
   });
   const [events, orders] = [TestBed.inject(Events), TestBed.inject(Orders)];

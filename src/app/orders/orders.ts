@@ -1,6 +1,6 @@
 import { Injectable, Injector, inject } from '@angular/core';
 import { StateService } from '@uirouter/angular';
-import { User } from '../account/user';
+import { Session } from '../account/session';
 import { Cart } from '../cart/cart';
 import { Api } from '../frame/api/api';
 import type { ApiOptions, RequestError } from '../frame/api/types';
@@ -230,7 +230,7 @@ export class Orders {
     await this.attaching?.catch(() => this.events.next('cart.update.complete'));
     const { orderInEdit } = this;
     const { editOrderId } = this.cart;
-    if (!this.injector.get(User).getUserLoginData() || (editOrderId ?? undefined) === orderInEdit?.id) return;
+    if (!this.injector.get(Session).getUserLoginData() || (editOrderId ?? undefined) === orderInEdit?.id) return;
     if (!editOrderId) {
       const text = 'Note! It seems you have finished editing your order on a different device/browser.';
       if (isSynchronised) await this.design.alert(text);

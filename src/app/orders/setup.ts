@@ -1,5 +1,5 @@
 import { EnvironmentProviders, Provider, inject, provideAppInitializer } from '@angular/core';
-import { User } from '../account/user';
+import { Session } from '../account/session';
 import { Config } from '../frame/config/config';
 import { MDesign } from '../frame/dialogs/m-design';
 import { urlDialog } from '../frame/dialogs/url-dialogs';
@@ -16,7 +16,7 @@ export const setup: (Provider | EnvironmentProviders)[] = [
   urlDialog({
     queryParams: ['updateOrderV2'],
     dataQueryParams: ['step', 'orderId', 'isCancelOnClose'],
-    canShow: () => !!inject(User).getUserLoginData(),
+    canShow: () => !!inject(Session).getUserLoginData(),
     show: ({ params: { step, orderId, isCancelOnClose } }) =>
       inject(MDesign).dialog({
         load: () => import('./update-order-v2/update-order-v2').then(m => m.UpdateOrderV2Ctrl),

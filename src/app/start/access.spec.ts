@@ -3,6 +3,7 @@ import { TestBed } from '@angular/core/testing';
 import { StateService, provideUIRouter } from '@uirouter/angular';
 import { ORGANIZATIONS_ROLES, ORGANIZATION_TYPES } from '../account/enums';
 import { LoginDialog } from '../account/login-dialog';
+import { Session } from '../account/session';
 import { User } from '../account/user';
 import { UserVerificationDialog } from '../account/user-verification/user-verification-dialog';
 import { Cart } from '../cart/cart';
@@ -43,7 +44,6 @@ function start({ login, isVerified = true, hasSettings = true, driver, lines = {
       void opened.push([name, ...args.filter(Boolean)].join(' '));
   const user = {
     settings: hasSettings ? { id: 1 } : {},
-    getUserLoginData: () => login,
     isVerified: () => isVerified,
     getUserSettings: async () => Object.assign(user.settings, { id: 1 }),
   };
@@ -58,6 +58,7 @@ function start({ login, isVerified = true, hasSettings = true, driver, lines = {
     providers: [
       provideUIRouter({ states: [{ name: 'app', abstract: true }, ...states] }),
       { provide: User, useValue: user },
+      { provide: Session, useValue: { getUserLoginData: () => login } },
       { provide: Config, useValue: { retailer, waitForInit: async () => true } },
       { provide: Cart, useValue: { lines } },
       { provide: LoginDialog, useValue: { goToLoginDialog: note('login') } },

@@ -2,6 +2,7 @@ import { Injectable, Injector, inject, runInInjectionContext } from '@angular/co
 import { HookResult, RawParams, StateDeclaration, Transition, UIRouter } from '@uirouter/angular';
 import { ORGANIZATIONS_ROLES, ORGANIZATION_TYPES } from '../account/enums';
 import { LoginDialog } from '../account/login-dialog';
+import { Session } from '../account/session';
 import { User } from '../account/user';
 import { UserVerificationDialog } from '../account/user-verification/user-verification-dialog';
 import { ObligatoryClub } from '../loyalty/obligatory-club';
@@ -35,6 +36,7 @@ export class Access {
   private readonly loginDialog = inject(LoginDialog);
   private readonly opening = inject(OpeningChain);
   private readonly router = inject(UIRouter);
+  private readonly session = inject(Session);
   private readonly user = inject(User);
   private readonly verification = inject(UserVerificationDialog);
 
@@ -48,7 +50,7 @@ export class Access {
 
   private check(transition: Transition): HookResult {
     if (transition.dynamic()) return;
-    const [target, params, login] = [transition.to(), transition.params(), this.user.getUserLoginData()];
+    const [target, params, login] = [transition.to(), transition.params(), this.session.getUserLoginData()];
     const access = accessOf(target);
     if (FOR_SHOPPERS.includes(access) ? !login : login && access === PAGE_ACCESS.NOT_LOGGED_IN) {
       if (!login) void this.askFirst(target, () => this.askLogin(target, params));
@@ -96,7 +98,7 @@ export class Access {
 
   private async askLogin(target: StateDeclaration, params: RawParams): Promise<void> {
     await this.settled();
-    if (this.user.getUserLoginData()) return this.enter(target.name!, params);
+    if (this.session.getUserLoginData()) return this.enter(target.name!, params);
     const { loginDialogRetState: _state, loginDialogRetStateParams: _params, ...rest } = params;
     const given = Object.entries(rest).filter(([name, value]) => value != null && name !== '#');
     await this.loginDialog

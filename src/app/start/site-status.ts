@@ -2,7 +2,7 @@ import { Location } from '@angular/common';
 import { Injectable, inject } from '@angular/core';
 import { StateRule, UIRouter } from '@uirouter/angular';
 import { LoginDialog } from '../account/login-dialog';
-import { User } from '../account/user';
+import { Session } from '../account/session';
 import { Config } from '../frame/config/config';
 import { queryOf } from '../frame/config/start-address';
 import { MDesign } from '../frame/dialogs/m-design';
@@ -36,7 +36,7 @@ export class SiteStatus {
   private readonly loginDialog = inject(LoginDialog);
   private readonly router = inject(UIRouter);
   private readonly shell = inject(NativeShellService).shell;
-  private readonly user = inject(User);
+  private readonly session = inject(Session);
 
   /** Nobody may shop here now. */
   get isClosed(): boolean {
@@ -60,7 +60,7 @@ export class SiteStatus {
       const page = query ? `${LANDING_PAGE}?${query}` : LANDING_PAGE;
       location.replace(webAddress(page, this.config.retailer?.domain));
     }
-    if ((status === REGISTERED_ONLY || status === ORGANIZATION_ONLY) && !this.user.getUserLoginData()) {
+    if ((status === REGISTERED_ONLY || status === ORGANIZATION_ONLY) && !this.session.getUserLoginData()) {
       this.closeToGuests();
       if (this.mayAskLogin()) {
         const { externalLoginSettings } = this.config.retailer!;
@@ -68,7 +68,7 @@ export class SiteStatus {
         if (this.design.activeDialog && !this.design.isCurrentUrlADialog) await this.events.next('mDesign.closed');
         await this.loginDialog.goToLoginDialog();
         // Nobody tells when the external login is done. A shopper who declined has had enough dialogs.
-        if (externalLoginSettings?.isActive || !this.user.getUserLoginData()) return false;
+        if (externalLoginSettings?.isActive || !this.session.getUserLoginData()) return false;
         if (status === ORGANIZATION_ONLY) return true;
       }
     }

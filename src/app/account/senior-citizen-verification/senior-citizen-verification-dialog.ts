@@ -1,6 +1,7 @@
 import { Injectable, inject } from '@angular/core';
 import { Config } from '../../frame/config/config';
 import { MDesign } from '../../frame/dialogs/m-design';
+import { Session } from '../session';
 import { User } from '../user';
 
 /** Lets senior citizens prove their age, where the retailer keeps delivery slots for them. */
@@ -8,11 +9,12 @@ import { User } from '../user';
 export class SeniorCitizenVerificationDialog {
   private readonly config = inject(Config);
   private readonly design = inject(MDesign);
+  private readonly session = inject(Session);
   private readonly user = inject(User);
 
   /** Settles when the dialog has closed, or at once where there is none for this shopper. */
   async show(): Promise<void> {
-    const isLoggedIn = !!this.user.getUserLoginData();
+    const isLoggedIn = !!this.session.getUserLoginData();
     await this.config.waitForInit();
     if (!isLoggedIn || !this.config.retailer?.isSeniorCitizenActive) return;
     const userData = await this.user.getUserSettings();

@@ -2,7 +2,7 @@ import { TestBed } from '@angular/core/testing';
 import { Config } from '../../frame/config/config';
 import type { RetailerSettings } from '../../frame/config/types';
 import { offerMigration } from './offer-migration';
-import { User } from '../user';
+import { Session } from '../session';
 import { UserMigrationDialog } from './user-migration-dialog';
 
 const MINUTE = 60_000;
@@ -32,7 +32,7 @@ it.each([
     providers: [
       { provide: Config, useValue: { waitForInit: async () => true } },
       { provide: UserMigrationDialog, useValue: { goToUserMigrationDialog } },
-      { provide: User, useValue: { getUserLoginData: () => login } },
+      { provide: Session, useValue: { getUserLoginData: () => login } },
     ],
   });
   await TestBed.runInInjectionContext(offerMigration);

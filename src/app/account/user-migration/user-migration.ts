@@ -15,6 +15,7 @@ import { QvCaptcha } from '../captcha/qv-captcha';
 import { CodeBoxes } from '../code-boxes/code-boxes';
 import { all, filled, isEmail } from '../field-checks';
 import { NewPassword } from '../new-password/new-password';
+import { Session } from '../session';
 import { User } from '../user';
 import { UserMigrationService } from './user-migration-service';
 
@@ -31,6 +32,7 @@ export class UserMigrationCtrl implements OnInit, OnDestroy {
   private readonly design = inject(MDesign);
   private readonly migration = inject(UserMigrationService);
   private readonly reloader = inject(Reload);
+  private readonly session = inject(Session);
   private readonly urlDialogs = inject(QvDialogUrlManager);
   private readonly user = inject(User);
   /** The former account's address, where it is known. */
@@ -66,8 +68,8 @@ export class UserMigrationCtrl implements OnInit, OnDestroy {
   /** A member's card changes prices and specials: the app starts anew, now that the good news has been read. */
   ngOnDestroy(): void {
     if (this.currentStep !== 'migrateSuccess') return;
-    this.user.setIsTriggerMultiLoyalty(false);
-    if (this.user.getUserLoginData()?.loyaltyClubCardId) this.reloader.reload();
+    this.session.setIsTriggerMultiLoyalty(false);
+    if (this.session.getUserLoginData()?.loyaltyClubCardId) this.reloader.reload();
   }
 
   protected get heading(): string {
@@ -137,10 +139,10 @@ export class UserMigrationCtrl implements OnInit, OnDestroy {
       await this.user.setNewPassword(this.email, this.codeToSend, password, consents);
       this.savedPassword = password;
     }
-    this.user.setIsTriggerMultiLoyalty(true);
+    this.session.setIsTriggerMultiLoyalty(true);
     const proof = this.showSaveCaptcha ? this.captcha.getLastCaptchaVerifyHash() : null;
-    await this.user.login(this.email, password, proof).catch(failure => {
-      this.user.setIsTriggerMultiLoyalty(false);
+    await this.session.login(this.email, password, proof).catch(failure => {
+      this.session.setIsTriggerMultiLoyalty(false);
       throw failure;
     });
   }

@@ -1,6 +1,7 @@
 import { Injectable, inject } from '@angular/core';
 import { USER_ERRORS } from '../../account/enums';
 import type { UserSettings } from '../../account/types';
+import { Session } from '../../account/session';
 import { User } from '../../account/user';
 import { Api } from '../../frame/api/api';
 import { Config } from '../../frame/config/config';
@@ -33,6 +34,7 @@ export class Pipeline {
   private readonly config = inject(Config);
   private readonly shell = inject(NativeShellService).shell;
   private readonly storage = inject(LocalStorage);
+  private readonly session = inject(Session);
   private readonly users = inject(User);
 
   private platform?: string;
@@ -121,7 +123,7 @@ export class Pipeline {
   /** `path` is where the shopper was. */
   push(event: EventName, payload: DataLayerPayload, path: string, isLogged: boolean): void {
     // A login that the back end ends does so without a logout.
-    if (this.userId && !this.users.getUserLoginData()) this.forgetUser();
+    if (this.userId && !this.session.getUserLoginData()) this.forgetUser();
     if (this.isQuiet && event !== EVENTS.PURCHASE && event !== EVENTS.PAGE_VIEW) return;
     const drop = (message: string) => this.pushDebug(`analytics ${message} event ${event}`, isLogged);
     if (!this.consent || this.isIgnored(event)) return drop('info on skipping');
@@ -228,8 +230,8 @@ export class Pipeline {
 
   /** Rejects for a guest, who isn't waited for: the record would only say so once a branch is chosen. */
   private async readSettings(): Promise<UserSettings> {
-    if (!this.users.getUserLoginData()) throw USER_ERRORS.NOT_LOGGED_IN;
-    return this.users.getData();
+    if (!this.session.getUserLoginData()) throw USER_ERRORS.NOT_LOGGED_IN;
+    return this.users.getUserSettings();
   }
 
   private async enrich(events: AnalyticsEvent[]): Promise<void> {

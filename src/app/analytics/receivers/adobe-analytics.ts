@@ -1,5 +1,6 @@
 import { Injectable, inject } from '@angular/core';
 import { TransitionService } from '@uirouter/angular';
+import { Session } from '../../account/session';
 import { User } from '../../account/user';
 import { Config } from '../../frame/config/config';
 import { withoutSecrets } from '../../frame/routing/without-secrets';
@@ -49,6 +50,7 @@ export class AdobeAnalytics {
   private readonly config = inject(Config);
   private readonly events = inject(Events);
   private readonly meta = inject(PageMeta);
+  private readonly session = inject(Session);
   private readonly transitions = inject(TransitionService);
   private readonly user = inject(User);
 
@@ -76,7 +78,7 @@ export class AdobeAnalytics {
     digitalData.trackingInfo = { tool: [{ id: 'G-123' }, { id: accounts.join(',') }] };
     digitalData.privacy = { accessCategories: [{ domains: [] }] };
     const events: object[] = (digitalData.event = []);
-    const shopper = this.user.getUserLoginData() && (await this.user.getUserSettings().catch(() => undefined));
+    const shopper = this.session.getUserLoginData() && (await this.user.getUserSettings().catch(() => undefined));
     user[0].profile[0].profileInfo['crmID'] = shopper?.id;
     events.push({
       eventInfo: { type: 'ctConstants.trackAjaxPageLoad', eventLabel: type, eventValue: 1 },

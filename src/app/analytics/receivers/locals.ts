@@ -1,5 +1,5 @@
 import { inject } from '@angular/core';
-import { User } from '../../account/user';
+import { Session } from '../../account/session';
 import { Config } from '../../frame/config/config';
 
 export interface AnalyticsLocals {
@@ -10,9 +10,9 @@ export interface AnalyticsLocals {
 
 /** Answers at any time who the shopper is and in which language the retailer reads reports. */
 export function analyticsLocals(): () => AnalyticsLocals {
-  const [config, user] = [inject(Config), inject(User)];
+  const [config, session] = [inject(Config), inject(Session)];
   return () => {
-    const { uid, email } = user.getUserLoginData() ?? {};
+    const { uid, email } = session.getUserLoginData() ?? {};
     return {
       userId: uid ?? null,
       username: email || null,

@@ -2,6 +2,7 @@ import { Provider, runInInjectionContext, Injector } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 import { Transition, TransitionService } from '@uirouter/angular';
 import { product } from '../../../testing/cart';
+import { Session } from '../../account/session';
 import { User } from '../../account/user';
 import { Cart } from '../../cart/cart';
 import type { CartLine } from '../../cart/types';
@@ -49,7 +50,8 @@ async function start({ isTrackingAllowed = true, login, provider = {}, retailer,
       { provide: PageMeta, useValue: { familyName: 'Dairy' } },
       { provide: TrackingTransparency, useValue: { isTrackingAllowed, waitForPermission: async () => true } },
       { provide: TransitionService, useValue: { onSuccess: (_: unknown, on: typeof arrive) => (arrive = on) } },
-      { provide: User, useValue: { getUserLoginData: () => login, getUserSettings: async () => ({ id: 5 }) } },
+      { provide: Session, useValue: { getUserLoginData: () => login } },
+      { provide: User, useValue: { getUserSettings: async () => ({ id: 5 }) } },
       ...providers,
     ],
   });

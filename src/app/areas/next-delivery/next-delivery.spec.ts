@@ -1,5 +1,5 @@
 import { TestBed } from '@angular/core/testing';
-import { User } from '../../account/user';
+import { Session } from '../../account/session';
 import { Cart } from '../../cart/cart';
 import { Config } from '../../frame/config/config';
 import { MDesign } from '../../frame/dialogs/m-design';
@@ -22,7 +22,7 @@ function create(config: object, getNextDeliveryTimes: (holder: NextDelivery) => 
       { provide: QvDeliveryTimesService, useValue: { getNextDeliveryTimes } },
       { provide: QvDeliveryAreasService, useValue: { getChooseAreaEvent: async () => event } },
       { provide: MDesign, useValue: design },
-      ...[Cart, DeliveryNoSlots, User].map(provide => ({ provide, useValue: {} })),
+      ...[Cart, DeliveryNoSlots, Session].map(provide => ({ provide, useValue: {} })),
     ],
   }).overrideComponent(NextDeliveryWidget, { set: { template: '{{ next?.id }}', imports: [], host: {} } });
   return { fixture: TestBed.createComponent(NextDeliveryWidget), design };

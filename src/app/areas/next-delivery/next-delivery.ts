@@ -1,6 +1,6 @@
 import { NgTemplateOutlet } from '@angular/common';
 import { Component, DestroyRef, ElementRef, NgZone, inject } from '@angular/core';
-import { User } from '../../account/user';
+import { Session } from '../../account/session';
 import { Cart } from '../../cart/cart';
 import { Config } from '../../frame/config/config';
 import type { ByLanguage } from '../../frame/config/settings';
@@ -53,8 +53,8 @@ export class NextDeliveryWidget {
   private readonly events = inject(Events);
   private readonly mDesign = inject(MDesign);
   private readonly noSlots = inject(DeliveryNoSlots);
+  private readonly session = inject(Session);
   private readonly times = inject(QvDeliveryTimesService);
-  private readonly user = inject(User);
   protected readonly config = inject(Config);
   protected readonly root = inject(Root);
   protected readonly types = DELIVERY_TIMES_TYPES;
@@ -186,7 +186,7 @@ export class NextDeliveryWidget {
     const markup = retailer?.settings.noDeliveriesTodayText?.trim();
     const isForAll = retailer?.status === RETAILER_STATUSES.ACTIVE;
     if (hasToldNoDeliveriesToday || !markup || preventDialogsOnLoad) return;
-    if (!isForAll && !this.user.getUserLoginData()) return;
+    if (!isForAll && !this.session.getUserLoginData()) return;
     hasToldNoDeliveriesToday = true;
     void this.mDesign.alert({ markup });
   }

@@ -1,6 +1,7 @@
 import { Component, inject } from '@angular/core';
 import { UISref } from '@uirouter/angular';
 import { LoginDialog } from '../../account/login-dialog';
+import { Session } from '../../account/session';
 import { User } from '../../account/user';
 import { TranslatePipe } from '../../frame/filters/translate';
 import { QvIcon } from '../../frame/icons/icon';
@@ -10,7 +11,7 @@ import { QvIcon } from '../../frame/icons/icon';
   selector: 'shopper-entry',
   imports: [QvIcon, TranslatePipe, UISref],
   template: `
-    @if (user.getUserLoginData()) {
+    @if (session.getUserLoginData()) {
       <a uiSref="app.account">
         <qv-icon name="ms-account-circle" />
         <span>{{ user.settings.firstName || ('Account' | translate) }}</span>
@@ -63,6 +64,7 @@ import { QvIcon } from '../../frame/icons/icon';
 })
 export class ShopperEntry {
   private readonly dialog = inject(LoginDialog);
+  protected readonly session = inject(Session);
   protected readonly user = inject(User);
 
   protected login(): void {

@@ -1,6 +1,7 @@
 import { AfterViewChecked, Component, ElementRef, ErrorHandler, Injector, inject, viewChild } from '@angular/core';
 import { AnchorUISref, StateService, UISref } from '@uirouter/angular';
 import { ORGANIZATION_TYPES } from '../../account/enums';
+import { Session } from '../../account/session';
 import { User } from '../../account/user';
 import { CHOOSE_AREA_EVENT, DELIVERY_TYPES } from '../../areas/enums';
 import { Loyalty } from '../../loyalty/loyalty';
@@ -46,6 +47,7 @@ export class SideMenu implements AfterViewChecked {
   protected readonly loyalty = inject(Loyalty);
   protected readonly navigation = inject(Navigation);
   protected readonly root = inject(Root);
+  protected readonly session = inject(Session);
   private readonly state = inject(StateService);
   protected readonly user = inject(User);
   private readonly dialog = viewChild.required<ElementRef<HTMLDialogElement>>('dialog');
@@ -95,7 +97,7 @@ export class SideMenu implements AfterViewChecked {
   }
 
   protected get isLoggedIn(): boolean {
-    return !!this.user.getUserLoginData();
+    return !!this.session.getUserLoginData();
   }
 
   protected get name(): string {
@@ -227,7 +229,7 @@ export class SideMenu implements AfterViewChecked {
 
   private readonly logout = async () => {
     this.close();
-    await this.user.logout();
+    await this.session.logout();
     this.state.go('app.home');
   };
 

@@ -1,5 +1,6 @@
 import { TestBed } from '@angular/core/testing';
 import { createCart, product } from '../../../testing/cart';
+import { Session } from '../../account/session';
 import { LoginDialog } from '../../account/login-dialog';
 import { LoyaltyIFrameDialog } from '../../loyalty/loyalty-iframe-dialog';
 import { Orders } from '../../orders/orders';
@@ -31,9 +32,9 @@ async function press({
       { provide: SlotChange, useValue: {} },
     ],
   });
+  Object.assign(TestBed.inject(Session), { getUserLoginData: () => (isGuest ? undefined : { uid: 1 }) });
   Object.assign(made.user, {
     settings: {},
-    getUserLoginData: () => (isGuest ? undefined : { uid: 1 }),
     getUserSettings: async () => user,
   });
   const branch = { isVisible: true, isActive: true };

@@ -57,6 +57,7 @@ export class CartCheckout {
   private readonly loyaltyFrame = inject(LoyaltyIFrameDialog);
   private readonly injector = inject(Injector);
   private readonly orders = inject(Orders);
+  private readonly session = inject(Session);
   private readonly slotChange = inject(SlotChange);
   private readonly state = inject(StateService);
   private readonly terms = inject(ShippingTermsPopup);
@@ -85,7 +86,7 @@ export class CartCheckout {
   /** Goes on where a login came between. For that the app may load anew, even while this is under way. */
   async resume(): Promise<void> {
     if (this.isResuming || !sessionStorage.getItem(BEGUN_KEY)) return;
-    if (!this.user.getUserLoginData()) return sessionStorage.removeItem(BEGUN_KEY);
+    if (!this.session.getUserLoginData()) return sessionStorage.removeItem(BEGUN_KEY);
     this.isResuming = true;
     await cartSettled(this.cart, this.events);
     while (this.design.activeDialog) await this.events.next('mDesign.closed');
@@ -169,7 +170,7 @@ export class CartCheckout {
   }
 
   private async isKnown(): Promise<boolean> {
-    if (!this.user.getUserLoginData()) {
+    if (!this.session.getUserLoginData()) {
       sessionStorage.setItem(BEGUN_KEY, '1');
       await this.loginDialog.goToLoginDialog(null, null, 'app.cart', '{}');
       await this.loginDialog.leadingOn;

@@ -1,5 +1,6 @@
 import { Component, DestroyRef, Injector, afterNextRender, inject } from '@angular/core';
 import { StateService, TransitionService, UIRouterGlobals, UISref, UIView } from '@uirouter/angular';
+import { Session } from '../../account/session';
 import { User } from '../../account/user';
 import { DataLayer } from '../../analytics/data-layer';
 import { EVENTS } from '../../analytics/enums';
@@ -83,6 +84,7 @@ export class CartCtrl {
   private readonly events = inject(Events);
   private readonly globals = inject(UIRouterGlobals);
   private readonly injector = inject(Injector);
+  protected readonly session = inject(Session);
   protected readonly user = inject(User);
   protected readonly cart = inject(Cart);
   protected readonly config = inject(Config);
@@ -142,7 +144,7 @@ export class CartCtrl {
 
     void this.cart.init().catch(() => undefined);
     void this.config.waitForInit().then(() => this.refresh());
-    if (this.user.getUserLoginData()) this.user.getUserSettings().catch(() => undefined);
+    if (this.session.getUserLoginData()) this.user.getUserSettings().catch(() => undefined);
     void this.cart.save();
     void this.checkout.resume();
   }

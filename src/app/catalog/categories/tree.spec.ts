@@ -1,5 +1,5 @@
 import { TestBed } from '@angular/core/testing';
-import { User } from '../../account/user';
+import { Session } from '../../account/session';
 import { Api } from '../../frame/api/api';
 import { Config } from '../../frame/config/config';
 import type { Category, CategoryTree } from './category';
@@ -24,7 +24,7 @@ function setUp(categories: Category[], organization?: number) {
     providers: [
       { provide: Config, useValue: config },
       { provide: Api, useValue: { request } },
-      { provide: User, useValue: { getUserLoginData: () => ({ branchKeyOrganization: organization }) } },
+      { provide: Session, useValue: { getUserLoginData: () => ({ branchKeyOrganization: organization }) } },
     ],
   });
   return { tree: TestBed.inject(Tree), request, config };

@@ -1,5 +1,5 @@
 import { Injectable, inject } from '@angular/core';
-import { User } from '../../account/user';
+import { Session } from '../../account/session';
 import type { Product } from '../../product/product';
 import { Api } from '../../frame/api/api';
 import { Config } from '../../frame/config/config';
@@ -11,7 +11,7 @@ import { CATEGORIES_TYPES, CategoriesType } from '../../product/enums';
 export class Tree {
   private readonly api = inject(Api);
   private readonly config = inject(Config);
-  private readonly user = inject(User);
+  private readonly session = inject(Session);
   private tree?: Promise<CategoryTree>;
 
   /** One tree that everybody shares and nobody changes. `force` hides anew what may no longer be seen. */
@@ -43,7 +43,7 @@ export class Tree {
       this.config.tree ?? this.api.request<CategoryTree>(TREE, { fireAndForgot: true }),
       this.config.waitForBranchId(),
     ]);
-    const organization = this.user.getUserLoginData()?.branchKeyOrganization;
+    const organization = this.session.getUserLoginData()?.branchKeyOrganization;
     tree.categories = visible(tree.categories, this.config.branch!.id, organization);
     return (this.config.tree = tree);
   }

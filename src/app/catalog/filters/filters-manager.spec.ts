@@ -1,7 +1,7 @@
 import { DestroyRef } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 import { StateService } from '@uirouter/angular';
-import { User } from '../../account/user';
+import { Session } from '../../account/session';
 import { Config } from '../../frame/config/config';
 import { FiltersManager } from './filters-manager';
 import { PermanentFilters } from '../../product/permanent-filters';
@@ -22,7 +22,7 @@ function setUp({ stored = [] as number[], isActive = true, eBTAllowedUsers = '' 
       { provide: Config, useValue: { retailer, language: { id: 2 }, waitForInit: async () => true } },
       { provide: StateService, useValue: state },
       { provide: QvProductTags, useValue: tags },
-      { provide: User, useValue: { settings: { id: 5 }, getUserLoginData: () => undefined } },
+      { provide: Session, useValue: { getUserLoginData: () => ({ uid: 5 }) } },
     ],
   });
   const manager = TestBed.inject(FiltersManager);

@@ -1,6 +1,6 @@
 import { DestroyRef, Injectable, inject } from '@angular/core';
 import { StateService, Transition } from '@uirouter/angular';
-import { User } from '../../account/user';
+import { Session } from '../../account/session';
 import { DeliveryMode } from '../../areas/delivery-mode';
 import { Config } from '../../frame/config/config';
 import { name } from '../../frame/filters/name';
@@ -30,7 +30,7 @@ export class FiltersManager {
   private readonly permanent = inject(PermanentFilters);
   private readonly state = inject(StateService);
   private readonly tags = inject(QvProductTags);
-  private readonly user = inject(User);
+  private readonly session = inject(Session);
 
   getFamiliesFilter(options: Options): SideFilter {
     const items = ({ families = [] }: FilterOptions) =>
@@ -99,7 +99,7 @@ export class FiltersManager {
     };
     void this.load(filter, options, async ({ productTags = [] }) => {
       await config.waitForInit();
-      const offered = productTags.filter(({ id }) => isTagOffered(id, config.retailer, this.user));
+      const offered = productTags.filter(({ id }) => isTagOffered(id, config.retailer, this.session));
       const items = await Promise.all(offered.map(item));
       return withPermanent(items.filter(({ names }) => name(names, 'displayName')));
     });

@@ -1,7 +1,7 @@
 import { Component, DestroyRef, DoCheck, NgZone, inject, viewChild, viewChildren } from '@angular/core';
 import { StateService } from '@uirouter/angular';
 import { LoginDialog } from '../../account/login-dialog';
-import { User } from '../../account/user';
+import { Session } from '../../account/session';
 import { DeliveryArea } from '../../areas/delivery-area/delivery-area';
 import { DeliveryMode } from '../../areas/delivery-mode';
 import { NextDeliveryWidget } from '../../areas/next-delivery/next-delivery';
@@ -66,8 +66,8 @@ export class HomeCtrl implements DoCheck {
   private readonly mDesign = inject(MDesign);
   private readonly loginDialog = inject(LoginDialog);
   private readonly retailers = inject(Retailer);
+  private readonly session = inject(Session);
   private readonly state = inject(StateService);
-  private readonly user = inject(User);
   private readonly service = inject(QvHomePageComponents);
   private readonly items = inject(HomeItems);
   private readonly cursor = this.service.scroll();
@@ -156,11 +156,11 @@ export class HomeCtrl implements DoCheck {
 
   /** A guest is asked to log in on the way there. */
   protected goToShopLists(): void {
-    if (!this.user.getUserLoginData()) localStorage.setItem('stateOnHold', 'app.recentPurchases');
+    if (!this.session.getUserLoginData()) localStorage.setItem('stateOnHold', 'app.recentPurchases');
   }
 
   protected async openPromotion(): Promise<void> {
-    if (!this.user.getUserLoginData()) return void this.loginDialog.goToLoginDialog().catch(() => undefined);
+    if (!this.session.getUserLoginData()) return void this.loginDialog.goToLoginDialog().catch(() => undefined);
     const load = () => import('../specials/single-promotion/single-promotion').then(m => m.SinglePromotion);
     await this.mDesign.dialog({ load, inputs: { promotion: this.retailer!.promotion! } }).catch(() => undefined);
   }

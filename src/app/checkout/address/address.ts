@@ -1,3 +1,4 @@
+import { Session } from '../../account/session';
 import { Component, DestroyRef, inject } from '@angular/core';
 import { FormsModule } from '@angular/forms';
 import { UIRouterGlobals } from '@uirouter/angular';
@@ -44,12 +45,13 @@ export class CheckoutAddressCtrl {
   private readonly globals = inject(UIRouterGlobals);
   protected readonly delivery = inject(CheckoutDelivery);
   protected readonly draft = inject(OrderDraft);
+  private readonly session = inject(Session);
   private readonly steps = inject(CheckoutSteps);
   private readonly user = inject(User);
   protected readonly wizard = inject(CheckoutProcessCtrl);
   protected readonly form = inject(AddressForm);
   protected readonly details: AddressDetails = (this.draft.addressDetails ??= {});
-  private readonly uid = this.user.getUserLoginData()?.uid;
+  private readonly uid = this.session.getUserLoginData()?.uid;
   /** What the shopper's record tells, and for a new shopper what the choice of the area told. */
   private readonly known = this.findKnown();
   protected readonly phone: OrderPhone;
@@ -118,7 +120,7 @@ export class CheckoutAddressCtrl {
   private keep(): void {
     const { details, draft, known, phone } = this;
     // The checkout has been given up, or its shopper has left, perhaps in another tab.
-    if (draft.addressDetails !== details || this.user.getUserLoginData()?.uid !== this.uid) return;
+    if (draft.addressDetails !== details || this.session.getUserLoginData()?.uid !== this.uid) return;
     const isOther = !isSameAddress(details, known) || details.friendlyName !== known.friendlyName;
     // A pin without a house number has other fields, which only the map opens.
     const isWhole = !this.form.place.isDropPinAddressNotDetected;

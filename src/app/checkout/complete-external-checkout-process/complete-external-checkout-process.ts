@@ -1,6 +1,6 @@
 import { Component, inject } from '@angular/core';
 import { StateService } from '@uirouter/angular';
-import { User } from '../../account/user';
+import { Session } from '../../account/session';
 import { Api } from '../../frame/api/api';
 import { Config } from '../../frame/config/config';
 import { ImagePipe } from '../../frame/filters/image';
@@ -41,8 +41,8 @@ export class BitCompleteExternalCheckoutCtrl {
   private readonly api = inject(Api);
   private readonly config = inject(Config);
   protected readonly root = inject(Root);
+  private readonly session = inject(Session);
   private readonly state = inject(StateService);
-  private readonly user = inject(User);
 
   constructor() {
     void this.complete();
@@ -51,7 +51,7 @@ export class BitCompleteExternalCheckoutCtrl {
   private async complete(): Promise<void> {
     const { externalPaymentKey, userId } = this.state.params;
     await this.config.waitForInit();
-    const uid = encodeURIComponent(userId ?? this.user.getUserLoginData()?.uid);
+    const uid = encodeURIComponent(userId ?? this.session.getUserLoginData()?.uid);
     const url = `/retailers/:rid/users/${uid}/_bit-completed-checkout`;
     // The next screen finds out itself what has become of the payment.
     await this.api

@@ -1,4 +1,5 @@
 import { Component, ElementRef, OnInit, inject, input } from '@angular/core';
+import { Replacements } from '../../cart/replacements';
 import { User } from '../../account/user';
 import { DELIVERY_TYPES } from '../../areas/enums';
 import { Cart } from '../../cart/cart';
@@ -70,6 +71,7 @@ export class LastMinuteRecommendationsCtrl implements OnInit {
   protected readonly design = inject(MDesign);
   private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
   private readonly loyalty = inject(Loyalty);
+  private readonly replacements = inject(Replacements);
   private readonly user = inject(User);
   readonly recommendations = input.required<Recommendations>();
 
@@ -172,7 +174,7 @@ export class LastMinuteRecommendationsCtrl implements OnInit {
       for (const product of section.products) this.setSoldBy(product);
       // With the lines of those that are in the cart already.
       this.cart.getProducts(section.products);
-      void this.user.injectSuggestionsForProducts(section.products);
+      void this.replacements.injectSuggestionsForProducts(section.products);
     }
     return section;
   }

@@ -1,5 +1,6 @@
 import { Injectable, inject } from '@angular/core';
-import { User } from '../../account/user';
+import { Session } from '../../account/session';
+import { ShopperArea } from '../../areas/shopper-area';
 import { QvDeliveryAreasService } from '../../areas/delivery-areas';
 import { CHOOSE_AREA_MODE } from '../../areas/enums';
 import type { Area } from '../../frame/config/types';
@@ -15,10 +16,11 @@ export interface HandedArea extends Area {
 /** Takes the shopper to the branch that delivers to an address. */
 @Injectable({ providedIn: 'root' })
 export class AreaHandOver {
+  private readonly area = inject(ShopperArea);
   private readonly areas = inject(QvDeliveryAreasService);
   private readonly config = inject(Config);
   private readonly reload = inject(Reload);
-  private readonly user = inject(User);
+  private readonly session = inject(Session);
 
   /** The app reloads there when it is another branch. */
   async pass(area: HandedArea, address: { text1: string; city: string }): Promise<void> {
@@ -27,7 +29,7 @@ export class AreaHandOver {
     const text = `${address.text1} ${address.city}`;
     // Who is only told of another branch knows its area by number.
     const known = config.retailer?.branches.flatMap(({ areas = [] }) => areas).find(({ id }) => id === area.id);
-    await this.user.setUserArea({ ...known, ...area }, this.user.getUserLoginData()?.uid);
+    await this.area.setUserArea({ ...known, ...area }, this.session.getUserLoginData()?.uid);
     localStorage.setItem('newAddress', JSON.stringify(address));
     const found = await this.areas.filterDeliveryAreas(CHOOSE_AREA_MODE.TYPE_GOOGLE_ADDRESS, text);
     config.multiRetailers.hasCookie = true;

@@ -1,9 +1,11 @@
 import { Injectable, inject } from '@angular/core';
 import { StateService } from '@uirouter/angular';
+import { Session } from '../../account/session';
 import { User } from '../../account/user';
 import { DataLayer } from '../../analytics/data-layer';
 import type { GaParams } from '../../analytics/pipeline/ga-params';
 import { AddressForm } from '../../areas/address-form/address-form';
+import { ShopperArea } from '../../areas/shopper-area';
 import { Cart } from '../../cart/cart';
 import { Api } from '../../frame/api/api';
 import { Config } from '../../frame/config/config';
@@ -40,6 +42,8 @@ export class OrderPreparation {
   private readonly form = inject(AddressForm);
   private readonly orders = inject(Orders);
   private readonly payments = inject(PaymentsService);
+  private readonly session = inject(Session);
+  private readonly shopperArea = inject(ShopperArea);
   private readonly state = inject(StateService);
   private readonly user = inject(User);
 
@@ -140,11 +144,10 @@ export class OrderPreparation {
 
   private moveShopper(): void {
     const area = this.draft.timesDetails?.branchArea?.area;
-    const { user } = this;
-    if (!area || area.id === user.settings.areaId) return;
+    if (!area || area.id === this.user.settings.areaId) return;
     localStorage.setItem('areaId', String(area.id));
     localStorage.setItem('area', area.name);
-    user.setUserArea(area, user.getUserLoginData()?.uid).catch(() => undefined);
+    this.shopperArea.setUserArea(area, this.session.getUserLoginData()?.uid).catch(() => undefined);
   }
 
   private async addAnalytics(request: OrderRequest): Promise<void> {

@@ -2,7 +2,9 @@ import { TestBed } from '@angular/core/testing';
 import { User } from '../../account/user';
 import { AddressForm } from '../../areas/address-form/address-form';
 import { StateService } from '@uirouter/angular';
+import { Session } from '../../account/session';
 import { DataLayer } from '../../analytics/data-layer';
+import { ShopperArea } from '../../areas/shopper-area';
 import { Cart } from '../../cart/cart';
 import { Api } from '../../frame/api/api';
 import type { HttpOptions } from '../../frame/api/http';
@@ -78,6 +80,8 @@ async function submit(
       { provide: Orders, useValue: {} },
       { provide: PaymentErrors, useValue: {} },
       { provide: PaymentsService, useValue: { payWithCreditCard } },
+      { provide: Session, useValue: {} },
+      { provide: ShopperArea, useValue: {} },
       { provide: StateService, useValue: { go } },
       { provide: AddressForm, useValue: { place: {} } },
       { provide: BitCheckout, useValue: {} },

@@ -1,6 +1,6 @@
 import { Component, DestroyRef, OnInit, inject, input } from '@angular/core';
 import { RawParams, StateService, TransitionService, UIRouterGlobals, UIView } from '@uirouter/angular';
-import { User } from '../../account/user';
+import { Session } from '../../account/session';
 import { CartCtrl } from '../../cart/cart/cart';
 import { CartUnreachable } from '../../cart/cart-unreachable';
 import { Config } from '../../frame/config/config';
@@ -41,9 +41,9 @@ export class UpdateOrderCtrl implements OnInit {
   private readonly globals = inject(UIRouterGlobals);
   private readonly orders = inject(Orders);
   private readonly root = inject(Root);
+  private readonly session = inject(Session);
   private readonly state = inject(StateService);
   private readonly updates = inject(OrderUpdates);
-  private readonly user = inject(User);
 
   readonly updateType = input.required<UpdateType>();
   /** The order of a link to what the shopper has approved. */
@@ -130,7 +130,7 @@ export class UpdateOrderCtrl implements OnInit {
   checkOrder(): boolean {
     const { order, orders } = this;
     // The shopper may have logged out in another tab, too.
-    const isInEdit = orders.orderInEdit?.id === order?.id && !!this.user.getUserLoginData();
+    const isInEdit = orders.orderInEdit?.id === order?.id && !!this.session.getUserLoginData();
     if (order && (!this.isEdit || isInEdit)) return true;
     void this.goToState(this.updateType().exitState, { location: 'replace' });
     return false;

@@ -1,6 +1,6 @@
 import { APP_BASE_HREF, BrowserPlatformLocation, PlatformLocation } from '@angular/common';
 import { TestBed } from '@angular/core/testing';
-import { User } from '../../account/user';
+import { Session } from '../../account/session';
 import { QvDeliveryAreasService } from '../../areas/delivery-areas';
 import { DELIVERY_TYPES } from '../../areas/enums';
 import { setup } from '../../areas/setup';
@@ -57,7 +57,7 @@ async function start(
       { provide: PlatformLocation, useClass: BrowserPlatformLocation },
       { provide: Api, useValue: { request } },
       { provide: Reload, useValue: { reload } },
-      { provide: User, useValue: user },
+      { provide: Session, useValue: user },
     ],
   });
   const heard: string[] = [];

@@ -4,6 +4,7 @@ import { StateService } from '@uirouter/angular';
 import { dayOf } from '../../account/birth-date';
 import { Captcha } from '../../account/captcha/captcha';
 import { QvCaptcha } from '../../account/captcha/qv-captcha';
+import { Session } from '../../account/session';
 import { User } from '../../account/user';
 import { Cart } from '../../cart/cart';
 import { Api } from '../../frame/api/api';
@@ -64,6 +65,7 @@ export class LoyaltyClubCtrl implements OnInit {
   private readonly events = inject(Events);
   private readonly expiry = inject(MembershipExpiry);
   private readonly root = inject(Root);
+  private readonly session = inject(Session);
   private readonly state = inject(StateService);
   private readonly user = inject(User);
   readonly retailerSettings = input.required<RetailerSettings>();
@@ -112,7 +114,7 @@ export class LoyaltyClubCtrl implements OnInit {
   }
 
   protected get loggedIn(): boolean {
-    return !!this.user.getUserLoginData();
+    return !!this.session.getUserLoginData();
   }
 
   protected get drivers(): LoyaltyDriver[] {

@@ -91,7 +91,7 @@ export class ExtendedLoyaltyClubCtrl implements OnInit {
     bylaws: false,
   };
   protected readonly userData = this.user.settings;
-  protected loggedIn = !!this.user.getUserLoginData();
+  protected loggedIn = !!this.session.getUserLoginData();
   /** An account for the shop comes with the membership. */
   protected isNewShopper = false;
   protected isSending = false;
@@ -214,7 +214,7 @@ export class ExtendedLoyaltyClubCtrl implements OnInit {
     const { email = '', password = '' } = this.registerData;
     if (this.loggedIn) return;
     // A failure tells its reason; the shopper is a member all the same.
-    this.loggedIn = await this.user.login(email, password).then(
+    this.loggedIn = await this.session.login(email, password).then(
       () => true,
       () => false,
     );

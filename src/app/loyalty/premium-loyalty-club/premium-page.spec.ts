@@ -1,6 +1,7 @@
 import { TestBed } from '@angular/core/testing';
 import { StateService } from '@uirouter/angular';
 import { LoginDialog } from '../../account/login-dialog';
+import { Session } from '../../account/session';
 import { User } from '../../account/user';
 import { Api } from '../../frame/api/api';
 import { Config } from '../../frame/config/config';
@@ -30,7 +31,8 @@ it.each([
         provide(each),
       ),
       provide(Config, { retailer: { loyaltyClubDrivers: [{ loyaltyClubDriverId: 4, loyaltyPageDesign }] } }),
-      provide(User, { settings, getUserLoginData: () => undefined }),
+      provide(Session, { getUserLoginData: () => undefined }),
+      provide(User, { settings }),
     ],
   });
   const page = TestBed.inject(PremiumPage);

@@ -2,6 +2,7 @@ import { DestroyRef, Injectable, inject } from '@angular/core';
 import { StateService } from '@uirouter/angular';
 import { LoginDialog } from '../../account/login-dialog';
 import type { UserLoyaltyClub, UserSettings } from '../../account/types';
+import { Session } from '../../account/session';
 import { User } from '../../account/user';
 import { Api } from '../../frame/api/api';
 import { Config } from '../../frame/config/config';
@@ -49,6 +50,7 @@ export class PremiumPage {
   private readonly loginDialog = inject(LoginDialog);
   private readonly loyalty = inject(Loyalty);
   private readonly redemption = inject(PointsRedemption);
+  private readonly session = inject(Session);
   private readonly state = inject(StateService);
   private readonly user = inject(User);
 
@@ -167,7 +169,7 @@ export class PremiumPage {
   }
 
   async goToSignIn({ content }: PageComponent): Promise<void> {
-    const isLoggedIn = !!this.user.getUserLoginData();
+    const isLoggedIn = !!this.session.getUserLoginData();
     const { isActive, link } = content?.externalRegistration ?? {};
     if (isActive && isLoggedIn) return this.links.goToBannerHref(link);
     const main = this.loyalty.getRetailerClubDriver();
@@ -256,7 +258,7 @@ export class PremiumPage {
   }
 
   private async readShopper(): Promise<void> {
-    if (this.user.getUserLoginData()) await this.user.getUserSettings(true).catch(() => undefined);
+    if (this.session.getUserLoginData()) await this.user.getUserSettings(true).catch(() => undefined);
   }
 
   private async readPoints({ id }: UserLoyaltyClub): Promise<void> {

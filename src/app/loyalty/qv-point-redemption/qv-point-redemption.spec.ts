@@ -2,6 +2,7 @@ import { TestBed } from '@angular/core/testing';
 import { provideUIRouter } from '@uirouter/angular';
 import { LoginDialog } from '../../account/login-dialog';
 import type { UserLoyaltyClub } from '../../account/types';
+import { Session } from '../../account/session';
 import { User } from '../../account/user';
 import { Api } from '../../frame/api/api';
 import { Config } from '../../frame/config/config';
@@ -57,12 +58,11 @@ async function show(visitor: Visitor | undefined, isActive = true): Promise<stri
       { provide: Navigation, useValue: { numberOfCoupons: visitor?.coupons } },
       {
         provide: User,
-        useValue: {
-          settings,
-          getUserLoginData: () => visitor,
-          getUserSettings: async () => settings,
-          setIsTriggerMultiLoyalty: () => undefined,
-        },
+        useValue: { settings, getUserSettings: async () => settings },
+      },
+      {
+        provide: Session,
+        useValue: { getUserLoginData: () => visitor, setIsTriggerMultiLoyalty: () => undefined },
       },
     ],
   });

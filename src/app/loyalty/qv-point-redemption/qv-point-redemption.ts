@@ -2,6 +2,7 @@ import { Component, DestroyRef, inject } from '@angular/core';
 import { AnchorUISref, StateService, UISref } from '@uirouter/angular';
 import { LoginDialog } from '../../account/login-dialog';
 import type { UserSettings } from '../../account/types';
+import { Session } from '../../account/session';
 import { User } from '../../account/user';
 import { Config } from '../../frame/config/config';
 import { Events } from '../../frame/events';
@@ -38,6 +39,7 @@ export class QvPointRedemption {
   private readonly links = inject(Links);
   private readonly loginDialog = inject(LoginDialog);
   private readonly navigation = inject(Navigation);
+  private readonly session = inject(Session);
   private readonly state = inject(StateService);
   private readonly user = inject(User);
   protected readonly loyalty = inject(Loyalty);
@@ -132,8 +134,8 @@ export class QvPointRedemption {
 
   private async read(): Promise<Visitor | undefined> {
     const { loyalty } = this;
-    const user = this.user.getUserLoginData() && (await this.user.getUserSettings());
-    this.user.setIsTriggerMultiLoyalty(false);
+    const user = this.session.getUserLoginData() && (await this.user.getUserSettings());
+    this.session.setIsTriggerMultiLoyalty(false);
     if (user && !user.id) return undefined;
     if (!user?.loyaltyClubs?.length) {
       const driver = loyalty.getRetailerClubDriver();

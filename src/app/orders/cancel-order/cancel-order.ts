@@ -1,5 +1,5 @@
 import { Component, inject, input } from '@angular/core';
-import { User } from '../../account/user';
+import { Session } from '../../account/session';
 import { getDeliveryTypeText } from '../../areas/delivery-methods';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { QvDialog } from '../../frame/dialogs/qv-dialog/qv-dialog';
@@ -20,7 +20,7 @@ const CALL_CUSTOMER = 1;
 })
 export class CancelOrder {
   protected readonly design = inject(MDesign);
-  private readonly user = inject(User);
+  private readonly session = inject(Session);
   readonly order = input.required<Order>();
   /** Cancels it on the back end. */
   readonly cancel = input.required<() => Promise<void>>();
@@ -69,6 +69,6 @@ export class CancelOrder {
 
   protected get confirmation(): string {
     const text = translate('A confirmation email was sent to {email}');
-    return text.replace('{email}', () => this.user.getUserLoginData()?.email ?? '');
+    return text.replace('{email}', () => this.session.getUserLoginData()?.email ?? '');
   }
 }

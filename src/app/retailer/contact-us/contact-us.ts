@@ -3,6 +3,7 @@ import { FormsModule, NgForm } from '@angular/forms';
 import { Captcha } from '../../account/captcha/captcha';
 import { QvCaptcha } from '../../account/captcha/qv-captcha';
 import { PHONE_TYPES } from '../../account/enums';
+import { Session } from '../../account/session';
 import { User } from '../../account/user';
 import { DataLayer } from '../../analytics/data-layer';
 import { EVENTS } from '../../analytics/enums';
@@ -45,6 +46,7 @@ export class ContactUsCtrl {
   private readonly dataLayer = inject(DataLayer);
   private readonly design = inject(MDesign);
   private readonly events = inject(Events);
+  private readonly session = inject(Session);
   private readonly user = inject(User);
 
   protected readonly ENUM = CONTACT_US_ENUM;
@@ -114,7 +116,7 @@ export class ContactUsCtrl {
       message,
       branchId: this.config.branch?.id,
       recaptchaHash: this.captcha.getLastCaptchaVerifyHash(),
-      userId: this.user.getUserLoginData()?.uid,
+      userId: this.session.getUserLoginData()?.uid,
     };
     try {
       await this.api.request({ method: 'POST', url: 'retailers/:rid/contactUs', data });

@@ -1,5 +1,5 @@
 import { Component, OnInit, inject, input } from '@angular/core';
-import { User } from '../../../account/user';
+import { Session } from '../../../account/session';
 import { DeliveryMode } from '../../../areas/delivery-mode';
 import { Config } from '../../../frame/config/config';
 import { MDesign } from '../../../frame/dialogs/m-design';
@@ -29,7 +29,7 @@ export class PermanentViewFiltersCtrl implements OnInit {
   private readonly filters = inject(PermanentFilters);
   private readonly mDesign = inject(MDesign);
   private readonly tags = inject(QvProductTags);
-  private readonly user = inject(User);
+  private readonly session = inject(Session);
 
   readonly source = input.required<PagedGroups>();
   protected readonly groups: FilterGroup[] = [];
@@ -99,7 +99,7 @@ export class PermanentViewFiltersCtrl implements OnInit {
 
   private offered({ productTags }: FilterGroup): FilterGroup['productTags'] {
     return productTags
-      .filter(({ productTagId }) => isTagOffered(productTagId, this.config.retailer, this.user))
+      .filter(({ productTagId }) => isTagOffered(productTagId, this.config.retailer, this.session))
       .map(({ productTagId }) => ({ productTagId, isDisabled: isTagLocked(productTagId, this.delivery) }));
   }
 }

@@ -1,5 +1,5 @@
 import { Component, DestroyRef, inject } from '@angular/core';
-import { User } from '../../../account/user';
+import { Session } from '../../../account/session';
 import { Config } from '../../../frame/config/config';
 import { Retailer } from '../../../frame/config/retailer';
 import type { RetailerSettings } from '../../../frame/config/types';
@@ -29,7 +29,7 @@ export class HomePageBubble {
   private readonly orders = inject(Orders);
   private readonly retailer = inject(Retailer);
   private readonly root = inject(Root);
-  private readonly user = inject(User);
+  private readonly session = inject(Session);
 
   protected showBubble = false;
   /** For the shopper's order, so that nothing moves when it comes. */
@@ -87,7 +87,7 @@ export class HomePageBubble {
   }
 
   private async refresh(): Promise<void> {
-    const asked = this.user.getUserLoginData() && this.orders.getLastOrder({ fireAndForgot: true });
+    const asked = this.session.getUserLoginData() && this.orders.getLastOrder({ fireAndForgot: true });
     asked?.catch(() => undefined);
     this.isWaiting = !!asked && !this.showBubble;
     try {
@@ -95,7 +95,7 @@ export class HomePageBubble {
       const retailer = this.retailer.current ?? (await this.retailer.getRetailerSettings());
       this.messages = retailer.homePageMessages ?? [];
       const order = asked && (await asked);
-      const isOpen = !!order && isOrderOpen(order) && !!this.user.getUserLoginData();
+      const isOpen = !!order && isOrderOpen(order) && !!this.session.getUserLoginData();
       if (this.isDestroyed) return;
       if (isOpen) this.orders.lastOrder = order;
       if (asked) localStorage.setItem(HAD_ORDER, String(isOpen));

@@ -1,6 +1,7 @@
 import { Component, inject, input } from '@angular/core';
 import { AnchorUISref, StateService, UISref } from '@uirouter/angular';
 import { ORGANIZATION_TYPES } from '../../../account/enums';
+import { Session } from '../../../account/session';
 import { User } from '../../../account/user';
 import { Config } from '../../../frame/config/config';
 import { FILTERS } from '../../../frame/filters/filters';
@@ -27,6 +28,7 @@ interface Page {
 })
 export class SitemapCtrl {
   private readonly config = inject(Config);
+  private readonly session = inject(Session);
   private readonly state = inject(StateService);
   private readonly user = inject(User);
   readonly tree = input.required<CategoryTree>();
@@ -46,7 +48,7 @@ export class SitemapCtrl {
   }
 
   private get isLoggedIn(): boolean {
-    return !!this.user.getUserLoginData();
+    return !!this.session.getUserLoginData();
   }
 
   protected get pages(): Page[] {

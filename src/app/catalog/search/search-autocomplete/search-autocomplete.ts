@@ -12,7 +12,7 @@ import {
   viewChild,
 } from '@angular/core';
 import { StateService, Transition, TransitionService } from '@uirouter/angular';
-import { User } from '../../../account/user';
+import { Session } from '../../../account/session';
 import { Cart } from '../../../cart/cart';
 import { Replacements } from '../../../cart/replacements';
 import type { Named, Product } from '../../../product/product';
@@ -85,7 +85,7 @@ export class QvSearchAutocomplete implements OnChanges, OnInit, DoCheck {
   private readonly state = inject(StateService);
   private readonly transitions = inject(TransitionService);
   private readonly replacements = inject(Replacements);
-  private readonly user = inject(User);
+  private readonly session = inject(Session);
   private readonly zone = inject(NgZone);
 
   /** The text in the search field. */
@@ -231,7 +231,7 @@ export class QvSearchAutocomplete implements OnChanges, OnInit, DoCheck {
       query,
       languageId: this.config.language.id,
       isSearch: true,
-      userId: this.user.getUserLoginData()?.uid,
+      userId: this.session.getUserLoginData()?.uid,
       filters: searchFilters(this.config.retailer?.settings),
     });
     const url = '/v2/retailers/:rid/branches/:bid/products/autocomplete';

@@ -1,6 +1,6 @@
 import { Component, inject, input } from '@angular/core';
 import { FormsModule } from '@angular/forms';
-import { User } from '../../../account/user';
+import { Session } from '../../../account/session';
 import { Api } from '../../../frame/api/api';
 import type { RequestError } from '../../../frame/api/types';
 import { FILTERS } from '../../../frame/filters/filters';
@@ -64,7 +64,7 @@ import type { InvitePromotion, PaymentDetails } from '../types';
 })
 export class PromoCode {
   private readonly api = inject(Api);
-  private readonly users = inject(User);
+  private readonly session = inject(Session);
   readonly details = input.required<PaymentDetails>();
   protected promoCode = '';
   protected promoCodeErr?: string;
@@ -79,7 +79,7 @@ export class PromoCode {
       const { promotion } = await this.api.request<{ promotion: Promotion }>(
         {
           url: '/v2/retailers/:rid/promotions/_query',
-          params: { promoCode, userId: this.users.getUserLoginData()?.uid },
+          params: { promoCode, userId: this.session.getUserLoginData()?.uid },
         },
         { fireAndForgot: true },
       );

@@ -2,6 +2,7 @@ import { Injectable, inject } from '@angular/core';
 import { UIRouter } from '@uirouter/angular';
 import { LoginDialog } from '../../../account/login-dialog';
 import type { UserSettings } from '../../../account/types';
+import { Session } from '../../../account/session';
 import { User } from '../../../account/user';
 import { Loading } from '../../../frame/api/loading';
 import { Config } from '../../../frame/config/config';
@@ -24,12 +25,13 @@ export class SignIn {
   private readonly loginDialog = inject(LoginDialog);
   private readonly reload = inject(Reload);
   private readonly router = inject(UIRouter);
+  private readonly session = inject(Session);
   private readonly user = inject(User);
 
   /** Answers the shopper's record; nothing when the app is being left or loaded anew. */
   async of({ userId }: Order): Promise<UserSettings | undefined> {
     for (;;) {
-      const login = this.user.getUserLoginData();
+      const login = this.session.getUserLoginData();
       if (login?.uid === userId) return this.user.getUserSettings();
       if (login) return this.startAfresh();
       if (!(await this.mayAsk())) return this.leave();
@@ -37,7 +39,7 @@ export class SignIn {
       await this.loginDialog.leadingOn;
       // Nobody tells when the retailer's own login is done.
       const isOwn = this.config.retailer?.externalLoginSettings?.isActive;
-      if (isOwn && !this.user.getUserLoginData()) await this.events.next('login');
+      if (isOwn && !this.session.getUserLoginData()) await this.events.next('login');
     }
   }
 
