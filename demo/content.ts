@@ -7,7 +7,7 @@ import { type Routes, maybe, record, text } from './forms.ts';
 const GREY = '#8a948f';
 const BLUE = '#1a66c2';
 
-/** The pictures that the maker keeps beside those of the app: a Material symbol and its colour. */
+/** The pictures that the maker keeps for all shops: a Material symbol and its colour. */
 const drawings: Record<string, [name: string, colour: string]> = {
   'global/frontend-icons/missing-image.png': ['shopping-basket', '#c9d0cc'],
   'global/frontend-icons/backward-arrow.png': ['arrow-back', '#3c4641'],
@@ -41,18 +41,13 @@ const welcome = svg(
   `<rect width="195" height="70" fill="${GREEN}1a"/><g transform="translate(79 16) scale(1.6)" fill="${GREEN}">${material('celebration')}</g>`,
 );
 
-/** The maker's content host: the pictures of the app, and those that only the web has. */
+/** The maker's content host. */
 export function contentRoutes(server: Routes): void {
-  server.get('/global/mobile/*', { config: { page: true } }, (request, reply) => {
-    const path = (request.params as { '*': string })['*'];
-    if (path.startsWith('images/backgrounds/')) return reply.type('image/svg+xml').send(welcome);
-    const drawn = draw(`global/mobile/${path}`);
-    return drawn ? reply.type('image/svg+xml').send(drawn) : reply.sendFile(path);
-  });
-  for (const path of ['global/frontend-icons', 'backend']) {
-    server.get(`/${path}/*`, { config: { page: true } }, (request, reply) => {
-      const file = `${path}/${(request.params as { '*': string })['*']}`;
-      const drawn = file.includes('/tav-plus-') ? voucher : draw(file);
+  for (const folder of ['global', 'backend']) {
+    server.get(`/${folder}/*`, { config: { page: true } }, (request, reply) => {
+      const file = `${folder}/${(request.params as { '*': string })['*']}`;
+      const special = file.includes('/tav-plus-') ? voucher : file.includes('/backgrounds/') ? welcome : undefined;
+      const drawn = special ?? draw(file);
       return drawn ? reply.type('image/svg+xml').send(drawn) : reply.callNotFound();
     });
   }

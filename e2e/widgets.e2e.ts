@@ -12,7 +12,7 @@ test.beforeAll(() => {
 async function open(page: Page, dir: 'ltr' | 'rtl' = 'ltr', more = ''): Promise<void> {
   page.on('pageerror', error => expect(String(error)).toBe(''));
   await page.route('http://widgets/**', route => {
-    const pathname = new URL(route.request().url()).pathname.replace('/global/mobile', '');
+    const pathname = new URL(route.request().url()).pathname;
     return route.fulfill({ path: `dist/widgets${extname(pathname) ? pathname : '/index.html'}` });
   });
   await page.route('http://maps/script.js*', route => route.fulfill({ path: 'demo/maps/script.js' }));

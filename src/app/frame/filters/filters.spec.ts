@@ -212,7 +212,7 @@ class Line {
   names = { 1: { short: 'חלב' }, 2: { short: 'Milk' } };
   html =
     '<p style="color: red" onclick="a()">A<script>a()</script><a href="javascript:a()">b</a>' +
-    '<iframe src="https://video.example/1"></iframe><form action="https://bad.example">c</form></p>';
+    '<iframe src="https://video.example/1"></iframe><form action="https://bad.example">c<input type="password"></form></p>';
 }
 
 it('shows another language and currency at the next refresh, and markup without what runs', async () => {

@@ -20,7 +20,8 @@ function confine(element: Element): void {
 
 /**
  * Markup from outside for `[innerHTML]`: formatting, styles, links, pictures and frames stay, nothing that runs, and no
- * forms, which could ask for a password in the shop's name. Until the sanitiser has been fetched, Angular's own shows the text without styles and frames.
+ * forms or fields, which could ask for a password in the shop's name. Until the sanitiser has been fetched, Angular's own
+ * shows the text without styles and frames.
  */
 @Pipe({ name: 'trustHtml', pure: false })
 export class TrustHtmlPipe implements PipeTransform {
@@ -50,6 +51,6 @@ const purify = (text: string, { sanitize }: typeof DOMPurify) =>
   sanitize(text, {
     ADD_TAGS: ['iframe'],
     ADD_ATTR: ['allow', 'allowfullscreen', 'frameborder', 'scrolling', 'target'],
-    FORBID_TAGS: ['form'],
+    FORBID_TAGS: ['form', 'input', 'select', 'textarea'],
     FORCE_BODY: true,
   });

@@ -5,6 +5,9 @@ import { languageOf, languagePrefix } from './language-path';
  * Registers each screen once somebody asks for it by name, or for an address that begins like its own. To compile and
  * sort the addresses of all of them takes a phone longer than to draw the first screen. `redirects` leads from old
  * addresses to new ones.
+ *
+ * It reaches into the router, whose version is pinned for that reason: with another, see that the browser tests of
+ * routing pass.
  */
 export function registerOnDemand(
   { stateRegistry, urlService }: UIRouter,

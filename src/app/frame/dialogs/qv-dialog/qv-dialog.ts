@@ -37,6 +37,7 @@ export class QvDialog implements OnDestroy {
   private readonly names = `${this.id} ${this.id}-text`;
 
   constructor() {
+    // Not for others, says the kit: its version is pinned, and with another one a dialog may lose its name.
     this.container._addAriaLabelledBy(this.names);
   }
 
