@@ -101,17 +101,22 @@ test('a list is made of the cart, named, and gone with its last product', async 
 test.describe('in a shop whose cart isn’t sorted', () => {
   test.use({ settings: { sortCartByCategories: false } });
 
-  test('only what is ticked goes into the cart, and nothing while a product lacks its cut', async ({ page, demo }) => {
+  test('only what is ticked goes into the cart, and nothing while one of that lacks its cut', async ({
+    page,
+    demo,
+  }) => {
     const cut = demo.state.products.find(({ productProperties }) => productProperties?.length)!;
     demo.state.shopLists[0].items.push({ productId: cut.productId, quantity: 1 });
     await page.goto('/shop-lists/1');
     await expect(row(page, 'Bananas')).toBeVisible();
     for (const box of await page.getByRole('checkbox').all()) await box.uncheck();
     await row(page, 'Bananas').getByRole('checkbox').check();
+    const cutRow = row(page, cut.names[2].short);
+    await cutRow.getByRole('checkbox').check();
     await page.getByRole('button', { name: 'Import to cart' }).click();
     await expect(page.getByRole('alertdialog')).toContainText(cut.names[2].short);
     await page.getByRole('alertdialog').getByRole('button').click();
-    await row(page, cut.names[2].short).getByRole('combobox').selectOption({ index: 1 });
+    await cutRow.getByRole('checkbox').uncheck();
     await page.getByRole('button', { name: 'Import to cart' }).click();
     await expect.poll(() => cart(demo)).toEqual(['Bananas 1 Unit']);
   });

@@ -17,7 +17,8 @@ export class Promotions {
   /** Counts a tap on a promotion, or of an advertisement by its id. */
   firePromotionEvent(promotion: TappedPromotion | number | string, type?: string): void {
     const isId = typeof promotion !== 'object';
-    if (!isId) this.dataLayer.push(EVENTS.SELECT_PROMOTION, { promotion, data: { type } });
+    const tapped = isId ? { id: promotion } : promotion;
+    this.dataLayer.push(EVENTS.SELECT_PROMOTION, { promotion: tapped, data: { type } });
     const adId = isId ? Number(promotion) : (promotion.adId ?? promotion.id);
     if (!adId) return;
     const url = '/v2/retailers/:rid/native-promotion/fire';

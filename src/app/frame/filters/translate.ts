@@ -14,7 +14,7 @@ export type Mark = ':' | '!' | '?' | ',';
  */
 export function translate(text: string | null | undefined, detail?: number | Mark): string {
   if (!text) return '';
-  if (typeof detail === 'string') return translate(text) + translate(detail);
+  if (typeof detail === 'string') return opened(translate(text), detail) + translate(detail);
   const { language, retailerCulture } = settings;
   const key = text.toLowerCase();
   let found = entry(language, key, detail);
@@ -24,6 +24,12 @@ export function translate(text: string | null | undefined, detail?: number | Mar
   }
   const shown = found ?? text;
   return shown.includes('{') ? shown.replace(CART, (_, first: string) => cartName(first === 'C')) : shown;
+}
+
+/** Spanish marks a question and an exclamation from their start. A text in lower case only goes on with one. */
+function opened(text: string, mark: Mark): string {
+  const opening = settings.language.culture === 'es' && { '?': '¿', '!': '¡', ':': '', ',': '' }[mark];
+  return opening ? text.replace(/(^|[.!?] )(?=\p{Lu}[^.!?]*$)/u, `$1${opening}`) : text;
 }
 
 const CART = /\{([cC])art\}/g;

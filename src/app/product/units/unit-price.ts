@@ -1,6 +1,7 @@
 import { Pipe, PipeTransform } from '@angular/core';
 import { currency } from '../../frame/filters/currency';
 import { settings } from '../../frame/filters/settings';
+import { inNumber } from './amount';
 import { convert, getGroup } from './convert';
 import { QV_UNITS } from './table';
 
@@ -63,7 +64,7 @@ export function qvUnitsPrice(
   const normalizer = perMeter ? 1 : result.normalizer;
   const label = (names[culture] ?? names[settings.language.culture] ?? names['en'])?.[0] ?? '';
   if (culture === 'fr' && label === 'unité') return `${text} ${perOne ? '' : normalizer + ' '}l'${label}`;
-  if (!perOne) return `${text} ${per()}${normalizer} ${label}`;
+  if (!perOne) return `${text} ${per()}${normalizer} ${inNumber(label, normalizer)}`;
   return culture === 'he' ? `${text} ל${label}` : text + ' ' + per() + label;
 }
 

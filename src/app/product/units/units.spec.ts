@@ -1,4 +1,13 @@
-import { EnLanguage, FrLanguage, HeLanguage, Language } from '../../translations/languages';
+import {
+  ArLanguage,
+  EnLanguage,
+  EsLanguage,
+  FrLanguage,
+  HeLanguage,
+  Language,
+  RuLanguage,
+  loadTexts,
+} from '../../translations/languages';
 import type { RetailerSettings } from '../../frame/config/types';
 import { useSettings } from '../../frame/filters/settings';
 import { qvUnits } from './amount';
@@ -49,6 +58,20 @@ it.each<[Parameters<typeof qvUnits>, string]>([
   [[3, 'boxes'], '3 boxes'],
   [[12, 'units'], '12 units'],
 ])('shows the amount %j as "%s"', (amount, text) => expect(qvUnits(...amount)).toBe(text));
+
+it.each<[Language, string, string[]]>([
+  [EnLanguage, 'unit', ['1 unit', '12 units']],
+  [EsLanguage, 'unidad', ['1 unidad', '12 unidades']],
+  [FrLanguage, 'pièces', ['1 pièce', '12 pièces']],
+  [HeLanguage, 'ליברה', ['1 ליברה', '12 ליברות']],
+  [RuLanguage, 'унция', ['1 унция', '12 унций']],
+  [ArLanguage, 'وحدة', ['1 وحدة', '12 وحدة']],
+  [ArLanguage, 'وحدات', ['1 وحدة', '12 وحدة']],
+])('counts in $name', async (language, unit, texts) => {
+  await loadTexts(language);
+  use('lb', language);
+  expect([1, 12].map(count => qvUnits(count, unit))).toEqual(texts);
+});
 
 it('keeps a unit that can’t be turned into the wanted one', () => {
   expect(convert(2, 'kg', { to: 'ml' }).value).toBe(2);

@@ -234,11 +234,11 @@ export class SingleShoppingListCtrl implements OnInit {
     if (this.isBusy) return;
     const items = this.groups.flatMap(({ items }) => items).filter(({ isRemoving }) => !isRemoving);
     const nameOf = ({ names }: Product) => names?.[ENGLISH]?.short || name(names, 'short');
-    if (!(await haveProperties(items, nameOf, this.design, this.rows()))) return;
     const wanted = items.filter(
       item => item.quantity && !isProductOutOfStock(item) && (this.sortByMainCategories || this.isChoosing(item)),
     );
     if (!wanted.length) return this.design.alert('No products were selected');
+    if (!(await haveProperties(wanted, nameOf, this.design, this.rows()))) return;
     this.isBusy = true;
     const isAdded = await this.linesImport.add(wanted.map(toCartLine), SOURCES.SHOP_LIST).catch(() => false);
     if (isAdded) for (const item of wanted) item.isChoosing = undefined;

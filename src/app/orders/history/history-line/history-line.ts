@@ -127,5 +127,5 @@ function amountOf(line: ListedLine, quantity = line.quantity, isCounted = false)
     return productWeight(product, false, undefined, quantity, isEither ? 'Weight' : null);
   }
   const count = cartLineQuantity({ ...line, isProductOutOfStock: false } as never, isPseudo ? undefined : quantity);
-  return `${count} ${isCase ? translate('Case') : translate('units', quantity)}`;
+  return `${count} ${translate(isCase ? 'Case' : 'units', quantity)}`;
 }

@@ -93,7 +93,7 @@ export class OrdersHistoryCtrl implements OnInit {
   }
 
   protected address({ addressText, city, zipCode }: Order): string {
-    return [addressText, city].filter(Boolean).join(', ') + (zipCode ? `,${zipCode}` : '');
+    return [addressText, city, zipCode].filter(Boolean).join(', ');
   }
 
   protected isOrderEditable(order: Order): boolean {
