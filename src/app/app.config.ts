@@ -18,7 +18,6 @@ import * as loyalty from './loyalty/setup';
 import { states as loyaltyStates } from './loyalty/states';
 import * as orders from './orders/setup';
 import { states as ordersStates } from './orders/states';
-import * as product from './product/setup';
 
 const states = [
   frameStates,
@@ -40,7 +39,7 @@ export const appConfig: ApplicationConfig = {
     }),
     { provide: PlatformLocation, useExisting: Address },
     { provide: APP_BASE_HREF, useValue: useHash ? '' : '/' },
-    [areas, frame, product, cart, catalog, account, checkout, orders, loyalty].map(each => each.setup),
+    [areas, frame, cart, catalog, account, checkout, orders, loyalty].map(each => each.setup),
     provideAppInitializer(() => {
       const { urlService } = inject(UIRouter);
       urlService.listen();

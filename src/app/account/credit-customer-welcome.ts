@@ -1,9 +1,9 @@
 import { Component, inject, input } from '@angular/core';
+import { User } from './user';
 import { MDesign } from '../frame/dialogs/m-design';
 import { QvDialog } from '../frame/dialogs/qv-dialog/qv-dialog';
 import { FILTERS } from '../frame/filters/filters';
 import { QvIcon } from '../frame/icons/icon';
-import { Root } from '../frame/root';
 
 /** Greets a shopper who buys on credit, and says how much is left. */
 @Component({
@@ -15,7 +15,7 @@ import { Root } from '../frame/root';
       <p>
         <qv-icon name="qv-icons-wallet" />
         {{ 'Remaining Credit' | translate: ':' }}
-        <b class="price">{{ root.creditCustomerRemainingSum || 0 | currency: ' ' }}</b>
+        <b class="price">{{ user.creditCustomerRemainingSum || 0 | currency: ' ' }}</b>
       </p>
       <button type="button" class="button" actions (click)="design.hide()">{{ 'Start shopping' | translate }}</button>
     </qv-dialog>
@@ -23,7 +23,7 @@ import { Root } from '../frame/root';
 })
 export class CreditCustomerWelcome {
   protected readonly design = inject(MDesign);
-  protected readonly root = inject(Root);
+  protected readonly user = inject(User);
   readonly username = input.required<string>();
   readonly organizationName = input<string>();
 }

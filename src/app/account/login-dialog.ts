@@ -3,7 +3,6 @@ import { Api } from '../frame/api/api';
 import { Config } from '../frame/config/config';
 import { MDesign } from '../frame/dialogs/m-design';
 import { QvDialogUrlManager } from '../frame/dialogs/url-dialogs';
-import { Root } from '../frame/root';
 import { ExternalRegistrationIFrameDialog } from './external-registration-dialog';
 
 /** Opens the login, the app's own or the retailer's. */
@@ -13,8 +12,10 @@ export class LoginDialog {
   private readonly config = inject(Config);
   private readonly design = inject(MDesign);
   private readonly registration = inject(ExternalRegistrationIFrameDialog);
-  private readonly root = inject(Root);
   private readonly urlDialogs = inject(QvDialogUrlManager);
+
+  /** The external registration page has answered. */
+  iframeIsReady = false;
 
   /** After a login, until the shopper is where it leads. */
   leadingOn?: Promise<void>;
@@ -40,10 +41,10 @@ export class LoginDialog {
   }
 
   private async openExternalLogin(url: string): Promise<void> {
-    this.root.iframeIsReady = false;
+    this.iframeIsReady = false;
     setTimeout(() => {
-      if (this.root.iframeIsReady) return;
-      this.root.iframeIsReady = true;
+      if (this.iframeIsReady) return;
+      this.iframeIsReady = true;
       this.api.request({ url: '/v2/retailers/:rid/global/iframe-failure' }).catch(() => undefined);
       void this.design.alert('iframe source not loaded');
     }, 5000);

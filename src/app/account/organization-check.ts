@@ -3,7 +3,6 @@ import { Config } from '../frame/config/config';
 import { MDesign } from '../frame/dialogs/m-design';
 import { RETAILER_STATUSES } from '../frame/enums';
 import { Events } from '../frame/events';
-import { Root } from '../frame/root';
 import { ORGANIZATION_TYPES } from './enums';
 import type { UserSettings } from './types';
 import { Session } from './session';
@@ -14,7 +13,6 @@ import { User } from './user';
 export class OrganizationCheck {
   private readonly config = inject(Config);
   private readonly design = inject(MDesign);
-  private readonly root = inject(Root);
   private readonly session = inject(Session);
   private readonly user = inject(User);
   private running?: Promise<void>;
@@ -40,7 +38,7 @@ export class OrganizationCheck {
       const load = () => import('./organization-inactive').then(m => m.OrganizationInactive);
       await this.design.dialog({ load, inputs: { ...inputs, messageType } }).catch(() => undefined);
       await this.session.logout();
-    } else if (this.root.isCreditCustomer) {
+    } else if (this.user.isCreditCustomer) {
       const load = () => import('./credit-customer-welcome').then(m => m.CreditCustomerWelcome);
       await this.design.dialog({ load, inputs }).catch(() => undefined);
     }

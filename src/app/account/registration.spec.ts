@@ -2,7 +2,6 @@ import { TestBed } from '@angular/core/testing';
 import { DataLayer } from '../analytics/data-layer';
 import { Cart } from '../cart/cart';
 import { Api } from '../frame/api/api';
-import { Root } from '../frame/root';
 import { QvCaptcha } from './captcha/qv-captcha';
 import { Registration } from './registration';
 import { Session } from './session';
@@ -26,7 +25,6 @@ it.each([
       { provide: Cart, useValue: {} },
       { provide: DataLayer, useValue: { push } },
       { provide: QvCaptcha, useValue: { renew: () => undefined, getLastCaptchaVerifyHash: () => null } },
-      { provide: Root, useValue: {} },
       { provide: Session, useValue: session },
     ],
   });

@@ -5,7 +5,6 @@ import { Cart } from '../cart/cart';
 import { Api } from '../frame/api/api';
 import type { RequestError } from '../frame/api/types';
 import { Events } from '../frame/events';
-import { Root } from '../frame/root';
 import { QvCaptcha } from './captcha/qv-captcha';
 import { Session } from './session';
 
@@ -48,8 +47,10 @@ export class Registration {
   private readonly cart = inject(Cart);
   private readonly dataLayer = inject(DataLayer);
   private readonly events = inject(Events);
-  private readonly root = inject(Root);
   private readonly session = inject(Session);
+
+  /** Proves that the shopper who registers was invited. */
+  externalUserCode?: string;
 
   /**
    * Answers whether it worked; failures are shown. `welcome` comes before the app starts anew for who is in the club at
@@ -75,14 +76,14 @@ export class Registration {
   private async open(user: NewUser): Promise<RegistrationAnswer> {
     const { email, password, firstName, lastName, allowSendPromotions } = user;
     this.tell('Register to site');
-    this.root.emailForReActivation = email;
+    this.session.emailForReActivation = email;
     const answer = await this.api.request<RegistrationAnswer>({
       method: 'POST',
       url: 'retailers/:rid/users',
       data: {
         ...user,
         invitePromotion: invitePromotion(),
-        externalUserCode: this.root.externalUserCode || undefined,
+        externalUserCode: this.externalUserCode || undefined,
         cartId: this.cart.serverCartId,
         recaptchaHash: this.captcha.getLastCaptchaVerifyHash(),
       },

@@ -1,7 +1,7 @@
 import { Component, inject, input } from '@angular/core';
+import { Config } from '../frame/config/config';
 import { Retailer } from '../frame/config/retailer';
 import { ImagePipe } from '../frame/filters/image';
-import { Root } from '../frame/root';
 
 /** The retailer's logo on its picture, above the forms with which a shopper comes in. */
 @Component({
@@ -11,8 +11,8 @@ import { Root } from '../frame/root';
     @if (picture() || retailer.backgroundImage; as picture) {
       <img class="ground" alt="" [src]="picture" />
     }
-    @if (!picture() && root.retailerLogo; as logo) {
-      <img class="logo" [src]="logo | image" [alt]="root.logoAccessibilityText ?? ''" />
+    @if (!picture() && config.retailerLogo; as logo) {
+      <img class="logo" [src]="logo | image" [alt]="config.logoAccessibilityText ?? ''" />
     }
   `,
   styles: `
@@ -55,6 +55,6 @@ import { Root } from '../frame/root';
 export class RetailerPicture {
   /** Shown in place of both. */
   readonly picture = input<string>();
+  protected readonly config = inject(Config);
   protected readonly retailer = inject(Retailer);
-  protected readonly root = inject(Root);
 }

@@ -43,6 +43,10 @@ export class Session {
   private readonly reloader = inject(Reload);
   private readonly state = inject(StateService);
   private isTriggerMultiLoyalty = false;
+  /** A single sign-on is under way: its failure isn't shown. */
+  isSSOLoginInProgress = false;
+  /** Where an activation link is to be sent. */
+  emailForReActivation?: string;
   /** The app is about to load anew, since another card or organisation changes much of what it holds. */
   isReloading = false;
   /** The logout that is on its way, and the token that it ends. */

@@ -2,7 +2,6 @@ import { Location } from '@angular/common';
 import { inject } from '@angular/core';
 import { StateService } from '@uirouter/angular';
 import { queryOf, withParams } from '../frame/config/start-address';
-import { Root } from '../frame/root';
 import { Session } from './session';
 
 /**
@@ -10,7 +9,7 @@ import { Session } from './session';
  * answers whether there was such a link. The address forgets the token first.
  */
 export function takeLoginFromAddress(): boolean {
-  const [location, root, session, state] = [inject(Location), inject(Root), inject(Session), inject(StateService)];
+  const [location, session, state] = [inject(Location), inject(Session), inject(StateService)];
   const url = location.path();
   const query = queryOf(url);
   const [id, token] = [query.get('id'), query.get('token')];
@@ -22,9 +21,9 @@ export function takeLoginFromAddress(): boolean {
 
   session.forget();
   // The next failure isn't shown: the shopper asked for nothing.
-  root.isSSOLoginInProgress = true;
+  session.isSSOLoginInProgress = true;
   session.loginWithToken(id, token).then(
-    () => (root.isSSOLoginInProgress = false),
+    () => (session.isSSOLoginInProgress = false),
     () => undefined,
   );
   return true;

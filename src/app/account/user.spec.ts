@@ -1,7 +1,6 @@
 import { TestBed } from '@angular/core/testing';
 import { createAccount } from '../../testing/account';
 import { Events } from '../frame/events';
-import { Root } from '../frame/root';
 import { POLICY_ENFORCEMENT_MODES } from './enums';
 import { Session } from './session';
 import { User } from './user';
@@ -78,7 +77,7 @@ describe("the shopper's record", () => {
     });
     await user.getUserSettings();
     expect(session.getUserLoginData()?.loyaltyClubCardId).toBe('88');
-    expect(TestBed.inject(Root).creditCustomerRemainingSum).toBe(12);
+    expect(user.creditCustomerRemainingSum).toBe(12);
     expect(config).toMatchObject({ branchAreaId: 101, branchAreaName: 'Tel Aviv' });
   });
 

@@ -4,7 +4,6 @@ import type { RequestError } from '../frame/api/types';
 import { Config } from '../frame/config/config';
 import type { RetailerSettings } from '../frame/config/types';
 import { Events } from '../frame/events';
-import { Root } from '../frame/root';
 import { SEARCH_SORT_BOOST_TYPES } from '../product/enums';
 import { POLICY_ENFORCEMENT_MODES, USER_ERRORS, USER_VERIFICATION_STATUS } from './enums';
 import { PolicyConsent } from './policy-approval/policy-consent';
@@ -17,11 +16,12 @@ export class User {
   private readonly api = inject(Api);
   private readonly config = inject(Config);
   private readonly consent = inject(PolicyConsent);
-  private readonly root = inject(Root);
   private readonly session = inject(Session);
 
   /** The shopper's record as last read: one object for good, filled and emptied in place. */
   readonly settings: UserSettings = {};
+  /** The next reading of the record asks for the credit afresh. */
+  refreshObligo = false;
   private reading?: Promise<UserSettings>;
   private separateReading?: Promise<UserSettings>;
   private retailerData?: RetailerSettings;
@@ -40,6 +40,16 @@ export class User {
     // Who logs in in another tab is logged in here as well.
     reading.catch(() => this.reading === reading && (this.reading = undefined));
     return reading;
+  }
+
+  /** The shopper buys on credit from the retailer. */
+  get isCreditCustomer(): boolean {
+    return !!this.settings.isCreditCustomer;
+  }
+
+  /** How much credit is left. */
+  get creditCustomerRemainingSum(): number | false | undefined {
+    return this.isCreditCustomer && this.settings.creditCustomerRemainingSum;
   }
 
   isVerified(): boolean {
@@ -108,14 +118,14 @@ export class User {
   private requestSettings(): Promise<UserSettings> {
     return this.api.request({
       url: 'retailers/:rid/users/:uid',
-      params: { branchId: this.config.branch?.id, refreshObligo: this.root.refreshObligo },
+      params: { branchId: this.config.branch?.id, refreshObligo: this.refreshObligo },
       headers: { 'api-version': '2.0' },
     });
   }
 
   private apply(record: UserSettings, { uid, email, token }: UserLoginData): void {
     this.fillSettings({ ...record, firstName: record.firstName ?? '', lastName: record.lastName ?? '' });
-    this.root.refreshObligo = false;
+    this.refreshObligo = false;
     const { organization, loyaltyClubs, areaId, areaName } = record;
     this.session.setUserLoginData({
       uid,
@@ -139,7 +149,5 @@ export class User {
   private fillSettings(record: UserSettings): void {
     for (const key of Object.keys(this.settings)) delete this.settings[key as keyof UserSettings];
     Object.assign(this.settings, record);
-    this.root.isCreditCustomer = !!record.isCreditCustomer;
-    this.root.creditCustomerRemainingSum = record.isCreditCustomer ? record.creditCustomerRemainingSum : false;
   }
 }

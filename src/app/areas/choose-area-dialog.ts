@@ -34,6 +34,9 @@ export class ChooseAreaDialog {
   private readonly transitions = inject(TransitionService);
   private readonly withinDays = inject(DeliveryWithinDaysWarningDialog);
 
+  /** The retailer wants no dialog on this page: a given area is taken without asking. */
+  disablePopupOnCurrentRoute = false;
+
   /** From the moment it is asked for until it has gone. */
   isPresent = false;
 
@@ -72,7 +75,7 @@ export class ChooseAreaDialog {
     await this.leavePayment();
     await this.config.waitForInit();
     try {
-      if (area && this.root.disablePopupOnCurrentRoute) await this.take(area);
+      if (area && this.disablePopupOnCurrentRoute) await this.take(area);
       else await this.ask(locals);
     } catch {
       return;
@@ -94,7 +97,7 @@ export class ChooseAreaDialog {
   }
 
   private async take({ id, name, branch, retailer, path }: GivenArea): Promise<void> {
-    this.root.disablePopupOnCurrentRoute = false;
+    this.disablePopupOnCurrentRoute = false;
     await this.areas.setRetailerIdCookie(retailer.id);
     this.config.setLocalStorageItem('zentaroBranchAreaId', id);
     await this.config.changeBranch(branch.id, id, { typedArea: name, newRetailerId: retailer.id });

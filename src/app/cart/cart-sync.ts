@@ -1,4 +1,5 @@
 import { Injectable, inject } from '@angular/core';
+import { ShopperCoupons } from '../loyalty/shopper-coupons';
 import { Api } from '../frame/api/api';
 import { isOutage } from '../frame/api/outage';
 import type { Aborted, RequestError } from '../frame/api/types';
@@ -6,7 +7,6 @@ import { Config } from '../frame/config/config';
 import type { Area } from '../frame/config/types';
 import { Events } from '../frame/events';
 import { inOneTab } from '../frame/one-tab';
-import { Root } from '../frame/root';
 import { CartLines } from './cart-lines';
 import { Changes, RefusedLine, Sent, ofLines, refusedLines } from './changes';
 import { mergeLines } from './merge';
@@ -45,7 +45,7 @@ export class CartSync {
   private readonly cart = inject(CartLines);
   private readonly config = inject(Config);
   private readonly events = inject(Events);
-  private readonly root = inject(Root);
+  private readonly shopperCoupons = inject(ShopperCoupons);
   readonly changes = new Changes(this.cart.byKey);
 
   serverCartId?: number;
@@ -271,7 +271,7 @@ export class CartSync {
       source,
       deliveryProduct_Id: area?.deliveryProduct_Id,
       deliveryType: area?.deliveryTypeId,
-      couponRedemptions: this.root.couponRedemptions,
+      couponRedemptions: this.shopperCoupons.couponRedemptions,
     };
     return this.api.request(
       {

@@ -1,6 +1,4 @@
-import { TestBed } from '@angular/core/testing';
 import { createCart, product } from '../../testing/cart';
-import { Root } from '../frame/root';
 import { CouponCode } from './coupon-code';
 import { CART_LINE_TYPES } from './enums';
 import { isProduct } from './line';
@@ -91,10 +89,9 @@ describe('a shopper on credit', () => {
     [20, false],
   ])('with %d left for a cart of 20', async (left, limited) => {
     const { cart, user, dialog, state } = createCart();
-    const root = TestBed.inject(Root);
     expect(await cart.checkUserCreditLimited()).toBe(false);
     expect(user.getUserSettings).not.toHaveBeenCalled();
-    Object.assign(root, { isCreditCustomer: true, creditCustomerRemainingSum: left });
+    Object.assign(user, { isCreditCustomer: true, creditCustomerRemainingSum: left });
     dialog.mockResolvedValue(true as never);
     await cart.addLine({ product: product(1), quantity: 2 });
     expect(await cart.checkUserCreditLimited(true, 'app.cart')).toBe(limited);

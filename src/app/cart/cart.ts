@@ -10,7 +10,6 @@ import { Stocked, isEligibleForReplacementSuggestions, isEnableSuggestion } from
 import { MDesign } from '../frame/dialogs/m-design';
 import { Config } from '../frame/config/config';
 import { Events } from '../frame/events';
-import { Root } from '../frame/root';
 import { roundCurrency } from '../frame/filters/currency';
 import type { HeavyPackageLimit } from '../frame/config/types';
 import { whatFailed } from '../frame/widgets/load-failed';
@@ -52,7 +51,6 @@ export class Cart {
   private readonly sync = inject(CartSync);
   private readonly config = inject(Config);
   private readonly events = inject(Events);
-  private readonly root = inject(Root);
   private readonly records = inject(QuantityRecords);
   private readonly delivery = inject(DeliveryMode);
   private readonly injector = inject(Injector);
@@ -237,10 +235,10 @@ export class Cart {
 
   /** Whether the cart costs more than the shopper's credit, which the shopper is told then; "OK" leads to `stateName`. */
   async checkUserCreditLimited(withFees?: boolean, stateName?: string): Promise<boolean> {
-    if (!this.root.isCreditCustomer) return false;
+    if (!this.user.isCreditCustomer) return false;
     const cartTotal = withFees ? orderTotal(this.total) : this.total.finalPriceForView;
     await this.user.getUserSettings(true).catch(() => undefined);
-    const remainingCredit = this.root.creditCustomerRemainingSum;
+    const remainingCredit = this.user.creditCustomerRemainingSum;
     if (typeof remainingCredit !== 'number' || roundCurrency(cartTotal - remainingCredit) <= 0) return false;
     const load = () => import('./dialogs/credit-customer-alert').then(m => m.CreditCustomerAlert);
     this.mDesign.dialog({ load, inputs: { remainingCredit, cartTotal } }).then(

@@ -59,7 +59,7 @@ export class CheckoutCtrl {
   protected async enter(): Promise<void> {
     this.hasFailed = false;
     const types = await this.times.init().catch(() => undefined);
-    if (!this.root.intiDialogClosed) await this.events.next('initDialog.closed');
+    if (!this.root.initDialogClosed) await this.events.next('initDialog.closed');
     const isHere = this.state.is(CHECKOUT);
     if (!types) return void (this.hasFailed = !!isHere);
     const [only, ...others] = Object.keys(types);

@@ -1,11 +1,10 @@
 import { Injectable, inject } from '@angular/core';
+import { ShopperCoupons } from './shopper-coupons';
 import { Session } from '../account/session';
 import type { UserCoupon } from './types';
-import { setGlobalCouponRedemptions } from './coupon-redemptions';
 import { Api } from '../frame/api/api';
 import { MDesign } from '../frame/dialogs/m-design';
 import { Events } from '../frame/events';
-import { Root } from '../frame/root';
 import { Navigation } from '../frame/navigation';
 
 declare module '../frame/events' {
@@ -22,8 +21,8 @@ export class CouponCount {
   private readonly events = inject(Events);
   private readonly mDesign = inject(MDesign);
   private readonly navigation = inject(Navigation);
-  private readonly root = inject(Root);
   private readonly session = inject(Session);
+  private readonly shopperCoupons = inject(ShopperCoupons);
 
   constructor() {
     for (const event of ['login', 'logout'] as const) this.events.on(event, () => this.count());
@@ -43,9 +42,9 @@ export class CouponCount {
     if (!answer || !this.session.getUserLoginData()) return;
     const coupons = Array.isArray(answer) ? answer : (answer.coupons ?? []);
     this.navigation.numberOfCoupons = coupons.length;
-    this.root.userCouponsById = Object.fromEntries(coupons.map(coupon => [coupon.id, coupon]));
-    this.root.couponsWithPoints = coupons.filter(each => each.pointrequirement).map(({ id }) => id);
-    setGlobalCouponRedemptions(this.root, coupons);
+    this.shopperCoupons.userCouponsById = Object.fromEntries(coupons.map(coupon => [coupon.id, coupon]));
+    this.shopperCoupons.couponsWithPoints = coupons.filter(each => each.pointrequirement).map(({ id }) => id);
+    this.shopperCoupons.setGlobalCouponRedemptions(coupons);
     this.events.emit('numberOfCouponsRoot', coupons.length);
     const coupon = coupons.findLast(({ showReminder }) => showReminder);
     if (!coupon) return;

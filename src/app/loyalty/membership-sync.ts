@@ -7,7 +7,6 @@ import { Cart } from '../cart/cart';
 import { cartSettled } from '../cart/settled';
 import { Config } from '../frame/config/config';
 import { Events } from '../frame/events';
-import { Root } from '../frame/root';
 import { wait } from '../frame/wait';
 import { Loyalty } from './loyalty';
 import { LoyaltyIFrameDialog } from './loyalty-iframe-dialog';
@@ -26,7 +25,6 @@ export class MembershipSync {
   private readonly loginDialog = inject(LoginDialog);
   private readonly loyalty = inject(Loyalty);
   private readonly loyaltyFrame = inject(LoyaltyIFrameDialog);
-  private readonly root = inject(Root);
   private readonly session = inject(Session);
   private readonly state = inject(StateService);
   private readonly user = inject(User);
@@ -35,7 +33,7 @@ export class MembershipSync {
   async syncLoyaltyMembership(force?: boolean): Promise<void> {
     const { retailer } = this.config;
     if (!retailer || !this.session.getUserLoginData()) return;
-    this.root.refreshObligo = true;
+    this.user.refreshObligo = true;
     const settings = await this.user.getUserSettings();
     const { isExternalLoyaltyClubRegistrationEnabled, externalLoyaltyClubRegistrationUrl = '' } = retailer.settings;
     if (isExternalLoyaltyClubRegistrationEnabled && !settings.foreignId) {

@@ -4,7 +4,6 @@ import { getDeliveryTypeText } from '../areas/delivery-methods';
 import { QvDeliveryTimesService } from '../areas/delivery-times';
 import { Config } from '../frame/config/config';
 import { Events } from '../frame/events';
-import { Root } from '../frame/root';
 import { EditCheck } from './edit-check';
 import { isOrderOpen } from './edit-policy';
 import { Orders } from './orders';
@@ -34,7 +33,6 @@ export class EditOrder {
   private readonly config = inject(Config);
   private readonly events = inject(Events);
   readonly ordersService = inject(Orders);
-  private readonly root = inject(Root);
   private readonly session = inject(Session);
   private readonly times = inject(QvDeliveryTimesService);
 
@@ -90,7 +88,7 @@ export class EditOrder {
   }
 
   get retailerPhoneNumber(): string | undefined {
-    return this.root.retailerPhone || this.config.branch?.phone;
+    return this.config.retailer?.contactPhone || this.config.branch?.phone;
   }
 
   get deliveryTypeText(): 'delivery' | 'pickup' | '' {

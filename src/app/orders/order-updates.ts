@@ -8,7 +8,6 @@ import type { RequestError } from '../frame/api/types';
 import { MDesign } from '../frame/dialogs/m-design';
 import { Events } from '../frame/events';
 import { translate } from '../frame/filters/translate';
-import { Root } from '../frame/root';
 import { type UpdateFailure, alreadyPlaced } from './already-placed';
 import { getNewTimeSlotData } from './edit-policy';
 import { Orders } from './orders';
@@ -48,7 +47,6 @@ export class OrderUpdates {
   private readonly design = inject(MDesign);
   private readonly events = inject(Events);
   private readonly orders = inject(Orders);
-  private readonly root = inject(Root);
   private readonly user = inject(User);
 
   /** Paid for and sent; whether it arrived isn't known. */
@@ -109,7 +107,7 @@ export class OrderUpdates {
     // The one that the screens remember is out of date.
     this.orders.orderInEdit = this.orders.lastOrder = null;
     this.orders.leaveCart(true);
-    if (this.root.isCreditCustomer) await this.user.getUserSettings(true).catch(() => undefined);
+    if (this.user.isCreditCustomer) await this.user.getUserSettings(true).catch(() => undefined);
   }
 
   /**

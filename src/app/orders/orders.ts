@@ -51,6 +51,8 @@ export class Orders {
 
   /** The placed order that the cart edits. */
   orderInEdit: Order | null = null;
+  /** The shopper is giving up the edit of an order. */
+  isCancellingEdit = false;
   /** One is on its way into the cart. */
   reopening?: Promise<void>;
   /** The server's cart becomes the edit of an order, here and not elsewhere. */

@@ -66,7 +66,7 @@ function start({ login, isVerified = true, hasSettings = true, driver, lines = {
     ],
   });
   TestBed.inject(Access);
-  TestBed.inject(Root).intiDialogClosed = true;
+  TestBed.inject(Root).initDialogClosed = true;
   return { opened, state: TestBed.inject(StateService) };
 }
 
@@ -101,7 +101,7 @@ it.each<[string, keyof typeof levels, Situation, string, string[]]>([
 
 it('asks for the login only after the opening dialogs, with the home screen behind them', async () => {
   const { opened, state } = start({});
-  TestBed.inject(Root).intiDialogClosed = false;
+  TestBed.inject(Root).initDialogClosed = false;
   await state.go('app.LOGGED_IN');
   await soon();
   expect([state.current.name, opened]).toEqual(['app.home', []]);

@@ -1,6 +1,8 @@
 import { Location } from '@angular/common';
 import { Injectable, Injector, inject } from '@angular/core';
 import { TransitionService } from '@uirouter/angular';
+import { ChooseAreaDialog } from '../areas/choose-area-dialog';
+import { UpcomingDelivery } from '../areas/upcoming-delivery';
 import type { GivenArea } from '../areas/choose-area-dialog';
 import { loadChooseArea } from '../areas/choose-area-look';
 import { CHOOSE_AREA_EVENT, DELIVERY_TYPES } from '../areas/enums';
@@ -9,7 +11,6 @@ import { Config } from '../frame/config/config';
 import { pathOf } from '../frame/config/start-address';
 import { MDesign } from '../frame/dialogs/m-design';
 import { Events } from '../frame/events';
-import { Root } from '../frame/root';
 
 /** Some screens keep the question waiting; what else the shopper is asked at the start then goes first. */
 const PATIENCE_MS = 10_000;
@@ -18,12 +19,13 @@ const PATIENCE_MS = 10_000;
 @Injectable({ providedIn: 'root' })
 export class AreaPrompts {
   private readonly cart = inject(Cart);
+  private readonly chooseArea = inject(ChooseAreaDialog);
   private readonly config = inject(Config);
   private readonly design = inject(MDesign);
   private readonly events = inject(Events);
   private readonly injector = inject(Injector);
   private readonly location = inject(Location);
-  private readonly root = inject(Root);
+  private readonly upcoming = inject(UpcomingDelivery);
 
   /** Settles when the question, if there is one, shows. */
   async start(): Promise<void> {
@@ -78,7 +80,7 @@ export class AreaPrompts {
     this.config.setBranch(branch);
     this.config.branchAreaName = area.name;
     this.config.setLocalStorageItem('zentaroBranchAreaId', area.id);
-    this.root.disablePopupOnCurrentRoute = true;
+    this.chooseArea.disablePopupOnCurrentRoute = true;
     return { ...area, branch, retailer, deliveryTypeId: DELIVERY_TYPES.PICKUP, path: this.path };
   }
 
@@ -92,7 +94,7 @@ export class AreaPrompts {
   }
 
   private async askForProduct(): Promise<void> {
-    if (this.root.fetchingUserArea) await this.events.next('user.fetchArea.finish');
+    if (this.upcoming.fetchingUserArea) await this.events.next('user.fetchArea.finish');
     // Whoever added the product may be about to choose the area.
     await new Promise(resolve => setTimeout(resolve));
     const isChosen = () => !!this.config.branch && !!this.config.branchAreaId;

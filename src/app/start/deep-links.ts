@@ -24,7 +24,7 @@ export function followDeepLinks(): void {
 
   const follow = async (path: string) => {
     // The opening dialogs keep their screen.
-    if (injector.get(MDesign).activeDialog && !injector.get(Root).intiDialogClosed) {
+    if (injector.get(MDesign).activeDialog && !injector.get(Root).initDialogClosed) {
       await injector.get(OpeningChain).waitForInitDialog();
     }
     const links = injector.get(Links);

@@ -52,5 +52,5 @@ it.each([
   await TestBed.inject(OpeningChain).run();
   expect(done).toEqual(steps);
   expect(closed).toHaveBeenCalledTimes(1);
-  expect(TestBed.inject(Root).intiDialogClosed).toBe(true);
+  expect(TestBed.inject(Root).initDialogClosed).toBe(true);
 });

@@ -20,13 +20,13 @@ export class OpeningChain {
 
   /** Settles when nothing more is asked. Never does while the shop is closed. */
   async waitForInitDialog(): Promise<void> {
-    if (!this.root.intiDialogClosed) await this.events.next('initDialog.closed');
+    if (!this.root.initDialogClosed) await this.events.next('initDialog.closed');
   }
 
   async run(): Promise<void> {
     // Whatever fails on the way, the app gets to know that nothing more is asked.
     await this.ask().catch(error => error && console.error(error));
-    this.root.intiDialogClosed = true;
+    this.root.initDialogClosed = true;
     this.events.emit('initDialog.closed');
     void this.zone.runOutsideAngular(fetchLater);
   }

@@ -1,6 +1,5 @@
 import { Location } from '@angular/common';
 import { Injector, inject } from '@angular/core';
-import { TransitionService } from '@uirouter/angular';
 import { OrganizationCheck } from '../account/organization-check';
 import { languages } from '../translations/languages';
 import { followChosenLanguage, followLanguage } from './follow-language';
@@ -52,8 +51,6 @@ export async function start(): Promise<void> {
   if (shell) openLinksOutside(showInside());
   const root = inject(Root);
   if (shell?.platform === 'ios' || isIos()) root.bodyClass.osType = 'ios';
-  const transitions = inject(TransitionService);
-  transitions.onStart({}, () => void (root.promotionTooltip = null));
 
   const afterwards = readStartLinks();
   // The phone's prompt for messages comes before the one for tracking.

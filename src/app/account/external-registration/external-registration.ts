@@ -1,9 +1,9 @@
 import { Location } from '@angular/common';
 import { Component, inject, input } from '@angular/core';
 import { StateService } from '@uirouter/angular';
+import { LoginDialog } from '../login-dialog';
 import { withParams } from '../../frame/config/start-address';
 import { Reload } from '../../frame/reload';
-import { Root } from '../../frame/root';
 import { PartnerPage } from '../../frame/widgets/partner-page';
 import { ExternalRegistrationIFrameDialog } from '../external-registration-dialog';
 
@@ -23,7 +23,7 @@ type Message =
       heading="Login"
       [url]="url()"
       [data]="data()"
-      (ready)="root.iframeIsReady = true"
+      (ready)="loginDialog.iframeIsReady = true"
       (said)="receive($any($event))"
     />
   `,
@@ -31,8 +31,8 @@ type Message =
 export class ExternalRegistrationIFrameCtrl {
   private readonly dialog = inject(ExternalRegistrationIFrameDialog);
   private readonly location = inject(Location);
+  protected readonly loginDialog = inject(LoginDialog);
   private readonly reload = inject(Reload);
-  protected readonly root = inject(Root);
   private readonly state = inject(StateService);
   readonly url = input.required<string>();
   readonly data = input.required<{ retailerId: number }>();

@@ -1,8 +1,8 @@
 import { Component, inject, input } from '@angular/core';
 import { FormsModule } from '@angular/forms';
+import { Registration } from '../registration';
 import { QvDialogUrlManager } from '../../frame/dialogs/url-dialogs';
 import { TranslatePipe } from '../../frame/filters/translate';
-import { Root } from '../../frame/root';
 import { AccountDialog } from '../account-dialog';
 import { isAnyPhone } from '../field-checks';
 import { ExternalUserVerificationService, InvitedUser } from './external-user-verification-service';
@@ -21,7 +21,7 @@ import { ExternalUserVerificationService, InvitedUser } from './external-user-ve
 })
 export class ExternalUserVerificationCtrl {
   private readonly invitations = inject(ExternalUserVerificationService);
-  private readonly root = inject(Root);
+  private readonly registration = inject(Registration);
   private readonly urlDialogs = inject(QvDialogUrlManager);
   readonly checkEmailResponse = input.required<InvitedUser>();
 
@@ -43,7 +43,7 @@ export class ExternalUserVerificationCtrl {
     // The shopper may have gone back meanwhile.
     if (!field.isConnected) return;
     if (this.phoneError) return field.focus();
-    this.root.externalUserCode = code;
+    this.registration.externalUserCode = code;
     await this.urlDialogs.backClose();
     const registration = { loginOrRegister: 1, registrationTab: 1, registrationEmail: email };
     setTimeout(() => this.urlDialogs.setDialogParams(registration).catch(() => undefined));

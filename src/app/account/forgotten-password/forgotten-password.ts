@@ -6,7 +6,6 @@ import { Config } from '../../frame/config/config';
 import { Retailer } from '../../frame/config/retailer';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { FILTERS } from '../../frame/filters/filters';
-import { Root } from '../../frame/root';
 import { Checked, ProblemOf, focusFirstProblem } from '../../frame/widgets/checked';
 import { Captcha } from '../captcha/captcha';
 import { QvCaptcha } from '../captcha/qv-captcha';
@@ -27,11 +26,10 @@ const URL = 'retailers/:rid/users/_forgottenPassword';
 export class ForgottenPasswordCtrl {
   private readonly api = inject(Api);
   private readonly captcha = inject(QvCaptcha);
-  private readonly config = inject(Config);
+  protected readonly config = inject(Config);
   private readonly design = inject(MDesign);
   private readonly session = inject(Session);
   private readonly state = inject(StateService);
-  protected readonly root = inject(Root);
   protected readonly backgroundImage = inject(Retailer).backgroundImage;
 
   protected resetCode = '';
@@ -71,7 +69,7 @@ export class ForgottenPasswordCtrl {
     if (this.isSending) return;
     const { email } = this;
     this.isSending = true;
-    this.root.emailForReActivation = email;
+    this.session.emailForReActivation = email;
     const params = { email, recaptchaHash: this.captcha.getLastCaptchaVerifyHash() };
     // Whether it worked isn't told: it would say whose address has an account.
     await this.api.request({ url: URL, params }, { fireAndForgot: true }).catch(() => undefined);

@@ -10,7 +10,6 @@ import { QvDialogUrlManager } from '../../frame/dialogs/url-dialogs';
 import { TranslatePipe, translate } from '../../frame/filters/translate';
 import { setLiveAlert } from '../../frame/live-alert';
 import { Reload } from '../../frame/reload';
-import { Root } from '../../frame/root';
 import { Checked, ProblemOf, focusFirstProblem } from '../../frame/widgets/checked';
 import { PasswordEye } from '../../frame/widgets/password-eye';
 import { Loyalty } from '../../loyalty/loyalty';
@@ -51,7 +50,6 @@ export class LoginOrRegisterCtrlV2 implements OnInit {
   private readonly loyalty = inject(Loyalty);
   private readonly registration = inject(Registration);
   private readonly reloader = inject(Reload);
-  private readonly root = inject(Root);
   private readonly session = inject(Session);
   private readonly shopper = inject(User);
   private readonly state = inject(StateService);
@@ -158,7 +156,7 @@ export class LoginOrRegisterCtrlV2 implements OnInit {
     await this.once(async () => {
       const data = { category: 'Button', action: 'Click', label: 'Login to site' };
       this.dataLayer.push(EVENTS.SELECT_CONTENT, { data });
-      this.root.emailForReActivation = email;
+      this.session.emailForReActivation = email;
       this.showLoginErr = false;
       // The details that the club may still want come before a reload for the member's card.
       this.session.setIsTriggerMultiLoyalty(true);

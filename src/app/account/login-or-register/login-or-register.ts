@@ -1,6 +1,7 @@
 import { Component, OnInit, inject, input, viewChild } from '@angular/core';
 import { FormsModule, NgForm } from '@angular/forms';
 import { StateService } from '@uirouter/angular';
+import { Config } from '../../frame/config/config';
 import { DataLayer } from '../../analytics/data-layer';
 import { EVENTS } from '../../analytics/enums';
 import { Retailer } from '../../frame/config/retailer';
@@ -15,7 +16,6 @@ import { HubService } from '../../frame/hub-service';
 import { QvIcon } from '../../frame/icons/icon';
 import { setLiveAlert } from '../../frame/live-alert';
 import { HubRetailer, hubRetailer } from '../../frame/mobile-data';
-import { Root } from '../../frame/root';
 import { Checked, ProblemOf, focusFirstProblem } from '../../frame/widgets/checked';
 import { PasswordEye } from '../../frame/widgets/password-eye';
 import { QvRadioOptions } from '../../frame/widgets/radio-options';
@@ -72,6 +72,7 @@ const { DEFAULT, SELECT_OTP_OPTION, ENTER_OTP_PHONE_OR_EMAIL } = LOGIN_OR_REGIST
 export class LoginOrRegisterCtrl implements OnInit {
   private readonly afterLogin = inject(AfterLogin);
   private readonly captcha = inject(QvCaptcha);
+  protected readonly config = inject(Config);
   private readonly dataLayer = inject(DataLayer);
   private readonly events = inject(Events);
   private readonly facebook = inject(Facebook);
@@ -81,7 +82,6 @@ export class LoginOrRegisterCtrl implements OnInit {
   private readonly state = inject(StateService);
   private readonly urlDialogs = inject(QvDialogUrlManager);
   private readonly welcome = inject(Welcome);
-  protected readonly root = inject(Root);
 
   /** What the address says. */
   readonly params = input.required<LoginParams>();
@@ -206,7 +206,7 @@ export class LoginOrRegisterCtrl implements OnInit {
     await this.enter(() => {
       const data = { category: 'Button', action: 'Click', label: 'Login to site' };
       this.dataLayer.push(EVENTS.SELECT_CONTENT, { data });
-      this.root.emailForReActivation = email;
+      this.session.emailForReActivation = email;
       return this.session.login(email, password, this.captcha.getLastCaptchaVerifyHash());
     });
   }

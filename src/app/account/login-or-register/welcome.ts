@@ -1,9 +1,9 @@
 import { Injectable, inject } from '@angular/core';
 import { StateService } from '@uirouter/angular';
+import { Config } from '../../frame/config/config';
 import type { RetailerSettings } from '../../frame/config/types';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { translate } from '../../frame/filters/translate';
-import { Root } from '../../frame/root';
 import { LOYALTY_CLUB_DRIVERS } from '../../loyalty/enums';
 import { Loyalty } from '../../loyalty/loyalty';
 import { LoyaltyIFrameDialog } from '../../loyalty/loyalty-iframe-dialog';
@@ -14,10 +14,10 @@ import { UserVerificationDialog } from '../user-verification/user-verification-d
 /** What a new shopper meets first: the check of the phone number, the loyalty club. */
 @Injectable({ providedIn: 'root' })
 export class Welcome {
+  private readonly config = inject(Config);
   private readonly design = inject(MDesign);
   private readonly loyalty = inject(Loyalty);
   private readonly loyaltyFrame = inject(LoyaltyIFrameDialog);
-  private readonly root = inject(Root);
   private readonly state = inject(StateService);
   private readonly user = inject(User);
   private readonly verification = inject(UserVerificationDialog);
@@ -45,7 +45,10 @@ export class Welcome {
   }
 
   private async offerClub(isLookupOnly = false): Promise<void> {
-    const thanks = translate('Thank you for signing up to {0} app').replace('{0}', () => this.root.retailerName ?? '');
+    const thanks = translate('Thank you for signing up to {0} app').replace(
+      '{0}',
+      () => this.config.retailerName ?? '',
+    );
     const offer = isLookupOnly
       ? translate('Connect to our loyalty club to benefit from exclusive promotions')
       : translate('Join our loyalty club to benefit from exclusive promotions');

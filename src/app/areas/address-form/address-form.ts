@@ -6,7 +6,6 @@ import { Events } from '../../frame/events';
 import { translate } from '../../frame/filters/translate';
 import { retailerNameReplacement } from '../../frame/filters/words';
 import { tryParseJson } from '../../frame/json';
-import { Root } from '../../frame/root';
 import { AddressService, InternalCity } from '../address-service';
 import { constructAdrsText1 } from '../address-parts';
 import { checkAddressFields } from '../address-text';
@@ -45,7 +44,6 @@ export class AddressForm {
   private readonly config = inject(Config);
   private readonly design = inject(MDesign);
   private readonly events = inject(Events);
-  private readonly isUs = inject(Root).isUs;
   private readonly retailer = inject(Retailer);
   private readonly service = inject(AddressService);
   readonly place = inject(AddressPlace);
@@ -333,7 +331,7 @@ export class AddressForm {
       case 'zipLookup':
         return isZipCodeLookup;
       case 'country':
-        return this.isAccount ? isZipCodeLookup || this.isUs : isZipCodeLookup && rules.enableDefaultCountry;
+        return this.isAccount ? isZipCodeLookup || this.config.isUs : isZipCodeLookup && rules.enableDefaultCountry;
       case 'zipCode':
         return !isZipCodeLookup && (isMap || this.isAccount);
       case 'address':

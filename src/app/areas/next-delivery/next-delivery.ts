@@ -1,5 +1,6 @@
 import { NgTemplateOutlet } from '@angular/common';
 import { Component, DestroyRef, ElementRef, NgZone, inject } from '@angular/core';
+import { UpcomingDelivery } from '../upcoming-delivery';
 import { Session } from '../../account/session';
 import { Cart } from '../../cart/cart';
 import { Config } from '../../frame/config/config';
@@ -12,7 +13,6 @@ import { TranslatePipe } from '../../frame/filters/translate';
 import { QvIcon } from '../../frame/icons/icon';
 import { tryParseJson } from '../../frame/json';
 import { idle } from '../../frame/later';
-import { Root } from '../../frame/root';
 import { QvDeliveryAreasService } from '../delivery-areas';
 import { DeliveryMode } from '../delivery-mode';
 import { DeliveryNoSlots } from '../delivery-no-slots-popup/delivery-no-slots';
@@ -56,7 +56,7 @@ export class NextDeliveryWidget {
   private readonly session = inject(Session);
   private readonly times = inject(QvDeliveryTimesService);
   protected readonly config = inject(Config);
-  protected readonly root = inject(Root);
+  protected readonly upcoming = inject(UpcomingDelivery);
   protected readonly types = DELIVERY_TIMES_TYPES;
 
   protected nextDelivery: NextDelivery = {};
@@ -85,8 +85,8 @@ export class NextDeliveryWidget {
 
   /** Until the slots are known, a screen keeps room for them. */
   protected get isEmpty(): boolean {
-    const { fetchingUserArea, noAvailableDeliverySlots } = this.root;
-    return !fetchingUserArea && !this.isShown && !this.shouldShowDisclaimer() && !noAvailableDeliverySlots;
+    const isKnown = !this.upcoming.fetchingUserArea;
+    return isKnown && !this.isShown && !this.shouldShowDisclaimer() && !this.upcoming.noAvailableDeliverySlots;
   }
 
   protected get next(): TimeSlot | undefined {
@@ -138,7 +138,7 @@ export class NextDeliveryWidget {
     const { config } = this;
     const load = ++this.loads;
     const nextDelivery: NextDelivery = {};
-    this.root.fetchingUserArea = true;
+    this.upcoming.fetchingUserArea = true;
     try {
       await config.waitForInit();
       // The products come first.
@@ -159,7 +159,7 @@ export class NextDeliveryWidget {
     // Another area may have been chosen meanwhile.
     if (load !== this.loads) return;
     this.nextDelivery = nextDelivery;
-    this.root.fetchingUserArea = false;
+    this.upcoming.fetchingUserArea = false;
     this.events.emit('user.fetchArea.finish');
     this.events.emit('nextDelivery.toggle');
     const type = this.isPickup ? '2' : '1';
@@ -178,7 +178,7 @@ export class NextDeliveryWidget {
     });
     if (!nextTime?.isToday && nextTime?.type !== DELIVERY_TIMES_TYPES.DELIVERY_WITHIN_HOURS)
       this.tellNoDeliveriesToday();
-    this.root.noAvailableDeliverySlots = noAvailableDeliverySlots;
+    this.upcoming.noAvailableDeliverySlots = noAvailableDeliverySlots;
   }
 
   private tellNoDeliveriesToday(): void {

@@ -1,6 +1,7 @@
 import { NgTemplateOutlet } from '@angular/common';
 import { Component, ElementRef, Injector, NgZone, afterNextRender, inject, viewChild } from '@angular/core';
 import { AnchorUISref, RawParams, StateService, Transition, TransitionService, UISref } from '@uirouter/angular';
+import { UpcomingDelivery } from '../../areas/upcoming-delivery';
 import { User } from '../../account/user';
 import { QvSearchAutocomplete } from '../../catalog/search/search-autocomplete/search-autocomplete';
 import type { AutocompleteChoice } from '../../frame/widgets/autocomplete/autocomplete';
@@ -49,6 +50,7 @@ export class AppHeader {
   protected readonly navigation = inject(Navigation);
   protected readonly root = inject(Root);
   protected readonly state = inject(StateService);
+  private readonly upcoming = inject(UpcomingDelivery);
   protected readonly user = inject(User);
   protected readonly isHubChild = document.documentElement.classList.contains('hub-child');
 
@@ -81,7 +83,7 @@ export class AppHeader {
 
     this.user.getUserSettings().catch(() => undefined);
     events.on('cart.lines.add.click', async () => {
-      if (!this.root.noAvailableDeliverySlots) return;
+      if (!this.upcoming.noAvailableDeliverySlots) return;
       const { DeliveryNoSlots } = await import('../../areas/delivery-no-slots-popup/delivery-no-slots');
       void injector.get(DeliveryNoSlots).showDeliveryNoAvailableSlotsPopup();
     });

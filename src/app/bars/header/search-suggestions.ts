@@ -1,10 +1,10 @@
 import { Component, OnInit, inject, input, model, output, viewChild } from '@angular/core';
+import { CurrentCategory } from '../../catalog/categories/current-category';
 import type { Category } from '../../catalog/categories/category';
 import { Api } from '../../frame/api/api';
 import { name } from '../../frame/filters/name';
 import { translate } from '../../frame/filters/translate';
 import { retailerNameReplacement } from '../../frame/filters/words';
-import { Root } from '../../frame/root';
 import { AutocompleteChoice, QvAutocomplete } from '../../frame/widgets/autocomplete/autocomplete';
 
 /** Where a search looks. */
@@ -34,7 +34,7 @@ export type SearchFilter = 'all' | 'specials' | Category;
 })
 export class SearchSuggestions implements OnInit {
   private readonly api = inject(Api);
-  private readonly root = inject(Root);
+  private readonly current = inject(CurrentCategory);
   private readonly list = viewChild.required<QvAutocomplete<string, SearchFilter>>(QvAutocomplete);
 
   readonly field = input.required<HTMLInputElement>();
@@ -46,7 +46,7 @@ export class SearchSuggestions implements OnInit {
   }
 
   protected get filters(): SearchFilter[] {
-    const { currentCategory } = this.root;
+    const currentCategory = this.current.category;
     return ['all', ...(currentCategory ? [currentCategory] : []), 'specials'];
   }
 

@@ -16,7 +16,6 @@ import { NamePipe } from '../../frame/filters/name';
 import { TranslatePipe, translate } from '../../frame/filters/translate';
 import { Navigation } from '../../frame/navigation';
 import { QvIcon } from '../../frame/icons/icon';
-import { Root } from '../../frame/root';
 import { cashbackClub } from './loyalty-banner';
 import { menuLinks } from '../../catalog/links/retailer-links';
 
@@ -46,7 +45,6 @@ export class SideMenu implements AfterViewChecked {
   private readonly injector = inject(Injector);
   protected readonly loyalty = inject(Loyalty);
   protected readonly navigation = inject(Navigation);
-  protected readonly root = inject(Root);
   protected readonly session = inject(Session);
   private readonly state = inject(StateService);
   protected readonly user = inject(User);
@@ -83,7 +81,7 @@ export class SideMenu implements AfterViewChecked {
     }
     dialog.showModal();
     // What is left of the shopper's credit may have changed.
-    if (this.root.isCreditCustomer) void this.readShopper(true);
+    if (this.user.isCreditCustomer) void this.readShopper(true);
   }
 
   protected close(): void {

@@ -5,7 +5,6 @@ import { getCashbackLabel } from '../../product/running-specials';
 import { Config } from '../../frame/config/config';
 import { Events } from '../../frame/events';
 import { FILTERS } from '../../frame/filters/filters';
-import { Root } from '../../frame/root';
 import { checkCanUpdateTimeSlot } from '../../orders/edit-policy';
 import { Orders } from '../../orders/orders';
 import { Cart } from '../cart';
@@ -29,7 +28,6 @@ export class CartBar {
   protected readonly checkout = inject(CartCheckout);
   protected readonly config = inject(Config);
   protected readonly orders = inject(Orders);
-  protected readonly root = inject(Root);
   protected readonly user = inject(User);
   readonly goToClub = output();
 

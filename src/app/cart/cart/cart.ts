@@ -13,7 +13,6 @@ import { FILTERS } from '../../frame/filters/filters';
 import { name } from '../../frame/filters/name';
 import { translate } from '../../frame/filters/translate';
 import { QvIcon } from '../../frame/icons/icon';
-import { Root } from '../../frame/root';
 import { LoadFailed } from '../../frame/widgets/load-failed';
 import { NearScreen } from '../../frame/widgets/near-screen';
 import { RowActionsSwipe } from '../../frame/widgets/row-actions-swipe/row-actions-swipe';
@@ -89,7 +88,6 @@ export class CartCtrl {
   protected readonly cart = inject(Cart);
   protected readonly config = inject(Config);
   protected readonly ordersService = inject(Orders);
-  protected readonly root = inject(Root);
   private readonly slotChange = inject(SlotChange);
   protected readonly state = inject(StateService);
   protected readonly types = CART_LINE_TYPES;
@@ -243,7 +241,7 @@ export class CartCtrl {
       cancel: 'Close',
     });
     if (!isSure) return;
-    this.root.cancelOrder = true;
+    this.ordersService.isCancellingEdit = true;
     try {
       await this.ordersService.cancelEdit();
       this.ordersService.leaveCart();
@@ -253,7 +251,7 @@ export class CartCtrl {
     } catch {
       // The order stays in edit.
     }
-    this.root.cancelOrder = false;
+    this.ordersService.isCancellingEdit = false;
   }
 
   private showUpdated({ order, showSummary }: { order?: Order; showSummary?: boolean }): void {

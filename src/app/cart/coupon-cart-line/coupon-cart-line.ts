@@ -1,4 +1,5 @@
 import { Component, inject, input } from '@angular/core';
+import { ShopperCoupons } from '../../loyalty/shopper-coupons';
 import { CouponDetailsDialog } from '../../catalog/specials/coupon-details-dialog';
 import { PermanentFilters } from '../../product/permanent-filters';
 import { ProductMainTagPipe } from '../../product/product-tags';
@@ -8,7 +9,6 @@ import { Config } from '../../frame/config/config';
 import { FILTERS } from '../../frame/filters/filters';
 import { translate } from '../../frame/filters/translate';
 import { QvIcon } from '../../frame/icons/icon';
-import { Root } from '../../frame/root';
 import { Cart } from '../cart';
 import { couponNeeds } from '../coupon-needs';
 import type { CartLine, SpecialReminder } from '../types';
@@ -26,7 +26,7 @@ export class CouponCartLine {
   protected readonly cart = inject(Cart);
   protected readonly config = inject(Config);
   protected readonly permanentFilters = inject(PermanentFilters);
-  protected readonly root = inject(Root);
+  private readonly shopperCoupons = inject(ShopperCoupons);
   readonly line = input.required<CartLine>();
 
   protected get reminder(): SpecialReminder | undefined {
@@ -35,11 +35,11 @@ export class CouponCartLine {
   }
 
   protected get hasTerms(): boolean {
-    return !!this.root.userCouponsById?.[Number(this.line().product.id)]?.description;
+    return !!this.shopperCoupons.userCouponsById?.[Number(this.line().product.id)]?.description;
   }
 
   protected get hasPoints(): boolean {
-    return !!this.root.couponsWithPoints?.includes(Number(this.line().product.id));
+    return !!this.shopperCoupons.couponsWithPoints?.includes(Number(this.line().product.id));
   }
 
   protected get audience(): string {

@@ -42,7 +42,7 @@ export function countAdConversions(isSold: (product: Product) => boolean = () =>
   let isHere = true;
   destroyed.onDestroy(() => (isHere = false));
   const clean = () => isHere && state.go('.', { events: null }, { location: 'replace' });
-  if (root.intiDialogClosed) setTimeout(clean);
+  if (root.initDialogClosed) setTimeout(clean);
   else events.on('initDialog.closed', clean, destroyed);
 }
 

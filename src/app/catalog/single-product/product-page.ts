@@ -18,7 +18,6 @@ import { PRODUCT_FILTERS, salePrice } from '../../product/filters';
 import { QvIcon } from '../../frame/icons/icon';
 import { IMAGES_PATHS } from '../../frame/images';
 import { tryParseJson } from '../../frame/json';
-import { Root } from '../../frame/root';
 import { ErrSrc } from '../../frame/widgets/err-src';
 import { QvStickyActions } from '../../frame/widgets/sticky-actions';
 import { QvVerticalSliderPicker } from '../../frame/widgets/vertical-slider-picker/vertical-slider-picker';
@@ -90,7 +89,6 @@ export class ProductPage implements OnInit {
   private readonly tree = inject(Tree);
   private readonly replacements = inject(Replacements);
   protected readonly config = inject(Config);
-  protected readonly root = inject(Root);
 
   readonly product = input.required<Product>();
   readonly menuProduct = input(false);

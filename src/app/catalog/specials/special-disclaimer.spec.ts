@@ -1,10 +1,13 @@
 import { TestBed } from '@angular/core/testing';
-import { Root } from '../../frame/root';
+import { Config } from '../../frame/config/config';
 import { QvSpecialDisclaimer } from './special-disclaimer';
 
 it('a disclaimer names its dates and limit, and runs nothing', () => {
-  TestBed.inject(Root).disclaimer =
+  const disclaimer =
     '<b>{{startDate}}-{{endDate}}</b>, up to {{purchaseLimit}}{{constructor.name}}<img src="x" onerror="alert()">';
+  TestBed.configureTestingModule({
+    providers: [{ provide: Config, useValue: { retailer: { settings: { disclaimer } } } }],
+  });
   const fixture = TestBed.createComponent(QvSpecialDisclaimer);
   fixture.componentRef.setInput('startDate', '2026-03-04T23:30:00Z');
   fixture.componentRef.setInput('purchaseLimit', 3);

@@ -1,8 +1,8 @@
 import { Component, inject, input } from '@angular/core';
+import { Config } from '../../frame/config/config';
 import { Moment, written } from '../../frame/filters/dates';
 import { interpolate } from '../../frame/filters/interpolate';
 import { TrustHtmlPipe } from '../../frame/filters/trust-html';
-import { Root } from '../../frame/root';
 
 /** The retailer's small print of a special. It may name `startDate`, `endDate` and `purchaseLimit`. */
 @Component({
@@ -13,13 +13,13 @@ import { Root } from '../../frame/root';
   `,
 })
 export class QvSpecialDisclaimer {
-  private readonly root = inject(Root);
+  private readonly config = inject(Config);
   readonly startDate = input<Moment>();
   readonly endDate = input<Moment>();
   readonly purchaseLimit = input<number | null>();
 
   protected get markup(): string {
-    return interpolate(this.root.disclaimer ?? '', {
+    return interpolate(this.config.retailer?.settings?.disclaimer ?? '', {
       startDate: written(this.startDate(), 'date'),
       endDate: written(this.endDate(), 'date'),
       purchaseLimit: this.purchaseLimit(),

@@ -5,15 +5,14 @@ import { Api } from '../../frame/api/api';
 import { Config } from '../../frame/config/config';
 import { ImagePipe } from '../../frame/filters/image';
 import { TranslatePipe } from '../../frame/filters/translate';
-import { Root } from '../../frame/root';
 
 /** Where the wallet brings the shopper back to: tells the back end and goes on. */
 @Component({
   selector: 'qv-complete-external-checkout-process',
   imports: [ImagePipe, TranslatePipe],
   template: `
-    @if (root.retailerLogo; as logo) {
-      <img [alt]="root.logoAccessibilityText ?? ''" [src]="logo | image" />
+    @if (config.retailerLogo; as logo) {
+      <img [alt]="config.logoAccessibilityText ?? ''" [src]="logo | image" />
     }
     <span class="spinner" role="status" [attr.aria-label]="'Loading...' | translate"></span>
   `,
@@ -39,8 +38,7 @@ import { Root } from '../../frame/root';
 })
 export class BitCompleteExternalCheckoutCtrl {
   private readonly api = inject(Api);
-  private readonly config = inject(Config);
-  protected readonly root = inject(Root);
+  protected readonly config = inject(Config);
   private readonly session = inject(Session);
   private readonly state = inject(StateService);
 

@@ -10,7 +10,6 @@ import { Events } from '../../frame/events';
 import { FILTERS } from '../../frame/filters/filters';
 import { translate } from '../../frame/filters/translate';
 import { QvIcon } from '../../frame/icons/icon';
-import { Root } from '../../frame/root';
 import { LoadFailed } from '../../frame/widgets/load-failed';
 import { EditOrder } from '../../orders/edit-order';
 import { Orders } from '../../orders/orders';
@@ -31,13 +30,12 @@ const { DELIVERY, PICKUP, EXPRESS_DELIVERY } = DELIVERY_TYPES;
 })
 export class ExternalCheckoutFinishCtrl {
   private readonly cart = inject(Cart);
-  private readonly config = inject(Config);
+  protected readonly config = inject(Config);
   private readonly draft = inject(OrderDraft);
   protected readonly editOrder = inject(EditOrder);
   private readonly events = inject(Events);
   private readonly external = inject(ExternalCheckout);
   private readonly orders = inject(Orders);
-  protected readonly root = inject(Root);
   private readonly state = inject(StateService);
   private readonly times = inject(QvDeliveryTimesService);
   private readonly users = inject(User);
@@ -72,7 +70,7 @@ export class ExternalCheckoutFinishCtrl {
   }
 
   protected get shopText(): string {
-    return translate('shopping at {retailerName}').replace('{retailerName}', () => this.root.retailerName ?? '');
+    return translate('shopping at {retailerName}').replace('{retailerName}', () => this.config.retailerName ?? '');
   }
 
   /** Once: after that the back end knows nothing of the payment any more. */

@@ -12,7 +12,6 @@ import { getTranslatedFullDateTime } from '../../frame/filters/dates';
 import { FILTERS } from '../../frame/filters/filters';
 import { translate } from '../../frame/filters/translate';
 import { QvIcon } from '../../frame/icons/icon';
-import { Root } from '../../frame/root';
 import { LoadFailed } from '../../frame/widgets/load-failed';
 import { EditOrder } from '../../orders/edit-order';
 import { calculateLastUpdateOrderDateTime, checkIsPremiumEditOrderToggled } from '../../orders/edit-policy';
@@ -46,14 +45,13 @@ declare module '../../frame/events' {
 })
 export class CheckoutFinishCtrl implements OnInit {
   private readonly cart = inject(Cart);
-  private readonly config = inject(Config);
+  protected readonly config = inject(Config);
   private readonly design = inject(MDesign);
   protected readonly editOrder = inject(EditOrder);
   private readonly events = inject(Events);
   private readonly isExpressOffered = inject(DeliveryMode).isOffered;
   private readonly orders = inject(Orders);
   private readonly params = inject(UIRouterGlobals).params;
-  protected readonly root = inject(Root);
   private readonly state = inject(StateService);
   protected readonly user = inject(User).settings;
 
@@ -99,7 +97,7 @@ export class CheckoutFinishCtrl implements OnInit {
   }
 
   protected get shopText(): string {
-    return translate('shopping at {retailerName}').replace('{retailerName}', () => this.root.retailerName ?? '');
+    return translate('shopping at {retailerName}').replace('{retailerName}', () => this.config.retailerName ?? '');
   }
 
   protected get deliveryTypeText(): 'delivery' | 'pickup' {

@@ -1,5 +1,6 @@
 import { DestroyRef, Injectable, inject } from '@angular/core';
 import { StateRegistry, StateService, Transition, TransitionService, UIRouterGlobals } from '@uirouter/angular';
+import { User } from '../../account/user';
 import { ShippingTermsPopup } from '../../cart/shipping-terms-popup/shipping-terms-popup';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { Events } from '../../frame/events';
@@ -35,6 +36,7 @@ export class CheckoutSteps {
   private readonly state = inject(StateService);
   private readonly states = inject(StateRegistry);
   private readonly terms = inject(ShippingTermsPopup);
+  private readonly user = inject(User);
   private readonly method: string = this.globals.params['method'];
 
   /** The one on the screen; none until it has begun. */
@@ -65,7 +67,7 @@ export class CheckoutSteps {
 
   /** Who buys on credit sees the summary before anything of a payment. */
   get isPaymentLast(): boolean {
-    return this.root.isCreditCustomer;
+    return this.user.isCreditCustomer;
   }
 
   /** The order is placed from this step. */
@@ -83,7 +85,7 @@ export class CheckoutSteps {
   /** With a delay it is a correction, to which "back" doesn't lead. */
   async goTo(name: string, delay = 0): Promise<void> {
     if (delay) await wait(delay);
-    if (!this.root.intiDialogClosed) await this.events.next('initDialog.closed');
+    if (!this.root.initDialogClosed) await this.events.next('initDialog.closed');
     // A message would keep the shopper here, and close unread.
     await this.design.allClosed();
     if (this.isGone) return;

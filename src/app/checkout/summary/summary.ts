@@ -109,7 +109,7 @@ export class CheckoutSummaryCtrl {
   }
 
   protected get sums(): Sums {
-    const { cart, config, draft, root, user, wizard } = this;
+    const { cart, config, draft, user, wizard } = this;
     const { paymentDetails: payment, ebtCalculatedAmounts: ebt } = draft;
     const names = payment?.activeCashbackLoyalty?.loyaltyPages?.purchaseSummary;
     return {
@@ -118,8 +118,8 @@ export class CheckoutSummaryCtrl {
       payment,
       ebt,
       isDelivery: draft.isDelivery,
-      isCreditCustomer: root.isCreditCustomer,
-      remainingCredit: root.creditCustomerRemainingSum || 0,
+      isCreditCustomer: user.isCreditCustomer,
+      remainingCredit: user.creditCustomerRemainingSum || 0,
       isMember: !!user.settings.loyaltyClubCardId,
       isClubLost: wizard.isNonLoyaltyCardWarning(),
       pointsName:
@@ -143,7 +143,7 @@ export class CheckoutSummaryCtrl {
   protected get cashback(): string {
     const { isActive, clientConfig } = this.config.retailer!.loyaltyClubDriver ?? {};
     const { lines, finalPriceForView } = this.cart.total;
-    if (!isActive || !clientConfig?.showCashbackLabel || !lines || this.root.isCreditCustomer) return '';
+    if (!isActive || !clientConfig?.showCashbackLabel || !lines || this.user.isCreditCustomer) return '';
     const { customerSavingLabel = '', customerCouldSaveLabel = '' } = clientConfig.text ?? {};
     const isMember = !!this.user.settings.loyaltyClubCardId;
     return getCashbackLabel(isMember ? customerSavingLabel : customerCouldSaveLabel, finalPriceForView);

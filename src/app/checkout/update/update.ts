@@ -110,7 +110,7 @@ export class UpdateOrderCtrl implements OnInit {
 
   /** Goes to a screen, from under a dialog if need be. */
   async goToState(name: string, options?: Parameters<StateService['go']>[2], params: RawParams = {}): Promise<void> {
-    if (!this.root.intiDialogClosed) await this.events.next('initDialog.closed');
+    if (!this.root.initDialogClosed) await this.events.next('initDialog.closed');
     if (this.isGone) return;
     if (this.design.activeDialog) this.design.ignoreNextUrlChange();
     await this.state.go(name, params, options).catch(() => undefined);

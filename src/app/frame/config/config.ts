@@ -12,10 +12,8 @@ import { hook } from '../hook';
 import { tryParseJson } from '../json';
 import { idle } from '../later';
 import type { MobileData } from '../mobile-data';
-import { Root } from '../root';
 import { AdvancedAreaSettings, advancedAreaSettings } from './advanced-area';
 import { Retailer } from './retailer';
-import { showRetailer } from './show-retailer';
 import type { ByLanguage, Settings } from './settings';
 import { queryOf, readStartAddress, withParams } from './start-address';
 import type { ApprovedCookies, Area, Branch, HeavyPackageLimit, RetailerSettings } from './types';
@@ -71,7 +69,6 @@ export class Config extends PageData {
   private readonly events = inject(Events);
   private readonly injector = inject(Injector);
   private readonly location = inject(Location);
-  private readonly root = inject(Root);
 
   readonly languages = languages;
   language: Language = languages[0];
@@ -149,6 +146,25 @@ export class Config extends PageData {
     this.approvedCookies = tryParseJson(localStorage.getItem('approvedCookies'), null);
     // As soon as whoever is making this service has it: all products wait for the configuration.
     queueMicrotask(() => void this.start());
+  }
+
+  /** What the screens call the retailer. */
+  get retailerName(): string | undefined {
+    const { retailer } = this;
+    return retailer?.settings.appName || retailer?.title || retailer?.name;
+  }
+
+  get retailerLogo(): string | undefined {
+    return this.retailer?.mobileLogoUrl || this.retailer?.logoUrl;
+  }
+
+  get logoAccessibilityText(): string | undefined {
+    return this.retailer?.settings.mobileLogoAccessibilityText;
+  }
+
+  /** Dates are written the American way. */
+  get isUs(): boolean {
+    return this.currencySymbol === '$';
   }
 
   /** Settles once branch and area are settled as far as they can be without the shopper. */
@@ -280,7 +296,6 @@ export class Config extends PageData {
       homePageVideos.find(({ serviceId }) => Number(serviceId) === MOBILE_SERVICE_ID) ?? retailer.homePageActiveVideo;
     this.advancedAreaAvailabilityEnabled = !!settings.advancedAreaAvailabilityEnabled;
     if (this.advancedAreaAvailabilityEnabled) this.advancedAreaAvailabilitySettings = advancedAreaSettings(retailer);
-    showRetailer(retailer, this.root);
   }
 
   private async loadLimits(): Promise<void> {

@@ -24,7 +24,6 @@ it.each([
   { when: 'on any screen', does: 'back' },
   { when: 'under the suggestions of the search', root: { isSearchAutocompleteShown: true }, does: 'nothing' },
   { when: 'under the side menu', sideNavIsOpen: true, does: 'nothing' },
-  { when: 'on a screen that takes it', root: { onBackButtonBefore: () => false }, does: 'nothing' },
   { when: 'on a screen that wants it', root: { preventHistoryBack: () => undefined }, does: 'nothing' },
   { when: 'on a screen that doesn’t want it now', root: { preventHistoryBack: () => false }, does: 'back' },
   { when: 'on the home screen', isHome: true, sideNavIsOpen: true, does: 'exit' },

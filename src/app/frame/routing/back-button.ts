@@ -78,12 +78,12 @@ export class BackButton {
 
   /** The side menu, the search's suggestions or a screen may take the press for themselves. */
   private isTaken(): boolean {
-    const { isSearchAutocompleteShown, onBackButtonBefore, preventHistoryBack } = this.root;
+    const { isSearchAutocompleteShown, preventHistoryBack } = this.root;
     if (this.navigation.sideNavIsOpen) {
       this.navigation.sideNavIsOpen = false;
       return true;
     }
-    if (onBackButtonBefore?.() === false || isSearchAutocompleteShown) return true;
+    if (isSearchAutocompleteShown) return true;
     return typeof preventHistoryBack === 'function' ? preventHistoryBack() !== false : preventHistoryBack;
   }
 }

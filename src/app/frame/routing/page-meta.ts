@@ -89,8 +89,8 @@ export class PageMeta {
     const own = { title: [title, site].filter(Boolean).join(' | '), canonical: this.address(retailer) };
     if (this.saved) this.saved = own;
     else this.show(own);
-    this.meta.updateTag({ name: 'description', content: description || this.root.defaultDescription || '' });
-    this.meta.updateTag({ name: 'keywords', content: keywords || this.root.defaultKeywords || '' });
+    this.meta.updateTag({ name: 'description', content: description || this.config.retailer?.metaDescription || '' });
+    this.meta.updateTag({ name: 'keywords', content: keywords || this.config.retailer?.keywords || '' });
     this.showAlternates(retailer);
   }
 

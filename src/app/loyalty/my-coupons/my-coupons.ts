@@ -1,6 +1,7 @@
 import { Component, DestroyRef, OnInit, inject, input } from '@angular/core';
 import { FormsModule } from '@angular/forms';
 import { RawParams, StateService, Transition } from '@uirouter/angular';
+import { ShopperCoupons } from '../shopper-coupons';
 import { Cart } from '../../cart/cart';
 import { CART_LINE_TYPES } from '../../cart/enums';
 import type { CartLine } from '../../cart/types';
@@ -15,9 +16,7 @@ import { Events } from '../../frame/events';
 import { FILTERS } from '../../frame/filters/filters';
 import { QvIcon } from '../../frame/icons/icon';
 import { IMAGES_PATHS } from '../../frame/images';
-import { Root } from '../../frame/root';
 import { LoadFailed } from '../../frame/widgets/load-failed';
-import { setGlobalCouponRedemptions } from '../coupon-redemptions';
 import { Coupons } from '../coupons';
 import { SingleCouponContent } from '../single-coupon-content/single-coupon-content';
 import type { CouponsAnswer, UserCoupon } from '../types';
@@ -38,7 +37,7 @@ export class MyCouponsCtrl implements OnInit {
   private readonly details = inject(CouponDetailsDialog);
   private readonly events = inject(Events);
   private readonly manager = inject(FiltersManager);
-  private readonly root = inject(Root);
+  private readonly shopperCoupons = inject(ShopperCoupons);
   private readonly state = inject(StateService);
   protected readonly config = inject(Config);
   protected readonly service = inject(Coupons);
@@ -148,7 +147,7 @@ export class MyCouponsCtrl implements OnInit {
     this.points = points;
     // Some of them say nothing of the others, which may be in the cart.
     if (this.couponFilter || this.isNarrowed) return;
-    setGlobalCouponRedemptions(this.root, coupons);
+    this.shopperCoupons.setGlobalCouponRedemptions(coupons);
     this.events.emit('numberOfCouponsChanged', totalCoupons);
   }
 

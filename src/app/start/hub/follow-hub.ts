@@ -5,7 +5,6 @@ import { queryOf } from '../../frame/config/start-address';
 import { STATE_NAMES } from '../../frame/enums';
 import { Events } from '../../frame/events';
 import { hubRetailer } from '../../frame/mobile-data';
-import { Root } from '../../frame/root';
 import { withoutSecrets } from '../../frame/routing/without-secrets';
 import { HubService } from '../../frame/hub-service';
 
@@ -15,13 +14,12 @@ const VISIT_MS = 5000;
 /** Keeps the hub to which the shop belongs informed: that the shopper shops here, and of the screen that shows. */
 export async function followHub(): Promise<void> {
   const hub = hubRetailer();
-  const [config, events, root] = [inject(Config), inject(Events), inject(Root)];
+  const [config, events] = [inject(Config), inject(Events)];
   const [hubs, state, transitions] = [inject(HubService), inject(StateService), inject(TransitionService)];
   if (!hub) return;
   events.on('cart.lines.add', () => embedHubIframe(hub.domainName));
   if (Number(queryOf(location.search).get('hubId')) !== hub.id) return;
 
-  root.backwardsHubId = true;
   const { domainName } = await hubs.getData(hub.id);
   if (window.parent === window) {
     await config.waitForInit();

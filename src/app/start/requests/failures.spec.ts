@@ -4,7 +4,6 @@ import { Config } from '../../frame/config/config';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { Events } from '../../frame/events';
 import { Reload } from '../../frame/reload';
-import { Root } from '../../frame/root';
 import { Failures } from './failures';
 import type { Failure, RequestError } from '../../frame/api/types';
 
@@ -66,7 +65,7 @@ it.each<[string, Failure | null, string[], Partial<RequestError>?]>([
 
 it('lets one failure of a single sign-on pass', async () => {
   const { fail } = setUp();
-  TestBed.inject(Root).isSSOLoginInProgress = true;
+  TestBed.inject(Session).isSSOLoginInProgress = true;
   expect(await fail({ error: 'x' })).toEqual([]);
   expect(await fail({ error: 'x' })).toEqual(['x']);
 });

@@ -7,7 +7,6 @@ import { MDesign } from '../../frame/dialogs/m-design';
 import { Events } from '../../frame/events';
 import { translate } from '../../frame/filters/translate';
 import { Reload } from '../../frame/reload';
-import { Root } from '../../frame/root';
 import type { Failure, Finished, RequestError } from '../../frame/api/types';
 
 const INACTIVE_TOKEN = 'Token not active';
@@ -21,7 +20,6 @@ export class Failures {
   private readonly config = inject(Config);
   private readonly design = inject(MDesign);
   private readonly injector = inject(Injector);
-  private readonly root = inject(Root);
   private readonly session = inject(Session);
   /** The texts on show or waiting for it; a lost connection makes many requests fail alike. */
   private readonly shown = new Set<string>();
@@ -55,8 +53,8 @@ export class Failures {
     if (apiOptions.hideError || apiOptions.expectedStatus === status || code === 'deliveryTimeNotAvailable') return;
     const login = this.session.getUserLoginData();
     if (login?.branchKeyOrganization && !login.organizationBranches?.length) return;
-    if (this.root.isSSOLoginInProgress) {
-      this.root.isSSOLoginInProgress = false;
+    if (this.session.isSSOLoginInProgress) {
+      this.session.isSSOLoginInProgress = false;
       return;
     }
     if (errors) return void this.alert(fieldErrors(errors));
@@ -75,7 +73,7 @@ export class Failures {
       ]);
     }
     if (error === 'migratedUser' && settings?.isUserMigrationEnabled) {
-      void this.injector.get(UserMigrationDialog).goToUserMigrationDialog(this.root.emailForReActivation);
+      void this.injector.get(UserMigrationDialog).goToUserMigrationDialog(this.session.emailForReActivation);
       return;
     }
     if (/\/generate-otp-code|\/sessions\/token/.test(httpOptions.url)) return;

@@ -1,10 +1,10 @@
 import { Component, inject, input } from '@angular/core';
+import { Config } from '../../frame/config/config';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { QvDialog } from '../../frame/dialogs/qv-dialog/qv-dialog';
 import { ImagePipe } from '../../frame/filters/image';
 import { TranslatePipe } from '../../frame/filters/translate';
 import { TrustHtmlPipe } from '../../frame/filters/trust-html';
-import { Root } from '../../frame/root';
 
 /** What the retailer says to everybody who opens the shop: that it is closed, or some news. */
 @Component({
@@ -13,7 +13,7 @@ import { Root } from '../../frame/root';
   template: `
     <qv-dialog [close]="null">
       <div [class.page]="!ok()">
-        @if (!ok() && root.retailerLogo; as logo) {
+        @if (!ok() && config.retailerLogo; as logo) {
           <img [src]="logo | image" alt="" />
         }
         @if (html(); as html) {
@@ -43,8 +43,8 @@ import { Root } from '../../frame/root';
   `,
 })
 export class SiteNotice {
+  protected readonly config = inject(Config);
   protected readonly design = inject(MDesign);
-  protected readonly root = inject(Root);
   readonly kind = input.required<string>();
   /** Markup of the retailer's. */
   readonly html = input<string>();

@@ -1,4 +1,5 @@
 import { Component, OnInit, inject, input } from '@angular/core';
+import { CurrentCategory } from '../current-category';
 import { User } from '../../../account/user';
 import { DataLayer } from '../../../analytics/data-layer';
 import { EVENTS } from '../../../analytics/enums';
@@ -7,7 +8,6 @@ import { Config } from '../../../frame/config/config';
 import { FILTERS } from '../../../frame/filters/filters';
 import { IMAGES_PATHS } from '../../../frame/images';
 import { tryParseJson } from '../../../frame/json';
-import { Root } from '../../../frame/root';
 import { countAdConversions } from '../../lists/ad-conversions';
 import type { Category } from '../category';
 import { CATEGORIES_TYPES } from '../../../product/enums';
@@ -30,8 +30,8 @@ import { actualType } from '../tree';
 export class ProductsCtrl extends FilteredList implements OnInit {
   private readonly api = inject(Api);
   private readonly config = inject(Config);
+  private readonly current = inject(CurrentCategory);
   private readonly dataLayer = inject(DataLayer);
-  private readonly root = inject(Root);
   private readonly user = inject(User);
 
   /** The category, its parent and its grandparent, as far as there are any. */
@@ -48,9 +48,9 @@ export class ProductsCtrl extends FilteredList implements OnInit {
 
   async ngOnInit(): Promise<void> {
     const [category] = this.categoryPath();
-    this.root.currentCategory = category;
+    this.current.category = category;
     this.destroyed.onDestroy(() => {
-      if (this.root.currentCategory === category) this.root.currentCategory = undefined;
+      if (this.current.category === category) this.current.category = undefined;
     });
 
     const options = this.api.request<FilterOptions>({ url: `${this.url}/filters` }, { fireAndForgot: true });

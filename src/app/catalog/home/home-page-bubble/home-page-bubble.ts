@@ -6,7 +6,6 @@ import type { RetailerSettings } from '../../../frame/config/types';
 import { Events } from '../../../frame/events';
 import { FILTERS } from '../../../frame/filters/filters';
 import { QvIcon } from '../../../frame/icons/icon';
-import { Root } from '../../../frame/root';
 import { isOrderOpen } from '../../../orders/edit-policy';
 import { Orders } from '../../../orders/orders';
 import { OpenOrder } from './open-order';
@@ -14,6 +13,9 @@ import { OpenOrder } from './open-order';
 type Message = NonNullable<RetailerSettings['homePageMessages']>[number];
 
 const FLIP_EVERY = 6000;
+/** The shopper has closed the message, until the app opens again. */
+let isClosed = false;
+
 /** Whether there was an open order the last time, which tells how much room to keep for the next answer. */
 const HAD_ORDER = 'hadOpenOrder';
 
@@ -28,7 +30,6 @@ export class HomePageBubble {
   private readonly config = inject(Config);
   private readonly orders = inject(Orders);
   private readonly retailer = inject(Retailer);
-  private readonly root = inject(Root);
   private readonly session = inject(Session);
 
   protected showBubble = false;
@@ -73,7 +74,7 @@ export class HomePageBubble {
   }
 
   protected close(): void {
-    this.root.homePageBubbleClosed = true;
+    isClosed = true;
     this.showBubble = false;
   }
 
@@ -108,7 +109,7 @@ export class HomePageBubble {
 
   private show(hasOrder: boolean): void {
     const { messages } = this;
-    if (!hasOrder && (!messages.length || this.root.homePageBubbleClosed)) {
+    if (!hasOrder && (!messages.length || isClosed)) {
       this.hasOrder = false;
       this.showBubble = false;
       return;

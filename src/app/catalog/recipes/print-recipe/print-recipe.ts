@@ -2,7 +2,6 @@ import { Component, ViewEncapsulation, inject, input } from '@angular/core';
 import { Config } from '../../../frame/config/config';
 import { CONTENT_HOST } from '../../../frame/content-host';
 import { FILTERS } from '../../../frame/filters/filters';
-import { Root } from '../../../frame/root';
 import type { Recipe } from '../recipe';
 import { RecipeText } from '../recipe-text';
 
@@ -36,7 +35,6 @@ export const STYLE = `
 })
 export class PrintRecipe {
   protected readonly config = inject(Config);
-  protected readonly root = inject(Root);
   protected readonly clock = `${CONTENT_HOST}/global/frontend-icons/clock.png`;
   readonly recipe = input.required<Recipe>();
 }

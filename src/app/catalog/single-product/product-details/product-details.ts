@@ -2,7 +2,6 @@ import { Component, computed, inject, input } from '@angular/core';
 import type { Product } from '../../../product/product';
 import { Config } from '../../../frame/config/config';
 import { FILTERS } from '../../../frame/filters/filters';
-import { Root } from '../../../frame/root';
 import { nutritionFacts } from '../nutrition';
 import { detailSections, measure } from './sections';
 
@@ -41,7 +40,6 @@ const VITAMINS = [
 })
 export class ProductDetails {
   private readonly config = inject(Config);
-  private readonly root = inject(Root);
   readonly product = input.required<Product>();
   readonly isLarge = input(false);
 
@@ -49,7 +47,7 @@ export class ProductDetails {
   protected readonly sections = computed(() => detailSections(this.product(), this.isLarge()));
   protected readonly table = computed(() => {
     const { nutritionValues, dataEnrichmentTypeId } = this.product();
-    if (this.root.isUs && dataEnrichmentTypeId !== IN_TABLE) return undefined;
+    if (this.config.isUs && dataEnrichmentTypeId !== IN_TABLE) return undefined;
     return nutritionValues?.values?.length ? nutritionValues : undefined;
   });
   protected readonly facts = computed(() => nutritionFacts(this.product()));

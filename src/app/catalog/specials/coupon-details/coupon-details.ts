@@ -1,4 +1,5 @@
 import { Component, Injector, OnInit, inject, input, runInInjectionContext } from '@angular/core';
+import { ShopperCoupons } from '../../../loyalty/shopper-coupons';
 import { Cart } from '../../../cart/cart';
 import { couponNeeds } from '../../../cart/coupon-needs';
 import { CART_LINE_TYPES } from '../../../cart/enums';
@@ -9,7 +10,6 @@ import { FILTERS } from '../../../frame/filters/filters';
 import { name } from '../../../frame/filters/name';
 import { translate } from '../../../frame/filters/translate';
 import { QvIcon } from '../../../frame/icons/icon';
-import { Root } from '../../../frame/root';
 import { LoadFailed } from '../../../frame/widgets/load-failed';
 import { couponEnd } from '../../../loyalty/single-coupon-content/single-coupon-content';
 import { specialAudience, specialName } from '../../../product/special-texts';
@@ -29,9 +29,9 @@ import { SpecialPages } from '../special-details/special-pages';
 export class CouponDetailsCtrl implements OnInit {
   private readonly cart = inject(Cart);
   private readonly injector = inject(Injector);
-  private readonly root = inject(Root);
   protected readonly config = inject(Config);
   protected readonly details = inject(CouponDetailsDialog);
+  private readonly shopperCoupons = inject(ShopperCoupons);
   protected readonly hide = () => this.details.hide();
   readonly coupon = input.required<CouponLike>();
   readonly terms = input(false);
@@ -41,7 +41,7 @@ export class CouponDetailsCtrl implements OnInit {
 
   ngOnInit(): void {
     const { special } = this.coupon();
-    this.all = { ...this.root.userCouponsById?.[Number(this.coupon().id)], ...this.coupon() };
+    this.all = { ...this.shopperCoupons.userCouponsById?.[Number(this.coupon().id)], ...this.coupon() };
     if (this.terms() || !special) return;
     const options = {
       special: special.id,

@@ -3,6 +3,7 @@ import { createCart, product } from '../../../../testing/cart';
 import type { Special } from '../../../product/special';
 import { QvSaleIcon } from '../sale-icon/sale-icon';
 import { SpecialDetailsDialog } from '../special-details-dialog';
+import { OpenTooltip } from './open-tooltip';
 import { QvPromotion } from './promotion';
 
 const special = (id: number, promotionTag: string): Special => ({
@@ -18,7 +19,7 @@ it.each([
   ['a seal', QvSaleIcon, 'Buy 2'],
 ])('a product’s promotion isn’t shown for its case: %s', (_name, badge, text) => {
   globalThis.qv = { mobileData: {} } as typeof qv;
-  createCart({ providers: [{ provide: SpecialDetailsDialog, useValue: {} }] });
+  createCart({ providers: [OpenTooltip, SpecialDetailsDialog].map(provide => ({ provide, useValue: {} })) });
   const milk = product(1, { specials: [special(5, '2 for 10')], case: { price: 79, items: 12 } });
   const fixture = TestBed.createComponent<QvPromotion | QvSaleIcon>(badge);
   fixture.componentRef.setInput('product', milk);

@@ -4,12 +4,12 @@ import type { Product } from '../../../product/product';
 import type { SpecialReminder } from '../../../cart/types';
 import { Config } from '../../../frame/config/config';
 import { TranslatePipe } from '../../../frame/filters/translate';
-import { Root } from '../../../frame/root';
 import { filterProductSpecials } from '../../../product/running-specials';
 import { chooseSpecial } from '../sale-icon/kind';
 import type { Special } from '../../../product/special';
 import { SpecialDetailsDialog } from '../special-details-dialog';
 import { specialAudience, specialTag } from '../../../product/special-texts';
+import { OpenTooltip } from './open-tooltip';
 import { PromotionTooltip } from './promotion-tooltip';
 import { SpecialText } from './special-text';
 
@@ -29,7 +29,7 @@ export class QvPromotion {
   private readonly config = inject(Config);
   private readonly details = inject(SpecialDetailsDialog);
   private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
-  protected readonly root = inject(Root);
+  protected readonly open = inject(OpenTooltip);
 
   readonly product = input<Product>();
   readonly special = input<Special>();
@@ -84,12 +84,12 @@ export class QvPromotion {
 
   protected toggleTooltip(event: Event): void {
     hold(event);
-    this.root.promotionTooltip = this;
+    this.open.badge = this;
   }
 
   protected closeTooltip(): void {
-    if (this.root.promotionTooltip !== this) return;
-    this.root.promotionTooltip = null;
+    if (this.open.badge !== this) return;
+    this.open.badge = undefined;
     setTimeout(() => this.element.querySelector<HTMLElement>('.text')?.focus({ preventScroll: true }));
   }
 }

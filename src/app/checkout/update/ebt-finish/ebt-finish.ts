@@ -1,12 +1,12 @@
 import { Component, inject } from '@angular/core';
 import { AnchorUISref, UISref } from '@uirouter/angular';
+import { Config } from '../../../frame/config/config';
 import { DELIVERY_TYPES } from '../../../areas/enums';
 import { currency } from '../../../frame/filters/currency';
 import { written } from '../../../frame/filters/dates';
 import { FILTERS } from '../../../frame/filters/filters';
 import { translate } from '../../../frame/filters/translate';
 import { creditCardName } from '../../../frame/filters/words';
-import { Root } from '../../../frame/root';
 import type { Row } from '../../summary/rows';
 import { SummaryRows } from '../../summary/summary-rows';
 import { type EbtPartInfo, Resplit, toCents } from '../ebt-payment/resplit';
@@ -20,8 +20,8 @@ import { UpdateOrderCtrl } from '../update';
   styleUrls: ['../../summary/summary.scss', './ebt-finish.scss'],
 })
 export class EBTFinishPaymentCtrl {
+  protected readonly config = inject(Config);
   private readonly frame = inject(UpdateOrderCtrl);
-  protected readonly root = inject(Root);
   protected readonly resplit = this.frame.resplit;
 
   constructor() {

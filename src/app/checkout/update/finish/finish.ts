@@ -1,9 +1,9 @@
 import { Component, OnInit, inject, input } from '@angular/core';
 import { AnchorUISref, UIRouterGlobals, UISref } from '@uirouter/angular';
+import { Config } from '../../../frame/config/config';
 import { ImagePipe } from '../../../frame/filters/image';
 import { TranslatePipe } from '../../../frame/filters/translate';
 import { QvIcon } from '../../../frame/icons/icon';
-import { Root } from '../../../frame/root';
 import { EditOrder } from '../../../orders/edit-order';
 import { UPDATE_ORDER_PAYMENT_TYPE, UpdateType } from '../../../orders/enums';
 import { UpdateOrderCtrl } from '../update';
@@ -19,7 +19,7 @@ import { UpdateOrderCtrl } from '../update';
 export class UpdateOrderFinishCtrl implements OnInit {
   protected readonly editOrder = inject(EditOrder);
   private readonly params = inject(UIRouterGlobals).params;
-  protected readonly root = inject(Root);
+  protected readonly config = inject(Config);
   /** What the update was for. */
   readonly updateType = input.required<UpdateType>();
   protected readonly orderId = Number(this.params['order']);

@@ -31,7 +31,7 @@ export class UpdateOrderSummaryCtrl {
   protected readonly config = inject(Config);
   protected readonly frame = inject(UpdateOrderCtrl);
   protected readonly root = inject(Root);
-  private readonly user = inject(User);
+  protected readonly user = inject(User);
 
   protected readonly costRows = costRows;
   protected readonly savingRows = savingRows;
@@ -77,8 +77,8 @@ export class UpdateOrderSummaryCtrl {
   }
 
   protected get sums(): Sums {
-    const { config, frame, root } = this;
-    const { creditCards, loyaltyClubCardId } = this.user.settings;
+    const { config, frame, user } = this;
+    const { creditCards, loyaltyClubCardId } = user.settings;
     const { paymentMethod, creditCard } = frame.paymentDetails!;
     const ebt = frame.ebtCalculatedAmounts;
     const hasClubCard = !!creditCards?.some(({ isLoyalty }) => isLoyalty);
@@ -88,8 +88,8 @@ export class UpdateOrderSummaryCtrl {
       payment: frame.paymentDetails,
       ebt,
       isDelivery: frame.order?.branchDeliveryTypeId !== DELIVERY_TYPES.PICKUP,
-      isCreditCustomer: root.isCreditCustomer,
-      remainingCredit: root.creditCustomerRemainingSum || 0,
+      isCreditCustomer: user.isCreditCustomer,
+      remainingCredit: user.creditCustomerRemainingSum || 0,
       isMember: !!loyaltyClubCardId,
       isClubLost: hasClubCard && !(paymentMethod === PAYMENT_METHODS.NAMES.CREDIT_CARD && creditCard?.isLoyalty),
       isEbtCashAllowed: !!ebtBranchSettings(config).eBTCashAllowed,

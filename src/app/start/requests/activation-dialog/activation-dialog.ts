@@ -1,10 +1,10 @@
 import { Component, inject, input } from '@angular/core';
+import { Session } from '../../../account/session';
 import { User } from '../../../account/user';
 import { Config } from '../../../frame/config/config';
 import { MDesign } from '../../../frame/dialogs/m-design';
 import { QvDialog } from '../../../frame/dialogs/qv-dialog/qv-dialog';
 import { TranslatePipe, translate } from '../../../frame/filters/translate';
-import { Root } from '../../../frame/root';
 
 /** An account that waits for its e-mail address to be confirmed: offers to send the link again. */
 @Component({
@@ -14,7 +14,7 @@ import { Root } from '../../../frame/root';
 })
 export class ActivationDialog {
   private readonly config = inject(Config);
-  private readonly root = inject(Root);
+  private readonly session = inject(Session);
   private readonly user = inject(User);
   protected readonly design = inject(MDesign);
   private readonly own = this.design.activeDialog;
@@ -24,7 +24,7 @@ export class ActivationDialog {
   protected async resend(): Promise<void> {
     this.sending = true;
     try {
-      await this.user.resendActivationLink(this.root.emailForReActivation ?? '');
+      await this.user.resendActivationLink(this.session.emailForReActivation ?? '');
     } catch {
       return this.design.hide(undefined, this.own);
     }
