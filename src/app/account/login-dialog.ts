@@ -5,6 +5,16 @@ import { MDesign } from '../frame/dialogs/m-design';
 import { QvDialogUrlManager } from '../frame/dialogs/url-dialogs';
 import { ExternalRegistrationIFrameDialog } from './external-registration-dialog';
 
+export interface LoginOptions {
+  title?: string;
+  subTitle?: string;
+  /** The screen to which a login leads, and its parameters as JSON. */
+  retState?: string;
+  retStateParams?: string;
+  /** For who came to confirm an order. */
+  userConfirmationLogin?: boolean;
+}
+
 /** Opens the login, the app's own or the retailer's. */
 @Injectable({ providedIn: 'root' })
 export class LoginDialog {
@@ -21,13 +31,8 @@ export class LoginDialog {
   leadingOn?: Promise<void>;
 
   /** Asks to log in or register. Settles when the dialog has closed, also after a login. */
-  async goToLoginDialog(
-    title?: string | null,
-    subTitle?: string | null,
-    retState?: string | null,
-    retStateParams?: string | null,
-    userConfirmationLogin?: boolean,
-  ): Promise<unknown> {
+  async goToLoginDialog(options: LoginOptions = {}): Promise<unknown> {
+    const { title, subTitle, retState, retStateParams, userConfirmationLogin } = options;
     const external = this.config.retailer?.externalLoginSettings;
     if (external?.isActive) return this.openExternalLogin(external.registrationIframeURL ?? '');
     return this.urlDialogs.setDialogParams({

@@ -17,6 +17,11 @@ import type { IndexedArea } from './types';
 /** An area to take at once, with the path of the page that needs it. */
 export type GivenArea = Pick<IndexedArea, 'id' | 'name' | 'deliveryTypeId' | 'branch' | 'retailer'> & { path: string };
 
+export interface ChooseAreaOptions extends Omit<ChooseAreaLocals, 'queryAreaName'> {
+  /** Is taken without a dialog while `disablePopupOnCurrentRoute` of `Root` is set. */
+  area?: GivenArea;
+}
+
 /** The text to look for that a link brought. */
 const LINK_TEXT = 'hubChildrenSearchText';
 
@@ -43,27 +48,14 @@ export class ChooseAreaDialog {
   /**
    * Settles once the dialog has gone, whichever way; fails while an order is being edited. Answers nothing when no
    * dialog opens, because one is open already or the shipment is being tracked.
-   *
-   * @param allowClosing The shopper may go on without choosing.
-   * @param doNotAllowChooseRetailers Never lists the areas of all retailers.
-   * @param areaName Is looked for at once.
-   * @param openPickup Starts with the pickup branches.
-   * @param area Is taken without a dialog while `disablePopupOnCurrentRoute` of `Root` is set.
    */
-  show(
-    allowClosing = false,
-    doNotAllowChooseRetailers = false,
-    areaName?: string | null,
-    openPickup = false,
-    area?: GivenArea,
-  ): Promise<void> | undefined {
+  show({ area, ...options }: ChooseAreaOptions = {}): Promise<void> | undefined {
     const queryAreaName = queryOf(this.location.path()).get(LINK_TEXT);
     if (queryAreaName) void this.forgetLinkText();
     if (this.cart.editOrderId) return this.refuse();
     if (this.isPresent || this.root.bodyClass.currentPage === 'shipmentTracking') return undefined;
     this.isPresent = true;
-    const locals = { allowClosing, doNotAllowChooseRetailers, areaName, openPickup, queryAreaName };
-    return this.open(locals, area).finally(() => (this.isPresent = false));
+    return this.open({ ...options, queryAreaName }, area).finally(() => (this.isPresent = false));
   }
 
   private async refuse(): Promise<never> {
@@ -89,7 +81,7 @@ export class ChooseAreaDialog {
     return this.design.dialog<ChooseArea | ChooseAreaAdvanced, void>({
       load: () => loadChooseArea(this.config.advancedAreaAvailabilityEnabled),
       inputs: { locals },
-      clickOutsideToClose: locals.allowClosing,
+      clickOutsideToClose: !!locals.allowClosing,
       escapeToClose: false,
       focusOnOpen: false,
       multiple: false,

@@ -32,7 +32,7 @@ export class CouponCode {
   private async connect(uniqueCode: string): Promise<Product | undefined> {
     if (!this.session.getUserLoginData()?.uid) {
       await this.urlDialogs.backClose();
-      await this.loginDialog.goToLoginDialog(null, null, null, JSON.stringify(this.globals.params));
+      await this.loginDialog.goToLoginDialog({ retStateParams: JSON.stringify(this.globals.params) });
     }
     const url = '/v2/retailers/:rid/branches/:bid/users/:uid/coupons/connectCouponToUser';
     const request = { method: 'PATCH', url, data: { uniqueCode } };

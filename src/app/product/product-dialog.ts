@@ -9,9 +9,8 @@ import type { Product } from './product';
 
 declare module '../frame/events' {
   interface AppEvents {
-    /** The dialog of a product opens; its id, where the opener has the product. */
-    productPage: Product['id'] | undefined;
-    closeProductPage: Record<string, never>;
+    /** The dialog of the product with that id opens. */
+    productPage: Product['id'];
   }
 }
 
@@ -22,32 +21,21 @@ export class ProductDialog {
   private readonly events = inject(Events);
   private readonly urlDialogs = inject(QvDialogUrlManager);
 
-  /**
-   * Opens a product by its record, its catalogue-wide id or the retailer's id. Without any it closes the dialog, of
-   * which `emitClose` tells everyone.
-   */
-  async goToProductDialog(
-    product?: Product | null,
-    catalogProductId?: number | null,
-    productId?: Product['id'] | null,
-    emitClose = false,
-    context?: ListContext,
-  ): Promise<unknown> {
-    if (product?.oosProduct) this.design.hide();
-    if (!product && !catalogProductId && !productId) {
-      if (emitClose) this.events.emit('closeProductPage', {});
-      return this.urlDialogs.backClose();
-    }
-    if (product) {
-      if (context?.source) context = { ...context, source: carouselName(context) };
-      product.itemsData = { ...product.itemsData, ...context };
-      this.urlDialogs.saveData('catalogProduct', product);
-    }
+  /** `context` says where the product stood. */
+  async goToProductDialog(product: Product, context?: ListContext): Promise<unknown> {
+    if (product.oosProduct) this.design.hide();
+    if (context?.source) context = { ...context, source: carouselName(context) };
+    product.itemsData = { ...product.itemsData, ...context };
+    this.urlDialogs.saveData('catalogProduct', product);
     // The way to the dialog takes a phone a while: first the tile shows that it was pressed.
     await painted();
-    const catalogProduct = product ? product.productId : catalogProductId;
-    this.events.emit('productPage', product?.id);
-    return this.urlDialogs.setDialogParams(catalogProduct ? { catalogProduct } : { product: product?.id ?? productId });
+    const { id, productId: catalogProduct } = product;
+    this.events.emit('productPage', id);
+    return this.urlDialogs.setDialogParams(catalogProduct ? { catalogProduct } : { product: id });
+  }
+
+  close(): Promise<void> {
+    return this.urlDialogs.backClose();
   }
 }
 

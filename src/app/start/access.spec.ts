@@ -2,7 +2,7 @@ import { Component } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 import { StateService, provideUIRouter } from '@uirouter/angular';
 import { ORGANIZATIONS_ROLES, ORGANIZATION_TYPES } from '../account/enums';
-import { LoginDialog } from '../account/login-dialog';
+import { LoginDialog, LoginOptions } from '../account/login-dialog';
 import { Session } from '../account/session';
 import { User } from '../account/user';
 import { UserVerificationDialog } from '../account/user-verification/user-verification-dialog';
@@ -42,6 +42,7 @@ function start({ login, isVerified = true, hasSettings = true, driver, lines = {
     (name: string) =>
     async (...args: unknown[]) =>
       void opened.push([name, ...args.filter(Boolean)].join(' '));
+  const goToLoginDialog = ({ retState, retStateParams }: LoginOptions) => note('login')(retState, retStateParams);
   const user = {
     settings: hasSettings ? { id: 1 } : {},
     isVerified: () => isVerified,
@@ -61,7 +62,7 @@ function start({ login, isVerified = true, hasSettings = true, driver, lines = {
       { provide: Session, useValue: { getUserLoginData: () => login } },
       { provide: Config, useValue: { retailer, waitForInit: async () => true } },
       { provide: Cart, useValue: { lines } },
-      { provide: LoginDialog, useValue: { goToLoginDialog: note('login') } },
+      { provide: LoginDialog, useValue: { goToLoginDialog } },
       { provide: UserVerificationDialog, useValue: { show: note('verification') } },
     ],
   });

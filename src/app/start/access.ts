@@ -101,9 +101,8 @@ export class Access {
     if (this.session.getUserLoginData()) return this.enter(target.name!, params);
     const { loginDialogRetState: _state, loginDialogRetStateParams: _params, ...rest } = params;
     const given = Object.entries(rest).filter(([name, value]) => value != null && name !== '#');
-    await this.loginDialog
-      .goToLoginDialog(null, null, target.name, JSON.stringify(Object.fromEntries(given)))
-      .catch(() => undefined);
+    const retStateParams = JSON.stringify(Object.fromEntries(given));
+    await this.loginDialog.goToLoginDialog({ retState: target.name, retStateParams }).catch(() => undefined);
   }
 
   private async askVerification(target: StateDeclaration, params: RawParams): Promise<void> {

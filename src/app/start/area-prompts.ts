@@ -66,7 +66,7 @@ export class AreaPrompts {
     // Fetched side by side: on a slow network a new visitor waits for both.
     loadChooseArea(this.config.advancedAreaAvailabilityEnabled).catch(() => undefined);
     const { ChooseAreaDialog } = await import('../areas/choose-area-dialog');
-    const closed = this.injector.get(ChooseAreaDialog).show(allowClosing, false, null, false, area);
+    const closed = this.injector.get(ChooseAreaDialog).show({ allowClosing, area });
     await closed?.catch(() => undefined);
     return !!closed;
   }

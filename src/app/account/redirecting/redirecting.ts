@@ -18,6 +18,6 @@ export class Redirecting {
     await wait();
     await this.state.go('app.home');
     await wait();
-    await this.dialog.goToLoginDialog(title, subTitle, retState, retStateParams);
+    await this.dialog.goToLoginDialog({ title, subTitle, retState, retStateParams });
   }
 }

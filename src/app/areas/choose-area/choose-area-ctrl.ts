@@ -25,10 +25,14 @@ export type ChooseAreaState = (typeof CHOOSE_AREA_STATES)[keyof typeof CHOOSE_AR
 
 /** How the dialog begins. */
 export interface ChooseAreaLocals {
-  allowClosing: boolean;
-  doNotAllowChooseRetailers: boolean;
+  /** The shopper may go on without choosing. */
+  allowClosing?: boolean;
+  /** Never lists the areas of all retailers. */
+  doNotAllowChooseRetailers?: boolean;
+  /** Is looked for at once. */
   areaName?: string | null;
-  openPickup: boolean;
+  /** Starts with the pickup branches. */
+  openPickup?: boolean;
   /** The text to look for that came with a link. */
   queryAreaName?: string | null;
 }
@@ -99,7 +103,7 @@ export class ChooseAreaCtrl {
   }
 
   async start(locals: ChooseAreaLocals): Promise<void> {
-    this.allowClosing = locals.allowClosing;
+    this.allowClosing = !!locals.allowClosing;
     const preferred = Number(queryOf(this.location.path()).get('retailerId'));
     this.areas.setPreferredRetailerId(preferred || undefined);
     this.chooseAreaMode = await this.areas.getChooseAreaMode(!locals.doNotAllowChooseRetailers);

@@ -81,7 +81,9 @@ export class DeliveryAreaAlert {
   protected choose({ name, deliveryTypeId }: Area): void {
     this.design.hide();
     const isPickup = deliveryTypeId === DELIVERY_TYPES.PICKUP;
-    this.chooseArea.show(true, false, isPickup ? null : name, isPickup)?.catch(() => undefined);
+    this.chooseArea
+      .show({ allowClosing: true, areaName: isPickup ? null : name, openPickup: isPickup })
+      ?.catch(() => undefined);
   }
 
   protected readonly nameOf = ({ name = '' }: Area) => name;

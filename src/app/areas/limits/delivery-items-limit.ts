@@ -74,6 +74,7 @@ export class DeliveryItemsLimit {
 
   protected changeDeliveryType(): void {
     this.design.hide();
-    this.chooseArea.show(true, false, localStorage.getItem('zentaroTypedAreaText'))?.catch(() => undefined);
+    const areaName = localStorage.getItem('zentaroTypedAreaText');
+    this.chooseArea.show({ allowClosing: true, areaName })?.catch(() => undefined);
   }
 }

@@ -54,7 +54,7 @@ export class DeliveryWithinDaysWarning {
   }
 
   protected chooseArea(): void {
-    this.areaDialog.show(false, true)?.catch(() => undefined);
+    this.areaDialog.show({ doNotAllowChooseRetailers: true })?.catch(() => undefined);
     this.design.hide();
   }
 }

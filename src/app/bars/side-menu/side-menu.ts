@@ -221,7 +221,7 @@ export class SideMenu implements AfterViewChecked {
     const { ChooseAreaDialog } = await import('../../areas/choose-area-dialog');
     await this.injector
       .get(ChooseAreaDialog)
-      .show(true)
+      .show({ allowClosing: true })
       ?.catch(() => undefined);
   };
 

@@ -116,7 +116,7 @@ export class QvCartLine {
     const { product, isPseudo } = this.line();
     if (isPseudo || this.isClub || this.isOut || this.isReadOnly()) return;
     const context = { index: this.index(), source: 'Cart' };
-    void this.productDialog.goToProductDialog(product, null, null, false, context).catch(() => undefined);
+    void this.productDialog.goToProductDialog(product, context).catch(() => undefined);
   }
 
   protected showSuggestions(event: Event): void {

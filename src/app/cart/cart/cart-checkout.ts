@@ -172,7 +172,7 @@ export class CartCheckout {
   private async isKnown(): Promise<boolean> {
     if (!this.session.getUserLoginData()) {
       sessionStorage.setItem(BEGUN_KEY, '1');
-      await this.loginDialog.goToLoginDialog(null, null, 'app.cart', '{}');
+      await this.loginDialog.goToLoginDialog({ retState: 'app.cart', retStateParams: '{}' });
       await this.loginDialog.leadingOn;
       setTimeout(() => void this.resume());
       return false;

@@ -83,7 +83,7 @@ export class DeliveryModeSwitch {
 
   protected async choose(mode: DeliveryModeToggle): Promise<void> {
     const isAreaChosen = localStorage.getItem('zentaroIsAreaChosen') === 'true';
-    if (!isAreaChosen) return void this.chooseArea.show(false, true)?.catch(() => undefined);
+    if (!isAreaChosen) return void this.chooseArea.show({ doNotAllowChooseRetailers: true })?.catch(() => undefined);
     if (this.isAsking || mode === (this.delivery.mode ?? SCHEDULED)) return;
     this.isAsking = true;
     const isRefused = mode === EXPRESS && (await fitExpress(this.cart, this.mDesign)) === false;

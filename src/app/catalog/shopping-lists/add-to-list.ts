@@ -55,8 +55,8 @@ export class AddToList {
   private async logIn(): Promise<void> {
     const question = { content: 'You must login first', ok: 'connect', cancel: 'cancel' };
     if (!(await this.design.confirm(question))) return;
-    const params = JSON.stringify(this.globals.params);
+    const retStateParams = JSON.stringify(this.globals.params);
     await this.urlDialogs.backClose();
-    await this.loginDialog.goToLoginDialog(null, null, null, params);
+    await this.loginDialog.goToLoginDialog({ retStateParams });
   }
 }

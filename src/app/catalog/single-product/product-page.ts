@@ -311,10 +311,10 @@ export class ProductPage implements OnInit {
   }
 
   protected goTo(neighbour?: Product): void {
-    void this.productDialog.goToProductDialog(neighbour).catch(() => undefined);
+    if (neighbour) void this.productDialog.goToProductDialog(neighbour).catch(() => undefined);
   }
 
   protected close(): void {
-    void this.productDialog.goToProductDialog(null, null, null, true);
+    void this.productDialog.close();
   }
 }

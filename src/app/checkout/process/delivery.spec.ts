@@ -102,7 +102,7 @@ it.each([
   });
   vi.spyOn(TestBed.inject(MDesign), 'confirm').mockResolvedValue(true);
   await delivery.getDeliveryTimes();
-  expect(show).toHaveBeenCalledWith(true, false, name, false);
+  expect(show).toHaveBeenCalledWith({ allowClosing: true, areaName: name, openPickup: false });
 });
 
 it('without an answer the slots that are known may do', async () => {

@@ -161,7 +161,7 @@ export class CheckoutDelivery {
         ? [address?.text1, address?.city, address?.state, address?.zipCode].filter(Boolean).join(', ')
         : this.nameOf(answer?.areas?.[0]?.id, address?.city);
     }
-    await this.chooseArea.show(true, false, name, !isDelivery)?.catch(() => undefined);
+    await this.chooseArea.show({ allowClosing: true, areaName: name, openPickup: !isDelivery })?.catch(() => undefined);
     if (this.areas.length) this.setAreaByConfigAreaId();
   }
 

@@ -103,7 +103,7 @@ export class ContactUsCtrl {
 
   protected async sendData(form: NgForm): Promise<void> {
     if (!this.config.branch || !this.config.getBranchArea()) {
-      return void this.chooseArea.show(false)?.catch(() => undefined);
+      return void this.chooseArea.show()?.catch(() => undefined);
     }
     this.captchaIsInvalid = !!form.controls['captcha']?.hasError('required');
     if (!form.valid || this.inProgress) return;

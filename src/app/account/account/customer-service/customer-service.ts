@@ -68,7 +68,7 @@ export class CustomerService implements OnInit {
   }
 
   protected async sendTicket(): Promise<void> {
-    if (!this.config.getBranchArea()) return void this.areas.show(false)?.catch(() => undefined);
+    if (!this.config.getBranchArea()) return void this.areas.show()?.catch(() => undefined);
     const message = this.contactUs.trim();
     if (!message) return this.design.alert({ content: 'Please add new request', buttonText: 'Close' });
     if (this.isSending) return;

@@ -148,7 +148,7 @@ export class QvProductTile implements OnInit {
 
   protected open(event?: Event): void {
     event?.preventDefault();
-    void this.productDialog.goToProductDialog(this.product(), null, null, false, this.context).catch(() => undefined);
+    void this.productDialog.goToProductDialog(this.product(), this.context).catch(() => undefined);
   }
 
   protected add(): void {

@@ -99,7 +99,7 @@ export class ListItemRow {
 
   protected goToProduct(): void {
     const context = { index: this.index(), source: this.source() };
-    void this.productDialog.goToProductDialog(this.item().product, null, null, false, context).catch(() => undefined);
+    void this.productDialog.goToProductDialog(this.item().product, context).catch(() => undefined);
   }
 
   protected showSuggestions(event: Event): void {

@@ -35,7 +35,7 @@ export class SignIn {
       if (login?.uid === userId) return this.user.getUserSettings();
       if (login) return this.startAfresh();
       if (!(await this.mayAsk())) return this.leave();
-      await this.loginDialog.goToLoginDialog(null, null, null, null, true);
+      await this.loginDialog.goToLoginDialog({ userConfirmationLogin: true });
       await this.loginDialog.leadingOn;
       // Nobody tells when the retailer's own login is done.
       const isOwn = this.config.retailer?.externalLoginSettings?.isActive;

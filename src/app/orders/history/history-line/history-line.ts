@@ -107,7 +107,7 @@ export class HistoryLine {
 
   protected goToProduct(): void {
     const context = { index: this.index(), source: 'Previous Orders' };
-    void this.productDialog.goToProductDialog(this.line().product, null, null, false, context).catch(() => undefined);
+    void this.productDialog.goToProductDialog(this.line().product!, context).catch(() => undefined);
   }
 
   protected showSuggestions(event: Event): void {
