@@ -149,11 +149,12 @@ export class LoyaltyClubCtrl implements OnInit {
 
   protected get title(): string {
     const { isRegisterToClubObligation } = this.clientConfig;
-    const isStranger = this.userLoyaltyClub?.loyaltyVerificationStatus == null;
+    const { isLookupOnly } = this.loyaltyClubDriver!;
+    const isJoining = !isLookupOnly && this.userLoyaltyClub?.loyaltyVerificationStatus == null;
     if (this.isMultiLoyalty) return this.loyaltyClubDriver!.name || translate('Join our membership club');
     return isRegisterToClubObligation
       ? this.named('To complete your purchase, join/connect to {clubname} membership account')
-      : translate(isStranger ? 'membership_title_register' : 'membership_title_identify');
+      : translate(isJoining ? 'membership_title_register' : 'membership_title_identify');
   }
 
   protected get submitLabel(): string {
