@@ -14,16 +14,24 @@ export class Errors extends ErrorHandler {
   /** For developers on a phone, who have no console. */
   readonly latest: Error[] = [];
 
-  override handleError(error: unknown, wantedUrl = location.href): void {
+  /** What the shopper wanted to see when code was missing. Other parts of the page may be missing at the same time. */
+  private wantedUrl?: string;
+  private explaining?: Promise<void>;
+
+  override handleError(error: unknown, wantedUrl?: string): void {
     const cause = error instanceof Error && 'rejection' in error ? error.rejection : error;
-    if (cause instanceof Error && MISSING_CODE.test(cause.message)) void this.explain(wantedUrl);
+    if (cause instanceof Error && MISSING_CODE.test(cause.message)) {
+      this.wantedUrl = wantedUrl ?? this.wantedUrl;
+      this.explaining ??= this.explain().finally(() => (this.explaining = undefined));
+    }
     if (isDismissal(cause)) return;
     if (cause instanceof Error) this.latest.splice(0, this.latest.length, cause, ...this.latest.slice(0, 49));
     super.handleError(error);
   }
 
-  private async explain(wantedUrl: string): Promise<void> {
-    if (await isOutdated(wantedUrl)) return location.assign(wantedUrl);
+  private async explain(): Promise<void> {
+    if (await isOutdated(this.wantedUrl ?? location.href)) return location.assign(this.wantedUrl ?? location.href);
+    this.wantedUrl = undefined;
     const text = 'No Internet connection';
     // The dialog's own code may be out of reach as well.
     await Promise.all([import('../frame/dialogs/open-dialog'), import('../frame/dialogs/alert/alert')]).then(
