@@ -268,7 +268,7 @@ const sample = {
       languageId: 2,
       title: 'Strawberries are here',
       titleColor: GREEN,
-      text: 'Picked in the Sharon this morning, at your door tonight.',
+      text: 'Picked this morning, at your door tonight.',
     },
   ],
   banners: [

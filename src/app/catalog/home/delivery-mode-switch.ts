@@ -48,7 +48,7 @@ const { SCHEDULED_DELIVERY_PICKUP: SCHEDULED, EXPRESS_DELIVERY: EXPRESS } = DELI
 
       > button {
         flex: 1;
-        min-height: var(--tap);
+        min-height: 36px;
         line-height: 1.25;
         white-space: normal;
       }

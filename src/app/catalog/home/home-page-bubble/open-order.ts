@@ -56,7 +56,7 @@ export class OpenOrder {
     ];
   }
 
-  /** Where express delivery is offered, both ways to edit show for every other order. */
+  /** Where express delivery is offered, every other order can be edited either way. */
   protected canEdit(isPremium: boolean): boolean {
     const type = this.widget.order?.branchDeliveryTypeId;
     if (this.delivery.isOffered) return type !== EXPRESS_DELIVERY;
