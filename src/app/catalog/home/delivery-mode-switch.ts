@@ -41,7 +41,7 @@ const { SCHEDULED_DELIVERY_PICKUP: SCHEDULED, EXPRESS_DELIVERY: EXPRESS } = DELI
   styles: `
     .segments {
       display: flex;
-      margin: var(--s2) var(--s3);
+      margin-inline: var(--s3);
       padding: var(--s1);
       border-radius: var(--radius);
       font-size: var(--size-s);

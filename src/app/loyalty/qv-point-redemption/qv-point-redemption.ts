@@ -33,6 +33,8 @@ interface Visitor {
   imports: [AnchorUISref, QvIcon, UISref],
   templateUrl: './qv-point-redemption.html',
   styleUrl: './qv-point-redemption.scss',
+  // From its first moment on, before anything is drawn in it.
+  host: { class: 'loading', '[class.loading]': 'isLoading' },
 })
 export class QvPointRedemption {
   private readonly config = inject(Config);

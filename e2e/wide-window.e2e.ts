@@ -1,0 +1,46 @@
+import { expect, test } from './shop.ts';
+
+test.use({ viewport: { width: 1280, height: 800 }, isMobile: false });
+
+test('a wide window has the entries, one cart and the login at its top', async ({ page }) => {
+  await page.goto('/');
+  const entries = page.locator('#footer');
+  await expect(entries.getByRole('link')).toHaveText(['Home', 'Specials', 'All Products', 'My Lists']);
+  await expect(page.getByRole('link', { name: /cart/i })).toHaveCount(1);
+  expect((await entries.boundingBox())!.y).toBeLessThan(100);
+  await entries.getByRole('link', { name: 'Specials' }).click();
+  await expect(page).toHaveURL('/specials');
+  await page.getByRole('banner').getByRole('button', { name: 'Login' }).click();
+  await expect(page.getByRole('dialog').getByLabel('Password')).toBeVisible();
+});
+
+test('products stand as many in a row as their place has room for', async ({ page }) => {
+  const columns = async () => {
+    const tiles = page.locator('main qv-product-tile');
+    await expect(tiles.nth(6)).toBeVisible();
+    const tops = await tiles.evaluateAll(all => all.map(tile => tile.getBoundingClientRect().top));
+    return tops.filter(top => top === tops[0]).length;
+  };
+  await page.goto('/search/milk');
+  expect(await columns()).toBe(6);
+  await page.goto('/cart');
+  expect(await columns()).toBe(3);
+});
+
+test('nothing moves while the home screen loads', async ({ page, demo }) => {
+  demo.state.sessions.set('token', 501);
+  await page.addInitScript(() => {
+    localStorage.setItem('userLoginData', '{"uid":501,"token":"token","email":""}');
+    localStorage.setItem('hadOpenOrder', 'true');
+    const found = Object.assign(window, { shift: 0 });
+    new PerformanceObserver(list => {
+      for (const entry of list.getEntries()) found.shift += (entry as unknown as { value: number }).value;
+    }).observe({ type: 'layout-shift', buffered: true });
+  });
+  await page.setViewportSize({ width: 390, height: 844 });
+  await page.goto('/');
+  await expect(page.locator('open-order')).toBeVisible();
+  await expect(page.locator('.dots').first()).toBeVisible();
+  await page.waitForLoadState('networkidle');
+  expect(await page.evaluate(() => (window as unknown as { shift: number }).shift)).toBeLessThan(0.1);
+});
