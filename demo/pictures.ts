@@ -71,13 +71,9 @@ export function pictureRoutes(api: Routes, state: State): void {
     photograph(drawRecipe(recipes.find(({ id }) => id === Number(bare(params.name)))!), reply),
   );
   api.get('/pictures/icons/:name', named, ({ params }, reply) => photograph(drawIcon(bare(params.name)), reply));
-  api.get('/pictures/scenes/:name', named, ({ params }, reply) => {
-    const name = bare(basename(params.name));
-    const scene = (ending: string) => new URL(`data/scenes/${name}${ending}`, import.meta.url);
-    const english = scene('.english.jpg');
-    const isInHebrew = (state.retailer['languages'] as { languageId: number }[]).some(each => each.languageId === 1);
-    return reply.type('image/jpeg').send(readFileSync(!isInHebrew && existsSync(english) ? english : scene('.jpg')));
-  });
+  api.get('/pictures/scenes/:name', named, ({ params }, reply) =>
+    reply.type('image/jpeg').send(readFileSync(new URL(`data/scenes/${basename(params.name)}`, import.meta.url))),
+  );
   // What hangs on a cart in the store.
   api.get('/pictures/cart.svg', opened, () => drawBarcode('1007000'));
   api.get('/pictures/logo.svg', opened, (_, reply) => photograph(drawLogo(state.retailer), reply));

@@ -207,11 +207,12 @@ function takeRequests(api: Routes, { retailer }: State, report: (problem: string
 }
 
 /** Texts are written for the first sample retailer, and drawings made in its colour. */
-const inWordsOf = ({ name, currencySymbol, settings }: Retailer, text: string) =>
+const inWordsOf = ({ name, shopTitle, currencySymbol, settings }: Retailer, text: string) =>
   name === greenBasket.title
     ? text
     : text
         .replaceAll(greenBasket.title, String(name))
+        .replaceAll('גרין בסקט', (shopTitle as Record<number, string>)[1])
         .replaceAll('₪', String(currencySymbol))
         .replaceAll(GREEN, `#${settings['siteColor']}`);
 

@@ -1,3 +1,4 @@
+import { userOf } from './account.ts';
 import { couponOf } from './coupons.ts';
 import { homeComponents } from './data/home.ts';
 import { productNamed } from './data/products.ts';
@@ -92,7 +93,9 @@ export function specialRoutes(api: Routes, state: State): void {
   api.get(
     `${branch}/last-minute-recommendations`,
     { schema: { params: inBranch, querystring: record({ isExpressDeliveryMode: flag }) } },
-    ({ headers }) => {
+    request => {
+      const { headers } = request;
+      const hasBought = state.orders.some(({ userId }) => userId === userOf(state, request));
       const { areLastMinuteRecommendationsEnabled = 'false' } = state.retailer.settings;
       return {
         settings: {
@@ -102,7 +105,7 @@ export function specialRoutes(api: Routes, state: State): void {
         data: {
           1: state.specials.map(({ special }) => special).slice(0, 6),
           3: state.coupons.slice(0, 4).map(offer => couponOf(offer, 0, false, languageOf(headers))),
-          4: weekly.map(name => productNamed(state.products, name)),
+          4: hasBought ? weekly.map(name => productNamed(state.products, name)) : [],
         },
       };
     },

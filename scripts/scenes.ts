@@ -14,25 +14,22 @@ import { greenBasket, heron } from '../demo/shops.ts';
 import { createState } from '../demo/state.ts';
 import { openDrawingPage } from './drawing-page.ts';
 
+/** One picture serves every language, so numbers are all that most of them say. */
 const SCENES: Record<string, Parameters<typeof drawScene>> = {
   market: ['#dcefe2', ['tomato', 'lemon', 'broccoli', 'eggplant', 'red-apple']],
   breakfast: ['#fdeccb', ['croissant', 'glass-of-milk', 'strawberry', 'hot-beverage', 'egg']],
   dinner: ['#f7dcd3', ['spaghetti', 'tomato', 'cheese-wedge', 'wine-glass', 'herb']],
-  fresh: ['#0a7a4b', ['strawberry', 'tangerine', 'broccoli', 'tomato'], 'Just picked', 'נקטף הבוקר'],
-  specials: ['#c2410c', ['shopping-bags', 'chocolate-bar', 'cup-with-straw', 'popcorn'], 'This week', 'מבצעי השבוע'],
-  barbecue: ['#7f1d1d', ['meat-on-bone', 'hamburger', 'hot-dog', 'bell-pepper'], 'Barbecue −15%', 'הכול למנגל'],
-  'no-waste': ['#4d7c0f', ['carrot', 'potato', 'banana', 'bread'], 'Too good\nto waste', 'חבל לזרוק'],
-  coffee: ['#5b3a29', ['hot-beverage', 'cookie', 'croissant'], 'Coffee time', 'זמן קפה'],
+  fresh: ['#0a7a4b', ['strawberry', 'tangerine', 'broccoli', 'tomato', 'lemon']],
+  specials: ['#c2410c', ['shopping-bags', 'chocolate-bar', 'cup-with-straw', 'popcorn'], '2 + 1'],
+  barbecue: ['#7f1d1d', ['meat-on-bone', 'hamburger', 'hot-dog', 'bell-pepper'], '−15%'],
+  'no-waste': ['#4d7c0f', ['carrot', 'potato', 'banana', 'bread'], 'Too good\nto waste'],
+  'no-waste.hebrew': ['#4d7c0f', ['carrot', 'potato', 'banana', 'bread'], 'חבל לזרוק'],
+  coffee: ['#5b3a29', ['hot-beverage', 'cookie', 'croissant']],
 };
 
 const { browser, page, style } = await openDrawingPage();
-for (const [name, [ground, things, english, hebrew]] of Object.entries(SCENES)) {
-  await drawInto(name, drawScene(ground, things, english, hebrew));
-  if (english) await drawInto(`${name}.english`, drawScene(ground, things, english));
-}
-
-async function drawInto(name: string, scene: string): Promise<void> {
-  await page.setContent(style + scene);
+for (const [name, scene] of Object.entries(SCENES)) {
+  await page.setContent(style + drawScene(...scene));
   await page.evaluate(() => document.fonts.ready);
   await page.screenshot({ path: `demo/data/scenes/${name}.jpg`, quality: 78 });
 }

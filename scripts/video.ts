@@ -18,11 +18,11 @@ const recorded = await page.evaluate(
   async ({ picture, seconds }) => {
     const image = Object.assign(new Image(), { src: `data:image/jpeg;base64,${picture}` });
     await image.decode();
-    const canvas = Object.assign(document.createElement('canvas'), { width: 640, height: 320 });
+    const canvas = Object.assign(document.createElement('canvas'), { width: 960, height: 480 });
     const brush = canvas.getContext('2d')!;
-    const recorder = new MediaRecorder(canvas.captureStream(15), {
+    const recorder = new MediaRecorder(canvas.captureStream(24), {
       mimeType: 'video/mp4;codecs=avc1.42E01E',
-      videoBitsPerSecond: 150_000,
+      videoBitsPerSecond: 900_000,
     });
     const pieces: Blob[] = [];
     recorder.ondataavailable = ({ data }) => pieces.push(data);
@@ -32,7 +32,7 @@ const recorded = await page.evaluate(
     const draw = () => {
       const passed = (performance.now() - start) / 1000 / seconds;
       const size = 1.08 - 0.08 * Math.cos(2 * Math.PI * passed);
-      brush.drawImage(image, 320 - 320 * size, 160 - 160 * size, 640 * size, 320 * size);
+      brush.drawImage(image, 480 - 480 * size, 240 - 240 * size, 960 * size, 480 * size);
       if (passed < 1) requestAnimationFrame(draw);
       else recorder.stop();
     };

@@ -33,17 +33,13 @@ function block(id: number, typeId: number, english: string, hebrew: string, more
   };
 }
 
-function item(href: string, english: string, hebrew: string, picture: string) {
+function item(href: string, english: string, hebrew: string, picture: string, hebrewPicture = picture) {
   const titles = texts(english, hebrew);
-  const imageResourceUrl = `${PICTURES}/${picture}`;
-  const names = (title: string) => ({
-    name: title,
-    title: '',
-    text: '',
-    imageResourceUrl,
-    mobileImageResourceUrl: imageResourceUrl,
-  });
-  return { href, names: { 1: names(titles[1]), 2: names(titles[2]) }, ...colours };
+  const names = (title: string, file: string) => {
+    const imageResourceUrl = `${PICTURES}/${file}`;
+    return { name: title, title: '', text: '', imageResourceUrl, mobileImageResourceUrl: imageResourceUrl };
+  };
+  return { href, names: { 1: names(titles[1], hebrewPicture), 2: names(titles[2], picture) }, ...colours };
 }
 
 /** Products chosen by a filter instead of one by one. */
@@ -69,7 +65,15 @@ export const homeComponents: HomeComponent[] = [
     items: [301, 302, 303, 304].map(id => item(`/recipes/${id}`, 'See the recipe', 'למתכון', `recipes/${id}.svg`)),
   }),
   block(8, 4, '', '', {
-    items: [item('/categories/100/products', 'Too good to waste', 'חבל לזרוק', 'scenes/no-waste.jpg')],
+    items: [
+      item(
+        '/categories/100/products',
+        'Too good to waste',
+        'חבל לזרוק',
+        'scenes/no-waste.jpg',
+        'scenes/no-waste.hebrew.jpg',
+      ),
+    ],
   }),
   block(9, 2, 'For the house', 'לבית', where({ 'department.id': 900 })),
 ];

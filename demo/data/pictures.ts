@@ -145,7 +145,7 @@ export function drawGroup(drawings: Drawing[]): string {
 }
 
 /** A wide picture: drawings in a heap at the end of the line and, where there are any, words. */
-export function drawScene(ground: string, drawings: string[], title?: string, subtitle?: string): string {
+export function drawScene(ground: string, drawings: string[], title?: string): string {
   const lines = title?.split('\n') ?? [];
   const heap = title
     ? [
@@ -168,8 +168,7 @@ export function drawScene(ground: string, drawings: string[], title?: string, su
     `<circle cx="330" cy="110" r="150" fill="#fff" opacity=".25"/>` +
       drawings.map((name, at) => symbol(name, `a${at}`)).join('') +
       heap.map(([x, y, size], at) => place(`a${at % drawings.length}`, x, y, size, (at % 3) * 10 - 10)).join('') +
-      lines.map((line, at) => words(line, 20, 94 - 16 * lines.length + 34 * at, 30, '#fff', 'start')).join('') +
-      (subtitle ? words(subtitle, 20, 98 + 18 * lines.length, 22, '#fff', 'start') : ''),
+      lines.map((line, at) => words(line, 20, 128 - 17 * lines.length + 38 * at, 34, '#fff', 'start')).join(''),
     400,
     200,
     ground,
