@@ -10,6 +10,7 @@ import { Config } from '../frame/config/config';
 import { STATE_NAMES } from '../frame/enums';
 import { MDesign } from '../frame/dialogs/m-design';
 import { Events } from '../frame/events';
+import { Address } from '../frame/routing/address';
 import { OpeningChain } from './opening-chain';
 import { Heading } from '../frame/routing/heading';
 import { PAGE_ACCESS, PageAccess } from '../frame/routing/page-access';
@@ -28,6 +29,7 @@ const accessOf = (state: StateDeclaration): PageAccess | undefined =>
 /** Lets shoppers open only the screens that are for them, and leads them to what a screen asks for first. */
 @Injectable({ providedIn: 'root' })
 export class Access {
+  private readonly address = inject(Address);
   private readonly config = inject(Config);
   private readonly events = inject(Events);
   private readonly design = inject(MDesign);
@@ -53,18 +55,15 @@ export class Access {
     const [target, params, login] = [transition.to(), transition.params(), this.session.getUserLoginData()];
     const access = accessOf(target);
     if (FOR_SHOPPERS.includes(access) ? !login : login && access === PAGE_ACCESS.NOT_LOGGED_IN) {
-      if (!login) void this.askFirst(target, () => this.askLogin(target, params));
-      return this.refuse(transition);
+      return this.refuse(transition, () => login || this.askFirst(target, () => this.askLogin(target, params)));
     }
     if (access === PAGE_ACCESS.USER_VERIFIED) {
       if (!this.knowsShopper() || !this.user.isVerified()) {
-        void this.askFirst(target, () => this.askVerification(target, params));
-        return this.refuse(transition);
+        return this.refuse(transition, () => this.askFirst(target, () => this.askVerification(target, params)));
       }
       const club = this.injector.get(ObligatoryClub).page;
       if (club) {
-        void this.settled().then(() => this.enter(club));
-        return this.refuse(transition);
+        return this.refuse(transition, () => this.settled().then(() => this.enter(club)));
       }
     }
     const isBarred =
@@ -74,10 +73,20 @@ export class Access {
     this.validate(transition);
   }
 
-  /** The shopper stays on the screen; when there is none yet, home shows. Home itself is never refused. */
-  private refuse(transition: Transition): HookResult {
+  /**
+   * The shopper stays on the screen, and is led to what the refused one asks for; when there is none yet, home shows.
+   * "Back" leads on to the next screen that may be opened. Home itself is never refused.
+   */
+  private refuse(transition: Transition, lead?: () => unknown): HookResult {
+    // What isn't known yet about who is logged in may still open the screen.
+    const isSure = !this.session.getUserLoginData() || this.knowsShopper();
+    const isPassed = isSure && this.address.isStepBack(transition);
+    if (!isPassed) lead?.();
     if (transition.to().name === STATE_NAMES.HOME) return;
-    return !transition.from().name && this.router.stateService.target(STATE_NAMES.HOME, transition.params());
+    const isFirst = isPassed ? !this.address.entry.position : !transition.from().name;
+    if (isFirst) return this.router.stateService.target(STATE_NAMES.HOME, transition.params());
+    if (isPassed) this.address.passOver();
+    return false;
   }
 
   /** The opening dialogs have had their turn, and the screen its time to show. */

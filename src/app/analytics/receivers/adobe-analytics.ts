@@ -1,5 +1,5 @@
 import { Injectable, inject } from '@angular/core';
-import { TransitionService } from '@uirouter/angular';
+import { TransitionService, UIRouterGlobals } from '@uirouter/angular';
 import { Session } from '../../account/session';
 import { User } from '../../account/user';
 import { Config } from '../../frame/config/config';
@@ -49,12 +49,15 @@ const SETTLED_MS = 500;
 export class AdobeAnalytics {
   private readonly config = inject(Config);
   private readonly events = inject(Events);
+  private readonly globals = inject(UIRouterGlobals);
   private readonly meta = inject(PageMeta);
   private readonly session = inject(Session);
   private readonly transitions = inject(TransitionService);
   private readonly user = inject(User);
 
   init(): void {
+    // The first screen came before the retailer's settings.
+    if (this.globals.current.name) void this.newPageEvent();
     this.transitions.onSuccess({}, transition => {
       if (!transition.dynamic()) setTimeout(() => void this.newPageEvent(), SETTLED_MS);
     });

@@ -23,6 +23,8 @@ import { ShopperEntry } from './shopper-entry';
 import type { SearchFilter } from './search-suggestions';
 import { SearchSuggestions } from './search-suggestions';
 
+const SEARCH = 'app.search';
+
 /** The bar at the top of every screen. */
 @Component({
   selector: 'app-header',
@@ -67,7 +69,7 @@ export class AppHeader {
     const events = inject(Events);
     const transitions = inject(TransitionService);
     transitions.onStart({}, transition => this.leave(transition));
-    transitions.onSuccess({ to: 'app.search' }, t => {
+    transitions.onSuccess({ to: SEARCH }, t => {
       if (!t.dynamic()) this.searchQuery = t.params()['query'] ?? '';
     });
 
@@ -135,18 +137,18 @@ export class AppHeader {
     const filter = choice?.filter;
     if (query.trim()) {
       const params = { query, filters: null, sort: null, filter: typeof filter === 'object' ? filter.id : filter };
-      this.state.go('app.search', params);
-    } else if (left && this.state.is('app.search')) this.state.go(left.name, left.params);
+      this.state.go(SEARCH, params);
+    } else if (left && this.state.is(SEARCH)) this.state.go(left.name, left.params);
     // Later, when the list of suggestions is done with the choice. Closes the keyboard.
     setTimeout(() => this.field()?.nativeElement.blur(), 100);
   }
 
-  /** Any screen but the search forgets the search, and is where an empty one leads back to. */
+  /** Any screen but the search forgets the search; the one before it is where an empty search leads back to. */
   private leave(transition: Transition): void {
-    const { bodyClass } = transition.to().data ?? {};
-    if (transition.dynamic() || !bodyClass || bodyClass === 'search') return;
-    const { name } = transition.from();
-    this.left = name ? { name, params: transition.params('from') } : undefined;
-    setTimeout(() => (this.searchQuery = ''), 100);
+    if (transition.dynamic()) return;
+    const [from, to] = [transition.from(), transition.to()];
+    if (to.name !== SEARCH) setTimeout(() => (this.searchQuery = ''), 100);
+    else if (from.name !== SEARCH)
+      this.left = from.name ? { name: from.name, params: transition.params('from') } : undefined;
   }
 }

@@ -35,15 +35,9 @@ export class BackButton {
       setTimeout(() => this.leave(isSearching));
     });
     if (this.shell) return;
-    this.injector.get(TransitionService).onStart(
-      {},
-      transition => {
-        const isStepBack = this.address.entry.position < this.address.settledPosition;
-        const isByHistory = transition.originalTransition().options().source === 'url';
-        return !(isByHistory && isStepBack && this.isTaken());
-      },
-      { priority: 20 },
-    );
+    this.injector
+      .get(TransitionService)
+      .onStart({}, transition => !(this.address.isStepBack(transition) && this.isTaken()), { priority: 20 });
   }
 
   /** The header's arrow: a step back, or home from the page that opened the shop. */

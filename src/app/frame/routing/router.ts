@@ -71,6 +71,8 @@ export function configureRouter(router: UIRouter, injector: Injector, states: re
   };
   router.transitionService.onBefore({}, showLoading, { priority: 100 });
 
+  const address = injector.get(Address);
+  router.transitionService.onStart({}, () => address.arrived, { priority: 1001 });
   router.transitionService.onStart({}, fetchScreens, { priority: 1000 });
   // What a screen still notes in its address doesn't keep the shopper from leaving it.
   const isLate = (transition: Transition) => {
@@ -81,10 +83,14 @@ export function configureRouter(router: UIRouter, injector: Injector, states: re
   };
   router.transitionService.onBefore({}, isLate, { priority: 200 });
 
-  const address = injector.get(Address);
   router.transitionService.onSuccess({}, () => address.settle());
+  // The router would write the address of the screen that shows over the entry of the refused one.
+  router.urlRouter.update = () => undefined;
   router.transitionService.onError({}, transition => {
     const { type, detail } = transition.error();
+    if (type === RejectType.IGNORED && transition.originalTransition().options().source === 'url') address.settle();
+    // The shopper has gone on since, or the step hadn't begun.
+    if (router.globals.transition !== transition) return;
     if (type === RejectType.ERROR) {
       const wanted = router.stateService.href(transition.to(), transition.params(), { absolute: true });
       (injector.get(ErrorHandler) as Errors).handleError(detail, wanted);
@@ -94,8 +100,6 @@ export function configureRouter(router: UIRouter, injector: Injector, states: re
       if (isOutage(detail)) void askAgain(transition, detail, injector).then(again => again || leave());
       else leave();
     }
-    if (transition.originalTransition().options().source !== 'url') return;
-    if (type === RejectType.IGNORED) address.settle();
     if (type === RejectType.ABORTED || type === RejectType.ERROR) address.undo();
   });
 }

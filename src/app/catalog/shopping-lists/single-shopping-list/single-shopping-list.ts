@@ -222,8 +222,8 @@ export class SingleShoppingListCtrl implements OnInit {
     this.isBusy = true;
     try {
       await this.lists.request('DELETE', undefined, this.listId);
-      // The shopper may have gone on meanwhile.
-      if (this.state.is('app.myShoppingLists.shoppingList')) this.state.go('^');
+      // The shopper may have gone on meanwhile. Nothing leads back to a list that is gone.
+      if (this.state.is('app.myShoppingLists.shoppingList')) this.state.go('^', {}, { location: 'replace' });
     } catch {
       // The list stays, as the shopper has been told.
     }
