@@ -56,11 +56,10 @@ export class AdobeAnalytics {
   private readonly user = inject(User);
 
   init(): void {
-    // The first screen came before the retailer's settings.
-    if (this.globals.current.name) void this.newPageEvent();
-    this.transitions.onSuccess({}, transition => {
-      if (!transition.dynamic()) setTimeout(() => void this.newPageEvent(), SETTLED_MS);
-    });
+    // The first screen may have come before the retailer's settings.
+    const seen = () => setTimeout(() => void this.newPageEvent(), SETTLED_MS);
+    if (this.globals.current.name) seen();
+    this.transitions.onSuccess({}, transition => void (transition.dynamic() || seen()));
     this.events.on('productPage.open', () => void this.newPageEvent());
   }
 

@@ -1,6 +1,6 @@
 import { Provider, runInInjectionContext, Injector } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
-import { Transition, TransitionService } from '@uirouter/angular';
+import { Transition, TransitionService, UIRouterGlobals } from '@uirouter/angular';
 import { product } from '../../../testing/cart';
 import { Session } from '../../account/session';
 import { User } from '../../account/user';
@@ -50,6 +50,7 @@ async function start({ isTrackingAllowed = true, login, provider = {}, retailer,
       { provide: PageMeta, useValue: { familyName: 'Dairy' } },
       { provide: TrackingTransparency, useValue: { isTrackingAllowed, waitForPermission: async () => true } },
       { provide: TransitionService, useValue: { onSuccess: (_: unknown, on: typeof arrive) => (arrive = on) } },
+      { provide: UIRouterGlobals, useValue: { current: { name: 'app.home' } } },
       { provide: Session, useValue: { getUserLoginData: () => login } },
       { provide: User, useValue: { getUserSettings: async () => ({ id: 5 }) } },
       ...providers,
@@ -178,8 +179,7 @@ describe('the widget that learns what shoppers like', () => {
   });
 });
 
-it('the page’s own record describes each screen', async () => {
-  const { arrive } = await start({ login: { uid: 5 } });
+it('the page’s own record describes each screen, from the first', async () => {
   const record = {
     siteInfo: {},
     page: { category: {}, pageInfo: {} },
@@ -187,6 +187,10 @@ it('the page’s own record describes each screen', async () => {
     event: [],
   };
   globalThis.digitalData = record as never;
+  history.replaceState(null, '', '/');
+  const { arrive } = await start({ login: { uid: 5 } });
+  await settled(520);
+  expect(record).toMatchObject({ page: { pageInfo: { pageName: 'Main page' } } });
   history.replaceState(null, '', '/search/milk?token=secret&catalogProduct=7');
   arrive();
   await settled(520);
