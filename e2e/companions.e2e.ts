@@ -91,7 +91,7 @@ test.describe('of a hub', () => {
     demo.state.sessions.set('secret', 501);
     await page.route('https://hub.example/**', route => route.fulfill({ contentType: 'text/html', body: 'The hub' }));
     await page.goto('/specials?hubId=7&userId=501&token=secret');
-    await expect(page).toHaveURL('https://hub.example/1/Green%20Basket;path=%2Fspecials%3FuserId%3D501%26hubId%3D7');
+    await expect(page).toHaveURL('https://hub.example/1/Green%20Basket;path=%2Fspecials%3FhubId%3D7%26userId%3D501');
   });
 
   test('a band above the header leads back there', async ({ page }) => {

@@ -1,3 +1,4 @@
+import type { Page } from '@playwright/test';
 import { createRetailer } from '../demo/data/retailer.ts';
 import { expect, follow, test } from './shop.ts';
 
@@ -68,6 +69,67 @@ test('a likely screen is at hand before it is opened, even without a network', a
   await page.context().setOffline(true);
   await follow(page, '/cart');
   await expect(page).toHaveURL(/\/cart$/);
+});
+
+test.describe('while a screen’s code is on its way', () => {
+  test.beforeEach(async ({ page }) => {
+    await page.goto('/');
+    await follow(page, '/terms-and-conditions');
+    await expect(page).toHaveTitle(/^Terms/);
+    // What is asked for first comes last.
+    let ms = 3000;
+    await page.route('**/*.js', async route => {
+      await new Promise(resolve => setTimeout(resolve, (ms = Math.max(ms - 500, 0))));
+      await route.continue().catch(() => undefined);
+    });
+    await follow(page, '/specials');
+  });
+
+  const stays = async (page: Page, path: string, text: string) => {
+    const isThere = async () => {
+      await expect(page.getByRole('main')).toContainText(text);
+      expect(address(page.url())).toBe(path);
+    };
+    await isThere();
+    await page.waitForTimeout(3500);
+    await isThere();
+  };
+
+  test('the screen tapped last opens and stays, and the shop goes on', async ({ page }) => {
+    await follow(page, '/about');
+    await stays(page, '/about', 'forty growers');
+    await follow(page, '/specials');
+    await stays(page, '/specials', 'For the barbecue');
+  });
+
+  test('"back" leads to the screen before the one that shows', async ({ page }) => {
+    await page.goBack();
+    await stays(page, '/', 'Strawberries');
+    await page.goForward();
+    await stays(page, '/terms-and-conditions', 'Prices hold');
+  });
+});
+
+test('"back" passes over screens that a logout has closed', async ({ page, demo }) => {
+  demo.state.sessions.set('token', 501);
+  await page.addInitScript(() => {
+    sessionStorage['login'] ??= localStorage['userLoginData'] = '{"uid":501,"token":"token","email":""}';
+  });
+  await page.goto('/');
+  for (const path of ['/specials', '/shop-lists', '/orders-history']) {
+    await follow(page, path);
+    await expect.poll(() => address(page.url())).toBe(path);
+  }
+  await page.locator('app-header button:has([href="#ms-menu"])').tap();
+  await page.getByText('Logout').tap();
+  await expect(page.getByRole('dialog').getByLabel('E-mail')).toBeVisible();
+  await page.goBack();
+  await expect(page.getByRole('dialog')).toHaveCount(0);
+  await page.goBack();
+  await expect(page).toHaveURL(/\/specials$/);
+  await page.goBack();
+  await expect.poll(() => address(page.url())).toBe('/');
+  await expect(page.getByRole('dialog')).toHaveCount(0);
 });
 
 test.describe('with a language in the address', () => {

@@ -96,6 +96,9 @@ test('a list is made of the cart, named, and gone with its last product', async 
   await expect(page.getByRole('link', { name: 'Every week' })).toBeVisible();
   await expect(page.getByRole('link', { name: 'Picnic' })).toBeHidden();
   expect(stored(demo, id)).toBeUndefined();
+  await page.goBack();
+  await expect(page.getByRole('link', { name: 'Every week' })).toBeVisible();
+  await expect(page.getByRole('alertdialog')).toHaveCount(0);
 });
 
 test.describe('in a shop whose cart isn’t sorted', () => {
