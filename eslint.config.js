@@ -29,7 +29,7 @@ const reachingUp = [
   'src/app/loyalty/loyalty-specials-list/**',
 ];
 
-/** No room imports from a floor above it; types and what `import()` fetches may come from anywhere. */
+/** No room imports from a floor above it; types, but for `frame`, and what `import()` fetches may come from anywhere. */
 const direction = floors.slice(0, -1).map((rooms, floor) => ({
   files: rooms.map(room => `src/app/${room}/**/*.ts`),
   ignores: ['**/*.spec.ts', ...reachingUp],
@@ -43,7 +43,8 @@ const direction = floors.slice(0, -1).map((rooms, floor) => ({
               .slice(floor + 1)
               .flat()
               .join('|')})/`,
-            allowTypeImports: true,
+            // The ground doesn't even know what is sold.
+            allowTypeImports: !rooms.includes('frame'),
             message: 'It stands on a floor above: move what is needed down, or let the upper room fill a hook.',
           },
         ],

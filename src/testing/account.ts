@@ -1,5 +1,6 @@
 import { TestBed } from '@angular/core/testing';
 import { StateService, TransitionService } from '@uirouter/angular';
+import { ChosenArea } from '../app/areas/chosen-area';
 import { Session } from '../app/account/session';
 import { Api } from '../app/frame/api/api';
 import { Config } from '../app/frame/config/config';
@@ -25,7 +26,7 @@ export function createAccount() {
   TestBed.configureTestingModule({
     providers: [
       { provide: Api, useValue: { request } },
-      { provide: Config, useValue: config },
+      ...[ChosenArea, Config].map(provide => ({ provide, useValue: config })),
       { provide: MDesign, useValue: { alert, dialog } },
       { provide: Reload, useValue: { reload } },
       { provide: StateService, useValue: state },

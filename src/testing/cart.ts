@@ -1,6 +1,7 @@
 import { Provider } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 import { StateService } from '@uirouter/angular';
+import { ChosenArea } from '../app/areas/chosen-area';
 import type { UserSettings } from '../app/account/types';
 import { Session } from '../app/account/session';
 import { User } from '../app/account/user';
@@ -75,7 +76,7 @@ export function createCart({ locals, config, answer = async () => ({}), provider
       { provide: StateService, useValue: state },
       { provide: Heading, useValue: { isFor: state.includes } },
       ...providers,
-      { provide: Config, useValue: ownConfig },
+      ...[ChosenArea, Config].map(provide => ({ provide, useValue: ownConfig })),
     ],
   });
   const events = TestBed.inject(Events);

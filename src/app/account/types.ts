@@ -1,5 +1,15 @@
+import type { ByLanguage } from '../frame/config/settings';
+import type { CustomRegistrationTexts } from './login-or-register/custom-text';
+import type { PolicyEnforcementMode } from './enums';
 import type { LoyaltyClubDriver } from '../loyalty/enums';
 import { OrganizationType, OrganizationsRole, PhoneType, UserVerificationStatus } from './enums';
+
+declare module '../frame/config/types' {
+  interface RetailerSettings {
+    customRegistrationData?: ByLanguage<CustomRegistrationTexts>;
+    policyEnforcementModeId?: PolicyEnforcementMode;
+  }
+}
 
 /** Who is logged in. */
 export interface UserLoginData {

@@ -1,4 +1,5 @@
 import { Injectable, inject } from '@angular/core';
+import { ChosenArea } from '../areas/chosen-area';
 import { Api } from '../frame/api/api';
 import type { RequestError } from '../frame/api/types';
 import { Config } from '../frame/config/config';
@@ -14,6 +15,7 @@ import type { UserLoginData, UserSettings } from './types';
 @Injectable({ providedIn: 'root' })
 export class User {
   private readonly api = inject(Api);
+  private readonly chosen = inject(ChosenArea);
   private readonly config = inject(Config);
   private readonly consent = inject(PolicyConsent);
   private readonly session = inject(Session);
@@ -62,7 +64,7 @@ export class User {
   /** A reading of its own that changes nothing else; no screen needs it so far. */
   async getUserSettingsMultiLoyalty(): Promise<UserSettings> {
     if (this.separateReading) return this.separateReading;
-    await this.config.waitForBranchId();
+    await this.chosen.waitForBranchId();
     if (!this.session.getUserLoginData()) throw USER_ERRORS.NOT_LOGGED_IN;
     return (this.separateReading = this.requestSettings());
   }
@@ -100,7 +102,7 @@ export class User {
   }
 
   private async readSettings(): Promise<UserSettings> {
-    await this.config.waitForBranchId();
+    await this.chosen.waitForBranchId();
     const login = this.session.getUserLoginData();
     if (!login) throw USER_ERRORS.NOT_LOGGED_IN;
     const isStillLoggedIn = () => {
@@ -118,7 +120,7 @@ export class User {
   private requestSettings(): Promise<UserSettings> {
     return this.api.request({
       url: 'retailers/:rid/users/:uid',
-      params: { branchId: this.config.branch?.id, refreshObligo: this.refreshObligo },
+      params: { branchId: this.chosen.branch?.id, refreshObligo: this.refreshObligo },
       headers: { 'api-version': '2.0' },
     });
   }
@@ -138,10 +140,10 @@ export class User {
       loyaltyClubCardId: record.loyaltyClubCardId || loyaltyClubs?.[0]?.loyaltyCardId,
     });
     if (!record.policyApprovalTime) this.consent.ask(record.id!, POLICY_ENFORCEMENT_MODES.FORCE);
-    if (!this.config.branchAreaId || !this.config.branchAreaName) {
-      this.config.branchAreaId = areaId ?? undefined;
-      this.config.branchAreaName = areaName ?? undefined;
-      if (areaId) this.config.setLocalStorageItem('zentaroBranchAreaId', areaId);
+    if (!this.chosen.branchAreaId || !this.chosen.branchAreaName) {
+      this.chosen.branchAreaId = areaId ?? undefined;
+      this.chosen.branchAreaName = areaName ?? undefined;
+      if (areaId) this.chosen.setLocalStorageItem('zentaroBranchAreaId', areaId);
     }
   }
 

@@ -1,7 +1,8 @@
 import { Location } from '@angular/common';
 import { Injectable, inject } from '@angular/core';
+import { ChosenArea } from './chosen-area';
 import { Session } from '../account/session';
-import { ChangeBranchOptions, Config } from '../frame/config/config';
+import { Config } from '../frame/config/config';
 import { withParams } from '../frame/config/start-address';
 import type { Branch, RetailerSettings } from '../frame/config/types';
 import { Events } from '../frame/events';
@@ -9,10 +10,19 @@ import { Reload } from '../frame/reload';
 import { QvDeliveryAreasService } from './delivery-areas';
 import { CHOOSE_AREA_MODE, DELIVERY_TYPES } from './enums';
 
-/** Decides at which branch and area of `Config` the shopper is: at start, and whenever another is chosen. */
+export interface ChangeBranchOptions {
+  newRetailerId?: number;
+  /** Takes another area when the branch hasn't that one. */
+  forceBranchChange?: boolean;
+  /** What the shopper typed to find the area. */
+  typedArea?: string;
+}
+
+/** Decides at which branch and area the shopper is: at start, and whenever another is chosen. */
 @Injectable({ providedIn: 'root' })
 export class BranchChoice {
   private readonly areas = inject(QvDeliveryAreasService);
+  private readonly chosen = inject(ChosenArea);
   private readonly config = inject(Config);
   private readonly location = inject(Location);
   private readonly reload = inject(Reload);
@@ -30,7 +40,7 @@ export class BranchChoice {
     areas.setMultiRetailers(config.multiRetailers.retailers!);
     areas.setOrganizationBranches(this.session.getUserLoginData()?.organizationBranches ?? null);
 
-    config.setIsChosenArea(localStorage.getItem('zentaroIsAreaChosen') === 'true');
+    this.chosen.setIsChosenArea(localStorage.getItem('zentaroIsAreaChosen') === 'true');
     const storedArea = Number(localStorage.getItem('zentaroBranchAreaId')) || null;
     const [isZipCodeArea, chooseAreaEvent, start] = await Promise.all([
       areas.isZipCodeArea(),
@@ -43,19 +53,21 @@ export class BranchChoice {
         isPrerender: config.isPrerender,
       }),
     ]);
-    config.isZipCodeArea = isZipCodeArea;
-    config.chooseAreaEvent = chooseAreaEvent;
-    config.isQueryBranch = start.isQueryBranch;
+    this.chosen.isZipCodeArea = isZipCodeArea;
+    this.chosen.chooseAreaEvent = chooseAreaEvent;
+    this.chosen.isQueryBranch = start.isQueryBranch;
     if (!start.branch) return;
-    config.setBranch(start.branch);
-    config.setBranchArea(start.branchAreaId, start.branchAreaText, storedArea === start.branchAreaId);
+    this.chosen.setBranch(start.branch);
+    this.chosen.setBranchArea(start.branchAreaId, start.branchAreaText, storedArea === start.branchAreaId);
   }
 
-  /** As `changeBranch` of `Config` says. */
+  /**
+   * Goes to an area, where need be of another branch or retailer. Answers whether the branch changed, in which case
+   * the app is about to reload; false also says that the shopper can't go there.
+   */
   async changeBranch(branchId?: number, areaId?: number, options: ChangeBranchOptions = {}): Promise<boolean> {
-    const { config } = this;
-    const isSameBranch = branchId === config.branch?.id;
-    if (!branchId || !areaId || (isSameBranch && areaId === config.branchAreaId)) return false;
+    const isSameBranch = branchId === this.chosen.branch?.id;
+    if (!branchId || !areaId || (isSameBranch && areaId === this.chosen.branchAreaId)) return false;
     const { newRetailerId, forceBranchChange, typedArea } = options;
     const branch = this.findUsableBranch(branchId, newRetailerId);
     if (!branch) return false;
@@ -63,7 +75,7 @@ export class BranchChoice {
     const areas = branch.areas ?? [];
     const fallback = () =>
       isSameBranch
-        ? areas.find(({ id }) => id === config.branchAreaId)
+        ? areas.find(({ id }) => id === this.chosen.branchAreaId)
         : (areas.find(({ names }) => names?.length) ?? areas[0]);
     const area = areas.find(({ id }) => id === areaId) ?? (forceBranchChange ? fallback() : undefined);
     if (!area) return false;
@@ -71,9 +83,9 @@ export class BranchChoice {
     const isTyped = (await this.areas.getChooseAreaMode()) === CHOOSE_AREA_MODE.TYPE_AREA;
     const hasNames = isTyped && area.deliveryTypeId !== DELIVERY_TYPES.PICKUP && area.names?.length;
     this.endLink(branchId);
-    config.setBranch(branch);
-    config.setBranchArea(area.id, hasNames ? (typedArea ?? area.names![0].name) : area.name);
-    config.setIsChosenArea(true);
+    this.chosen.setBranch(branch);
+    this.chosen.setBranchArea(area.id, hasNames ? (typedArea ?? area.names![0].name) : area.name);
+    this.chosen.setIsChosenArea(true);
     if (isSameBranch) return false;
 
     if (!this.otherRetailer(newRetailerId)) localStorage.setItem('preventDialogsOnLoad', 'true');
@@ -87,7 +99,7 @@ export class BranchChoice {
 
   /** Who chooses another branch is done with the one that the address names: the choice is kept, as any other. */
   endLink(branchId: number): void {
-    if (branchId !== this.config.branch?.id) this.config.isQueryBranch = false;
+    if (branchId !== this.chosen.branch?.id) this.chosen.isQueryBranch = false;
   }
 
   /** The branch, of this retailer unless another is named, if the shopper may go there. */

@@ -1,6 +1,8 @@
 import { Location } from '@angular/common';
 import { Injectable, inject } from '@angular/core';
 import { StateService, TransitionService, UIRouterGlobals } from '@uirouter/angular';
+import { BranchChoice } from './branch-choice';
+import { ChosenArea } from './chosen-area';
 import { Cart } from '../cart/cart';
 import { Config } from '../frame/config/config';
 import { queryOf } from '../frame/config/start-address';
@@ -29,7 +31,9 @@ const LINK_TEXT = 'hubChildrenSearchText';
 @Injectable({ providedIn: 'root' })
 export class ChooseAreaDialog {
   private readonly areas = inject(QvDeliveryAreasService);
+  private readonly branchChoice = inject(BranchChoice);
   private readonly cart = inject(Cart);
+  private readonly chosen = inject(ChosenArea);
   private readonly config = inject(Config);
   private readonly design = inject(MDesign);
   private readonly globals = inject(UIRouterGlobals);
@@ -91,8 +95,8 @@ export class ChooseAreaDialog {
   private async take({ id, name, branch, retailer, path }: GivenArea): Promise<void> {
     this.disablePopupOnCurrentRoute = false;
     await this.areas.setRetailerIdCookie(retailer.id);
-    this.config.setLocalStorageItem('zentaroBranchAreaId', id);
-    await this.config.changeBranch(branch.id, id, { typedArea: name, newRetailerId: retailer.id });
+    this.chosen.setLocalStorageItem('zentaroBranchAreaId', id);
+    await this.branchChoice.changeBranch(branch.id, id, { typedArea: name, newRetailerId: retailer.id });
     await this.state.go('app.home');
     if (path.includes('specials')) setTimeout(() => this.state.go('app.specials'), 200);
   }

@@ -1,6 +1,7 @@
 import { TestBed } from '@angular/core/testing';
 import { Config } from '../frame/config/config';
 import type { Area } from '../frame/config/types';
+import { ChosenArea } from './chosen-area';
 import { DeliveryMode } from './delivery-mode';
 
 const scheduled = { id: 10, name: 'Slow' } as Area;
@@ -16,7 +17,7 @@ function setUp({ mode = '', tags = '', isOffered = true, deliveryModeToggle = 1,
   const setBranchArea = vi.fn();
   const setLocalStorageItem = (key: string, value: unknown) => isLinked || localStorage.setItem(key, String(value));
   const config = { retailer: { settings: { mobileExpressDelivery } }, branch: {}, setBranchArea, setLocalStorageItem };
-  TestBed.configureTestingModule({ providers: [{ provide: Config, useValue: config }] });
+  TestBed.configureTestingModule({ providers: [ChosenArea, Config].map(provide => ({ provide, useValue: config })) });
   const delivery = TestBed.inject(DeliveryMode);
   const filters = () => JSON.parse(localStorage.getItem('zentaro-permanentFilters') ?? '{"1":[]}')['1'];
   return { delivery, filters, areas: () => setBranchArea.mock.calls.map(([id]) => id) };

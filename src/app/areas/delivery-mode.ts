@@ -1,4 +1,5 @@
 import { Injectable, inject } from '@angular/core';
+import { ChosenArea } from './chosen-area';
 import { PermanentFilters } from '../product/permanent-filters';
 import { Config } from '../frame/config/config';
 import type { ByLanguage } from '../frame/config/settings';
@@ -32,6 +33,7 @@ const isAreaChosen = () => localStorage.getItem('zentaroIsAreaChosen') === 'true
 /** Scheduled or express delivery, as the shopper chose. In express mode the whole shop shows what that brings. */
 @Injectable({ providedIn: 'root' })
 export class DeliveryMode {
+  private readonly area = inject(ChosenArea);
   private readonly config = inject(Config);
   private readonly filters = inject(PermanentFilters);
   /** What was chosen here counts until another tab stores something else: nothing may be stored for a linked branch. */
@@ -83,7 +85,7 @@ export class DeliveryMode {
 
   /** The same for a shopper whose area is chosen already. */
   follow(mode: DeliveryModeToggle): void {
-    this.config.setLocalStorageItem(MODE_KEY, mode);
+    this.area.setLocalStorageItem(MODE_KEY, mode);
     this.chosen = { mode, stored: localStorage.getItem(MODE_KEY) };
     this.filter();
   }
@@ -100,7 +102,7 @@ export class DeliveryMode {
 
   /** Keeps the areas that were found. Who wanted express delivery that can't be had any more gets a scheduled one. */
   found({ scheduled, express, isExpressSupported }: Found): void {
-    const { branch } = this.config;
+    const { branch } = this.area;
     if (isExpressSupported !== undefined) this.isSupported = isExpressSupported;
     if (branch)
       Object.assign(branch, { foundScheduledDeliveryOrPickupArea: scheduled, foundExpressDeliveryArea: express });
@@ -126,11 +128,11 @@ export class DeliveryMode {
   }
 
   private areaOf(mode: DeliveryModeToggle): Area | null | undefined {
-    const { foundExpressDeliveryArea, foundScheduledDeliveryOrPickupArea } = this.config.branch ?? {};
+    const { foundExpressDeliveryArea, foundScheduledDeliveryOrPickupArea } = this.area.branch ?? {};
     return mode === EXPRESS ? foundExpressDeliveryArea : foundScheduledDeliveryOrPickupArea;
   }
 
   private goTo(area?: Area | null): void {
-    if (area) this.config.setBranchArea(area.id, area.name, true);
+    if (area) this.area.setBranchArea(area.id, area.name, true);
   }
 }

@@ -1,4 +1,5 @@
 import { TestBed } from '@angular/core/testing';
+import { ChosenArea } from './chosen-area';
 import { Cart } from '../cart/cart';
 import { Api } from '../frame/api/api';
 import { Config } from '../frame/config/config';
@@ -27,7 +28,7 @@ beforeEach(() => {
   TestBed.configureTestingModule({
     providers: [
       { provide: Api, useValue: { request } },
-      { provide: Config, useValue: config },
+      ...[ChosenArea, Config].map(provide => ({ provide, useValue: config })),
       { provide: Cart, useValue: cart },
     ],
   });

@@ -1,4 +1,5 @@
 import { Injectable, Injector, inject } from '@angular/core';
+import { ChosenArea } from './chosen-area';
 import { Cart } from '../cart/cart';
 import { PRODUCT_TAG_TYPES } from '../product/enums';
 import { Config } from '../frame/config/config';
@@ -9,6 +10,7 @@ import { QvDeliveryAreasService } from './delivery-areas';
 @Injectable({ providedIn: 'root' })
 export class DeliveryWithinDaysWarningDialog {
   private readonly areas = inject(QvDeliveryAreasService);
+  private readonly chosen = inject(ChosenArea);
   private readonly config = inject(Config);
   private readonly design = inject(MDesign);
   private readonly injector = inject(Injector);
@@ -16,7 +18,8 @@ export class DeliveryWithinDaysWarningDialog {
   /** Settles when there is nothing to warn of, or when the warning has closed. */
   async show(): Promise<void> {
     await this.config.waitForInit();
-    const { branchAreaId, retailer, retailerId } = this.config;
+    const { branchAreaId } = this.chosen;
+    const { retailer, retailerId } = this.config;
     const tagTypes = this.injector.get(Cart).total.crossProductTagTypes;
     const hasOthers = tagTypes?.none && !tagTypes[PRODUCT_TAG_TYPES.DELIVERY_WITHIN_DAYS];
     if (!branchAreaId || !retailer?.isDeliveryWithinDaysByTag || !hasOthers) return;

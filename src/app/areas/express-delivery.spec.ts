@@ -1,4 +1,5 @@
 import { TestBed } from '@angular/core/testing';
+import { ChosenArea } from './chosen-area';
 import type { SlotDay, TimeSlot } from './types';
 import { Cart } from '../cart/cart';
 import { EnLanguage } from '../translations/languages';
@@ -69,15 +70,15 @@ describe('express delivery before the days', () => {
             total: { lines },
           },
         },
-        {
-          provide: Config,
+        ...[ChosenArea, Config].map(provide => ({
+          provide,
           useValue: {
             retailer: { settings },
             branch: { foundExpressDeliveryArea: { id: 9, name: 'Fast' } },
             setBranchArea,
             setLocalStorageItem: (key: string, value: unknown) => localStorage.setItem(key, String(value)),
           },
-        },
+        })),
         { provide: MDesign, useValue: { dialog } },
       ],
     });

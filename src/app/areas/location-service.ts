@@ -1,4 +1,5 @@
 import { Injectable, NgZone, inject } from '@angular/core';
+import { ChosenArea } from './chosen-area';
 import { Config } from '../frame/config/config';
 import { GMap } from './maps/g-map';
 import type { LatLng } from './types';
@@ -6,6 +7,7 @@ import type { LatLng } from './types';
 /** Where the shopper and the branch are. */
 @Injectable({ providedIn: 'root' })
 export class LocationService {
+  private readonly chosen = inject(ChosenArea);
   private readonly config = inject(Config);
   private readonly gMap = inject(GMap);
   private readonly zone = inject(NgZone);
@@ -27,7 +29,7 @@ export class LocationService {
 
   /** Nothing when the branch says neither its position nor a city that is found. */
   async getBranchLocation(): Promise<LatLng | undefined> {
-    const { lat, lon, city } = this.config.branch ?? {};
+    const { lat, lon, city } = this.chosen.branch ?? {};
     if (lat && lon) return { lat: Number(lat), lng: Number(lon) };
     return city ? (await this.gMap.geocoding(city, this.config.language.id))[0]?.geometry.location : undefined;
   }

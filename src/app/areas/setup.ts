@@ -1,10 +1,7 @@
 import { EnvironmentProviders, Provider, inject } from '@angular/core';
-import { CHANGE_BRANCH, RESTORE_AREA } from '../frame/config/config';
+import { RESTORE_AREA } from '../frame/config/config';
 import { fill } from '../frame/hook';
 import { BranchChoice } from './branch-choice';
 
 /** What this subsystem fills and starts: hooks, dialogs by address, work at start. */
-export const setup: (Provider | EnvironmentProviders)[] = [
-  fill(CHANGE_BRANCH, (...args) => inject(BranchChoice).changeBranch(...args)),
-  fill(RESTORE_AREA, () => inject(BranchChoice).restore()),
-];
+export const setup: (Provider | EnvironmentProviders)[] = [fill(RESTORE_AREA, () => inject(BranchChoice).restore())];

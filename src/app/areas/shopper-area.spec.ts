@@ -1,4 +1,5 @@
 import { TestBed } from '@angular/core/testing';
+import { ChosenArea } from './chosen-area';
 import { Api } from '../frame/api/api';
 import { Config } from '../frame/config/config';
 import { ShopperArea } from './shopper-area';
@@ -11,7 +12,7 @@ it.each([
   TestBed.configureTestingModule({
     providers: [
       { provide: Api, useValue: { request } },
-      { provide: Config, useValue: { retailer: { settings: {} } } },
+      ...[ChosenArea, Config].map(provide => ({ provide, useValue: { retailer: { settings: {} } } })),
     ],
   });
   await TestBed.inject(ShopperArea).setUserArea({ id: 10, name: 'Haifa', ...area }, 5);

@@ -1,20 +1,22 @@
 import { Injectable, inject } from '@angular/core';
+import { ChosenArea } from './chosen-area';
 import { Api } from '../frame/api/api';
 import type { ApiOptions } from '../frame/api/types';
 import { Config } from '../frame/config/config';
 import type { Area } from '../frame/config/types';
 import { DELIVERY_TYPES } from './enums';
 
-type ChosenArea = Area & { branchId?: number; branch?: { id: number } };
+type UserArea = Area & { branchId?: number; branch?: { id: number } };
 
 /** Keeps the back end told of where the shopper wants the goods. */
 @Injectable({ providedIn: 'root' })
 export class ShopperArea {
   private readonly api = inject(Api);
+  private readonly chosen = inject(ChosenArea);
   private readonly config = inject(Config);
 
   /** Tells the back end the shopper's area; without a user id that of the guest's cart. */
-  setUserArea(area: ChosenArea, userId?: number, options?: ApiOptions): Promise<unknown> {
+  setUserArea(area: UserArea, userId?: number, options?: ApiOptions): Promise<unknown> {
     const { id: areaId, name: areaName, deliveryTypeId } = area;
     const isDelivery = deliveryTypeId === DELIVERY_TYPES.DELIVERY;
     const deliveryTypeIds = isDelivery ? [deliveryTypeId, DELIVERY_TYPES.EXPRESS_DELIVERY] : [deliveryTypeId];
@@ -40,7 +42,7 @@ export class ShopperArea {
     options?: ApiOptions,
   ): Promise<unknown> {
     const cartId = serverCartId();
-    if (!areaId || !deliveryTypeIds.length || !cartId || !this.config.branch?.id) return true;
+    if (!areaId || !deliveryTypeIds.length || !cartId || !this.chosen.branch?.id) return true;
     const url = `/v2/retailers/:rid/branches/:bid/carts/${cartId}/delivery-line`;
     return this.api.request({ method: 'POST', url, data: { areaId, deliveryTypeIds } }, options);
   }

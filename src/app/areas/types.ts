@@ -1,5 +1,16 @@
 import type { Area, Branch, RetailerSettings } from '../frame/config/types';
-import type { DeliveryTimesType, DeliveryType } from './enums';
+import type { DeliveryTimesType, DeliveryType, DeliveryAreaMethod, DeliveryAreaMethodsPrecision } from './enums';
+
+declare module '../frame/config/types' {
+  interface RetailerSettings {
+    deliveryAreaMethod?: DeliveryAreaMethod;
+    deliveryAreaPrecision?: DeliveryAreaMethodsPrecision;
+  }
+
+  interface Area {
+    deliveryTypeId: DeliveryType;
+  }
+}
 
 /** Times are the retailer's wall clock written as UTC ("...Z"), so format them in UTC. */
 export interface TimeSlot {

@@ -1,4 +1,5 @@
 import { Injectable, inject } from '@angular/core';
+import { ChosenArea } from '../areas/chosen-area';
 import { Config } from '../frame/config/config';
 import { MDesign } from '../frame/dialogs/m-design';
 import { Events } from '../frame/events';
@@ -15,6 +16,7 @@ const { DELIVERY, SERVICE_FEE } = CART_LINE_TYPES;
 @Injectable({ providedIn: 'root' })
 export class CartChecks {
   private readonly cart = inject(Cart);
+  private readonly chosen = inject(ChosenArea);
   private readonly config = inject(Config);
   private readonly events = inject(Events);
   private readonly mDesign = inject(MDesign);
@@ -22,7 +24,7 @@ export class CartChecks {
   /** The lines hold a fee, and the chosen area charges one. */
   async checkForDeliveryPickupServiceFee(lines: Record<string, CartLine> | CartLine[]): Promise<boolean> {
     await this.config.waitForInit();
-    const area = this.config.branch && this.config.getBranchArea();
+    const area = this.chosen.branch && this.chosen.getBranchArea();
     const hasFee = Object.values(lines).some(({ type }) => type === DELIVERY || type === SERVICE_FEE);
     return hasFee && !!(area?.retailerBranchProductDeliveryPrice || area?.retailerProductDeliveryPrice);
   }

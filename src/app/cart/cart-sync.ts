@@ -1,4 +1,5 @@
 import { Injectable, inject } from '@angular/core';
+import { ChosenArea } from '../areas/chosen-area';
 import { ShopperCoupons } from '../loyalty/shopper-coupons';
 import { Api } from '../frame/api/api';
 import { isOutage } from '../frame/api/outage';
@@ -43,6 +44,7 @@ const SHOW_CHANGED_FOR = 3000;
 export class CartSync {
   private readonly api = inject(Api);
   private readonly cart = inject(CartLines);
+  private readonly chosen = inject(ChosenArea);
   private readonly config = inject(Config);
   private readonly events = inject(Events);
   private readonly shopperCoupons = inject(ShopperCoupons);
@@ -438,7 +440,7 @@ export class CartSync {
 
   private chosenArea(): Area | undefined {
     try {
-      return this.config.getBranchArea();
+      return this.chosen.getBranchArea();
     } catch {
       return undefined;
     }

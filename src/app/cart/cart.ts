@@ -1,5 +1,6 @@
 import { Injectable, Injector, inject } from '@angular/core';
 import { StateService } from '@uirouter/angular';
+import { ChosenArea } from '../areas/chosen-area';
 import { User } from '../account/user';
 import { DeliveryMode } from '../areas/delivery-mode';
 import { DELIVERY_MODE_TOGGLE, DELIVERY_TYPES, DeliveryModeToggle } from '../areas/enums';
@@ -47,6 +48,7 @@ import type {
  */
 @Injectable({ providedIn: 'root' })
 export class Cart {
+  private readonly chosen = inject(ChosenArea);
   private readonly held = inject(CartLines);
   private readonly sync = inject(CartSync);
   private readonly config = inject(Config);
@@ -192,7 +194,7 @@ export class Cart {
 
   /** Adds the line that charges for delivery, or one more; nothing while one is on its way into the cart. */
   addDeliveryFeeLineIfNeeded(): void {
-    const area = this.config.getBranchArea();
+    const area = this.chosen.getBranchArea();
     const deliveryTypeId = area ? area.deliveryTypeId : DELIVERY_TYPES.DELIVERY;
     if (!deliveryTypeId || this.isDeliveryLineComing) return;
     this.isDeliveryLineComing = true;

@@ -1,4 +1,5 @@
 import { Injectable, inject } from '@angular/core';
+import { ChosenArea } from '../areas/chosen-area';
 import { Session } from '../account/session';
 import { Api } from '../frame/api/api';
 import { Config } from '../frame/config/config';
@@ -14,6 +15,7 @@ export interface ReplacementSuggestion<P> {
 @Injectable({ providedIn: 'root' })
 export class Replacements {
   private readonly api = inject(Api);
+  private readonly chosen = inject(ChosenArea);
   private readonly config = inject(Config);
   private readonly session = inject(Session);
 
@@ -50,7 +52,7 @@ export class Replacements {
     params?: Record<string, unknown>,
   ): Promise<T | undefined> {
     const isLoggedIn = !!this.session.getUserLoginData()?.uid;
-    const branchId = await this.config.waitForBranchId();
+    const branchId = await this.chosen.waitForBranchId();
     if (!isLoggedIn || !wanted.length) return undefined;
     const url = '/v2/retailers/:rid/users/:uid/replacement-suggestions' + path;
     return this.api.request<T>({ method: 'POST', url, params: { branchId, ...params }, data }, { fireAndForgot: true });

@@ -2,6 +2,7 @@ import { EnvironmentProviders, Provider, inject, provideAppInitializer } from '@
 import { StateService } from '@uirouter/angular';
 import { Session } from '../account/session';
 import { User } from '../account/user';
+import { ChosenArea } from '../areas/chosen-area';
 import { Config } from '../frame/config/config';
 import { Retailer } from '../frame/config/retailer';
 import { fill } from '../frame/hook';
@@ -18,6 +19,7 @@ export const setup: (Provider | EnvironmentProviders)[] = [
 
 async function getLocals(): Promise<CartLocals> {
   const [config, state, orders, user] = [inject(Config), inject(StateService), inject(Orders), inject(User)];
+  const chosen = inject(ChosenArea);
   const login = inject(Session).getUserLoginData();
   const [retailer, settings] = await Promise.all([
     inject(Retailer).getRetailerSettings(),
@@ -35,6 +37,6 @@ async function getLocals(): Promise<CartLocals> {
     apiOptions: { hideError: true, loadingElement: isInCheckout ? null : loadingElement },
     languageId: config.language.id,
     withDeliveryProduct: isInCheckout || !!orders.orderInEdit,
-    deliveryItemsLimit: config.branch && config.getBranchArea()?.deliveryItemsLimit,
+    deliveryItemsLimit: chosen.branch && chosen.getBranchArea()?.deliveryItemsLimit,
   };
 }

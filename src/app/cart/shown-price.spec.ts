@@ -1,4 +1,4 @@
-import type { Config } from '../frame/config/config';
+import type { ChosenArea } from '../areas/chosen-area';
 import { translate } from '../frame/filters/translate';
 import { feeName } from './shown-price';
 
@@ -10,7 +10,7 @@ it.each([
   [4, 'Pickup fee'],
   [5, 'Express delivery fee'],
 ])('the fee of an area of type %s is called "%s"', (deliveryTypeId, name) => {
-  const config = { branch: {}, getBranchArea: () => ({ deliveryTypeId }) } as Partial<Config> as Config;
-  expect(translate(feeName(config))).toBe(name);
-  expect(translate(`includes_${feeName(config)}`)).toBe(`Includes ${name.toLowerCase()}`);
+  const chosen = { branch: {}, getBranchArea: () => ({ deliveryTypeId }) } as Partial<ChosenArea> as ChosenArea;
+  expect(translate(feeName(chosen))).toBe(name);
+  expect(translate(`includes_${feeName(chosen)}`)).toBe(`Includes ${name.toLowerCase()}`);
 });

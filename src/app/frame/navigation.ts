@@ -1,5 +1,4 @@
-import { Injectable, Injector, inject } from '@angular/core';
-import type { Cart } from '../cart/cart';
+import { Injectable, inject } from '@angular/core';
 import type { Culture } from '../translations/languages';
 import { Config } from './config/config';
 import { tryParseJson } from './json';
@@ -36,7 +35,6 @@ const MOBILE_NAVBAR_STORAGE_KEY = 'mobileNavbarSettings';
 @Injectable({ providedIn: 'root' })
 export class Navigation {
   private readonly config = inject(Config);
-  private readonly injector = inject(Injector);
   private readonly root = inject(Root);
   private readonly storage = inject(LocalStorage);
 
@@ -45,14 +43,11 @@ export class Navigation {
   /** The shopper's personal coupons; absent while not counted. */
   numberOfCoupons?: number;
   sideNavIsOpen = false;
-  /** There as soon as its code is. */
-  cart?: Cart;
 
   constructor() {
-    void this.config.waitForInit().then(async () => {
+    void this.config.waitForInit().then(() => {
       this.refreshNavbar();
       if (this.mobileNavbarConfig.isEnable?.appHeader) this.root.bodyClass.newNavBarHeader = 'new-navbar-header';
-      this.cart = this.injector.get((await import('../cart/cart')).Cart);
     });
   }
 

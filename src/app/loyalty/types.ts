@@ -5,6 +5,16 @@ import type { PerLanguage } from '../product/product';
 import type { Special } from '../product/special';
 import type { LoyaltyClubDriver as DriverType } from './enums';
 
+declare module '../frame/config/types' {
+  interface RetailerSettings {
+    /** The main one: of every flow without a chosen driver. */
+    loyaltyClubDriver?: LoyaltyDriver;
+    loyaltyClubDrivers?: LoyaltyDriver[];
+    /** By club id, of every active driver. */
+    loyaltyClubs?: Record<number, LoyaltyClubConfig>;
+  }
+}
+
 export type ByCulture<T = string> = Partial<Record<Culture, T>>;
 
 /**

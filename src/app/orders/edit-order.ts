@@ -1,4 +1,5 @@
 import { DestroyRef, Injectable, inject } from '@angular/core';
+import { ChosenArea } from '../areas/chosen-area';
 import { Session } from '../account/session';
 import { getDeliveryTypeText } from '../areas/delivery-methods';
 import { QvDeliveryTimesService } from '../areas/delivery-times';
@@ -30,6 +31,7 @@ const DAY = 86_400_000;
 @Injectable()
 export class EditOrder {
   private readonly check = inject(EditCheck);
+  private readonly chosen = inject(ChosenArea);
   private readonly config = inject(Config);
   private readonly events = inject(Events);
   readonly ordersService = inject(Orders);
@@ -88,7 +90,7 @@ export class EditOrder {
   }
 
   get retailerPhoneNumber(): string | undefined {
-    return this.config.retailer?.contactPhone || this.config.branch?.phone;
+    return this.config.retailer?.contactPhone || this.chosen.branch?.phone;
   }
 
   get deliveryTypeText(): 'delivery' | 'pickup' | '' {

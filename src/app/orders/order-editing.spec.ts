@@ -1,5 +1,6 @@
 import { TestBed } from '@angular/core/testing';
 import { StateService } from '@uirouter/angular';
+import { BranchChoice } from '../areas/branch-choice';
 import { ActiveLines } from '../cart/active-lines';
 import { Cart } from '../cart/cart';
 import { Tree } from '../catalog/categories/tree';
@@ -36,7 +37,8 @@ async function resume(statuses: number[], isAtCart = false) {
     [Tree, {}],
     [MDesign, {}],
     [Cart, cart],
-    [Config, { preventDialogsOnLoad: true, changeBranch: async () => false }],
+    [BranchChoice, { changeBranch: async () => false }],
+    [Config, { preventDialogsOnLoad: true }],
     [Heading, { isFor: () => isAtCart }],
     [Orders, { getOrderDetails, cancelEdit: note('lets go') }],
     [SlotChange, { giveUp: async () => undefined }],
@@ -65,7 +67,8 @@ it('an order on its way into the cart arrives there, though its dialog is closed
     [Tree, {}],
     [MDesign, { dialog }],
     [Cart, cart],
-    [Config, { changeBranch: async () => true }],
+    [BranchChoice, { changeBranch: async () => true }],
+    [Config, {}],
     [Heading, {}],
     [Orders, { getOrderDetails: async () => ({ id: 4, statusId: 1 }) }],
     [SlotChange, {}],
@@ -100,6 +103,7 @@ it.each([
     [Tree, {}],
     [MDesign, {}],
     [Cart, cart],
+    [BranchChoice, {}],
     [Config, {}],
     [Heading, {}],
     [Orders, { cancelEdit: async () => done.push('detached') }],
@@ -123,6 +127,7 @@ it.each([
     [Tree, {}],
     [MDesign, {}],
     [Cart, { getLines: () => [], createCart: async () => undefined, init: () => undefined }],
+    [BranchChoice, {}],
     [Config, {}],
     [Heading, {}],
     [Orders, { getOrderDetails: () => new Promise(() => undefined), cancelEdit: () => Promise.reject(failure) }],

@@ -1,5 +1,6 @@
 import { Injectable, inject } from '@angular/core';
 import { StateService } from '@uirouter/angular';
+import { BranchChoice } from '../areas/branch-choice';
 import { ActiveLines, SourceLine } from '../cart/active-lines';
 import { Cart } from '../cart/cart';
 import { SOURCES } from '../cart/enums';
@@ -23,6 +24,7 @@ const CHOICE = { focusOnOpen: false, clickOutsideToClose: false };
 export class OrderEditing {
   private readonly activeLines = inject(ActiveLines);
   private readonly api = inject(Api);
+  private readonly branchChoice = inject(BranchChoice);
   private readonly cart = inject(Cart);
   private readonly config = inject(Config);
   private readonly design = inject(MDesign);
@@ -151,7 +153,7 @@ export class OrderEditing {
   /** Goes to the order's branch and area; the cart gets the order's lines if asked to. */
   private async goThere(order: Order, withLines: boolean): Promise<void> {
     const { branchId, branchAreaId, lines = [] } = order;
-    const willReload = await this.config.changeBranch(branchId, branchAreaId, { forceBranchChange: true });
+    const willReload = await this.branchChoice.changeBranch(branchId, branchAreaId, { forceBranchChange: true });
     if (withLines && willReload) localStorage.setItem(ADD_LINES_KEY, '1');
     else if (withLines) await this.replaceLines(lines).finally(() => localStorage.removeItem(ADD_LINES_KEY));
   }

@@ -1,4 +1,5 @@
 import { Component, inject, input } from '@angular/core';
+import { ChosenArea } from '../areas/chosen-area';
 import { Config } from '../frame/config/config';
 import { MDesign } from '../frame/dialogs/m-design';
 import { QvDialog } from '../frame/dialogs/qv-dialog/qv-dialog';
@@ -31,9 +32,10 @@ import { TranslatePipe } from '../frame/filters/translate';
   styles: 'p + p { margin-block-start: var(--s3); }',
 })
 export class UserConfirmationErrorDialog {
+  private readonly chosen = inject(ChosenArea);
   private readonly config = inject(Config);
   protected readonly design = inject(MDesign);
-  protected readonly phone = this.config.retailer?.contactPhone || this.config.branch?.phone;
+  protected readonly phone = this.config.retailer?.contactPhone || this.chosen.branch?.phone;
   /** What the back end says. */
   readonly errorMessage = input<string>();
 }

@@ -1,9 +1,15 @@
 import type { Bumper } from './bumper';
 import type { ListContext } from './list-context';
-import type { PRODUCT_DISPLAY } from './enums';
+import type { PRODUCT_DISPLAY, HomePageCarouselDisplayType } from './enums';
 import type { ProductTagRelation } from './product-tag';
 import type { Special } from './special';
 import type { CartLine } from '../cart/types';
+
+declare module '../frame/config/types' {
+  interface RetailerSettings {
+    homePageCarousel?: HomePageCarouselDisplayType;
+  }
+}
 
 /** Something per language, keyed by language id. */
 export type PerLanguage<T> = Record<number | string, T>;

@@ -1,6 +1,7 @@
 import { Location } from '@angular/common';
 import { Injectable, Injector, inject } from '@angular/core';
 import { TransitionService } from '@uirouter/angular';
+import { ChosenArea } from '../areas/chosen-area';
 import { ChooseAreaDialog } from '../areas/choose-area-dialog';
 import { UpcomingDelivery } from '../areas/upcoming-delivery';
 import type { GivenArea } from '../areas/choose-area-dialog';
@@ -20,6 +21,7 @@ const PATIENCE_MS = 10_000;
 export class AreaPrompts {
   private readonly cart = inject(Cart);
   private readonly chooseArea = inject(ChooseAreaDialog);
+  private readonly chosen = inject(ChosenArea);
   private readonly config = inject(Config);
   private readonly design = inject(MDesign);
   private readonly events = inject(Events);
@@ -29,7 +31,8 @@ export class AreaPrompts {
 
   /** Settles when the question, if there is one, shows. */
   async start(): Promise<void> {
-    const { branch, branchAreaId, chooseAreaEvent, isChosenArea, multiRetailers } = this.config;
+    const { branch, branchAreaId, chooseAreaEvent, isChosenArea } = this.chosen;
+    const { multiRetailers } = this.config;
     const isWantedNow = chooseAreaEvent === CHOOSE_AREA_EVENT.ENTER_SITE;
     if (!multiRetailers.is && !branchAreaId && chooseAreaEvent === CHOOSE_AREA_EVENT.CART_ACTIVITY) {
       this.askWithFirstProduct();
@@ -47,7 +50,7 @@ export class AreaPrompts {
   private askOnScreens(): void {
     this.injector.get(TransitionService).onStart({}, transition => {
       const path = transition.router.stateService.href(transition.to(), transition.params())?.replace(/^#/, '') ?? '/';
-      const isChosen = this.config.branch && this.config.branchAreaId;
+      const isChosen = this.chosen.branch && this.chosen.branchAreaId;
       if (!transition.dynamic() && !isChosen && !this.isLeftOut(path) && !this.design.activeDialog)
         void this.ask(false);
     });
@@ -77,9 +80,9 @@ export class AreaPrompts {
     const branch = retailer?.branches[0];
     const area = branch?.areas?.[0];
     if (!retailer || !area) return undefined;
-    this.config.setBranch(branch);
-    this.config.branchAreaName = area.name;
-    this.config.setLocalStorageItem('zentaroBranchAreaId', area.id);
+    this.chosen.setBranch(branch);
+    this.chosen.branchAreaName = area.name;
+    this.chosen.setLocalStorageItem('zentaroBranchAreaId', area.id);
     this.chooseArea.disablePopupOnCurrentRoute = true;
     return { ...area, branch, retailer, deliveryTypeId: DELIVERY_TYPES.PICKUP, path: this.path };
   }
@@ -89,7 +92,7 @@ export class AreaPrompts {
       if (!isSecondTime) {
         off();
         void this.askForProduct();
-      } else if (!this.config.branchAreaId) this.empty();
+      } else if (!this.chosen.branchAreaId) this.empty();
     });
   }
 
@@ -97,7 +100,7 @@ export class AreaPrompts {
     if (this.upcoming.fetchingUserArea) await this.events.next('user.fetchArea.finish');
     // Whoever added the product may be about to choose the area.
     await new Promise(resolve => setTimeout(resolve));
-    const isChosen = () => !!this.config.branch && !!this.config.branchAreaId;
+    const isChosen = () => !!this.chosen.branch && !!this.chosen.branchAreaId;
     if (isChosen() || this.cart.editOrderId || !(await this.ask(true)) || isChosen()) return;
     this.empty();
     this.askWithFirstProduct();

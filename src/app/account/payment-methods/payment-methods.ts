@@ -1,4 +1,5 @@
 import { Component, Injector, inject, input } from '@angular/core';
+import { ChosenArea } from '../../areas/chosen-area';
 import type { PaymentMethodName } from '../../checkout/payments/methods';
 import { Api } from '../../frame/api/api';
 import { Config } from '../../frame/config/config';
@@ -21,6 +22,7 @@ const CREDIT_CARD: PaymentMethodName = 'CreditCard';
 })
 export class PaymentMethods {
   private readonly api = inject(Api);
+  private readonly chosen = inject(ChosenArea);
   private readonly config = inject(Config);
   private readonly design = inject(MDesign);
   private readonly injector = inject(Injector);
@@ -39,7 +41,7 @@ export class PaymentMethods {
     const { retailer } = this.config;
     return (
       !!retailer?.checkoutPaymentMethods?.some(({ name }) => name === CREDIT_CARD) &&
-      this.config.getBranchSettings(retailer).creditCardMode === 'TOKEN'
+      this.chosen.getBranchSettings(retailer).creditCardMode === 'TOKEN'
     );
   }
 

@@ -1,5 +1,6 @@
 import { NgTemplateOutlet } from '@angular/common';
 import { Component, OnInit, inject, input } from '@angular/core';
+import { ChosenArea } from '../chosen-area';
 import { Config } from '../../frame/config/config';
 import { QvDialog } from '../../frame/dialogs/qv-dialog/qv-dialog';
 import { TranslatePipe, translate } from '../../frame/filters/translate';
@@ -49,10 +50,11 @@ type Tab = 'pickup' | 'delivery';
   },
 })
 export class ChooseAreaAdvanced implements OnInit {
+  private readonly chosen = inject(ChosenArea);
   private readonly config = inject(Config);
   protected readonly ctrl = inject(ChooseAreaCtrl);
   protected readonly settings = this.config.advancedAreaAvailabilitySettings[this.config.language.id]!;
-  private readonly scenario = this.config.isChosenArea ? 'returning' : 'firstTime';
+  private readonly scenario = this.chosen.isChosenArea ? 'returning' : 'firstTime';
   protected readonly states = CHOOSE_AREA_STATES;
   protected readonly tabs = ['pickup', 'delivery'] as const;
   protected currentTab: Tab = 'delivery';

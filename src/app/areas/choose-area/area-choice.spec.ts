@@ -1,5 +1,6 @@
 import { Location } from '@angular/common';
 import { TestBed } from '@angular/core/testing';
+import { ChosenArea } from '../chosen-area';
 import { Cart } from '../../cart/cart';
 import { Loading } from '../../frame/api/loading';
 import { Config } from '../../frame/config/config';
@@ -22,7 +23,7 @@ function setUp({ isUsable = true, isExpress = false, cookieFails = false } = {})
   const config = {
     retailerId: 1,
     retailer: { settings: { mobileExpressDelivery: `{"isActive":${isExpress}}` } },
-    branch: { id: 5 } as Config['branch'],
+    branch: { id: 5 } as ChosenArea['branch'],
     getBranchArea: () => area(50, 5),
     setLocalStorageItem: (key: string, value?: unknown) =>
       value ? localStorage.setItem(key, String(value)) : localStorage.removeItem(key),
@@ -36,8 +37,11 @@ function setUp({ isUsable = true, isExpress = false, cookieFails = false } = {})
   const setRetailerIdCookie = cookieFails ? () => Promise.reject(new Error('offline')) : step('cookie');
   TestBed.configureTestingModule({
     providers: [
-      { provide: Config, useValue: config },
-      { provide: BranchChoice, useValue: { findUsableBranch, endLink: () => undefined } },
+      ...[ChosenArea, Config].map(provide => ({ provide, useValue: config })),
+      {
+        provide: BranchChoice,
+        useValue: { findUsableBranch, endLink: () => undefined, changeBranch: config.changeBranch },
+      },
       { provide: Cart, useValue: { init: step('cart') } },
       { provide: ShopperArea, useValue: { setUserArea: async ({ id }: Area) => void order.push(`area ${id}`) } },
       { provide: QvDeliveryAreasService, useValue: { setRetailerIdCookie } },

@@ -1,5 +1,6 @@
 import { Location } from '@angular/common';
 import { Injectable, inject } from '@angular/core';
+import { ChosenArea } from '../chosen-area';
 import { Cart } from '../../cart/cart';
 import { Loading } from '../../frame/api/loading';
 import { Config } from '../../frame/config/config';
@@ -29,6 +30,7 @@ export class AreaChoice {
   private readonly areas = inject(QvDeliveryAreasService);
   private readonly branches = inject(BranchChoice);
   private readonly cart = inject(Cart);
+  private readonly chosen = inject(ChosenArea);
   private readonly config = inject(Config);
   private readonly delivery = inject(DeliveryMode);
   private readonly loading = inject(Loading);
@@ -52,9 +54,9 @@ export class AreaChoice {
     if (!this.isPossible(area)) throw new Error(`The area ${area.id} can't be chosen`);
     const { config } = this;
     // What was put into the cart last isn't on the server yet, and a reload would lose it.
-    if (config.branch && area.branch.id !== config.branch.id) await this.cart.init().catch(() => undefined);
+    if (this.chosen.branch && area.branch.id !== this.chosen.branch.id) await this.cart.init().catch(() => undefined);
     const quietly = { hideError: true };
-    const before = config.branch && config.getBranchArea();
+    const before = this.chosen.branch && this.chosen.getBranchArea();
     await this.areas.setRetailerIdCookie(area.retailer.id, quietly);
     if (!isWanted()) throw new Error(WITHDRAWN);
     // Last, because it changes what the cart is charged.
@@ -65,30 +67,31 @@ export class AreaChoice {
     }
 
     this.branches.endLink(area.branch.id);
-    const { foundScheduledDeliveryOrPickupArea: scheduled, foundExpressDeliveryArea: express } = config.branch ?? {};
+    const { foundScheduledDeliveryOrPickupArea: scheduled, foundExpressDeliveryArea: express } =
+      this.chosen.branch ?? {};
     if (area.retailer.id !== config.retailerId) this.reload.clearLocalStorage();
     if (this.delivery.isOffered) {
       const isExpress = area.deliveryTypeId === DELIVERY_TYPES.EXPRESS_DELIVERY;
       this.delivery.follow(isExpress ? EXPRESS_DELIVERY : SCHEDULED_DELIVERY_PICKUP);
     }
-    config.setLocalStorageItem('zentaroTypedAreaText', text);
-    config.setLocalStorageItem(
+    this.chosen.setLocalStorageItem('zentaroTypedAreaText', text);
+    this.chosen.setLocalStorageItem(
       'zentaroTypedAreaAddressComponents',
       addressComponents && JSON.stringify(addressComponents),
     );
-    config.setLocalStorageItem('zentaroBranchAreaId', area.id);
+    this.chosen.setLocalStorageItem('zentaroBranchAreaId', area.id);
     this.delivery.isSupported = !!(hasExpress || (scheduled && express));
 
     const options = { typedArea: text || undefined, newRetailerId: area.retailer.id };
-    const isReloading = await config.changeBranch(area.branch.id, area.id, options);
+    const isReloading = await this.branches.changeBranch(area.branch.id, area.id, options);
     if (isReloading) {
       // The screen may show what the other branch doesn't have.
       this.location.replaceState('/');
       this.loading.counter(null, 1);
     }
-    if (config.branch?.id === area.branch.id) {
-      if (area.deliveryTypeId === DELIVERY_TYPES.DELIVERY) config.branch.foundScheduledDeliveryOrPickupArea = area;
-      if (area.deliveryTypeId === DELIVERY_TYPES.EXPRESS_DELIVERY) config.branch.foundExpressDeliveryArea = area;
+    if (this.chosen.branch?.id === area.branch.id) {
+      if (area.deliveryTypeId === DELIVERY_TYPES.DELIVERY) this.chosen.branch.foundScheduledDeliveryOrPickupArea = area;
+      if (area.deliveryTypeId === DELIVERY_TYPES.EXPRESS_DELIVERY) this.chosen.branch.foundExpressDeliveryArea = area;
     }
     return isReloading;
   }

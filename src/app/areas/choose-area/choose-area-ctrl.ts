@@ -1,6 +1,7 @@
 import { Location } from '@angular/common';
 import { Injectable, inject } from '@angular/core';
 import { StateService } from '@uirouter/angular';
+import { ChosenArea } from '../chosen-area';
 import { Cart } from '../../cart/cart';
 import type { ProductTag } from '../../product/product-tag';
 import { QvProductTags } from '../../product/product-tags';
@@ -46,6 +47,7 @@ export class ChooseAreaCtrl {
   private readonly areas = inject(QvDeliveryAreasService);
   private readonly cart = inject(Cart);
   private readonly choice = inject(AreaChoice);
+  private readonly current = inject(ChosenArea);
   private readonly config = inject(Config);
   private readonly delivery = inject(DeliveryMode);
   private readonly design = inject(MDesign);
@@ -55,8 +57,8 @@ export class ChooseAreaCtrl {
   private readonly tags = inject(QvProductTags);
   private readonly own = this.design.activeDialog;
 
-  readonly isChangeArea = !!this.config.branchAreaName;
-  readonly isZipCodeArea = this.config.isZipCodeArea;
+  readonly isChangeArea = !!this.current.branchAreaName;
+  readonly isZipCodeArea = this.current.isZipCodeArea;
   readonly chooseAreaText = this.config.retailer?.chooseAreaText?.find(
     ({ languageId }) => languageId === this.config.language.id,
   );

@@ -1,5 +1,5 @@
 import { Component, inject } from '@angular/core';
-import { Config } from '../../frame/config/config';
+import { ChosenArea } from '../chosen-area';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { TranslatePipe } from '../../frame/filters/translate';
 import { QvIcon } from '../../frame/icons/icon';
@@ -55,11 +55,11 @@ let isClosed = false;
   `,
 })
 export class DeliveryArea {
-  private readonly config = inject(Config);
+  private readonly chosen = inject(ChosenArea);
   private readonly design = inject(MDesign);
 
   protected get isShown(): boolean {
-    const { chooseAreaEvent, branchAreaId } = this.config;
+    const { chooseAreaEvent, branchAreaId } = this.chosen;
     return !isClosed && chooseAreaEvent === CHOOSE_AREA_EVENT.CART_ACTIVITY && !branchAreaId;
   }
 

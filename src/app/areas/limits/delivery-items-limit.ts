@@ -1,5 +1,5 @@
 import { Component, inject, input } from '@angular/core';
-import { Config } from '../../frame/config/config';
+import { ChosenArea } from '../chosen-area';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { QvDialog } from '../../frame/dialogs/qv-dialog/qv-dialog';
 import { TranslatePipe, translate } from '../../frame/filters/translate';
@@ -57,7 +57,7 @@ const ICONS: Partial<Record<DeliveryType, string>> = {
 })
 export class DeliveryItemsLimit {
   private readonly chooseArea = inject(ChooseAreaDialog);
-  private readonly config = inject(Config);
+  private readonly chosen = inject(ChosenArea);
   protected readonly design = inject(MDesign);
   protected readonly icons = ICONS;
   protected changeDeliveryTab = false;
@@ -65,7 +65,7 @@ export class DeliveryItemsLimit {
   readonly deliveryMethods = input<DeliveryType[]>([]);
 
   protected get limitText(): string {
-    const limit = this.config.getBranchArea()?.deliveryItemsLimit;
+    const limit = this.chosen.getBranchArea()?.deliveryItemsLimit;
     return translate('This delivery has a limit of {deliveryItemsLimit} products', limit).replace(
       '{deliveryItemsLimit}',
       String(limit),

@@ -1,4 +1,5 @@
 import { Component, inject } from '@angular/core';
+import { ChosenArea } from '../chosen-area';
 import { DeliveryMode } from '../delivery-mode';
 import { productLimit } from '../product-limit';
 import { Cart } from '../../cart/cart';
@@ -42,6 +43,7 @@ const CLOSED_KEY = 'zentaroDeviceShowPopUpWarning';
 })
 export class ItemLimitWarning {
   private readonly cart = inject(Cart);
+  private readonly chosen = inject(ChosenArea);
   private readonly delivery = inject(DeliveryMode);
   protected readonly config = inject(Config);
   protected readonly limit = productLimit();
@@ -60,6 +62,6 @@ export class ItemLimitWarning {
 
   protected close(): void {
     this.isWarningClosed = true;
-    this.config.setLocalStorageItem(CLOSED_KEY, true);
+    this.chosen.setLocalStorageItem(CLOSED_KEY, true);
   }
 }

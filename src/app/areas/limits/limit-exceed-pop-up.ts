@@ -1,7 +1,8 @@
 import { Component, inject, input } from '@angular/core';
 import { StateService } from '@uirouter/angular';
+import { ChosenArea } from '../chosen-area';
+import { BranchChoice } from '../branch-choice';
 import { Cart } from '../../cart/cart';
-import { Config } from '../../frame/config/config';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { QvDialog } from '../../frame/dialogs/qv-dialog/qv-dialog';
 import { QvIcon } from '../../frame/icons/icon';
@@ -30,7 +31,8 @@ import { limitMessage, limitText } from '../product-limit';
   styleUrl: './limits.scss',
 })
 export class LimitExceedWarning {
-  private readonly config = inject(Config);
+  private readonly chosen = inject(ChosenArea);
+  private readonly branchChoice = inject(BranchChoice);
   private readonly delivery = inject(DeliveryMode);
   private readonly design = inject(MDesign);
   private readonly state = inject(StateService);
@@ -47,10 +49,10 @@ export class LimitExceedWarning {
 
   protected switchToScheduledDelivery(): void {
     this.design.hide({ isSwitchToDelivery: true });
-    const { branch } = this.config;
+    const { branch } = this.chosen;
     const area = branch?.areas?.find(({ deliveryTypeId }) => deliveryTypeId === DELIVERY_TYPES.DELIVERY);
     if (!area) return;
-    void this.config.changeBranch(branch!.id, area.id);
+    void this.branchChoice.changeBranch(branch!.id, area.id);
     this.delivery.follow(DELIVERY_MODE_TOGGLE.SCHEDULED_DELIVERY_PICKUP);
   }
 }

@@ -1,4 +1,5 @@
 import { TestBed } from '@angular/core/testing';
+import { ChosenArea } from '../chosen-area';
 import { Session } from '../../account/session';
 import { Cart } from '../../cart/cart';
 import { Config } from '../../frame/config/config';
@@ -15,10 +16,10 @@ function create(config: object, getNextDeliveryTimes: (holder: NextDelivery) => 
   const design = { alert: vi.fn() };
   TestBed.configureTestingModule({
     providers: [
-      {
-        provide: Config,
+      ...[ChosenArea, Config].map(provide => ({
+        provide,
         useValue: { waitForInit: async () => true, branch: {}, getBranchArea: () => null, ...config },
-      },
+      })),
       { provide: QvDeliveryTimesService, useValue: { getNextDeliveryTimes } },
       { provide: QvDeliveryAreasService, useValue: { getChooseAreaEvent: async () => event } },
       { provide: MDesign, useValue: design },

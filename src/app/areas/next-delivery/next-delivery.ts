@@ -1,5 +1,6 @@
 import { NgTemplateOutlet } from '@angular/common';
 import { Component, DestroyRef, ElementRef, NgZone, inject } from '@angular/core';
+import { ChosenArea } from '../chosen-area';
 import { UpcomingDelivery } from '../upcoming-delivery';
 import { Session } from '../../account/session';
 import { Cart } from '../../cart/cart';
@@ -28,13 +29,6 @@ declare module '../../frame/events' {
   }
 }
 
-declare module '../../frame/config/config' {
-  interface ConfigRecords {
-    /** What the area that gave the next slot charges. */
-    deliveryAreaPrice?: number;
-  }
-}
-
 /** Once a run, whichever screen shows the widget. */
 let hasToldNoDeliveriesToday = false;
 
@@ -49,6 +43,7 @@ let hasToldNoDeliveriesToday = false;
 export class NextDeliveryWidget {
   private readonly areas = inject(QvDeliveryAreasService);
   private readonly cart = inject(Cart);
+  private readonly chosen = inject(ChosenArea);
   private readonly delivery = inject(DeliveryMode);
   private readonly events = inject(Events);
   private readonly mDesign = inject(MDesign);
@@ -147,9 +142,9 @@ export class NextDeliveryWidget {
       this.disclaimers = tryParseJson(settings.deliveryDisclaimerPopUpMessage, {});
       this.disclaimerColor = tryParseJson(settings.deliveryDisclamerPopupColor, {});
       // Without a branch the request would wait until the shopper has chosen one.
-      const area = config.branch && config.getBranchArea();
+      const area = this.chosen.branch && this.chosen.getBranchArea();
       const found =
-        config.branch && (await this.times.getNextDeliveryTimes(nextDelivery, area, this.cart.serverCartId));
+        this.chosen.branch && (await this.times.getNextDeliveryTimes(nextDelivery, area, this.cart.serverCartId));
       // Without an area there was no answer, which says nothing of today's deliveries.
       if (found?.area && load === this.loads) this.take(found, found.area);
     } catch (error) {
@@ -170,11 +165,10 @@ export class NextDeliveryWidget {
     { nextTime, noAvailableDeliverySlots }: NextDeliveryTime,
     { id, name, deliveryAreaPrice }: NonNullable<NextDeliveryTime['area']>,
   ): void {
-    const { config } = this;
-    config.deliveryAreaPrice = deliveryAreaPrice;
+    this.chosen.deliveryAreaPrice = deliveryAreaPrice;
     void this.areas.getChooseAreaEvent().then(event => {
       const stored = Number(localStorage.getItem('zentaroBranchAreaId')) || id;
-      if (event === CHOOSE_AREA_EVENT.NONE && stored === id) config.setBranchArea(id, name);
+      if (event === CHOOSE_AREA_EVENT.NONE && stored === id) this.chosen.setBranchArea(id, name);
     });
     if (!nextTime?.isToday && nextTime?.type !== DELIVERY_TIMES_TYPES.DELIVERY_WITHIN_HOURS)
       this.tellNoDeliveriesToday();

@@ -1,6 +1,7 @@
 import { NgTemplateOutlet } from '@angular/common';
 import { Component, Injector, inject } from '@angular/core';
 import { AnchorUISref, TransitionService, UIRouterGlobals, UISref } from '@uirouter/angular';
+import { LoadedCart } from '../loaded-cart';
 import { Config } from '../../frame/config/config';
 import { Events } from '../../frame/events';
 import { TranslatePipe, translate } from '../../frame/filters/translate';
@@ -66,6 +67,7 @@ export class AppFooter {
   private readonly config = inject(Config);
   private readonly events = inject(Events);
   private readonly injector = inject(Injector);
+  private readonly loaded = inject(LoadedCart);
   protected readonly navigation = inject(Navigation);
   private readonly isNative = !!inject(NativeShellService).shell;
 
@@ -136,7 +138,7 @@ export class AppFooter {
 
   private get usualItems(): Item[] {
     if (this.config.hasFourItemFooter) return this.fourItems;
-    const lines = this.navigation.cart?.total?.lines;
+    const lines = this.loaded.cart?.total?.lines;
     return [
       { key: 'home', icon: 'qv-home', label: translate('Home') },
       { key: 'specials', icon: 'qv-specials', label: retailerNameReplacement(translate('Specials')) },
@@ -169,7 +171,7 @@ export class AppFooter {
       label: shown.displayName?.[culture] ?? '',
       picture: shown.iconSvg?.[look]?.[culture],
       color: this.navigation.mobileNavbarConfig.colors?.[look],
-      badge: { cart: this.navigation.cart?.total?.lines, coupons: this.navigation.numberOfCoupons }[key],
+      badge: { cart: this.loaded.cart?.total?.lines, coupons: this.navigation.numberOfCoupons }[key],
       scans: scans && this.isNative,
     };
   }

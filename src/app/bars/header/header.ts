@@ -1,6 +1,7 @@
 import { NgTemplateOutlet } from '@angular/common';
 import { Component, ElementRef, Injector, NgZone, afterNextRender, inject, viewChild } from '@angular/core';
 import { AnchorUISref, RawParams, StateService, Transition, TransitionService, UISref } from '@uirouter/angular';
+import { LoadedCart } from '../loaded-cart';
 import { UpcomingDelivery } from '../../areas/upcoming-delivery';
 import { User } from '../../account/user';
 import { QvSearchAutocomplete } from '../../catalog/search/search-autocomplete/search-autocomplete';
@@ -49,6 +50,7 @@ const SEARCH = 'app.search';
 export class AppHeader {
   protected readonly back = inject(BackButton);
   protected readonly config = inject(Config);
+  protected readonly loaded = inject(LoadedCart);
   protected readonly navigation = inject(Navigation);
   protected readonly root = inject(Root);
   protected readonly state = inject(StateService);
@@ -105,7 +107,7 @@ export class AppHeader {
   }
 
   protected get cartName(): string {
-    const lines = this.navigation.cart?.total.lines;
+    const lines = this.loaded.cart?.total.lines;
     return translate('Cart') + (lines ? `${translate(',')} ${lines} ${translate('items', lines)}` : '');
   }
 

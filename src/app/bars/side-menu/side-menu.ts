@@ -1,5 +1,6 @@
 import { AfterViewChecked, Component, ElementRef, ErrorHandler, Injector, inject, viewChild } from '@angular/core';
 import { AnchorUISref, StateService, UISref } from '@uirouter/angular';
+import { ChosenArea } from '../../areas/chosen-area';
 import { ORGANIZATION_TYPES } from '../../account/enums';
 import { Session } from '../../account/session';
 import { User } from '../../account/user';
@@ -39,6 +40,7 @@ interface Entry {
   host: { '(window:popstate)': 'close()' },
 })
 export class SideMenu implements AfterViewChecked {
+  private readonly chosen = inject(ChosenArea);
   protected readonly config = inject(Config);
   private readonly errors = inject(ErrorHandler);
   private readonly events = inject(Events);
@@ -105,7 +107,8 @@ export class SideMenu implements AfterViewChecked {
 
   /** In groups, with a line between them. */
   protected get entries(): Entry[][] {
-    const { retailer, branchAreaName, chooseAreaEvent } = this.config;
+    const { branchAreaName, chooseAreaEvent } = this.chosen;
+    const { retailer } = this.config;
     const settings = retailer?.settings;
     const { isLoggedIn, retailerData } = this;
     const isObligo = this.user.settings.organization?.organizationType === ORGANIZATION_TYPES.OBLIGO;
@@ -203,17 +206,18 @@ export class SideMenu implements AfterViewChecked {
   }
 
   private get isPickup(): boolean {
-    return this.config.getBranchArea()?.deliveryTypeId === DELIVERY_TYPES.PICKUP;
+    return this.chosen.getBranchArea()?.deliveryTypeId === DELIVERY_TYPES.PICKUP;
   }
 
   private get areaLabel(): string {
-    const { retailer, branch, branchAreaId } = this.config;
+    const { branch, branchAreaId } = this.chosen;
+    const { retailer } = this.config;
     if (retailer?.settings.isHiddenBranchName) {
       return translate(this.isPickup ? 'Change store' : 'Change delivery area');
     }
     const names =
       branchAreaId && (retailer?.branches.length ?? 0) > 1 ? `${translate('Branch', ':')} ${branch?.name} - ` : '';
-    return names + translate(`delivery_type_${this.config.getBranchArea()?.deliveryTypeId}`);
+    return names + translate(`delivery_type_${this.chosen.getBranchArea()?.deliveryTypeId}`);
   }
 
   private readonly chooseArea = async () => {

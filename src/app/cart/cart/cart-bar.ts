@@ -1,4 +1,5 @@
 import { Component, DestroyRef, inject, output } from '@angular/core';
+import { ChosenArea } from '../../areas/chosen-area';
 import { User } from '../../account/user';
 import { DELIVERY_TYPES } from '../../areas/enums';
 import { getCashbackLabel } from '../../product/running-specials';
@@ -22,6 +23,7 @@ import { CartPoints, Points } from './points';
   styleUrl: './cart-bar.scss',
 })
 export class CartBar {
+  private readonly chosen = inject(ChosenArea);
   private readonly checks = inject(CartChecks);
   private readonly points = inject(CartPoints);
   protected readonly cart = inject(Cart);
@@ -65,7 +67,7 @@ export class CartBar {
   }
 
   protected get feeIncluded(): string | undefined {
-    return feeIncluded(this.config, this.cart);
+    return feeIncluded(this.config, this.chosen, this.cart);
   }
 
   /** What the club pays back of this cart, or would pay back. */

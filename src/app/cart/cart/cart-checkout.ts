@@ -1,5 +1,6 @@
 import { Injectable, Injector, inject } from '@angular/core';
 import { StateService } from '@uirouter/angular';
+import { ChosenArea } from '../../areas/chosen-area';
 import { LoginDialog } from '../../account/login-dialog';
 import { Session } from '../../account/session';
 import { User } from '../../account/user';
@@ -49,6 +50,7 @@ export class CartCheckout {
   private readonly api = inject(Api);
   private readonly cart = inject(Cart);
   private readonly checks = inject(CartChecks);
+  private readonly chosen = inject(ChosenArea);
   private readonly config = inject(Config);
   private readonly delivery = inject(DeliveryMode);
   private readonly design = inject(MDesign);
@@ -230,10 +232,10 @@ export class CartCheckout {
   private async checkMinimum(): Promise<void> {
     const { config } = this;
     const { personalMinOrderLimit } = await this.user.getUserSettings();
-    const { deliveryMinimumCost } = config.getBranchArea() ?? {};
+    const { deliveryMinimumCost } = this.chosen.getBranchArea() ?? {};
     const { notIncludeSpecials, settings } = config.retailer!;
     const minimum = personalMinOrderLimit ?? (Number(deliveryMinimumCost) || Number(settings.minimumOrderPrice));
-    const areaName = deliveryMinimumCost ? config.branchAreaName : undefined;
+    const areaName = deliveryMinimumCost ? this.chosen.branchAreaName : undefined;
     await this.checks.validateMinimumCost(minimum, notIncludeSpecials, areaName);
   }
 

@@ -1,5 +1,6 @@
 import { Component, DestroyRef, Injector, afterNextRender, inject } from '@angular/core';
 import { StateService, TransitionService, UIRouterGlobals, UISref, UIView } from '@uirouter/angular';
+import { ChosenArea } from '../../areas/chosen-area';
 import { Session } from '../../account/session';
 import { User } from '../../account/user';
 import { DataLayer } from '../../analytics/data-layer';
@@ -86,6 +87,7 @@ export class CartCtrl {
   protected readonly session = inject(Session);
   protected readonly user = inject(User);
   protected readonly cart = inject(Cart);
+  protected readonly chosen = inject(ChosenArea);
   protected readonly config = inject(Config);
   protected readonly ordersService = inject(Orders);
   private readonly slotChange = inject(SlotChange);
@@ -176,7 +178,7 @@ export class CartCtrl {
   /** The line that charges for delivery, where the retailer shows it. */
   protected get deliveryFee(): CartLine | undefined {
     const { settings } = this.config.retailer ?? {};
-    if (!settings?.includeDeliveryFeeInCart || !this.config.deliveryAreaPrice) return undefined;
+    if (!settings?.includeDeliveryFeeInCart || !this.chosen.deliveryAreaPrice) return undefined;
     return Object.values(this.cart.lines).find(({ type, id }) => type === DELIVERY && Number(id) > 0);
   }
 

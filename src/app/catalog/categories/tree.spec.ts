@@ -1,4 +1,5 @@
 import { TestBed } from '@angular/core/testing';
+import { ChosenArea } from '../../areas/chosen-area';
 import { Session } from '../../account/session';
 import { Api } from '../../frame/api/api';
 import { Config } from '../../frame/config/config';
@@ -22,7 +23,7 @@ function setUp(categories: Category[], organization?: number) {
   const request = vi.fn(async () => ({ categories }));
   TestBed.configureTestingModule({
     providers: [
-      { provide: Config, useValue: config },
+      ...[ChosenArea, Config].map(provide => ({ provide, useValue: config })),
       { provide: Api, useValue: { request } },
       { provide: Session, useValue: { getUserLoginData: () => ({ branchKeyOrganization: organization }) } },
     ],

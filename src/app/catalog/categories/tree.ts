@@ -1,4 +1,5 @@
 import { Injectable, inject } from '@angular/core';
+import { ChosenArea } from '../../areas/chosen-area';
 import { Session } from '../../account/session';
 import type { Product } from '../../product/product';
 import { Api } from '../../frame/api/api';
@@ -10,6 +11,7 @@ import { CATEGORIES_TYPES, CategoriesType } from '../../product/enums';
 @Injectable({ providedIn: 'root' })
 export class Tree {
   private readonly api = inject(Api);
+  private readonly chosen = inject(ChosenArea);
   private readonly config = inject(Config);
   private readonly session = inject(Session);
   private tree?: Promise<CategoryTree>;
@@ -41,10 +43,10 @@ export class Tree {
   private async load(): Promise<CategoryTree> {
     const [tree] = await Promise.all([
       this.config.tree ?? this.api.request<CategoryTree>(TREE, { fireAndForgot: true }),
-      this.config.waitForBranchId(),
+      this.chosen.waitForBranchId(),
     ]);
     const organization = this.session.getUserLoginData()?.branchKeyOrganization;
-    tree.categories = visible(tree.categories, this.config.branch!.id, organization);
+    tree.categories = visible(tree.categories, this.chosen.branch!.id, organization);
     return (this.config.tree = tree);
   }
 }

@@ -1,6 +1,7 @@
 import { DestroyRef } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 import { StateService } from '@uirouter/angular';
+import { ChosenArea } from '../../areas/chosen-area';
 import { Session } from '../../account/session';
 import { Config } from '../../frame/config/config';
 import { FiltersManager } from './filters-manager';
@@ -19,7 +20,10 @@ function setUp({ stored = [] as number[], isActive = true, eBTAllowedUsers = '' 
   const tags = { getLocalProductTag: async (id: number) => ({ id, languages: { 2: { displayName: `tag ${id}` } } }) };
   TestBed.configureTestingModule({
     providers: [
-      { provide: Config, useValue: { retailer, language: { id: 2 }, waitForInit: async () => true } },
+      ...[ChosenArea, Config].map(provide => ({
+        provide,
+        useValue: { retailer, language: { id: 2 }, waitForInit: async () => true },
+      })),
       { provide: StateService, useValue: state },
       { provide: QvProductTags, useValue: tags },
       { provide: Session, useValue: { getUserLoginData: () => ({ uid: 5 }) } },

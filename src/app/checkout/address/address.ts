@@ -1,3 +1,4 @@
+import { ChosenArea } from '../../areas/chosen-area';
 import { Session } from '../../account/session';
 import { Component, DestroyRef, inject } from '@angular/core';
 import { FormsModule } from '@angular/forms';
@@ -41,6 +42,7 @@ export class CheckoutAddressCtrl {
   private readonly api = inject(Api);
   private readonly areas = inject(QvDeliveryAreasService);
   private readonly cart = inject(Cart);
+  protected readonly chosen = inject(ChosenArea);
   protected readonly config = inject(Config);
   private readonly globals = inject(UIRouterGlobals);
   protected readonly delivery = inject(CheckoutDelivery);
@@ -171,7 +173,7 @@ export class CheckoutAddressCtrl {
       if (refusal || delivery.areas.length) return refusal ?? { selector: '#multi_pickup' };
     }
     if (!this.isPointChosen) return { msg: 'Pickup location is required', selector: '#multi_pickup' };
-    return findItemsLimit(this.draft.timesDetails?.branchArea, this.config, this.cart);
+    return findItemsLimit(this.draft.timesDetails?.branchArea, this.chosen, this.cart);
   }
 
   /** Where to pick the order up, as far as there is a choice. */

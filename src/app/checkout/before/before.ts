@@ -1,5 +1,7 @@
 import { Component, inject } from '@angular/core';
 import { AnchorUISref, StateService, UISref } from '@uirouter/angular';
+import { BranchChoice } from '../../areas/branch-choice';
+import { ChosenArea } from '../../areas/chosen-area';
 import { QvDeliveryAreasService } from '../../areas/delivery-areas';
 import { DELIVERY_TYPES } from '../../areas/enums';
 import { Config } from '../../frame/config/config';
@@ -21,10 +23,12 @@ const { DELIVERY, PICKUP } = CHECKOUT_METHODS.VALUES;
 })
 export class CheckoutBeforeCtrl {
   private readonly areas = inject(QvDeliveryAreasService);
+  private readonly branchChoice = inject(BranchChoice);
   protected readonly checkout = inject(CheckoutCtrl);
+  protected readonly chosen = inject(ChosenArea);
   protected readonly config = inject(Config);
   private readonly state = inject(StateService);
-  protected branchArea = this.config.getBranchArea();
+  protected branchArea = this.chosen.getBranchArea();
   protected readonly methods = [
     { method: DELIVERY, icon: 'qv-icons-delivery', button: 'Home Delivery' },
     { method: PICKUP, icon: 'qv-icons-pickup', button: 'Pickup' },
@@ -45,14 +49,14 @@ export class CheckoutBeforeCtrl {
   }
 
   protected getBranchLocation(area: Area): string {
-    return this.areas.getAreaAddressText(area, true, this.config.branch);
+    return this.areas.getAreaAddressText(area, true, this.chosen.branch);
   }
 
   protected async changeBranchArea(): Promise<void> {
-    const { branch } = this.config;
+    const { branch } = this.chosen;
     const wanted = this.isPickup ? DELIVERY_TYPES.DELIVERY : DELIVERY_TYPES.PICKUP;
     const area = branch?.areas?.find(({ deliveryTypeId }) => deliveryTypeId === wanted);
-    if (area) await this.config.changeBranch(branch!.id, area.id);
+    if (area) await this.branchChoice.changeBranch(branch!.id, area.id);
   }
 
   /** The order comes the other way; where the branch has it, with an area for that. */

@@ -1,5 +1,6 @@
 import { Component, DestroyRef, inject } from '@angular/core';
 import { AnchorUISref, StateService, UISref } from '@uirouter/angular';
+import { ChosenArea } from '../../areas/chosen-area';
 import { User } from '../../account/user';
 import type { UserSettings } from '../../account/types';
 import { QvDeliveryTimesService } from '../../areas/delivery-times';
@@ -30,6 +31,7 @@ const { DELIVERY, PICKUP, EXPRESS_DELIVERY } = DELIVERY_TYPES;
 })
 export class ExternalCheckoutFinishCtrl {
   private readonly cart = inject(Cart);
+  private readonly chosen = inject(ChosenArea);
   protected readonly config = inject(Config);
   private readonly draft = inject(OrderDraft);
   protected readonly editOrder = inject(EditOrder);
@@ -117,7 +119,7 @@ export class ExternalCheckoutFinishCtrl {
     await config.waitForInit();
     const key: string | undefined = this.state.params['externalPaymentKey'];
     const [user, found] = await Promise.all([
-      config.branch ? this.users.getUserSettings(!key).catch(() => undefined) : undefined,
+      this.chosen.branch ? this.users.getUserSettings(!key).catch(() => undefined) : undefined,
       external.getCheckoutData(key || undefined).catch(() => void (this.hasFailed = true)),
     ]);
     if (this.isGone) return;
@@ -136,7 +138,7 @@ export class ExternalCheckoutFinishCtrl {
 
   /** The cart is still the one that was to be paid. */
   private async isResumable(): Promise<boolean> {
-    const { branch, branchAreaId } = this.config;
+    const { branch, branchAreaId } = this.chosen;
     const { options } = this.checkoutData?.request ?? {};
     if (!branch || !branchAreaId || !this.user?.id || options?.branchId !== branch.id || this.orderId) return false;
     try {
@@ -149,7 +151,7 @@ export class ExternalCheckoutFinishCtrl {
 
   /** The back end has placed the order: the rest of it is done here. */
   private async close(id: number): Promise<void> {
-    const isKnown = !!this.user && !!this.config.branch;
+    const isKnown = !!this.user && !!this.chosen.branch;
     const asked = isKnown ? this.orders.getOrderDetails(id, { fireAndForgot: true }) : undefined;
     // What is ordered leaves the cart, whatever else is known of it.
     const order = (await asked?.catch(() => undefined)) ?? { id };

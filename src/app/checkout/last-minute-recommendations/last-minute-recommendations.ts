@@ -1,4 +1,5 @@
 import { Component, ElementRef, OnInit, inject, input } from '@angular/core';
+import { ChosenArea } from '../../areas/chosen-area';
 import { Replacements } from '../../cart/replacements';
 import { User } from '../../account/user';
 import { DELIVERY_TYPES } from '../../areas/enums';
@@ -65,6 +66,7 @@ interface Section {
 })
 export class LastMinuteRecommendationsCtrl implements OnInit {
   protected readonly cart = inject(Cart);
+  private readonly chosen = inject(ChosenArea);
   protected readonly config = inject(Config);
   private readonly couponDetails = inject(CouponDetailsDialog);
   protected readonly coupons = inject(Coupons);
@@ -80,7 +82,6 @@ export class LastMinuteRecommendationsCtrl implements OnInit {
   protected named: Section[] = [];
   protected points?: { text: string; color?: string; picture?: string };
   protected readonly priceWithFee = priceWithFee;
-  protected readonly feeIncluded = feeIncluded;
 
   ngOnInit(): void {
     const { settings, data } = this.recommendations();
@@ -117,6 +118,10 @@ export class LastMinuteRecommendationsCtrl implements OnInit {
     this.points = { text, color, picture };
   }
 
+  protected get feeIncluded(): string | undefined {
+    return feeIncluded(this.config, this.chosen, this.cart);
+  }
+
   protected get headline(): string {
     const { firstName = '', lastName = '' } = this.user.settings;
     const own = this.texts['pageHeadline'];
@@ -146,7 +151,7 @@ export class LastMinuteRecommendationsCtrl implements OnInit {
 
   /** Nobody tips whom they don't meet. */
   private get isWithoutTips(): boolean {
-    const type = this.config.branch && this.config.getBranchArea()?.deliveryTypeId;
+    const type = this.chosen.branch && this.chosen.getBranchArea()?.deliveryTypeId;
     const isDelivered = type === DELIVERY_TYPES.DELIVERY || type === DELIVERY_TYPES.EXPRESS_DELIVERY;
     return !isDelivered && this.recommendations().settings.config.hideTipsCarouselOnPickUp === 'true';
   }

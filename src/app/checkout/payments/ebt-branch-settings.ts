@@ -1,4 +1,5 @@
 import type { UserSettings } from '../../account/types';
+import type { ChosenArea } from '../../areas/chosen-area';
 import type { EbtEligible } from '../../cart/ebt';
 import type { Config } from '../../frame/config/config';
 import { tryParseJson } from '../../frame/json';
@@ -13,7 +14,8 @@ export interface EbtBranchSettings {
 
 /** Those of the current branch; one without any takes both, unless said otherwise. */
 export function ebtBranchSettings(
-  { branch, retailer }: Config,
+  { retailer }: Config,
+  { branch }: ChosenArea,
   unsaid: EbtBranchSettings = { eBTSnapAllowed: true, eBTCashAllowed: true },
 ): EbtBranchSettings {
   const branches = tryParseJson<Record<number, EbtBranchSettings>>(retailer?.settings.eBTBranchSettings, {});
@@ -21,12 +23,17 @@ export function ebtBranchSettings(
 }
 
 /** An EBT card can pay something of this cart, and this shopper may use one here. */
-export function isEbtOffered(config: Config, { id }: UserSettings, { snap, cash }: EbtEligible): boolean {
+export function isEbtOffered(
+  config: Config,
+  chosen: ChosenArea,
+  { id }: UserSettings,
+  { snap, cash }: EbtEligible,
+): boolean {
   const allowed = tryParseJson<unknown>(config.retailer?.settings.eBTAllowedUsers, []);
   const isAllowed = !Array.isArray(allowed) || !allowed.length || allowed.map(Number).includes(id!);
   return (
     isAllowed &&
-    Object.values(ebtBranchSettings(config)).includes(true) &&
+    Object.values(ebtBranchSettings(config, chosen)).includes(true) &&
     (snap.totalWithTax !== 0 || cash.totalWithTax !== 0)
   );
 }

@@ -1,3 +1,4 @@
+import type { ChosenArea } from '../../areas/chosen-area';
 import type { DeliveryType } from '../../areas/enums';
 import { ORGANIZATION_TYPES } from '../../account/enums';
 import type { UserSettings } from '../../account/types';
@@ -20,13 +21,13 @@ export const offersMethod = ({ retailer }: Config, wanted: PaymentMethodName, wa
   );
 
 /** Cards are kept and chosen before the order is placed; else their page comes then. */
-export const isRememberCardsMode = (config: Config, way: Way): boolean =>
+export const isRememberCardsMode = (config: Config, chosen: ChosenArea, way: Way): boolean =>
   !offersMethod(config, CREDIT_CARD, way) ||
-  config.getBranchSettings().creditCardMode === CREDIT_CARD_MODES.REMEMBER_CARDS;
+  chosen.getBranchSettings().creditCardMode === CREDIT_CARD_MODES.REMEMBER_CARDS;
 
 /** A stored card may have to be proved on a page of its own when it pays. */
-export const isCardProvedOnPayment = (config: Config): boolean =>
-  !!config.getBranchSettings().creditCard3DSModes?.map(Number).includes(CREDIT_CARD_3DS_MODES.ON_PAYMENT);
+export const isCardProvedOnPayment = (chosen: ChosenArea): boolean =>
+  !!chosen.getBranchSettings().creditCard3DSModes?.map(Number).includes(CREDIT_CARD_3DS_MODES.ON_PAYMENT);
 
 /** The ways to pay an order of that delivery type: cards first, then EBT, then the others as the retailer has them. */
 export function offeredMethods(

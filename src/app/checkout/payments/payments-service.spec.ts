@@ -1,4 +1,5 @@
 import { TestBed } from '@angular/core/testing';
+import { ChosenArea } from '../../areas/chosen-area';
 import { Session } from '../../account/session';
 import { Cart } from '../../cart/cart';
 import { Api } from '../../frame/api/api';
@@ -46,7 +47,7 @@ function setUp({ domain = DOMAIN, retailer = {}, cartId = 7, mode, request = asy
     providers: [
       { provide: Api, useValue: { request: api } },
       { provide: Cart, useValue: { serverCartId: cartId } },
-      { provide: Config, useValue: config },
+      ...[ChosenArea, Config].map(provide => ({ provide, useValue: config })),
       { provide: MDesign, useValue: { dialog } },
       { provide: PaymentErrors, useValue: { showPaymentErrorDialog } },
       { provide: Retailer, useValue: { getRetailerMainDomain: async () => domain } },

@@ -1,4 +1,5 @@
 import { Injectable, inject } from '@angular/core';
+import { ChosenArea } from '../../areas/chosen-area';
 import { Session } from '../../account/session';
 import { Cart } from '../../cart/cart';
 import { Api } from '../../frame/api/api';
@@ -29,6 +30,7 @@ const { IFRAME, WINDOW } = CREDIT_CARD_WINDOW_TYPES;
 export class PaymentsService {
   private readonly api = inject(Api);
   private readonly cart = inject(Cart);
+  private readonly chosen = inject(ChosenArea);
   private readonly config = inject(Config);
   private readonly design = inject(MDesign);
   private readonly errors = inject(PaymentErrors);
@@ -118,7 +120,8 @@ export class PaymentsService {
   private async getConfig(methodId: PaymentMethodId): Promise<PaymentsConfig> {
     const { config } = this;
     const [domain] = await Promise.all([this.retailer.getRetailerMainDomain(), config.waitForInit()]);
-    const { branch, retailer } = config;
+    const { branch } = this.chosen;
+    const { retailer } = config;
     const login = this.session.getUserLoginData();
     const windowType = (branch?.creditCardWindowType ?? retailer?.creditCardWindowType) as CreditCardWindowType;
     const isExternal = branch?.creditCardSupportsExternalPaymentFlow ?? retailer?.creditCardSupportsExternalPaymentFlow;
@@ -134,7 +137,7 @@ export class PaymentsService {
       isExternalFlow:
         methodId === CREDIT_CARD &&
         !!isExternal &&
-        config.getBranchSettings().creditCardMode !== CREDIT_CARD_MODES.REMEMBER_CARDS,
+        this.chosen.getBranchSettings().creditCardMode !== CREDIT_CARD_MODES.REMEMBER_CARDS,
     };
   }
 

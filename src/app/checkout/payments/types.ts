@@ -3,6 +3,13 @@ import type { DeliveryType } from '../../areas/enums';
 import type { LoyaltyClubConfig } from '../../loyalty/types';
 import type { PaymentMethodId, PaymentMethodName, PaymentType } from './methods';
 
+declare module '../../frame/config/types' {
+  interface RetailerSettings {
+    /** The ways to pay, by the order's delivery type. */
+    checkoutPaymentMethods?: CheckoutPaymentMethod[];
+  }
+}
+
 /** A way to pay that the retailer offers. */
 export interface CheckoutPaymentMethod {
   name: PaymentMethodName;

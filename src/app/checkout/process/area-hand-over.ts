@@ -1,4 +1,6 @@
 import { Injectable, inject } from '@angular/core';
+import { BranchChoice } from '../../areas/branch-choice';
+import { ChosenArea } from '../../areas/chosen-area';
 import { Session } from '../../account/session';
 import { ShopperArea } from '../../areas/shopper-area';
 import { QvDeliveryAreasService } from '../../areas/delivery-areas';
@@ -18,6 +20,8 @@ export interface HandedArea extends Area {
 export class AreaHandOver {
   private readonly area = inject(ShopperArea);
   private readonly areas = inject(QvDeliveryAreasService);
+  private readonly branchChoice = inject(BranchChoice);
+  private readonly chosen = inject(ChosenArea);
   private readonly config = inject(Config);
   private readonly reload = inject(Reload);
   private readonly session = inject(Session);
@@ -25,7 +29,7 @@ export class AreaHandOver {
   /** The app reloads there when it is another branch. */
   async pass(area: HandedArea, address: { text1: string; city: string }): Promise<void> {
     const { config } = this;
-    const { branchId = config.branch?.id, retailerId = config.retailerId } = area;
+    const { branchId = this.chosen.branch?.id, retailerId = config.retailerId } = area;
     const text = `${address.text1} ${address.city}`;
     // Who is only told of another branch knows its area by number.
     const known = config.retailer?.branches.flatMap(({ areas = [] }) => areas).find(({ id }) => id === area.id);
@@ -35,13 +39,13 @@ export class AreaHandOver {
     config.multiRetailers.hasCookie = true;
     if (retailerId !== config.retailerId) this.reload.clearLocalStorage();
     const { addressComponents } = found;
-    config.setLocalStorageItem('zentaroTypedAreaText', address.city);
-    config.setLocalStorageItem('zentaroTypedAddressText', address.text1);
-    config.setLocalStorageItem(
+    this.chosen.setLocalStorageItem('zentaroTypedAreaText', address.city);
+    this.chosen.setLocalStorageItem('zentaroTypedAddressText', address.text1);
+    this.chosen.setLocalStorageItem(
       'zentaroTypedAreaAddressComponents',
       addressComponents && JSON.stringify(addressComponents),
     );
-    config.setLocalStorageItem('zentaroBranchAreaId', area.id);
-    await config.changeBranch(branchId, area.id, { typedArea: text, newRetailerId: retailerId });
+    this.chosen.setLocalStorageItem('zentaroBranchAreaId', area.id);
+    await this.branchChoice.changeBranch(branchId, area.id, { typedArea: text, newRetailerId: retailerId });
   }
 }

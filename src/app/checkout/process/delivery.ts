@@ -1,4 +1,5 @@
 import { Injectable, inject } from '@angular/core';
+import { ChosenArea } from '../../areas/chosen-area';
 import { User } from '../../account/user';
 import { AddressForm } from '../../areas/address-form/address-form';
 import { ChooseAreaDialog } from '../../areas/choose-area-dialog';
@@ -43,6 +44,7 @@ export class CheckoutDelivery {
   private readonly cart = inject(Cart);
   private readonly checks = inject(CartChecks);
   private readonly chooseArea = inject(ChooseAreaDialog);
+  private readonly chosen = inject(ChosenArea);
   private readonly config = inject(Config);
   private readonly design = inject(MDesign);
   private readonly draft = inject(OrderDraft);
@@ -71,7 +73,7 @@ export class CheckoutDelivery {
   }
 
   /** Where express delivery can be had, the whole shop follows the area's way to deliver. */
-  followMode(deliveryTypeId = this.config.getBranchArea()?.deliveryTypeId): void {
+  followMode(deliveryTypeId = this.chosen.getBranchArea()?.deliveryTypeId): void {
     if (!this.mode.isOffered || !this.mode.isSupported) return;
     const { EXPRESS_DELIVERY, SCHEDULED_DELIVERY_PICKUP } = DELIVERY_MODE_TOGGLE;
     const isExpress = deliveryTypeId === DELIVERY_TYPES.EXPRESS_DELIVERY;
@@ -89,11 +91,11 @@ export class CheckoutDelivery {
 
   /** The shopper's own area among them. */
   getAreaByConfigAreaId(): BranchArea | undefined {
-    return this.areas.findLast(({ area }) => area.id === this.config.branchAreaId);
+    return this.areas.findLast(({ area }) => area.id === this.chosen.branchAreaId);
   }
 
   setAreaByConfigAreaId(): void {
-    if (this.draft.isDelivery && this.config.getBranchArea()?.deliveryTypeId === DELIVERY_TYPES.PICKUP) return;
+    if (this.draft.isDelivery && this.chosen.getBranchArea()?.deliveryTypeId === DELIVERY_TYPES.PICKUP) return;
     (this.draft.timesDetails ??= {}).branchArea = this.getAreaByConfigAreaId();
   }
 
@@ -152,8 +154,8 @@ export class CheckoutDelivery {
   /** Lets the shopper choose another branch or area; `answer` is where the address could be delivered from. */
   async showChooseAreaDialog(answer?: OtherBranch): Promise<void> {
     const { addressDetails: address, isDelivery } = this.draft;
-    this.config.setLocalStorageItem('zentaroTypedAreaText', address?.city);
-    this.config.setLocalStorageItem('zentaroTypedAddressText', address?.text1);
+    this.chosen.setLocalStorageItem('zentaroTypedAreaText', address?.city);
+    this.chosen.setLocalStorageItem('zentaroTypedAddressText', address?.text1);
     let name: string | undefined;
     if (isDelivery) {
       const isByAddress = (await this.areasService.getChooseAreaMode()) === CHOOSE_AREA_MODE.TYPE_GOOGLE_ADDRESS;
@@ -167,17 +169,16 @@ export class CheckoutDelivery {
 
   /** Makes the order's area the one in which the shopper goes on shopping. */
   async keepArea(): Promise<void> {
-    const { config } = this;
     const area = this.draft.timesDetails?.branchArea?.area;
-    if (!area || (config.isChosenArea && config.branchAreaId === area.id)) return;
+    if (!area || (this.chosen.isChosenArea && this.chosen.branchAreaId === area.id)) return;
     const isTyped = area.deliveryTypeId !== DELIVERY_TYPES.PICKUP;
     const isByAddress = (await this.areasService.getChooseAreaMode()) === CHOOSE_AREA_MODE.TYPE_GOOGLE_ADDRESS;
     const { text1, zipCode, city } = this.draft.addressDetails ?? {};
     const name = isTyped && !isByAddress ? (area.names?.[0]?.name ?? area.name) : area.name;
     const typed = isByAddress ? [text1, zipCode, city].filter(Boolean).join(', ') : name;
-    config.setBranchArea(area.id, name);
-    config.setIsChosenArea(true);
-    config.setLocalStorageItem('zentaroTypedAreaText', isTyped ? typed : undefined);
+    this.chosen.setBranchArea(area.id, name);
+    this.chosen.setIsChosenArea(true);
+    this.chosen.setLocalStorageItem('zentaroTypedAreaText', isTyped ? typed : undefined);
   }
 
   private get type() {
@@ -247,7 +248,7 @@ export class CheckoutDelivery {
   /** Where the shop is in one of two modes, the area follows from that: the shopper's own, else one of the mode. */
   private fitting(areas: AreaTimes[]): AreaTimes[] {
     if (!this.mode.isOffered) return areas;
-    const own = areas.find(({ id }) => id === this.config.branchAreaId);
+    const own = areas.find(({ id }) => id === this.chosen.branchAreaId);
     const isOfMode = ({ deliveryTypeId }: AreaTimes) =>
       (deliveryTypeId === DELIVERY_TYPES.EXPRESS_DELIVERY) === this.mode.isExpress;
     return [own ?? areas.find(isOfMode) ?? areas[0]];

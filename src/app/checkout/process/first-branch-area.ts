@@ -1,4 +1,5 @@
 import { inject } from '@angular/core';
+import { ChosenArea } from '../../areas/chosen-area';
 import { User } from '../../account/user';
 import { QvDeliveryAreasService } from '../../areas/delivery-areas';
 import { QvDeliveryTimesService } from '../../areas/delivery-times';
@@ -15,7 +16,7 @@ const { DELIVERY, PICKUP } = DELIVERY_TYPES;
 /** The area and slots with which a checkout begins: those of the shopper's address, or of the chosen area. */
 export async function firstBranchArea(method: CheckoutMethod): Promise<BranchArea | undefined> {
   const [config, times, user] = [inject(Config), inject(QvDeliveryTimesService), inject(User)];
-  const [areas, cart] = [inject(QvDeliveryAreasService), inject(Cart)];
+  const [areas, cart, chosen] = [inject(QvDeliveryAreasService), inject(Cart), inject(ChosenArea)];
   const [types, settings] = await Promise.all([
     times.types ?? times.init(),
     user.getUserSettings().catch(() => undefined),
@@ -42,7 +43,7 @@ export async function firstBranchArea(method: CheckoutMethod): Promise<BranchAre
     stored.text1 ||= localStorage.getItem('zentaroTypedAddressText') ?? '';
     stored.city ||= typedCity;
   }
-  if (!stored?.text1?.trim() || !stored.street?.trim()) return ask(type, { areaId: config.branchAreaId });
+  if (!stored?.text1?.trim() || !stored.street?.trim()) return ask(type, { areaId: chosen.branchAreaId });
   const { text1, street, houseNumber, entry, city, zipCode } = stored;
   return ask(type, { address: { text1, street, houseNumber, entry, city, zipCode }, languageId: config.language.id });
 }

@@ -1,5 +1,6 @@
 import { Component, DestroyRef, OnInit, inject, input } from '@angular/core';
 import { StateRegistry, StateService, Transition, TransitionService, UIRouterGlobals, UIView } from '@uirouter/angular';
+import { ChosenArea } from '../../areas/chosen-area';
 import { User } from '../../account/user';
 import { DataLayer } from '../../analytics/data-layer';
 import { EVENTS } from '../../analytics/enums';
@@ -61,6 +62,7 @@ const { CREDIT_CARD, EBT } = PAYMENT_METHODS.NAMES;
 export class CheckoutProcessCtrl implements OnInit {
   protected readonly cart = inject(Cart);
   protected readonly checkout = inject(CheckoutCtrl);
+  private readonly chosen = inject(ChosenArea);
   private readonly config = inject(Config);
   private readonly dataLayer = inject(DataLayer);
   private readonly delivery = inject(CheckoutDelivery);
@@ -82,7 +84,7 @@ export class CheckoutProcessCtrl implements OnInit {
   readonly branchArea = input<BranchArea>();
   private readonly method: CheckoutMethod = this.globals.params['method'];
   /** Cards are kept and chosen here; else their page comes when the order is placed. */
-  readonly isRememberCreditCardsMode = isRememberCardsMode(this.config, this.method);
+  readonly isRememberCreditCardsMode = isRememberCardsMode(this.config, this.chosen, this.method);
   /** The ways to treat what is missing, the best known first. */
   readonly substitutions = this.offeredSubstitutions();
 
@@ -302,7 +304,7 @@ export class CheckoutProcessCtrl implements OnInit {
 
   private offeredSubstitutions(): SubstitutePreference[] {
     const { ALLOW, CALL_ME, DO_NOT_ALLOW, SEND_SMS, WHATSAPP } = SUBSTITUTE_PREFERENCES;
-    const { availableSubstitutePreferences: available } = this.config.getBranchSettings();
+    const { availableSubstitutePreferences: available } = this.chosen.getBranchSettings();
     return [WHATSAPP, SEND_SMS, CALL_ME, ALLOW, DO_NOT_ALLOW].filter(each => available?.[each]);
   }
 }

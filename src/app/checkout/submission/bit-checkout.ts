@@ -1,7 +1,7 @@
 import { Injectable, inject } from '@angular/core';
+import { ChosenArea } from '../../areas/chosen-area';
 import { Session } from '../../account/session';
 import { Api } from '../../frame/api/api';
-import { Config } from '../../frame/config/config';
 import { translate } from '../../frame/filters/translate';
 import { isIos } from '../../frame/shell/is-ios';
 import { ExternalCheckout } from '../external-checkout/external-checkout';
@@ -12,7 +12,7 @@ import type { OrderRequest } from './types';
 @Injectable()
 export class BitCheckout {
   private readonly api = inject(Api);
-  private readonly config = inject(Config);
+  private readonly chosen = inject(ChosenArea);
   private readonly delivery = inject(CheckoutDelivery);
   private readonly external = inject(ExternalCheckout);
   private readonly session = inject(Session);
@@ -40,7 +40,7 @@ export class BitCheckout {
         url: `/retailers/:rid/users/${uid}/_init-bit-checkout`,
         params: { token },
         data: {
-          branchId: this.config.branch?.id,
+          branchId: this.chosen.branch?.id,
           cordovaAppId: qv.mobileData.appId,
           returnToApp: isIos(),
           ...request,

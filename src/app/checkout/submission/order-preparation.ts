@@ -1,5 +1,6 @@
 import { Injectable, inject } from '@angular/core';
 import { StateService } from '@uirouter/angular';
+import { ChosenArea } from '../../areas/chosen-area';
 import { Session } from '../../account/session';
 import { User } from '../../account/user';
 import { DataLayer } from '../../analytics/data-layer';
@@ -32,6 +33,7 @@ const ANALYTICS_WITHIN = 3000;
 /** Makes an order of what the shopper has said, and asks for what it still needs. */
 @Injectable()
 export class OrderPreparation {
+  private readonly chosen = inject(ChosenArea);
   private readonly api = inject(Api);
   private readonly cart = inject(Cart);
   private readonly config = inject(Config);
@@ -54,7 +56,11 @@ export class OrderPreparation {
     await this.updateUser();
     for (const key of ['zentaroTypedAreaText', 'zentaroTypedAddressText', 'newAddress']) localStorage.removeItem(key);
     const payments = orderPayments(draft.paymentDetails ?? {}, this.bill, this.isRememberCardsMode);
-    const request: OrderRequest = { ...orderRequest(draft, form, config), cartId: cart.serverCartId, payments };
+    const request: OrderRequest = {
+      ...orderRequest(draft, form, config, this.chosen),
+      cartId: cart.serverCartId,
+      payments,
+    };
     if (draft.isPickAndGo) request.barcode = await this.barcode();
     await this.askAboutGiftCards();
 
@@ -68,7 +74,7 @@ export class OrderPreparation {
   }
 
   private get isRememberCardsMode(): boolean {
-    return isRememberCardsMode(this.config, this.draft.method!);
+    return isRememberCardsMode(this.config, this.chosen, this.draft.method!);
   }
 
   get bill(): Bill {
@@ -116,19 +122,19 @@ export class OrderPreparation {
     const creditCardId = paymentDetails?.ebtCard?.id;
     const address = isDelivery
       ? { addressText: this.delivery.line, city: addressDetails.city, zipCode: addressDetails.zipCode }
-      : branchAddress(this.config);
+      : branchAddress(this.chosen);
     const options = { creditCardId, address, isPickup: !isDelivery, isHideCancelIconBtn: true };
     return payWithPin(paymentType, options, this.payments, this.design);
   }
 
   /** The card's page, where cards aren't kept or the card must be proved. */
   private async payByCard(request: OrderRequest): Promise<void> {
-    const { config, draft } = this;
+    const { draft } = this;
     const { paymentDetails, timesDetails } = draft;
     const { creditCard, cvv } = paymentDetails ?? {};
     const main = request.payments.at(-1)!;
     const { isRememberCardsMode } = this;
-    const isCreditCard3DSActive = isRememberCardsMode && isCardProvedOnPayment(config);
+    const isCreditCard3DSActive = isRememberCardsMode && isCardProvedOnPayment(this.chosen);
     const choice = { isRememberCreditCardsMode: isRememberCardsMode, isCreditCard3DSActive, paymentDetails };
     if (!isPaidOnPage(main, choice)) return;
     const deliveryDate = timesDetails?.deliveryTime?.newTo;

@@ -1,3 +1,4 @@
+import type { ChosenArea } from '../../areas/chosen-area';
 import type { Address, Phone } from '../../account/types';
 import { PHONE_TYPES } from '../../account/enums';
 import { constructAdrsText1 } from '../../areas/address-parts';
@@ -15,7 +16,12 @@ export function isMapMethod({ retailer }: Config): boolean {
 }
 
 /** All that an order says but its cart and payments. */
-export function orderRequest(draft: OrderDraft, form: AddressForm, config: Config): Omit<OrderRequest, 'payments'> {
+export function orderRequest(
+  draft: OrderDraft,
+  form: AddressForm,
+  config: Config,
+  chosen: ChosenArea,
+): Omit<OrderRequest, 'payments'> {
   const { timesDetails = {}, addressDetails = {}, paymentDetails, ebtCalculatedAmounts } = draft;
   const { phone, friendlyName, lat, lng, externalPlaceId } = addressDetails;
   const { branchArea, deliveryTime, comments } = timesDetails;
@@ -39,7 +45,7 @@ export function orderRequest(draft: OrderDraft, form: AddressForm, config: Confi
     ...timeOf(draft),
     invitePromotion: paymentDetails?.invitePromotion,
     ...(ebt && { taxSaved: ebt.taxSaved || 0, ebtWeightDeposit: ebt.deposit || 0 }),
-    ...pickedBy(config),
+    ...pickedBy(config, chosen),
   };
 }
 
@@ -84,7 +90,7 @@ function timeOf({ timesDetails = {} }: OrderDraft): Partial<OrderRequest> {
 }
 
 /** Some branches leave the picking to another shop. */
-function pickedBy({ branch, retailer }: Config): Partial<OrderRequest> {
+function pickedBy({ retailer }: Config, { branch }: ChosenArea): Partial<OrderRequest> {
   const linked = retailer!.linkedStores?.find(({ id }) => id === branch?.id);
   if (!linked) return {};
   const store = retailer!.pickingStores?.find(({ id }) => id === linked.pickingBranchId);

@@ -1,4 +1,5 @@
 import { TestBed } from '@angular/core/testing';
+import { ChosenArea } from '../../areas/chosen-area';
 import { User } from '../../account/user';
 import { AddressForm } from '../../areas/address-form/address-form';
 import { StateService } from '@uirouter/angular';
@@ -72,7 +73,7 @@ async function submit(
     providers: [
       { provide: Api, useValue: { request } },
       { provide: Cart, useValue: cart },
-      { provide: Config, useValue: config },
+      ...[ChosenArea, Config].map(provide => ({ provide, useValue: config })),
       { provide: DataLayer, useValue: { push: vi.fn(), pushDebug: vi.fn(), getGaParams: async () => ({}) } },
       { provide: MDesign, useValue: { dialog } },
       { provide: Events, useValue: { emit, on: vi.fn() } },

@@ -1,5 +1,6 @@
 import { Injectable, inject } from '@angular/core';
 import { StateService } from '@uirouter/angular';
+import { ChosenArea } from '../../areas/chosen-area';
 import { User } from '../../account/user';
 import { DataLayer } from '../../analytics/data-layer';
 import { EVENTS } from '../../analytics/enums';
@@ -49,6 +50,7 @@ interface Sent {
 /** Places the order of the checkout: once, whatever gets lost on the way. */
 @Injectable()
 export class OrderSubmission {
+  private readonly chosen = inject(ChosenArea);
   private readonly api = inject(Api);
   private readonly bit = inject(BitCheckout);
   private readonly cart = inject(Cart);
@@ -268,7 +270,8 @@ export class OrderSubmission {
   }
 
   private moveToPickingBranch(orderId: number, branchId?: number): void {
-    const { branch, retailer } = this.config;
+    const { branch } = this.chosen;
+    const { retailer } = this.config;
     const picking = retailer!.branches.find(({ id }) => id === branchId);
     if (!picking) return;
     const data = {

@@ -1,4 +1,4 @@
-import type { Config } from '../../frame/config/config';
+import type { ChosenArea } from '../../areas/chosen-area';
 import type { MDesign } from '../../frame/dialogs/m-design';
 import { alreadyPlaced } from '../../orders/already-placed';
 import { PAYMENT_METHODS, type PaymentType } from '../payments/methods';
@@ -21,7 +21,7 @@ export async function payWithMasterPass(
 }
 
 /** Where an order is paid that is fetched. */
-export const branchAddress = ({ branch }: Config): PayOptions['address'] => ({
+export const branchAddress = ({ branch }: ChosenArea): PayOptions['address'] => ({
   addressText: branch?.location,
   city: branch?.city,
   zipCode: branch?.zipCode,

@@ -1,5 +1,6 @@
 import { Component, DestroyRef, inject } from '@angular/core';
 import { UISref } from '@uirouter/angular';
+import { ChosenArea } from '../../areas/chosen-area';
 import { User } from '../../account/user';
 import { DELIVERY_PROVIDERS } from '../../areas/enums';
 import { Cart } from '../../cart/cart';
@@ -35,6 +36,7 @@ import { SummaryRows, SummaryTotal } from './summary-rows';
   host: { '(document:visibilitychange)': 'comeBack()' },
 })
 export class CheckoutSummaryCtrl {
+  private readonly chosen = inject(ChosenArea);
   protected readonly cart = inject(Cart);
   protected readonly config = inject(Config);
   private readonly destroyed = inject(DestroyRef);
@@ -124,7 +126,7 @@ export class CheckoutSummaryCtrl {
       isClubLost: wizard.isNonLoyaltyCardWarning(),
       pointsName:
         names?.[config.language.culture]?.cashbackLabel ?? names?.[config.retailerLanguage.culture]?.cashbackLabel,
-      isEbtCashAllowed: !!ebtBranchSettings(config).eBTCashAllowed,
+      isEbtCashAllowed: !!ebtBranchSettings(config, this.chosen).eBTCashAllowed,
       isRememberCardsMode: wizard.isRememberCreditCardsMode,
     };
   }

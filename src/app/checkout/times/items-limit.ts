@@ -1,13 +1,13 @@
+import type { ChosenArea } from '../../areas/chosen-area';
 import type { Cart } from '../../cart/cart';
 import { isActiveProductLine } from '../../cart/line';
-import type { Config } from '../../frame/config/config';
 import { translate } from '../../frame/filters/translate';
 import type { BranchArea, ValidationResult } from '../types';
 
 /** What is said of an area that takes fewer products than there are in the cart. */
 export function findItemsLimit(
   chosen: BranchArea | undefined,
-  { branch }: Pick<Config, 'branch'>,
+  { branch }: Pick<ChosenArea, 'branch'>,
   { lines }: Pick<Cart, 'lines'>,
 ): ValidationResult | undefined {
   const { name, deliveryItemsLimit: limit } = branch?.areas?.find(({ id }) => id === chosen?.area.id) ?? {};

@@ -1,5 +1,6 @@
 import { Component, DestroyRef, inject } from '@angular/core';
 import { FormsModule } from '@angular/forms';
+import { ChosenArea } from '../../areas/chosen-area';
 import { User } from '../../account/user';
 import { SeniorCitizenVerificationDialog } from '../../account/senior-citizen-verification/senior-citizen-verification-dialog';
 import { DeliveryDayPickerOption } from '../../areas/delivery-day-picker-option';
@@ -55,6 +56,7 @@ const DAY = 86_400_000;
 })
 export class CheckoutTimesCtrl {
   private readonly cart = inject(Cart);
+  private readonly chosen = inject(ChosenArea);
   protected readonly config = inject(Config);
   private readonly design = inject(MDesign);
   private readonly express = inject(ExpressDelivery);
@@ -144,12 +146,12 @@ export class CheckoutTimesCtrl {
     if (!details.deliveryChoice || !ways.includes(details.deliveryChoice)) details.deliveryChoice = ways[0];
     this.changeTimeChoice();
     // The shop's own area takes out of the cart what is too much for it.
-    if (!this.itemsLimit) this.config.setBranchArea(area.id, area.name, true);
+    if (!this.itemsLimit) this.chosen.setBranchArea(area.id, area.name, true);
     this.delivery.followMode(area.deliveryTypeId);
   }
 
   private get itemsLimit(): ValidationResult | undefined {
-    return findItemsLimit(this.details.branchArea, this.config, this.cart);
+    return findItemsLimit(this.details.branchArea, this.chosen, this.cart);
   }
 
   protected get isShipping(): boolean {
@@ -258,7 +260,7 @@ export class CheckoutTimesCtrl {
 
   /** Where a pickup waits. */
   protected get pickupPlace(): string {
-    const { branch } = this.config;
+    const { branch } = this.chosen;
     if (this.delivery.areas.length) return this.details.branchArea?.area.name ?? '';
     const { location = '', city = '' } = branch ?? {};
     return location.includes(city) ? location : [location, city].filter(Boolean).join(', ');

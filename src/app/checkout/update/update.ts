@@ -1,5 +1,6 @@
 import { Component, DestroyRef, OnInit, inject, input } from '@angular/core';
 import { RawParams, StateService, TransitionService, UIRouterGlobals, UIView } from '@uirouter/angular';
+import { ChosenArea } from '../../areas/chosen-area';
 import { Session } from '../../account/session';
 import { CartCtrl } from '../../cart/cart/cart';
 import { CartUnreachable } from '../../cart/cart-unreachable';
@@ -34,6 +35,7 @@ import type { Resplit } from './ebt-payment/resplit';
   `,
 })
 export class UpdateOrderCtrl implements OnInit {
+  private readonly chosen = inject(ChosenArea);
   private readonly cartScreen = inject(CartCtrl, { optional: true });
   private readonly config = inject(Config);
   private readonly design = inject(MDesign);
@@ -161,7 +163,7 @@ export class UpdateOrderCtrl implements OnInit {
 
   private readSettings({ branchDeliveryTypeId }: Order): void {
     const { config } = this;
-    this.isRememberCreditCardsMode = isRememberCardsMode(config, branchDeliveryTypeId!);
-    this.isCreditCard3DSActive = this.isRememberCreditCardsMode && isCardProvedOnPayment(config);
+    this.isRememberCreditCardsMode = isRememberCardsMode(config, this.chosen, branchDeliveryTypeId!);
+    this.isCreditCard3DSActive = this.isRememberCreditCardsMode && isCardProvedOnPayment(this.chosen);
   }
 }

@@ -1,6 +1,8 @@
 import { APP_BASE_HREF, BrowserPlatformLocation, PlatformLocation } from '@angular/common';
 import { TestBed } from '@angular/core/testing';
 import { Session } from '../../account/session';
+import { BranchChoice } from '../../areas/branch-choice';
+import { ChosenArea } from '../../areas/chosen-area';
 import { QvDeliveryAreasService } from '../../areas/delivery-areas';
 import { DELIVERY_TYPES } from '../../areas/enums';
 import { setup } from '../../areas/setup';
@@ -72,7 +74,7 @@ async function start(
   if (areasFail) vi.spyOn(TestBed.inject(QvDeliveryAreasService), 'initBranchAndArea').mockRejectedValue('broken');
   const config = TestBed.inject(Config);
   await config.waitForInit();
-  return { config, heard, reload };
+  return { config, chosen: TestBed.inject(ChosenArea), branches: TestBed.inject(BranchChoice), heard, reload };
 }
 
 const kept = () =>
@@ -81,12 +83,12 @@ const kept = () =>
   );
 
 it('restores the branch and area that the shopper chose, then says that the app may begin', async () => {
-  const { config, heard } = await start('/', {
+  const { chosen, heard } = await start('/', {
     zentaroBranchId: '5',
     zentaroBranchAreaId: '52',
     zentaroIsAreaChosen: 'true',
   });
-  expect(config).toMatchObject({ branch: { id: 5 }, branchAreaId: 52, branchAreaName: 'Area 52', isChosenArea: true });
+  expect(chosen).toMatchObject({ branch: { id: 5 }, branchAreaId: 52, branchAreaName: 'Area 52', isChosenArea: true });
   expect(heard).toEqual(['config.language.set', 'config.branch.set', 'config.branchAreaId.set', 'config.initiated']);
 });
 
@@ -97,22 +99,22 @@ it('begins without a branch when the shopper must choose, or when the choice fai
 });
 
 it('forgets a stored area that the branch no longer has', async () => {
-  const { config } = await start('/', {
+  const { chosen } = await start('/', {
     zentaroBranchId: '5',
     zentaroBranchAreaId: '61',
     zentaroIsAreaChosen: 'true',
   });
-  expect(config).toMatchObject({ branchAreaId: 0, isChosenArea: false });
+  expect(chosen).toMatchObject({ branchAreaId: 0, isChosenArea: false });
   expect(kept()).toMatchObject({ BranchId: '5', BranchAreaId: null, IsAreaChosen: null });
 });
 
 it('stores nothing of the branch that a link names, until the shopper chooses another', async () => {
   const before = { zentaroBranchId: '5', zentaroBranchAreaId: '52', zentaroIsAreaChosen: 'true' };
-  const { config, reload } = await start('/?branchId=6&inviteId=3', before);
-  expect(config).toMatchObject({ branch: { id: 6 }, branchAreaId: 61, isChosenArea: false });
+  const { branches, chosen, config, reload } = await start('/?branchId=6&inviteId=3', before);
+  expect(chosen).toMatchObject({ branch: { id: 6 }, branchAreaId: 61, isChosenArea: false });
   await config.setLanguage(config.languages[2]);
   expect(kept()).toEqual({ BranchId: '5', BranchAreaId: '52', IsAreaChosen: 'true', LanguageId: '1' });
-  expect(await config.changeBranch(5, 51)).toBe(true);
+  expect(await branches.changeBranch(5, 51)).toBe(true);
   expect(kept()).toEqual({ BranchId: '5', BranchAreaId: '51', IsAreaChosen: 'true', LanguageId: '1' });
   await vi.waitFor(() => expect(reload).toHaveBeenCalled());
   expect(location.search).toBe('?inviteId=3');
@@ -141,13 +143,13 @@ describe('changeBranch', () => {
     { to: 'nowhere', args: [5, undefined], areaId: 52 },
   ])('to $to', async ({ args, answer = false, branchId = 5, areaId, name, quiet = null }) => {
     const stored = { zentaroBranchId: '5', zentaroBranchAreaId: '52' };
-    const { config, reload } = await start('/', stored, { others: [other] });
-    expect(await config.changeBranch(...(args as Parameters<Config['changeBranch']>))).toBe(answer);
+    const { branches, chosen, reload } = await start('/', stored, { others: [other] });
+    expect(await branches.changeBranch(...(args as Parameters<BranchChoice['changeBranch']>))).toBe(answer);
     await new Promise(resolve => setTimeout(resolve));
     expect(reload).toHaveBeenCalledTimes(+answer);
-    expect([config.branch?.id, config.branchAreaId]).toEqual([branchId, areaId]);
+    expect([chosen.branch?.id, chosen.branchAreaId]).toEqual([branchId, areaId]);
     expect(localStorage.getItem('preventDialogsOnLoad')).toBe(quiet);
-    if (name) expect(config.branchAreaName).toBe(name);
+    if (name) expect(chosen.branchAreaName).toBe(name);
   });
 });
 

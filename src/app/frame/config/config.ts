@@ -1,6 +1,5 @@
 import { Location } from '@angular/common';
 import { ErrorHandler, Injectable, Injector, inject } from '@angular/core';
-import type { ChooseAreaEvent } from '../../areas/enums';
 import type { LanguageId } from '../../translations/enums';
 import { EnLanguage, Language, languages, loadTexts } from '../../translations/languages';
 import type { ContactUsPageDesign } from './contact-us-design';
@@ -14,15 +13,13 @@ import { idle } from '../later';
 import type { MobileData } from '../mobile-data';
 import { AdvancedAreaSettings, advancedAreaSettings } from './advanced-area';
 import { Retailer } from './retailer';
-import type { ByLanguage, Settings } from './settings';
+import type { ByLanguage } from './settings';
 import { queryOf, readStartAddress, withParams } from './start-address';
-import type { ApprovedCookies, Area, Branch, HeavyPackageLimit, RetailerSettings } from './types';
+import type { ApprovedCookies, HeavyPackageLimit, RetailerSettings } from './types';
 
 declare module '../events' {
   interface AppEvents {
     'config.language.set': Language;
-    'config.branch.set': Branch;
-    'config.branchAreaId.set': void;
     'config.initiated': void;
   }
 }
@@ -39,20 +36,6 @@ export interface LoginAsData {
   loyaltyClubCardId?: string;
   organization?: { id?: number; roleId?: number; organizationTypeId?: number; branches?: { id: number }[] };
 }
-
-export interface ChangeBranchOptions {
-  newRetailerId?: number;
-  /** Takes another area when the branch hasn't that one. */
-  forceBranchChange?: boolean;
-  /** What the shopper typed to find the area. */
-  typedArea?: string;
-}
-
-/** Takes the shopper to an area, for `Config`, which knows nothing of areas. */
-export const CHANGE_BRANCH =
-  hook<(branchId?: number, areaId?: number, options?: ChangeBranchOptions) => Promise<boolean>>(
-    'changeBranch of Config',
-  );
 
 /** Sets the branch and area to start with, once the retailer's configuration is there. */
 export const RESTORE_AREA = hook<() => Promise<void>>('restoring the area of Config');
@@ -77,20 +60,6 @@ export class Config extends PageData {
   /** Those that the shopper may choose. */
   retailerLanguages: Language[] = [];
   defaultWeightUnitNames: ByLanguage = {};
-
-  /** None while the shopper has yet to choose. */
-  branch?: Branch;
-  /** 0 when none is chosen. */
-  branchAreaId?: number;
-  branchAreaName?: string;
-  /** The shopper chose the area; it isn't a default. */
-  isChosenArea = false;
-  /** Areas are looked up by zip code. */
-  isZipCodeArea = false;
-  chooseAreaEvent?: ChooseAreaEvent;
-
-  /** The branch came with the address that opened the app; nothing of branch and area is stored then. */
-  isQueryBranch = false;
 
   loginAsData: LoginAsData = {};
   /** The page is being rendered for a search engine. */
@@ -173,47 +142,6 @@ export class Config extends PageData {
     return true;
   }
 
-  /** Settles once a branch is chosen, which may need the shopper. */
-  async waitForBranchId(): Promise<number> {
-    return this.branch?.id ?? (await this.events.next('config.branch.set')).id;
-  }
-
-  /** Emits "config.branch.set" when it changes. */
-  setBranch(branch: Branch): void {
-    if (branch.id === this.branch?.id) return;
-    this.branch = branch;
-    this.setLocalStorageItem('zentaroBranchId', branch.id);
-    if (this.retailer) this.retailer.contactPhone ||= branch.phone;
-    this.events.emit('config.branch.set', branch);
-  }
-
-  /** An id that is no area of the branch clears the area. Emits "config.branchAreaId.set" when it changes. */
-  setBranchArea(id?: number | string | null, name?: string, keepChosen = false): void {
-    if (!this.branch) {
-      throw new Error('Please wait for the config to be initiated before setting an area (using waitForInit)');
-    }
-    const before = this.branchAreaId;
-    const known = !!this.branch.areas?.some(area => area.id === Number(id));
-    this.branchAreaId = known ? Number(id) : 0;
-    this.branchAreaName = known ? name : undefined;
-    if (this.branchAreaId === before) return;
-    this.events.emit('config.branchAreaId.set');
-    this.setLocalStorageItem('zentaroBranchAreaId', this.branchAreaId);
-    if (!keepChosen) this.setIsChosenArea(false);
-  }
-
-  setIsChosenArea(isChosen: boolean): void {
-    this.isChosenArea = isChosen;
-    this.setLocalStorageItem('zentaroIsAreaChosen', isChosen);
-  }
-
-  /** Keeps a choice of the shopper's, unless the branch came with the address that opened the app. */
-  setLocalStorageItem(key: string, value?: string | number | boolean | null): void {
-    if (this.isQueryBranch) return;
-    if (value) localStorage.setItem(key, String(value));
-    else localStorage.removeItem(key);
-  }
-
   /**
    * Changes the language once its texts are there, and fails without them. Emits "config.language.set".
    * `dropFromAddress` takes the language out of the address, where it would win at the next start.
@@ -225,25 +153,6 @@ export class Config extends PageData {
     if (language === this.wantedLanguage) this.applyLanguage(language);
     const url = this.location.path();
     if (dropFromAddress && queryOf(url).has('lang')) this.location.replaceState(withParams(url, { lang: null }));
-  }
-
-  /** The retailer's settings as the chosen branch has them. */
-  getBranchSettings({ settings, branches }: RetailerSettings = this.retailer!): Settings {
-    return { ...settings, ...branches.find(({ id }) => id === this.branch?.id)?.settings };
-  }
-
-  /** The chosen area's record. */
-  getBranchArea(): Area | undefined {
-    if (!this.branch) throw new Error('Please wait for the config to be initiated (using waitForInit)');
-    return this.branch.areas?.find(({ id }) => id === this.branchAreaId);
-  }
-
-  /**
-   * Goes to an area, where need be of another branch or retailer. Answers whether the branch changed, in which case
-   * the app is about to reload; false also says that the shopper can't go there.
-   */
-  changeBranch(branchId?: number, areaId?: number, options?: ChangeBranchOptions): Promise<boolean> {
-    return this.injector.get(CHANGE_BRANCH)(branchId, areaId, options);
   }
 
   setApprovedCookies(approved: ApprovedCookies | null): void {

@@ -1,9 +1,3 @@
-import type { PolicyEnforcementMode } from '../../account/enums';
-import type { DeliveryAreaMethod, DeliveryAreaMethodsPrecision, DeliveryType } from '../../areas/enums';
-import type { CheckoutPaymentMethod } from '../../checkout/payments/types';
-import type { HomePageCarouselDisplayType } from '../../product/enums';
-import type { CustomRegistrationTexts } from '../../account/login-or-register/custom-text';
-import type { LoyaltyClubConfig, LoyaltyDriver } from '../../loyalty/types';
 import type { ContactUsPageDesign } from './contact-us-design';
 import type { LanguageId } from '../../translations/enums';
 import type { Culture } from '../../translations/languages';
@@ -44,7 +38,6 @@ export interface RetailerSettings {
   /** The home screen begins with specials, or with products chosen for that. */
   isHomePageSuggestionsActive?: boolean;
   homePageSuggestionsDisplayName?: string;
-  homePageCarousel?: HomePageCarouselDisplayType;
   /** The shopper may also scan products in the shop. */
   pickAndGo?: boolean;
   /** 2: a product's page shows what else is in its special, not what is like it. */
@@ -103,8 +96,6 @@ export interface RetailerSettings {
   isDeliveryWithinDaysByTag?: boolean;
   isExpressDeliveryByTag?: boolean;
   expressDeliveryProductsLimit?: number;
-  deliveryAreaMethod?: DeliveryAreaMethod;
-  deliveryAreaPrecision?: DeliveryAreaMethodsPrecision;
   customPhoneValidation?: CustomPhoneValidation;
   /** Addresses have a floor and an apartment. */
   enableFloorApartment?: boolean;
@@ -120,8 +111,6 @@ export interface RetailerSettings {
   shippingNoAvailableSlotsMessages?: { languageId: LanguageId; title?: string; text?: string }[];
   advancedAreaAvailabilitySettings?: (Record<string, unknown> & { languageId: LanguageId; id?: number })[];
 
-  /** The ways to pay, by the order's delivery type. */
-  checkoutPaymentMethods?: CheckoutPaymentMethod[];
   /** What gift cards may not pay, by the id of their payment method: categories, or one family of theirs. */
   giftCardExclusion?: {
     items?: Partial<Record<number, { id: number; familyId?: number }[]>>;
@@ -137,19 +126,12 @@ export interface RetailerSettings {
   allowTermsAndConditionsDefault?: boolean;
   /** What who shares a phone number with others is asked about the e-mail address. */
   customSingleEmailAddressesSelectionData?: ByLanguage<{ title?: string; subtitle?: string }>;
-  policyEnforcementModeId?: PolicyEnforcementMode;
   isCustomRegistrationActive?: boolean;
-  customRegistrationData?: ByLanguage<CustomRegistrationTexts>;
   facebookAppId?: string;
   externalLoginSettings?: { isActive?: boolean; registrationIframeURL?: string };
   seniorCitizenTexts?: { title?: ByLanguage; explanation?: ByLanguage };
   promotion?: Promotion;
   contactUsPageDesign?: ContactUsPageDesign;
-  /** The main one: of every flow without a chosen driver. */
-  loyaltyClubDriver?: LoyaltyDriver;
-  loyaltyClubDrivers?: LoyaltyDriver[];
-  /** By club id, of every active driver. */
-  loyaltyClubs?: Record<number, LoyaltyClubConfig>;
 }
 
 /** A retailer's own rules for phone numbers, which are then given in parts. */
@@ -197,7 +179,6 @@ export interface Area {
   name?: string;
   /** The places, zip codes or cities by which the shopper finds it. */
   names?: { name: string }[];
-  deliveryTypeId: DeliveryType;
   isDefault?: boolean;
   deliveryItemsLimit?: number;
   deliveryProviderId?: number;

@@ -1,12 +1,11 @@
 import { Injectable, Injector, inject, runInInjectionContext } from '@angular/core';
 import { Meta } from '@angular/platform-browser';
 import { Transition, UIRouter } from '@uirouter/angular';
-import type { Product } from '../../product/product';
 import { languages } from '../../translations/languages';
 import { Config } from '../config/config';
 import type { RetailerSettings } from '../config/types';
 import { Events } from '../events';
-import { name } from '../filters/name';
+import { Names, name } from '../filters/name';
 import { translate } from '../filters/translate';
 import { Root } from '../root';
 import { hasLanguagePaths, languageOf } from './language-path';
@@ -16,6 +15,13 @@ declare module '../events' {
   interface AppEvents {
     'metaTags.currentTitle.change': { value: string; oldValue: string };
   }
+}
+
+/** What names the page of a product. */
+interface NamedProduct {
+  productId?: number | null;
+  names?: Names;
+  family?: { names?: Names; categoriesPaths?: { names?: Names }[][] } | null;
 }
 
 interface Shown {
@@ -53,7 +59,7 @@ export class PageMeta {
   }
 
   /** Names the page after the product whose dialog opens; without one, after the screen again. */
-  updateMetaByProduct(product?: Product): void {
+  updateMetaByProduct(product?: NamedProduct): void {
     const { retailer } = this.config;
     if (!retailer) return;
     if (product?.productId) {

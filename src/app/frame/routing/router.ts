@@ -13,11 +13,15 @@ import { isOutage } from '../api/outage';
 import type { RequestError } from '../api/types';
 import { MDesign } from '../dialogs/m-design';
 import { STATE_NAMES } from '../enums';
-import type { Errors } from '../../start/errors';
 import { Address } from './address';
 import { inLanguage, languagePrefix } from './language-path';
 import { registerOnDemand } from './on-demand';
 import { fetchScreens } from './screen';
+
+/** Also hears at which address the error happened, which may not be the page's yet. */
+interface LinkedErrors {
+  handleError(error: unknown, wantedUrl?: string): void;
+}
 
 /** Old addresses and the new ones that they lead to; the query is carried over. */
 const REDIRECTS = {
@@ -93,7 +97,7 @@ export function configureRouter(router: UIRouter, injector: Injector, states: re
     if (router.globals.transition !== transition) return;
     if (type === RejectType.ERROR) {
       const wanted = router.stateService.href(transition.to(), transition.params(), { absolute: true });
-      (injector.get(ErrorHandler) as Errors).handleError(detail, wanted);
+      injector.get<LinkedErrors>(ErrorHandler).handleError(detail, wanted);
       // Where nothing shows yet, there is no screen to stay on.
       const isFirst = !transition.from().name && transition.to().name !== STATE_NAMES.HOME;
       const leave = () => isFirst && void router.stateService.go(STATE_NAMES.HOME, {}, { location: 'replace' });

@@ -1,6 +1,7 @@
 import { Component, DestroyRef, OnInit, inject, input } from '@angular/core';
 import { FormsModule, NgForm } from '@angular/forms';
 import { StateService } from '@uirouter/angular';
+import { ChosenArea } from '../../areas/chosen-area';
 import { dayOf } from '../../account/birth-date';
 import { Captcha } from '../../account/captcha/captcha';
 import { QvCaptcha } from '../../account/captcha/qv-captcha';
@@ -8,7 +9,6 @@ import { Session } from '../../account/session';
 import { User } from '../../account/user';
 import { Cart } from '../../cart/cart';
 import { Api } from '../../frame/api/api';
-import { Config } from '../../frame/config/config';
 import type { RetailerSettings } from '../../frame/config/types';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { Events } from '../../frame/events';
@@ -58,7 +58,7 @@ export class LoyaltyClubCtrl implements OnInit {
   private readonly back = inject(BackButton);
   private readonly captcha = inject(QvCaptcha);
   private readonly cart = inject(Cart);
-  private readonly config = inject(Config);
+  private readonly chosen = inject(ChosenArea);
   private readonly connection = inject(MembershipConnection);
   private readonly design = inject(MDesign);
   private readonly destroyed = inject(DestroyRef);
@@ -168,7 +168,7 @@ export class LoyaltyClubCtrl implements OnInit {
   }
 
   protected get retailerPhoneNumber(): string | undefined {
-    return this.retailerSettings().contactPhone || this.config.branch?.phone;
+    return this.retailerSettings().contactPhone || this.chosen.branch?.phone;
   }
 
   protected historyBack(): void {

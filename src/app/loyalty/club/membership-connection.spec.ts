@@ -1,5 +1,6 @@
 import { TestBed } from '@angular/core/testing';
 import { StateService } from '@uirouter/angular';
+import { ChosenArea } from '../../areas/chosen-area';
 import { Session } from '../../account/session';
 import { User } from '../../account/user';
 import { DataLayer } from '../../analytics/data-layer';
@@ -38,7 +39,8 @@ function start(answers: Record<string, unknown> = {}, closing: Promise<unknown> 
         addLine: async (...given: object[]) => void log.push('adds', ...given),
       }),
       provide(DataLayer, { push: () => undefined }),
-      provide(Config, { branch: { id: 2 } }),
+      provide(ChosenArea, { branch: { id: 2 } }),
+      provide(Config, {}),
       provide(MDesign, {
         alert: async (text: string) => void log.push(`says ${text}`),
         dialog: () => closing,

@@ -1,5 +1,6 @@
 import { Injectable, Injector, inject } from '@angular/core';
 import { StateService } from '@uirouter/angular';
+import { ChosenArea } from '../../areas/chosen-area';
 import { Session } from '../../account/session';
 import type { UserSettings } from '../../account/types';
 import { User } from '../../account/user';
@@ -10,7 +11,6 @@ import { CART_LINE_TYPES } from '../../cart/enums';
 import { lineKey } from '../../cart/line';
 import { Api } from '../../frame/api/api';
 import type { RequestError } from '../../frame/api/types';
-import { Config } from '../../frame/config/config';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { Events } from '../../frame/events';
 import { translate } from '../../frame/filters/translate';
@@ -31,7 +31,7 @@ declare module '../../frame/events' {
 export class MembershipConnection {
   private readonly api = inject(Api);
   private readonly cart = inject(Cart);
-  private readonly config = inject(Config);
+  private readonly chosen = inject(ChosenArea);
   private readonly dataLayer = inject(DataLayer);
   private readonly design = inject(MDesign);
   private readonly events = inject(Events);
@@ -58,7 +58,7 @@ export class MembershipConnection {
     await this.api.request({
       method: 'PUT',
       url: '/retailers/:rid/users/:uid/loyalty',
-      params: { branchId: this.config.branch?.id, recaptchaHash },
+      params: { branchId: this.chosen.branch?.id, recaptchaHash },
       data: { ...values, retailerLoyaltyClubDriverId: driver.id },
     });
     const load = () => import('./after-register').then(m => m.AfterRegister);
@@ -83,7 +83,7 @@ export class MembershipConnection {
       await this.design.alert(lines.map(line => translate(line)).join('\n'));
       return false;
     }
-    const data = { ...values, branchId: this.config.branch?.id, retailerLoyaltyClubDriverId: driver.id };
+    const data = { ...values, branchId: this.chosen.branch?.id, retailerLoyaltyClubDriverId: driver.id };
     try {
       if (!product?.registerRetailerProductId) return await this.registerNow(data);
       await this.registerWithOrder(data, product.registerRetailerProductId);

@@ -1,6 +1,7 @@
 import { NgTemplateOutlet } from '@angular/common';
 import { Component, OnInit, booleanAttribute, inject, input } from '@angular/core';
 import { FormsModule } from '@angular/forms';
+import { ChosenArea } from '../../areas/chosen-area';
 import type { CreditCard } from '../../account/types';
 import { User } from '../../account/user';
 import { Cart } from '../../cart/cart';
@@ -30,6 +31,7 @@ export interface CardConfirmation {
   styleUrl: './update-cvv-confirm-dialog.scss',
 })
 export class UpdateCvvConfirmDialog implements OnInit {
+  private readonly chosen = inject(ChosenArea);
   private readonly cart = inject(Cart);
   private readonly config = inject(Config);
   private readonly design = inject(MDesign);
@@ -49,7 +51,7 @@ export class UpdateCvvConfirmDialog implements OnInit {
   };
   protected problem = '';
   protected readonly price = priceWithFee(this.cart);
-  protected readonly feeIncluded = feeIncluded(this.config, this.cart);
+  protected readonly feeIncluded = feeIncluded(this.config, this.chosen, this.cart);
   protected readonly club = this.config.retailer?.loyaltyClubDriver?.name;
   protected readonly cvvText =
     this.config.retailer?.settings.cvvDescriptionTextReplacement?.[this.config.language.id] ||

@@ -1,5 +1,6 @@
 import { Component, inject } from '@angular/core';
 import { FormsModule, NgForm } from '@angular/forms';
+import { ChosenArea } from '../../areas/chosen-area';
 import { Captcha } from '../../account/captcha/captcha';
 import { QvCaptcha } from '../../account/captcha/qv-captcha';
 import { PHONE_TYPES } from '../../account/enums';
@@ -42,6 +43,7 @@ export class ContactUsCtrl {
   private readonly back = inject(BackButton);
   private readonly captcha = inject(QvCaptcha);
   private readonly chooseArea = inject(ChooseAreaDialog);
+  private readonly chosen = inject(ChosenArea);
   private readonly config = inject(Config);
   private readonly dataLayer = inject(DataLayer);
   private readonly design = inject(MDesign);
@@ -98,11 +100,11 @@ export class ContactUsCtrl {
   }
 
   protected get retailerPhoneNumber(): string | undefined {
-    return this.config.retailer?.contactPhone || this.config.branch?.phone;
+    return this.config.retailer?.contactPhone || this.chosen.branch?.phone;
   }
 
   protected async sendData(form: NgForm): Promise<void> {
-    if (!this.config.branch || !this.config.getBranchArea()) {
+    if (!this.chosen.branch || !this.chosen.getBranchArea()) {
       return void this.chooseArea.show()?.catch(() => undefined);
     }
     this.captchaIsInvalid = !!form.controls['captcha']?.hasError('required');
@@ -114,7 +116,7 @@ export class ContactUsCtrl {
       fullName,
       phone,
       message,
-      branchId: this.config.branch?.id,
+      branchId: this.chosen.branch?.id,
       recaptchaHash: this.captcha.getLastCaptchaVerifyHash(),
       userId: this.session.getUserLoginData()?.uid,
     };

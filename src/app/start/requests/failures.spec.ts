@@ -1,4 +1,5 @@
 import { TestBed } from '@angular/core/testing';
+import { ChosenArea } from '../../areas/chosen-area';
 import { Session } from '../../account/session';
 import { Config } from '../../frame/config/config';
 import { MDesign } from '../../frame/dialogs/m-design';
@@ -18,7 +19,7 @@ function setUp() {
       { provide: MDesign, useValue: design },
       { provide: Session, useValue: session },
       { provide: Reload, useValue: reload },
-      { provide: Config, useValue: { language: { id: 2 }, retailer: { settings } } },
+      ...[ChosenArea, Config].map(provide => ({ provide, useValue: { language: { id: 2 }, retailer: { settings } } })),
     ],
   });
   TestBed.inject(Failures);

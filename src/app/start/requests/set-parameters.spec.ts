@@ -1,4 +1,5 @@
 import { TestBed } from '@angular/core/testing';
+import { ChosenArea } from '../../areas/chosen-area';
 import { Session } from '../../account/session';
 import { Config } from '../../frame/config/config';
 import { Retailer } from '../../frame/config/retailer';
@@ -22,7 +23,7 @@ function setUp({ host = 'https://shop.example/', session = login as object } = {
   };
   TestBed.resetTestingModule().configureTestingModule({
     providers: [
-      { provide: Config, useValue: config },
+      ...[ChosenArea, Config].map(provide => ({ provide, useValue: config })),
       { provide: Retailer, useValue: retailer },
       { provide: Session, useValue: session },
     ],

@@ -1,4 +1,5 @@
 import { inject } from '@angular/core';
+import { ChosenArea } from '../../areas/chosen-area';
 import { Session } from '../../account/session';
 import { Config } from '../../frame/config/config';
 import { Retailer } from '../../frame/config/retailer';
@@ -13,6 +14,7 @@ import type { HttpAnswer, HttpOptions } from '../../frame/api/http';
  * needs, so a path with ":bid" waits until a branch is chosen. What a shopper asked for who has left by then isn't sent.
  */
 export async function setParameters(http: HttpOptions): Promise<void> {
+  const chosen = inject(ChosenArea);
   const config = inject(Config);
   const retailer = inject(Retailer);
   const session = inject(Session);
@@ -22,12 +24,12 @@ export async function setParameters(http: HttpOptions): Promise<void> {
   const asking = session.getUserLoginData();
   const [host] = await Promise.all([
     /^https?:\/\//.test(http.url) ? '' : retailer.getRetailerMainDomain(),
-    http.url.includes(':bid') && config.waitForBranchId(),
+    http.url.includes(':bid') && chosen.waitForBranchId(),
     config.appId && shell.ready,
   ]);
 
   let url = http.url.replace(':rid', String(config.retailerId));
-  if (config.branch) url = url.replaceAll(':bid', String(config.branch.id));
+  if (chosen.branch) url = url.replaceAll(':bid', String(chosen.branch.id));
   const login = session.getUserLoginData();
   if (url.includes(':uid')) {
     if (!login || (asking && asking.uid !== login.uid)) throw refusal(http);

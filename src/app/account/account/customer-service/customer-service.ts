@@ -1,5 +1,6 @@
 import { Component, OnInit, inject, input } from '@angular/core';
 import { FormsModule } from '@angular/forms';
+import { ChosenArea } from '../../../areas/chosen-area';
 import { ChooseAreaDialog } from '../../../areas/choose-area-dialog';
 import { Api } from '../../../frame/api/api';
 import { Config } from '../../../frame/config/config';
@@ -23,6 +24,7 @@ import type { Ticket, UserSettings } from '../../types';
 export class CustomerService implements OnInit {
   private readonly api = inject(Api);
   private readonly areas = inject(ChooseAreaDialog);
+  private readonly chosen = inject(ChosenArea);
   private readonly config = inject(Config);
   private readonly design = inject(MDesign);
   private readonly events = inject(Events);
@@ -68,7 +70,7 @@ export class CustomerService implements OnInit {
   }
 
   protected async sendTicket(): Promise<void> {
-    if (!this.config.getBranchArea()) return void this.areas.show()?.catch(() => undefined);
+    if (!this.chosen.getBranchArea()) return void this.areas.show()?.catch(() => undefined);
     const message = this.contactUs.trim();
     if (!message) return this.design.alert({ content: 'Please add new request', buttonText: 'Close' });
     if (this.isSending) return;
@@ -76,7 +78,7 @@ export class CustomerService implements OnInit {
     const { id: userId, firstName, lastName, email = '', phones } = this.user();
     const name = `${firstName} ${lastName}`;
     const data = {
-      branchId: this.config.branch?.id,
+      branchId: this.chosen.branch?.id,
       userId,
       name,
       email,

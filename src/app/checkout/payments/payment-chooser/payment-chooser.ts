@@ -1,5 +1,6 @@
 import { Component, OnInit, inject, input } from '@angular/core';
 import { FormsModule } from '@angular/forms';
+import { ChosenArea } from '../../../areas/chosen-area';
 import type { PaypalAccount, UserSettings } from '../../../account/types';
 import { User } from '../../../account/user';
 import type { DeliveryType } from '../../../areas/enums';
@@ -70,6 +71,7 @@ const ICONS: Partial<Record<PaymentMethodName, string>> = {
   styleUrl: './payment-chooser.scss',
 })
 export class Payment implements OnInit {
+  private readonly chosen = inject(ChosenArea);
   private readonly cart = inject(Cart);
   private readonly config = inject(Config);
   private readonly design = inject(MDesign);
@@ -117,7 +119,7 @@ export class Payment implements OnInit {
     const [details, user] = [this.paymentDetails(), this.user()];
     const way = CHECKOUT_METHODS.BY_DELIVERY_TYPE[this.deliveryTypeId()];
     this.isPickAndGo = way === CHECKOUT_METHODS.VALUES.PICK_AND_GO;
-    this.isRememberCreditCardsMode = isRememberCardsMode(config, way);
+    this.isRememberCreditCardsMode = isRememberCardsMode(config, this.chosen, way);
     details.isCvvShownForCheckout = config.retailer!.settings.isCvvShownForCheckout ?? true;
     details.storeCredit ??= user.storeCreditAccountNumber;
     details.paymentsNumber ??= 1;
@@ -212,7 +214,12 @@ export class Payment implements OnInit {
 
   private offerMethods(methods: CheckoutPaymentMethod[]): void {
     const details = this.paymentDetails();
-    const withEbt = isEbtOffered(this.config, this.user(), ebtEligibleOf(this.cart, this.orders, this.order()));
+    const withEbt = isEbtOffered(
+      this.config,
+      this.chosen,
+      this.user(),
+      ebtEligibleOf(this.cart, this.orders, this.order()),
+    );
     const offered = methods.filter(({ name }) => name !== EBT || withEbt);
     this.checkoutPaymentMethods = offered;
     this.primaryPayments = offered.filter(({ isPrimary }) => isPrimary);

@@ -1,4 +1,5 @@
 import { Component, DestroyRef, inject } from '@angular/core';
+import { ChosenArea } from '../../../areas/chosen-area';
 import type { EbtCard } from '../../../account/types';
 import { User } from '../../../account/user';
 import { Cart } from '../../../cart/cart';
@@ -27,6 +28,7 @@ import { ResplitSubmission } from './resplit-submission';
   styleUrl: './ebt-payment.scss',
 })
 export class EBTPaymentCtrl {
+  private readonly chosen = inject(ChosenArea);
   private readonly cart = inject(Cart);
   protected readonly config = inject(Config);
   private readonly design = inject(MDesign);
@@ -35,7 +37,7 @@ export class EBTPaymentCtrl {
   private readonly user = inject(User);
 
   private readonly order = this.frame.order!;
-  protected readonly parts = this.order ? ebtParts(this.order, ebtBranchSettings(this.config, {})) : [];
+  protected readonly parts = this.order ? ebtParts(this.order, ebtBranchSettings(this.config, this.chosen, {})) : [];
   protected readonly mainLastDigits = this.order?.paymentData?.mainPayment?.lastFourDigits;
   protected ebtCard?: EbtCard;
   protected readonly entered: EbtEntered = {};

@@ -1,6 +1,6 @@
 import { inject } from '@angular/core';
+import { ChosenArea } from '../../../areas/chosen-area';
 import { DELIVERY_TYPES } from '../../../areas/enums';
-import { Config } from '../../../frame/config/config';
 import { MDesign } from '../../../frame/dialogs/m-design';
 import type { UpdateFailure } from '../../../orders/already-placed';
 import { OrderUpdates, UpdateRequest } from '../../../orders/order-updates';
@@ -13,7 +13,7 @@ import type { EbtChange, Resplit } from './resplit';
 
 /** Updates an order that an EBT card pays a part of. Only what the card pays more takes its PIN. */
 export class ResplitSubmission {
-  private readonly config = inject(Config);
+  private readonly chosen = inject(ChosenArea);
   private readonly design = inject(MDesign);
   private readonly payments = inject(PaymentsService);
   private readonly updates = inject(OrderUpdates);
@@ -69,7 +69,7 @@ export class ResplitSubmission {
     const { addressText, city, zipCode, branchDeliveryTypeId } = order;
     const isPickup = branchDeliveryTypeId === DELIVERY_TYPES.PICKUP;
     const home = branchDeliveryTypeId === DELIVERY_TYPES.DELIVERY ? { addressText, city, zipCode } : undefined;
-    const options: PayOptions = { creditCardId, address: isPickup ? branchAddress(this.config) : home, isPickup };
+    const options: PayOptions = { creditCardId, address: isPickup ? branchAddress(this.chosen) : home, isPickup };
     return payWithPin(typeId!, options, this.payments, this.design).catch(() => undefined);
   }
 }

@@ -1,4 +1,5 @@
 import { Component, inject } from '@angular/core';
+import { ChosenArea } from '../../../areas/chosen-area';
 import { DELIVERY_TYPES } from '../../../areas/enums';
 import { User } from '../../../account/user';
 import { Cart } from '../../../cart/cart';
@@ -27,6 +28,7 @@ import { UpdateSubmission } from './update-submission';
   styleUrls: ['../../summary/rows.scss', '../../summary/summary.scss'],
 })
 export class UpdateOrderSummaryCtrl {
+  private readonly chosen = inject(ChosenArea);
   private readonly cart = inject(Cart);
   protected readonly config = inject(Config);
   protected readonly frame = inject(UpdateOrderCtrl);
@@ -92,7 +94,7 @@ export class UpdateOrderSummaryCtrl {
       remainingCredit: user.creditCustomerRemainingSum || 0,
       isMember: !!loyaltyClubCardId,
       isClubLost: hasClubCard && !(paymentMethod === PAYMENT_METHODS.NAMES.CREDIT_CARD && creditCard?.isLoyalty),
-      isEbtCashAllowed: !!ebtBranchSettings(config).eBTCashAllowed,
+      isEbtCashAllowed: !!ebtBranchSettings(config, this.chosen).eBTCashAllowed,
       isRememberCardsMode: frame.isRememberCreditCardsMode,
     };
   }

@@ -1,9 +1,9 @@
 import { inject } from '@angular/core';
 import { UIRouterGlobals } from '@uirouter/angular';
+import { ChosenArea } from '../../../areas/chosen-area';
 import { DELIVERY_TYPES } from '../../../areas/enums';
 import { Cart } from '../../../cart/cart';
 import { cartSettled } from '../../../cart/settled';
-import { Config } from '../../../frame/config/config';
 import { MDesign } from '../../../frame/dialogs/m-design';
 import { Events } from '../../../frame/events';
 import { wait } from '../../../frame/wait';
@@ -26,8 +26,8 @@ const CART_WITHIN = 10_000;
 
 /** Pays for the change of a placed order and updates the order: whole, or not at all. */
 export class UpdateSubmission {
+  private readonly chosen = inject(ChosenArea);
   private readonly cart = inject(Cart);
-  private readonly config = inject(Config);
   private readonly design = inject(MDesign);
   private readonly events = inject(Events);
   private readonly params = inject(UIRouterGlobals).params;
@@ -113,14 +113,14 @@ export class UpdateSubmission {
   }
 
   private getPinToken(typeId: PaymentType): Promise<string | undefined> {
-    const { config, frame, design, payments } = this;
+    const { frame, design, payments } = this;
     const { id: orderId, cartId, branchDeliveryTypeId } = frame.order!;
     const isPickup = branchDeliveryTypeId === DELIVERY_TYPES.PICKUP;
     const options = {
       creditCardId: frame.paymentDetails!.ebtCard?.id,
       orderId,
       cartId: frame.isEdit ? undefined : cartId,
-      address: isPickup ? branchAddress(config) : undefined,
+      address: isPickup ? branchAddress(this.chosen) : undefined,
       isPickup,
     };
     return payWithPin(typeId, options, payments, design);

@@ -1,6 +1,7 @@
 import { NgTemplateOutlet } from '@angular/common';
 import { Component, DestroyRef, OnInit, inject, input } from '@angular/core';
 import { FormsModule } from '@angular/forms';
+import { ChosenArea } from '../../../../areas/chosen-area';
 import type { UserSettings } from '../../../../account/types';
 import { Cart } from '../../../../cart/cart';
 import type { EbtEligible } from '../../../../cart/ebt';
@@ -28,6 +29,7 @@ import { chooseStored } from '../default-choice';
   styleUrl: './ebt-payment.scss',
 })
 export class EbtPayment implements OnInit {
+  private readonly chosen = inject(ChosenArea);
   private readonly cart = inject(Cart);
   private readonly design = inject(MDesign);
   private readonly stored = inject(StoredCards);
@@ -37,7 +39,7 @@ export class EbtPayment implements OnInit {
   /** Placed already: what it costs more is paid. */
   readonly order = input<Order>();
 
-  protected readonly allowed = ebtBranchSettings(inject(Config));
+  protected readonly allowed = ebtBranchSettings(inject(Config), this.chosen);
   private readonly orders = inject(Orders);
   protected readonly orderInEdit = this.orders.orderInEdit;
   /** What the order in edit is still to take from the card, or gives back. */

@@ -1,5 +1,6 @@
 import { Component, OnInit, inject, input } from '@angular/core';
 import { FormsModule } from '@angular/forms';
+import { ChosenArea } from '../../../../areas/chosen-area';
 import type { CreditCard, UserSettings } from '../../../../account/types';
 import { Config } from '../../../../frame/config/config';
 import { FILTERS } from '../../../../frame/filters/filters';
@@ -21,6 +22,7 @@ import type { PaymentDetails } from '../../types';
   styleUrl: './payment-cards.scss',
 })
 export class PaymentCards implements OnInit {
+  private readonly chosen = inject(ChosenArea);
   private readonly config = inject(Config);
   private readonly stored = inject(StoredCards);
 
@@ -44,7 +46,7 @@ export class PaymentCards implements OnInit {
     this.config.retailer!.settings.cvvDescriptionTextReplacement?.[this.config.language.id] ||
     'hover description for cvv';
   protected readonly instalments = Array.from(
-    { length: Number(this.config.getBranchSettings().paymentsNumber) || 1 },
+    { length: Number(this.chosen.getBranchSettings().paymentsNumber) || 1 },
     (_, index) => index + 1,
   );
 

@@ -1,0 +1,89 @@
+import { Injectable, inject } from '@angular/core';
+import { Config } from '../frame/config/config';
+import type { Settings } from '../frame/config/settings';
+import type { Area, Branch, RetailerSettings } from '../frame/config/types';
+import { Events } from '../frame/events';
+import type { ChooseAreaEvent } from './enums';
+
+declare module '../frame/events' {
+  interface AppEvents {
+    'config.branch.set': Branch;
+    'config.branchAreaId.set': void;
+  }
+}
+
+/** The branch and area where the shopper is. `BranchChoice` decides which they are. */
+@Injectable({ providedIn: 'root' })
+export class ChosenArea {
+  private readonly config = inject(Config);
+  private readonly events = inject(Events);
+
+  /** None while the shopper has yet to choose. */
+  branch?: Branch;
+  /** 0 when none is chosen. */
+  branchAreaId?: number;
+  branchAreaName?: string;
+  /** The shopper chose the area; it isn't a default. */
+  isChosenArea = false;
+  /** Areas are looked up by zip code. */
+  isZipCodeArea = false;
+  chooseAreaEvent?: ChooseAreaEvent;
+
+  /** The branch came with the address that opened the app; nothing of branch and area is stored then. */
+  isQueryBranch = false;
+  /** What a delivery to the area costs, once the next one is known. */
+  deliveryAreaPrice?: number;
+
+  /** Settles once a branch is chosen, which may need the shopper. */
+  async waitForBranchId(): Promise<number> {
+    return this.branch?.id ?? (await this.events.next('config.branch.set')).id;
+  }
+
+  /** Emits "config.branch.set" when it changes. */
+  setBranch(branch: Branch): void {
+    if (branch.id === this.branch?.id) return;
+    this.branch = branch;
+    this.setLocalStorageItem('zentaroBranchId', branch.id);
+    const { retailer } = this.config;
+    if (retailer) retailer.contactPhone ||= branch.phone;
+    this.events.emit('config.branch.set', branch);
+  }
+
+  /** An id that is no area of the branch clears the area. Emits "config.branchAreaId.set" when it changes. */
+  setBranchArea(id?: number | string | null, name?: string, keepChosen = false): void {
+    if (!this.branch) {
+      throw new Error('Please wait for the config to be initiated before setting an area (using waitForInit)');
+    }
+    const before = this.branchAreaId;
+    const known = !!this.branch.areas?.some(area => area.id === Number(id));
+    this.branchAreaId = known ? Number(id) : 0;
+    this.branchAreaName = known ? name : undefined;
+    if (this.branchAreaId === before) return;
+    this.events.emit('config.branchAreaId.set');
+    this.setLocalStorageItem('zentaroBranchAreaId', this.branchAreaId);
+    if (!keepChosen) this.setIsChosenArea(false);
+  }
+
+  setIsChosenArea(isChosen: boolean): void {
+    this.isChosenArea = isChosen;
+    this.setLocalStorageItem('zentaroIsAreaChosen', isChosen);
+  }
+
+  /** Keeps a choice of the shopper's, unless the branch came with the address that opened the app. */
+  setLocalStorageItem(key: string, value?: string | number | boolean | null): void {
+    if (this.isQueryBranch) return;
+    if (value) localStorage.setItem(key, String(value));
+    else localStorage.removeItem(key);
+  }
+
+  /** The retailer's settings as the chosen branch has them. */
+  getBranchSettings({ settings, branches }: RetailerSettings = this.config.retailer!): Settings {
+    return { ...settings, ...branches.find(({ id }) => id === this.branch?.id)?.settings };
+  }
+
+  /** The chosen area's record. */
+  getBranchArea(): Area | undefined {
+    if (!this.branch) throw new Error('Please wait for the config to be initiated (using waitForInit)');
+    return this.branch.areas?.find(({ id }) => id === this.branchAreaId);
+  }
+}
