@@ -10,17 +10,19 @@ import * as catalog from './catalog/setup';
 import { states as catalogStates } from './catalog/states';
 import * as checkout from './checkout/setup';
 import { states as checkoutStates } from './checkout/states';
-import * as frame from './start/setup';
+import * as start from './start/setup';
+import { root } from './start/states';
 import { Address, useHash } from './frame/routing/address';
 import { configureRouter } from './frame/routing/router';
-import { states as frameStates } from './retailer/states';
+import { states as retailerStates } from './retailer/states';
 import * as loyalty from './loyalty/setup';
 import { states as loyaltyStates } from './loyalty/states';
 import * as orders from './orders/setup';
 import { states as ordersStates } from './orders/states';
 
 const states = [
-  frameStates,
+  root,
+  retailerStates,
   cartStates,
   catalogStates,
   accountStates,
@@ -39,7 +41,7 @@ export const appConfig: ApplicationConfig = {
     }),
     { provide: PlatformLocation, useExisting: Address },
     { provide: APP_BASE_HREF, useValue: useHash ? '' : '/' },
-    [areas, frame, cart, catalog, account, checkout, orders, loyalty].map(each => each.setup),
+    [areas, start, cart, catalog, account, checkout, orders, loyalty].map(each => each.setup),
     provideAppInitializer(() => {
       const { urlService } = inject(UIRouter);
       urlService.listen();

@@ -72,7 +72,7 @@ export class CheckoutCtrl {
 
   /** Leaves the checkout, which begins anew the next time. */
   exit(): void {
-    if (this.draft.isPickAndGo) return void this.state.go('app.pickAngGo');
+    if (this.draft.isPickAndGo) return void this.state.go('app.pickAndGo');
     keepDetails({});
     this.draft.begin();
     this.state.go('app.cart');

@@ -4,6 +4,7 @@ import { User } from '../account/user';
 import { PAGE_ACCESS } from '../frame/routing/page-access';
 import { Screen, screen } from '../frame/routing/screen';
 import { mayStartCheckout } from './may-start-checkout';
+import { states as updateStates } from './update/states';
 
 const { LOGGED_IN, USER_VERIFIED } = PAGE_ACCESS;
 
@@ -69,7 +70,7 @@ export const states: Ng2StateDeclaration[] = [
   step('payment', '/payment', 2, () => import('./payment-step/payment-step').then(m => m.CheckoutPaymentCtrl)),
   step('summary', '/summary', 3, () => import('./summary/summary').then(m => m.CheckoutSummaryCtrl)),
   screen({
-    name: 'app.pickAngGo',
+    name: 'app.pickAndGo',
     url: '/pick-and-go',
     data: { stateAccess: LOGGED_IN, bodyClass: 'pick-and-go', metaTags: { title: 'Pick And Go' } },
     load: () => import('./pick-and-go/pick-and-go').then(m => m.PickAndGoCtrl),
@@ -89,4 +90,5 @@ export const states: Ng2StateDeclaration[] = [
     data: { bodyClass: 'external-checkout-finish' },
     load: () => import('./external-checkout-finish/external-checkout-finish').then(m => m.ExternalCheckoutFinishCtrl),
   }),
+  ...updateStates,
 ];

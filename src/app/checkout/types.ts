@@ -1,3 +1,4 @@
+import type { UpdateOrderPaymentType } from '../orders/enums';
 import type { Phone } from '../account/types';
 import type { FormAddress } from '../areas/address-form/types';
 import type { DeliveryChoice } from '../areas/enums';
@@ -63,3 +64,12 @@ export interface CheckoutStep {
 
 /** The shopper's mobile phone while it is being edited. */
 export type MobilePhone = Partial<Phone>;
+
+/** Why a placed order is paid anew, and the screens for that. */
+export interface UpdateType {
+  type: UpdateOrderPaymentType;
+  /** Where the shopper goes who leaves them. */
+  exitState: string;
+  /** The names of the steps follow this one. */
+  stateBase: string;
+}

@@ -58,12 +58,3 @@ export type OrderUpdatePolicy = (typeof ORDER_UPDATE_POLICY)[keyof typeof ORDER_
 
 export const UPDATE_ORDER_PAYMENT_TYPE = { EDIT_ORDER_UPDATE: 1, USER_CONFIRMATION_UPDATE: 2 } as const;
 export type UpdateOrderPaymentType = (typeof UPDATE_ORDER_PAYMENT_TYPE)[keyof typeof UPDATE_ORDER_PAYMENT_TYPE];
-
-/** Why a placed order is paid anew, and the screens for that. */
-export interface UpdateType {
-  type: UpdateOrderPaymentType;
-  /** Where the shopper goes who leaves them. */
-  exitState: string;
-  /** The names of the steps follow this one. */
-  stateBase: string;
-}

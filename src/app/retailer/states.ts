@@ -3,12 +3,9 @@ import { Ng2StateDeclaration } from '@uirouter/angular';
 import { User } from '../account/user';
 import { Api } from '../frame/api/api';
 import { Retailer } from '../frame/config/retailer';
-import { languageInPath, languagePrefix } from '../frame/routing/language-path';
 import type { Settings } from '../frame/config/settings';
 import { PAGE_ACCESS } from '../frame/routing/page-access';
-import { ROOT_PARAMS } from '../frame/routing/root-params';
-import { resolvables, screen } from '../frame/routing/screen';
-import { followLanguagePath } from '../start/follow-language';
+import { screen } from '../frame/routing/screen';
 
 const { ALLOW } = PAGE_ACCESS;
 
@@ -24,15 +21,6 @@ const text = (name: string, url: string, title: string, setting: keyof Settings,
 };
 
 export const states: Ng2StateDeclaration[] = [
-  {
-    name: 'app',
-    abstract: true,
-    url: `${languagePrefix}?${ROOT_PARAMS.join('&')}`,
-    params: languageInPath ? { lang: { value: languageInPath, squash: false } } : {},
-    dynamic: true,
-    data: {},
-    resolve: resolvables({ languageConfig: followLanguagePath }),
-  },
   screen({
     name: 'app.retailer',
     url: '/retailer',

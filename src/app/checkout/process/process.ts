@@ -164,7 +164,7 @@ export class CheckoutProcessCtrl implements OnInit {
     if (!this.checkout.hasBeforeState) return;
     if (this.draft.isPickAndGo) {
       this.draft.begin();
-      this.state.go('app.pickAngGo');
+      this.state.go('app.pickAndGo');
     } else {
       this.state.go(`${CHECKOUT}.before`);
     }

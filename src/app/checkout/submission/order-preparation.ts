@@ -105,7 +105,7 @@ export class OrderPreparation {
     const { barcode } = this.orders;
     if (barcode) return barcode;
     await this.design.alert("Your don't have cart barcode number, redirecting to cart barcode scanner. scan again.");
-    this.state.go('app.pickAngGo');
+    this.state.go('app.pickAndGo');
     throw new Ended('no barcode');
   }
 

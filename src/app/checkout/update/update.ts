@@ -10,7 +10,7 @@ import { Events } from '../../frame/events';
 import { FILTERS } from '../../frame/filters/filters';
 import { QvIcon } from '../../frame/icons/icon';
 import { Root } from '../../frame/root';
-import { UPDATE_ORDER_PAYMENT_TYPE, UpdateType } from '../../orders/enums';
+import { UPDATE_ORDER_PAYMENT_TYPE } from '../../orders/enums';
 import { OrderUpdates } from '../../orders/order-updates';
 import { Orders } from '../../orders/orders';
 import type { Order } from '../../orders/types';
@@ -18,6 +18,7 @@ import { isCardProvedOnPayment, isRememberCardsMode } from '../payments/offered-
 import type { EbtCalculatedAmounts, PaymentDetails } from '../payments/types';
 import { submitText } from '../submit-button';
 import type { Resplit } from './ebt-payment/resplit';
+import type { UpdateType } from '../types';
 
 /**
  * Around the steps in which the change of a placed order is paid: one that was edited in the cart, or that the shopper

@@ -5,8 +5,9 @@ import { ImagePipe } from '../../../frame/filters/image';
 import { TranslatePipe } from '../../../frame/filters/translate';
 import { QvIcon } from '../../../frame/icons/icon';
 import { EditOrder } from '../../../orders/edit-order';
-import { UPDATE_ORDER_PAYMENT_TYPE, UpdateType } from '../../../orders/enums';
+import { UPDATE_ORDER_PAYMENT_TYPE } from '../../../orders/enums';
 import { UpdateOrderCtrl } from '../update';
+import type { UpdateType } from '../../types';
 
 /** An order has been updated. */
 @Component({
