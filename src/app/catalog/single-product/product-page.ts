@@ -130,7 +130,11 @@ export class ProductPage implements OnInit {
     const { branch, productTagsData = [] } = product;
     // What costs the same by the case is sold by the case only, also to who comes by a link.
     this.products.productsEditContext([product]).isTwoModes(product);
-    const link = () => void this.cart.getProducts([product, ...(this.similar?.products ?? [])]);
+    const link = () => {
+      this.cart.getProducts([product, ...(this.similar?.products ?? [])]);
+      // After a reload the cart may come later than the page.
+      this.selectedPropertyValueId ??= this.valueInCart;
+    };
     link();
     this.events.on('cart.lines.add', link, this.destroyed);
     this.events.on('cart.lines.remove', link, this.destroyed);
@@ -144,8 +148,6 @@ export class ProductPage implements OnInit {
     this.productTags = productTagsData.filter(
       tag => isProductTagRelationActive(tag) && tag.typeId !== PRODUCT_TAG_TYPES.LANDING_PAGE,
     );
-    const chosen = this.line?.productPropertyValue?.id ?? this.line?.productPropertyValueId;
-    this.selectedPropertyValueId = this.property?.values.find(({ id }) => id === chosen)?.id;
     const { previous, next, realIndex = 0 } = product.itemsData ?? {};
     this.previous = previous?.(realIndex);
     this.next = next?.(realIndex);
@@ -251,6 +253,11 @@ export class ProductPage implements OnInit {
     line.productPropertyValue = this.propertyValue;
     line.productPropertyValueId = id;
     this.cart.productPropertyValueChanged(line);
+  }
+
+  private get valueInCart(): number | undefined {
+    const chosen = this.line?.productPropertyValue?.id ?? this.line?.productPropertyValueId;
+    return this.property?.values.find(({ id }) => id === chosen)?.id;
   }
 
   private get propertyValue(): ProductPropertyValue | undefined {

@@ -1,0 +1,28 @@
+import { TestBed } from '@angular/core/testing';
+import { createCart, product } from '../../../../testing/cart';
+import { ProductDialog } from '../../../product/product-dialog';
+import { SpecialDetailsDialog } from '../../specials/special-details-dialog';
+import { ProductsEditContext } from '../products';
+import { QvProductTile } from './product-tile';
+
+it.each([
+  ['a special, with what it cost before', true, true, '8.00 10.00'],
+  ['a special alone', true, false, '8.00'],
+  ['a product', false, false, '8.00 10.00'],
+])('a tile shows the price of %s', (_name, isSpecial, isShowOriginalPrice, expected) => {
+  globalThis.qv = { mobileData: {} } as typeof qv;
+  const settings = { isNewPromotionDesignEnabled: true, isShowOriginalPrice };
+  const { cart } = createCart({
+    config: { retailer: { settings } },
+    providers: [SpecialDetailsDialog, ProductDialog].map(provide => ({ provide, useValue: {} })),
+  });
+  const milk = product(1, { salePrice: 8 });
+  const fixture = TestBed.createComponent(QvProductTile);
+  fixture.componentRef.setInput('product', milk);
+  fixture.componentRef.setInput('productsContext', new ProductsEditContext(cart, [milk]));
+  if (isSpecial) fixture.componentRef.setInput('special', { id: 5, names: {} });
+  fixture.detectChanges();
+  const prices: HTMLElement[] = [...fixture.nativeElement.querySelectorAll('.price')];
+  const shown = prices.map(({ textContent }) => /[\d.]+/.exec(textContent)?.[0]);
+  expect(shown.join(' ')).toBe(expected);
+});
