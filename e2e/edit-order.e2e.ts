@@ -57,6 +57,14 @@ test('whoever closes the slots has neither changed the order nor lost a cart', a
   expect(order).toEqual(before);
 });
 
+test('a cart that is still being read when the edit begins comes back, too', async ({ page, demo }) => {
+  demo.delay('/branches/1/carts', 8000);
+  await toSlots(page, demo);
+  await dialog(page).getByRole('button', { name: 'Close' }).click();
+  await expect(page.locator('cart-line')).toContainText('Basmati rice');
+  await expect.poll(() => cart(demo)).toEqual([RICE]);
+});
+
 test('a slot that was taken meanwhile leaves the order in edit, for what its own slot costs', async ({
   page,
   demo,

@@ -3,12 +3,19 @@ import { DELIVERY_TYPES } from '../areas/enums';
 import type { Config } from '../frame/config/config';
 import type { Cart } from './cart';
 import { isEmptyObjectWithDelivery } from './line';
+import { orderTotal } from './order-total';
 
 const { DELIVERY, PICKUP, PICK_AND_GO, SCAN_AND_GO } = DELIVERY_TYPES;
 
-/** What the cart costs with its delivery; an empty cart costs nothing, delivery or not. */
-export function priceWithFee({ lines, total }: Pick<Cart, 'lines' | 'total'>): number {
-  return (!isEmptyObjectWithDelivery(lines) && total.finalPriceForViewWithDeliveryFee) || total.finalPriceForView;
+type Shown = Pick<Cart, 'lines' | 'total'> & Partial<Pick<Cart, 'editOrderId'>>;
+
+/**
+ * What the cart costs with its delivery, as far as carts show that; an empty cart costs nothing, delivery or not. Who
+ * changes an order approves all that it costs.
+ */
+export function priceWithFee({ lines, total, editOrderId }: Shown): number {
+  if (isEmptyObjectWithDelivery(lines)) return total.finalPriceForView;
+  return editOrderId ? orderTotal(total) : total.finalPriceForViewWithDeliveryFee || total.finalPriceForView;
 }
 
 /** What the fee is called. Whoever fetches the order, or scans it in the branch, pays for the pickup. */
@@ -18,8 +25,13 @@ export function feeName(chosen: ChosenArea): string {
 }
 
 /** The text that says which fee that price includes, if it does. */
-export function feeIncluded(config: Config, chosen: ChosenArea, { lines }: Pick<Cart, 'lines'>): string | undefined {
-  const isShown = config.retailer?.settings.includeDeliveryFeeInCart && chosen.deliveryAreaPrice;
+export function feeIncluded(
+  config: Config,
+  chosen: ChosenArea,
+  { lines, total, editOrderId }: Shown,
+): string | undefined {
+  const isInCart = config.retailer?.settings.includeDeliveryFeeInCart && chosen.deliveryAreaPrice;
+  const isShown = editOrderId ? total.deliveryCost.finalPriceWithTax : isInCart;
   if (!isShown || !chosen.branch || !chosen.getBranchArea() || isEmptyObjectWithDelivery(lines)) return undefined;
   return `includes_${feeName(chosen)}`;
 }

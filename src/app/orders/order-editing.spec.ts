@@ -56,7 +56,7 @@ async function resume(statuses: number[], isAtCart = false) {
 
 it('an order on its way into the cart arrives there, though its dialog is closed meanwhile', async () => {
   const done: string[] = [];
-  const cart = { serverCartId: 1, getLines: () => [], createCart: async () => undefined };
+  const cart = { sendingSucceeded: true, serverCartId: 1, getLines: () => [], createCart: async () => undefined };
   const dialog = ({ inputs }: { inputs: { edit: () => Promise<unknown> } }) => {
     void inputs.edit();
     return Promise.reject(undefined);

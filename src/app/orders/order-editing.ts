@@ -11,6 +11,7 @@ import { Config } from '../frame/config/config';
 import { MDesign } from '../frame/dialogs/m-design';
 import { Events } from '../frame/events';
 import { Heading } from '../frame/routing/heading';
+import { whatFailed } from '../frame/widgets/load-failed';
 import { isOrderInStatuses } from './edit-policy';
 import { ORDER_STATUS_STAGES } from './enums';
 import { ADD_LINES_KEY, OWN_CART_KEY, Orders } from './orders';
@@ -37,6 +38,7 @@ export class OrderEditing {
 
   /** Asks first; what is in the cart gives way. */
   async ask({ id }: Order): Promise<void> {
+    await this.readCart();
     const load = () => import('./edit-order-dialog').then(m => m.EditOrderDialog);
     let reopened: Promise<Order> | undefined;
     const edit = () => {
@@ -59,6 +61,7 @@ export class OrderEditing {
     const { orderInEdit } = orders;
     // What is changed in it already stays.
     if (orderInEdit?.id === orderId) return this.toCart(orderInEdit, false);
+    await this.readCart();
     const ownId = cart.getLines().length && !cart.editOrderId ? cart.serverCartId : undefined;
     if (orderInEdit) await orders.cancelEdit();
     if (ownId) {
@@ -72,6 +75,15 @@ export class OrderEditing {
       throw error;
     });
     await this.toCart(order, true);
+  }
+
+  /** What the shopper has in the cart may still be on its way, and would be taken for nothing. */
+  private async readCart(): Promise<void> {
+    if (this.cart.sendingSucceeded) return;
+    await this.cart.init().catch(async failure => {
+      await this.design.alert(whatFailed());
+      throw failure;
+    });
   }
 
   /** Another device edits an order in this cart: does what is added here go into it as well? */

@@ -63,7 +63,7 @@ export class CartBar {
   }
 
   protected get price(): number {
-    return this.hasFee ? priceWithFee(this.cart) : this.cart.total.finalPriceForView;
+    return this.hasFee || this.cart.editOrderId ? priceWithFee(this.cart) : this.cart.total.finalPriceForView;
   }
 
   protected get feeIncluded(): string | undefined {

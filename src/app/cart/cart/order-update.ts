@@ -66,7 +66,7 @@ export class OrderUpdate {
     const isByCard = order.paymentData?.mainPayment?.paymentMethodId === CREDIT_CARD;
     if (!cvvUpdateConfirm || !isByCard) return this.send(order, this.request(order));
     await closeUpdateDialog(this.events);
-    const confirmation = await this.confirmCard(order);
+    const confirmation = await this.confirmCard(order, !creditCard3DSModes.length);
     if (!confirmation) return;
     const payment = creditCard3DSModes.length ? await this.pay(confirmation) : undefined;
     if (payment !== 'done') return this.send(order, this.request(order, payment), true);
@@ -92,11 +92,11 @@ export class OrderUpdate {
     });
   }
 
-  /** Lets the shopper say once more with which card, and prove it. */
-  private async confirmCard(order: Order): Promise<CardConfirmation | undefined> {
+  /** Lets the shopper say once more with which card, unless only the order's own can be charged, and prove it. */
+  private async confirmCard(order: Order, isFixed: boolean): Promise<CardConfirmation | undefined> {
     const load = () =>
       import('../../orders/update-cvv-confirm-dialog/update-cvv-confirm-dialog').then(m => m.UpdateCvvConfirmDialog);
-    const inputs = { lastFourDigits: order.paymentData?.mainPayment?.lastFourDigits };
+    const inputs = { lastFourDigits: order.paymentData?.mainPayment?.lastFourDigits, isFixed };
     const options = { load, inputs, focusOnOpen: false, clickOutsideToClose: false };
     for (;;) {
       const answer = await this.design.dialog<UpdateCvvConfirmDialog, CardConfirmation>(options).catch(() => undefined);

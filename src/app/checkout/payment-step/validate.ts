@@ -2,7 +2,7 @@ import type { Cart } from '../../cart/cart';
 import { translate } from '../../frame/filters/translate';
 import { costOf } from '../payments/bill';
 import { recalculate } from '../payments/ebt-amounts';
-import { isCvv } from '../payments/fields/cvv';
+import { isCvv, isCvvAsked } from '../payments/fields/cvv';
 import { PAYMENT_METHODS, PaymentMethodName } from '../payments/methods';
 import type { PaymentDetails } from '../payments/types';
 import { findEbtProblem } from '../payments/ebt-branch-settings';
@@ -46,16 +46,13 @@ function findWrongAmount(
 }
 
 /** The same of the chosen card alone. */
-export function findCardProblem({
-  creditCard,
-  isCvvShownForCheckout,
-  cvv,
-}: PaymentDetails): ValidationResult | undefined {
+export function findCardProblem(details: PaymentDetails): ValidationResult | undefined {
+  const { creditCard, cvv } = details;
   if (!creditCard) return { msg: 'Credit card is required' };
   const { isActive, lastFourDigits } = creditCard;
   if (!isActive) {
     const text = translate('Please activate credit card {xxxx} in order to continue');
     return { msg: text.replace('{xxxx}', lastFourDigits) };
   }
-  return isCvvShownForCheckout && !isCvv(cvv) ? { selector: '#cvv' } : undefined;
+  return isCvvAsked(details) && !isCvv(cvv) ? { selector: '#cvv' } : undefined;
 }

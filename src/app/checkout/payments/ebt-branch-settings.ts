@@ -12,14 +12,10 @@ export interface EbtBranchSettings {
   eBTCashAllowed?: boolean;
 }
 
-/** Those of the current branch; one without any takes both, unless said otherwise. */
-export function ebtBranchSettings(
-  { retailer }: Config,
-  { branch }: ChosenArea,
-  unsaid: EbtBranchSettings = { eBTSnapAllowed: true, eBTCashAllowed: true },
-): EbtBranchSettings {
+/** Those of the current branch; one without any takes both. */
+export function ebtBranchSettings({ retailer }: Config, { branch }: ChosenArea): EbtBranchSettings {
   const branches = tryParseJson<Record<number, EbtBranchSettings>>(retailer?.settings.eBTBranchSettings, {});
-  return branches[branch?.id ?? 0] ?? unsaid;
+  return branches[branch?.id ?? 0] ?? { eBTSnapAllowed: true, eBTCashAllowed: true };
 }
 
 /** An EBT card can pay something of this cart, and this shopper may use one here. */

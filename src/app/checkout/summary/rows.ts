@@ -1,4 +1,3 @@
-import { orderTotal } from '../../cart/order-total';
 import type { CartTotals } from '../../cart/types';
 import { currency, roundCurrency } from '../../frame/filters/currency';
 import { translate } from '../../frame/filters/translate';
@@ -84,13 +83,13 @@ export function costRows(sums: Sums, subtotal = 'Subtotal'): Row[] {
 /** What is left to pay with money. */
 export const toPay = (sums: Sums): number => roundCurrency(dueOf(sums.bill) - pointsOf(sums));
 
-export function savingRows({ total, isCreditCustomer, remainingCredit, isClubLost, isMember }: Sums): Row[] {
+export function savingRows({ total, bill, isCreditCustomer, remainingCredit, isClubLost, isMember }: Sums): Row[] {
   const { giftsWithTax, clubsGiftsWithTax, clubsGiftsForView, simulateClubsGiftsForView, deliveryCost } = total;
   const saving = (icon: string): Partial<Row> => ({ kind: 'saving', icon });
   const [sale, club] = [saving('qv-icons-sale'), saving('qv-icons-club')];
   const employee: Entry = [total.colleagueForView, 'Est. employee savings', total.colleagueForView ?? 0, sale];
   if (isCreditCustomer) {
-    const isTooLittle = remainingCredit < orderTotal(total);
+    const isTooLittle = remainingCredit < dueOf(bill);
     const credit: Partial<Row> = { icon: 'qv-icons-wallet', kind: isTooLittle ? 'problem' : undefined };
     return toRows([employee, [true, 'Remaining Credit', remainingCredit, credit]]);
   }

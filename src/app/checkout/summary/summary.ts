@@ -16,6 +16,7 @@ import { OrderTime } from '../order-time/order-time';
 import { findProblem } from '../payment-step/validate';
 import { billOf } from '../payments/bill';
 import { calculateEBTAmounts, fitEntered } from '../payments/ebt-amounts';
+import { mainPayment } from '../payments/order-payments';
 import { ebtBranchSettings } from '../payments/ebt-branch-settings';
 import { PAYMENT_METHODS } from '../payments/methods';
 import type { PaymentDetails } from '../payments/types';
@@ -133,6 +134,23 @@ export class CheckoutSummaryCtrl {
 
   protected get paymentMethod(): string {
     return methodsText(this.draft.paymentDetails?.paymentMethod);
+  }
+
+  /** The end of the card's number; none when its page is yet to come. */
+  protected get cardDigits(): string | undefined {
+    const { paymentDetails: details = {} } = this.draft;
+    const { methodId, creditCardId } = mainPayment(details, this.wizard.isRememberCreditCardsMode);
+    const isByCard = methodId === PAYMENT_METHODS.IDS.CREDIT_CARD && creditCardId;
+    return isByCard ? details.creditCard?.lastFourDigits : undefined;
+  }
+
+  /** Where the order goes, or where it waits. */
+  protected get place(): string {
+    const { addressDetails: address = {}, isDelivery, timesDetails } = this.draft;
+    if (!isDelivery) return timesDetails?.branchArea?.area.name ?? this.config.branch?.location ?? '';
+    const { street, houseNumber, text1, city } = address;
+    const line = street ? [street, houseNumber].filter(Boolean).join(' ') : text1;
+    return [line, line?.includes(city || ' ') ? '' : city].filter(Boolean).join(', ');
   }
 
   /** What is said of an order that the retailer has brought by hand. */

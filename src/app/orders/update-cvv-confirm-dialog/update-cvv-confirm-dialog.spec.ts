@@ -13,7 +13,7 @@ const cards: CreditCard[] = [
   { id: 3, lastFourDigits: '3333' },
 ];
 
-async function open(creditCards = cards) {
+async function open(creditCards = cards, isFixed = false) {
   const hide = vi.fn();
   const container = { _addAriaLabelledBy: () => undefined, _removeAriaLabelledBy: () => undefined };
   const settings = { creditCards };
@@ -28,6 +28,7 @@ async function open(creditCards = cards) {
   });
   const fixture = TestBed.createComponent(UpdateCvvConfirmDialog);
   fixture.componentRef.setInput('lastFourDigits', '2222');
+  fixture.componentRef.setInput('isFixed', isFixed);
   fixture.detectChanges();
   await fixture.whenStable();
   const element: HTMLElement = fixture.nativeElement;
@@ -52,6 +53,17 @@ it('the order’s card is confirmed with its code, which has three or four digit
   type('123');
   press('Confirm Update');
   expect(answer()).toMatchObject({ creditCard: cards[1], cvv: '123', proceedToCheckout: true, popupAgain: false });
+});
+
+it.each([[cards], [[]]])('offers no card but the order’s where no other can be charged', async given => {
+  const { element, press, type, answer } = await open(given, true);
+  expect([...element.querySelectorAll('li')].map(({ textContent }) => textContent.trim())).toEqual([
+    expect.stringContaining('2222'),
+  ]);
+  expect(element.textContent).not.toContain('Add ');
+  type('123');
+  press('Confirm Update');
+  expect(answer()).toMatchObject({ creditCard: { lastFourDigits: '2222' }, proceedToCheckout: true });
 });
 
 it.each([

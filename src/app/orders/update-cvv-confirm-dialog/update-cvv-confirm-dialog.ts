@@ -39,6 +39,8 @@ export class UpdateCvvConfirmDialog implements OnInit {
   private readonly user = inject(User);
   /** Of the card that pays the order so far. */
   readonly lastFourDigits = input<string>();
+  /** Only that card can be charged. */
+  readonly isFixed = input(false);
   /** Without the checkout's heading, and with the way back first. No screen asks for it so far. */
   readonly isPlain = input(false, { transform: booleanAttribute });
 
@@ -62,7 +64,9 @@ export class UpdateCvvConfirmDialog implements OnInit {
     this.user.getUserSettings(true).then(
       ({ creditCards = [] }) => {
         // What is typed already stays, unless there is something new.
-        if (JSON.stringify(creditCards) !== JSON.stringify(this.creditCards)) this.setCards(creditCards);
+        if (!this.isFixed() && JSON.stringify(creditCards) !== JSON.stringify(this.creditCards)) {
+          this.setCards(creditCards);
+        }
       },
       () => undefined,
     );
@@ -88,11 +92,14 @@ export class UpdateCvvConfirmDialog implements OnInit {
     this.close({});
   }
 
-  private setCards(cards: CreditCard[] = []): void {
-    this.creditCards = [...cards];
+  private setCards(stored: CreditCard[] = []): void {
+    const digits = this.lastFourDigits() ?? '';
+    const current = stored.find(({ lastFourDigits }) => lastFourDigits === digits);
+    // The shopper may have removed it from the account since.
+    const own = { id: 0, lastFourDigits: digits, ...current, isActive: true };
+    this.creditCards = this.isFixed() ? [own] : [...stored];
     this.summaryData.cvv = '';
-    const current = cards.find(({ lastFourDigits }) => lastFourDigits === this.lastFourDigits());
-    this.summaryData.creditCard = current ?? cards[0];
+    this.summaryData.creditCard = this.isFixed() ? own : (current ?? stored[0]);
   }
 
   private close(outcome: Partial<CardConfirmation>): void {

@@ -37,7 +37,7 @@ export class EBTPaymentCtrl {
   private readonly user = inject(User);
 
   private readonly order = this.frame.order!;
-  protected readonly parts = this.order ? ebtParts(this.order, ebtBranchSettings(this.config, this.chosen, {})) : [];
+  protected readonly parts = this.order ? ebtParts(this.order, ebtBranchSettings(this.config, this.chosen)) : [];
   protected readonly mainLastDigits = this.order?.paymentData?.mainPayment?.lastFourDigits;
   protected ebtCard?: EbtCard;
   protected readonly entered: EbtEntered = {};

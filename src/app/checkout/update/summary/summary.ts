@@ -58,7 +58,9 @@ export class UpdateOrderSummaryCtrl {
       frame.ebtCalculatedAmounts = calculateEBTAmounts(details.ebt, eligible);
     }
     const submission = new UpdateSubmission(frame, () => toPay(this.sums));
-    Object.assign(frame, { forward: () => submission.submit(), back: () => frame.goToStep('payment') });
+    const isChosen = details.paymentMethod !== PAYMENT_METHODS.NAMES.CUSTOMER_CREDIT;
+    const back = isChosen ? () => frame.goToStep('payment') : frame.exit;
+    Object.assign(frame, { forward: () => submission.submit(), back });
   }
 
   /** What the order was to cost. */
@@ -67,14 +69,18 @@ export class UpdateOrderSummaryCtrl {
   }
 
   /** Only what it costs more is paid. */
-  protected get chargeRows(): Row[] {
+  protected get charged(): Sums {
     const { before, sums } = this;
-    const bill = { ...sums.bill, total: sums.bill.total - before };
+    return { ...sums, bill: { ...sums.bill, total: sums.bill.total - before } };
+  }
+
+  protected get chargeRows(): Row[] {
+    const { before, charged } = this;
     return [
-      { label: translate('Payment method'), amount: methodsText(sums.payment?.paymentMethod) },
-      ...(sums.ebt ? paymentRows({ ...sums, bill }) : []),
+      { label: translate('Payment method'), amount: methodsText(charged.payment?.paymentMethod) },
+      ...(charged.ebt ? paymentRows(charged) : []),
       { label: translate('Previously Charged'), amount: currency(before) },
-      { label: translate('Remaining Balance'), amount: currency(dueOf(bill)) },
+      { label: translate('Remaining Balance'), amount: currency(dueOf(charged.bill)) },
     ];
   }
 

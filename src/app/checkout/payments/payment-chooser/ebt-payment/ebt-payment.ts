@@ -111,6 +111,7 @@ export class EbtPayment implements OnInit {
     this.problems = ebtProblems(ebt, this.cartEBTEligibleData);
     const { amountWithTax, taxSaved } = calculateEBTAmounts(ebt, this.cartEBTEligibleData).total;
     const total = order && !this.orderInEdit ? order.totalAmount! : orderTotal(cart.total);
-    this.remaining = roundCurrency(total) - amountWithTax - taxSaved;
+    const before = order?.initialCheckoutCharge ?? 0;
+    this.remaining = roundCurrency(total - before - amountWithTax - taxSaved);
   }
 }

@@ -9,7 +9,7 @@ import { CREDIT_CARD_TYPES } from '../../../enums';
 import type { AddressDetails } from '../../../types';
 import { CvvPicture } from '../../fields/cvv-picture';
 import { FieldHelp } from '../../fields/field-help';
-import { isCvv } from '../../fields/cvv';
+import { isCvv, isCvvAsked } from '../../fields/cvv';
 import { chooseStored } from '../default-choice';
 import { StoredCards } from '../../stored-cards';
 import type { PaymentDetails } from '../../types';
@@ -62,6 +62,8 @@ export class PaymentCards implements OnInit {
     return this.instalments.length > 1 && cardType !== CREDIT_CARD_TYPES.DIRECT;
   }
 
+  protected readonly isCvvAsked = isCvvAsked;
+
   protected get isCvvWrong(): boolean {
     return (this.isCvvLeft || this.showErrors()) && !isCvv(this.cvv);
   }
@@ -82,8 +84,12 @@ export class PaymentCards implements OnInit {
     if (this.isAdding) return;
     this.isAdding = true;
     try {
-      await this.stored.addCreditCard(this.addressDetails());
-      chooseStored(this.details(), this.user());
+      const before = this.user().creditCards?.map(({ id }) => id) ?? [];
+      const { creditCards } = await this.stored.addCreditCard(this.addressDetails());
+      const added = creditCards?.find(({ id, isActive }) => isActive && !before.includes(id));
+      const details = this.details();
+      if (added) Object.assign(details, { creditCard: added, addedCardId: added.id, cvv: '' });
+      chooseStored(details, this.user());
       this.cvv = this.details().cvv ?? '';
     } catch (reason) {
       // The shopper thought better of it.
