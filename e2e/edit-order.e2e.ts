@@ -1,4 +1,4 @@
-import type { Page } from '@playwright/test';
+import type { Page, Route } from '@playwright/test';
 import type { Demo } from '../demo/server.ts';
 import { cart, expect, shopWithRice, test } from './shop.ts';
 
@@ -58,7 +58,11 @@ test('whoever closes the slots has neither changed the order nor lost a cart', a
 });
 
 test('a cart that is still being read when the edit begins comes back, too', async ({ page, demo }) => {
-  demo.delay('/branches/1/carts', 8000);
+  const slowly = async (route: Route) => {
+    await new Promise(resolve => setTimeout(resolve, 8000));
+    await route.continue();
+  };
+  await page.route(/\/carts\?/, slowly, { times: 1 });
   await toSlots(page, demo);
   await dialog(page).getByRole('button', { name: 'Close' }).click();
   await expect(page.locator('cart-line')).toContainText('Basmati rice');

@@ -96,7 +96,8 @@ it.each([
   ['is a refusal', { statusCode: 409 }, ['asks for the cart']],
 ])('an order is let go when the answer to its edit %s', async (_name, answer, expected) => {
   const done: string[] = [];
-  const cart = { getLines: () => [], createCart: async () => undefined, init: () => done.push('asks for the cart') };
+  const init = async () => done.push('asks for the cart');
+  const cart = { sendingSucceeded: true, getLines: () => [], createCart: async () => undefined, init };
   const provided = new Map<unknown, object>([
     [ActiveLines, {}],
     [Api, { request: () => Promise.reject(answer) }],

@@ -147,7 +147,7 @@ export class CheckoutSummaryCtrl {
   /** Where the order goes, or where it waits. */
   protected get place(): string {
     const { addressDetails: address = {}, isDelivery, timesDetails } = this.draft;
-    if (!isDelivery) return timesDetails?.branchArea?.area.name ?? this.config.branch?.location ?? '';
+    if (!isDelivery) return timesDetails?.branchArea?.area.name ?? this.chosen.branch?.location ?? '';
     const { street, houseNumber, text1, city } = address;
     const line = street ? [street, houseNumber].filter(Boolean).join(' ') : text1;
     return [line, line?.includes(city || ' ') ? '' : city].filter(Boolean).join(', ');

@@ -1,6 +1,8 @@
 import { sortSlots } from '../../areas/slots';
 import type { SlotDay, TimeSlot } from '../../areas/types';
+import type { CartLine } from '../../cart/types';
 import type { BranchArea, TimesDetails } from '../types';
+import { findItemsLimit } from './items-limit';
 import { findAgain, hasTime, putFirst, waysOf } from './slots';
 
 const slot = (id: number, hour = 8, more: Partial<TimeSlot> = {}): TimeSlot => ({
@@ -81,4 +83,14 @@ it('a quick delivery stands first, once', () => {
   expect(putFirst(today, quick)).toBe(quick);
   expect(putFirst(today, { ...quick })).toBe(quick);
   expect(today.times.map(({ id }) => id)).toEqual([7, 1]);
+});
+
+it.each([
+  ['fits', 2, undefined],
+  ['has one too many', 3, 'Here: Limited to 2 products'],
+])('a cart that %s is told so where it is to be fetched', (_, products, problem) => {
+  const lines = Object.fromEntries(Array.from({ length: products }, (_, id) => [id, { type: 1 } as CartLine]));
+  const branch = { areas: [{ id: 1, name: 'Here', deliveryTypeId: 2, deliveryItemsLimit: 2 }] };
+  const found = findItemsLimit(branchArea, { branch } as never, { lines });
+  expect(found?.msg?.split('.')[0]).toBe(problem);
 });

@@ -3,7 +3,6 @@ import type { UserSettings } from '../../../account/types';
 import { User } from '../../../account/user';
 import { Cart } from '../../../cart/cart';
 import { LoadFailed } from '../../../frame/widgets/load-failed';
-import { Root } from '../../../frame/root';
 import { Orders } from '../../../orders/orders';
 import { findCardProblem, findProblem } from '../../payment-step/validate';
 import { ebtEligibleOf, recalculate } from '../../payments/ebt-amounts';
@@ -40,7 +39,6 @@ export class UpdateOrderPaymentCtrl {
   private readonly design = inject(MDesign);
   protected readonly frame = inject(UpdateOrderCtrl);
   private readonly orders = inject(Orders);
-  private readonly root = inject(Root);
   private readonly signIn = inject(SignIn);
   private readonly users = inject(User);
   protected user?: UserSettings;
@@ -69,7 +67,7 @@ export class UpdateOrderPaymentCtrl {
     this.hasFailed = false;
     try {
       this.user = await (frame.isEdit ? this.users.getUserSettings() : this.signIn.of(frame.order!));
-      if (this.user && this.root.isCreditCustomer) return this.payOnCredit();
+      if (this.user && this.users.isCreditCustomer) return this.payOnCredit();
       if (this.user) frame.forward = () => this.next();
     } catch {
       this.hasFailed = true;

@@ -1,0 +1,52 @@
+import { emptyTotals } from '../../cart/totals';
+import type { CartTotals } from '../../cart/types';
+import { billOf } from '../payments/bill';
+import { calculateEBTAmounts } from '../payments/ebt-amounts';
+import type { PaymentDetails } from '../payments/types';
+import { type Sums, paymentRows, toPay } from './rows';
+
+/** What an EBT card may pay of weighed goods for 20. */
+const part = {
+  ...{ immutableWithTaxWithoutDeposit: 20, immutableWithoutTaxWithoutDeposit: 20 },
+  ...{ immutableWithTax: 22, immutableWithoutTax: 22, totalWithTax: 22, totalWithoutTax: 22 },
+  ...{ depositWithTax: 2, depositWithoutTax: 2 },
+};
+
+function sums(goods: number, delivery: number, payment: PaymentDetails): Sums {
+  const total = { ...emptyTotals(), finalPriceWithTax: goods } as CartTotals;
+  total.deliveryCost = { ...total.deliveryCost, finalPriceWithTax: delivery };
+  const eligible = { entireCart: part, snap: part, cash: part } as never;
+  const ebt = payment.ebt && calculateEBTAmounts(payment.ebt, eligible);
+  const bill = billOf({ total, getLines: () => [] }, { retailer: {} } as never, ebt);
+  return { total, bill, payment, ebt, isEbtCashAllowed: true, isRememberCardsMode: true } as Sums;
+}
+
+const byCard: PaymentDetails = { paymentMethod: 'CreditCard' };
+const points: PaymentDetails = {
+  ...byCard,
+  isUsedCashbackPoints: true,
+  userCashbackLoyalty: { id: 1, loyaltyClubId: 1 },
+};
+const gift = (amount: number) => ({ totalGiftCards: amount, giftCards: { 34: { methodId: 34, amount } as const } });
+
+it.each<[string, Sums, total: number, shares: string[]]>([
+  ['a card', sums(50, 10, byCard), 60, ['60.00']],
+  // The cart had more in it when they were redeemed.
+  ['points for more than the goods', sums(20, 10, { ...points, userPointsToCashback: 84.6 }), 10, ['10.00']],
+  [
+    'points and a gift card for all',
+    sums(50, 0, { ...points, userPointsToCashback: 30, ...gift(20) }),
+    20,
+    ['0.00', '20.00'],
+  ],
+  ['a gift card for more than the goods', sums(149, 10, { ...byCard, ...gift(150) }), 159, ['9.00', '150.00']],
+  [
+    'food stamps for weighed goods, with their deposit',
+    sums(20, 19.9, { paymentMethod: 'EBT', ebt: { fsAmount: 22 } }),
+    41.9,
+    ['22.00', '0.00', '19.90'],
+  ],
+])('the summary of an order paid by %s', (_, all, total, shares) => {
+  expect(toPay(all)).toBe(total);
+  expect(paymentRows(all).map(({ amount }) => amount.replace(/[^\d.]/g, ''))).toEqual(shares);
+});
