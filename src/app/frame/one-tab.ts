@@ -13,3 +13,25 @@ export async function inOneTab<T>(name: string, work: () => Promise<T>): Promise
   });
   return work().finally(release);
 }
+
+const underway = new Set<string>();
+
+/** Does it unless something of that name is being done, here or in another tab, however long that takes: `busy` then. */
+export async function ifFree<T>(name: string, work: () => Promise<T>): Promise<T | 'busy'> {
+  if (underway.has(name)) return 'busy';
+  underway.add(name);
+  const { locks } = navigator as Partial<Navigator>;
+  let release = () => {};
+  const done = new Promise<void>(resolve => (release = resolve));
+  try {
+    const isFree =
+      !locks ||
+      (await new Promise<boolean>(resolve => {
+        locks.request(name, { ifAvailable: true }, lock => (resolve(!!lock), lock && done)).catch(() => resolve(true));
+      }));
+    return isFree ? await work() : 'busy';
+  } finally {
+    release();
+    underway.delete(name);
+  }
+}

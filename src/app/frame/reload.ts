@@ -5,6 +5,8 @@ import { withParams } from './config/start-address';
 
 /** Survives every clearing: an external payment whose result hasn't been fetched yet. */
 export const PENDING_PAYMENT = 'zentaroExternalCheckoutData';
+/** So does this: orders of which nobody knows yet whether they were placed. */
+export const PENDING_ORDER = 'unansweredOrder';
 
 /** Starts the app afresh, with or without what the device keeps. */
 @Injectable({ providedIn: 'root' })
@@ -26,9 +28,9 @@ export class Reload {
 
   /** Empties local storage, login included. */
   clearLocalStorage(): void {
-    const payment = localStorage.getItem(PENDING_PAYMENT);
+    const kept = [PENDING_PAYMENT, PENDING_ORDER].map(key => [key, localStorage.getItem(key)] as const);
     localStorage.clear();
-    if (payment) localStorage.setItem(PENDING_PAYMENT, payment);
+    for (const [key, value] of kept) if (value) localStorage.setItem(key, value);
   }
 
   /** Forgets the shopper and starts at the home screen, unless the result of a payment is showing. */

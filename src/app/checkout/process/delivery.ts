@@ -169,11 +169,12 @@ export class CheckoutDelivery {
 
   /** Makes the order's area the one in which the shopper goes on shopping. */
   async keepArea(): Promise<void> {
-    const area = this.draft.timesDetails?.branchArea?.area;
+    const { addressDetails, timesDetails } = this.draft;
+    const area = timesDetails?.branchArea?.area;
     if (!area || (this.chosen.isChosenArea && this.chosen.branchAreaId === area.id)) return;
     const isTyped = area.deliveryTypeId !== DELIVERY_TYPES.PICKUP;
     const isByAddress = (await this.areasService.getChooseAreaMode()) === CHOOSE_AREA_MODE.TYPE_GOOGLE_ADDRESS;
-    const { text1, zipCode, city } = this.draft.addressDetails ?? {};
+    const { text1, zipCode, city } = addressDetails ?? {};
     const name = isTyped && !isByAddress ? (area.names?.[0]?.name ?? area.name) : area.name;
     const typed = isByAddress ? [text1, zipCode, city].filter(Boolean).join(', ') : name;
     this.chosen.setBranchArea(area.id, name);

@@ -23,6 +23,7 @@ import type { PayOptions } from '../payments/types';
 import { CheckoutDelivery } from '../process/delivery';
 import { Ended } from './failures';
 import { askAboutExclusion } from './gift-card-exclusion';
+import { OrderAttempt } from './order-attempt';
 import { orderAddress, orderPhone, orderRequest } from './order-request';
 import { branchAddress, isPaidOnPage, payByCard, payWithPin } from './payment-pages';
 import type { OrderRequest } from './types';
@@ -35,6 +36,7 @@ const ANALYTICS_WITHIN = 3000;
 export class OrderPreparation {
   private readonly chosen = inject(ChosenArea);
   private readonly api = inject(Api);
+  private readonly attempt = inject(OrderAttempt);
   private readonly cart = inject(Cart);
   private readonly config = inject(Config);
   private readonly dataLayer = inject(DataLayer);
@@ -49,8 +51,8 @@ export class OrderPreparation {
   private readonly state = inject(StateService);
   private readonly user = inject(User);
 
-  /** Asks for all that the order still needs: PINs, the card page. Fails when the shopper stops there. */
-  async preCheckout(): Promise<OrderRequest> {
+  /** Fails when the shopper stops here. */
+  async begin(): Promise<OrderRequest> {
     const { cart, config, draft, form } = this;
     if (await cart.checkUserCreditLimited(true, 'app.cart')) throw new Ended('userCreditLimited');
     await this.updateUser();
@@ -63,14 +65,17 @@ export class OrderPreparation {
     };
     if (draft.isPickAndGo) request.barcode = await this.barcode();
     await this.askAboutGiftCards();
+    return request;
+  }
 
-    for (const payment of payments) {
+  /** Asks for all that the order still needs: PINs, the card page. Fails when the shopper stops there. */
+  async pay(request: OrderRequest): Promise<void> {
+    for (const payment of request.payments) {
       if (payment.methodId === IDS.EBT) payment.token = await this.getEBTTransaction(payment.typeId!);
     }
     await this.payByCard(request);
     this.moveShopper();
     await this.addAnalytics(request);
-    return request;
   }
 
   private get isRememberCardsMode(): boolean {
@@ -145,7 +150,11 @@ export class OrderPreparation {
       actionData: request,
       action: 'checkout',
     };
+    const { total } = this.bill;
+    // The page may place the order itself.
+    this.attempt.note(request, total);
     request.checkoutResponse = await payByCard(main, options, this.payments);
+    this.attempt.note(request, total);
   }
 
   private moveShopper(): void {

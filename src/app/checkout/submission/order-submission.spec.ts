@@ -1,4 +1,5 @@
 import { TestBed } from '@angular/core/testing';
+import { Session } from '../../account/session';
 import { ChosenArea } from '../../areas/chosen-area';
 import { User } from '../../account/user';
 import { AddressForm } from '../../areas/address-form/address-form';
@@ -43,7 +44,7 @@ async function submit(
   const request = vi.fn(async ({ url, data }: HttpOptions) => {
     const path = url.split('/').at(-1)!;
     sent.push([path, structuredClone(data) as Record<string, unknown>]);
-    if (path === 'isDuplicateOrder') return Array.isArray(duplicate) ? duplicate.shift() : duplicate;
+    if (path === 'isDuplicateOrder') return Array.isArray(duplicate) ? (duplicate.shift() ?? {}) : duplicate;
     if (path !== '_checkout') return {};
     const answer = answers.shift()!;
     if ('statusCode' in answer) throw answer;
@@ -53,6 +54,9 @@ async function submit(
   const cart = {
     total: { finalPriceWithTax: 100, serviceFee: none, deliveryCost: none },
     getLines: () => [],
+    lines: {},
+    sendingSucceeded: true,
+    init: async () => ({}),
     serverCartId: 9,
     checkUserCreditLimited: async () => false,
     clear: vi.fn(async () => ({})),
@@ -62,7 +66,7 @@ async function submit(
   const getBranchSettings = () => ({});
   const config = { retailer, branch: { id: 1 }, language: { id: 2, culture: 'en' }, getBranchSettings };
   const go = vi.fn(async () => undefined);
-  const dialog = vi.fn(async () => undefined);
+  const [alert, confirm, dialog] = [1, 2, 3].map(() => vi.fn(async () => undefined));
   const payWithCreditCard = vi.fn(async () => {
     if ('statusCode' in page) throw page;
     return page;
@@ -75,7 +79,7 @@ async function submit(
       { provide: Cart, useValue: cart },
       ...[ChosenArea, Config].map(provide => ({ provide, useValue: config })),
       { provide: DataLayer, useValue: { push: vi.fn(), pushDebug: vi.fn(), getGaParams: async () => ({}) } },
-      { provide: MDesign, useValue: { dialog } },
+      { provide: MDesign, useValue: { alert, allClosed: async () => undefined, confirm, dialog } },
       { provide: Events, useValue: { emit, on: vi.fn() } },
       { provide: ExternalCheckout, useValue: { abandon: () => undefined } },
       { provide: Orders, useValue: {} },
@@ -91,6 +95,7 @@ async function submit(
         useValue: { keepArea: async () => undefined, getFreshTimes: async () => undefined },
       },
       { provide: CheckoutSteps, useValue: steps },
+      { provide: Session, useValue: { getUserLoginData: () => ({ uid: 501 }) } },
       { provide: User, useValue: { settings: { areaId: 101 }, getUserSettings: async () => ({}) } },
       OrderPreparation,
       OrderSubmission,
@@ -151,12 +156,13 @@ it.each<[name: string, answers: Answer[], details: PaymentDetails | undefined, t
   expect(emit).toHaveBeenCalledWith('qvApi.error', expect.anything());
 });
 
-it('shows the order that was there before, and sends none', async () => {
-  const { tries, cancelled, go, cart } = await submit([], undefined, { duplicate: { orderExists: true, orderId: 7 } });
+it('shows the order that was there before, and neither charges nor sends another', async () => {
+  const { tries, cancelled, go, cart, payWithCreditCard } = await submit([], undefined, { duplicate: { orderExists: true, orderId: 7 } });
   expect(tries).toEqual([]);
   expect(cancelled).toBeUndefined();
   expect(go).toHaveBeenCalledExactlyOnceWith(...finish);
-  expect(cart.clear).toHaveBeenCalledExactlyOnceWith(false);
+  expect(payWithCreditCard).not.toHaveBeenCalled();
+  expect(cart.clear).toHaveBeenCalledExactlyOnceWith(true);
 });
 
 it('asks whether there is an order when no answer came, before it says that there is none', async () => {

@@ -1,57 +1,53 @@
 import { Injectable, inject } from '@angular/core';
 import { StateService } from '@uirouter/angular';
 import { ChosenArea } from '../../areas/chosen-area';
-import { User } from '../../account/user';
 import { DataLayer } from '../../analytics/data-layer';
-import { EVENTS } from '../../analytics/enums';
 import { Cart } from '../../cart/cart';
+import { cartSettled } from '../../cart/settled';
 import { Api } from '../../frame/api/api';
 import { isOutage } from '../../frame/api/outage';
-import type { ApiOptions, RequestError } from '../../frame/api/types';
+import type { RequestError } from '../../frame/api/types';
 import { Config } from '../../frame/config/config';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { Events } from '../../frame/events';
-import { tryParseJson } from '../../frame/json';
+import { ifFree } from '../../frame/one-tab';
 import { wait } from '../../frame/wait';
+import { whatFailed } from '../../frame/widgets/load-failed';
 import { alreadyPlaced } from '../../orders/already-placed';
-import { Orders } from '../../orders/orders';
-import { ExternalCheckout } from '../external-checkout/external-checkout';
 import { OrderDraft } from '../order-draft';
 import { PAYMENT_METHODS } from '../payments/methods';
-import { mainPayment, triesFor, withinBill } from '../payments/order-payments';
+import { triesFor, withinBill } from '../payments/order-payments';
 import { PaymentErrors } from '../payments/payment-errors';
 import { PaymentsService } from '../payments/payments-service';
-import type { OrderPayment } from '../payments/types';
 import { CheckoutDelivery } from '../process/delivery';
 import { CheckoutSteps } from '../process/steps';
 import { PROCESS, STEPS } from '../step-order';
 import { BitCheckout } from './bit-checkout';
-import { type CheckoutFailure, Ended, isSlotGone } from './failures';
+import { type CheckoutFailure, Ended, Unknown, isSlotGone } from './failures';
 import { LatestOrder } from './latest-order';
+import { OrderAttempt } from './order-attempt';
+import { OrderEnd } from './order-end';
+import { OrderLookup, PLACING } from './order-lookup';
 import { OrderPreparation } from './order-preparation';
 import { isMapMethod } from './order-request';
 import { payWithMasterPass } from './payment-pages';
-import { purchaseOf } from './purchase';
 import type { OrderRequest, PlacedOrder } from './types';
 
 const { IDS, NAMES } = PAYMENT_METHODS;
-const OF_USER = '/v2/retailers/:rid/branches/:bid/users/:uid';
 const TRY_AGAIN_AFTER = 5000;
-/** What was last sent as an order and has had no answer yet. */
-const UNANSWERED = 'unansweredOrder';
 
-interface Sent {
-  cartId?: number;
-  areaId?: number;
-  deliveryTimeId?: number;
-  total: number;
-}
+/** What is to come once the shopper may move again. */
+type After = (() => unknown) | undefined;
 
-/** Places the order of the checkout: once, whatever gets lost on the way. */
+/**
+ * Places the order of the checkout: once, and paid once, whatever gets lost on the way. Nothing is paid before it is
+ * known what became of the last try, and that no other device has ordered the cart.
+ */
 @Injectable()
 export class OrderSubmission {
   private readonly chosen = inject(ChosenArea);
   private readonly api = inject(Api);
+  private readonly attempt = inject(OrderAttempt);
   private readonly bit = inject(BitCheckout);
   private readonly cart = inject(Cart);
   private readonly config = inject(Config);
@@ -59,134 +55,130 @@ export class OrderSubmission {
   private readonly delivery = inject(CheckoutDelivery);
   private readonly design = inject(MDesign);
   private readonly draft = inject(OrderDraft);
+  private readonly end = inject(OrderEnd);
   private readonly errors = inject(PaymentErrors);
   private readonly events = inject(Events);
-  private readonly external = inject(ExternalCheckout);
   private readonly latest = inject(LatestOrder);
-  private readonly orders = inject(Orders);
+  private readonly lookup = inject(OrderLookup);
   private readonly payments = inject(PaymentsService);
   private readonly preparation = inject(OrderPreparation);
   private readonly state = inject(StateService);
   private readonly steps = inject(CheckoutSteps);
-  private readonly user = inject(User);
 
   /** The last button of the checkout. */
   async submitOrder(): Promise<void> {
-    const { bit, draft, preparation, steps } = this;
+    const { steps } = this;
     if (steps.isPlacing) return;
     steps.isPlacing = true;
-    if (steps.isPaymentLast) draft.paymentDetails = { paymentMethod: NAMES.CUSTOMER_CREDIT };
-    const { paymentMethod } = draft.paymentDetails ?? {};
-    let after: (() => unknown) | undefined;
-    try {
-      if (paymentMethod === NAMES.BIT) await bit.pay(() => this.prepareForWallet());
-      else if (paymentMethod === NAMES.I_CREDIT_MASTER_PASS) after = await this.placeWithMasterPass();
-      else after = await this.place(await preparation.preCheckout());
-    } catch (failure) {
-      if (isSlotGone(failure)) after = () => this.offerOtherTimes();
-      else if (failure instanceof Error && !(failure instanceof Ended)) console.error(failure.message);
-    } finally {
-      steps.isPlacing = false;
-    }
-    await after?.();
+    const after = await ifFree(PLACING, () => this.submit()).catch((failure: unknown) => this.explain(failure));
+    steps.isPlacing = false;
+    // Another tab is placing an order.
+    await (after === 'busy' ? this.lookup.tell() : after?.());
   }
 
-  /** An earlier visit to the wallet may have paid the order already. */
-  private async prepareForWallet(): Promise<OrderRequest> {
-    const request = await this.preparation.preCheckout();
-    const existing = await this.findDuplicate(request, this.preparation.bill.total);
-    if (!existing) return request;
-    await this.finish(request, existing, this.preparation.bill.total);
+  private async submit(): Promise<After> {
+    const { attempt, bit, draft, lookup, steps } = this;
+    if (attempt.open && (await lookup.settle().catch(() => Promise.reject(new Unknown())))) return undefined;
+    if (steps.isPaymentLast) draft.paymentDetails = { paymentMethod: NAMES.CUSTOMER_CREDIT };
+    const { paymentMethod } = draft.paymentDetails ?? {};
+    if (paymentMethod === NAMES.BIT) {
+      await bit.pay(() => this.prepare());
+      return undefined;
+    }
+    if (paymentMethod === NAMES.I_CREDIT_MASTER_PASS) {
+      await payWithMasterPass(draft.paymentDetails!, this.payments, this.design);
+    }
+    return this.place(await this.prepare());
+  }
+
+  /** The order as it is to be sent, paid where that comes first. */
+  private async prepare(): Promise<OrderRequest> {
+    const { attempt, draft, preparation } = this;
+    const { total } = preparation.bill;
+    const request = await preparation.begin();
+    // It is paid already.
+    if (draft.paymentDetails?.paymentMethod === NAMES.I_CREDIT_MASTER_PASS) attempt.note(request, total);
+    let id: number | undefined;
+    try {
+      id = await attempt.ask({ ...request, total });
+      if (!id) {
+        await this.checkTotal(total);
+        await preparation.pay(request);
+        return request;
+      }
+    } catch (failure) {
+      // A card page may have placed the order before it was closed.
+      id = await attempt.find().catch(() => undefined);
+      if (!id) throw failure;
+    }
+    attempt.failed();
+    await this.finish(request, { id, isCreditCardLoyalty: null, orderExists: true }, total);
     throw new Ended('placed');
   }
 
-  private async placeWithMasterPass(): Promise<(() => unknown) | undefined> {
-    const details = this.draft.paymentDetails!;
-    await payWithMasterPass(details, this.payments, this.design);
-    const request = await this.preparation.preCheckout().catch(failure => {
-      // The next press pays anew.
-      this.release(mainPayment(details, false), this.preparation.bill.total);
-      throw failure;
+  /** Another tab or device may have changed the cart: the shopper sees first what it costs by now. */
+  private async checkTotal(total: number): Promise<void> {
+    await this.cart.init().catch(async () => {
+      await this.design.alert(whatFailed());
+      throw new Ended('cart');
     });
-    return this.place(request);
+    await cartSettled(this.cart, this.events);
+    if (this.preparation.bill.total === total) return;
+    await this.design.alert('Your cart has changed on another device. Please check the new total.');
+    throw new Ended('total');
   }
 
-  /** Answers what is to come once the wizard is free again. */
-  private async place(request: OrderRequest): Promise<(() => unknown) | undefined> {
-    const { total } = this.preparation.bill;
+  private async place(request: OrderRequest): Promise<After> {
+    const { bill } = this.preparation;
     // The cart may have changed while the shopper was on a payment page.
-    request.payments = withinBill(request.payments, this.preparation.bill);
+    request.payments = withinBill(request.payments, bill);
     let order: PlacedOrder;
     try {
-      // What the card page has placed is this order itself.
-      const existing = request.checkoutResponse ? undefined : await this.findPlaced(request, total);
-      order = existing ?? (await this.send(request, total));
+      order = await this.send(request, bill.total);
     } catch (failure) {
-      return this.undo(request, total, failure as CheckoutFailure);
+      const { methodId, token } = request.payments.at(-1)!;
+      const isConsentUsed = methodId === IDS.PAYPAL && token && !(failure instanceof Unknown);
+      return this.explain(failure) ?? (isConsentUsed ? () => this.askAgain() : undefined);
     }
-    await this.finish(request, order, total);
+    await this.finish(request, order, bill.total);
     return undefined;
   }
 
-  /** An order whose answer was lost took its cart with it, and the same things may lie in a new one by now. */
-  private async findPlaced(request: OrderRequest, total: number): Promise<PlacedOrder | undefined> {
-    const existing = await this.findDuplicate(request, total);
-    const sent = tryParseJson<Partial<Sent> | null>(localStorage.getItem(UNANSWERED), null);
-    if (existing || !sent?.cartId || sent.cartId === request.cartId) return existing;
-    const { cartId } = sent;
-    const isSame = JSON.stringify(sent) === JSON.stringify(this.sent({ ...request, cartId }, total));
-    return isSame ? this.findDuplicate({ ...request, cartId }, total) : undefined;
-  }
-
-  private sent({ cartId, areaId }: OrderRequest, total: number): Sent {
-    return { cartId, areaId, deliveryTimeId: this.draft.timesDetails?.deliveryTime?.id, total };
-  }
-
-  private async findDuplicate(
-    request: OrderRequest,
-    total: number,
-    options?: ApiOptions,
-  ): Promise<PlacedOrder | undefined> {
-    const { cartId, areaId } = request;
-    const { deliveryTime, deliveryDay } = this.draft.timesDetails ?? {};
-    const data = { cartId, areaId, deliveryTimeId: deliveryTime?.id, deliveryTimeDate: deliveryDay?.date, total };
-    const { orderExists, orderId: id } = await this.api.request<{ orderExists?: boolean; orderId: number }>(
-      { method: 'POST', url: `${OF_USER}/isDuplicateOrder`, data },
-      options,
-    );
-    return orderExists ? { id, isCreditCardLoyalty: null, orderExists } : undefined;
-  }
-
   private async send(request: OrderRequest, total: number): Promise<PlacedOrder> {
-    const { address } = request;
+    const { address, checkoutResponse } = request;
+    const { attempt } = this;
     if (address && isMapMethod(this.config)) {
       address.isDropPinAddress = !!(address.lat && address.lng) && !address.externalPlaceId;
     }
-    try {
-      localStorage.setItem(UNANSWERED, JSON.stringify(this.sent(request, total)));
-    } catch {
-      // The device is full; the order goes all the same.
-    }
-    for (let retries = triesFor(request.payments) - 1; ; retries--) {
+    const tries = triesFor(request.payments);
+    for (let retries = tries - 1; ; retries--) {
       request.retries = retries;
+      attempt.note(request, total, true);
       try {
-        const url = `${OF_USER}/_checkout`;
-        return await this.api.request({ method: 'POST', url, data: request }, { hideError: true, ownLoading: true });
+        const url = '/v2/retailers/:rid/branches/:bid/users/:uid/_checkout';
+        const http = { method: 'POST', url, data: request };
+        return await this.api.request(http, { hideError: true, ownLoading: true });
       } catch (error) {
         const failure = error as CheckoutFailure;
         const { statusCode = 0 } = failure;
+        const placed = alreadyPlaced(failure);
         // The answer to an earlier try was lost, or the card page has done it all.
-        const id = alreadyPlaced(failure) ?? request.checkoutResponse?.id;
-        if (id) return { id, isCreditCardLoyalty: request.checkoutResponse?.isCreditCardLoyalty ?? null };
-        if (!retries || (statusCode >= 300 && statusCode < 500)) {
-          // Without an answer there may be an order all the same.
-          const lost = isOutage(failure) && this.findDuplicate(request, total, { hideError: true });
-          const found = lost && (await lost.catch(() => undefined));
-          if (found) return { id: found.id, isCreditCardLoyalty: null };
-          this.tell(failure);
-          throw failure;
+        const id = placed ?? checkoutResponse?.id;
+        // Who was quicker has paid otherwise.
+        if (placed && retries === tries - 1 && !checkoutResponse) attempt.failed();
+        if (id) return { id, isCreditCardLoyalty: checkoutResponse?.isCreditCardLoyalty ?? null };
+        if (retries && !(statusCode >= 300 && statusCode < 500)) {
+          await wait(TRY_AGAIN_AFTER);
+          continue;
         }
-        await wait(TRY_AGAIN_AFTER);
+        if (isOutage(failure)) {
+          attempt.note(request, total, true);
+          const found = await attempt.find().catch(() => Promise.reject(new Unknown()));
+          if (found) return { id: found, isCreditCardLoyalty: null };
+        } else attempt.failed();
+        this.dataLayer.pushDebug('analytics debug on mobilePurchaseError', true);
+        this.tell(failure);
+        throw failure;
       }
     }
   }
@@ -194,19 +186,18 @@ export class OrderSubmission {
   private tell(failure: CheckoutFailure): void {
     const { response, apiOptions } = failure;
     if (response?.paymentError) void this.errors.showPaymentErrorDialog(response);
-    else if (!response?.xErrorCode) {
+    else if (!(response?.xErrorCode && response.details)) {
       this.events.emit('qvApi.error', { ...failure, apiOptions: { ...apiOptions, hideError: false } } as RequestError);
     }
   }
 
-  /** There is no order: what the payment holds back comes free. */
-  private undo(request: OrderRequest, total: number, failure: CheckoutFailure): (() => unknown) | undefined {
-    this.dataLayer.pushDebug('analytics debug on mobilePurchaseError', true);
-    const main = request.payments.at(-1)!;
-    this.release(main, total);
+  /** What the shopper is yet to be told: there is no order, or nobody can say. */
+  private explain(failure: unknown): After {
+    if (failure instanceof Unknown) return () => this.lookup.tell();
     if (isSlotGone(failure)) return () => this.offerOtherTimes();
-    const { xErrorCode, details } = failure.response ?? {};
-    if (!xErrorCode || !details) return main.methodId === IDS.PAYPAL && main.token ? () => this.askAgain() : undefined;
+    if (failure instanceof Error && !(failure instanceof Ended)) console.error(failure.message);
+    const { xErrorCode, details } = (failure as CheckoutFailure | undefined)?.response ?? {};
+    if (!xErrorCode || !details) return undefined;
     const load = () => import('../payments/ebt-error-dialog').then(m => m.EbtErrorDialog);
     return () => this.design.dialog({ load, inputs: { error: { xErrorCode, details } } }).catch(() => undefined);
   }
@@ -216,13 +207,6 @@ export class OrderSubmission {
     const { draft } = this;
     draft.paymentDetails = { ...draft.paymentDetails, paymentToken: undefined, paypalPayerId: undefined };
     return this.steps.goTo(STEPS.PAYMENT);
-  }
-
-  private release(main: OrderPayment, total: number): void {
-    if (!main.token) return;
-    const payments: OrderPayment[] = [{ ...main, amount: total }];
-    const url = `${OF_USER}/_cancelTokenPayment`;
-    this.api.request({ method: 'POST', url, data: { payments } }, { hideError: true }).catch(() => undefined);
   }
 
   /** Somebody else has taken the slot. */
@@ -239,34 +223,15 @@ export class OrderSubmission {
   }
 
   private async finish(request: OrderRequest, order: PlacedOrder, total: number): Promise<void> {
-    const { cart, dataLayer, draft, events } = this;
-    const { id, isCreditCardLoyalty, orderExists } = order;
+    const { attempt, latest } = this;
+    const { open } = attempt;
     // The screen that comes next reads it.
-    this.latest.keep(request, id, total);
-    const purchase = purchaseOf(cart, draft, id);
-    dataLayer.pushDebug('analytics debug on mobilePurchaseA', true);
-    events.emit('checkout', order);
-    this.user.getUserSettings(true).catch(() => undefined);
-    localStorage.removeItem('zentaroTypedAreaAddressComponents');
-    localStorage.removeItem(UNANSWERED);
-    this.orders.barcode = null;
-    cart.clear(!orderExists).catch(() => undefined);
-    if (orderExists) dataLayer.pushDebug('analytics debug on frontendPurchaseC', true);
-    else {
-      dataLayer.pushDebug('analytics debug on mobilePurchaseB', true);
-      dataLayer.push(EVENTS.PURCHASE, purchase, true);
-      dataLayer.pushDebug('analytics debug on mobilePurchaseBF', true);
-    }
-    draft.begin();
-    this.external.abandon();
-    events.emit('checkoutFinished');
-    const area = this.delivery.keepArea();
-    const screen = 'app.cart.checkout.finish';
-    // There is no way back into an order that is placed.
-    const options = { reload: screen, location: 'replace' } as const;
-    await this.state.go(screen, { order: id, isCreditCardLoyalty }, options).catch(() => undefined);
-    await area.catch(() => undefined);
-    this.moveToPickingBranch(id, request.pickingBranchId);
+    latest.keep(request, order.id, total);
+    if (open?.sentAt) attempt.succeeded();
+    const area = this.delivery.keepArea().catch(() => undefined);
+    await this.end.show(order, open);
+    await area;
+    this.moveToPickingBranch(order.id, request.pickingBranchId);
   }
 
   private moveToPickingBranch(orderId: number, branchId?: number): void {

@@ -1,0 +1,167 @@
+import { Injectable, inject } from '@angular/core';
+import { Session } from '../../account/session';
+import { Cart } from '../../cart/cart';
+import { Api } from '../../frame/api/api';
+import { isOutage } from '../../frame/api/outage';
+import { Config } from '../../frame/config/config';
+import { tryParseJson } from '../../frame/json';
+import { PENDING_ORDER } from '../../frame/reload';
+import { wait } from '../../frame/wait';
+import type { OrderPayment } from '../payments/types';
+import type { OrderRequest } from './types';
+
+/** So long may an order still be on its way whose request was given up. */
+const MAY_COME_WITHIN = 5000;
+
+/** By what the back end finds an order. */
+interface Question {
+  cartId?: number;
+  areaId?: number;
+  deliveryTimeId?: number;
+  deliveryTimeDate?: string | Date;
+  total: number;
+}
+
+/** A payment that is held back, for an order of that branch. */
+interface Held {
+  branchId?: number;
+  payment: OrderPayment;
+}
+
+export interface Attempt extends Question, Held {
+  /** What is ordered, by the keys of the cart's lines: what the cart holds beside it is for the next order. */
+  quantities: Record<string, number>;
+  /** When it was last on its way; never while the shopper is still paying. */
+  sentAt?: number;
+}
+
+interface Memory {
+  open?: Attempt;
+  toRelease?: Held[];
+}
+
+/**
+ * What the device remembers of placing an order, from before anything leaves until it is known how that ended:
+ *
+ *     (nothing) -- note() --> open -- succeeded(): the order stands on its payment ------------> (nothing)
+ *                              |  \-- failed(): it doesn't --> to release -- it is released --> (nothing)
+ *                              \-- find() asks the back end which of the two it is
+ *
+ * Each shopper of the device has a memory of their own, which waits for their next login.
+ */
+@Injectable({ providedIn: 'root' })
+export class OrderAttempt {
+  private readonly api = inject(Api);
+  private readonly cart = inject(Cart);
+  private readonly config = inject(Config);
+  private readonly session = inject(Session);
+  private isReleasing = false;
+
+  /** Nobody knows yet what has become of it. */
+  get open(): Attempt | undefined {
+    return this.memory.open;
+  }
+
+  /** Before the order is paid, once more as soon as it is, and at every try to send it. */
+  note(request: OrderRequest, total: number, isSent = false): void {
+    const { cartId, areaId, deliveryTimeId, deliveryTimeDate, payments } = request;
+    const payment: OrderPayment = { ...payments.at(-1)!, cvv: undefined, amount: total };
+    const quantities = Object.fromEntries(Object.entries(this.cart.lines).map(([key, line]) => [key, line.quantity]));
+    const sentAt = isSent ? Date.now() : undefined;
+    const question = { cartId, areaId, deliveryTimeId, deliveryTimeDate, total };
+    this.memory = { ...this.memory, open: { ...question, branchId: this.branchId, payment, quantities, sentAt } };
+  }
+
+  /** The order stands on its payment. */
+  succeeded(): void {
+    this.memory = { ...this.memory, open: undefined };
+  }
+
+  /** No order stands on its payment, which comes free. */
+  failed(): void {
+    const { open, toRelease = [] } = this.memory;
+    if (!open) return;
+    const { branchId, payment } = open;
+    this.memory = { toRelease: payment.token ? [...toRelease, { branchId, payment }] : toRelease };
+    void this.release();
+  }
+
+  /** Settles the open attempt: answers its order, or nothing when there is none. Fails when nobody can say. */
+  async find(): Promise<number | undefined> {
+    const { open } = this;
+    if (!open) return undefined;
+    const options = { branchId: open.branchId, hideError: true };
+    let id = await this.ask(open, options);
+    const late = (open.sentAt ?? 0) + MAY_COME_WITHIN - Date.now();
+    if (!id && late > 0) {
+      await wait(Math.min(late, MAY_COME_WITHIN));
+      id = await this.ask(open, options);
+    }
+    // What was paid and never sent is not what an order of this cart stands on.
+    if (id && open.sentAt) this.succeeded();
+    else this.failed();
+    return id;
+  }
+
+  /** The order that a cart has become already, here or elsewhere. */
+  async ask(about: Question, { branchId = this.branchId, hideError = false } = {}): Promise<number | undefined> {
+    const { cartId, areaId, deliveryTimeId, deliveryTimeDate, total } = about;
+    const data = { cartId, areaId, deliveryTimeId, deliveryTimeDate, total };
+    const url = `/v2/retailers/:rid/branches/${branchId}/users/:uid/isDuplicateOrder`;
+    const { orderExists, orderId } = await this.api.request<{ orderExists?: boolean; orderId?: number }>(
+      { method: 'POST', url, data },
+      { hideError },
+    );
+    return orderExists ? orderId : undefined;
+  }
+
+  /** What couldn't be released is tried again at the next occasion. */
+  async release(): Promise<void> {
+    if (this.isReleasing) return;
+    this.isReleasing = true;
+    try {
+      for (let [held] = this.memory.toRelease ?? []; held; [held] = this.memory.toRelease ?? []) {
+        const url = `/v2/retailers/:rid/branches/${held.branchId}/users/:uid/_cancelTokenPayment`;
+        const data = { payments: [held.payment] };
+        await this.api.request({ method: 'POST', url, data }, { hideError: true }).catch(failure => {
+          // A refusal is an answer: there is nothing to release.
+          if (isOutage(failure)) throw failure;
+        });
+        const { token } = held.payment;
+        const { toRelease = [], ...rest } = this.memory;
+        this.memory = { ...rest, toRelease: toRelease.filter(({ payment }) => payment.token !== token) };
+      }
+    } catch {
+      // The network is gone.
+    } finally {
+      this.isReleasing = false;
+    }
+  }
+
+  private get branchId(): number | undefined {
+    return this.config.branch?.id;
+  }
+
+  private get uid(): number | undefined {
+    return this.session.getUserLoginData()?.uid;
+  }
+
+  private get all(): Record<string, Memory> {
+    return tryParseJson<Record<string, Memory>>(localStorage.getItem(PENDING_ORDER), {});
+  }
+
+  private get memory(): Memory {
+    return this.all[String(this.uid)] ?? {};
+  }
+
+  private set memory({ open, toRelease }: Memory) {
+    const { [String(this.uid)]: _, ...others } = this.all;
+    const all = open || toRelease?.length ? { ...others, [String(this.uid)]: { open, toRelease } } : others;
+    try {
+      if (Object.keys(all).length) localStorage.setItem(PENDING_ORDER, JSON.stringify(all));
+      else localStorage.removeItem(PENDING_ORDER);
+    } catch {
+      // The device is full; the order goes all the same.
+    }
+  }
+}

@@ -1,0 +1,71 @@
+import { Injectable, inject } from '@angular/core';
+import { StateService } from '@uirouter/angular';
+import { User } from '../../account/user';
+import { DataLayer } from '../../analytics/data-layer';
+import { EVENTS } from '../../analytics/enums';
+import { Cart } from '../../cart/cart';
+import { cleanQuantity, isActiveProductLine } from '../../cart/line';
+import { MDesign } from '../../frame/dialogs/m-design';
+import { Events } from '../../frame/events';
+import { Orders } from '../../orders/orders';
+import { ExternalCheckout } from '../external-checkout/external-checkout';
+import { OrderDraft } from '../order-draft';
+import type { Attempt } from './order-attempt';
+import { purchaseOf } from './purchase';
+import type { PlacedOrder } from './types';
+
+const FINISH = 'app.cart.checkout.finish';
+
+/** The cart has become an order: the shopper hears of it, and begins another. */
+@Injectable({ providedIn: 'root' })
+export class OrderEnd {
+  private readonly cart = inject(Cart);
+  private readonly dataLayer = inject(DataLayer);
+  private readonly design = inject(MDesign);
+  private readonly draft = inject(OrderDraft);
+  private readonly events = inject(Events);
+  private readonly external = inject(ExternalCheckout);
+  private readonly orders = inject(Orders);
+  private readonly state = inject(StateService);
+  private readonly user = inject(User);
+
+  async show(order: PlacedOrder, attempt?: Attempt): Promise<void> {
+    const { dataLayer, draft, events } = this;
+    const { id, isCreditCardLoyalty, orderExists } = order;
+    const purchase = purchaseOf(this.cart, draft, id);
+    dataLayer.pushDebug('analytics debug on mobilePurchaseA', true);
+    events.emit('checkout', order);
+    localStorage.removeItem('zentaroTypedAreaAddressComponents');
+    this.orders.barcode = null;
+    this.beginCart(attempt);
+    if (orderExists) dataLayer.pushDebug('analytics debug on frontendPurchaseC', true);
+    else {
+      dataLayer.pushDebug('analytics debug on mobilePurchaseB', true);
+      dataLayer.push(EVENTS.PURCHASE, purchase, true);
+      dataLayer.pushDebug('analytics debug on mobilePurchaseBF', true);
+    }
+    this.external.abandon();
+    events.emit('checkoutFinished');
+    // A message would refuse the move.
+    await this.design.allClosed();
+    // There is no way back into an order that is placed.
+    const options = { reload: FINISH, location: 'replace' } as const;
+    await this.state.go(FINISH, { order: id, isCreditCardLoyalty }, options).catch(() => undefined);
+    draft.begin();
+    this.user.getUserSettings(true).catch(() => undefined);
+  }
+
+  /** What was put in since the order left is the next cart. */
+  private beginCart({ cartId, quantities }: Partial<Attempt> = {}): void {
+    const { cart } = this;
+    const more = Object.entries(cart.lines).flatMap(([key, line]) => {
+      const quantity = cleanQuantity(line.quantity - (quantities?.[key] ?? 0));
+      const { product, isCase, soldBy, comments } = line;
+      const isMore = quantities && isActiveProductLine(line) && quantity > 0;
+      return isMore ? { product, isCase, soldBy, comments, quantity } : [];
+    });
+    // The ordered cart is gone; one that took its place meanwhile holds the same things.
+    cart.clear(!cartId || cartId === cart.serverCartId).catch(() => undefined);
+    if (more.length) cart.addLines(more).catch(console.error);
+  }
+}
