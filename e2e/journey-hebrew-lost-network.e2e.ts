@@ -69,11 +69,10 @@ test('in Hebrew, with large letters: the network goes while the order is placed,
   });
   const place = page.getByRole('button', { name: 'שליחת ההזמנה' });
   await place.click();
-  await expect(message).toContainText('אין חיבור לאינטרנט');
+  await expect(message).toContainText('עדיין לא ידוע אם היא הגיעה');
   await page.unrouteAll();
   await page.context().setOffline(false);
-  await message.getByRole('button').click();
-  await place.click();
+  await message.getByRole('button', { name: 'סגירה' }).click();
   await expect(page).toHaveURL(/finish/);
   expect(demo.state.orders).toHaveLength(before + 1);
   await expect.poll(() => cart(demo)).toEqual([]);

@@ -42,8 +42,9 @@ function lookForOrders(): void {
   quietly();
   addEventListener('online', quietly);
   events.on('login', quietly);
-  inject(TransitionService).onSuccess(
-    { entering: state => state?.name === 'app.cart' || state?.name === CHECKOUT },
-    () => void look(true).catch(() => undefined),
-  );
+  inject(TransitionService).onSuccess({}, transition => {
+    const [from = '', to = ''] = [transition.from().name, transition.to().name];
+    const isEntered = to === 'app.cart' || (to.startsWith(CHECKOUT) && !from.startsWith(CHECKOUT));
+    if (isEntered && !transition.dynamic()) void look(true).catch(() => undefined);
+  });
 }

@@ -7,6 +7,7 @@ import { Cart } from '../../cart/cart';
 import { cleanQuantity, isActiveProductLine } from '../../cart/line';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { Events } from '../../frame/events';
+import { Root } from '../../frame/root';
 import { Orders } from '../../orders/orders';
 import { ExternalCheckout } from '../external-checkout/external-checkout';
 import { OrderDraft } from '../order-draft';
@@ -26,6 +27,7 @@ export class OrderEnd {
   private readonly events = inject(Events);
   private readonly external = inject(ExternalCheckout);
   private readonly orders = inject(Orders);
+  private readonly root = inject(Root);
   private readonly state = inject(StateService);
   private readonly user = inject(User);
 
@@ -46,7 +48,8 @@ export class OrderEnd {
     }
     this.external.abandon();
     events.emit('checkoutFinished');
-    // A message would refuse the move.
+    // The app may have only just begun, and a message would refuse the move.
+    if (!this.root.intiDialogClosed) await events.next('initDialog.closed');
     await this.design.allClosed();
     // There is no way back into an order that is placed.
     const options = { reload: FINISH, location: 'replace' } as const;

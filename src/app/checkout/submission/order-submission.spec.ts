@@ -4,7 +4,6 @@ import { ChosenArea } from '../../areas/chosen-area';
 import { User } from '../../account/user';
 import { AddressForm } from '../../areas/address-form/address-form';
 import { StateService } from '@uirouter/angular';
-import { Session } from '../../account/session';
 import { DataLayer } from '../../analytics/data-layer';
 import { ShopperArea } from '../../areas/shopper-area';
 import { Cart } from '../../cart/cart';
@@ -13,6 +12,7 @@ import type { HttpOptions } from '../../frame/api/http';
 import { Config } from '../../frame/config/config';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { Events } from '../../frame/events';
+import { Root } from '../../frame/root';
 import { Orders } from '../../orders/orders';
 import { ExternalCheckout } from '../external-checkout/external-checkout';
 import { OrderDraft } from '../order-draft';
@@ -85,8 +85,8 @@ async function submit(
       { provide: Orders, useValue: {} },
       { provide: PaymentErrors, useValue: {} },
       { provide: PaymentsService, useValue: { payWithCreditCard } },
-      { provide: Session, useValue: {} },
       { provide: ShopperArea, useValue: {} },
+      { provide: Root, useValue: { intiDialogClosed: true } },
       { provide: StateService, useValue: { go } },
       { provide: AddressForm, useValue: { place: {} } },
       { provide: BitCheckout, useValue: {} },

@@ -1,0 +1,149 @@
+import type { Page } from '@playwright/test';
+import type { Demo } from '../demo/server.ts';
+import { cart, expect, next, test, toPayment } from './shop.ts';
+
+const place = (page: Page) => page.getByRole('button', { name: 'Place order' });
+const thanks = (page: Page) => page.getByText('thank you for shopping at');
+const message = (page: Page) => page.getByRole('alertdialog');
+const total = (page: Page) => page.locator('checkout-summary .total .price');
+// Who gives up waits for an order that may still come.
+test.describe.configure({ timeout: 150_000 });
+
+const search = /isDuplicateOrder/;
+
+/** At the end of the checkout, whose order costs 168.90. */
+async function toSummary(page: Page, demo: Demo): Promise<number> {
+  const before = demo.state.orders.length;
+  await toPayment(page, demo);
+  await page.getByRole('radio', { name: 'Call Me' }).click();
+  await next(page).click();
+  await expect(total(page)).toHaveText('₪168.90');
+  return before;
+}
+
+/** The order arrives, and from then on nothing that concerns it. */
+async function loseAnswer(page: Page): Promise<void> {
+  await page.route(/_checkout\b/, async route => {
+    await page.route(search, each => each.abort());
+    await route.fetch();
+    await route.abort();
+  });
+}
+
+/** Every release of a payment that the app asks for. */
+function releases(page: Page): string[] {
+  const all: string[] = [];
+  page.on('request', request => void (/_cancelTokenPayment/.test(request.url()) && all.push(request.postData()!)));
+  return all;
+}
+
+test('an order whose answer is lost is found, and what was added since is the next cart', async ({ page, demo }) => {
+  const before = await toSummary(page, demo);
+  await loseAnswer(page);
+  await place(page).click();
+  await expect(message(page)).toContainText('Your last order is being looked for');
+  await message(page).getByRole('button', { name: 'Retry' }).click();
+  await expect(message(page)).toContainText('Your last order is being looked for');
+  await message(page).getByRole('button', { name: 'close' }).click();
+
+  await page.getByRole('button', { name: 'Exit' }).click();
+  await message(page).getByRole('button', { name: 'close' }).click();
+  await page.locator('cart-line, qv-cart-line').getByRole('button', { name: 'Increase the amount' }).first().click();
+  await page.unrouteAll();
+  await page.evaluate(() => dispatchEvent(new Event('online')));
+  await expect(thanks(page)).toBeVisible();
+  expect(demo.state.orders).toHaveLength(before + 1);
+  await expect(page.getByText(String(demo.state.orders.at(-1)!.id))).toBeVisible();
+  await expect.poll(() => cart(demo)).toEqual(['Basmati rice 1 units']);
+});
+
+test('it is found after a reload as well', async ({ page, demo }) => {
+  const before = await toSummary(page, demo);
+  await loseAnswer(page);
+  await place(page).click();
+  await expect(message(page)).toContainText('Your last order is being looked for');
+  await page.unrouteAll();
+  await page.goto('/');
+  // The shop opens first.
+  await expect(thanks(page)).toBeVisible({ timeout: 60_000 });
+  expect(demo.state.orders).toHaveLength(before + 1);
+  await expect.poll(() => cart(demo)).toEqual([]);
+});
+
+test('an order is placed although the shopper’s record can’t be read then', async ({ page, demo }) => {
+  const before = await toSummary(page, demo);
+  await page.route(/_checkout\b/, async route => {
+    demo.fail('/users/501', 500);
+    await route.continue();
+  });
+  await place(page).click();
+  await expect(page).toHaveURL(/finish/);
+  expect(demo.state.orders).toHaveLength(before + 1);
+});
+
+test('a refusal by code alone is told, and a total that has changed shows before it is ordered', async ({
+  page,
+  demo,
+}) => {
+  const before = await toSummary(page, demo);
+  await page.route(/_checkout\b/, route => route.fulfill({ status: 400, json: { xErrorCode: '51' } }));
+  await place(page).click();
+  await message(page).getByRole('button').click();
+  await page.unrouteAll();
+
+  const [own] = [...demo.state.carts.values()].filter(({ owner }) => owner === 501);
+  [...own.lines.values()].find(({ type }) => type === 1)!.quantity = 11;
+  await place(page).click();
+  await expect(message(page)).toContainText('Please check the new total');
+  await message(page).getByRole('button').click();
+  await expect(total(page)).toHaveText('₪183.80');
+  expect(demo.state.orders).toHaveLength(before);
+  await place(page).click();
+  await expect(thanks(page)).toBeVisible();
+  expect(demo.state.orders.slice(before)).toMatchObject([{ totalAmount: 183.8 }]);
+});
+
+test('right after a reload of the summary nothing can be ordered, and the shopper’s phone stays', async ({
+  page,
+  demo,
+}) => {
+  const before = await toSummary(page, demo);
+  const { phones } = structuredClone(demo.state.shoppers.find(({ id }) => id === 501)!);
+  await page.reload();
+  await page.locator('checkout-process footer .button').click();
+  await expect(page).toHaveURL(/payment|times|address/);
+  expect(demo.state.orders).toHaveLength(before);
+  expect(demo.state.shoppers.find(({ id }) => id === 501)!.phones).toEqual(phones);
+});
+
+test.describe('where cards aren’t kept', () => {
+  test.use({ settings: { creditCardMode: 'ONE_TIME' } });
+
+  test('nobody is charged twice, nor loses the payment of an order that is placed', async ({ page, demo }) => {
+    const released = releases(page);
+    const pages: string[] = [];
+    page.on('request', request => void (/initpayment/.test(request.url()) && pages.push(request.url())));
+    const before = demo.state.orders.length;
+    await toPayment(page, demo);
+    await next(page).click();
+    // Every try but the first finds no network.
+    await page.route(/_checkout\b/, async route => {
+      if (demo.state.orders.length === before) await route.fetch();
+      await page.route(search, each => each.abort());
+      await route.abort();
+    });
+    const pay = page.getByRole('button', { name: 'Pay With Credit Card' });
+    await pay.click();
+    const card = page.frameLocator('iframe');
+    await card.getByLabel('Card number').fill('4580 0000 0000 5566');
+    await card.getByLabel('Valid until').fill('12/30');
+    await card.getByLabel('Security code').fill('123');
+    await card.getByRole('button', { name: 'Pay' }).click();
+    await expect(message(page)).toContainText('Your last order is being looked for', { timeout: 50_000 });
+    await message(page).getByRole('button', { name: 'close' }).click();
+    await page.unrouteAll();
+    await pay.click();
+    await expect(thanks(page)).toBeVisible();
+    expect([demo.state.orders.length - before, pages.length, released]).toEqual([1, 1, []]);
+  });
+});
