@@ -49,7 +49,7 @@ export class OrderEnd {
     this.external.abandon();
     events.emit('checkoutFinished');
     // The app may have only just begun, and a message would refuse the move.
-    if (!this.root.intiDialogClosed) await events.next('initDialog.closed');
+    if (!this.root.initDialogClosed) await events.next('initDialog.closed');
     await this.design.allClosed();
     // There is no way back into an order that is placed.
     const options = { reload: FINISH, location: 'replace' } as const;

@@ -86,7 +86,7 @@ async function submit(
       { provide: PaymentErrors, useValue: {} },
       { provide: PaymentsService, useValue: { payWithCreditCard } },
       { provide: ShopperArea, useValue: {} },
-      { provide: Root, useValue: { intiDialogClosed: true } },
+      { provide: Root, useValue: { initDialogClosed: true } },
       { provide: StateService, useValue: { go } },
       { provide: AddressForm, useValue: { place: {} } },
       { provide: BitCheckout, useValue: {} },
@@ -157,7 +157,9 @@ it.each<[name: string, answers: Answer[], details: PaymentDetails | undefined, t
 });
 
 it('shows the order that was there before, and neither charges nor sends another', async () => {
-  const { tries, cancelled, go, cart, payWithCreditCard } = await submit([], undefined, { duplicate: { orderExists: true, orderId: 7 } });
+  const { tries, cancelled, go, cart, payWithCreditCard } = await submit([], undefined, {
+    duplicate: { orderExists: true, orderId: 7 },
+  });
   expect(tries).toEqual([]);
   expect(cancelled).toBeUndefined();
   expect(go).toHaveBeenCalledExactlyOnceWith(...finish);
