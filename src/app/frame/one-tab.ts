@@ -21,7 +21,7 @@ export async function ifFree<T>(name: string, work: () => Promise<T>): Promise<T
   if (underway.has(name)) return 'busy';
   underway.add(name);
   const { locks } = navigator as Partial<Navigator>;
-  let release = () => {};
+  let release: (() => void) | undefined;
   const done = new Promise<void>(resolve => (release = resolve));
   try {
     const isFree =
@@ -31,7 +31,7 @@ export async function ifFree<T>(name: string, work: () => Promise<T>): Promise<T
       }));
     return isFree ? await work() : 'busy';
   } finally {
-    release();
+    release?.();
     underway.delete(name);
   }
 }
