@@ -44,6 +44,10 @@ it.each([
   expect((await setUp({ host }).send({ url })).url).toBe(sent);
 });
 
+it('asks nothing for a key that would name something else', async () => {
+  await expect(setUp().send({ url: '/payments/..' })).rejects.toMatchObject({ status: 404 });
+});
+
 it('says which build asks, and sends a change as a POST that names its method', async () => {
   const { send } = setUp({ session: guest });
   const { method, params, headers } = await send({ url: 'carts', method: 'patch', params: { a: 1 } });

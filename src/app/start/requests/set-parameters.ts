@@ -35,6 +35,8 @@ export async function setParameters(http: HttpOptions): Promise<void> {
     if (!login || (asking && asking.uid !== login.uid)) throw refusal(http);
     url = url.replace(':uid', String(login.uid));
   }
+  // A key from an address, such as "..", would name something else.
+  if (/\/\.\.?(\/|$)/.test(url)) throw answerOf(http, 404);
   http.url = host ? join(host, url) : url;
 
   http.params = { ...http.params, appId: MOBILE_SERVICE_ID };
@@ -47,5 +49,13 @@ export async function setParameters(http: HttpOptions): Promise<void> {
 
 function refusal(http: HttpOptions): HttpAnswer {
   http.isLoginHeld = () => false;
-  return { data: null, status: 401, statusText: '', headers: new Headers(), config: http };
+  return answerOf(http, 401);
 }
+
+const answerOf = (config: HttpOptions, status: number): HttpAnswer => ({
+  data: null,
+  status,
+  statusText: '',
+  headers: new Headers(),
+  config,
+});
