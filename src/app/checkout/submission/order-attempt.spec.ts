@@ -1,9 +1,9 @@
 import { TestBed } from '@angular/core/testing';
 import { Session } from '../../account/session';
+import { ChosenArea } from '../../areas/chosen-area';
 import { Cart } from '../../cart/cart';
 import { Api } from '../../frame/api/api';
 import type { HttpOptions } from '../../frame/api/http';
-import { Config } from '../../frame/config/config';
 import { PENDING_ORDER } from '../../frame/reload';
 import { OrderAttempt } from './order-attempt';
 import type { OrderRequest } from './types';
@@ -38,7 +38,7 @@ function start(): OrderAttempt {
     providers: [
       { provide: Api, useValue: { request: api } },
       { provide: Cart, useValue: { lines: { 70: { quantity: 2 } } } },
-      { provide: Config, useValue: { branch: { id: 1 } } },
+      { provide: ChosenArea, useValue: { branch: { id: 1 } } },
       { provide: Session, useValue: { getUserLoginData: () => uid && { uid } } },
     ],
   });

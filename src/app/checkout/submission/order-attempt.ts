@@ -1,9 +1,9 @@
 import { Injectable, inject } from '@angular/core';
 import { Session } from '../../account/session';
+import { ChosenArea } from '../../areas/chosen-area';
 import { Cart } from '../../cart/cart';
 import { Api } from '../../frame/api/api';
 import { isOutage } from '../../frame/api/outage';
-import { Config } from '../../frame/config/config';
 import { tryParseJson } from '../../frame/json';
 import { PENDING_ORDER } from '../../frame/reload';
 import { wait } from '../../frame/wait';
@@ -53,7 +53,7 @@ interface Memory {
 export class OrderAttempt {
   private readonly api = inject(Api);
   private readonly cart = inject(Cart);
-  private readonly config = inject(Config);
+  private readonly chosen = inject(ChosenArea);
   private readonly session = inject(Session);
   private isReleasing = false;
 
@@ -139,7 +139,7 @@ export class OrderAttempt {
   }
 
   private get branchId(): number | undefined {
-    return this.config.branch?.id;
+    return this.chosen.branch?.id;
   }
 
   private get uid(): number | undefined {
