@@ -12,6 +12,7 @@ import { LoginDialog } from './login-dialog';
 import { Session } from './session';
 import { User } from './user';
 import { UserVerificationDialog } from './user-verification/user-verification-dialog';
+import { wait } from '../frame/wait';
 
 /** Where the shopper goes after a login. Without a state it is the screen under the dialog. */
 export interface Destination {
@@ -62,7 +63,7 @@ export class AfterLogin {
   async close(): Promise<void> {
     if (this.session.isReloading) return;
     // The shopper may have another cart, and is asked about it while the dialog still stands.
-    const inTime = new Promise(resolve => setTimeout(resolve, CART_MS));
+    const inTime = wait(CART_MS);
     await Promise.race([this.cart.save().catch(() => undefined), inTime]);
     while (this.design.activeDialog && !this.urlDialogs.isOnTop) await this.events.next('mDesign.closed');
     await this.urlDialogs.backClose();

@@ -6,6 +6,7 @@ import { QvGoogleMaps } from './maps/maps';
 import { QvGoogleMapsUtil } from './maps/maps-util';
 import type { MapsScript, Route } from './maps/maps-script';
 import type { LatLng } from './types';
+import { wait } from '../frame/wait';
 
 declare module '../frame/config/types' {
   interface Branch {
@@ -65,7 +66,7 @@ export class BranchDistance {
         new maps.DirectionsService().route(query, (...answer) => resolve(answer)),
       );
       if (status !== 'OVER_QUERY_LIMIT') return status === 'OK' ? route : null;
-      await new Promise(resolve => setTimeout(resolve, 600));
+      await wait(600);
     }
     return null;
   }

@@ -15,6 +15,7 @@ import { loadChooseArea } from './choose-area-look';
 import { QvDeliveryAreasService } from './delivery-areas';
 import { DeliveryWithinDaysWarningDialog } from './delivery-within-days-warning-dialog';
 import type { IndexedArea } from './types';
+import { wait } from '../frame/wait';
 
 /** An area to take at once, with the path of the page that needs it. */
 export type GivenArea = Pick<IndexedArea, 'id' | 'name' | 'deliveryTypeId' | 'branch' | 'retailer'> & { path: string };
@@ -111,7 +112,7 @@ export class ChooseAreaDialog {
     };
     if (!isPayment()) return;
     while (isPayment()) await this.nextScreen();
-    await new Promise(resolve => setTimeout(resolve, 1000));
+    await wait(1000);
   }
 
   private async forgetLinkText(): Promise<void> {

@@ -26,6 +26,7 @@ import type {
   SpecialReminders,
   TimeTravel,
 } from './types';
+import { wait } from '../frame/wait';
 
 type Timer = ReturnType<typeof setTimeout>;
 
@@ -124,8 +125,7 @@ export class CartSync {
 
   /** Goes over to another server cart, which deletes this one after taking over its lines if `merge` says so. */
   async replaceCart(cartId: number, merge?: boolean): Promise<ServerCartAnswer> {
-    while (this.changes.underway && cartId !== this.serverCartId)
-      await new Promise(resolve => setTimeout(resolve, 100));
+    while (this.changes.underway && cartId !== this.serverCartId) await wait(100);
     if (cartId === this.serverCartId) return {};
     const cartToDelete = this.serverCartId;
     void this.clear(true);

@@ -3,6 +3,7 @@ import { amountAs } from '../product/sale-unit';
 import { Cart } from './cart';
 import { keyByLine } from './line';
 import type { NewLine } from './types';
+import { wait } from '../frame/wait';
 
 const DOUBLE_TAP_MS = 500;
 
@@ -17,7 +18,7 @@ export class LinesImport {
     if (this.cart.checkHeavyLimitBeforeAddLines(wanted)) return false;
     this.cart.bringFee();
     // A double tap wants it once.
-    const rest = new Promise(resolve => setTimeout(resolve, DOUBLE_TAP_MS));
+    const rest = wait(DOUBLE_TAP_MS);
     await Promise.all([this.cart.addLines(wanted, { source, skipActiveProductsValidation }), rest]);
     return true;
   }

@@ -1,3 +1,4 @@
+import { wait } from './wait';
 const GATHER_MS = 200;
 const MOST_IDS = 100;
 const RETRY_MS = 60_000;
@@ -50,7 +51,7 @@ export class QvLocalCache<T extends { id: number }> {
   /** One batch is fetched after another; one that fails doesn't concern the next. */
   private gather(): Batch<T> {
     const ids: number[] = [];
-    const gathered = new Promise(resolve => setTimeout(resolve, GATHER_MS));
+    const gathered = wait(GATHER_MS);
     const records = Promise.all([gathered, this.last]).then(() => {
       if (this.batch === batch) this.batch = undefined;
       return this.fetch(ids);

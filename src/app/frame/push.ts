@@ -8,6 +8,7 @@ import { loadScript } from './load-script';
 import { Notifications } from './notifications';
 import type { PushMessage } from './shell/native-shell';
 import { NativeShellService } from './shell/native-shell-service';
+import { wait } from './wait';
 
 /** What the app calls of the library for push messages in a browser, which its scripts put into `pushMessaging`. */
 interface PushMessaging {
@@ -63,7 +64,7 @@ async function connectBrowser(onMessage: (data: PushMessage) => void): Promise<s
   const { apiKey, senderId, scripts, serviceWorker } = qv.push!;
   // The shop itself comes first.
   if (document.readyState !== 'complete') await new Promise(loaded => window.addEventListener('load', loaded));
-  await new Promise(resolve => setTimeout(resolve, 1000));
+  await wait(1000);
   for (const script of scripts) await loadScript(script);
   const registration = await navigator.serviceWorker.register(serviceWorker);
   return globalThis.pushMessaging?.connect({ apiKey, senderId, serviceWorker: registration, onMessage });

@@ -1,4 +1,5 @@
 import type { Events } from '../frame/events';
+import { wait } from '../frame/wait';
 
 declare module '../frame/events' {
   interface AppEvents {
@@ -17,5 +18,5 @@ export const isUpdateDialogOpen = (): boolean => !!document.querySelector('.edit
 export async function closeUpdateDialog(events: Events, delay = 1000): Promise<void> {
   if (!isUpdateDialogOpen()) return;
   events.emit('order.update.timeslot.close');
-  await new Promise(resolve => setTimeout(resolve, delay));
+  await wait(delay);
 }

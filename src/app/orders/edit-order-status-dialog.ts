@@ -3,7 +3,7 @@ import { MDesign } from '../frame/dialogs/m-design';
 import { QvDialog } from '../frame/dialogs/qv-dialog/qv-dialog';
 import { TranslatePipe } from '../frame/filters/translate';
 
-/** Says how the order stands that the shopper wants to edit. No screen opens it so far. */
+/** No screen opens it so far: the edit of an order would. Says how the order stands that the shopper wants to edit. */
 @Component({
   selector: 'qv-edit-order-status-dialog',
   imports: [QvDialog, TranslatePipe],

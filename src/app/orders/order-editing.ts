@@ -17,6 +17,7 @@ import { ORDER_STATUS_STAGES } from './enums';
 import { ADD_LINES_KEY, OWN_CART_KEY, Orders } from './orders';
 import { SlotChange } from './slot-change';
 import type { Order, OrderLine } from './types';
+import { wait } from '../frame/wait';
 
 const CHOICE = { focusOnOpen: false, clickOutsideToClose: false };
 
@@ -142,7 +143,7 @@ export class OrderEditing {
 
   /** Waits out an outage, as the cart is no new order meanwhile. An order that can't be had any more is let go. */
   private async read(orderId: number): Promise<Order> {
-    for (let wait = 5000; ; wait = Math.min(2 * wait, 120_000)) {
+    for (let delay = 5000; ; delay = Math.min(2 * delay, 120_000)) {
       try {
         return await this.take(orderId);
       } catch (error) {
@@ -151,7 +152,7 @@ export class OrderEditing {
           void this.cart.init();
           throw error;
         }
-        await new Promise(resolve => setTimeout(resolve, wait));
+        await wait(delay);
         if (this.cart.editOrderId !== orderId) throw error;
       }
     }

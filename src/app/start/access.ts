@@ -15,6 +15,7 @@ import { OpeningChain } from './opening-chain';
 import { Heading } from '../frame/routing/heading';
 import { PAGE_ACCESS, PageAccess } from '../frame/routing/page-access';
 import { StateData } from '../frame/routing/screen';
+import { wait } from '../frame/wait';
 
 const FOR_SHOPPERS: readonly (PageAccess | undefined)[] = [
   PAGE_ACCESS.LOGGED_IN,
@@ -92,7 +93,7 @@ export class Access {
   /** The opening dialogs have had their turn, and the screen its time to show. */
   private async settled(): Promise<void> {
     await this.opening.waitForInitDialog();
-    await new Promise(resolve => setTimeout(resolve, 200));
+    await wait(200);
   }
 
   /** Others know meanwhile where the shopper is going. */

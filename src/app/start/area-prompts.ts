@@ -12,6 +12,7 @@ import { Config } from '../frame/config/config';
 import { pathOf } from '../frame/config/start-address';
 import { MDesign } from '../frame/dialogs/m-design';
 import { Events } from '../frame/events';
+import { wait } from '../frame/wait';
 
 /** Some screens keep the question waiting; what else the shopper is asked at the start then goes first. */
 const PATIENCE_MS = 10_000;
@@ -43,7 +44,7 @@ export class AreaPrompts {
     const closed = isAsked && this.ask(false, isLeftOut ? this.takeDefaultArea() : undefined);
     if (isWantedNow) this.askOnScreens();
     if (!closed) return;
-    const late = new Promise(resolve => setTimeout(resolve, PATIENCE_MS));
+    const late = wait(PATIENCE_MS);
     await Promise.race([closed, this.events.next('mDesign.shown'), late]);
   }
 
@@ -99,7 +100,7 @@ export class AreaPrompts {
   private async askForProduct(): Promise<void> {
     if (this.upcoming.fetchingUserArea) await this.events.next('user.fetchArea.finish');
     // Whoever added the product may be about to choose the area.
-    await new Promise(resolve => setTimeout(resolve));
+    await wait(0);
     const isChosen = () => !!this.chosen.branch && !!this.chosen.branchAreaId;
     if (isChosen() || this.cart.editOrderId || !(await this.ask(true)) || isChosen()) return;
     this.empty();

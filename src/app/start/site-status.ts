@@ -12,6 +12,7 @@ import { webAddress } from '../frame/routing/address';
 import { PAGE_ACCESS } from '../frame/routing/page-access';
 import { StateData } from '../frame/routing/screen';
 import { NativeShellService } from '../frame/shell/native-shell-service';
+import { wait } from '../frame/wait';
 
 const { ACTIVE, DISABLED, IN_MAINTENANCE, LP_ONLY, ORGANIZATION_ONLY, REGISTERED_ONLY } = RETAILER_STATUSES;
 
@@ -97,7 +98,7 @@ export class SiteStatus {
   private async close(kind: string, html: string | undefined, text: string): Promise<never> {
     for (;;) {
       await this.show({ kind, html, text }, false).catch(() => undefined);
-      await new Promise(resolve => setTimeout(resolve, 3000));
+      await wait(3000);
     }
   }
 

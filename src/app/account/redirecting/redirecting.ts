@@ -1,8 +1,7 @@
 import { Component, inject } from '@angular/core';
 import { StateService, UIRouterGlobals } from '@uirouter/angular';
 import { LoginDialog } from '../login-dialog';
-
-const wait = () => new Promise(resolve => setTimeout(resolve, 500));
+import { wait } from '../../frame/wait';
 
 /** The way into the login dialog from outside the shop: opens it over the home screen. */
 @Component({ selector: 'redirecting', template: 'Redirecting...' })
@@ -15,9 +14,9 @@ export class Redirecting {
   }
 
   private async redirect({ title, subTitle, retState, retStateParams }: Record<string, string>): Promise<void> {
-    await wait();
+    await wait(500);
     await this.state.go('app.home');
-    await wait();
+    await wait(500);
     await this.dialog.goToLoginDialog({ title, subTitle, retState, retStateParams });
   }
 }

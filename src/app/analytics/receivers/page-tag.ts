@@ -38,8 +38,8 @@ const BATCH = 20;
 const LONGEST = 150;
 
 /**
- * Reports to the classic tag of a page that has one: screens, additions to the cart, orders and script errors. The
- * shop doesn't start it; a page that wants it fills the hook and calls `init`.
+ * The shop doesn't start it: a page that wants it fills the hook and calls `init`.
+ * Reports to the classic tag of a page that has one: screens, additions to the cart, orders and script errors.
  */
 @Injectable({ providedIn: 'root' })
 export class QvAnalytics {

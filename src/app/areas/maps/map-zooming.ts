@@ -1,7 +1,7 @@
 import { Component, model } from '@angular/core';
 import { FormsModule } from '@angular/forms';
 
-/** The zoom of a map as a slider. */
+/** No screen shows it: an editor of maps would. The zoom of a map as a slider. */
 @Component({
   selector: 'map-zooming',
   imports: [FormsModule],

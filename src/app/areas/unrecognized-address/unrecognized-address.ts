@@ -4,7 +4,10 @@ import { MDesign } from '../../frame/dialogs/m-design';
 import { QvDialog } from '../../frame/dialogs/qv-dialog/qv-dialog';
 import { TranslatePipe } from '../../frame/filters/translate';
 
-/** Says that an address wasn't found; ends with the area to go on with, where there is one. */
+/**
+ * No screen opens it so far: a choice of the area by address would.
+ * Says that an address wasn't found; ends with the area to go on with, where there is one.
+ */
 @Component({
   selector: 'qv-unrecognized-address',
   imports: [QvDialog, TranslatePipe],

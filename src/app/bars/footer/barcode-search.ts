@@ -1,10 +1,11 @@
 import { Injectable, inject } from '@angular/core';
 import type { Product } from '../../product/product';
 import { ProductDialog } from '../../product/product-dialog';
-import { BarcodeScaner } from '../../catalog/barcode-scaner/barcode-scaner';
+import { BarcodeScanner } from '../../catalog/barcode-scanner/barcode-scanner';
 import { Api } from '../../frame/api/api';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { setLiveAlert } from '../../frame/live-alert';
+import { wait } from '../../frame/wait';
 
 /** Opens the product whose barcode the shopper scans. */
 @Injectable({ providedIn: 'root' })
@@ -12,7 +13,7 @@ export class BarcodeSearch {
   private readonly api = inject(Api);
   private readonly mDesign = inject(MDesign);
   private readonly productDialog = inject(ProductDialog);
-  private readonly scanner = inject(BarcodeScaner);
+  private readonly scanner = inject(BarcodeScanner);
   private isScanning = false;
 
   async scanBarcode(): Promise<void> {
@@ -26,7 +27,7 @@ export class BarcodeSearch {
   private async openScanned(): Promise<void> {
     setLiveAlert('Camera opened', undefined, true);
     // Lets a screen reader say so first.
-    await new Promise(resolve => setTimeout(resolve, 650));
+    await wait(650);
     const barcode = await this.scanner.scan();
     if (!barcode) return;
     const filters = {

@@ -25,6 +25,7 @@ import { CartChecks } from '../cart-checks';
 import { ShippingTermsPopup } from '../shipping-terms-popup/shipping-terms-popup';
 import type { IrrelevantSalesDialog } from '../dialogs/irrelevant-sales/irrelevant-sales';
 import { cartSettled } from '../settled';
+import { wait } from '../../frame/wait';
 
 declare module '../../frame/events' {
   interface AppEvents {
@@ -104,7 +105,7 @@ export class CartCheckout {
     const { cart, events } = this;
     if (cart.hasChanges) cart.init().catch(() => undefined);
     if (!cart.sendingSucceeded || cart.total.calculating) {
-      await Promise.race([cartSettled(cart, events), new Promise(resolve => setTimeout(resolve, PATIENCE))]);
+      await Promise.race([cartSettled(cart, events), wait(PATIENCE)]);
       if (!cart.sendingSucceeded || !this.state.is('app.cart')) return false;
     }
     return !!cart.serverCartId && !!cart.total.lines;

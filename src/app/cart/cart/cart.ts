@@ -34,6 +34,7 @@ import { CartSuggestions } from './cart-suggestions';
 import { OrderInEdit } from './order-in-edit';
 import { OrderSummary, orderSummary } from './order-summary';
 import { UpdatedOrder } from './updated-order';
+import { wait } from '../../frame/wait';
 
 declare module '../../frame/events' {
   interface AppEvents {
@@ -247,7 +248,7 @@ export class CartCtrl {
     try {
       await this.ordersService.cancelEdit();
       this.ordersService.leaveCart();
-      await new Promise(resolve => setTimeout(resolve, 2000));
+      await wait(2000);
       // Who has gone elsewhere meanwhile stays there.
       if (this.state.is('app.cart')) this.state.go('app.home');
     } catch {

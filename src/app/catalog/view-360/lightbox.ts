@@ -4,7 +4,10 @@ import { QvDialog } from '../../frame/dialogs/qv-dialog/qv-dialog';
 import type { NavigationSettings, ViewerSettings } from './settings';
 import { View360 } from './view-360';
 
-/** A viewer in a dialog of its own: `design.dialog({ load, inputs: { config, navigation }, fullscreen: true })`. */
+/**
+ * No screen opens it so far: a viewer whose settings ask for a lightbox would.
+ * A viewer in a dialog of its own: `design.dialog({ load, inputs: { config, navigation }, fullscreen: true })`.
+ */
 @Component({
   selector: 'view-360-lightbox',
   imports: [QvDialog, View360],

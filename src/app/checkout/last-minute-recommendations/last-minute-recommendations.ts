@@ -102,7 +102,7 @@ export class LastMinuteRecommendationsCtrl implements OnInit {
     const { activeCashbackLoyalty: club, userCashbackLoyalty: membership } = details;
     if (!club || !membership || !details.isLoyaltyPackageEnabled) return;
     takePoints(details, await loyalty.getUserCashbackPoints(membership.id));
-    if (!membership.points || details.precentsPointsOutOfMin) return;
+    if (!membership.points || details.percentsPointsOutOfMin) return;
     const { cashbackRedemptionComponent: redeemed, pointsAccumulationComponent: gained } =
       club.loyaltyPages?.lmsPage ?? {};
     const component = membership.redeemedPointsAmount ? redeemed : gained;

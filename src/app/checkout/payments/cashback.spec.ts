@@ -50,7 +50,7 @@ it.each([
 it('tells how far the points are from the least that can be redeemed', () => {
   const details = member();
   takePoints(details, { points: 40 });
-  expect([details.precentsPointsOutOfMin, details.userPointsToCashback, details.isUsedCashbackPoints]).toEqual([
+  expect([details.percentsPointsOutOfMin, details.userPointsToCashback, details.isUsedCashbackPoints]).toEqual([
     40,
     0,
     false,

@@ -55,6 +55,6 @@ export function takePoints(details: PaymentDetails, answer: { points: number | s
   const isEnough = areEnough(details);
   details.userPointsToCashback =
     isEnough && pointsToCashbackAmount ? (points / pointsToCashbackAmount) * cashbackAmount : 0;
-  details.precentsPointsOutOfMin = isEnough ? 0 : (points / minPointsNum) * 100;
+  details.percentsPointsOutOfMin = isEnough ? 0 : (points / minPointsNum) * 100;
   details.isUsedCashbackPoints = !!membership.redeemedPointsAmount && !!details.isLoyaltyPackageEnabled && isEnough;
 }

@@ -7,6 +7,7 @@ import { Config } from '../../frame/config/config';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { PaymentsService } from './payments-service';
 import type { AddCardOptions } from './types';
+import { wait } from '../../frame/wait';
 
 /** The back end hears from the provider which cards there are. */
 const UNTIL_KNOWN_MS = 1000;
@@ -37,7 +38,7 @@ export class StoredCards {
   }
 
   private async readAgain(): Promise<UserSettings> {
-    await new Promise(resolve => setTimeout(resolve, UNTIL_KNOWN_MS));
+    await wait(UNTIL_KNOWN_MS);
     return this.user.getUserSettings(true);
   }
 

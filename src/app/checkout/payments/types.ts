@@ -126,7 +126,7 @@ export interface PaymentDetails {
   /** What all of the shopper's points are worth. */
   userPointsToCashback?: number;
   /** The points as a percentage of the least that can be redeemed. */
-  precentsPointsOutOfMin?: number;
+  percentsPointsOutOfMin?: number;
   isRedeemedNow?: boolean;
   showAnimation?: boolean;
 }

@@ -1,7 +1,7 @@
 import { Component, inject } from '@angular/core';
 import { StateService } from '@uirouter/angular';
 import { Cart } from '../../cart/cart';
-import { BarcodeScaner } from '../../catalog/barcode-scaner/barcode-scaner';
+import { BarcodeScanner } from '../../catalog/barcode-scanner/barcode-scanner';
 import { Api } from '../../frame/api/api';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { TranslatePipe, translate } from '../../frame/filters/translate';
@@ -22,7 +22,7 @@ export class PickAndGoCtrl {
   private readonly cart = inject(Cart);
   private readonly design = inject(MDesign);
   private readonly orders = inject(Orders);
-  private readonly scanner = inject(BarcodeScaner);
+  private readonly scanner = inject(BarcodeScanner);
   private readonly state = inject(StateService);
   protected isChecking = false;
 

@@ -3,6 +3,7 @@ import { TargetState, Transition, UIRouter } from '@uirouter/angular';
 import { AppEvents, Events } from '../events';
 import { Address } from '../routing/address';
 import { MDesign } from './m-design';
+import { wait } from '../wait';
 
 declare module '../events' {
   interface AppEvents {
@@ -114,7 +115,7 @@ export class QvDialogUrlManager {
     const { position, dialogPosition } = this.address.entry;
     if (!dialogPosition) return void (await this.router.stateService.go('.', rest));
     this.address.historyGo(dialogPosition - position - 1);
-    await Promise.race([this.nextScreen(), new Promise(resolve => setTimeout(resolve, 500))]);
+    await Promise.race([this.nextScreen(), wait(500)]);
   }
 
   /** What takes the dialogs out of the address that it names now. */

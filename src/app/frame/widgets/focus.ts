@@ -1,7 +1,10 @@
 import { Directive, ElementRef, OnInit, inject, input } from '@angular/core';
 import { NativeShellService } from '../shell/native-shell-service';
 
-/** Takes the focus after so many milliseconds, in the phone app with its keyboard, which goes with the focus. */
+/**
+ * No screen uses it: `focus()` does for a dialog's field.
+ * Takes the focus after so many milliseconds, in the phone app with its keyboard, which goes with the focus.
+ */
 @Directive({ selector: '[qvFocus]' })
 export class QvFocus implements OnInit {
   readonly qvFocus = input<number | string>(0);

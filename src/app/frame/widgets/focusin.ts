@@ -1,6 +1,9 @@
 import { Directive, model } from '@angular/core';
 
-/** True while the focus is on the element or inside it. */
+/**
+ * No screen uses it: `:focus-within` does where only the look follows.
+ * True while the focus is on the element or inside it.
+ */
 @Directive({
   selector: '[qvFocusin]',
   host: { '(focusin)': 'qvFocusin.set(true)', '(focusout)': 'qvFocusin.set(false)' },

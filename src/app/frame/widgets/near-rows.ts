@@ -1,6 +1,7 @@
 import { NgTemplateOutlet } from '@angular/common';
 import { Component, ElementRef, TemplateRef, booleanAttribute, inject, input } from '@angular/core';
 import { NearScreen } from './near-screen';
+import { wait } from '../wait';
 
 const TOGETHER = 6;
 
@@ -54,7 +55,7 @@ export class NearRows<T> {
     part?.scrollIntoView({ block: 'center' });
     // Its rows come once it is near.
     for (let tries = 0; part && !part.children.length && tries < 20; tries++) {
-      await new Promise(resolve => setTimeout(resolve, 50));
+      await wait(50);
     }
     part?.children[at % TOGETHER]?.scrollIntoView({ block: 'center' });
   }

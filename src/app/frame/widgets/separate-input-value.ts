@@ -12,7 +12,10 @@ import {
   viewChildren,
 } from '@angular/core';
 
-/** One value typed across a row of small boxes, such as a code from a text message. */
+/**
+ * No screen uses it: codes are typed into `CodeBoxes`.
+ * One value typed across a row of small boxes, such as a code from a text message.
+ */
 @Component({
   selector: 'qv-separate-input-value',
   template: `

@@ -12,6 +12,7 @@ import {
 } from '@angular/core';
 
 /**
+ * No screen uses it: long lists are drawn by `NearRows`.
  * A scrolling list that draws only the rows in view and three above and below. All rows are as high as the first:
  *
  *     <qv-virtual-repeat [items]="lines"><ng-template let-line><div class="row">...</div></ng-template></qv-virtual-repeat>

@@ -156,7 +156,7 @@ export class MembershipConnection {
     );
     if (!loyaltyId) throw new Error('Failed to register to loyalty club');
     const { firstName, lastName } = this.user.settings;
-    const load = () => import('./loyalty-congradulations').then(m => m.LoyaltyCongradulations);
+    const load = () => import('./loyalty-congratulations').then(m => m.LoyaltyCongratulations);
     const inputs = { customerName: [firstName, lastName].filter(Boolean).join(' '), loyaltyId };
     // Nothing for the link to the member's card, false for a tap outside.
     const isDone = await this.design.dialog<unknown, true | undefined>({ load, inputs }).catch(() => false);

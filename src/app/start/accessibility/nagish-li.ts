@@ -4,6 +4,7 @@ import { CONTENT_HOST } from '../../frame/content-host';
 import { Events } from '../../frame/events';
 import { translate } from '../../frame/filters/translate';
 import { loadScript } from '../../frame/load-script';
+import { wait } from '../../frame/wait';
 
 declare global {
   /** Read by the accessibility bar's script. */
@@ -19,7 +20,7 @@ const AGAIN_AFTER = 500;
 const MOST_TRIES = 6;
 
 const element = (id: string) => document.getElementById(id);
-const again = () => new Promise(resolve => setTimeout(resolve, AGAIN_AFTER));
+const again = () => wait(AGAIN_AFTER);
 
 /** The bar of an outside script with larger text, more contrast and the like, where the retailer has switched it on. */
 @Injectable({ providedIn: 'root' })

@@ -1,7 +1,7 @@
 import { KeyValuePipe } from '@angular/common';
 import { Component, input } from '@angular/core';
 
-/** For developers: the messages of the back end as the app would show them. */
+/** Nothing opens it but a developer's own code: the messages of the back end as the app would show them. */
 @Component({
   selector: 'qv-api-testing',
   imports: [KeyValuePipe],

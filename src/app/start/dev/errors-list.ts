@@ -3,7 +3,7 @@ import { MDesign } from '../../frame/dialogs/m-design';
 import { QvDialog } from '../../frame/dialogs/qv-dialog/qv-dialog';
 import type { Errors } from '../errors';
 
-/** For developers on a phone: what went wrong since the start. */
+/** Opened from `DevMenu`, for developers on a phone: what went wrong since the start. */
 @Component({
   selector: 'qv-dev-errors-list',
   imports: [QvDialog],

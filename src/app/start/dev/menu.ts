@@ -3,7 +3,7 @@ import { MDesign } from '../../frame/dialogs/m-design';
 import { QvDialog } from '../../frame/dialogs/qv-dialog/qv-dialog';
 import { Reload } from '../../frame/reload';
 
-/** For developers on a phone. */
+/** Nothing opens it but a developer's own code, on a phone that has no console. */
 @Component({
   selector: 'qv-dev-menu',
   imports: [QvDialog],

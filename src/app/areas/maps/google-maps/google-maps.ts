@@ -50,7 +50,7 @@ export interface GoogleMapsOptions {
 
 let polygonIds = 1;
 
-/** A map with markers and an editor of area outlines. */
+/** No shopper sees it: an administrator's tool would open this map, with markers and an editor of area outlines. */
 @Component({
   selector: 'qv-google-maps',
   imports: [FormsModule],

@@ -12,6 +12,7 @@ import type { FilterGroup, PagedGroups } from '../permanent-filters-groups';
 import type { ProductTag } from '../../../product/product-tag';
 import { ProductTagPipe, QvProductTags } from '../../../product/product-tags';
 import { isTagLocked, isTagOffered } from '../tag-rules';
+import { wait } from '../../../frame/wait';
 
 const GROUPS_AT_ONCE = 3;
 const SAVING_MS = 1000;
@@ -80,7 +81,7 @@ export class PermanentViewFiltersCtrl implements OnInit {
     const ids = [...this.selectedProductTags];
     this.saving = true;
     try {
-      const pause = new Promise(resolve => setTimeout(resolve, SAVING_MS));
+      const pause = wait(SAVING_MS);
       await Promise.all([this.filters.addProductTagsFilters(ids, true), pause]);
       this.saved = true;
       if (!ids.length) this.close();

@@ -12,6 +12,7 @@ import { Events } from '../../../frame/events';
 import { Reload } from '../../../frame/reload';
 import { useHash, webAddress } from '../../../frame/routing/address';
 import type { Order } from '../../../orders/types';
+import { wait } from '../../../frame/wait';
 
 const SETTLED_AFTER = 200;
 
@@ -59,7 +60,7 @@ export class SignIn {
     this.showLeaving();
     do {
       await this.router.globals.transition?.promise.catch(() => undefined);
-      await new Promise(resolve => setTimeout(resolve, SETTLED_AFTER));
+      await wait(SETTLED_AFTER);
     } while (this.router.globals.transition);
     this.reload.clearLocalStorage();
     this.reload.reload();

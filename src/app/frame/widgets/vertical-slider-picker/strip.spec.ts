@@ -28,6 +28,8 @@ describe('the strip', () => {
     // Free space is halved before the current option, and stands whole before the last ones.
     { index: 3, change: { optionWidth: 80 }, rests: 40 - 240 },
     { index: 9, change: { optionWidth: 80 }, rests: 80 - 480 },
+    // The second one can't be centred without a hole before the first.
+    { index: 1, change: { optionWidth: 80, visible: 1 }, rests: 0 },
     { index: 9, change: { exact: true, lead: -10 }, rests: -890 },
   ])('rests with option $index at $rests', ({ index, change, rests }) => {
     expect(restOf(index, { ...measures, ...change })).toBe(rests);

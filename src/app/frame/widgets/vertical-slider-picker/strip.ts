@@ -35,7 +35,9 @@ export function restOf(index: number, { width, optionWidth, count, visible, lead
   const first = Math.max(0, index - surplus);
   let free = first && !exact ? width - visible * optionWidth : 0;
   if (index + visible < count) free /= 2;
-  return free - (first * optionWidth + lead);
+  const offset = free - (first * optionWidth + lead);
+  // Nothing stands before the first option, also where a later one would be centred.
+  return exact ? offset : Math.min(Math.max(0, -lead), offset);
 }
 
 /** How far a flick carries on: the speed of the last 200 ms for another 200 ms. `side` is -1 from right to left. */

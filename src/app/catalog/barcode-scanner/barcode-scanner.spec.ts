@@ -6,7 +6,7 @@ import { useSettings } from '../../frame/filters/settings';
 import { Root } from '../../frame/root';
 import { NativeShellService } from '../../frame/shell/native-shell-service';
 import { EnLanguage } from '../../translations/languages';
-import { BarcodeScaner } from './barcode-scaner';
+import { BarcodeScanner } from './barcode-scanner';
 
 it.each([
   { reason: 'cancelled' },
@@ -34,7 +34,7 @@ it.each([
       { provide: NativeShellService, useValue: { shell, ready: Promise.resolve(shell) } },
     ],
   });
-  const scanner = TestBed.inject(BarcodeScaner);
+  const scanner = TestBed.inject(BarcodeScanner);
   expect(await Promise.all([scanner.scan(), scanner.scan()])).toEqual([undefined, undefined]);
   expect(isBackFree).toBe(false);
   expect(TestBed.inject(Root).preventHistoryBack).toBe(false);

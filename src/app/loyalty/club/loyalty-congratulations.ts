@@ -5,7 +5,7 @@ import { TranslatePipe } from '../../frame/filters/translate';
 
 /** Welcomes a new member. Answers true for "OK" and nothing for the link to the member's card. */
 @Component({
-  selector: 'qv-loyalty-congradulations',
+  selector: 'qv-loyalty-congratulations',
   imports: [QvDialog, TranslatePipe],
   template: `
     <qv-dialog [heading]="customerName() + ','" [close]="null">
@@ -24,7 +24,7 @@ import { TranslatePipe } from '../../frame/filters/translate';
   `,
   styles: 'p + p { margin-block-start: var(--s3); }',
 })
-export class LoyaltyCongradulations {
+export class LoyaltyCongratulations {
   protected readonly design = inject(MDesign);
   readonly customerName = input.required<string>();
   readonly loyaltyId = input.required<string | number>();

@@ -5,7 +5,7 @@ import { DialogAvailability } from '../../frame/dialogs/dialog-availability';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { translate } from '../../frame/filters/translate';
 import { Root } from '../../frame/root';
-import type { BarcodeScanner, NativeShell } from '../../frame/shell/native-shell';
+import type { NativeShell } from '../../frame/shell/native-shell';
 import { NativeShellService } from '../../frame/shell/native-shell-service';
 import { whatFailed } from '../../frame/widgets/load-failed';
 
@@ -19,7 +19,7 @@ const TEXTS: Record<keyof CameraPermissionPopup, string> = {
 
 /** Reads a barcode with the phone app's scanner or, in a browser, with the camera. */
 @Injectable({ providedIn: 'root' })
-export class BarcodeScaner {
+export class BarcodeScanner {
   private readonly availability = inject(DialogAvailability);
   private readonly config = inject(Config);
   private readonly design = inject(MDesign);
@@ -44,7 +44,7 @@ export class BarcodeScaner {
     }
   }
 
-  private async scanNatively(scanner: BarcodeScanner): Promise<string> {
+  private async scanNatively(scanner: NonNullable<NativeShell['barcodeScanner']>): Promise<string> {
     // The phone's back button belongs to the scanner.
     const before = this.root.preventHistoryBack;
     this.root.preventHistoryBack = true;
