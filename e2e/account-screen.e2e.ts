@@ -123,7 +123,7 @@ test('a request becomes a ticket, and a comment goes with its file', async ({ pa
   await press(page, 'Customer service');
   await expect(page.getByText('One egg of the dozen was broken.')).toBeVisible();
   // The retailer’s clock, whatever the device’s.
-  await expect(page.getByText('11.03.2025 11:12 AM')).toBeVisible();
+  await expect(page.getByText('03/11/2025 11:12').first()).toBeVisible();
   await press(page, 'Add comment');
   await page.getByRole('textbox').last().fill('Here is a picture');
   await page

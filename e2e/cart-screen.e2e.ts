@@ -143,7 +143,7 @@ test('an edited order goes on without what isn’t sold on its day, unless the s
   await expect(page.getByText(`Order ${order.id}`)).toBeVisible();
   order.statusId = 6;
   order.isCustomerEditBlocked = true;
-  await page.getByRole('button', { name: /^Update Order/ }).click();
+  await page.getByRole('button', { name: /^Update order/ }).click();
   const dialog = page.getByRole('dialog');
   await expect(dialog).toContainText('Basmati rice');
   await dialog.getByRole('button', { name: 'OK, continue' }).click();
@@ -161,7 +161,7 @@ test('an edited order becomes what the cart holds', async ({ page, demo }) => {
   await page.goto('/cart');
   await page.getByRole('alertdialog').getByRole('button', { name: 'OK' }).click();
   await expect(page.getByText(`Order ${order.id}`)).toBeVisible();
-  await page.getByRole('button', { name: /^Update Order/ }).click();
+  await page.getByRole('button', { name: /^Update order/ }).click();
   await expect(page.getByRole('main')).toContainText('has been Updated');
   expect([order.itemsCount, order.totalAmount, state.carts.has(shared.id)]).toEqual([3, 112.25, false]);
 });
@@ -181,7 +181,7 @@ test.describe('where a changed order needs its card once more', () => {
     await page.getByRole('alertdialog').getByRole('button', { name: 'OK' }).click();
     for (const button of ['Cancel', 'Pay']) {
       expect(order.totalAmount).toBe(before);
-      await page.getByRole('button', { name: /^Update Order/ }).click();
+      await page.getByRole('button', { name: /^Update order/ }).click();
       await page.getByRole('dialog').getByLabel('CVV').fill('123');
       await page.getByRole('button', { name: 'Confirm Update' }).click();
       await page.frameLocator('iframe').getByRole('button', { name: button }).click();

@@ -39,7 +39,7 @@ test.describe('a shop with several clubs', () => {
     // The app reloads for the new card, but not before that is read.
     await expect(page.getByRole('dialog')).toContainText('You can now enjoy the club specials');
     const reloaded = page.waitForEvent('load');
-    await button(page, 'BACK TO LOYALTY CLUBS').click();
+    await button(page, 'Back to loyalty clubs').click();
     await reloaded;
     await expect(main(page).getByRole('listitem').filter({ hasText: '55500077712' })).toBeVisible();
     expect(dana(demo).loyaltyClubs).toMatchObject([{ loyaltyClubDriverId: 11 }]);
@@ -127,7 +127,7 @@ test('who renews an expired membership pays for it once, with the order', async 
 test('a guest who joins from the home screen and turns out to be a member sees the points', async ({ page }) => {
   await page.goto('/');
   await page.locator('qv-point-redemption').getByRole('button', { name: 'Join' }).click();
-  await page.getByLabel('E-mail').fill('maya@greenbasket.example');
+  await page.getByLabel('Email').fill('maya@greenbasket.example');
   await page.getByLabel('Password', { exact: true }).fill('basket123');
   await page.keyboard.press('Enter');
   await expect(page.getByText('Hi Maya, you have 340 points')).toBeVisible();

@@ -42,7 +42,7 @@ test('back leads to where the shopper was, far down', async ({ page }) => {
     await expect(page.locator('home-block')).toHaveCount(homeComponents.length, { timeout: 100 });
   }).toPass();
   const top = await main.evaluate(element => element.scrollTop);
-  await page.getByRole('link', { name: 'All Products' }).click();
+  await page.getByRole('link', { name: 'All products' }).click();
   await expect(page).toHaveURL('/categories');
   await page.goBack();
   await expect(main).toHaveJSProperty('scrollTop', top);

@@ -61,7 +61,7 @@ test('a guest fills a cart, registers on the way, pays with a new card and adds 
 
   await page.getByRole('alertdialog').getByRole('button', { name: 'OK' }).click();
   await page.getByRole('button', { name: 'Edit order' }).click();
-  await dialog.getByRole('button', { name: 'Edit Order' }).click();
+  await dialog.getByRole('button', { name: 'Edit order' }).click();
   await expect(page.getByRole('main')).toContainText(`Order ${order.id}`);
   const search = page.getByRole('banner');
   await page.locator('#search input').click();
@@ -70,7 +70,7 @@ test('a guest fills a cart, registers on the way, pays with a new card and adds 
   await milk.getByRole('button', { name: 'Add', exact: true }).click();
   await expect.poll(() => cart(demo)).toContain('Fresh milk 1% 1 units');
   await search.getByRole('button', { name: 'Back' }).first().click();
-  await page.getByRole('button', { name: /^Update Order/ }).click();
+  await page.getByRole('button', { name: /^Update order/ }).click();
   await expect(page.getByRole('heading', { name: 'Your Order has been Updated' })).toBeVisible();
   expect(order.lines!.map(({ name }) => name)).toContain('Fresh milk 1%');
   await expect(dialog).toBeHidden();

@@ -36,10 +36,10 @@ test('an office on a new phone is led to its own branch, and orders on credit as
 
   // The office buys in Tel Aviv only: there the cart goes on, with all that is in it.
   await page.getByRole('link', { name: /^Cart/ }).first().click();
-  await pressCheckout(page, dialog.getByLabel('E-mail'));
-  await dialog.getByLabel('E-mail').fill(office.email);
+  await pressCheckout(page, dialog.getByLabel('Email'));
+  await dialog.getByLabel('Email').fill(office.email);
   await dialog.locator('[type=password]').fill(office.password);
-  await dialog.getByRole('button', { name: 'Sign In' }).click();
+  await dialog.getByRole('button', { name: 'Log in', exact: true }).click();
   await expect(dialog).toContainText('₪ 1840.50');
   await greeting.click();
   await page.getByText('Home Delivery').click();
@@ -89,7 +89,7 @@ test('without credit an office pays as everybody does: with all that is on its g
     await expect(dialog.getByLabel('Amount to pay')).toHaveValue(pays);
     await dialog.getByRole('button', { name: 'Redeem' }).dblclick();
   };
-  await page.getByRole('button', { name: 'Add GIFT CARD' }).click();
+  await page.getByRole('button', { name: 'Add gift card' }).click();
   await redeem('BUYME', '150');
   // There is more on this one than is left to pay.
   await redeem('Nofshonit', '23.9');

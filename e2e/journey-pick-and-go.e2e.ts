@@ -17,7 +17,7 @@ test('a cart that was filled in the store is scanned there and brought home', as
   });
   await page.goto('/');
   await page.getByRole('link', { name: 'Pick & Go' }).click();
-  await page.getByRole('button', { name: 'START PICK & GO' }).click();
+  await page.getByRole('button', { name: 'Start Pick & Go' }).click();
   await expect(page.getByRole('main')).toContainText('Cart No. 1007');
   await next(page).click();
   await expect(page.getByRole('heading', { name: 'Choose Delivery Time' })).toBeVisible();

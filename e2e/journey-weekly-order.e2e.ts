@@ -11,15 +11,15 @@ test('the weekly order: purchases, a list, a recipe and a coupon, paid with the 
   const before = demo.state.orders.length;
   const dialog = page.getByRole('dialog');
   const toCart = page.getByRole('button', { name: 'Import to cart' });
-  const myLists = page.getByRole('link', { name: 'My Lists', exact: true }).last();
+  const myLists = page.getByRole('link', { name: 'My lists', exact: true }).last();
   const main = page.getByRole('main');
 
   await page.goto('/');
   await page.getByRole('button', { name: 'Menu' }).first().click();
-  await page.getByRole('button', { name: 'Login', exact: true }).click();
-  await dialog.getByLabel('E-mail').fill('dana@greenbasket.example');
+  await page.getByRole('button', { name: 'Log in', exact: true }).click();
+  await dialog.getByLabel('Email').fill('dana@greenbasket.example');
   await dialog.locator('[type=password]').fill('basket123');
-  await dialog.getByRole('button', { name: 'Sign In' }).click();
+  await dialog.getByRole('button', { name: 'Log in', exact: true }).click();
   await expect(dialog).toBeHidden();
 
   await myLists.click();

@@ -6,9 +6,9 @@ import { expect, follow, next, pressCheckout, requests, shopWithRice, test, toCa
 const login = (page: Page) => page.getByRole('dialog', { name: 'Login/register popup' });
 
 async function logIn(page: Page, name: string, password = 'basket123'): Promise<void> {
-  await login(page).getByLabel('E-mail').fill(`${name}@greenbasket.example`);
+  await login(page).getByLabel('Email').fill(`${name}@greenbasket.example`);
   await login(page).locator('[name=password]').fill(password);
-  await login(page).getByRole('button', { name: 'Sign In' }).click();
+  await login(page).getByRole('button', { name: 'Log in', exact: true }).click();
 }
 
 /** A guest whose cart holds something stands before the checkout's door. */
@@ -191,7 +191,7 @@ test('a shop for members only keeps its login open', async ({ page, demo }) => {
   await expect(login(page)).toHaveCount(0);
 
   await page.goto('/');
-  await expect(login(page).getByLabel('E-mail')).toBeFocused();
+  await expect(login(page).getByLabel('Email')).toBeFocused();
   await page.keyboard.press('Escape');
   await logIn(page, 'dana');
   await expect(login(page)).toHaveCount(0);
@@ -226,7 +226,7 @@ test.describe('one-time code', () => {
       else await codes(page).first().focus();
       await page.keyboard.type(wrong);
       const answered = page.waitForResponse(/sessions\/token/);
-      await login(page).getByRole('button', { name: 'Sign in', exact: true }).click();
+      await login(page).getByRole('button', { name: 'Log in', exact: true }).click();
       await answered;
     }
     await expect(login(page).getByRole('alert')).toHaveText('Too many wrong codes. Please ask for a new one.');
@@ -270,7 +270,7 @@ test.describe('one-time code', () => {
 
 test('who forgot the password gets a new one by the link in a mail', async ({ page, demo }) => {
   await page.goto('/?loginOrRegister=1');
-  await login(page).getByLabel('E-mail').fill('dana@greenbasket.example');
+  await login(page).getByLabel('Email').fill('dana@greenbasket.example');
   await login(page).getByRole('button', { name: 'Forgot Your Password?' }).click();
   await expect(page.getByLabel('Email')).toHaveValue('dana@greenbasket.example');
   await page.getByLabel('I’m not a robot').check();

@@ -23,8 +23,8 @@ async function editOrder(page: Page, { state }: Demo, payment?: Order['paymentDa
     if (parent === window) localStorage.setItem('userLoginData', '{"uid":501,"token":"token","email":""}');
   });
   await page.goto('/');
-  await page.getByRole('button', { name: 'Edit Your Order' }).click();
-  await page.getByRole('dialog').getByRole('button', { name: 'Edit Order' }).click();
+  await page.getByRole('button', { name: 'Edit order' }).click();
+  await page.getByRole('dialog').getByRole('button', { name: 'Edit order' }).click();
   const milk = page.locator('cart-line', { hasText: 'Fresh milk 3%' });
   await milk.getByRole('button', { name: 'Increase the amount' }).click();
   await expect.poll(() => cart({ state } as Demo)).toContain('Fresh milk 3% 3 units');
@@ -35,7 +35,7 @@ async function editOrder(page: Page, { state }: Demo, payment?: Order['paymentDa
 const update = (page: Page, then: Locator) =>
   expect(async () => {
     await page
-      .getByRole('button', { name: /^Update Order/ })
+      .getByRole('button', { name: /^Update order/ })
       .click({ timeout: 2000 })
       .catch(() => undefined);
     await then.waitFor({ timeout: 5000 });
@@ -59,7 +59,7 @@ test('an EBT card pays what it can of a changed order, and gets back the rest', 
   await page.locator('#cbAmount').fill('6');
   await stamps.fill('7.5');
   await next(page).click();
-  await page.getByRole('button', { name: 'CONFIRM UPDATE' }).click();
+  await page.getByRole('button', { name: 'Confirm update' }).click();
   await page.getByRole('button', { name: 'Proceed to PIN code' }).click();
   const provider = page.frameLocator('#payment_iframe');
   await provider.getByLabel('PIN').fill('1234');
@@ -80,7 +80,7 @@ test.describe('where a changed order is paid at once', () => {
     await proceed.click();
     await page.getByLabel('CVV', { exact: true }).fill('123');
     await next(page).click();
-    const after = Number((await sum(page, 'TOTAL').textContent())!.replace('₪', ''));
+    const after = Number((await sum(page, 'Total').textContent())!.replace('₪', ''));
     await expect(sum(page, 'Remaining Balance')).toHaveText(`₪${(after - 50).toFixed(2)}`);
 
     await page.route(/_checkoutUpdate/, async route => {
@@ -142,9 +142,9 @@ test.describe('on a new device', () => {
     });
     await page.goto(`/user-confirmation/update/${order.id}?userConfirmationToken=${order.confirmationToken}`);
     await page.getByRole('button', { name: 'Proceed' }).click();
-    await page.getByLabel('E-mail').fill(owner.email);
+    await page.getByLabel('Email').fill(owner.email);
     await page.locator('[name=password]').fill(owner.password);
-    await page.getByRole('button', { name: 'Sign In' }).click();
+    await page.getByRole('button', { name: 'Log in', exact: true }).click();
     await page.getByLabel('CVV', { exact: true }).fill('123');
     await next(page).click();
     await expect(sum(page, 'Remaining Balance')).toHaveText('₪17.80');

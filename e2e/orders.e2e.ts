@@ -56,8 +56,8 @@ test('an open order goes back into the cart, is changed there across a reload, a
   await page.addInitScript(() => localStorage.setItem('userLoginData', '{"uid":501,"token":"token","email":""}'));
   await page.goto('/');
   order.lines!.find(({ name }) => name?.startsWith('Sourdough'))!.product!.branch!.isActive = false;
-  await page.getByRole('button', { name: 'Edit Your Order' }).click();
-  await page.getByRole('dialog').getByRole('button', { name: 'Edit Order' }).click();
+  await page.getByRole('button', { name: 'Edit order' }).click();
+  await page.getByRole('dialog').getByRole('button', { name: 'Edit order' }).click();
   await expect(page.locator('cart-line', { hasText: 'Sourdough' })).toBeVisible();
   await expect.poll(() => cart(demo)).toHaveLength(order.itemsCount!);
   const milk = page.locator('cart-line', { hasText: 'Fresh milk 3%' });
@@ -86,8 +86,8 @@ test('an order whose edit broke off on its way never takes the shopper’s own p
   });
   demo.fail(`/cancelEdit/${own}`, 503);
   await page.goto('/');
-  await page.getByRole('button', { name: 'Edit Your Order' }).click();
-  await page.getByRole('dialog').getByRole('button', { name: 'Edit Order' }).click();
+  await page.getByRole('button', { name: 'Edit order' }).click();
+  await page.getByRole('dialog').getByRole('button', { name: 'Edit order' }).click();
   const ok = page.getByRole('alertdialog').getByRole('button', { name: 'OK' });
   for (let alert = 0; alert < 2; alert++) await ok.click();
   await page.getByRole('button', { name: 'Add to updated Order' }).click();

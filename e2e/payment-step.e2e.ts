@@ -92,7 +92,7 @@ test('gift cards pay a part, never more than is left, and can be taken back', as
   await toPayment(page, demo);
   const dialog = page.getByRole('dialog');
   const rest = dialog.getByRole('status').filter({ hasText: 'Balance to be paid' });
-  await page.getByRole('button', { name: 'Add GIFT CARD' }).click();
+  await page.getByRole('button', { name: 'Add gift card' }).click();
   await expect(rest).toContainText('₪168.90');
 
   await dialog.getByRole('button', { name: 'BUYME' }).click();

@@ -69,7 +69,7 @@ test.describe('Heron Market', () => {
     await saved;
     const total = page.locator('checkout-summary .total .price');
     await expect(total).toContainText('$');
-    await expect(page.locator('checkout-summary')).toContainText('Delivery Fee');
+    await expect(page.locator('checkout-summary')).toContainText('Delivery fee');
     const shown = Number((await total.textContent())!.replace(/[^\d.]/g, ''));
 
     await page.getByRole('button', { name: 'Pay With Credit Card' }).click();

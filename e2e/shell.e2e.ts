@@ -51,8 +51,8 @@ test('the bottom bar knows the screen, and the arrow leads back', async ({ page 
   await expect(back).toHaveCount(0);
   await bar(page).getByText('Specials').tap();
   await expect(current).toHaveText('Specials');
-  await bar(page).getByText('All Products').tap();
-  await expect(current).toHaveText('All Products');
+  await bar(page).getByText('All products').tap();
+  await expect(current).toHaveText('All products');
   await back.tap();
   await expect(current).toHaveText('Specials');
   await page.goto('/search/milk');
@@ -73,7 +73,7 @@ test('the side menu leads on, changes the language and asks guests to log in', a
   await expect(page).toHaveURL(/contact-us/);
 
   await open.tap();
-  await menu.getByRole('button', { name: 'Login' }).tap();
+  await menu.getByRole('button', { name: 'Log in' }).tap();
   await expect(page).toHaveURL(/loginOrRegister=1/);
   await page.goBack();
 

@@ -126,11 +126,11 @@ test.describe('for registered shoppers', () => {
   test('guests are asked to log in, at the start and at every screen, and told nothing', async ({ page }) => {
     await page.goto('/');
     await expect(page).toHaveURL(/loginOrRegister=1/);
-    await page.getByRole('dialog').getByLabel('E-mail').waitFor();
+    await page.getByRole('dialog').getByLabel('Email').waitFor();
     await expect(page.getByRole('dialog').getByLabel('Back')).toHaveCount(0);
     await page.keyboard.press('Escape');
     await page.goto('/specials');
-    await page.getByRole('dialog').getByLabel('E-mail').waitFor();
+    await page.getByRole('dialog').getByLabel('Email').waitFor();
     await expect(page).toHaveURL(/loginOrRegister=1/);
     await expect(notice(page)).toHaveCount(0);
   });

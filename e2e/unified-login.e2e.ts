@@ -11,7 +11,7 @@ const press = (page: Page, name: string) => login(page).getByRole('button', { na
 const fill = (page: Page, name: string, text: string) => login(page).locator(`[name=${name}]`).fill(text);
 
 async function ask(page: Page, phone: string): Promise<void> {
-  await press(page, 'Continue with a one time password');
+  await press(page, 'Continue with a one-time password');
   await press(page, 'Continue with SMS');
   await fill(page, 'phone', phone);
   await press(page, 'Send code');
@@ -143,7 +143,7 @@ test('the third wrong code leads to the start, and "back" out of the dialog', as
   }
   await expect(login(page).getByLabel('Password *')).toBeVisible();
   await expect(login(page).getByRole('alert')).toHaveText('Too many wrong codes. Please ask for a new one.');
-  await expect(login(page).getByRole('button', { name: 'Continue with a one time password' })).toBeVisible();
+  await expect(login(page).getByRole('button', { name: 'Continue with a one-time password' })).toBeVisible();
   await press(page, 'Sign up');
   await press(page, 'Back');
   await expect(login(page).getByLabel('Password *')).toBeVisible();

@@ -105,29 +105,29 @@ test.describe('a retailer who had another shop before', () => {
     const sent: string[] = [];
     page.on('request', request => sent.push(new URL(request.url()).pathname.split('/').at(-1)!));
     await page.goto('/?loginOrRegister=1');
-    await page.getByLabel('E-mail').fill('ruth@greenbasket.example');
+    await page.getByLabel('Email').fill('ruth@greenbasket.example');
     await page.locator('[name=password]').fill('basket123');
-    await press(page, 'Sign In');
+    await press(page, 'Log in');
     await expect(dialog(page, /our previous site/)).toContainText('ruth@greenbasket.example');
     await press(page, 'Send me a verification code');
     await expect.poll(() => demo.state.codes.size).toBe(1);
     await type(page, demo.state.codes.get('ruth@greenbasket.example')!);
-    await press(page, 'CONFIRM');
+    await press(page, 'Confirm');
 
     await page.getByLabel('Password *', { exact: true }).fill('apples');
-    await press(page, 'SUBMIT');
+    await press(page, 'Submit');
     await expect(page.getByText('at least one numeric digit')).toBeVisible();
     await page.getByLabel(/^Password/).fill('apples123');
-    await page.getByLabel(/^Confirm Password/).fill('apples123');
+    await page.getByLabel(/^Confirm password/).fill('apples123');
     await page.getByRole('checkbox').first().check();
 
     // The login wants to know that this is a person: the password is set by then.
     demo.fail('/sessions', 403, { status: 'captcha_required', error: 'Please show that you are a person' });
-    await press(page, 'SUBMIT');
+    await press(page, 'Submit');
     await press(page, 'OK');
     demo.fail('/sessions', 200);
     await page.getByLabel('I’m not a robot').check();
-    await press(page, 'SUBMIT');
+    await press(page, 'Submit');
     await press(page, 'Continue shopping');
     await expect(page.getByRole('dialog')).toHaveCount(0);
     expect(sent.filter(path => path === '_setNewPassword')).toHaveLength(1);

@@ -32,9 +32,9 @@ describe('what a shopper types about an account', () => {
     [isPersonalId, '12345678', 'Please enter a 9-digit number'],
     [isPersonalId, '12345678x', 'Only digits should be typed'],
     [isPersonalId, '012345678', undefined],
-    [isMobilePhone, '050555010', 'Invalid Mobile phone'],
+    [isMobilePhone, '050555010', 'Invalid mobile phone'],
     [isMobilePhone, '+972-50-555-0101', undefined],
-    [isMobilePhone, '+972-50-555-01011', 'Invalid Mobile phone'],
+    [isMobilePhone, '+972-50-555-01011', 'Invalid mobile phone'],
   ])('%o', (check, value, problem) => expect(check(value)).toBe(problem));
 
   it.each([

@@ -5,8 +5,6 @@ import { translate } from './translate';
 
 /** By the country's habit, which the currency tells. */
 const either = (american: string, other: string) => () => (settings.currencySymbol === '$' ? american : other);
-/** By the language that is shown. */
-const ifEnglish = (english: string, other: string) => () => (settings.language.culture === 'en' ? english : other);
 
 export const getDateFormat = either('MM/dd/yyyy', 'dd/MM/yyyy');
 export const getTimeFormat = either('h:mma', 'HH:mm');
@@ -18,10 +16,6 @@ const STYLES = {
   time: getTimeFormat,
   dateTime: getDateTimeFormat,
   shortDate: either('MM/dd/yy', 'dd/MM/yy'),
-  /** The creation of a list. */
-  dottedDate: either('MM.dd.yyyy', 'dd.MM.yyyy'),
-  /** The open order's day. */
-  orderDate: either('MM/dd/yyyy', 'dd.MM.yy'),
   /** An order's slot. */
   orderTime: either('hh:mma', 'HH:mm'),
   /** A slot to choose, and its day. */
@@ -31,9 +25,6 @@ const STYLES = {
   /** An updated order's day. */
   shortDay: either('M/d', 'd/M'),
   duration: () => 'H:mm',
-  ticket: ifEnglish('MM.dd.yyyy hh:mm a', 'dd/MM/yyyy HH:mm'),
-  comment: ifEnglish('MM/dd/yyyy \u00a0 h:mma', 'dd/MM/yyyy \u00a0 HH:mm'),
-  expiration: ifEnglish('MM/dd/yyyy', 'dd/MM/yyyy'),
 };
 
 export type Moment = string | number | Date | null | undefined;

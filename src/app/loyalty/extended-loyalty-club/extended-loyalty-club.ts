@@ -154,7 +154,7 @@ export class ExtendedLoyaltyClubCtrl implements OnInit {
   }
 
   protected get expiration(): string {
-    return written(this.userData.loyaltyClubExpiration, 'expiration');
+    return written(this.userData.loyaltyClubExpiration, 'date');
   }
 
   protected readonly getCityAutoCompleteOptions = async (): Promise<string[] | undefined> => {

@@ -41,7 +41,7 @@ export class CancelOrder {
   }
 
   protected get heading(): string {
-    return this.orderCancelled ? translate('Your order was cancelled') : translate('Cancel Order', '?');
+    return this.orderCancelled ? translate('Your order was cancelled') : translate('Cancel order', '?');
   }
 
   protected get way(): string {

@@ -47,11 +47,11 @@ async function open(creditCards = cards, isFixed = false) {
 it('the order’s card is confirmed with its code, which has three or four digits', async () => {
   const { element, press, type, answer } = await open();
   type('12');
-  press('Confirm Update');
+  press('Confirm update');
   expect(answer()).toBeUndefined();
   expect(element.textContent).toContain('should have at least 3 digits');
   type('123');
-  press('Confirm Update');
+  press('Confirm update');
   expect(answer()).toMatchObject({ creditCard: cards[1], cvv: '123', proceedToCheckout: true, popupAgain: false });
 });
 
