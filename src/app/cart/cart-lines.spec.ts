@@ -32,7 +32,7 @@ describe('a changed quantity', () => {
     ['none', product(1), 0, undefined],
   ])('%s', async (_name, of, typed, expected) => {
     const { cart } = createCart();
-    const line = await cart.addLine({ product: of });
+    const line = (await cart.addLine({ product: of }))!;
     line.quantity = typed;
     cart.quantityChanged(line);
     expect(cart.lines['10']?.quantity).toBe(expected);
@@ -40,7 +40,7 @@ describe('a changed quantity', () => {
 
   it('steps by weight without the noise of fractions', async () => {
     const { cart } = createCart();
-    const line = await cart.addLine({ product: weighed({ unitResolution: 0.1 }), quantity: 0.1 });
+    const line = (await cart.addLine({ product: weighed({ unitResolution: 0.1 }), quantity: 0.1 }))!;
     cart.plusQuantity(line);
     cart.plusQuantity(line);
     expect(line.quantity).toBe(0.3);
@@ -51,7 +51,7 @@ describe('a changed quantity', () => {
 
 it('a first removal leaves the line to be seen, free of charge; "+" brings it back, a second removal deletes it', async () => {
   const { cart } = createCart();
-  const line = await cart.addLine({ product: product(1), quantity: 4 });
+  const line = (await cart.addLine({ product: product(1), quantity: 4 }))!;
   cart.removeLine(line);
   await Promise.resolve();
   expect(cart.getLines()).toEqual([]);
@@ -73,7 +73,7 @@ it('over the area’s limit the last added lines go first, then those with the h
   const [first] = await cart.addLines([{ product: product(30) }]);
   await vi.waitFor(() => expect(first.removed).toBe(true));
   cart.lines['300'].removed = false;
-  const line = await cart.addLine({ product: product(15) });
+  const line = (await cart.addLine({ product: product(15) }))!;
   await vi.waitFor(() => expect(line.removed).toBe(true));
   expect(cart.getLines().map(({ id }) => id)).toEqual(['100', '200']);
   expect(told.filter(([name]) => name === 'cart.lines.deliveryItemsLimit')).toHaveLength(2);
@@ -84,8 +84,8 @@ it('a product knows its lines and how it is sold', async () => {
   const { cart } = createCart();
   const tile = cart.getProduct(product(1, {}, both));
   expect(tile.soldBy).toBe('Unit');
-  const single = await cart.addLine({ product: product(1, {}, both) }, 'Weight');
-  const box = await cart.addLine({ product: product(1, {}, both), isCase: true });
+  const single = (await cart.addLine({ product: product(1, {}, both) }, 'Weight'))!;
+  const box = (await cart.addLine({ product: product(1, {}, both), isCase: true }))!;
   expect(cart.getProduct(tile)).toMatchObject({ soldBy: 'Weight', singleLine: single, caseLine: box });
   // As the server has it.
   single.soldBy = 'Unit';

@@ -298,6 +298,35 @@ it('a forgotten cart doesn’t come back with a late answer', async () => {
   expect(requests).toHaveLength(1);
 });
 
+it('a logout while the settings are awaited leaves nothing for the next shopper’s cart', async () => {
+  const { cart, requests, getLocals } = started([() => server(line(1, 1))]);
+  await pass(0);
+  const settings = await getLocals();
+  const slowly = () => new Promise<typeof settings>(resolve => setTimeout(resolve, 1000, settings));
+  cart.plusQuantity(cart.lines['10']);
+  await pass(400);
+  getLocals.mockImplementation(slowly);
+  void cart.addLine({ product: product(2) });
+  await pass(200);
+  void cart.clear(true);
+  await pass(5000);
+  expect(cart.lines).toEqual({});
+  expect(requests).toHaveLength(1);
+});
+
+it('the payment method that a total is asked for outlives other requests and an outage', async () => {
+  const slowly = () => new Promise<never>((_, reject) => setTimeout(reject, 1000, { statusCode: 0 }));
+  const { cart, requests } = started([() => server(), slowly]);
+  await pass(0);
+  void cart.init().catch(() => undefined);
+  void cart.save({ paymentMethodId: 5 });
+  await cart.addLine({ product: product(1) });
+  await pass(600);
+  void cart.init();
+  await pass(5000);
+  expect(requests.slice(2)).toMatchObject([{ data: { paymentMethodId: 5, lines: [{ retailerProductId: 1 }] } }]);
+});
+
 it('another cart takes this one’s place and lines', async () => {
   const { cart, requests } = started([]);
   await pass(0);

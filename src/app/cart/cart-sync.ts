@@ -64,11 +64,16 @@ export class CartSync {
   cartMetaData?: CartMetaData;
   tipsWasRemoved?: boolean;
 
+  /** How often the cart was emptied: what was asked for before isn't meant for what follows. */
+  timesEmptied = 0;
+
   private isLoyaltyDisabled = false;
   private trafficParams = trafficParams(document.referrer, location);
-  private saved?: Later<ServerCartAnswer>;
+  /** What is sent when `sendTimer` ends. */
+  private saved?: Asked;
   private sendTimer?: Timer;
-  private queued?: { result: Later<ServerCartAnswer>; options: SendOptions };
+  /** What is sent after the request under way. */
+  private queued?: Asked;
   /** Since the last success. Without `again` nothing more is tried by itself. */
   private failures?: { count: number; timer?: Timer; again?: () => void };
   /** Of a shopper whose login ended without a logout: another was begun with its lines, and takes it over after the next login. */
@@ -104,13 +109,14 @@ export class CartSync {
     if (locals) this.cart.price(affectedLines, locals);
     else this.cart.priceSoon(affectedLines);
 
-    const saved = (this.saved ??= later());
+    const saved = (this.saved ??= { result: later(), options: {} });
+    Object.assign(saved.options, sending);
     clearTimeout(this.sendTimer);
     this.sendTimer = setTimeout(() => {
       this.saved = undefined;
-      saved.resolve(this.send(sending));
+      saved.result.resolve(this.send(saved.options));
     }, SEND_AFTER);
-    return saved.promise;
+    return saved.result.promise;
   }
 
   /** Sends at once, or as soon as the request under way is answered. */
@@ -135,6 +141,7 @@ export class CartSync {
 
   /** Empties the cart. `forgetCart` also leaves the server's cart as it is and starts anew. */
   clear(forgetCart?: boolean): Promise<ServerCartAnswer> {
+    this.timesEmptied++;
     this.delete(this.cart.all);
     this.events.emit('cartCleared', this.serverCartId);
     if (forgetCart) this.forget();
@@ -152,6 +159,7 @@ export class CartSync {
     localStorage.removeItem('serverCartId');
     clearTimeout(this.failures?.timer);
     this.failures = undefined;
+    for (const asked of [this.saved, this.queued]) if (asked) asked.options = {};
     this.acceptData({});
     this.changes.forget();
     this.keep();
@@ -190,25 +198,28 @@ export class CartSync {
   }
 
   private send(options: SendOptions = {}): Promise<ServerCartAnswer> {
-    const result = this.queued?.result ?? later<ServerCartAnswer>();
+    const { result, options: waiting } = this.queued ?? { result: later<ServerCartAnswer>() };
     if (this.changes.underway) {
-      this.queued = { result, options };
+      this.queued = { result, options: { ...waiting, ...options } };
       return result.promise;
     }
     this.queued = undefined;
     this.sendingSucceeded = false;
     void this.cart.calculate();
-    result.resolve(this.exchange(options));
+    // What waited was asked for after what is only tried again.
+    result.resolve(this.exchange({ ...options, ...waiting }));
     return result.promise;
   }
 
   private async exchange(options: SendOptions): Promise<ServerCartAnswer> {
     const sent = this.changes.next(!!this.failures);
+    const isBegun = !!this.serverCartId;
     let answer: ServerCartAnswer;
     try {
       const locals = await this.cart.locals();
-      const ask = () => this.request(sent, options, locals);
-      answer = await (this.serverCartId ? ask() : this.begin(sent, ask));
+      // Nothing of a cart that was given up meanwhile goes into the next one.
+      const ask = async () => (sent.isForgotten ? {} : this.request(sent, options, locals));
+      answer = await (isBegun ? ask() : this.begin(sent, ask));
       // An empty body says nothing of what was taken.
       if (!answer || typeof answer !== 'object') throw { statusCode: 0 };
       if (!sent.isForgotten) this.accept(answer, sent, options, locals);
@@ -216,7 +227,7 @@ export class CartSync {
       if (error instanceof Error) console.error(error);
       this.changes.underway = undefined;
       if (!sent.isForgotten) this.recover(error as RequestError, sent, options);
-      else if (this.queued) void this.send(this.queued.options);
+      else if (this.queued) void this.send();
       throw error;
     }
     return this.finish(answer, sent, options);
@@ -363,7 +374,7 @@ export class CartSync {
     this.changes.clearSuspicion(sent);
     this.keep();
     if (this.queued || sent.hasMore) {
-      const next = this.send(this.queued?.options ?? ofLines(options));
+      const next = this.send(sent.hasMore ? ofLines(options) : {});
       return sent.hasMore ? next : answer;
     }
     this.sendingSucceeded = true;
@@ -445,6 +456,12 @@ export class CartSync {
       return undefined;
     }
   }
+}
+
+/** What the next request is to carry besides the changes, and what all who asked for it wait for. */
+interface Asked {
+  result: Later<ServerCartAnswer>;
+  options: SendOptions;
 }
 
 /** A promise that is settled from outside. What it fails with concerns only who waits for it. */

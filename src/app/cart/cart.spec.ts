@@ -52,7 +52,7 @@ describe('a limit of 6 heavy packages', () => {
 
   it('holds for a new quantity, and tells which lines alone are too much', async () => {
     const { cart } = createCart(heavy());
-    const line = await cart.addLine({ product: product(1), quantity: 6 });
+    const line = (await cart.addLine({ product: product(1), quantity: 6 }))!;
     expect(cart.checkHeavyLimitBeforeAddQuantity('10', 1001, 7)).toBe(true);
     expect(cart.checkHeavyLimitBeforeAddQuantity('10', 1001, 5)).toBe(false);
     expect(cart.checkHeavyLimitBeforeAddLines([])).toBe(false);
@@ -172,7 +172,7 @@ it('what is chosen and said with an addition holds for the line that is there', 
   const value = (id: number) => ({ productPropertyValue: { id }, productPropertyValueId: id });
   const { cart, requests } = createCart();
   const chicken = product(1);
-  const line = await cart.addLine({ product: chicken, ...value(1) });
+  const line = (await cart.addLine({ product: chicken, ...value(1) }))!;
   cart.removeLine(line);
   await cart.addLine({ product: chicken, ...value(2), comments: 'Thin' });
   // Another one, without a word.

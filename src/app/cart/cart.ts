@@ -141,11 +141,11 @@ export class Cart {
   readonly validateMinimumCost = (minimum: unknown, withoutPromotionProducts?: boolean) =>
     this.held.validateMinimumCost(minimum, withoutPromotionProducts);
 
-  /** Adds a line, or its quantity to the line of the same product. */
-  async addLine(line: NewLine, soldBy?: SoldBy | null, options: AddOptions = {}): Promise<CartLine> {
+  /** Adds a line, or its quantity to the line of the same product. Nothing when the cart is emptied first. */
+  async addLine(line: NewLine, soldBy?: SoldBy | null, options: AddOptions = {}): Promise<CartLine | undefined> {
     const { source } = line;
     const [added] = await this.add([{ line, soldBy }], options, { source });
-    this.records.added(added, source);
+    if (added) this.records.added(added, source);
     return added;
   }
 
@@ -162,7 +162,9 @@ export class Cart {
     options: AddOptions,
     saving: SendOptions,
   ): Promise<CartLine[]> {
+    const { timesEmptied } = this.sync;
     const locals = await this.held.locals();
+    if (timesEmptied !== this.sync.timesEmptied) return [];
     const lines = wanted.map(({ line, soldBy }) => {
       const before = this.sync.changes.enter(line);
       return this.held.put(line, locals, { soldBy, before });
@@ -217,9 +219,11 @@ export class Cart {
     const code = typed.trim();
     if (!code || this.isAddingCoupon) return false;
     this.isAddingCoupon = true;
+    const { timesEmptied } = this.sync;
     try {
       const { CouponCode } = await import('./coupon-code');
       const product = await this.injector.get(CouponCode).find(code);
+      if (timesEmptied !== this.sync.timesEmptied) return true;
       const { isCouponPriceZero } = this.config.retailer!;
       const line = { product, type: CART_LINE_TYPES.COUPON, isCouponPriceZero: String(isCouponPriceZero) };
       if (this.checkHeavyLimitBeforeAddLine(line)) return true;

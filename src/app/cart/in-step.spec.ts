@@ -166,7 +166,7 @@ describe.each([
         return new Promise(() => undefined);
       },
     });
-    const line = await before.cart.addLine({ product: product(1) });
+    const line = (await before.cart.addLine({ product: product(1) }))!;
     await vi.advanceTimersByTimeAsync(600);
     for (const each of [2, quantity]) {
       line.quantity = each;

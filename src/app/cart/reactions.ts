@@ -115,7 +115,8 @@ export class CartReactions {
 
   private async checkAge(line: CartLine): Promise<void> {
     const ageLimit = line.product.branch?.ageRestriction;
-    if (!ageLimit || ageLimit <= Number(localStorage.getItem('ageRestriction'))) return;
+    // It may have left the cart while another question was open.
+    if (!this.cart.lines[line.id] || !ageLimit || ageLimit <= Number(localStorage.getItem('ageRestriction'))) return;
     const load = () => import('./dialogs/age-restriction').then(m => m.AgeRestrictionDialog);
     try {
       await this.design.dialog({ load, inputs: { ageLimit } });

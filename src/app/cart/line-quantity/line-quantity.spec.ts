@@ -33,7 +33,7 @@ describe('the stepper', () => {
 
   async function show(line: NewLine, inputs: Record<string, unknown> = {}, setup: CartSetup = {}) {
     const made = createCart({ ...setup, config: { ...config, ...setup.config } });
-    const stored = await made.cart.addLine({ quantity: 1, ...line });
+    const stored = (await made.cart.addLine({ quantity: 1, ...line }))!;
     const fixture = TestBed.createComponent(QvLineQuantity);
     fixture.componentRef.setInput('line', stored);
     for (const [name, value] of Object.entries(inputs)) fixture.componentRef.setInput(name, value);

@@ -5,7 +5,7 @@ import { QvUnitWeight } from './unit-weight';
 it('a weight becomes whole pieces, of which the cart hears, and pieces stay as many kilograms', async () => {
   const { cart, told } = createCart();
   const pears = product(1, {}, { isWeighable: true, weight: 0.2, productDisplayModeId: 3, soldBy: 'Weight' });
-  const line = await cart.addLine({ product: pears, quantity: 1.2 }, 'Weight');
+  const line = (await cart.addLine({ product: pears, quantity: 1.2 }, 'Weight'))!;
   const fixture = TestBed.createComponent(QvUnitWeight);
   fixture.componentRef.setInput('product', pears);
   fixture.componentRef.setInput('cartLine', line);
@@ -26,7 +26,7 @@ it('a weight becomes whole pieces, of which the cart hears, and pieces stay as m
 it('shows how the line is sold, whatever another device made of it, and the product follows', async () => {
   const { cart } = createCart();
   const pears = product(1, {}, { isWeighable: true, weight: 0.2, productDisplayModeId: 3, soldBy: 'Unit' });
-  const line = await cart.addLine({ product: pears, quantity: 1 }, 'Unit');
+  const line = (await cart.addLine({ product: pears, quantity: 1 }, 'Unit'))!;
   const fixture = TestBed.createComponent(QvUnitWeight);
   fixture.componentRef.setInput('product', pears);
   fixture.componentRef.setInput('cartLine', line);

@@ -62,7 +62,7 @@ export class MissingProduct implements OnInit {
     const quantity = this.quantity!;
     const line = { quantity, isPseudo: true, product: this.product() };
     const added = await this.cart.addLine(line, null, { source: 'Replacements Pop Up' });
-    if (added !== line) {
+    if (added && added !== line) {
       // The same wish said anew replaces the one before.
       Object.assign(added, { quantity, comments: '', product: line.product });
       this.cart.quantityChanged(added);
