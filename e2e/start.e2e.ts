@@ -16,8 +16,20 @@ test('a visitor sees the retailer, and is asked nothing', async ({ page }) => {
   await expect(page.getByRole('dialog')).toHaveCount(0);
 });
 
-for (const login of ['', '{"uid":501,"token":"token","email":""}']) {
-  test(`what the start page asks for, the app doesn’t ask for again, ${login ? 'logged in' : 'as a guest'}`, async ({
+const LOGIN = '{"uid":501,"token":"token","email":""}';
+const PRODUCTS = /\/branches\/1\/products$/;
+const SPECIALS = /\/1\/specials$/;
+for (const { address, login, asks } of [
+  { address: '/', asks: [/\/home-page-components$/, SPECIALS, PRODUCTS] },
+  { address: '/', login: LOGIN, asks: [/\/home-page-components$/, SPECIALS, PRODUCTS] },
+  { address: '/search/sweet%20potatoes?utm_source=mail', asks: [PRODUCTS] },
+  { address: '/categories/110/products', login: LOGIN, asks: [/\/tree$/, /\/1\/categories\/110\/products$/] },
+  { address: '/specials', asks: [SPECIALS] },
+  { address: '/specials/5001', asks: [/\/1\/specials\/5001$/] },
+  { address: '/?special=5001', asks: [/\/1\/specials\/5001$/, PRODUCTS] },
+  { address: '/?product=101', asks: [/\/products\/101$/, PRODUCTS] },
+]) {
+  test(`what the start page asks for, the app doesn’t ask for again: ${address}${login ? ', logged in' : ''}`, async ({
     page,
     demo,
     inApp,
@@ -25,14 +37,13 @@ for (const login of ['', '{"uid":501,"token":"token","email":""}']) {
     test.skip(inApp, 'The phone app has its script at hand');
     demo.state.sessions.set('token', 501);
     // The script comes after the page has asked for all that the first screen shows.
-    const products = page.waitForRequest(/branches\/1\/products\?/);
-    await page.route(/\/main-.*\.js$/, route => products.then(() => route.continue()));
+    const list = page.waitForRequest(request => asks.at(-1)!.test(new URL(request.url()).pathname));
+    await page.route(/\/main-.*\.js$/, route => list.then(() => route.continue()));
     if (login) await page.addInitScript(text => (localStorage['userLoginData'] = text), login);
-    const paths = [/\/configuration$/, /\/home-page-components$/, /\/branches\/1\/products$/, /\/1\/specials$/];
-    const asked = paths.map(path => requests(page, path));
-    await page.goto('/');
-    await expect(page.locator('[id^="product_line_"]').first()).toBeVisible();
-    expect(asked.map(queries => queries.filter(({ from = '0' }) => from === '0').length)).toEqual([1, 1, 1, 1]);
+    const asked = [/\/configuration$/, ...asks].map(path => requests(page, path));
+    await page.goto(address);
+    await expect(page.locator('[id^="product_line_"], product-page, qv-special-tile').first()).toBeVisible();
+    expect(asked.map(queries => queries.filter(({ from = '0' }) => from === '0').length)).toEqual(asked.map(() => 1));
   });
 }
 

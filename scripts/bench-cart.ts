@@ -1,6 +1,6 @@
 import type { Browser, Page } from '@playwright/test';
 import { type Demo, startDemo } from '../demo/server.ts';
-import { median, say, slowPage } from './slow-page.ts';
+import { Timed, median, say, sayTime, slowPage, timed } from './slow-page.ts';
 
 /** What the shop is to keep up with, on a processor slowed six times. */
 const PRODUCTS = 1000;
@@ -21,7 +21,7 @@ function stock({ state }: Demo) {
 }
 
 /** From a tap to the paint that follows it, as the browser itself reckons: the median of so many. */
-async function tapping(page: Page, tap: () => Promise<unknown>, times = TAPS): Promise<number> {
+async function tapping(page: Page, tap: () => Promise<unknown>, times = TAPS): Promise<Timed> {
   await page.evaluate(() => {
     const taps: number[] = ((globalThis as unknown as { taps: number[] }).taps = []);
     const keep = ({ name, duration }: PerformanceEntry) => void (name === 'click' && taps.push(duration));
@@ -30,13 +30,15 @@ async function tapping(page: Page, tap: () => Promise<unknown>, times = TAPS): P
       durationThreshold: 16,
     } as PerformanceObserverInit);
   });
-  for (let at = 0; at < times; at++) {
-    await tap();
-    await page.waitForTimeout(400);
-  }
-  const taps = await page.evaluate(() => (globalThis as unknown as { taps: number[] }).taps);
-  // The browser leaves out those that were too quick to count.
-  return median([...taps, ...Array<number>(Math.max(0, times - taps.length)).fill(8)]);
+  return timed(page, async () => {
+    for (let at = 0; at < times; at++) {
+      await tap();
+      await page.waitForTimeout(400);
+    }
+    const taps = await page.evaluate(() => (globalThis as unknown as { taps: number[] }).taps);
+    // The browser leaves out those that were too quick to count.
+    return median([...taps, ...Array<number>(Math.max(0, times - taps.length)).fill(8)]);
+  });
 }
 
 /** From the tap on the cart until its lines are painted. */
@@ -95,7 +97,7 @@ export async function benchCart(browser: Browser): Promise<void> {
   await add.tap();
   await page.waitForTimeout(1000);
   const plus = page.locator('.action-increase');
-  say('tap on + to new total painted', `${await tapping(page, () => plus.tap())} ms`);
+  sayTime('tap on + to new total painted', await tapping(page, () => plus.tap()));
   const openProduct = async () => {
     await page.locator('qv-product-tile .open').nth(1).tap();
     await page.locator('product-page').waitFor();
@@ -103,14 +105,14 @@ export async function benchCart(browser: Browser): Promise<void> {
     await page.goBack();
   };
   await openProduct();
-  say('1,000 products: tap on one to next paint', `${await tapping(page, openProduct, 5)} ms`);
+  sayTime('1,000 products: tap on one to next paint', await tapping(page, openProduct, 5));
   const [dropped, all] = await scroll(page);
   say('1,000 products scrolled: dropped frames', `${dropped} of ${all}`);
   await page.locator('#main').evaluate(main => main.scrollTo(0, 0));
   await page.waitForTimeout(1000);
-  say(`cart of ${LINES} lines: opened after`, `${Math.round(await openCart(page))} ms`);
+  sayTime(`cart of ${LINES} lines: opened after`, await timed(page, () => openCart(page)));
   await page.waitForTimeout(3000);
-  say(`cart of ${LINES} lines: tap on + to paint`, `${await tapping(page, () => plus.last().tap())} ms`);
+  sayTime(`cart of ${LINES} lines: tap on + to paint`, await tapping(page, () => plus.last().tap()));
   await page.close();
   await demo.close();
 }

@@ -1,4 +1,9 @@
-// How quick the shop is in Chromium on a slowed processor: npm run bench
+/**
+ * How quick the shop is in Chromium on a slowed processor: npm run bench
+ *
+ * Machines differ, and so does one from hour to hour: compare the multiples ("x") of a fixed piece of work that stand
+ * beside the times, and run two builds in turn rather than one after the other.
+ */
 import { gzipSync } from 'node:zlib';
 import { type Browser, type ConsoleMessage, type Page, chromium } from '@playwright/test';
 import { buildSync } from 'esbuild';
@@ -6,9 +11,9 @@ import { startDemo } from '../demo/server.ts';
 import { bundle } from './bundle.mjs';
 import { benchCart } from './bench-cart.ts';
 import { findChromium } from './chromium.mjs';
-import { counts, median, say, slowPage } from './slow-page.ts';
+import { Timed, counts, medianTime, say, sayTime, slowPage, timed } from './slow-page.ts';
 
-const GIVE_UP_AFTER = 10_000;
+const GIVE_UP_AFTER = 60_000;
 /** By then nothing more is fetched. */
 const QUIET_AFTER = 12_000;
 const LIST = '/categories/110/products';
@@ -34,13 +39,13 @@ async function firstProducts(page: Page, url: string): Promise<number> {
 
 /** How soon a screen opens, what scripts and styles have to travel for it, and the work of the page until it rests. */
 async function opening(browser: Browser, name: string, url: string): Promise<void> {
-  const times: number[] = [];
+  const times: Timed[] = [];
   for (let at = 0; at < LOADS; at++) {
     const page = await slowPage(browser, 4);
-    times.push(await firstProducts(page, url));
+    times.push(await timed(page, () => firstProducts(page, url)));
     await page.close();
   }
-  say(`${name}: first products`, `${Math.round(median(times))} ms`);
+  sayTime(`${name}: first products`, medianTime(times));
 
   const page = await slowPage(browser, 4);
   const files: Promise<number>[] = [];
@@ -55,14 +60,19 @@ async function opening(browser: Browser, name: string, url: string): Promise<voi
   });
   const client = await page.context().newCDPSession(page);
   await client.send('Performance.enable', { timeDomain: 'threadTicks' });
-  await firstProducts(page, url);
+  let drawing = 0;
+  const work = await timed(page, async () => {
+    await firstProducts(page, url);
+    await page.waitForTimeout(QUIET_AFTER);
+    // Of scripts the browser counts a part only: neither modules nor what follows a promise.
+    const { TaskDuration, RecalcStyleDuration, LayoutDuration } = await counts(client);
+    drawing = Math.round(RecalcStyleDuration + LayoutDuration);
+    return TaskDuration;
+  });
   const sizes = await Promise.all(files);
-  await page.waitForTimeout(QUIET_AFTER);
-  // Of scripts the browser counts a part only: neither modules nor what follows a promise.
-  const { TaskDuration, RecalcStyleDuration, LayoutDuration } = await counts(client);
-  const drawing = Math.round(RecalcStyleDuration + LayoutDuration);
   say(`${name}: scripts and styles`, `${Math.round(sizes.reduce((sum, size) => sum + size, 0) / 1000)} KB`);
-  say(`${name}: work until quiet`, `${Math.round(TaskDuration)} ms, style and layout ${drawing} ms`);
+  sayTime(`${name}: work until quiet`, work);
+  say(`${name}: of which style and layout`, `${drawing} ms`);
   await page.close();
 }
 
@@ -123,10 +133,10 @@ async function reprice(browser: Browser, count: number): Promise<void> {
     write: false,
   });
   await page.addScriptTag({ content: outputFiles[0].text });
-  const runs = await page.evaluate(() =>
-    Array.from({ length: 15 }, () => (globalThis as unknown as { reprice(): number }).reprice()),
-  );
-  say(`${count} lines priced again`, `${median(runs).toFixed(1)} ms`);
+  const run = () => page.evaluate(() => (globalThis as unknown as { reprice(): number }).reprice());
+  const runs: Timed[] = [];
+  for (let at = 0; at < 15; at++) runs.push(await timed(page, run));
+  sayTime(`${count} lines priced again`, medianTime(runs));
 }
 
 bundle();

@@ -31,12 +31,24 @@ export function firstLoad() {
   return [...new Set([...page.matchAll(/(?:src|href)="([^"]+\.(?:js|css))"/g)].map(([, name]) => name))];
 }
 
-/** Screens that links lead to, by how their addresses begin. */
-const LINKED = { search: ['search'], categories: ['categories', 'category-products'], cart: ['cart'] };
+/** What links lead to: `src/first-requests.ts` says which address needs which. */
+const LINKED = [
+  'search',
+  'categories',
+  'category-products',
+  'specials',
+  'special-products',
+  'single-product',
+  'special-dialog',
+  'open-dialog',
+  'cart',
+  // The texts of all of them.
+  'later-en',
+];
 
 /**
  * The files of the screens that aren't in the first load: for the app to fetch ahead, the likely ones and the rest; for
- * the start page, those of the screen that its address names.
+ * the start page, those that links lead to, by name.
  */
 function filesForLater({ inputs, outputs }) {
   const isImported = ({ kind }) => kind === 'dynamic-import';
@@ -54,12 +66,13 @@ function filesForLater({ inputs, outputs }) {
   const filesFor = (names, seen = new Set([main])) =>
     entries.filter(file => names.includes(file.replace(/-.{8}\.js$/, ''))).flatMap(file => filesOf(file, seen));
   const seen = new Set([main]);
-  const linked = Object.entries(LINKED).map(([start, names]) => [start, filesFor(names)]);
+  const linked = LINKED.map(name => [name, filesFor([name])]);
   const files = {
     likely: filesFor(LIKELY, seen),
     others: filesFor(screens, seen),
     linked: Object.fromEntries(linked),
   };
-  if (!files.likely.length || !files.others.length) throw new Error('The screens’ files weren’t found');
+  const isFound = [files.likely, files.others, ...Object.values(files.linked)].every(({ length }) => length);
+  if (!isFound) throw new Error('The screens’ files weren’t found');
   return files;
 }

@@ -5,11 +5,17 @@
 import { visibleBranches } from './app/areas/area-index';
 import { CHOOSE_AREA_EVENT, CHOOSE_AREA_MODE } from './app/areas/enums';
 import { chooseStartArea } from './app/areas/start-area';
-import { TREE } from './app/catalog/categories/category';
+import { purchasesBoost } from './app/account/purchases-boost';
+import { CategoryTree, TREE, pathTo } from './app/catalog/categories/category';
+import {
+  categoryOrder,
+  categoryParams,
+  categoryUrl,
+} from './app/catalog/categories/category-products/category-request';
 import { ComponentProducts } from './app/catalog/home/component-products';
 import { HomePageComponent, ITEMS, componentsRequest, isSingleItemComponent } from './app/catalog/home/home-component';
-import { searchFilters } from './app/catalog/lists/search-params';
-import { offersRequest } from './app/catalog/specials/offers-request';
+import { PAGE_SIZE, productRequest, searchFilters, searchRequest } from './app/catalog/lists/search-params';
+import { offerRequest, offersRequest } from './app/catalog/specials/offers-request';
 import { buildHeaders, join, withQuery } from './app/frame/api/address';
 import type { HttpOptions } from './app/frame/api/http';
 import { CONFIGURATION } from './app/frame/config/configuration';
@@ -21,13 +27,14 @@ import type { EarlyAnswer } from './app/frame/mobile-data';
 import { QV_HOME_PAGE_COMPONENT_TYPES } from './app/product/enums';
 
 const { apiUrl, appId, retailer, retailerId } = qv.mobileData;
-const login = tryParseJson<{ token?: string; organizationBranches?: number[] }>(
+const login = tryParseJson<{ token?: string; uid?: number; organizationBranches?: number[] }>(
   localStorage.getItem('userLoginData'),
   {},
 );
 const authorization = login.token && `Bearer ${login.token}`;
 const early: Record<string, Promise<EarlyAnswer | undefined>> = (qv.early = {});
 let branchId: number | undefined;
+let configuration: Promise<RetailerSettings>;
 
 async function get(url: string): Promise<EarlyAnswer> {
   const headers = {
@@ -47,18 +54,17 @@ async function request<T>({ url, params }: HttpOptions): Promise<T> {
   return JSON.parse((await answer)!.text);
 }
 
-/** Of the home screen, in the branch where the shopper was. */
-async function askForProducts(configuration: Promise<RetailerSettings>): Promise<void> {
-  const { components } = await request<{ components: HomePageComponent[] }>(componentsRequest());
+/** Where the list is asked for that the shopper comes to. Fails where the app may decide otherwise. */
+async function shop() {
+  const retailer = await configuration;
   // An app that runs by now has taken the answers, and asks on by itself.
-  if (!Object.keys(early).length) return;
+  const isLate = !Object.keys(early).length;
   // The address may name another branch, and filters change what is asked for.
   const isFiltered = /\d\]/.test(localStorage.getItem('zentaro-permanentFilters') ?? '');
-  if (location.search || isFiltered) return;
+  if (isLate || isFiltered || !isPlain) throw new Error('The app asks itself');
 
-  const retailer = await configuration;
   parseSwitches(retailer.settings);
-  const { chooseAreaOnEnterSite } = retailer.settings;
+  const { settings } = retailer;
   const { branch } = chooseStartArea(
     {
       branchId: Number(localStorage.getItem('zentaroBranchId')),
@@ -69,32 +75,77 @@ async function askForProducts(configuration: Promise<RetailerSettings>): Promise
     {
       retailer,
       visible: visibleBranches(retailer, login.organizationBranches ?? null),
-      event: chooseAreaOnEnterSite === false ? CHOOSE_AREA_EVENT.CART_ACTIVITY : CHOOSE_AREA_EVENT.ENTER_SITE,
+      event: settings.chooseAreaOnEnterSite === false ? CHOOSE_AREA_EVENT.CART_ACTIVITY : CHOOSE_AREA_EVENT.ENTER_SITE,
       mode: CHOOSE_AREA_MODE.TYPE_AREA,
     },
   );
-  if (!branch) return;
+  if (!branch) throw new Error('The shopper is asked');
   branchId = branch.id;
+  const languageId = Number(localStorage.getItem('zentaroLanguageId')) || qv.mobileData.retailerLanguageId;
+  return { settings, languageId, boost: purchasesBoost(retailer, login.uid) };
+}
+
+async function askForHome(): Promise<void> {
+  const { components } = await request<{ components: HomePageComponent[] }>(componentsRequest());
+  const { settings } = await shop();
   const strips = components
     .filter(isSingleItemComponent)
     .map(component =>
       component.typeId === QV_HOME_PAGE_COMPONENT_TYPES.SPECIALS_CAROUSEL
         ? request(offersRequest({ from: 0, size: ITEMS }, qv.mobileData))
-        : new ComponentProducts({ request }, component).get(0, ITEMS, searchFilters(retailer.settings)),
+        : new ComponentProducts({ request }, component).get(0, ITEMS, searchFilters(settings)),
     );
   await Promise.all(strips);
 }
 
-const parts = location.pathname.split('/');
-const [screen, files = []] = Object.entries(qv.linked ?? {}).find(([name]) => parts.includes(name)) ?? [];
+async function askForCategory(id: string): Promise<void> {
+  const { categories } = await request<CategoryTree>(TREE);
+  const path = pathTo(Number(id), categories);
+  if (!path) return;
+  const { boost, ...wanted } = await shop();
+  const params = { ...categoryParams(path, wanted), ...categoryOrder(path, [boost]) };
+  await request({ url: categoryUrl(path), params });
+}
+
+async function askForSearch(query: string): Promise<void> {
+  const { boost, ...wanted } = await shop();
+  const { url, params } = searchRequest(decodeURIComponent(query), wanted);
+  await request({ url, params: { ...params, from: 0, size: PAGE_SIZE, ...(boost && { sortBoosts: [boost] }) } });
+}
+
+const askFor = (http: HttpOptions) => shop().then(() => request(http));
+const askForOffer = (id: string) => askFor(offerRequest(id, { from: 0, size: PAGE_SIZE }));
+const askForProduct = (name: string) => (id: string) => Promise.all([askFor(productRequest(name, id)), askForHome()]);
+
+/** The addresses that shoppers come by: how they begin, the code of their screens, and what these ask for first. */
+const SCREENS: [start: RegExp, code: string[], ask?: (id: string) => Promise<unknown>][] = [
+  [/^\/\?catalogProduct=(\d+)/, ['open-dialog', 'single-product'], askForProduct('catalogProduct')],
+  [/^\/\?product=(\d+)/, ['open-dialog', 'single-product'], askForProduct('product')],
+  [/^\/\?special=(\d+)/, ['open-dialog', 'special-dialog'], id => Promise.all([askForOffer(id), askForHome()])],
+  [/^\/(?=$|\?)/, [], askForHome],
+  [/^\/search\/([^?]+)/, ['search'], askForSearch],
+  [/^\/categories\/(\d+)\/products/, ['categories', 'category-products'], askForCategory],
+  [/^\/categories/, ['categories'], () => request(TREE)],
+  [/^\/specials\/(\d+)/, ['specials', 'special-products'], askForOffer],
+  [/^\/specials/, ['specials'], () => askFor(offersRequest({ from: 0, size: PAGE_SIZE }, qv.mobileData))],
+  [/^\/cart/, ['cart']],
+];
+
+// What mails and advertisements add for whoever counts their visitors changes nothing.
+const query = location.search.replace(/[?&](utm_\w+|gclid|fbclid)=[^&]*/g, '').replace(/^&/, '?');
+const address = location.pathname.replace(/^\/[a-z]{2}(?=\/)/, '') + query;
+const [start, code, ask] = SCREENS.find(([start]) => start.test(address)) ?? [/^/, []];
+const [found, id] = start.exec(address)!;
+const isPlain = found === address;
+
 // Who comes by a link waits for the code of its screen, too.
-for (const href of files) {
+const needed = code.length ? ['later-en', ...code] : [];
+for (const href of new Set(needed.flatMap(name => qv.linked?.[name] ?? []))) {
   document.head.append(Object.assign(document.createElement('link'), { rel: 'modulepreload', href }));
 }
 
 if (apiUrl && !appId && !retailer) {
-  const configuration = request<RetailerSettings>(CONFIGURATION);
-  const others = [location.pathname === '/' && askForProducts(configuration), screen === 'categories' && request(TREE)];
+  configuration = request<RetailerSettings>(CONFIGURATION);
   // The app meets the same failures, and says so.
-  Promise.all([configuration, ...others]).catch(() => undefined);
+  Promise.all([configuration, ask?.(id)]).catch(() => undefined);
 }

@@ -5,9 +5,9 @@ import type { RequestError } from '../frame/api/types';
 import { Config } from '../frame/config/config';
 import type { RetailerSettings } from '../frame/config/types';
 import { Events } from '../frame/events';
-import { SEARCH_SORT_BOOST_TYPES } from '../product/enums';
 import { POLICY_ENFORCEMENT_MODES, USER_ERRORS, USER_VERIFICATION_STATUS } from './enums';
 import { PolicyConsent } from './policy-approval/policy-consent';
+import { purchasesBoost } from './purchases-boost';
 import { Session } from './session';
 import type { UserLoginData, UserSettings } from './types';
 
@@ -76,14 +76,9 @@ export class User {
   }
 
   /** Puts first what the shopper bought before, where the retailer wants it. */
-  async getPurchasesSortBoost(): Promise<{ sortType: number; topPriority: string } | undefined> {
+  async getPurchasesSortBoost() {
     await this.config.waitForInit();
-    const id = this.session.getUserLoginData()?.uid;
-    if (!this.config.retailer?.isUserPurchasesPersonalizationActive || !id) return undefined;
-    return {
-      sortType: SEARCH_SORT_BOOST_TYPES.USER_LAST_PURCHASED_PRODUCTS,
-      topPriority: JSON.stringify([{ id }]),
-    };
+    return purchasesBoost(this.config.retailer, this.session.getUserLoginData()?.uid);
   }
 
   resendActivationLink(email: string): Promise<unknown> {

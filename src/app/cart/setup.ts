@@ -6,6 +6,7 @@ import { ChosenArea } from '../areas/chosen-area';
 import { Config } from '../frame/config/config';
 import { Retailer } from '../frame/config/retailer';
 import { fill } from '../frame/hook';
+import { later } from '../frame/later';
 import { Orders } from '../orders/orders';
 import { GET_LOCALS } from './cart-lines';
 import { CartReactions } from './reactions';
@@ -15,6 +16,8 @@ import type { CartLocals } from './types';
 export const setup: (Provider | EnvironmentProviders)[] = [
   fill(GET_LOCALS, getLocals),
   provideAppInitializer(() => void inject(CartReactions)),
+  // Its code is compiled before the shopper opens it.
+  provideAppInitializer(() => later(() => import('./cart/cart'))),
 ];
 
 async function getLocals(): Promise<CartLocals> {

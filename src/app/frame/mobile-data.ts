@@ -85,7 +85,7 @@ export interface StartPage {
   /** What the page's own record for an outside analytics tool says of the shop: its brand, and its accounts there. */
   pageViews?: { brand: string; accounts: string[] };
   frontendData?: { hubRetailer?: HubRetailer };
-  /** The files of screens outside the first load, by how their addresses begin. */
+  /** The files of the screens and dialogs that links lead to. */
   linked?: Record<string, string[]>;
   /** Answers that the page asked for before the app ran, by address and login. */
   early?: Record<string, Promise<EarlyAnswer | undefined>>;

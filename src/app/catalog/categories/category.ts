@@ -1,5 +1,5 @@
 import type { PerLanguage } from '../../product/product';
-import type { CategoriesType } from '../../product/enums';
+import { CATEGORIES_TYPES, CategoriesType } from '../../product/enums';
 
 /** The request for the category tree. */
 export const TREE = { url: 'v2/retailers/:rid/tree' };
@@ -29,6 +29,20 @@ export interface Category {
 
 export interface CategoryTree {
   categories: Category[];
+}
+
+/** The first type on the way up from a category that isn't its parent's. */
+export const actualType = (path: Category[]): CategoriesType =>
+  path.map(({ type }) => type).find(type => type && type !== CATEGORIES_TYPES.INHERIT) ?? CATEGORIES_TYPES.REGULAR;
+
+/** The category, its parent and its grandparent, as far as there are any; nothing for an unknown one. */
+export function pathTo(id: number, categories: Category[] = []): Category[] | undefined {
+  for (const category of categories) {
+    if (category.id === id) return [category];
+    const path = pathTo(id, category.subCategories);
+    if (path) return [...path, category];
+  }
+  return undefined;
 }
 
 declare module '../../frame/config/config' {

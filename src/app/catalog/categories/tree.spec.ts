@@ -5,7 +5,8 @@ import { Api } from '../../frame/api/api';
 import { Config } from '../../frame/config/config';
 import type { Category, CategoryTree } from './category';
 import { CATEGORIES_TYPES } from '../../product/enums';
-import { Tree, actualType } from './tree';
+import { actualType } from './category';
+import { Tree } from './tree';
 
 const shown = { isVisible: true };
 const category = (id: number, rest: Partial<Category> = {}): Category => ({

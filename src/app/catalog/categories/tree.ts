@@ -4,7 +4,7 @@ import { Session } from '../../account/session';
 import type { Product } from '../../product/product';
 import { Api } from '../../frame/api/api';
 import { Config } from '../../frame/config/config';
-import { Category, CategoryTree, TREE } from './category';
+import { Category, CategoryTree, TREE, actualType, pathTo } from './category';
 import { CATEGORIES_TYPES, CategoriesType } from '../../product/enums';
 
 /** The category tree, as far as the shopper's branch and organisation show it. */
@@ -49,19 +49,6 @@ export class Tree {
     tree.categories = visible(tree.categories, this.chosen.branch!.id, organization);
     return (this.config.tree = tree);
   }
-}
-
-/** The first type on the way up from a category that isn't its parent's. */
-export const actualType = (path: Category[]): CategoriesType =>
-  path.map(({ type }) => type).find(type => type && type !== CATEGORIES_TYPES.INHERIT) ?? CATEGORIES_TYPES.REGULAR;
-
-function pathTo(id: number, categories: Category[] = []): Category[] | undefined {
-  for (const category of categories) {
-    if (category.id === id) return [category];
-    const path = pathTo(id, category.subCategories);
-    if (path) return [...path, category];
-  }
-  return undefined;
 }
 
 function visible(categories: Category[], branch: number, organization?: number): Category[] {

@@ -2,7 +2,7 @@ import type { Product } from '../../product/product';
 import type { Api } from '../../frame/api/api';
 import { merged, tryParseJson } from '../../frame/json';
 import type { HomePageComponent } from './home-component';
-import type { ProductPage, SearchFilters } from '../lists/search-params';
+import { PRODUCTS, ProductPage, SearchFilters } from '../lists/search-params';
 
 /** Some of the chosen products may be gone: so many more are asked for at once. */
 const SPARE = 2;
@@ -51,6 +51,6 @@ export class ComponentProducts {
   }
 
   private request(params: Record<string, unknown>): Promise<ProductPage> {
-    return this.api.request({ url: '/v2/retailers/:rid/branches/:bid/products', params }, { fireAndForgot: true });
+    return this.api.request({ url: PRODUCTS, params }, { fireAndForgot: true });
   }
 }

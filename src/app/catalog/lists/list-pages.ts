@@ -16,8 +16,6 @@ interface Kept<Item> {
   filteredBy: string;
 }
 
-export const PAGE_SIZE = 20;
-
 /**
  * What a screen lists, which grows page by page. The screen makes it where it may call `inject()`, and says how a page
  * is got. Coming back to the screen, the shopper finds the same list.

@@ -3,6 +3,9 @@ import type { Settings } from '../../frame/config/settings';
 import type { SearchSortBoostType } from '../../product/enums';
 import type { Special } from '../../product/special';
 
+/** Lists come by so many. */
+export const PAGE_SIZE = 20;
+
 type Terms = Record<string, unknown>;
 
 /** A product tag that must be there, and may be ruled out where the retailer shows products. */
@@ -41,6 +44,11 @@ export interface SearchParams {
   /** Each names a path and "asc" or "desc". */
   sort?: Record<string, string>[];
   sortBoosts?: SortBoost[];
+  /** As `sortBoosts`, for a category. */
+  categorySort?: SortBoost[];
+  minScore?: number;
+  /** Of the category and those above it, in every language. */
+  names?: string[];
   isExpressDeliveryMode?: boolean;
 }
 
@@ -74,6 +82,18 @@ export const searchFilters = (settings: Partial<Settings> = {}): SearchFilters =
   },
   ...stockFilters(settings, { 'branch.regularPrice': 0 }),
 });
+
+export const PRODUCTS = '/v2/retailers/:rid/branches/:bid/products';
+
+/** For the products that a text finds. */
+export const searchRequest = (query: string, shop: { languageId: number; settings?: Partial<Settings> }) => ({
+  url: PRODUCTS,
+  params: { query, languageId: shop.languageId, filters: searchFilters(shop.settings) } satisfies SearchParams,
+});
+
+/** For the product that an address names by the retailer's id or, as `catalogProduct`, by the catalogue's. */
+export const productRequest = (paramName: string, id: number | string) =>
+  paramName === 'product' ? { url: `${PRODUCTS}/${id}` } : { url: PRODUCTS, params: { catalogProductId: id } };
 
 /** Hides products that are out of stock, or those whose time to be shown nevertheless is over. */
 export function stockFilters(settings: Partial<Settings> = {}, mustNot?: Terms): SearchFilters {

@@ -5,14 +5,13 @@ import { FILTERS } from '../../frame/filters/filters';
 import { IMAGES_PATHS } from '../../frame/images';
 import { ErrSrc } from '../../frame/widgets/err-src';
 import { countAdConversions } from '../lists/ad-conversions';
-import { PAGE_SIZE } from '../lists/list-pages';
 import { OfferPages } from '../lists/offer-pages';
 import { PagedProducts } from '../lists/paged-products';
 import { ProductPages } from '../lists/product-pages';
 import type { ProductTag } from '../../product/product-tag';
 import type { LandingPageBanner } from './product-tag-page';
 import { Products } from '../lists/products';
-import type { ProductPage, SpecialPage } from '../lists/search-params';
+import { PAGE_SIZE, ProductPage, SpecialPage } from '../lists/search-params';
 import { SpecialList } from '../specials/special-list/special-list';
 import { ToolBar } from '../filters/tool-bar/tool-bar';
 

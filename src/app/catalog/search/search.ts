@@ -14,9 +14,8 @@ import { translate } from '../../frame/filters/translate';
 import { IMAGES_PATHS } from '../../frame/images';
 import { FilteredList } from '../lists/filtered-list';
 import { PagedProducts } from '../lists/paged-products';
-import { PAGE_SIZE } from '../lists/list-pages';
 import { ProductPages } from '../lists/product-pages';
-import { FilterOptions, ProductPage, SearchParams, SortBoost, searchFilters } from '../lists/search-params';
+import { FilterOptions, PAGE_SIZE, ProductPage, SearchParams, searchRequest } from '../lists/search-params';
 import type { SideFilter } from '../filters/side-filter';
 import { ToolBar } from '../filters/tool-bar/tool-bar';
 
@@ -61,8 +60,9 @@ export class SearchCtrl extends FilteredList implements OnInit {
     // A list that is here again was counted when it came.
     if (this.pages.items.length) this.counted = this.query;
     await this.config.waitForInit();
-    const url = '/v2/retailers/:rid/branches/:bid/products/filters';
-    const options = this.api.request<FilterOptions>({ url, params: { ...this.params() } }, { fireAndForgot: true });
+    const { url, params } = this.request();
+    const http = { url: `${url}/filters`, params: { ...params } };
+    const options = this.api.request<FilterOptions>(http, { fireAndForgot: true });
     await this.show([
       this.manager.getProductTagsFilter(options, this.destroyed),
       this.manager.getCategoriesFilter(options),
@@ -109,12 +109,12 @@ export class SearchCtrl extends FilteredList implements OnInit {
   }
 
   private async getPage(from: number): Promise<ProductPage> {
-    const params = { ...this.params(), from, size: PAGE_SIZE };
+    const { url, params: search } = this.request();
+    const params: SearchParams = { ...search, from, size: PAGE_SIZE };
     for (const filter of this.filters) filter.parse(params);
     const boosts = [await this.user.getPurchasesSortBoost(), this.tagBoost].filter(boost => !!boost);
-    if (boosts.length) params.sortBoosts = boosts as SortBoost[];
+    if (boosts.length) params.sortBoosts = boosts;
     const { query } = this;
-    const url = '/v2/retailers/:rid/branches/:bid/products';
     const page = await this.api.request<ProductPage>({ url, params: { ...params } }, { ownLoading: true });
     if (query !== this.counted) this.dataLayer.push(EVENTS.SEARCH, { data: { query, results: page.total } });
     this.counted = query;
@@ -128,12 +128,14 @@ export class SearchCtrl extends FilteredList implements OnInit {
   }
 
   /** What every request of this search says. */
-  private params(): SearchParams {
-    const filters = searchFilters(this.config.retailer?.settings);
+  private request() {
+    const { language, retailer } = this.config;
+    const request = searchRequest(this.query, { languageId: language.id, settings: retailer?.settings });
+    const { must } = request.params.filters;
     const { filter } = this.state.params;
-    if (filter === 'specials') filters.must!.exists!.push('branch.specials');
-    else if (filter && filter !== 'all') filters.must!.term!['family.categoriesPaths.id'] = filter;
-    return { query: this.query, languageId: this.config.language.id, filters };
+    if (filter === 'specials') must!.exists!.push('branch.specials');
+    else if (filter && filter !== 'all') must!.term!['family.categoriesPaths.id'] = filter;
+    return request;
   }
 }
 

@@ -4,9 +4,7 @@ import type { Product } from '../../product/product';
 import { Api } from '../../frame/api/api';
 import { MDesign } from '../../frame/dialogs/m-design';
 import type { UrlParam } from '../../frame/dialogs/url-dialogs';
-import type { ProductPage } from '../lists/search-params';
-
-const PRODUCTS = '/v2/retailers/:rid/branches/:bid/products';
+import { ProductPage, productRequest } from '../lists/search-params';
 
 type Named = UrlParam & { savedParamData: unknown };
 
@@ -23,12 +21,10 @@ export async function productByAddress(named: Named): Promise<Product> {
 async function find(api: Api, { paramName, paramValue, savedParamData }: Named): Promise<Product | undefined> {
   const id = Number(paramValue);
   const saved = savedParamData as Product | undefined;
-  if (paramName === 'product') {
-    return saved?.id === id ? saved : api.request({ url: `${PRODUCTS}/${id}` }, { fireAndForgot: true });
-  }
+  const request = productRequest(paramName, id);
+  if (paramName === 'product') return saved?.id === id ? saved : api.request(request, { fireAndForgot: true });
   if (saved?.productId === id) return saved;
-  const params = { catalogProductId: id };
-  const { total, products } = await api.request<ProductPage>({ url: PRODUCTS, params }, { fireAndForgot: true });
+  const { total, products } = await api.request<ProductPage>(request, { fireAndForgot: true });
   if (total !== 1) throw new Error('Product not found');
   return products[0];
 }

@@ -14,6 +14,12 @@ export const offersRequest = (params: SearchParams, shop: { showCouponsSpecials?
   ),
 });
 
+/** For one special, with a page of its products. */
+export const offerRequest = (id: number | string, params: Record<string, unknown> = {}) => ({
+  url: `${SPECIALS}/${id}`,
+  params,
+});
+
 export function runningOffers({ showCouponsSpecials }: { showCouponsSpecials?: boolean }) {
   const { timeOrigin } = performance;
   const age = Date.now() - timeOrigin;

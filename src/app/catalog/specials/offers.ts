@@ -4,7 +4,7 @@ import type { ApiOptions } from '../../frame/api/types';
 import { Config } from '../../frame/config/config';
 import { merged } from '../../frame/json';
 import { FiltersManager } from '../filters/filters-manager';
-import { SPECIALS, offersRequest, runningOffers } from './offers-request';
+import { SPECIALS, offerRequest, offersRequest, runningOffers } from './offers-request';
 import type { FilterOptions, ProductPage, SearchParams, SpecialPage } from '../lists/search-params';
 import type { Special } from '../../product/special';
 
@@ -38,7 +38,7 @@ export class Offers {
   }
 
   getOffer(id: number, params: Record<string, unknown> = {}, apiOptions?: ApiOptions): Promise<SpecialAnswer> {
-    return this.api.request({ url: `${SPECIALS}/${id}`, params }, apiOptions);
+    return this.api.request(offerRequest(id, params), apiOptions);
   }
 
   /** What the specials can be narrowed by. */

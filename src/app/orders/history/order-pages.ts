@@ -1,4 +1,5 @@
-import { ListPages, PAGE_SIZE } from '../../catalog/lists/list-pages';
+import { ListPages } from '../../catalog/lists/list-pages';
+import { PAGE_SIZE } from '../../catalog/lists/search-params';
 import type { Product } from '../../product/product';
 import type { Order } from '../types';
 

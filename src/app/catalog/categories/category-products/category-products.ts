@@ -7,18 +7,16 @@ import { Api } from '../../../frame/api/api';
 import { Config } from '../../../frame/config/config';
 import { FILTERS } from '../../../frame/filters/filters';
 import { IMAGES_PATHS } from '../../../frame/images';
-import { tryParseJson } from '../../../frame/json';
 import { countAdConversions } from '../../lists/ad-conversions';
-import type { Category } from '../category';
+import { Category, actualType } from '../category';
 import { CATEGORIES_TYPES } from '../../../product/enums';
 import { FilteredList } from '../../lists/filtered-list';
 import { setProductIndexPosition } from '../../lists/index-position';
 import { PagedProducts } from '../../lists/paged-products';
-import { PAGE_SIZE } from '../../lists/list-pages';
 import { ProductPages } from '../../lists/product-pages';
-import { FilterOptions, ProductPage, SearchParams, SortBoost, stockFilters } from '../../lists/search-params';
+import type { FilterOptions, ProductPage } from '../../lists/search-params';
 import { ToolBar } from '../../filters/tool-bar/tool-bar';
-import { actualType } from '../tree';
+import { categoryOrder, categoryParams, categoryUrl } from './category-request';
 
 /** The products of a category. */
 @Component({
@@ -53,7 +51,10 @@ export class ProductsCtrl extends FilteredList implements OnInit {
       if (this.current.category === category) this.current.category = undefined;
     });
 
-    const options = this.api.request<FilterOptions>({ url: `${this.url}/filters` }, { fireAndForgot: true });
+    const options = this.api.request<FilterOptions>(
+      { url: `${categoryUrl(this.categoryPath())}/filters` },
+      { fireAndForgot: true },
+    );
     await this.show([
       this.manager.getProductTagsFilter(options, this.destroyed, { withCounts: true }),
       this.manager.getFamiliesFilter(options),
@@ -80,24 +81,17 @@ export class ProductsCtrl extends FilteredList implements OnInit {
     return image && appImage(image);
   }
 
-  private get url(): string {
-    return `/v2/retailers/:rid/branches/:bid/categories/${this.categoryPath()[0].id}/products`;
-  }
-
   private async getPage(from: number): Promise<ProductPage> {
-    const names = this.categoryPath().flatMap(category => Object.values(category.names));
-    const params: SearchParams & Record<string, unknown> = {
-      from,
-      size: PAGE_SIZE,
-      languageId: this.config.language.id,
-      minScore: 0,
-      filters: stockFilters(this.config.retailer?.settings),
-      names,
-    };
+    const path = this.categoryPath();
+    const { language, retailer } = this.config;
+    const params = categoryParams(path, { from, languageId: language.id, settings: retailer?.settings });
     for (const filter of this.filters) filter.parse(params);
-    Object.assign(params, this.order(await this.boosts()));
+    // What the shopper bought before comes first, and what has the selected tags.
+    const boosts = [await this.user.getPurchasesSortBoost(), this.tagBoost];
+    Object.assign(params, categoryOrder(path, boosts, this.orderProductsBy));
     const before = this.pages.items.length;
-    const page = await this.api.request<ProductPage>({ url: this.url, params }, { ownLoading: true });
+    const http = { url: categoryUrl(path), params: { ...params } };
+    const page = await this.api.request<ProductPage>(http, { ownLoading: true });
     setProductIndexPosition(page.products);
     this.dataLayer.push(EVENTS.VIEW_ITEM_LIST, {
       products: page.products,
@@ -105,32 +99,7 @@ export class ProductsCtrl extends FilteredList implements OnInit {
     });
     return page;
   }
-
-  /** A menu keeps its families together. Else the shopper's own order wins over what the retailer puts first. */
-  private order(boosts: SortBoost[]): { sort?: SearchParams['sort']; categorySort?: SortBoost[] } {
-    const { name, isDesc } = this.orderProductsBy;
-    const categorySort = boosts.length ? boosts : undefined;
-    if (this.isMenu) {
-      const families = { 'family.id': 'asc' };
-      return { sort: categorySort ? [families] : [families, { 'localBarcode.raw': 'asc' }], categorySort };
-    }
-    return name ? { sort: [{ [name]: isDesc ? 'desc' : 'asc' }] } : { categorySort };
-  }
-
-  /** What comes first: what the retailer wants, what the shopper bought before, what has the selected tags. */
-  private async boosts(): Promise<SortBoost[]> {
-    const own = this.categoryPath().find(({ categorySort }) => categorySort?.length)?.categorySort ?? [];
-    const boosts = [
-      ...own.map(({ sortType, topPriority }) => ({ sortType, topPriority: idsOnly(topPriority) })),
-      await this.user.getPurchasesSortBoost(),
-      this.tagBoost,
-    ];
-    return boosts.filter(boost => !!boost) as SortBoost[];
-  }
 }
-
-const idsOnly = (topPriority: string) =>
-  topPriority && JSON.stringify(tryParseJson<{ id: number }[]>(topPriority, []).map(({ id }) => ({ id })));
 
 /** The size made for the app, over the page's own protocol. */
 const appImage = (url: string) =>

@@ -5,11 +5,10 @@ import { Cart } from '../../../cart/cart';
 import type { Product } from '../../../product/product';
 import { Events } from '../../../frame/events';
 import { setProductIndexPosition } from '../../lists/index-position';
+import { PAGE_SIZE } from '../../lists/search-params';
 import { Offers } from '../offers';
 import type { Special } from '../../../product/special';
 import { Buckets, fillBuckets } from './buckets';
-
-const PAGE_SIZE = 20;
 
 export interface SpecialPagesOptions {
   special: number;

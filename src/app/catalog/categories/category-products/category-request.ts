@@ -1,0 +1,50 @@
+import type { Settings } from '../../../frame/config/settings';
+import { tryParseJson } from '../../../frame/json';
+import { CATEGORIES_TYPES } from '../../../product/enums';
+import type { Sorter } from '../../filters/filters-manager';
+import { PAGE_SIZE, SearchParams, SortBoost, stockFilters } from '../../lists/search-params';
+import { Category, actualType } from '../category';
+
+interface Wanted {
+  from?: number;
+  languageId: number;
+  settings?: Partial<Settings>;
+}
+
+export const categoryUrl = ([{ id }]: Category[]): string =>
+  `/v2/retailers/:rid/branches/:bid/categories/${id}/products`;
+
+/** For a page of a category's products, which filters may narrow. */
+export const categoryParams = (path: Category[], { from = 0, languageId, settings }: Wanted): SearchParams => ({
+  from,
+  size: PAGE_SIZE,
+  languageId,
+  minScore: 0,
+  filters: stockFilters(settings),
+  names: path.flatMap(({ names }) => Object.values(names)),
+});
+
+/**
+ * In which order they come: what the retailer puts first, then what `others` do. A menu keeps its families together;
+ * else the shopper's own order wins.
+ */
+export function categoryOrder(
+  path: Category[],
+  others: (SortBoost | undefined)[] = [],
+  { name, isDesc }: Sorter = {},
+): Pick<SearchParams, 'sort' | 'categorySort'> {
+  const own = path.find(({ categorySort }) => categorySort?.length)?.categorySort ?? [];
+  const boosts = [
+    ...own.map(({ sortType, topPriority }) => ({ sortType, topPriority: idsOnly(topPriority) }) as SortBoost),
+    ...others.filter(boost => !!boost),
+  ];
+  const categorySort = boosts.length ? boosts : undefined;
+  if (actualType(path) === CATEGORIES_TYPES.MENU) {
+    const families = { 'family.id': 'asc' };
+    return { sort: categorySort ? [families] : [families, { 'localBarcode.raw': 'asc' }], categorySort };
+  }
+  return name ? { sort: [{ [name]: isDesc ? 'desc' : 'asc' }] } : { categorySort };
+}
+
+const idsOnly = (topPriority: string) =>
+  topPriority && JSON.stringify(tryParseJson<{ id: number }[]>(topPriority, []).map(({ id }) => ({ id })));
