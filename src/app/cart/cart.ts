@@ -2,17 +2,14 @@ import { Injectable, Injector, inject } from '@angular/core';
 import { StateService } from '@uirouter/angular';
 import { ChosenArea } from '../areas/chosen-area';
 import { User } from '../account/user';
-import { DeliveryMode } from '../areas/delivery-mode';
-import { DELIVERY_MODE_TOGGLE, DELIVERY_TYPES, DeliveryModeToggle } from '../areas/enums';
+import { DELIVERY_TYPES, DeliveryModeToggle } from '../areas/enums';
 import { isOutage } from '../frame/api/outage';
-import { PRODUCT_TAG_ID } from '../product/enums';
 import { extractHomeCarouselName } from '../product/home-carousel-name';
 import { Stocked, isEligibleForReplacementSuggestions, isEnableSuggestion } from '../product/stock';
 import { MDesign } from '../frame/dialogs/m-design';
 import { Config } from '../frame/config/config';
 import { Events } from '../frame/events';
 import { roundCurrency } from '../frame/filters/currency';
-import type { HeavyPackageLimit } from '../frame/config/types';
 import { whatFailed } from '../frame/widgets/load-failed';
 import type { Order } from '../orders/types';
 import { CartLines } from './cart-lines';
@@ -21,9 +18,9 @@ import { CategoryGroups, Grouped, sortByTree, sortCartByCategories, takeOut } fr
 import { EbtEligible, RemainingPayment, ebtEligible, isEbtEligible, orderLines, remainingPayment } from './ebt';
 import { CART_LINE_TYPES } from './enums';
 import { AddOptions } from './events';
-import { LimitResult, Planned, checkLimits, isLimited, linesOverLimit, plannedKey } from './heavy-limits';
+import { HeavyPackages } from './heavy-packages';
 import type { DeliveryTime, IrrelevantSalesResult } from './irrelevant-sales';
-import { cleanQuantity, isActiveProductLine, keyByLine, quantityInterval } from './line';
+import { cleanQuantity, isActiveProductLine, isExpress, keyByLine, quantityInterval } from './line';
 import { orderTotal } from './order-total';
 import type { Product, SoldBy } from '../product/product';
 import { QuantityRecords } from './quantity-records';
@@ -54,7 +51,7 @@ export class Cart {
   private readonly config = inject(Config);
   private readonly events = inject(Events);
   private readonly records = inject(QuantityRecords);
-  private readonly delivery = inject(DeliveryMode);
+  private readonly heavy = inject(HeavyPackages);
   private readonly injector = inject(Injector);
   private readonly mDesign = inject(MDesign);
   private readonly state = inject(StateService);
@@ -379,42 +376,11 @@ export class Cart {
     return this.sortByTree(groups);
   }
 
-  /** Whether adding the line would pass a limit of heavy packages; the shopper is told then. */
-  checkHeavyLimitBeforeAddLine(line: NewLine): boolean {
-    const { product } = line;
-    if (!line.quantity && !product.isWeighable) line.quantity = 1;
-    const key = plannedKey(line);
-    const quantity = line.quantity || quantityInterval(line, product.soldBy);
-    return this.isRefused({ ...this.lines, [key]: { ...line, quantity } }, product.productId, key);
-  }
-
-  /** The same for several lines at once; without any, for the cart as it is. */
-  checkHeavyLimitBeforeAddLines(lines: NewLine[]): boolean {
-    const planned: Planned = { ...this.lines };
-    for (const line of lines) {
-      const key = plannedKey(line);
-      planned[key] = { ...(planned[key] ?? line), quantity: (planned[key]?.quantity ?? 0) + (line.quantity ?? 0) };
-    }
-    return this.isRefused(planned);
-  }
-
-  /** The same for giving the line under that key a new quantity. */
-  checkHeavyLimitBeforeAddQuantity(key: string, productId: number | undefined, quantity: number): boolean {
-    // Copying the cart takes its time, and this runs at every tap on "+".
-    if (productId && !isLimited(this.config, productId, key)) return false;
-    return this.isRefused({ ...this.lines, [key]: { ...this.lines[key], quantity } }, productId, key);
-  }
-
-  checkIsLimitHeavyPackagePassed(planned: Planned, productId?: number, key?: string): LimitResult {
-    return checkLimits(this.config, planned, this.delivery.mode, productId, key);
-  }
-
-  /** Product lines that alone hold more than a delivery mode takes. */
-  getOverQuantityLines(mode: DeliveryModeToggle): CartLine[] {
-    const isExpressMode = mode === DELIVERY_MODE_TOGGLE.EXPRESS_DELIVERY;
-    const lines = this.productLines().filter(line => isExpress(line) === isExpressMode);
-    return linesOverLimit(this.config, lines, this.delivery.isOffered ? mode : undefined);
-  }
+  readonly checkHeavyLimitBeforeAddLine = (line: NewLine) => this.heavy.checkHeavyLimitBeforeAddLine(line);
+  readonly checkHeavyLimitBeforeAddLines = (lines: NewLine[]) => this.heavy.checkHeavyLimitBeforeAddLines(lines);
+  readonly checkHeavyLimitBeforeAddQuantity = (key: string, productId: number | undefined, quantity: number) =>
+    this.heavy.checkHeavyLimitBeforeAddQuantity(key, productId, quantity);
+  readonly getOverQuantityLines = (mode: DeliveryModeToggle) => this.heavy.getOverQuantityLines(mode);
 
   /** What won't hold at a delivery time, if anything. The cart is priced for that time from then on. */
   async checkIrrelevantSales(
@@ -486,19 +452,4 @@ export class Cart {
   private replacedLine(missing: Product): CartLine | undefined {
     return this.getLines().findLast(each => each.product.id === missing.id) ?? this.getProductLine(missing);
   }
-
-  private isRefused(planned: Planned, productId?: number, key?: string): boolean {
-    const { isLimitPassed, maxQuantity, limit } = this.checkIsLimitHeavyPackagePassed(planned, productId, key);
-    if (isLimitPassed) this.showDialogHeavyPackage(maxQuantity!, limit!);
-    return isLimitPassed;
-  }
-
-  showDialogHeavyPackage(maxQuantity: number, { languages }: HeavyPackageLimit): void {
-    const names = languages?.[this.config.language.id] ?? Object.values(languages ?? {})[0];
-    const { displayName, iconResourceUrl: iconUrl } = names ?? {};
-    const load = () => import('./dialogs/limit-heavy-package').then(m => m.LimitHeavyPackageDialog);
-    void this.mDesign.dialog({ load, inputs: { maxQuantity, displayName, iconUrl } }).catch(() => undefined);
-  }
 }
-
-const isExpress = ({ product }: CartLine): boolean => !!product.productTags?.includes(PRODUCT_TAG_ID.EXPRESS_DELIVERY);

@@ -1,3 +1,4 @@
+import { PRODUCT_TAG_ID } from '../product/enums';
 import { CART_LINE_TYPES } from './enums';
 import type { SoldBy } from '../product/product';
 import { isUnitsWeighable, isWeightQuantity } from '../product/sale-unit';
@@ -30,6 +31,10 @@ export const isProduct = ({ type }: Pick<NewLine, 'type'>): boolean =>
 
 /** A line of a product that is in the cart and not only marked removed. */
 export const isActiveProductLine = (line: CartLine): boolean => !line.removed && line.type === CART_LINE_TYPES.PRODUCT;
+
+/** Express delivery takes its product. */
+export const isExpress = ({ product }: Pick<CartLine, 'product'>): boolean =>
+  !!product.productTags?.includes(PRODUCT_TAG_ID.EXPRESS_DELIVERY);
 
 /** Its price isn't the same on the day that the cart is priced for; `onlyCheaper`: it is lower then. */
 export function isIrrelevantSale(line: CartLine, onlyCheaper?: boolean): boolean {

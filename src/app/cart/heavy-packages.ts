@@ -1,0 +1,70 @@
+import { Injectable, inject } from '@angular/core';
+import { DeliveryMode } from '../areas/delivery-mode';
+import { DELIVERY_MODE_TOGGLE, DeliveryModeToggle } from '../areas/enums';
+import { Config } from '../frame/config/config';
+import type { HeavyPackageLimit } from '../frame/config/types';
+import { MDesign } from '../frame/dialogs/m-design';
+import { CartLines } from './cart-lines';
+import { LimitResult, Planned, checkLimits, isLimited, linesOverLimit, plannedKey } from './heavy-limits';
+import { isActiveProductLine, isExpress, quantityInterval } from './line';
+import type { CartLine, NewLine } from './types';
+
+/** How many heavy packages an order may hold. To be asked before the cart gets more; the shopper is told of a refusal. */
+@Injectable({ providedIn: 'root' })
+export class HeavyPackages {
+  private readonly config = inject(Config);
+  private readonly delivery = inject(DeliveryMode);
+  private readonly held = inject(CartLines);
+  private readonly mDesign = inject(MDesign);
+
+  /** Whether adding the line would pass a limit. */
+  checkHeavyLimitBeforeAddLine(line: NewLine): boolean {
+    const { product } = line;
+    if (!line.quantity && !product.isWeighable) line.quantity = 1;
+    const key = plannedKey(line);
+    const quantity = line.quantity || quantityInterval(line, product.soldBy);
+    return this.isRefused({ ...this.held.byKey, [key]: { ...line, quantity } }, product.productId, key);
+  }
+
+  /** The same for several lines at once; without any, for the cart as it is. */
+  checkHeavyLimitBeforeAddLines(lines: NewLine[]): boolean {
+    const planned: Planned = { ...this.held.byKey };
+    for (const line of lines) {
+      const key = plannedKey(line);
+      planned[key] = { ...(planned[key] ?? line), quantity: (planned[key]?.quantity ?? 0) + (line.quantity ?? 0) };
+    }
+    return this.isRefused(planned);
+  }
+
+  /** The same for giving the line under that key a new quantity. */
+  checkHeavyLimitBeforeAddQuantity(key: string, productId: number | undefined, quantity: number): boolean {
+    // Copying the cart takes its time, and this runs at every tap on "+".
+    if (productId && !isLimited(this.config, productId, key)) return false;
+    const { byKey } = this.held;
+    return this.isRefused({ ...byKey, [key]: { ...byKey[key], quantity } }, productId, key);
+  }
+
+  checkIsLimitHeavyPackagePassed(planned: Planned, productId?: number, key?: string): LimitResult {
+    return checkLimits(this.config, planned, this.delivery.mode, productId, key);
+  }
+
+  /** Product lines that alone hold more than a delivery mode takes. */
+  getOverQuantityLines(mode: DeliveryModeToggle): CartLine[] {
+    const isExpressMode = mode === DELIVERY_MODE_TOGGLE.EXPRESS_DELIVERY;
+    const lines = this.held.all.filter(line => isActiveProductLine(line) && isExpress(line) === isExpressMode);
+    return linesOverLimit(this.config, lines, this.delivery.isOffered ? mode : undefined);
+  }
+
+  private isRefused(planned: Planned, productId?: number, key?: string): boolean {
+    const { isLimitPassed, maxQuantity, limit } = this.checkIsLimitHeavyPackagePassed(planned, productId, key);
+    if (isLimitPassed) this.showDialogHeavyPackage(maxQuantity!, limit!);
+    return isLimitPassed;
+  }
+
+  showDialogHeavyPackage(maxQuantity: number, { languages }: HeavyPackageLimit): void {
+    const names = languages?.[this.config.language.id] ?? Object.values(languages ?? {})[0];
+    const { displayName, iconResourceUrl: iconUrl } = names ?? {};
+    const load = () => import('./dialogs/limit-heavy-package').then(m => m.LimitHeavyPackageDialog);
+    void this.mDesign.dialog({ load, inputs: { maxQuantity, displayName, iconUrl } }).catch(() => undefined);
+  }
+}
