@@ -104,8 +104,7 @@ test('the strips follow the filters of the whole shop', async ({ page }) => {
   const before = await strip.locator('qv-product-tile .name').allTextContents();
   await page.getByRole('button', { name: 'How do you eat?' }).dblclick();
   const dialog = page.getByRole('dialog');
-  await dialog.getByRole('button', { name: 'Image 3 of 3' }).click();
-  await expect(dialog.getByRole('heading', { name: 'All filters' })).toBeInViewport({ ratio: 1 });
+  await dialog.getByRole('heading', { name: 'All filters' }).scrollIntoViewIfNeeded();
   await dialog.getByRole('checkbox', { name: 'Organic' }).last().click();
   await dialog.getByRole('button', { name: 'Filter entire store' }).click();
   await dialog.getByRole('button', { name: 'Continue shopping' }).click();

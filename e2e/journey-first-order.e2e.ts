@@ -43,7 +43,7 @@ test('a guest fills a cart, registers on the way, pays with a new card and adds 
 
   await expect(page.getByRole('heading', { name: 'Payment Method' })).toBeVisible();
   await next(page).click();
-  await page.getByRole('alertdialog').getByRole('button', { name: 'OK' }).click();
+  await expect(page.getByText('Credit card is required')).toBeVisible();
   await page.getByRole('button', { name: 'Add a credit card' }).click();
   const provider = page.frameLocator('#payment_iframe');
   await provider.getByLabel('Card number').fill('4580 1234 5678 7788');

@@ -69,8 +69,10 @@ test.describe('at the checkout', () => {
     await fill('password', 'abcdef1');
     await login(page).getByLabel('I’m not a robot').check();
     await register.click();
-    await page.getByRole('button', { name: 'OK' }).click();
-    await login(page).getByLabel('I agree to the').check();
+    const accepted = login(page).getByLabel('I agree to the');
+    await expect(accepted).toBeFocused();
+    await expect(login(page).getByText('Please confirm that you accept the terms')).toBeVisible();
+    await accepted.check();
     await register.dblclick();
     await page.getByRole('alertdialog').getByText('Sign Up Completed').waitFor();
     await page.getByRole('button', { name: 'OK' }).click();
@@ -142,9 +144,8 @@ test('wrong passwords are told, what was typed stays, and the third brings the c
   for (let attempt = 0; attempt < 3; attempt++) {
     await expect(login(page).getByText('not a robot')).toHaveCount(0);
     await logIn(page, 'dana', 'basket');
-    await page.getByRole('alertdialog').getByText('Invalid Username or Password').waitFor();
-    await page.getByRole('button', { name: 'OK' }).click();
-    await expect(page.getByRole('alertdialog')).toHaveCount(0);
+    // Within the field's label, so that it is read out with the field.
+    await expect(login(page).getByLabel('Invalid Username or Password')).toBeFocused();
   }
   await expect(login(page).locator('[name=password]')).toHaveValue('basket');
   await login(page).getByLabel('I’m not a robot').check();

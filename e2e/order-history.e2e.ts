@@ -15,6 +15,11 @@ test('an open order is found, looked at and cancelled, of which the list knows',
   await page.goto('/orders-history');
   await expect(entry(page, id)).toContainText('New order');
   await expect(entry(page, id).getByRole('link', { name: 'Add to cart' })).toBeHidden();
+  const edit = entry(page, id).getByRole('button', { name: 'Edit order' });
+  await edit.click();
+  await page.getByRole('dialog').waitFor();
+  await page.keyboard.press('Escape');
+  await expect(edit).toBeFocused();
   await entry(page, id).getByRole('link', { name: 'Order details' }).click();
   await expect(page.getByRole('main')).toContainText('Total (estimated)');
   await page.getByRole('button', { name: 'Cancel order' }).dblclick();

@@ -68,8 +68,8 @@ test('the number of a later step leads past nothing that is still missing', asyn
 test('who has no card adds one, or pays without', async ({ page, demo }) => {
   await toPayment(page, demo);
   await next(page).click();
-  await expect(page.getByRole('alertdialog')).toContainText('Credit card is required');
-  await page.getByRole('alertdialog').getByRole('button').click();
+  await expect(page.getByRole('alert').getByText('Credit card is required')).toBeVisible();
+  await expect(page.getByRole('button', { name: 'Add a credit card' })).toBeFocused();
 
   await page.getByRole('button', { name: 'Add a credit card' }).click();
   await page.getByRole('button', { name: 'Continue' }).click();
@@ -183,8 +183,7 @@ test.describe('where there is more than cards', () => {
     await toPayment(page, demo);
     await page.getByRole('radio', { name: 'EBT' }).click();
     await next(page).click();
-    await expect(page.getByRole('alertdialog')).toContainText('Please enter EBT SNAP or EBT Cash amount');
-    await page.getByRole('alertdialog').getByRole('button').click();
+    await expect(page.getByText('Please enter EBT SNAP or EBT Cash amount')).toBeVisible();
     const snap = page.getByLabel('Amount to pay').first();
     await expect(snap).toBeFocused();
     await snap.fill('500');
@@ -213,8 +212,7 @@ test.describe('where there is more than cards', () => {
     await toPayment(page, demo);
     await page.getByRole('radio', { name: 'PayPal' }).click();
     await next(page).click();
-    await expect(page.getByRole('alertdialog')).toContainText('No PayPal account');
-    await page.getByRole('alertdialog').getByRole('button').click();
+    await expect(page.getByText('No PayPal account')).toBeVisible();
     const opened = page.waitForEvent('popup');
     await page.getByRole('button', { name: 'Add PayPal account' }).click();
     const popup = await opened;

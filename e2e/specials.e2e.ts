@@ -41,6 +41,9 @@ test('one product goes into the cart from its tile; several open in a dialog', a
   await page.getByRole('link', { name: 'Citrus week' }).click();
   await expect(page.getByRole('dialog')).toContainText('Citrus week');
   await expect(page).toHaveURL(/\/specials\?.*special=\d+/);
+  await page.keyboard.press('Escape');
+  await expect(page).toHaveURL('/specials');
+  await expect(page.getByRole('link', { name: 'Citrus week' })).toBeFocused();
 });
 
 test('of several kinds to buy one is open at a time, the next one when it is full', async ({ page, demo }) => {

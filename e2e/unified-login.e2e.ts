@@ -48,7 +48,7 @@ test('a guest at the checkout registers once, and stands in the checkout', async
   await fill(page, 'confirmPassword', 'abcdef1');
   await login(page).getByLabel('I’m not a robot').check();
   await press(page, 'Sign up');
-  await page.getByRole('alertdialog').getByRole('button', { name: 'OK' }).click();
+  await expect(login(page).getByText('Please confirm that you accept the terms').first()).toBeVisible();
   await agree(page);
   await login(page).locator('form .button').dblclick();
   await expect(page).toHaveURL(/\/cart\/checkout/);
@@ -69,7 +69,6 @@ test('a shopper who isn’t in the club yet joins it with the login', async ({ p
   await fill(page, 'password', 'wrong');
   await press(page, 'Log in');
   await expect(password).toHaveAttribute('type', 'password');
-  await page.getByRole('alertdialog').getByRole('button', { name: 'OK' }).click();
   await expect(login(page).getByText('Invalid Username or Password')).toBeVisible();
   await fill(page, 'password', dana.password);
   await press(page, 'Log in');

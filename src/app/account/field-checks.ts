@@ -15,6 +15,9 @@ function pleaseEnter(label: string): string {
   return text === whole ? `${translate('Please enter')} ${translate(label)}` : text;
 }
 
+/** The box must be ticked. */
+export const ticked = (problem: string): Check => rule(value => !!value, problem);
+
 /** Answers the first thing that is wrong. */
 export const all =
   (...checks: Check[]): Check =>

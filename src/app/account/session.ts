@@ -30,6 +30,13 @@ export function hasHelp(failure: unknown): boolean {
   return response?.code === 'loginAccountNotActivated' || response?.error === 'migratedUser';
 }
 
+/** Why a login failed, where the shopper isn't helped with it. */
+function reasonOf(failure: unknown): string {
+  const { response, statusCode } = failure as Partial<RequestError>;
+  if (statusCode === 0) return 'No Internet connection';
+  return response?.error ?? `Unknown error (${statusCode ?? 'no session'})`;
+}
+
 /** Who is logged in. */
 @Injectable({ providedIn: 'root' })
 export class Session {
@@ -115,8 +122,13 @@ export class Session {
     if (uid) this.events.emit('session.ended');
   }
 
-  /** Shows its own failures. */
-  async login(username: string, password: string, recaptchaHash?: string | null): Promise<SessionResponse> {
+  /** Shows its own failures; `tell` does so in place of an alert. */
+  async login(
+    username: string,
+    password: string,
+    recaptchaHash?: string | null,
+    tell: (problem: string) => unknown = problem => this.mDesign.alert(problem),
+  ): Promise<SessionResponse> {
     const { token: appToken, service } = this.notifications.data;
     const data = { username, password, recaptchaHash, ...(appToken && { service, appToken }) };
     try {
@@ -124,11 +136,8 @@ export class Session {
       const answer = await this.api.request<SessionResponse>({ method: 'POST', url, data }, { hideError: true });
       return this.accept(answer, username);
     } catch (error) {
-      const { response, statusCode } = error as Partial<RequestError>;
-      if (hasHelp(error)) {
-        this.events.emit('qvApi.error', { ...(error as RequestError), apiOptions: {} });
-      } else if (statusCode === 0) void this.mDesign.alert('No Internet connection');
-      else void this.mDesign.alert(response?.error ?? `Unknown error (${statusCode ?? 'no session'})`);
+      if (hasHelp(error)) this.events.emit('qvApi.error', { ...(error as RequestError), apiOptions: {} });
+      else void tell(reasonOf(error));
       throw error;
     }
   }

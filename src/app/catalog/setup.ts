@@ -84,7 +84,6 @@ export const setup: (Provider | EnvironmentProviders)[] = [
         load: () => import('./specials/special-details/special-dialog').then(m => m.SpecialDialog),
         inputs: { specialId: Number(value), showProductsFrom: showFrom },
         multiple: true,
-        escapeToClose: false,
         dontPreventRouteChange: true,
         fullscreen: true,
       }),

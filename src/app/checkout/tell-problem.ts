@@ -1,10 +1,10 @@
 import type { MDesign } from '../frame/dialogs/m-design';
-import type { ValidationResult } from './types';
 import { wait } from '../frame/wait';
+import type { ValidationResult } from './types';
 
-/** Says why a step can't be left, and leads to the field in question. */
+/** Says why a step can't be left, or leads to the field beside which that is said. */
 export async function tellProblem(design: MDesign, { msg, selector }: ValidationResult): Promise<void> {
-  if (msg) await design.alert(msg);
-  else await wait(100);
-  if (selector) document.querySelector<HTMLElement>(selector)?.focus();
+  if (!selector) return void (msg && (await design.alert(msg)));
+  await wait(100);
+  document.querySelector<HTMLElement>(selector)?.focus();
 }

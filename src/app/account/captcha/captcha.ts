@@ -21,7 +21,12 @@ let count = 0;
       <input type="hidden" id="captcha_hidden_input" name="captcha" required [ngModel]="token" />
       @if (!token) {
         <p class="captcha-warning-msg" role="alert" [class]="isInvalid() || hasExpired ? 'problem' : 'hint'">
-          {{ (hasExpired ? 'Verification challenge expired. Check the checkbox again.' : message()) | translate }}
+          {{
+            (hasExpired
+              ? 'Verification challenge expired. Check the checkbox again.'
+              : 'Please verify that you are not a robot'
+            ) | translate
+          }}
         </p>
       }
     }
@@ -45,7 +50,6 @@ export class Captcha implements OnInit {
   private readonly zone = inject(NgZone);
   readonly theme = input('light');
   readonly size = input('normal');
-  readonly message = input('Please verify that you are not a robot');
   /** The form was sent without it. */
   readonly isInvalid = input(false);
 

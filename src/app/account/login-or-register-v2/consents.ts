@@ -1,6 +1,8 @@
 import { StateService } from '@uirouter/angular';
 import { translate } from '../../frame/filters/translate';
+import type { Check } from '../../frame/widgets/checked';
 import { USER_TYPE_FOR_COMPLETION_FORM, UserTypeForCompletionForm } from '../enums';
+import { ticked } from '../field-checks';
 import { inOwnWindow } from '../own-window';
 import { UnifiedAuth, ownText } from './unified-auth';
 
@@ -9,8 +11,8 @@ export interface Consent {
   model: 'policyApproval' | 'allowSendPromotions' | 'byLaws';
   /** Markup. */
   label: string;
-  /** What the shopper is told who hasn't ticked it; without it nobody has to. */
-  missing?: string;
+  /** Whether it has to be. */
+  check: Check;
 }
 
 const ASKED: Record<UserTypeForCompletionForm, Consent['model'][]> = {
@@ -40,16 +42,17 @@ export function buildCompletionCheckboxes(
     {
       model: 'policyApproval',
       label: linked(ownText(signupForm?.termsAndConditionsText) || terms),
-      missing: 'Please confirm that you accept the terms and conditions for using this service',
+      check: ticked('Please confirm that you accept the terms and conditions for using this service'),
     },
     {
       model: 'allowSendPromotions',
       label: ownText(signupForm?.promotionText) || translate('Please let me know about promotions'),
+      check: () => undefined,
     },
     {
       model: 'byLaws',
       label: linked(ownText(signupForm?.loyaltyTermsText) || `${translate('loyalty_terms_confirm')} {Loyalty Terms}`),
-      missing: 'Please confirm that you accept the terms',
+      check: ticked('Please confirm that you accept the terms'),
     },
   ];
   return all

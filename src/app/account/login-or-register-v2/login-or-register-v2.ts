@@ -4,13 +4,12 @@ import { StateService } from '@uirouter/angular';
 import { DataLayer } from '../../analytics/data-layer';
 import { EVENTS } from '../../analytics/enums';
 import { Api } from '../../frame/api/api';
-import { isOutage } from '../../frame/api/outage';
 import type { RetailerSettings } from '../../frame/config/types';
 import { QvDialogUrlManager } from '../../frame/dialogs/url-dialogs';
 import { TranslatePipe, translate } from '../../frame/filters/translate';
 import { setLiveAlert } from '../../frame/live-alert';
 import { Reload } from '../../frame/reload';
-import { Checked, ProblemOf, focusFirstProblem } from '../../frame/widgets/checked';
+import { Checked, ProblemOf, focusFirstProblem, forgive, refuse } from '../../frame/widgets/checked';
 import { PasswordEye } from '../../frame/widgets/password-eye';
 import { Loyalty } from '../../loyalty/loyalty';
 import { AccountDialog } from '../account-dialog';
@@ -19,7 +18,7 @@ import { QvCaptcha } from '../captcha/qv-captcha';
 import { LOGIN_OR_REGISTER_SCREENS, LOGIN_WITH_OTP_OPTIONS, USER_TYPE_FOR_COMPLETION_FORM } from '../enums';
 import { all, filled, isEmail } from '../field-checks';
 import { NewUser, Registration } from '../registration';
-import { Session, hasHelp } from '../session';
+import { Session } from '../session';
 import type { UserSettings } from '../types';
 import { User } from '../user';
 import { UserVerificationDialog } from '../user-verification/user-verification-dialog';
@@ -72,7 +71,6 @@ export class LoginOrRegisterCtrlV2 implements OnInit {
   protected registrationConsents: Consent[] = [];
   protected completion?: Completion;
   protected completionConsents: Consent[] = [];
-  protected showLoginErr = false;
   /** Asks whether to log out and give up the form for the missing details. */
   protected toggleCloseConfirmation = false;
   protected isSending = false;
@@ -151,26 +149,26 @@ export class LoginOrRegisterCtrlV2 implements OnInit {
   }
 
   protected async login(form: NgForm, element: HTMLElement): Promise<void> {
+    forgive(form, 'password');
     if (form.invalid) return focusFirstProblem(element);
     const { email, password } = this.user;
     await this.once(async () => {
       const data = { category: 'Button', action: 'Click', label: 'Login to site' };
       this.dataLayer.push(EVENTS.SELECT_CONTENT, { data });
       this.session.emailForReActivation = email;
-      this.showLoginErr = false;
       // The details that the club may still want come before a reload for the member's card.
       this.session.setIsTriggerMultiLoyalty(true);
       try {
-        await this.session.login(email, password, this.captcha.getLastCaptchaVerifyHash());
+        const tell = (problem: string) => refuse(form, element, 'password', problem);
+        await this.session.login(email, password, this.captcha.getLastCaptchaVerifyHash(), tell);
         this.dataLayer.push(EVENTS.LOGIN);
         const settings = await this.shopper.getUserSettings();
         this.captcha.formSubmitSuccess({});
         if (settings.isNeedJoinClub) this.complete({ type: SITE_USER_BUT_NOT_LOYALTY_MEMBER, settings });
         else await this.leave('you have logged in successfully');
-      } catch (failure) {
+      } catch {
         // Who is in has logged in, whatever failed afterwards.
         if (!this.session.getUserLoginData()) this.dataLayer.push(EVENTS.ERROR_LOGIN, { data: { email } });
-        this.showLoginErr = !isOutage(failure) && !hasHelp(failure);
         this.captcha.formSubmitFailed({});
       }
       this.session.setIsTriggerMultiLoyalty(false);

@@ -16,7 +16,7 @@ import { HubService } from '../../frame/hub-service';
 import { QvIcon } from '../../frame/icons/icon';
 import { setLiveAlert } from '../../frame/live-alert';
 import { HubRetailer, hubRetailer } from '../../frame/mobile-data';
-import { Checked, ProblemOf, focusFirstProblem } from '../../frame/widgets/checked';
+import { Checked, ProblemOf, focusFirstProblem, forgive, refuse } from '../../frame/widgets/checked';
 import { PasswordEye } from '../../frame/widgets/password-eye';
 import { QvRadioOptions } from '../../frame/widgets/radio-options';
 import { AfterLogin, Destination, LoginParams } from '../after-login';
@@ -201,13 +201,15 @@ export class LoginOrRegisterCtrl implements OnInit {
 
   protected async logIn(form: NgForm, element: HTMLFormElement): Promise<void> {
     this.captchaIsInvalid = !!form.controls['captcha']?.hasError('required');
+    forgive(form, 'password');
     if (form.invalid) return focusFirstProblem(element);
     const { email, password } = this.user;
     await this.enter(() => {
       const data = { category: 'Button', action: 'Click', label: 'Login to site' };
       this.dataLayer.push(EVENTS.SELECT_CONTENT, { data });
       this.session.emailForReActivation = email;
-      return this.session.login(email, password, this.captcha.getLastCaptchaVerifyHash());
+      const tell = (problem: string) => refuse(form, element, 'password', problem);
+      return this.session.login(email, password, this.captcha.getLastCaptchaVerifyHash(), tell);
     });
   }
 

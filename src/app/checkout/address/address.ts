@@ -142,7 +142,10 @@ export class CheckoutAddressCtrl {
     const wrong = await (draft.isDelivery ? this.checkAddress() : this.checkPickup());
     if (wrong) return wrong;
     if (draft.isDelivery) this.delivery.prepare();
-    if (!(await known)) return { msg: 'Phone number is not valid.', selector: '#phone_number' };
+    if (!(await known)) {
+      phone.refused = details.phone;
+      return { selector: '#phone_number' };
+    }
     return draft.isDelivery ? this.delivery.getDeliveryTimes() : undefined;
   }
 
@@ -172,12 +175,12 @@ export class CheckoutAddressCtrl {
       const refusal = await delivery.getDeliveryTimes();
       if (refusal || delivery.areas.length) return refusal ?? { selector: '#multi_pickup' };
     }
-    if (!this.isPointChosen) return { msg: 'Pickup location is required', selector: '#multi_pickup' };
+    if (!this.isPointChosen) return { selector: '#multi_pickup' };
     return findItemsLimit(this.draft.timesDetails?.branchArea, this.chosen, this.cart);
   }
 
   /** Where to pick the order up, as far as there is a choice. */
-  private get isPointChosen(): boolean {
+  protected get isPointChosen(): boolean {
     const { areas } = this.delivery;
     return !areas.length || areas.some(area => area === this.draft.timesDetails?.branchArea);
   }

@@ -11,6 +11,8 @@ export class OrderPhone {
   private readonly stored: MobilePhone;
   /** The shopper is giving another number in parts. */
   editMode = false;
+  /** A number that the back end doesn't take. */
+  refused?: string;
 
   /** The retailer may have rules of its own, for a number in parts. The order keeps what is given. */
   constructor(
@@ -53,6 +55,7 @@ export class OrderPhone {
   }
 
   get isValid(): boolean {
+    if (this.refused && this.refused === this.phone) return false;
     return this.validPhoneInput && (!this.isInParts || (this.validCountryCode && this.validAreaCode));
   }
 

@@ -28,7 +28,7 @@ import { findProblem } from './validate';
         [paymentDetails]="details"
         [deliveryTypeId]="deliveryTypeId"
         [addressDetails]="draft.addressDetails"
-        [showErrors]="showErrors"
+        [problem]="problem"
       />
     }
   `,
@@ -42,7 +42,8 @@ export class CheckoutPaymentCtrl {
   protected readonly details: PaymentDetails = (this.draft.paymentDetails ??= {});
   protected user?: UserSettings;
   protected hasFailed = false;
-  protected showErrors = false;
+  /** What keeps the shopper here. */
+  protected problem?: ValidationResult;
   private readonly chooser = viewChild(Payment);
 
   constructor() {
@@ -94,9 +95,6 @@ export class CheckoutPaymentCtrl {
     if (pointsBalance === 'failed' && userCashbackLoyalty?.redeemedPointsAmount) {
       return { selector: 'points-payment button' };
     }
-    const problem = findProblem(this.details, this.wizard.isRememberCreditCardsMode, this.cart);
-    // Fields that come only with what is still missing begin without a complaint.
-    this.showErrors = !!problem?.selector;
-    return problem;
+    return (this.problem = findProblem(this.details, this.wizard.isRememberCreditCardsMode, this.cart));
   }
 }

@@ -5,7 +5,7 @@ import { findProblem } from './validate';
 
 const creditCard = { id: 1, lastFourDigits: '4242', isActive: true };
 const byCard: PaymentDetails = { paymentMethod: 'CreditCard', creditCard, isCvvShownForCheckout: true };
-const needsCard = { msg: 'Credit card is required' };
+const needsCard = { msg: 'Credit card is required', selector: '#add_card' };
 const atCvv = { selector: '#cvv' };
 const byEbt: PaymentDetails = { paymentMethod: 'EBT', creditCard, ebtCard: { id: 2, lastFourDigits: '5555' } };
 const byVoucher = (amount: number): PaymentDetails => ({
@@ -38,7 +38,7 @@ it.each<[string, PaymentDetails, unknown, isOneTime?: boolean]>([
   [
     'a card that isn’t active',
     { ...byCard, creditCard: { ...creditCard, isActive: false } },
-    { msg: 'Please activate credit card 4242 in order to continue' },
+    { msg: 'Please activate credit card 4242 in order to continue', selector: '#add_card' },
   ],
   ['no CVV', byCard, atCvv],
   ['two digits', { ...byCard, cvv: '12' }, atCvv],
@@ -49,7 +49,11 @@ it.each<[string, PaymentDetails, unknown, isOneTime?: boolean]>([
   ['no CVV of another card', { ...byCard, addedCardId: 2 }, atCvv],
   ['no CVV wanted', { ...byCard, isCvvShownForCheckout: false }, undefined],
   ['EBT without any card', { paymentMethod: 'EBT' }, needsCard],
-  ['EBT without its card', { paymentMethod: 'EBT', creditCard }, { msg: 'Please choose an EBT card' }],
+  [
+    'EBT without its card',
+    { paymentMethod: 'EBT', creditCard },
+    { msg: 'Please choose an EBT card', selector: '#add_ebt_card' },
+  ],
   [
     'EBT that pays nothing',
     { ...byEbt, ebt: { fsAmount: 0 } },
@@ -65,12 +69,12 @@ it.each<[string, PaymentDetails, unknown, isOneTime?: boolean]>([
   [
     'a voucher without its number',
     { ...byCard, paymentMethod: 'TavPlusLight' },
-    { msg: 'Please choose a Tav Plus card' },
+    { msg: 'Please choose a Tav Plus card', selector: '#add_voucher' },
   ],
   ['a voucher beyond the order', byVoucher(60.01), { selector: '#tavPlusAmount' }],
   ['a voucher for all', byVoucher(60), undefined],
   ['blanks for a credit number', { paymentMethod: 'StoreCredit', storeCredit: '  ' }, { selector: '#store_credit' }],
-  ['no PayPal account', { paymentMethod: 'PayPal' }, { msg: 'No PayPal account' }],
+  ['no PayPal account', { paymentMethod: 'PayPal' }, { msg: 'No PayPal account', selector: '#add_paypal' }],
   ['payment by phone', { paymentMethod: 'CallCustomer' }, undefined],
 ])('%s', (_, details, problem, isOneTime = false) => {
   expect(findProblem(details, !isOneTime, cart)).toEqual(problem);

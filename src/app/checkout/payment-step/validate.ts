@@ -22,15 +22,15 @@ export function findProblem(
   if (!method) return { msg: 'Payment method is required' };
   const isCardNeeded = isRememberCardsMode && WITH_CARD.includes(method);
   if (isCardNeeded && !creditCard) return findCardProblem(details);
-  if (method === EBT && !details.ebtCard) return { msg: translate('EBT_card_is_required') };
+  if (method === EBT && !details.ebtCard) return { msg: translate('EBT_card_is_required'), selector: '#add_ebt_card' };
   if ((method === TAV_PLUS || method === TAV_PLUS_LIGHT) && !details.tavPlusCard) {
-    return { msg: translate('tav_plus_card_is_required') };
+    return { msg: translate('tav_plus_card_is_required'), selector: '#add_voucher' };
   }
   const wrong = findWrongAmount(details, cart);
   if (wrong) return wrong;
   if (isCardNeeded) return findCardProblem(details);
   if (method === STORE_CREDIT && !details.storeCredit?.trim()) return { selector: '#store_credit' };
-  if (method === PAYPAL && !details.paypalAccount) return { msg: 'No PayPal account' };
+  if (method === PAYPAL && !details.paypalAccount) return { msg: 'No PayPal account', selector: '#add_paypal' };
   return undefined;
 }
 
@@ -48,11 +48,11 @@ function findWrongAmount(
 /** The same of the chosen card alone. */
 export function findCardProblem(details: PaymentDetails): ValidationResult | undefined {
   const { creditCard, cvv } = details;
-  if (!creditCard) return { msg: 'Credit card is required' };
+  if (!creditCard) return { msg: 'Credit card is required', selector: '#add_card' };
   const { isActive, lastFourDigits } = creditCard;
   if (!isActive) {
     const text = translate('Please activate credit card {xxxx} in order to continue');
-    return { msg: text.replace('{xxxx}', lastFourDigits) };
+    return { msg: text.replace('{xxxx}', lastFourDigits), selector: '#add_card' };
   }
   return isCvvAsked(details) && !isCvv(cvv) ? { selector: '#cvv' } : undefined;
 }

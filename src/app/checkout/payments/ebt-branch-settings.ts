@@ -46,11 +46,13 @@ export function ebtProblems(
   };
 }
 
+/** The fields for them, of which a branch may have one. */
+export const EBT_AMOUNTS = '#ebtFSAmount, #ebtCBAmount';
+
 /** Why an order can't be paid with these amounts. */
 export function findEbtProblem(entered: EbtEntered = {}, eligible: EbtEligible): ValidationResult | undefined {
   const [wrong] = Object.entries(ebtProblems(entered, eligible)).find(([, problem]) => problem) ?? [];
   if (wrong) return { selector: `#${wrong}` };
   if (entered.fsAmount || entered.cbAmount) return undefined;
-  // The first of the fields that are there.
-  return { msg: 'Please enter EBT SNAP or EBT Cash amount', selector: '#ebtFSAmount, #ebtCBAmount' };
+  return { msg: 'Please enter EBT SNAP or EBT Cash amount', selector: EBT_AMOUNTS };
 }

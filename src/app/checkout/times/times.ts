@@ -78,6 +78,8 @@ export class CheckoutTimesCtrl {
   protected lead?: LeadOption<SlotDay, CheckoutSlot>;
   /** The slot chosen earlier has been taken meanwhile. */
   protected isSlotGone = false;
+  /** The shopper wanted to go on. */
+  protected isSent = false;
   private isGone = false;
 
   constructor() {
@@ -272,15 +274,16 @@ export class CheckoutTimesCtrl {
     return deliveryFeeForEntireDay?.retailerProductPrice || deliveryTimePrice || deliveryAreaPrice || 0;
   }
 
-  private validateView(): ValidationResult | undefined {
-    const { deliveryDay, deliveryTime, shippingCarrierCode } = this.details;
+  protected get codeProblem(): string | undefined {
     const { isShippingInputRequired, shippingInputTitle = '' } = this.carrierInput ?? {};
-    if (isShippingInputRequired && !shippingCarrierCode?.trim()) {
-      return {
-        msg: translate('required error').replace('{{name}}', () => shippingInputTitle),
-        selector: '#carrier_code',
-      };
-    }
+    const isMissing = isShippingInputRequired && !this.details.shippingCarrierCode?.trim();
+    return isMissing ? translate('required error').replace('{{name}}', () => shippingInputTitle) : undefined;
+  }
+
+  private validateView(): ValidationResult | undefined {
+    const { deliveryDay, deliveryTime } = this.details;
+    this.isSent = true;
+    if (this.codeProblem) return { selector: '#carrier_code' };
     if (this.itemsLimit) return this.itemsLimit;
     const isChosen = this.isShipping ? deliveryDay : deliveryTime;
     const kind = this.draft.isDelivery ? 'delivery' : 'pickup';

@@ -47,6 +47,15 @@ export class ProblemOf {
   readonly problemOf = input.required<Checked>();
 }
 
+/** Says beside a field why what was sent was refused, until the field is changed or `forgive` is called. */
+export function refuse(form: NgForm, element: HTMLElement, field: string, problem: string): void {
+  form.controls[field]?.setErrors({ problem: translate(problem) });
+  setTimeout(() => focusFirstProblem(element));
+}
+
+/** The same may be sent again. */
+export const forgive = (form: NgForm, field: string): void => form.controls[field]?.updateValueAndValidity();
+
 /** Leads the shopper who sent a form to the first thing that is wrong with it. */
 export function focusFirstProblem(form: HTMLElement): void {
   const wrong = form.querySelector<HTMLElement>('.ng-invalid');

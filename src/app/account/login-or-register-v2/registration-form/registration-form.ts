@@ -1,6 +1,5 @@
-import { Component, inject, input, output } from '@angular/core';
+import { Component, input, output } from '@angular/core';
 import { FormsModule, NgForm } from '@angular/forms';
-import { MDesign } from '../../../frame/dialogs/m-design';
 import { TranslatePipe } from '../../../frame/filters/translate';
 import { TrustHtmlPipe } from '../../../frame/filters/trust-html';
 import { Checked, ProblemOf, focusFirstProblem } from '../../../frame/widgets/checked';
@@ -25,7 +24,6 @@ import type { Wording } from '../unified-auth';
   `,
 })
 export class RegistrationForm {
-  private readonly design = inject(MDesign);
   readonly fields = input.required<ShownField[]>();
   /** Models that can't be changed. */
   readonly locked = input<string[]>([]);
@@ -38,12 +36,10 @@ export class RegistrationForm {
 
   protected captchaIsInvalid = false;
 
-  protected async submit(form: NgForm, element: HTMLElement): Promise<void> {
+  protected submit(form: NgForm, element: HTMLElement): void {
     if (this.isSending()) return;
     this.captchaIsInvalid = !!form.controls['captcha']?.hasError('required');
     if (form.invalid) return focusFirstProblem(element);
-    const refused = this.consents().find(({ missing, model }) => missing && !this.user()[model]);
-    if (refused) await this.design.alert(refused.missing!);
-    else this.send.emit();
+    this.send.emit();
   }
 }

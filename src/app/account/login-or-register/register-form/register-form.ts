@@ -1,15 +1,14 @@
-import { Component, OnInit, inject, input, output } from '@angular/core';
+import { Component, OnInit, input, output } from '@angular/core';
 import { FormsModule, NgForm } from '@angular/forms';
 import { UIRouterModule } from '@uirouter/angular';
 import type { RetailerSettings } from '../../../frame/config/types';
-import { MDesign } from '../../../frame/dialogs/m-design';
 import { FILTERS } from '../../../frame/filters/filters';
 import { name } from '../../../frame/filters/name';
 import { translate } from '../../../frame/filters/translate';
 import type { HubRetailer } from '../../../frame/mobile-data';
 import { Checked, ProblemOf, focusFirstProblem } from '../../../frame/widgets/checked';
 import { Captcha } from '../../captcha/captcha';
-import { all, filled, isEmail, isFirstName, isLastName, isPhoneNumber } from '../../field-checks';
+import { all, filled, isEmail, isFirstName, isLastName, isPhoneNumber, ticked } from '../../field-checks';
 import { NewPassword } from '../../new-password/new-password';
 import { inOwnWindow } from '../../own-window';
 import type { NewUser } from '../../registration';
@@ -30,7 +29,6 @@ import { customText } from '../custom-text';
   `,
 })
 export class RegisterForm implements OnInit {
-  private readonly design = inject(MDesign);
   readonly user = input.required<NewUser>();
   readonly retailerData = input.required<RetailerSettings>();
   readonly hubData = input<HubRetailer>();
@@ -50,6 +48,9 @@ export class RegisterForm implements OnInit {
   protected readonly isLastName = isLastName;
   protected readonly isPhoneNumber = isPhoneNumber;
   protected readonly isEmail = all(filled('Email'), isEmail);
+  protected readonly isAccepted = ticked(
+    'Please confirm that you accept the terms and conditions for using this service',
+  );
 
   ngOnInit(): void {
     const retailer = this.retailerData();
@@ -78,18 +79,13 @@ export class RegisterForm implements OnInit {
     return !!this.hubData()?.hubRegisterPolicyText && !!this.user().allowSendPromotions && !this.showHubPolicy;
   }
 
-  protected async submit(form: NgForm, element: HTMLFormElement): Promise<void> {
+  protected submit(form: NgForm, element: HTMLFormElement): void {
     if (this.isSending()) return;
     this.captchaIsInvalid = !!form.controls['captcha']?.hasError('required');
     if (form.invalid) {
       this.showHubPolicy = false;
       // The fields may have to come back first.
       return void setTimeout(() => focusFirstProblem(element));
-    }
-    if (!this.user().policyApproval) {
-      this.showHubPolicy = false;
-      await this.design.alert('Please confirm that you accept the terms and conditions for using this service');
-      return element.scrollIntoView({ block: 'end', behavior: 'smooth' });
     }
     if (this.isPolicyNext) this.showHubPolicy = true;
     else this.register.emit();

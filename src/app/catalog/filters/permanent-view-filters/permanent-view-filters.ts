@@ -1,4 +1,4 @@
-import { Component, OnInit, inject, input } from '@angular/core';
+import { Component, inject, input } from '@angular/core';
 import { Session } from '../../../account/session';
 import { DeliveryMode } from '../../../areas/delivery-mode';
 import { Config } from '../../../frame/config/config';
@@ -6,11 +6,12 @@ import { MDesign } from '../../../frame/dialogs/m-design';
 import { QvDialog } from '../../../frame/dialogs/qv-dialog/qv-dialog';
 import { FILTERS } from '../../../frame/filters/filters';
 import { QvIcon } from '../../../frame/icons/icon';
-import { QvVerticalSliderPicker } from '../../../frame/widgets/vertical-slider-picker/vertical-slider-picker';
+import { LoadFailed } from '../../../frame/widgets/load-failed';
 import { PermanentFilters } from '../../../product/permanent-filters';
 import type { FilterGroup, PagedGroups } from '../permanent-filters-groups';
 import type { ProductTag } from '../../../product/product-tag';
 import { ProductTagPipe, QvProductTags } from '../../../product/product-tags';
+import { ScrolledToEnd } from '../../specials/special-details/scrolled-to-end';
 import { isTagLocked, isTagOffered } from '../tag-rules';
 import { wait } from '../../../frame/wait';
 
@@ -20,11 +21,11 @@ const SAVING_MS = 1000;
 /** The tags by which the whole shop can be filtered, group by group; then those by which it is. */
 @Component({
   selector: 'qv-permanent-view-filters',
-  imports: [FILTERS, ProductTagPipe, QvDialog, QvIcon, QvVerticalSliderPicker],
+  imports: [FILTERS, LoadFailed, ProductTagPipe, QvDialog, QvIcon, ScrolledToEnd],
   templateUrl: './permanent-view-filters.html',
   styleUrl: './permanent-view-filters.scss',
 })
-export class PermanentViewFiltersCtrl implements OnInit {
+export class PermanentViewFiltersCtrl {
   private readonly config = inject(Config);
   private readonly delivery = inject(DeliveryMode);
   private readonly filters = inject(PermanentFilters);
@@ -33,20 +34,15 @@ export class PermanentViewFiltersCtrl implements OnInit {
   private readonly session = inject(Session);
 
   readonly source = input.required<PagedGroups>();
-  protected readonly groups: FilterGroup[] = [];
-  /** The one in sight, which stays when more groups come. */
-  protected group?: FilterGroup | null;
+  protected groups: FilterGroup[] = [];
   /** The shopper's ticks, which change nothing until they are saved. */
   protected readonly selectedProductTags = new Set(this.filters.productTags);
   protected saving = false;
   protected saved = false;
   protected readMoreLegal = false;
   private total = Infinity;
-  private isLoading = false;
-
-  ngOnInit(): void {
-    void this.loadGroups();
-  }
+  protected isLoading = false;
+  protected hasFailed = false;
 
   protected get texts() {
     const { retailer, language } = this.config;
@@ -63,12 +59,13 @@ export class PermanentViewFiltersCtrl implements OnInit {
   protected async loadGroups(): Promise<void> {
     if (this.isLoading || this.groups.length >= this.total) return;
     this.isLoading = true;
+    this.hasFailed = false;
     try {
       const { total, groups } = await this.source().get(this.groups.length, GROUPS_AT_ONCE);
       this.total = total;
-      this.groups.push(...groups.map(group => ({ ...group, productTags: this.offered(group) })));
+      this.groups = [...this.groups, ...groups.map(group => ({ ...group, productTags: this.offered(group) }))];
     } catch {
-      // The shopper has been told, and asks again by moving on.
+      this.hasFailed = true;
     }
     this.isLoading = false;
   }

@@ -114,7 +114,6 @@ export class QvSearchAutocomplete implements OnChanges, OnInit, DoCheck {
       role: 'combobox',
       'aria-autocomplete': 'list',
       'aria-haspopup': 'listbox',
-      'aria-owns': 'qv_search_autocomplete',
       'aria-controls': 'qv_search_autocomplete',
     };
     for (const [name, value] of Object.entries(attributes)) field.setAttribute(name, value);

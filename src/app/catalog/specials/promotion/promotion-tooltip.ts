@@ -2,6 +2,7 @@ import { Component, ElementRef, afterNextRender, inject, input, output } from '@
 import { TranslatePipe } from '../../../frame/filters/translate';
 import { QvIcon } from '../../../frame/icons/icon';
 import type { Special } from '../../../product/special';
+import { specialTag } from '../../../product/special-texts';
 import { SpecialText } from './special-text';
 
 /** Explains a product's specials, one at a time, at the lower edge of the screen. A tap elsewhere closes it. */
@@ -26,12 +27,19 @@ import { SpecialText } from './special-text';
     }
   `,
   styleUrl: './promotion-tooltip.scss',
-  host: { popover: 'auto', role: 'dialog', '(toggle)': 'toggled($event)', '(click)': '$event.stopPropagation()' },
+  host: {
+    popover: 'auto',
+    role: 'dialog',
+    '[attr.aria-label]': 'tag(specials()[current])',
+    '(toggle)': 'toggled($event)',
+    '(click)': '$event.stopPropagation()',
+  },
 })
 export class PromotionTooltip {
   readonly specials = input.required<Special[]>();
   readonly closed = output();
   protected current = 0;
+  protected readonly tag = specialTag;
 
   constructor() {
     const element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;

@@ -18,7 +18,7 @@ import type { Order } from '../../../orders/types';
 import type { Culture } from '../../../translations/languages';
 import { CHECKOUT_METHODS } from '../../enums';
 import { PaymentMethodDescription } from '../../payment-method-description';
-import type { AddressDetails } from '../../types';
+import type { AddressDetails, ValidationResult } from '../../types';
 import { costOf } from '../bill';
 import { findCashbackClub, takePoints } from '../cashback';
 import { ebtEligibleOf } from '../ebt-amounts';
@@ -31,6 +31,7 @@ import type { CheckoutPaymentMethod, PaymentDetails } from '../types';
 import { chargeableAccounts, chooseStored } from './default-choice';
 import { EbtPayment } from './ebt-payment/ebt-payment';
 import { GiftCardsSection } from './gift-cards/gift-cards';
+import { Missing } from './missing';
 import { PaymentCards } from './payment-cards/payment-cards';
 import { PointsPayment } from './points-payment/points-payment';
 import { PromoCode } from './promo-code';
@@ -60,6 +61,7 @@ const ICONS: Partial<Record<PaymentMethodName, string>> = {
     FILTERS,
     FormsModule,
     GiftCardsSection,
+    Missing,
     PaymentCards,
     PaymentMethodDescription,
     PointsPayment,
@@ -87,8 +89,8 @@ export class Payment implements OnInit {
   readonly addressDetails = input<AddressDetails>();
   /** Placed already: only what it costs more is paid, all of it one way but for an EBT card. */
   readonly order = input<Order>();
-  /** The shopper wants to go on: what is missing is told beside its field. */
-  readonly showErrors = input(false);
+  /** Why the shopper couldn't go on, which is said beside its field. */
+  readonly problem = input<ValidationResult>();
 
   /** Settles when it is known how many points the shopper has, or that nobody can say. */
   pointsAsked: Promise<void> = Promise.resolve();

@@ -29,7 +29,7 @@ import { SignIn } from './sign-in';
         [paymentDetails]="frame.paymentDetails!"
         [deliveryTypeId]="frame.order.branchDeliveryTypeId!"
         [order]="frame.order"
-        [showErrors]="showErrors"
+        [problem]="problem"
       />
     }
   `,
@@ -43,7 +43,8 @@ export class UpdateOrderPaymentCtrl {
   private readonly users = inject(User);
   protected user?: UserSettings;
   protected hasFailed = false;
-  protected showErrors = false;
+  /** What keeps the shopper here. */
+  protected problem?: ValidationResult;
 
   constructor() {
     const { frame } = this;
@@ -84,10 +85,9 @@ export class UpdateOrderPaymentCtrl {
   private next(): unknown {
     const { cart, frame } = this;
     const details = frame.paymentDetails!;
-    this.showErrors = true;
     const isEbt = details.paymentMethod === PAYMENT_METHODS.NAMES.EBT;
-    const problem = isEbt ? this.findEbtProblem(details) : findProblem(details, frame.isRememberCreditCardsMode, cart);
-    return problem ? tellProblem(this.design, problem) : frame.goToStep('summary');
+    this.problem = isEbt ? this.findEbtProblem(details) : findProblem(details, frame.isRememberCreditCardsMode, cart);
+    return this.problem ? tellProblem(this.design, this.problem) : frame.goToStep('summary');
   }
 
   /** The credit card may pay all of it, and has to be there in any case. */

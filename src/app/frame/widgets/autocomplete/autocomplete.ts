@@ -161,7 +161,7 @@ export class QvAutocomplete<T, F = never> implements OnChanges, OnDestroy {
     if (!field.autocomplete) field.autocomplete = 'off';
     const about = { role: 'combobox', 'aria-autocomplete': 'list', 'aria-haspopup': 'listbox' };
     for (const [name, value] of Object.entries(about)) field.setAttribute(name, value);
-    field.setAttribute('aria-owns', this.elementId);
+    field.setAttribute('aria-controls', this.elementId);
     field.setAttribute('aria-expanded', 'false');
     const { signal } = this.joined;
     field.addEventListener('keydown', event => this.onKey(event), { signal, capture: true });

@@ -101,6 +101,7 @@ export class OrdersHistoryCtrl implements OnInit {
   }
 
   protected async editOrder(order: Order): Promise<void> {
+    if (this.asked) return;
     this.asked = order;
     const mayEdit = await this.check.mayEdit(order).catch(() => false);
     this.asked = undefined;

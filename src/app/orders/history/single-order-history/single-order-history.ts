@@ -100,6 +100,7 @@ export class SingleOrderHistoryCtrl implements OnInit {
   }
 
   protected async editOrder(): Promise<void> {
+    if (this.isAsking) return;
     const order = this.order!;
     this.isAsking = true;
     const mayEdit = await this.check.mayEdit(order).catch(() => false);

@@ -14,17 +14,19 @@ import { FILTERS } from '../../../../frame/filters/filters';
 import { QvIcon } from '../../../../frame/icons/icon';
 import { Orders } from '../../../../orders/orders';
 import type { Order } from '../../../../orders/types';
+import type { ValidationResult } from '../../../types';
 import { calculateEBTAmounts, ebtEligibleOf, recalculate } from '../../ebt-amounts';
-import { ebtBranchSettings, ebtProblems } from '../../ebt-branch-settings';
+import { EBT_AMOUNTS, ebtBranchSettings, ebtProblems } from '../../ebt-branch-settings';
 import { AmountField } from '../../fields/amount-field';
 import { StoredCards } from '../../stored-cards';
 import type { EbtEntered, PaymentDetails } from '../../types';
 import { chooseStored } from '../default-choice';
+import { Missing } from '../missing';
 
 /** The shopper's EBT card, and how much of the order food stamps and cash benefits pay. */
 @Component({
   selector: 'ebt-payment',
-  imports: [AmountField, FILTERS, FormsModule, NgTemplateOutlet, QvIcon],
+  imports: [AmountField, FILTERS, FormsModule, Missing, NgTemplateOutlet, QvIcon],
   templateUrl: './ebt-payment.html',
   styleUrl: './ebt-payment.scss',
 })
@@ -38,6 +40,8 @@ export class EbtPayment implements OnInit {
   readonly details = input.required<PaymentDetails>();
   /** Placed already: what it costs more is paid. */
   readonly order = input<Order>();
+  /** Why the shopper couldn't go on. */
+  readonly problem = input<ValidationResult>();
 
   protected readonly allowed = ebtBranchSettings(inject(Config), this.chosen);
   private readonly orders = inject(Orders);
@@ -53,6 +57,7 @@ export class EbtPayment implements OnInit {
   protected problems: ReturnType<typeof ebtProblems> = {};
   protected remaining = 0;
   protected isBusy = false;
+  protected readonly AMOUNTS = EBT_AMOUNTS;
 
   constructor() {
     inject(Events).on('cart.totalCalculated', () => this.reckon(), inject(DestroyRef));

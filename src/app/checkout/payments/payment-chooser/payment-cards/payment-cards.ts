@@ -6,18 +6,19 @@ import { Config } from '../../../../frame/config/config';
 import { FILTERS } from '../../../../frame/filters/filters';
 import { QvIcon } from '../../../../frame/icons/icon';
 import { CREDIT_CARD_TYPES } from '../../../enums';
-import type { AddressDetails } from '../../../types';
+import type { AddressDetails, ValidationResult } from '../../../types';
 import { CvvPicture } from '../../fields/cvv-picture';
 import { FieldHelp } from '../../fields/field-help';
 import { isCvv, isCvvAsked } from '../../fields/cvv';
 import { chooseStored } from '../default-choice';
 import { StoredCards } from '../../stored-cards';
 import type { PaymentDetails } from '../../types';
+import { Missing } from '../missing';
 
 /** The shopper's stored credit cards, of which one pays. */
 @Component({
   selector: 'payment-cards',
-  imports: [CvvPicture, FILTERS, FieldHelp, FormsModule, QvIcon],
+  imports: [CvvPicture, FILTERS, FieldHelp, FormsModule, Missing, QvIcon],
   templateUrl: './payment-cards.html',
   styleUrl: './payment-cards.scss',
 })
@@ -33,8 +34,8 @@ export class PaymentCards implements OnInit {
   readonly heading = input.required<string>();
   /** The retailer's own words for the last row. */
   readonly addText = input<string>();
-  /** The shopper wants to go on. */
-  readonly showErrors = input(false);
+  /** Why the shopper couldn't go on. */
+  readonly problem = input<ValidationResult>();
 
   protected isAdding = false;
   protected isCvvLeft = false;
@@ -65,7 +66,7 @@ export class PaymentCards implements OnInit {
   protected readonly isCvvAsked = isCvvAsked;
 
   protected get isCvvWrong(): boolean {
-    return (this.isCvvLeft || this.showErrors()) && !isCvv(this.cvv);
+    return (this.isCvvLeft || this.problem()?.selector === '#cvv') && !isCvv(this.cvv);
   }
 
   protected typeCvv(typed: string): void {

@@ -10,12 +10,14 @@ import { leftToPay } from '../../gift-cards';
 import type { PaymentMethodId } from '../../methods';
 import { PaymentsService } from '../../payments-service';
 import type { GiftCardBalance, PaymentDetails } from '../../types';
+import type { ValidationResult } from '../../../types';
+import { Missing } from '../missing';
 import { voucherFault, voucherLimit } from '../../voucher';
 
 /** A voucher that pays the order, or a part of it. */
 @Component({
   selector: 'voucher-payment',
-  imports: [AmountField, FILTERS, QvIcon],
+  imports: [AmountField, FILTERS, Missing, QvIcon],
   template: `
     @let voucher = details().tavPlusCard;
     <h3>
@@ -39,6 +41,7 @@ import { voucherFault, voucherLimit } from '../../voucher';
         <amount-field inputId="tavPlusAmount" [(amount)]="voucher.amount" [problem]="problem" />
       } @else {
         <button
+          id="add_voucher"
           type="button"
           class="button second"
           [disabled]="isAdding"
@@ -47,6 +50,7 @@ import { voucherFault, voucherLimit } from '../../voucher';
         >
           {{ 'Add voucher' | translate }}
         </button>
+        <missing at="#add_voucher" [problem]="missing()" />
       }
       <p class="line total">
         <b>{{ 'Remaining order balance' | translate }}</b>
@@ -72,6 +76,8 @@ export class VoucherPayment {
   readonly details = input.required<PaymentDetails>();
   /** Each kind of voucher has its own id. */
   readonly methodId = input.required<PaymentMethodId>();
+  /** Why the shopper couldn't go on. */
+  readonly missing = input<ValidationResult>();
   protected isAdding = false;
 
   protected get problem(): string | undefined {
