@@ -290,6 +290,24 @@ test('who forgot the password gets a new one by the link in a mail', async ({ pa
   expect(await page.evaluate(() => localStorage['userLoginData'])).toContain('"uid":501');
 });
 
+test('after a new password by a typed code, "back" leads to where the shopper was', async ({ page, demo }) => {
+  await page.goto('/specials');
+  await follow(page, '/specials?loginOrRegister=1');
+  await login(page).getByLabel('E-mail').fill('dana@greenbasket.example');
+  await login(page).getByRole('button', { name: 'Forgot Your Password?' }).click();
+  await page.getByLabel('I’m not a robot').check();
+  await page.getByRole('button', { name: 'Reset password' }).click();
+  await page.getByRole('button', { name: 'OK' }).click();
+  await page.getByLabel('Reset code').fill(demo.state.codes.get('dana@greenbasket.example')!);
+  await page.getByLabel('Password', { exact: true }).fill('apples77');
+  await page.getByLabel('Confirm Password').fill('apples77');
+  await page.getByRole('button', { name: 'Reset password' }).click();
+  await expect(page).toHaveURL(`${demo.url}/`);
+  await page.goBack({ waitUntil: 'commit' });
+  await expect(page).toHaveURL(`${demo.url}/specials`);
+  await expect(login(page)).toHaveCount(0);
+});
+
 test('the screen that was to open after the login opens once, and not for who gave the login up', async ({ page }) => {
   const wanted = () => page.evaluate(() => localStorage.getItem('stateOnHold'));
   await page.goto('/');
@@ -334,7 +352,7 @@ test.describe('the retailer’s own login page', () => {
     await frame.getByText('{"retailerId":1}').click();
     await expect.poll(() => page.evaluate(() => localStorage['userLoginData'])).toContain('"uid":501');
     await expect(page).toHaveURL(`${demo.url}/cart`);
-    for (let step = 0; step < 3; step++) {
+    while (page.url().startsWith(demo.url)) {
       await page.goBack({ waitUntil: 'commit' });
       expect(page.url()).not.toContain('token');
     }

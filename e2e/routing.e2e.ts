@@ -102,12 +102,56 @@ test.describe('while a screen’s code is on its way', () => {
     await stays(page, '/specials', 'For the barbecue');
   });
 
+  test('who stays after all can still go there later', async ({ page }) => {
+    await follow(page, '/terms-and-conditions');
+    await follow(page, '/specials');
+    await stays(page, '/specials', 'For the barbecue');
+  });
+
   test('"back" leads to the screen before the one that shows', async ({ page }) => {
     await page.goBack();
     await stays(page, '/', 'Strawberries');
     await page.goForward();
     await stays(page, '/terms-and-conditions', 'Prices hold');
   });
+});
+
+test('two steps back at once may end at the screen that shows', async ({ page }) => {
+  // Nothing is fetched ahead.
+  await page.route(/later\.js/, route => route.abort());
+  await page.goto('/');
+  await page.evaluate(() => ['/specials', '/'].forEach((path, i) => history.pushState({ position: i + 1 }, '', path)));
+  await page.reload();
+  await expect(page.getByRole('main')).toContainText('Strawberries');
+  await page.route(/specials.*\.js/, async route => {
+    await new Promise(resolve => setTimeout(resolve, 2000));
+    await route.continue();
+  });
+  const code = page.waitForResponse(/specials.*\.js/);
+  for (const path of ['/specials', '/']) {
+    await page.evaluate(() => history.back());
+    await expect.poll(() => address(page.url())).toBe(path);
+  }
+  await code;
+  await page.waitForTimeout(1000);
+  await expect(page.locator('qv-home')).toBeVisible();
+  await expect(page.locator('qv-specials')).toHaveCount(0);
+});
+
+test('an emptied search leads to the screen before the search', async ({ page }) => {
+  await page.goto('/');
+  await follow(page, '/specials');
+  await expect(page).toHaveTitle(/^Specials/);
+  const field = page.locator('app-header input');
+  for (const [text, path] of [
+    ['milk', '/search/milk'],
+    ['rice', '/search/rice'],
+    ['', '/specials'],
+  ]) {
+    await field.fill(text);
+    await field.press('Enter');
+    await expect.poll(() => address(page.url())).toBe(path);
+  }
 });
 
 test('"back" passes over screens that a logout has closed', async ({ page, demo }) => {
@@ -161,6 +205,23 @@ test.describe('with a language in the address', () => {
       await expect(page).toHaveTitle(title);
     });
   }
+
+  test('a screen that was loading when the language changed gets the new one in its address', async ({ page }) => {
+    await page.goto('/he/specials');
+    await page.locator('app-header button:has([href="#ms-menu"])').tap();
+    await page.getByText('שינוי שפה').tap();
+    const english = page.getByLabel('English');
+    await english.waitFor();
+    let ms = 0;
+    await page.route('**/*.js', async route => {
+      await new Promise(resolve => setTimeout(resolve, (ms += 1000)));
+      await route.continue();
+    });
+    await english.tap();
+    await follow(page, '/about');
+    await expect(page).toHaveTitle(/^About us/);
+    await expect.poll(() => address(page.url())).toBe('/en/about');
+  });
 
   test('an address without one is in the retailer’s own', async ({ page }) => {
     await page.addInitScript(() => (localStorage['zentaroLanguageId'] = '1'));

@@ -151,8 +151,8 @@ export class Access {
       if (!instead) return;
       await this.design.allClosed();
       const { globals, stateService } = this.router;
-      const isStillWanted = globals.transition === transition || stateService.includes(transition.to().name!);
-      if (isStillWanted) void stateService.go(instead);
+      const wanted = globals.transition?.$to() ?? globals.$current;
+      if (wanted.includes[transition.to().name!]) void stateService.go(instead);
     });
   }
 }

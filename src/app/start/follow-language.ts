@@ -49,12 +49,21 @@ export async function followLanguagePath({ lang }: RawParams): Promise<void> {
 export function followChosenLanguage(): void {
   if (!hasLanguagePaths) return;
   const areas = inject(QvDeliveryAreasService);
-  const { globals, stateService } = inject(UIRouter);
-  inject(Events).on('config.language.set', async ({ culture }) => {
-    if (languageInPath) {
-      if (globals.current.name) void stateService.go('.', { lang: culture }, { location: 'replace' });
-      return;
-    }
+  const config = inject(Config);
+  const events = inject(Events);
+  if (languageInPath) {
+    const { globals, stateService, transitionService } = inject(UIRouter);
+    const follow = () => {
+      const lang = config.language.culture;
+      if (globals.current.name && globals.params['lang'] !== lang)
+        void stateService.go('.', { lang }, { location: 'replace' });
+    };
+    events.on('config.language.set', follow);
+    // A screen that was loading meanwhile, or to which the shopper comes back, still has the old one.
+    transitionService.onSuccess({}, follow, { priority: -100 });
+    return;
+  }
+  events.on('config.language.set', async ({ culture }) => {
     const isKept = await areas.setLanguageCookie(culture).then(
       () => true,
       () => false,

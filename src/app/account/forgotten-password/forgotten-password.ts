@@ -88,7 +88,7 @@ export class ForgottenPasswordCtrl {
     try {
       await this.api.request({ method: 'POST', url: URL, data: { email, resetCode, password } });
       await this.session.login(email, password);
-      await this.state.go('app.home');
+      await this.state.go('app.home', {}, { location: 'replace' });
     } catch {
       // The shopper has been told why.
     }

@@ -145,7 +145,12 @@ export class LoginOrRegisterCtrlV2 implements OnInit {
   }
 
   protected forgotPassword(): void {
-    void this.state.go('app.forgottenPassword', { domain: this.state.params['domain'] }, { inherit: false });
+    // "Back" doesn't lead who has a new password to the login.
+    void this.state.go(
+      'app.forgottenPassword',
+      { domain: this.state.params['domain'] },
+      { inherit: false, location: 'replace' },
+    );
   }
 
   protected async login(form: NgForm, element: HTMLElement): Promise<void> {

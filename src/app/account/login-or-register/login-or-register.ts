@@ -196,7 +196,12 @@ export class LoginOrRegisterCtrl implements OnInit {
   protected forgotPassword(): void {
     const { email } = this.user;
     const { domain } = this.state.params;
-    void this.state.go('app.forgottenPassword', { email: email || undefined, domain }, { inherit: false });
+    // "Back" doesn't lead who has a new password to the login.
+    void this.state.go(
+      'app.forgottenPassword',
+      { email: email || undefined, domain },
+      { inherit: false, location: 'replace' },
+    );
   }
 
   protected async logIn(form: NgForm, element: HTMLFormElement): Promise<void> {

@@ -1,5 +1,5 @@
 import { Injectable, inject } from '@angular/core';
-import { StateService, UIRouterGlobals } from '@uirouter/angular';
+import { RejectType, Rejection, StateService, UIRouterGlobals } from '@uirouter/angular';
 import { Api } from '../../frame/api/api';
 import type { RequestError } from '../../frame/api/types';
 import { MDesign } from '../../frame/dialogs/m-design';
@@ -145,11 +145,17 @@ export class ExternalCheckout {
     // Another tab, or the shopper, may have been quicker.
     if (this.getStorage() !== key || this.screen === EXTERNAL_FINISH) return;
     if (checkoutData?.response) {
-      this.state.go(EXTERNAL_FINISH);
+      await this.showOutcome();
     } else if (!checkoutData) {
       this.forget(key);
       this.leaveCheckout();
     }
+  }
+
+  /** After a reload, the checkout that finds itself empty may lead to the cart at the same time: once more, then. */
+  private async showOutcome(): Promise<void> {
+    const go = () => this.state.go(EXTERNAL_FINISH);
+    await go().catch(({ type }: Rejection) => (type === RejectType.SUPERSEDED ? go() : undefined));
   }
 
   /** The payment is settled elsewhere: what is left of its checkout leads nowhere. A placed order stays in sight. */

@@ -45,7 +45,13 @@ const REDIRECTS = {
 export function configureRouter(router: UIRouter, injector: Injector, states: readonly Ng2StateDeclaration[]): void {
   const { config, rules } = router.urlService;
   config.strictMode(false);
-  router.stateService.defaultErrorHandler(() => undefined);
+  const { globals, stateService, transitionService } = router;
+  const errors = injector.get<LinkedErrors>(ErrorHandler);
+  // Steps that didn't succeed are dealt with below; a screen that can't be drawn after one that did is told here only.
+  const refusals = new WeakSet<Rejection>();
+  stateService.defaultErrorHandler((error: Rejection) => {
+    if (error.type === RejectType.ERROR && !refusals.has(error)) errors.handleError(error.detail);
+  });
   config.type('json', {
     encode: (value: unknown) => (value == null ? value : JSON.stringify(value)) as string,
     decode: parsedRecord,
@@ -73,34 +79,50 @@ export function configureRouter(router: UIRouter, injector: Injector, states: re
     const done = injector.get(Loading).raise(null);
     transition.promise.then(done, done);
   };
-  router.transitionService.onBefore({}, showLoading, { priority: 100 });
+  transitionService.onBefore({}, showLoading, { priority: 100 });
 
   const address = injector.get(Address);
-  router.transitionService.onStart({}, () => address.arrived, { priority: 1001 });
-  router.transitionService.onStart({}, fetchScreens, { priority: 1000 });
+  transitionService.onStart({}, () => address.arrived, { priority: 1001 });
+  transitionService.onStart({}, fetchScreens, { priority: 1000 });
   // What a screen still notes in its address doesn't keep the shopper from leaving it.
   const isLate = (transition: Transition) => {
-    const underway = router.globals.transition;
+    const underway = globals.transition;
     const isNote = transition.to() === transition.from() && transition.options().location === 'replace';
     const isLeaving = !!underway && underway.success === undefined && underway.to() !== underway.from();
     return isNote && isLeaving ? Rejection.superseded().toPromise() : undefined;
   };
-  router.transitionService.onBefore({}, isLate, { priority: 200 });
+  transitionService.onBefore({}, isLate, { priority: 200 });
+  // Who wants the screen that shows no longer wants another. The router would abort the step to that one, and then
+  // take it for underway until its code has come: asked for again, it wouldn't open.
+  const stay = (transition: Transition) => {
+    const isHere = transition.to() === transition.from() && !Object.keys(transition.paramsChanged()).length;
+    if (isHere && !transition.entering().length) globals.transition = undefined!;
+  };
+  transitionService.onBefore({}, stay, { priority: -1000 });
+  // Nor does who goes back or forth in the history; the router begins no step to an entry of the screen that shows.
+  const sync = router.urlService.sync.bind(router.urlService);
+  router.urlService.sync = (event?: Event) => {
+    const isByShopper = event?.type === 'popstate';
+    if (isByShopper) globals.transition = undefined!;
+    sync(event);
+    if (isByShopper && !globals.transition) address.settle();
+  };
 
-  router.transitionService.onSuccess({}, () => address.settle());
+  transitionService.onSuccess({}, () => address.settle());
   // The router would write the address of the screen that shows over the entry of the refused one.
   router.urlRouter.update = () => undefined;
-  router.transitionService.onError({}, transition => {
-    const { type, detail } = transition.error();
-    if (type === RejectType.IGNORED && transition.originalTransition().options().source === 'url') address.settle();
+  transitionService.onError({}, transition => {
+    const refusal = transition.error() as Rejection;
+    const { type, detail } = refusal;
+    refusals.add(refusal);
     // The shopper has gone on since, or the step hadn't begun.
-    if (router.globals.transition !== transition) return;
+    if (globals.transition !== transition) return;
     if (type === RejectType.ERROR) {
-      const wanted = router.stateService.href(transition.to(), transition.params(), { absolute: true });
-      injector.get<LinkedErrors>(ErrorHandler).handleError(detail, wanted);
+      const wanted = stateService.href(transition.to(), transition.params(), { absolute: true });
+      errors.handleError(detail, wanted);
       // Where nothing shows yet, there is no screen to stay on.
       const isFirst = !transition.from().name && transition.to().name !== STATE_NAMES.HOME;
-      const leave = () => isFirst && void router.stateService.go(STATE_NAMES.HOME, {}, { location: 'replace' });
+      const leave = () => isFirst && void stateService.go(STATE_NAMES.HOME, {}, { location: 'replace' });
       if (isOutage(detail)) void askAgain(transition, detail, injector).then(again => again || leave());
       else leave();
     }
