@@ -1,5 +1,4 @@
 export const TICKET_STATUSES = { NEW: 1, HANDLING: 2, DONE: 3 } as const;
-export type TicketStatus = (typeof TICKET_STATUSES)[keyof typeof TICKET_STATUSES];
 
 export const USER_VERIFICATION_STATUS = { NOT_VERIFIED: 1, SENT: 2, VERIFIED: 3 } as const;
 export type UserVerificationStatus = (typeof USER_VERIFICATION_STATUS)[keyof typeof USER_VERIFICATION_STATUS];
@@ -49,4 +48,3 @@ export type UserTypeForCompletionForm =
   (typeof USER_TYPE_FOR_COMPLETION_FORM)[keyof typeof USER_TYPE_FOR_COMPLETION_FORM];
 
 export const USER_ERRORS = { NOT_LOGGED_IN: 'not logged in' } as const;
-export type UserErrors = (typeof USER_ERRORS)[keyof typeof USER_ERRORS];

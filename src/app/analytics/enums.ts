@@ -1,5 +1,4 @@
 export const DEBUGGING_PROVIDERS = { HOTJAR: 1 } as const;
-export type DebuggingProvider = (typeof DEBUGGING_PROVIDERS)[keyof typeof DEBUGGING_PROVIDERS];
 
 /** The shop events that analytics providers hear of. */
 export const EVENTS = {

@@ -16,7 +16,6 @@ export const BRANCH_AREA_TYPES = { LOCATIONS: 1, ZIP_CODES: 2, POLYGONS: 3, EVER
 export type BranchAreaType = (typeof BRANCH_AREA_TYPES)[keyof typeof BRANCH_AREA_TYPES];
 
 export const MULTI_DOMAINS_PICKERS = { ZIP_CODE: 1, CHOOSE_RETAILER: 2, CHOOSE_AREA: 3 } as const;
-export type MultiDomainsPicker = (typeof MULTI_DOMAINS_PICKERS)[keyof typeof MULTI_DOMAINS_PICKERS];
 
 export const DELIVERY_AREA_METHODS_PRECISION = { PRECISE_LOCATION: 1, CITY: 2, CITY_STREET_NOT_REQUIRED: 3 } as const;
 export type DeliveryAreaMethodsPrecision =
@@ -47,7 +46,6 @@ export const GOOGLE_MAP_ADDRESS_TYPES = {
   ADMIN_AREA_LV1: 'administrative_area_level_1',
   ADMIN_AREA_LV2: 'administrative_area_level_2',
 } as const;
-export type GoogleMapAddressType = (typeof GOOGLE_MAP_ADDRESS_TYPES)[keyof typeof GOOGLE_MAP_ADDRESS_TYPES];
 
 /** Events of the native maps plug-in. */
 export const GOOGLE_MAP_MOBILE_EVENTS = {
@@ -105,4 +103,3 @@ export const DELIVERY_PROVIDERS = {
   MANUAL: 6,
   DELIVEREE: 7,
 } as const;
-export type DeliveryProvider = (typeof DELIVERY_PROVIDERS)[keyof typeof DELIVERY_PROVIDERS];

@@ -1,5 +1,5 @@
 import { Injectable, inject } from '@angular/core';
-import { doNotRemoveTemporarilyMissingItems, isSellable } from '../product/stock';
+import { doNotRemoveTemporarilyMissingItems, isSellable } from './stock';
 import { MDesign } from '../frame/dialogs/m-design';
 import { productName } from '../product/filters';
 import { translate } from '../frame/filters/translate';

@@ -5,7 +5,7 @@ import { User } from '../account/user';
 import { DELIVERY_TYPES, DeliveryModeToggle } from '../areas/enums';
 import { isOutage } from '../frame/api/outage';
 import { extractHomeCarouselName } from '../product/home-carousel-name';
-import { Stocked, isEligibleForReplacementSuggestions, isEnableSuggestion } from '../product/stock';
+import { Stocked, isEligibleForReplacementSuggestions, isEnableSuggestion } from './stock';
 import { MDesign } from '../frame/dialogs/m-design';
 import { Config } from '../frame/config/config';
 import { Events } from '../frame/events';

@@ -24,4 +24,3 @@ export const SOURCES = {
 export type Source = (typeof SOURCES)[keyof typeof SOURCES];
 
 export const PROMOTION_ID = { COLLEAGUE: 'colleague' } as const;
-export type PromotionId = (typeof PROMOTION_ID)[keyof typeof PROMOTION_ID];

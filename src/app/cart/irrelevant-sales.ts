@@ -1,7 +1,7 @@
 import { Injectable, inject } from '@angular/core';
 import { DELIVERY_TIMES_TYPES, DeliveryTimesType } from '../areas/enums';
 import type { Special } from '../product/special';
-import { isSellOnDate, markStock } from '../product/stock';
+import { isSellOnDate, markStock } from './stock';
 import { Api } from '../frame/api/api';
 import { settings } from '../frame/filters/settings';
 import { Cart } from './cart';

@@ -6,7 +6,6 @@ export type ReceiptTypeId = (typeof RECEIPT_TYPE_ID)[keyof typeof RECEIPT_TYPE_I
 
 /** Which receipt option checkout preselects after the first order. */
 export const DEFAULT_AFTER_FIRST_ORDER = { DEFAULT: 1, CUSTOMER_LAST_CHOICE: 2 } as const;
-export type DefaultAfterFirstOrder = (typeof DEFAULT_AFTER_FIRST_ORDER)[keyof typeof DEFAULT_AFTER_FIRST_ORDER];
 
 export const CHECKOUT_METHODS = {
   VALUES: { DELIVERY: 'delivery', PICKUP: 'pickup', PICK_AND_GO: 'pickAndGo' },
@@ -16,13 +15,10 @@ export const CHECKOUT_METHODS = {
 export type CheckoutMethod = 'delivery' | 'pickup' | 'pickAndGo';
 
 export const CREDIT_CARD_MODES = { ONE_TIME: 'ONE_TIME', REMEMBER_CARDS: 'TOKEN' } as const;
-export type CreditCardMode = (typeof CREDIT_CARD_MODES)[keyof typeof CREDIT_CARD_MODES];
 
 export const CREDIT_CARD_3DS_MODES = { ON_ADD_CARD: 1, ON_PAYMENT: 2, ON_UPDATE: 3 } as const;
-export type CreditCard3dsMode = (typeof CREDIT_CARD_3DS_MODES)[keyof typeof CREDIT_CARD_3DS_MODES];
 
 export const CREDIT_CARD_TYPES = { REGULAR: 0, TOURIST_CARD: 1, DIRECT: 3, GIFT_CARD: 4 } as const;
-export type CreditCardType = (typeof CREDIT_CARD_TYPES)[keyof typeof CREDIT_CARD_TYPES];
 
 /** Card gateways. */
 export const CREDIT_CARD_PROVIDERS = {
@@ -37,7 +33,6 @@ export const CREDIT_CARD_PROVIDERS = {
   STRIPE: 'Stripe',
   COMAX: 'Comax',
 } as const;
-export type CreditCardProvider = (typeof CREDIT_CARD_PROVIDERS)[keyof typeof CREDIT_CARD_PROVIDERS];
 
 export const LAST_MINUTE_RECOMMENDATIONS = {
   SECTIONS_TYPES: { OFFERS: 1, TIP_DONATION: 2, COUPONS: 3, PRODUCTS_USUALLY: 4, PRODUCTS_COMPLEMENTARY: 5 },

@@ -2,7 +2,6 @@ import { Injectable, inject } from '@angular/core';
 import type { Culture } from '../translations/languages';
 import { Config } from './config/config';
 import { tryParseJson } from './json';
-import { LocalStorage } from './local-storage';
 import { Root } from './root';
 
 type ByCulture = Partial<Record<Culture, string>>;
@@ -36,10 +35,9 @@ const MOBILE_NAVBAR_STORAGE_KEY = 'mobileNavbarSettings';
 export class Navigation {
   private readonly config = inject(Config);
   private readonly root = inject(Root);
-  private readonly storage = inject(LocalStorage);
 
   /** As last known, so that the bars look the same from the first moment on. */
-  mobileNavbarConfig = this.storage.getItem<NavbarSettings>(MOBILE_NAVBAR_STORAGE_KEY) ?? {};
+  mobileNavbarConfig = tryParseJson<NavbarSettings>(localStorage.getItem(MOBILE_NAVBAR_STORAGE_KEY), {});
   /** The shopper's personal coupons; absent while not counted. */
   numberOfCoupons?: number;
   sideNavIsOpen = false;
@@ -54,9 +52,9 @@ export class Navigation {
   private refreshNavbar(): void {
     const text = this.config.retailer?.mobileNavbarSettings;
     const fetched = text ? tryParseJson<NavbarSettings | undefined>(text, undefined) : {};
-    const isKnown = this.storage.getItem(MOBILE_NAVBAR_STORAGE_KEY) !== null;
+    const isKnown = localStorage.getItem(MOBILE_NAVBAR_STORAGE_KEY) !== null;
     if (!fetched || (isKnown && fetched.lastUpdated === this.mobileNavbarConfig.lastUpdated)) return;
     this.mobileNavbarConfig = fetched;
-    this.storage.setItem(MOBILE_NAVBAR_STORAGE_KEY, JSON.stringify(fetched));
+    localStorage.setItem(MOBILE_NAVBAR_STORAGE_KEY, JSON.stringify(fetched));
   }
 }

@@ -11,6 +11,12 @@ import type { LoyaltyClubConfig, LoyaltyDriver, LoyaltyMonth } from './types';
 
 const PREMIUM_PACKAGE = 16;
 
+export type ClubPage = 'app.extendedLoyaltyClub' | 'app.loyaltyClub';
+
+/** Where shoppers join the club of that driver. */
+export const clubPageOf = (driver?: LoyaltyDriver): ClubPage =>
+  driver?.clientConfig?.extendedLoyaltyClub ? 'app.extendedLoyaltyClub' : 'app.loyaltyClub';
+
 /**
  * The retailer's loyalty clubs and the shopper's memberships. A "membership id" is the id of the membership's own row,
  * a "driver type" one of `LOYALTY_CLUB_DRIVERS`, and a "club id" neither.
@@ -118,9 +124,8 @@ export class Loyalty {
   }
 
   /** Where shoppers join the main driver's club. */
-  get clubPage(): 'app.extendedLoyaltyClub' | 'app.loyaltyClub' {
-    const isExtended = this.config.retailer?.loyaltyClubDriver?.clientConfig?.extendedLoyaltyClub;
-    return isExtended ? 'app.extendedLoyaltyClub' : 'app.loyaltyClub';
+  get clubPage(): ClubPage {
+    return clubPageOf(this.config.retailer?.loyaltyClubDriver);
   }
 
   /** Where the shop's own links to the club lead. */
@@ -129,8 +134,7 @@ export class Loyalty {
     if (this.isLoyaltyPremiumPackageEnabled()) {
       return { state: 'app.premiumLoyaltyClub', params: { loyaltyClubDriverId: first?.loyaltyClubDriverId } };
     }
-    const isExtended = !others.length && first?.clientConfig?.extendedLoyaltyClub;
-    return { state: isExtended ? 'app.extendedLoyaltyClub' : 'app.loyaltyClub' };
+    return { state: clubPageOf(others.length ? undefined : first) };
   }
 
   private get drivers(): LoyaltyDriver[] {

@@ -54,7 +54,6 @@ export const DELIVERY_PROVIDER_STATUS_ICONS = {
 
 /** How a placed order may still be edited. */
 export const ORDER_UPDATE_POLICY = { ORDER_STATUS: 1, HOURS_BEFORE_TIMESLOT: 2 } as const;
-export type OrderUpdatePolicy = (typeof ORDER_UPDATE_POLICY)[keyof typeof ORDER_UPDATE_POLICY];
 
 export const UPDATE_ORDER_PAYMENT_TYPE = { EDIT_ORDER_UPDATE: 1, USER_CONFIRMATION_UPDATE: 2 } as const;
 export type UpdateOrderPaymentType = (typeof UPDATE_ORDER_PAYMENT_TYPE)[keyof typeof UPDATE_ORDER_PAYMENT_TYPE];

@@ -7,7 +7,6 @@ export const PRODUCT_DISPLAY = {
 
 /** Fixed product-tag ids. */
 export const PRODUCT_TAG_ID = { EXPRESS_DELIVERY: 1088, EBT_ELIGIBLE: 2560, EBT_CASH_ELIGIBLE: 5364 } as const;
-export type ProductTagId = (typeof PRODUCT_TAG_ID)[keyof typeof PRODUCT_TAG_ID];
 
 export const PRODUCT_TAG_TYPES = {
   SIMPLE: 1,
@@ -21,7 +20,6 @@ export type ProductTagType = (typeof PRODUCT_TAG_TYPES)[keyof typeof PRODUCT_TAG
 
 /** Sell dates of a product tag. */
 export const TAG_DATE_CONFIGURATION_TYPE = { WEEK_DAYS: 1, DATE_RAGE: 2 } as const;
-export type TagDateConfigurationType = (typeof TAG_DATE_CONFIGURATION_TYPE)[keyof typeof TAG_DATE_CONFIGURATION_TYPE];
 
 export const CATEGORIES_TYPES = { INHERIT: 1, REGULAR: 2, MENU: 3, LARGE_ITEMS: 4 } as const;
 export type CategoriesType = (typeof CATEGORIES_TYPES)[keyof typeof CATEGORIES_TYPES];
@@ -38,7 +36,6 @@ export const PROMOTION_TYPES = {
   FIXED_DISCOUNT_TOTAL_PROMOTION: 9,
   TOTAL_GET_Y_DISCOUNT_PROMOTION: 10,
 } as const;
-export type PromotionType = (typeof PROMOTION_TYPES)[keyof typeof PROMOTION_TYPES];
 
 export const SEARCH_SORT_BOOST_TYPES = {
   A_B: 1,
@@ -74,7 +71,6 @@ export const SUPERVISION_TAGS: Readonly<Record<number, string>> = {
 };
 
 export const IMAGE_TYPES = { IMAGE: 1, IMAGE360: 2 } as const;
-export type ImageType = (typeof IMAGE_TYPES)[keyof typeof IMAGE_TYPES];
 
 export const IMAGE_ZOOM_MODES = { NONE: 1, MAGNIFYING_GLASS: 2, ZOOM_CONTROLS: 3 } as const;
 export type ImageZoomMode = (typeof IMAGE_ZOOM_MODES)[keyof typeof IMAGE_ZOOM_MODES];
@@ -97,14 +93,12 @@ export const QV_HOME_PAGE_COMPONENT_TYPES = {
   LINKS_CAROUSEL: 6,
   MOBILE_CAROUSEL: 7,
 } as const;
-export type HomePageComponentType = (typeof QV_HOME_PAGE_COMPONENT_TYPES)[keyof typeof QV_HOME_PAGE_COMPONENT_TYPES];
 
 export const HOME_PAGE_CAROUSEL_DISPLAY_TYPES = { PROMOTIONS: 1, PRODUCTS: 2 } as const;
 export type HomePageCarouselDisplayType =
   (typeof HOME_PAGE_CAROUSEL_DISPLAY_TYPES)[keyof typeof HOME_PAGE_CAROUSEL_DISPLAY_TYPES];
 
 export const BANNER_HEIGHT = { LARGE: 375, MEDIUM: 275, SMALL: 195 } as const;
-export type BannerHeight = (typeof BANNER_HEIGHT)[keyof typeof BANNER_HEIGHT];
 
 export const ADVERTISEMENT_AD_TYPE = {
   BANNER: 1,
@@ -114,15 +108,10 @@ export const ADVERTISEMENT_AD_TYPE = {
   LANDING_PAGES: 5,
   CHECKOUT_SUGGESTIONS: 6,
 } as const;
-export type AdvertisementAdType = (typeof ADVERTISEMENT_AD_TYPE)[keyof typeof ADVERTISEMENT_AD_TYPE];
 
 export const ADVERTISEMENT_GROUP_TYPE = { BANNERS: 1, PRODUCTS: 2, FILLERS: 3, PLASMA: 4 } as const;
-export type AdvertisementGroupType = (typeof ADVERTISEMENT_GROUP_TYPE)[keyof typeof ADVERTISEMENT_GROUP_TYPE];
 
 export const ADVERTISEMENT_CONVERSION_TYPE = { CHARGE: 2, ADD_TO_CART: 800 } as const;
-export type AdvertisementConversionType =
-  (typeof ADVERTISEMENT_CONVERSION_TYPE)[keyof typeof ADVERTISEMENT_CONVERSION_TYPE];
 
 /** Where a retailer web page is linked. */
 export const WEB_PAGE_LOCATIONS = { HEADER: 1, FOOTER: 2 } as const;
-export type WebPageLocation = (typeof WEB_PAGE_LOCATIONS)[keyof typeof WEB_PAGE_LOCATIONS];

@@ -1,7 +1,7 @@
 import { Injectable, inject } from '@angular/core';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { QvDialogUrlManager } from '../../frame/dialogs/url-dialogs';
-import { LocalStorage } from '../../frame/local-storage';
+import { tryParseJson } from '../../frame/json';
 
 /** What the device remembers of the offer: when it was first closed, or that it was closed again. */
 export interface Migration {
@@ -13,7 +13,6 @@ export interface Migration {
 @Injectable({ providedIn: 'root' })
 export class UserMigrationDialog {
   private readonly design = inject(MDesign);
-  private readonly storage = inject(LocalStorage);
   private readonly urlDialogs = inject(QvDialogUrlManager);
 
   /** In place of the dialog that is open by the address, if any. */
@@ -29,9 +28,9 @@ export class UserMigrationDialog {
     await this.design
       .dialog({ load, inputs, multiple: true, fullscreen: true, clickOutsideToClose: false })
       .catch(() => undefined);
-    const { initialTime } = this.storage.getItem<Migration>('migration') ?? {};
+    const { initialTime } = tryParseJson<Migration>(localStorage.getItem('migration'), {});
     const next: Migration = initialTime ? { hide: true } : { initialTime: new Date().toISOString() };
-    this.storage.setItem('migration', JSON.stringify(next));
+    localStorage.setItem('migration', JSON.stringify(next));
   }
 
   hide(): void {

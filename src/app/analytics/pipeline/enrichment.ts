@@ -1,7 +1,7 @@
 import { USER_ERRORS } from '../../account/enums';
 import type { UserSettings } from '../../account/types';
 import type { RetailerSettings } from '../../frame/config/types';
-import type { LocalStorage } from '../../frame/local-storage';
+import { tryParseJson } from '../../frame/json';
 import type { Enrichment } from './types';
 import { number, text } from './values';
 
@@ -12,7 +12,6 @@ interface KeptSession {
 }
 
 export interface Sources {
-  storage: LocalStorage;
   retailer?: RetailerSettings;
   /** Rejects with "not logged in" for a guest. */
   user: Promise<UserSettings>;
@@ -20,8 +19,10 @@ export interface Sources {
   warn: (message: string) => void;
 }
 
+const stored = <T>(key: string) => tryParseJson<T | null>(localStorage.getItem(key), null);
+
 /** Finds out who the shopper is and where. */
-export async function gather({ storage, retailer, user, warn }: Sources): Promise<Enrichment> {
+export async function gather({ retailer, user, warn }: Sources): Promise<Enrichment> {
   const found: Enrichment = {};
   const fail = (message: string) => {
     warn(message);
@@ -29,10 +30,10 @@ export async function gather({ storage, retailer, user, warn }: Sources): Promis
   };
   let session: KeptSession | null = null;
   try {
-    session = storage.getItem<KeptSession>('session');
-    const isFirst = storage.getItem('isFirstUserLogin');
+    session = stored<KeptSession>('session');
+    const isFirst = stored('isFirstUserLogin');
     if (typeof isFirst === 'boolean') found.isFirst = isFirst ? 'true' : 'false';
-    found.branchId = text(storage.getItem('branchId') || storage.getItem('zentaroBranchId') || 0);
+    found.branchId = text(stored('branchId') || stored('zentaroBranchId') || 0);
   } catch {
     fail('analytics error on storage in prepare enrichment data');
   }

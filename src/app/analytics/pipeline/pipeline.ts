@@ -5,7 +5,6 @@ import { Session } from '../../account/session';
 import { User } from '../../account/user';
 import { Api } from '../../frame/api/api';
 import { Config } from '../../frame/config/config';
-import { LocalStorage } from '../../frame/local-storage';
 import { NativeShellService } from '../../frame/shell/native-shell-service';
 import type { DataLayerPayload } from '../data-layer';
 import { EVENTS, EventName } from '../enums';
@@ -33,7 +32,6 @@ export class Pipeline {
   private readonly api = inject(Api);
   private readonly config = inject(Config);
   private readonly shell = inject(NativeShellService).shell;
-  private readonly storage = inject(LocalStorage);
   private readonly session = inject(Session);
   private readonly users = inject(User);
 
@@ -235,9 +233,9 @@ export class Pipeline {
   }
 
   private async enrich(events: AnalyticsEvent[]): Promise<void> {
-    const { builder, config, mode, storage } = this;
+    const { builder, config, mode } = this;
     const warn = (message: string) => this.pushDebug(message);
-    const found = await gather({ storage, retailer: config.retailer, user: this.readSettings(), warn });
+    const found = await gather({ retailer: config.retailer, user: this.readSettings(), warn });
     if (mode === MODES.NATIVE) delete found.userEmail;
     builder.enrichEvents(events, found);
     if (found.withError) throw new Error('incomplete');

@@ -1,6 +1,8 @@
 import type { LatLng } from '../types';
 import type { WebPolygon } from './maps-script';
 
+// No screen needs it: an editor of areas would, by way of `google-maps/`.
+
 /** A point as the back end stores it: latitude, longitude. */
 export type Point = [lat: number, lng: number];
 

@@ -9,7 +9,7 @@ import { filterProductSpecials } from '../../product/running-specials';
 import { QvSaleIcon } from '../../catalog/specials/sale-icon/sale-icon';
 import { isSoldEitherWay } from '../../product/sale-unit';
 import { specialEnd, specialName } from '../../product/special-texts';
-import { isEnableSuggestion, isShowOutOfStock } from '../../product/stock';
+import { isEnableSuggestion, isShowOutOfStock } from '../stock';
 import { Config } from '../../frame/config/config';
 import { FILTERS } from '../../frame/filters/filters';
 import { PRODUCT_FILTERS, propertyText } from '../../product/filters';

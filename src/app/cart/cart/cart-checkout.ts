@@ -6,7 +6,7 @@ import { Session } from '../../account/session';
 import { User } from '../../account/user';
 import { DeliveryMode } from '../../areas/delivery-mode';
 import { productLimit } from '../../areas/product-limit';
-import { isSellOnDate, markStock } from '../../product/stock';
+import { isSellOnDate, markStock } from '../stock';
 import type { Recommendations } from '../../checkout/last-minute-recommendations/last-minute-recommendations';
 import { Api } from '../../frame/api/api';
 import { Config } from '../../frame/config/config';

@@ -17,10 +17,11 @@ import { QvIcon } from '../../frame/icons/icon';
 import { LoadFailed } from '../../frame/widgets/load-failed';
 import { NearScreen } from '../../frame/widgets/near-screen';
 import { RowActionsSwipe } from '../../frame/widgets/row-actions-swipe/row-actions-swipe';
+import { Loyalty } from '../../loyalty/loyalty';
 import { Orders } from '../../orders/orders';
 import { SlotChange } from '../../orders/slot-change';
 import type { Order } from '../../orders/types';
-import { markStock } from '../../product/stock';
+import { markStock } from '../stock';
 import { Cart } from '../cart';
 import { QvCartLine } from '../cart-line/cart-line';
 import { CouponCartLine } from '../coupon-cart-line/coupon-cart-line';
@@ -91,6 +92,7 @@ export class CartCtrl {
   protected readonly chosen = inject(ChosenArea);
   protected readonly config = inject(Config);
   protected readonly ordersService = inject(Orders);
+  private readonly loyalty = inject(Loyalty);
   private readonly slotChange = inject(SlotChange);
   protected readonly state = inject(StateService);
   protected readonly types = CART_LINE_TYPES;
@@ -225,9 +227,7 @@ export class CartCtrl {
   }
 
   protected goToClub(): void {
-    const isExtended = this.config.retailer?.loyaltyClubDriver?.clientConfig?.extendedLoyaltyClub;
-    if (isExtended) this.state.go('app.extendedLoyaltyClub');
-    else this.state.go('app.loyaltyClub', { showRegistrationForm: true });
+    this.state.go(this.loyalty.clubPage, { showRegistrationForm: true });
   }
 
   protected openDeliveryFeePopup(): void {

@@ -1,5 +1,5 @@
 import { Component, DestroyRef, booleanAttribute, inject, input, output } from '@angular/core';
-import { isEnableSuggestion, isProductOutOfStock, isShowOutOfStock } from '../../product/stock';
+import { isEnableSuggestion, isProductOutOfStock, isShowOutOfStock } from '../stock';
 import { Config } from '../../frame/config/config';
 import { AppEvents, Events } from '../../frame/events';
 import { MDesign } from '../../frame/dialogs/m-design';

@@ -38,7 +38,7 @@ import { estimatedWeight, isSoldEitherWay } from '../../product/sale-unit';
 import type { Special } from '../../product/special';
 import { QvSpecialDisclaimer } from '../specials/special-disclaimer';
 import { specialEnd, specialName } from '../../product/special-texts';
-import { isEnableSuggestion, isShowOutOfStock } from '../../product/stock';
+import { isEnableSuggestion, isShowOutOfStock } from '../../cart/stock';
 import { Tree } from '../categories/tree';
 import { sortedPictures } from './pictures';
 import { PRICING, PricingMethod, pricingMethods } from './pricing';

@@ -17,7 +17,10 @@ function known<T extends object>(defaults: T, given: unknown): Partial<T> {
   return Object.fromEntries(Object.entries(given ?? {}).filter(isKnown)) as Partial<T>;
 }
 
-/** Reads the settings of a viewer from a file beside its pictures, which lie in the folder of the product. */
+/**
+ * No screen calls it so far: a viewer whose settings lie beside its pictures would.
+ * Reads the settings of a viewer from a file beside its pictures, which lie in the folder of the product.
+ */
 export async function loadPreset(preset: string, product: string, basepath?: string): Promise<Preset | undefined> {
   const pathOf = (name: string) => (basepath ? `${basepath}/${name}` : name);
   try {

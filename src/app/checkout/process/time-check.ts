@@ -8,7 +8,7 @@ import { Config } from '../../frame/config/config';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { Events } from '../../frame/events';
 import type { UserCoupon } from '../../loyalty/types';
-import { isSellOnDate } from '../../product/stock';
+import { isSellOnDate } from '../../cart/stock';
 import type { TimesDetails } from '../types';
 
 /** Prices the cart for the time at which it is to come, and shows what won't hold then. */

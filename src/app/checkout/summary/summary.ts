@@ -10,6 +10,7 @@ import { Events } from '../../frame/events';
 import { FILTERS } from '../../frame/filters/filters';
 import { tryParseJson } from '../../frame/json';
 import { Root } from '../../frame/root';
+import { Loyalty } from '../../loyalty/loyalty';
 import { Orders } from '../../orders/orders';
 import { getCashbackLabel } from '../../product/running-specials';
 import { OrderTime } from '../order-time/order-time';
@@ -43,6 +44,7 @@ export class CheckoutSummaryCtrl {
   private readonly destroyed = inject(DestroyRef);
   protected readonly draft = inject(OrderDraft);
   private readonly events = inject(Events);
+  protected readonly loyalty = inject(Loyalty);
   protected readonly orders = inject(Orders);
   protected readonly root = inject(Root);
   private readonly steps = inject(CheckoutSteps);
@@ -167,10 +169,5 @@ export class CheckoutSummaryCtrl {
     const { customerSavingLabel = '', customerCouldSaveLabel = '' } = clientConfig.text ?? {};
     const isMember = !!this.user.settings.loyaltyClubCardId;
     return getCashbackLabel(isMember ? customerSavingLabel : customerCouldSaveLabel, finalPriceForView);
-  }
-
-  protected get clubScreen(): string {
-    const { clientConfig } = this.config.retailer!.loyaltyClubDriver ?? {};
-    return clientConfig?.extendedLoyaltyClub ? 'app.extendedLoyaltyClub' : 'app.loyaltyClub';
   }
 }

@@ -11,7 +11,7 @@ import { translate } from '../../frame/filters/translate';
 import { Links } from '../../frame/routing/links';
 import { Coupons } from '../coupons';
 import { LOYALTY_PAGE_METHODS } from '../enums';
-import { Loyalty } from '../loyalty';
+import { ClubPage, Loyalty, clubPageOf } from '../loyalty';
 import { PointsRedemption } from '../points-redemption';
 import type {
   ByCulture,
@@ -181,10 +181,8 @@ export class PremiumPage {
   }
 
   /** Where others join the club, and members find their card. */
-  get clubPage(): 'app.extendedLoyaltyClub' | 'app.loyaltyClub' {
-    const { loyaltyClubDriver: driver, loyalty } = this;
-    if (!driver) return loyalty.clubPage;
-    return driver.clientConfig?.extendedLoyaltyClub ? 'app.extendedLoyaltyClub' : 'app.loyaltyClub';
+  get clubPage(): ClubPage {
+    return this.loyaltyClubDriver ? clubPageOf(this.loyaltyClubDriver) : this.loyalty.clubPage;
   }
 
   /** Once: what another tab or device has done, or an attempt whose answer got lost, counts as done. */

@@ -3,7 +3,7 @@ import type { CartLine } from '../../cart/types';
 import type { SoldBy } from '../../product/product';
 import { name } from '../../frame/filters/name';
 import { isUnitsWeighable } from '../../product/sale-unit';
-import { markStock } from '../../product/stock';
+import { markStock } from '../../cart/stock';
 import { LINE_STATUS } from '../enums';
 import type { OrderLine } from '../types';
 

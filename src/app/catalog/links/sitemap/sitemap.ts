@@ -3,6 +3,7 @@ import { AnchorUISref, StateService, UISref } from '@uirouter/angular';
 import { ORGANIZATION_TYPES } from '../../../account/enums';
 import { Session } from '../../../account/session';
 import { User } from '../../../account/user';
+import { Loyalty } from '../../../loyalty/loyalty';
 import { Config } from '../../../frame/config/config';
 import { FILTERS } from '../../../frame/filters/filters';
 import { name } from '../../../frame/filters/name';
@@ -28,6 +29,7 @@ interface Page {
 })
 export class SitemapCtrl {
   private readonly config = inject(Config);
+  private readonly loyalty = inject(Loyalty);
   private readonly session = inject(Session);
   private readonly state = inject(StateService);
   private readonly user = inject(User);
@@ -60,7 +62,6 @@ export class SitemapCtrl {
     const isObligo = isLoggedIn && organization?.organizationType === ORGANIZATION_TYPES.OBLIGO;
     const card = isLoggedIn && loyaltyClubCardId;
     const club = card ? `${translate('Membership Number')} ${card}` : 'Loyalty Club';
-    const clubPage = driver?.clientConfig?.extendedLoyaltyClub ? 'app.extendedLoyaltyClub' : 'app.loyaltyClub';
     const all: [isShown: unknown, text: string, state: string][] = [
       [true, 'Home', 'app.home'],
       [this.hasSpecials, retailerNameReplacement(translate('Specials')), 'app.specials'],
@@ -73,7 +74,7 @@ export class SitemapCtrl {
       [true, 'More Links', 'app.toolbar'],
       [true, branches.length > 1 ? 'menu_stores_info' : 'menu_store_info', 'app.retailer.information'],
       [isLoggedIn, 'Account', 'app.account'],
-      [driver?.isActive && !isObligo, club, clubPage],
+      [driver?.isActive && !isObligo, club, this.loyalty.clubPage],
       [isLoggedIn && settings.discountClubActive && !isObligo, 'Employee Discount', 'app.specialDiscount'],
       [isLoggedIn && settings.enablePersonalizedCoupons, 'My Coupons', 'app.myCoupons'],
       [isLoggedIn && retailer.isSmartListDisplayEnabled, 'My products', 'app.smartList'],

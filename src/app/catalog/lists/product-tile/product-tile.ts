@@ -24,7 +24,7 @@ import { QvSaleIcon } from '../../specials/sale-icon/sale-icon';
 import type { Special } from '../../../product/special';
 import { SpecialTerms } from '../../specials/special-terms';
 import { specialName } from '../../../product/special-texts';
-import { isEnableSuggestion, isShowOutOfStock } from '../../../product/stock';
+import { isEnableSuggestion, isShowOutOfStock } from '../../../cart/stock';
 
 /** A product in a list. It is as high as `--tile-height` and has no state of its own. */
 @Component({

@@ -15,7 +15,7 @@ import type { SoldBy } from '../../../product/product';
 import { QvPrice } from '../../../product/price/price';
 import { ProductDialog } from '../../../product/product-dialog';
 import { amountAs, isSoldEitherWay } from '../../../product/sale-unit';
-import { isEnableSuggestion, isShowOutOfStock } from '../../../product/stock';
+import { isEnableSuggestion, isShowOutOfStock } from '../../../cart/stock';
 import { QvPromotion } from '../../specials/promotion/promotion';
 import { QvSaleIcon } from '../../specials/sale-icon/sale-icon';
 import { Direction, ListItem, lineInCart } from '../items';

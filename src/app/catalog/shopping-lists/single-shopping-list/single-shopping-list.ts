@@ -16,7 +16,7 @@ import { RowActionsSwipe } from '../../../frame/widgets/row-actions-swipe/row-ac
 import { regularPrice } from '../../../product/filters';
 import type { PerLanguage, Product } from '../../../product/product';
 import { isUnitsWeighable, listedAs } from '../../../product/sale-unit';
-import { isProductOutOfStock, markStock } from '../../../product/stock';
+import { isProductOutOfStock, markStock } from '../../../cart/stock';
 import type { Sorter } from '../../filters/filters-manager';
 import type { SideFilter } from '../../filters/side-filter';
 import { ToolBar } from '../../filters/tool-bar/tool-bar';

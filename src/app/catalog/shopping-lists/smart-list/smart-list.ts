@@ -12,7 +12,7 @@ import { LoadFailed } from '../../../frame/widgets/load-failed';
 import { NearRows } from '../../../frame/widgets/near-rows';
 import { productName } from '../../../product/filters';
 import { amountAs, isUnitsWeighable, isWeightQuantity, listedAs } from '../../../product/sale-unit';
-import { markStock } from '../../../product/stock';
+import { markStock } from '../../../cart/stock';
 import { ToolBar } from '../../filters/tool-bar/tool-bar';
 import {
   Direction,

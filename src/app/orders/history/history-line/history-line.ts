@@ -12,7 +12,7 @@ import { ErrSrc } from '../../../frame/widgets/err-src';
 import { PRODUCT_FILTERS, cartLineQuantity, productWeight, propertyText } from '../../../product/filters';
 import { ProductDialog } from '../../../product/product-dialog';
 import { isUnitsWeighable } from '../../../product/sale-unit';
-import { isEnableSuggestion } from '../../../product/stock';
+import { isEnableSuggestion } from '../../../cart/stock';
 import { LINE_STATUS } from '../../enums';
 import { isCartLineAdded } from '../../order-line';
 import { type ListedLine, soldByOf } from '../order-lines';

@@ -1,9 +1,9 @@
-import type { CART_LINE_TYPES } from '../cart/enums';
-import type { Product } from './product';
-import type { CartLine } from '../cart/types';
+import { CART_LINE_TYPES } from './enums';
+import type { Product } from '../product/product';
+import type { CartLine } from './types';
 import { settings } from '../frame/filters/settings';
-import { TAG_DATE_CONFIGURATION_TYPE } from './enums';
-import type { ProductTagRelation } from './product-tag';
+import { TAG_DATE_CONFIGURATION_TYPE } from '../product/enums';
+import type { ProductTagRelation } from '../product/product-tag';
 
 /** A line of the cart, an order or a list, as far as its product's stock goes. */
 export type Stocked = Partial<
@@ -20,8 +20,6 @@ export type Stocked = Partial<
   >
 >;
 
-const PRODUCT_LINE: typeof CART_LINE_TYPES.PRODUCT = 1;
-
 /** The tags that say on which days a product is sold. */
 const SELL_DATES = 9;
 
@@ -33,7 +31,9 @@ export function isSellable({ product, isCase }: Stocked): boolean {
 }
 
 const isMissing = (line: Stocked): boolean =>
-  line.type === PRODUCT_LINE && !line.isPseudo && (!isSellable(line) || !!line.product?.branch?.isOutOfStock);
+  line.type === CART_LINE_TYPES.PRODUCT &&
+  !line.isPseudo &&
+  (!isSellable(line) || !!line.product?.branch?.isOutOfStock);
 
 /** The retailer keeps lines in the cart whose products are missing for a while. */
 export const doNotRemoveTemporarilyMissingItems = (): boolean =>
