@@ -1,4 +1,5 @@
 import type { Page } from '@playwright/test';
+import { contentOf } from '../demo/checkout.ts';
 import type { Demo } from '../demo/server.ts';
 import { cart, expect, next, test, toPayment } from './shop.ts';
 
@@ -68,6 +69,23 @@ test('it is found after a reload as well', async ({ page, demo }) => {
   await expect(thanks(page)).toBeVisible({ timeout: 60_000 });
   expect(demo.state.orders).toHaveLength(before + 1);
   await expect.poll(() => cart(demo)).toEqual([]);
+});
+
+test('what another device has ordered meanwhile isn’t ordered again', async ({ page, demo }) => {
+  await toPayment(page, demo);
+  const { state } = demo;
+  const [own] = [...state.carts.values()].filter(({ owner }) => owner === 501);
+  const [last] = state.orders.filter(({ userId }) => userId === 501).slice(-1);
+  const id = Math.max(...state.orders.map(order => order.id)) + 1;
+  state.orders.push({ ...last, id, cartId: own.id, ...contentOf(state, own, id) });
+  state.carts.delete(own.id);
+  const count = state.orders.length;
+  await page.getByRole('radio', { name: 'Call Me' }).click();
+  await next(page).click();
+  await expect(thanks(page)).toBeVisible();
+  await expect(page.getByText(String(id))).toBeVisible();
+  expect(state.orders).toHaveLength(count);
+  expect(cart(demo)).toEqual([]);
 });
 
 test('an order is placed although the shopper’s record can’t be read then', async ({ page, demo }) => {

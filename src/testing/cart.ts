@@ -8,6 +8,7 @@ import { User } from '../app/account/user';
 import { Cart } from '../app/cart/cart';
 import { GET_LOCALS } from '../app/cart/cart-lines';
 import { CartSync } from '../app/cart/cart-sync';
+import { FIND_ORDER, beginNextCart } from '../app/cart/ordered-cart';
 import { Replacements } from '../app/cart/replacements';
 import type { Product, ProductBranch } from '../app/product/product';
 import type { CartLocals, ServerCartAnswer, ServerCartRequest } from '../app/cart/types';
@@ -53,6 +54,7 @@ export function createCart({ locals, config, answer = async () => ({}), provider
   };
   const state = { go: vi.fn(), includes: vi.fn(() => false) };
   const settings: CartLocals = { loyaltyClubIds: null, userId: null, languageId: 2, ...locals };
+  const findOrder = vi.fn(async (_cartId: number): Promise<unknown> => undefined);
   const getLocals = vi.fn(async () => settings);
   const ownConfig = {
     language: EnLanguage,
@@ -68,6 +70,7 @@ export function createCart({ locals, config, answer = async () => ({}), provider
   TestBed.configureTestingModule({
     providers: [
       { provide: GET_LOCALS, useValue: getLocals },
+      { provide: FIND_ORDER, useValue: findOrder },
       { provide: Api, useValue: { request } },
       { provide: MDesign, useValue: { dialog, alert: dialog, confirm: dialog } },
       { provide: Replacements, useValue: replacements },
@@ -87,7 +90,8 @@ export function createCart({ locals, config, answer = async () => ({}), provider
     emit.call(events, name as never, payload as never);
   }) as Events['emit'];
   const [cart, sync] = [TestBed.inject(Cart), TestBed.inject(CartSync)];
-  return { cart, sync, requests, dialog, events, told, getLocals, replacements, user, state };
+  events.on('cart.ordered', ({ quantities }) => beginNextCart(cart, quantities));
+  return { cart, sync, requests, dialog, events, told, getLocals, findOrder, replacements, user, state };
 }
 
 export const product = (id: number, branch: ProductBranch = {}, rest: Partial<Product> = {}): Product => ({

@@ -11,6 +11,7 @@ import { inOneTab } from '../frame/one-tab';
 import { CartLines } from './cart-lines';
 import { Changes, RefusedLine, Sent, ofLines, refusedLines } from './changes';
 import { mergeLines } from './merge';
+import { FIND_ORDER } from './ordered-cart';
 import { serverKey } from './server-line';
 import { storedCartId } from './stored-cart';
 import { trafficParams } from './traffic-params';
@@ -48,6 +49,7 @@ export class CartSync {
   private readonly chosen = inject(ChosenArea);
   private readonly config = inject(Config);
   private readonly events = inject(Events);
+  private readonly findOrder = inject(FIND_ORDER);
   private readonly shopperCoupons = inject(ShopperCoupons);
   readonly changes = new Changes(this.cart.byKey);
 
@@ -403,11 +405,9 @@ export class CartSync {
     }
     const isUnknown = statusCode === 404 && response?.error === 'Cart not found';
     if (isUnknown || (statusCode === 403 && !sent.changes.length)) {
-      const cartId = this.serverCartId;
-      return this.tryLater(LOST_CART_AFTER, () => {
-        if (this.serverCartId === cartId) this.loseCart();
-        void this.send(options);
-      });
+      const { serverCartId: id } = this;
+      const later = () => this.tryLater(LOST_CART_AFTER, () => void this.loseCart(isUnknown, id, options).catch(later));
+      return later();
     }
     const isPassing = isOutage({ statusCode });
     // A single failure of the server may be nobody's fault.
@@ -443,10 +443,18 @@ export class CartSync {
     this.failures = { count, again, timer: setTimeout(again, delay) };
   }
 
-  private loseCart(): void {
+  /** Another cart begins with what this one hadn't sent, but for what has been ordered: perhaps on another device. */
+  private async loseCart(isGone: boolean, cartId?: number, options?: SendOptions): Promise<void> {
+    const order = isGone && cartId === this.serverCartId ? await this.findOrder(cartId!) : undefined;
+    if (cartId !== this.serverCartId) return void this.send(options);
+    if (order) {
+      this.cart.drop([...this.changes.unconfirmed({ keys: new Set() })].map(key => this.cart.byKey[key]));
+      return this.events.emit('cart.ordered', { cartId: cartId!, ...order });
+    }
     if (storedCartId() === this.serverCartId) localStorage.removeItem('serverCartId');
     this.lostCartId = this.serverCartId;
     this.serverCartId = undefined;
+    void this.send(options);
   }
 
   private chosenArea(): Area | undefined {

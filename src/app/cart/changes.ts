@@ -149,7 +149,7 @@ export class Changes {
   }
 
   /** The keys of the lines for which the server's word holds: neither sent nor changed since. */
-  unconfirmed({ keys }: Sent): Set<string> {
+  unconfirmed({ keys }: Pick<Sent, 'keys'>): Set<string> {
     return new Set(Object.keys(this.lines).filter(key => !keys.has(key) && !this.changed.has(key)));
   }
 

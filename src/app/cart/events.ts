@@ -1,3 +1,4 @@
+import type { OrderedCart } from './ordered-cart';
 import type { CartLine, InactiveLine, LineError, OtherCart, ServerCartAnswer, TagTypes } from './types';
 
 /** Where in the shop lines were added. */
@@ -36,6 +37,8 @@ declare module '../frame/events' {
     'cart.lines.deliveryItemsLimit': { lines: CartLine[] };
     'cart.lines.commentsChanged': { lines: CartLine[] };
     'cart.disableLoyalty.change': { value: boolean };
+    /** The server's cart has become an order, of so much of each line, without this device knowing. */
+    'cart.ordered': OrderedCart & { cartId: number };
     /** The server cart's id. */
     cartCleared: number | undefined;
     /** The order that the cart edits from now on. */

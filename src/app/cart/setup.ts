@@ -5,19 +5,29 @@ import { User } from '../account/user';
 import { ChosenArea } from '../areas/chosen-area';
 import { Config } from '../frame/config/config';
 import { Retailer } from '../frame/config/retailer';
+import { isOutage } from '../frame/api/outage';
+import { Events } from '../frame/events';
 import { fill } from '../frame/hook';
 import { later } from '../frame/later';
 import { Orders } from '../orders/orders';
+import { Cart } from './cart';
 import { GET_LOCALS } from './cart-lines';
 import { CartReactions } from './reactions';
+import { lineKey } from './line';
+import { FIND_ORDER, type OrderedCart, beginNextCart } from './ordered-cart';
 import type { CartLocals } from './types';
 
 /** What this subsystem fills and starts: hooks, dialogs by address, work at start. */
 export const setup: (Provider | EnvironmentProviders)[] = [
   fill(GET_LOCALS, getLocals),
+  fill(FIND_ORDER, findOrder),
   provideAppInitializer(() => void inject(CartReactions)),
   // Its code is compiled before the shopper opens it.
   provideAppInitializer(() => later(() => import('./cart/cart'))),
+  provideAppInitializer(() => {
+    const cart = inject(Cart);
+    inject(Events).on('cart.ordered', ({ quantities }) => beginNextCart(cart, quantities));
+  }),
 ];
 
 async function getLocals(): Promise<CartLocals> {
@@ -42,4 +52,19 @@ async function getLocals(): Promise<CartLocals> {
     withDeliveryProduct: isInCheckout || !!orders.orderInEdit,
     deliveryItemsLimit: chosen.branch && chosen.getBranchArea()?.deliveryItemsLimit,
   };
+}
+
+/** Only a shopper's last order can be a cart that this device still has. Fails when nobody can say. */
+async function findOrder(cartId: number): Promise<OrderedCart | undefined> {
+  const orders = inject(Orders);
+  if (!inject(Session).getUserLoginData()) return undefined;
+  const order = await orders.getLastOrder({ hideError: true }).catch(failure => {
+    if (isOutage(failure)) throw failure;
+  });
+  if (order?.cartId !== cartId) return undefined;
+  const lines = (order.lines ?? []).map(line => {
+    const { name, product, productId, isCase, isPseudo, weighableProductUnits: units, quantity = 0 } = line;
+    return [lineKey(isPseudo ? name : (product?.id ?? productId), isCase, isPseudo), (!isCase && units) || quantity];
+  });
+  return { orderId: order.id, quantities: Object.fromEntries(lines) };
 }

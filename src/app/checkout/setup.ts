@@ -1,11 +1,11 @@
 import { EnvironmentProviders, Injector, Provider, inject, provideAppInitializer } from '@angular/core';
-import { TransitionService } from '@uirouter/angular';
+import { TransitionService, UIRouterGlobals } from '@uirouter/angular';
 import { Config } from '../frame/config/config';
 import { Events } from '../frame/events';
 import { PENDING_ORDER, PENDING_PAYMENT } from '../frame/reload';
 import { dropOldDetails } from './address/given-details';
 import { OrderDraft } from './order-draft';
-import { CHECKOUT } from './step-order';
+import { CHECKOUT, PROCESS } from './step-order';
 import { LatestOrder } from './submission/latest-order';
 
 /** What this subsystem fills and starts: hooks, dialogs by address, work at start. */
@@ -32,16 +32,25 @@ export const setup: (Provider | EnvironmentProviders)[] = [
 /** An order whose answer was lost is looked for at the start, with the network, and on the way to the cart. */
 function lookForOrders(): void {
   const [config, events, injector] = [inject(Config), inject(Events), inject(Injector)];
+  const globals = inject(UIRouterGlobals);
+  const lookup = async () => injector.get((await import('./submission/order-lookup')).OrderLookup);
   const look = async (isAsked = false) => {
     if (!localStorage.getItem(PENDING_ORDER)) return;
     await config.waitForInit();
-    const { OrderLookup } = await import('./submission/order-lookup');
-    await injector.get(OrderLookup).look(isAsked);
+    await (await lookup()).look(isAsked);
   };
   const quietly = () => void look().catch(() => undefined);
   quietly();
   addEventListener('online', quietly);
   events.on('login', quietly);
+  events.on('cart.ordered', ({ orderId, cartId }) => {
+    if (localStorage.getItem(PENDING_ORDER)) quietly();
+    else if (globals.current.name?.startsWith(PROCESS)) {
+      void lookup()
+        .then(it => it.show(orderId, cartId))
+        .catch(() => undefined);
+    }
+  });
   inject(TransitionService).onSuccess({}, transition => {
     const [from = '', to = ''] = [transition.from().name, transition.to().name];
     const isEntered = to === 'app.cart' || (to.startsWith(CHECKOUT) && !from.startsWith(CHECKOUT));

@@ -147,8 +147,9 @@ export class CheckoutProcessCtrl implements OnInit {
   private async forward(): Promise<void> {
     if (this.isBusy) return;
     this.isForwarding = true;
+    const total = orderTotal(this.cart.total);
     try {
-      if (await this.timeChecked) await this.goForward();
+      if (await this.timeChecked) await this.goForward(total);
     } finally {
       this.isForwarding = false;
     }
@@ -258,13 +259,13 @@ export class CheckoutProcessCtrl implements OnInit {
     return false;
   }
 
-  private async goForward(): Promise<void> {
+  private async goForward(total: number): Promise<void> {
     // A change of the cart is still on its way.
     if (!this.cart.sendingSucceeded) await Promise.race([this.events.next('cart.update.complete'), wait(10_000)]);
     if (this.isGone) return;
     if (!this.cart.sendingSucceeded) return this.design.alert('Something went wrong');
     if (this.globals.current.name === STEPS.PAYMENT && !(await this.mayLoseDiscounts())) return;
-    if (this.steps.isLast) await this.submission.submitOrder();
+    if (this.steps.isLast) await this.submission.submitOrder(total);
     else await this.steps.step?.nextView?.();
   }
 

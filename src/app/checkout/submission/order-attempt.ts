@@ -124,8 +124,8 @@ export class OrderAttempt {
         const url = `/v2/retailers/:rid/branches/${held.branchId}/users/:uid/_cancelTokenPayment`;
         const data = { payments: [held.payment] };
         await this.api.request({ method: 'POST', url, data }, { hideError: true }).catch(failure => {
-          // A refusal is an answer: there is nothing to release.
-          if (isOutage(failure)) throw failure;
+          // A refusal is an answer: there is nothing to release. Unless the login has ended, and the next one may.
+          if (isOutage(failure) || failure.statusCode === 401) throw failure;
         });
         const { token } = held.payment;
         const { toRelease = [], ...rest } = this.memory;

@@ -4,7 +4,7 @@ import { User } from '../../account/user';
 import { DataLayer } from '../../analytics/data-layer';
 import { EVENTS } from '../../analytics/enums';
 import { Cart } from '../../cart/cart';
-import { cleanQuantity, isActiveProductLine } from '../../cart/line';
+import { beginNextCart } from '../../cart/ordered-cart';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { Events } from '../../frame/events';
 import { Root } from '../../frame/root';
@@ -14,6 +14,8 @@ import { OrderDraft } from '../order-draft';
 import type { Attempt } from './order-attempt';
 import { purchaseOf } from './purchase';
 import type { PlacedOrder } from './types';
+
+type Ordered = Partial<Pick<Attempt, 'cartId' | 'quantities'>>;
 
 const FINISH = 'app.cart.checkout.finish';
 
@@ -31,7 +33,7 @@ export class OrderEnd {
   private readonly state = inject(StateService);
   private readonly user = inject(User);
 
-  async show(order: PlacedOrder, attempt?: Attempt): Promise<void> {
+  async show(order: PlacedOrder, attempt: Ordered = {}): Promise<void> {
     const { dataLayer, draft, events } = this;
     const { id, isCreditCardLoyalty, orderExists } = order;
     const purchase = purchaseOf(this.cart, draft, id);
@@ -58,17 +60,9 @@ export class OrderEnd {
     this.user.getUserSettings(true).catch(() => undefined);
   }
 
-  /** What was put in since the order left is the next cart. */
-  private beginCart({ cartId, quantities }: Partial<Attempt> = {}): void {
+  /** What was put in since the order left is the next cart. One that has been begun already stays as it is. */
+  private beginCart({ cartId, quantities }: Ordered): void {
     const { cart } = this;
-    const more = Object.entries(cart.lines).flatMap(([key, line]) => {
-      const quantity = cleanQuantity(line.quantity - (quantities?.[key] ?? 0));
-      const { product, isCase, soldBy, comments } = line;
-      const isMore = quantities && isActiveProductLine(line) && quantity > 0;
-      return isMore ? { product, isCase, soldBy, comments, quantity } : [];
-    });
-    // The ordered cart is gone; one that took its place meanwhile holds the same things.
-    cart.clear(!cartId || cartId === cart.serverCartId).catch(() => undefined);
-    if (more.length) cart.addLines(more).catch(console.error);
+    if (!cartId || cartId === cart.serverCartId) beginNextCart(cart, quantities);
   }
 }

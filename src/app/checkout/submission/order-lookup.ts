@@ -22,6 +22,11 @@ export class OrderLookup {
     if (isAsked && found === 'unknown') await this.tell();
   }
 
+  /** Another device has ordered the cart that was about to be ordered here. */
+  async show(id: number, cartId: number): Promise<void> {
+    await ifFree(PLACING, () => this.end.show({ id, isCreditCardLoyalty: null, orderExists: true }, { cartId }));
+  }
+
   /** True when the order is placed: its screen shows. Fails when nobody can say. */
   async settle(): Promise<boolean> {
     const { open } = this.attempt;

@@ -51,31 +51,34 @@ export class OrderPreparation {
   private readonly state = inject(StateService);
   private readonly user = inject(User);
 
-  /** Fails when the shopper stops here. */
-  async begin(): Promise<OrderRequest> {
-    const { cart, config, draft, form } = this;
+  /** The order as things stand. */
+  request(): OrderRequest {
+    const { cart, chosen, config, draft, form } = this;
+    const payments = orderPayments(draft.paymentDetails ?? {}, this.bill, this.isRememberCardsMode);
+    return { ...orderRequest(draft, form, config, chosen), cartId: cart.serverCartId, payments };
+  }
+
+  /** All that comes before the payment. Fails when the shopper stops here. */
+  async begin(request: OrderRequest): Promise<void> {
+    const { cart, draft } = this;
     if (await cart.checkUserCreditLimited(true, 'app.cart')) throw new Ended('userCreditLimited');
     await this.updateUser();
     for (const key of ['zentaroTypedAreaText', 'zentaroTypedAddressText', 'newAddress']) localStorage.removeItem(key);
-    const payments = orderPayments(draft.paymentDetails ?? {}, this.bill, this.isRememberCardsMode);
-    const request: OrderRequest = {
-      ...orderRequest(draft, form, config, this.chosen),
-      cartId: cart.serverCartId,
-      payments,
-    };
     if (draft.isPickAndGo) request.barcode = await this.barcode();
     await this.askAboutGiftCards();
-    return request;
   }
 
-  /** Asks for all that the order still needs: PINs, the card page. Fails when the shopper stops there. */
-  async pay(request: OrderRequest): Promise<void> {
-    for (const payment of request.payments) {
-      if (payment.methodId === IDS.EBT) payment.token = await this.getEBTTransaction(payment.typeId!);
-    }
-    await this.payByCard(request);
+  /**
+   * Asks for all that the order still needs: PINs, the card page. Answers whether the shopper was on such a page, and fails
+   * when they stopped there.
+   */
+  async pay(request: OrderRequest): Promise<boolean> {
+    const pins = request.payments.filter(({ methodId }) => methodId === IDS.EBT);
+    for (const payment of pins) payment.token = await this.getEBTTransaction(payment.typeId!);
+    const isByCard = await this.payByCard(request);
     this.moveShopper();
     await this.addAnalytics(request);
+    return isByCard || pins.length > 0;
   }
 
   private get isRememberCardsMode(): boolean {
@@ -133,7 +136,7 @@ export class OrderPreparation {
   }
 
   /** The card's page, where cards aren't kept or the card must be proved. */
-  private async payByCard(request: OrderRequest): Promise<void> {
+  private async payByCard(request: OrderRequest): Promise<boolean> {
     const { draft } = this;
     const { paymentDetails, timesDetails } = draft;
     const { creditCard, cvv } = paymentDetails ?? {};
@@ -141,7 +144,7 @@ export class OrderPreparation {
     const { isRememberCardsMode } = this;
     const isCreditCard3DSActive = isRememberCardsMode && isCardProvedOnPayment(this.chosen);
     const choice = { isRememberCreditCardsMode: isRememberCardsMode, isCreditCard3DSActive, paymentDetails };
-    if (!isPaidOnPage(main, choice)) return;
+    if (!isPaidOnPage(main, choice)) return false;
     const deliveryDate = timesDetails?.deliveryTime?.newTo;
     const options: PayOptions = {
       creditCardId: creditCard?.id,
@@ -155,6 +158,7 @@ export class OrderPreparation {
     this.attempt.note(request, total);
     request.checkoutResponse = await payByCard(main, options, this.payments);
     this.attempt.note(request, total);
+    return true;
   }
 
   private moveShopper(): void {

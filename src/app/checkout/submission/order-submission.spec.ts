@@ -38,6 +38,8 @@ async function submit(
     duplicate = {} as object | object[],
     page = { paymentToken: 'token', authNum: '1', amount: 100 } as object,
     isWithoutCards = true,
+    shown = 100,
+    meanwhile = (_cart: { total: object; serverCartId?: number }): void => undefined,
   } = {},
 ) {
   const sent: [path: string, data: Record<string, unknown>][] = [];
@@ -57,7 +59,7 @@ async function submit(
     lines: {},
     sendingSucceeded: true,
     init: async () => ({}),
-    serverCartId: 9,
+    serverCartId: 9 as number | undefined,
     checkUserCreditLimited: async () => false,
     clear: vi.fn(async () => ({})),
   };
@@ -68,6 +70,7 @@ async function submit(
   const go = vi.fn(async () => undefined);
   const [alert, confirm, dialog] = [1, 2, 3].map(() => vi.fn(async () => undefined));
   const payWithCreditCard = vi.fn(async () => {
+    meanwhile(cart);
     if ('statusCode' in page) throw page;
     return page;
   });
@@ -113,13 +116,13 @@ async function submit(
   });
   const submission = TestBed.inject(OrderSubmission);
   vi.useFakeTimers();
-  const all = [submission.submitOrder(), submission.submitOrder()];
+  const all = [submission.submitOrder(shown), submission.submitOrder(shown)];
   await vi.advanceTimersByTimeAsync(60_000);
   await Promise.all(all);
   vi.useRealTimers();
   const tries = sent.filter(([path]) => path === '_checkout').map(([, data]) => data);
   const cancelled = sent.find(([path]) => path === '_cancelTokenPayment')?.[1];
-  return { tries, cancelled, go, cart, draft, steps, dialog, emit, payWithCreditCard };
+  return { tries, cancelled, go, cart, draft, steps, alert, dialog, emit, payWithCreditCard };
 }
 
 const finish = ['app.cart.checkout.finish', expect.objectContaining({ order: 7 }), expect.anything()];
@@ -174,6 +177,38 @@ it('asks whether there is an order when no answer came, before it says that ther
   expect(emit).not.toHaveBeenCalledWith('qvApi.error', expect.anything());
   expect(go).toHaveBeenCalledExactlyOnceWith(...finish);
   expect(cart.clear).toHaveBeenCalledExactlyOnceWith(true);
+});
+
+it('a refusal after a lost answer isn’t believed before the order was looked for', async () => {
+  const duplicate = [{ orderExists: false }, { orderExists: true, orderId: 7 }];
+  const gone = { statusCode: 400, response: { code: 'deliveryTimeNotAvailable' } };
+  const { cancelled, dialog, go } = await submit([{ statusCode: 0 }, gone], undefined, { duplicate });
+  expect(go).toHaveBeenCalledExactlyOnceWith(...finish);
+  expect(cancelled).toBeUndefined();
+  expect(dialog).not.toHaveBeenCalled();
+});
+
+const dearer = (cart: { total: object }) => void Object.assign(cart.total, { finalPriceWithTax: 120 });
+
+it.each([
+  ['since it was shown', 90, undefined, 0],
+  ['while the card was being charged', 100, dearer, 1],
+])('a total that has changed %s isn’t ordered, and what was paid comes free', async (_, shown, meanwhile, pages) => {
+  const { tries, alert, cancelled, payWithCreditCard } = await submit([placed], undefined, { shown, meanwhile });
+  expect(payWithCreditCard).toHaveBeenCalledTimes(pages);
+  expect(tries).toEqual([]);
+  expect(alert).toHaveBeenCalledExactlyOnceWith(expect.stringContaining('check the new total'));
+  expect(!!cancelled).toBe(pages > 0);
+});
+
+it('another device orders the cart while the card is being charged', async () => {
+  const duplicate = [{}, { orderExists: true, orderId: 7 }];
+  const meanwhile = (cart: { serverCartId?: number }) => (cart.serverCartId = undefined);
+  const { tries, alert, cancelled, go } = await submit([placed], undefined, { duplicate, meanwhile });
+  expect(tries).toEqual([]);
+  expect(alert).not.toHaveBeenCalled();
+  expect(cancelled).toMatchObject({ payments: [{ token: 'token' }] });
+  expect(go).toHaveBeenCalledExactlyOnceWith(...finish);
 });
 
 it.each([existing, { actionResponse: { id: 7 } }])('takes the order that the card page has placed', async page => {

@@ -16,7 +16,7 @@ import { whatFailed } from '../../frame/widgets/load-failed';
 import { alreadyPlaced } from '../../orders/already-placed';
 import { OrderDraft } from '../order-draft';
 import { PAYMENT_METHODS } from '../payments/methods';
-import { triesFor, withinBill } from '../payments/order-payments';
+import { triesFor } from '../payments/order-payments';
 import { PaymentErrors } from '../payments/payment-errors';
 import { PaymentsService } from '../payments/payments-service';
 import { CheckoutDelivery } from '../process/delivery';
@@ -35,6 +35,7 @@ import type { OrderRequest, PlacedOrder } from './types';
 
 const { IDS, NAMES } = PAYMENT_METHODS;
 const TRY_AGAIN_AFTER = 5000;
+const CART_WITHIN = 10_000;
 
 /** What is to come once the shopper may move again. */
 type After = (() => unknown) | undefined;
@@ -65,50 +66,52 @@ export class OrderSubmission {
   private readonly state = inject(StateService);
   private readonly steps = inject(CheckoutSteps);
 
-  /** The last button of the checkout. */
-  async submitOrder(): Promise<void> {
+  /** The last button of the checkout. Nothing is ordered for another total than the one that the shopper saw there. */
+  async submitOrder(total: number): Promise<void> {
     const { steps } = this;
     if (steps.isPlacing) return;
     steps.isPlacing = true;
-    const after = await ifFree(PLACING, () => this.submit()).catch((failure: unknown) => this.explain(failure));
+    const after = await ifFree(PLACING, () => this.submit(total)).catch((failure: unknown) => this.explain(failure));
     steps.isPlacing = false;
     // Another tab is placing an order.
     await (after === 'busy' ? this.lookup.tell() : after?.());
   }
 
-  private async submit(): Promise<After> {
+  private async submit(total: number): Promise<After> {
     const { attempt, bit, draft, lookup, steps } = this;
     if (attempt.open && (await lookup.settle().catch(() => Promise.reject(new Unknown())))) return undefined;
     if (steps.isPaymentLast) draft.paymentDetails = { paymentMethod: NAMES.CUSTOMER_CREDIT };
     const { paymentMethod } = draft.paymentDetails ?? {};
     if (paymentMethod === NAMES.BIT) {
-      await bit.pay(() => this.prepare());
+      await bit.pay(() => this.prepare(total));
       return undefined;
     }
-    if (paymentMethod === NAMES.I_CREDIT_MASTER_PASS) {
-      await payWithMasterPass(draft.paymentDetails!, this.payments, this.design);
-    }
-    return this.place(await this.prepare());
+    // Browsers open a window only right after a tap.
+    const isPaid = paymentMethod === NAMES.I_CREDIT_MASTER_PASS;
+    if (isPaid) await payWithMasterPass(draft.paymentDetails!, this.payments, this.design);
+    return this.place(await this.prepare(total, isPaid), total);
   }
 
   /** The order as it is to be sent, paid where that comes first. */
-  private async prepare(): Promise<OrderRequest> {
-    const { attempt, draft, preparation } = this;
-    const { total } = preparation.bill;
-    const request = await preparation.begin();
-    // It is paid already.
-    if (draft.paymentDetails?.paymentMethod === NAMES.I_CREDIT_MASTER_PASS) attempt.note(request, total);
+  private async prepare(total: number, isPaid = false): Promise<OrderRequest> {
+    const { attempt, preparation } = this;
+    const request = preparation.request();
+    if (isPaid) attempt.note(request, total);
     let id: number | undefined;
     try {
+      await preparation.begin(request);
       id = await attempt.ask({ ...request, total });
       if (!id) {
-        await this.checkTotal(total);
-        await preparation.pay(request);
+        await this.checkTotal(request, total);
+        const wasAway = await preparation.pay(request);
+        // The order stands already where the card's page has placed it.
+        if (wasAway && !request.checkoutResponse) await this.checkTotal(request, total);
         return request;
       }
     } catch (failure) {
-      // A card page may have placed the order before it was closed.
-      id = await attempt.find().catch(() => undefined);
+      // A card page may have placed the order before it was closed, or another device while the shopper was there.
+      const asked = attempt.open ? attempt.find() : attempt.ask({ ...request, total }, { hideError: true });
+      id = await asked.catch(() => undefined);
       if (!id) throw failure;
     }
     attempt.failed();
@@ -117,30 +120,30 @@ export class OrderSubmission {
   }
 
   /** Another tab or device may have changed the cart: the shopper sees first what it costs by now. */
-  private async checkTotal(total: number): Promise<void> {
-    await this.cart.init().catch(async () => {
-      await this.design.alert(whatFailed());
+  private async checkTotal({ cartId }: OrderRequest, total: number): Promise<void> {
+    const { cart, design, events } = this;
+    cart.init().catch(() => undefined);
+    await Promise.race([cartSettled(cart, events), wait(CART_WITHIN)]);
+    if (cart.serverCartId !== cartId) throw new Ended('ordered');
+    if (!cart.sendingSucceeded) {
+      await design.alert(whatFailed());
       throw new Ended('cart');
-    });
-    await cartSettled(this.cart, this.events);
+    }
     if (this.preparation.bill.total === total) return;
-    await this.design.alert('Your cart has changed on another device. Please check the new total.');
+    await design.alert('Your cart has changed. Please check the new total.');
     throw new Ended('total');
   }
 
-  private async place(request: OrderRequest): Promise<After> {
-    const { bill } = this.preparation;
-    // The cart may have changed while the shopper was on a payment page.
-    request.payments = withinBill(request.payments, bill);
+  private async place(request: OrderRequest, total: number): Promise<After> {
     let order: PlacedOrder;
     try {
-      order = await this.send(request, bill.total);
+      order = await this.send(request, total);
     } catch (failure) {
       const { methodId, token } = request.payments.at(-1)!;
       const isConsentUsed = methodId === IDS.PAYPAL && token && !(failure instanceof Unknown);
       return this.explain(failure) ?? (isConsentUsed ? () => this.askAgain() : undefined);
     }
-    await this.finish(request, order, bill.total);
+    await this.finish(request, order, total);
     return undefined;
   }
 
@@ -171,7 +174,8 @@ export class OrderSubmission {
           await wait(TRY_AGAIN_AFTER);
           continue;
         }
-        if (isOutage(failure)) {
+        // A refusal may be due to the order that an earlier try has placed: its slot is taken, its cart empty.
+        if (isOutage(failure) || retries < tries - 1) {
           attempt.note(request, total, true);
           const found = await attempt.find().catch(() => Promise.reject(new Unknown()));
           if (found) return { id: found, isCreditCardLoyalty: null };
@@ -229,7 +233,7 @@ export class OrderSubmission {
     latest.keep(request, order.id, total);
     if (open?.sentAt) attempt.succeeded();
     const area = this.delivery.keepArea().catch(() => undefined);
-    await this.end.show(order, open);
+    await this.end.show(order, open ?? request);
     await area;
     this.moveToPickingBranch(order.id, request.pickingBranchId);
   }

@@ -1,0 +1,22 @@
+import { hook } from '../frame/hook';
+import type { Cart } from './cart';
+import { cleanQuantity, isActiveProductLine } from './line';
+
+/** The order that a server's cart has become, and how much it has of each line, by the lines' keys. */
+export interface OrderedCart {
+  orderId: number;
+  quantities: Record<string, number>;
+}
+
+export const FIND_ORDER = hook<(cartId: number) => Promise<OrderedCart | undefined>>('findOrder of Cart');
+
+/** The cart has been ordered: what it holds beyond those quantities is the next one. */
+export function beginNextCart(cart: Cart, quantities?: OrderedCart['quantities']): void {
+  const more = Object.entries(quantities ? cart.lines : {}).flatMap(([key, line]) => {
+    const quantity = cleanQuantity(line.quantity - (quantities![key] ?? 0));
+    const { product, isCase, isPseudo, soldBy, comments } = line;
+    return isActiveProductLine(line) && quantity > 0 ? { product, isCase, isPseudo, soldBy, comments, quantity } : [];
+  });
+  cart.clear(true).catch(() => undefined);
+  if (more.length) cart.addLines(more).catch(console.error);
+}
