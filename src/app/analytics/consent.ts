@@ -1,6 +1,30 @@
-import type { Config } from '../frame/config/config';
+import { Injectable, inject } from '@angular/core';
+import { Config } from '../frame/config/config';
+import { tryParseJson } from '../frame/json';
 
-/** Whether shop events may be recorded: no shopper is asked, or this one has accepted it. */
-export const mayRecord = ({ retailer, approvedCookies }: Config): boolean =>
-  (!!retailer && !retailer.isCookieWallEnabled && globalThis.nativeShell?.platform !== 'ios') ||
-  approvedCookies?.['googleAnalytics'] === true;
+/** What the shopper allows to be tracked. */
+export interface ApprovedCookies {
+  _time?: number | string;
+  _usedStrategy?: string;
+  [category: string]: unknown;
+}
+
+/** What the shopper has answered about being tracked, as the device keeps it. */
+@Injectable({ providedIn: 'root' })
+export class Consent {
+  private readonly config = inject(Config);
+
+  approvedCookies = tryParseJson<ApprovedCookies | null>(localStorage.getItem('approvedCookies'), null);
+
+  setApprovedCookies(approved: ApprovedCookies | null): void {
+    this.approvedCookies = approved;
+    localStorage.setItem('approvedCookies', JSON.stringify(approved));
+  }
+
+  /** Whether shop events may be recorded: no shopper is asked, or this one has accepted it. */
+  mayRecord(): boolean {
+    const { retailer } = this.config;
+    const isAsked = !retailer || !!retailer.isCookieWallEnabled || globalThis.nativeShell?.platform === 'ios';
+    return !isAsked || this.approvedCookies?.['googleAnalytics'] === true;
+  }
+}

@@ -9,6 +9,7 @@ import { Events } from '../frame/events';
 import { useSettings } from '../frame/filters/settings';
 import { NativeShellService } from '../frame/shell/native-shell-service';
 import { EnLanguage } from '../translations/languages';
+import { Consent } from './consent';
 import { DataLayer } from './data-layer';
 import { EVENTS } from './enums';
 
@@ -33,7 +34,8 @@ async function start({ settings, retailer, approvedCookies = null, user, shell, 
     currencyCode: 'ILS',
     ...retailer,
   };
-  const config = { language: EnLanguage, retailerCulture: 'en', retailer: record, approvedCookies };
+  const config = { language: EnLanguage, retailerCulture: 'en', retailer: record };
+  localStorage.setItem('approvedCookies', JSON.stringify(approvedCookies));
   useSettings(config);
   const request = vi.fn((_options: { data?: unknown }) => Promise.resolve());
   let arrive: (transition: Partial<Transition>) => void;
@@ -56,7 +58,7 @@ async function start({ settings, retailer, approvedCookies = null, user, shell, 
   const layer = TestBed.inject(DataLayer);
   await settled(0);
   const goTo = (name: string) => arrive({ dynamic: () => false, to: () => ({ name }) });
-  return { layer, events: TestBed.inject(Events), request, session, config: TestBed.inject(Config), goTo };
+  return { layer, events: TestBed.inject(Events), request, session, consent: TestBed.inject(Consent), goTo };
 }
 
 type Entry = Record<string, unknown>;
@@ -133,9 +135,9 @@ describe('of a shopper who', () => {
   });
 
   it('accepts later, only what comes then', async () => {
-    const { layer, events, config } = await start(wall);
+    const { layer, events, consent } = await start(wall);
     layer.push(LOGIN);
-    config.approvedCookies = { googleAnalytics: true };
+    consent.approvedCookies = { googleAnalytics: true };
     events.emit('tracking.permissions.updated');
     layer.push(VIEW_CONTACT_US);
     await settled();
@@ -200,10 +202,10 @@ it('the phone app’s own analytics gets flat events without the e-mail address'
 it('the retailer’s container comes with consent', async () => {
   qv.tagManager = 'https://tags.example/t.js';
   const scripts = () => [...document.head.querySelectorAll('script[src*="tags.example"]')];
-  const { events, config } = await start({ retailer: { isCookieWallEnabled: true } });
+  const { events, consent } = await start({ retailer: { isCookieWallEnabled: true } });
   await settled();
   expect(scripts()).toEqual([]);
-  config.approvedCookies = { googleAnalytics: true };
+  consent.approvedCookies = { googleAnalytics: true };
   events.emit('tracking.permissions.updated');
   events.emit('tracking.permissions.updated');
   expect(scripts().map(script => script.getAttribute('src'))).toEqual(['https://tags.example/t.js?id=GTM-1']);

@@ -5,7 +5,7 @@ import { Events } from '../frame/events';
 import type { Names } from '../frame/filters/name';
 import { idle } from '../frame/later';
 import type { Product } from '../product/product';
-import { mayRecord } from './consent';
+import { Consent } from './consent';
 import { EVENTS, EventName, PARAMETERS_WITHIN } from './enums';
 import type { GaParams } from './pipeline/ga-params';
 import type { Pipeline } from './pipeline/pipeline';
@@ -57,6 +57,7 @@ export interface DataLayerPayload {
 @Injectable({ providedIn: 'root' })
 export class DataLayer {
   private readonly config = inject(Config);
+  private readonly consent = inject(Consent);
   private readonly events = inject(Events);
   private readonly injector = inject(Injector);
   private readonly router = inject(UIRouter);
@@ -93,13 +94,13 @@ export class DataLayer {
   }
 
   private start(): void {
-    const { config, events, router } = this;
-    if (!config.retailer?.settings.isDataLayerEventActive) return;
+    const { events, router } = this;
+    if (!this.config.retailer?.settings.isDataLayerEventActive) return;
     this.isActive = true;
-    const consent = mayRecord(config);
+    const consent = this.consent.mayRecord();
     this.waiting.push(pipeline => pipeline.start(consent));
     events.on('tracking.permissions.updated', () => {
-      const consent = mayRecord(config);
+      const consent = this.consent.mayRecord();
       this.tell(pipeline => pipeline.setConsent(consent));
     });
     events.on('login', () => this.tell(pipeline => pipeline.readUser()));

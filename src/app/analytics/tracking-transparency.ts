@@ -4,6 +4,7 @@ import { DialogAvailability } from '../frame/dialogs/dialog-availability';
 import { MDesign } from '../frame/dialogs/m-design';
 import { Events } from '../frame/events';
 import { NativeShellService } from '../frame/shell/native-shell-service';
+import { Consent } from './consent';
 
 declare module '../frame/events' {
   interface AppEvents {
@@ -43,6 +44,7 @@ const ALL_ALLOWED: TrackingPermission = { isTrackingAllowed: true, cookies: ALL_
 export class TrackingTransparency {
   private readonly availability = inject(DialogAvailability);
   private readonly config = inject(Config);
+  private readonly consent = inject(Consent);
   private readonly design = inject(MDesign);
   private readonly events = inject(Events);
   private readonly shell = inject(NativeShellService).shell;
@@ -74,9 +76,9 @@ export class TrackingTransparency {
     await this.config.waitForInit();
     await this.decide(() => {
       this.strategy = this.chooseStrategy();
-      const { approvedCookies } = this.config;
+      const { approvedCookies } = this.consent;
       // What was answered to another question is no answer to this one.
-      if (approvedCookies && approvedCookies._usedStrategy !== this.strategy) this.config.setApprovedCookies(null);
+      if (approvedCookies && approvedCookies._usedStrategy !== this.strategy) this.consent.setApprovedCookies(null);
       return this.knownAnswer();
     });
     this.tell();
@@ -91,14 +93,14 @@ export class TrackingTransparency {
   }
 
   private async knownAnswer(): Promise<TrackingPermission> {
-    const { approvedCookies, preventDialogsOnLoad } = this.config;
+    const { approvedCookies } = this.consent;
     if (this.strategy === 'native') {
       const { isLimited, isDetermined } = await this.shell!.trackingTransparency!.getState();
       if (isLimited) return isDetermined ? REFUSED : UNDECIDED;
     }
     if (approvedCookies) return ALLOWED;
     if (this.strategy !== 'cookieWall') return ALL_ALLOWED;
-    return preventDialogsOnLoad ? REFUSED : UNDECIDED;
+    return this.config.preventDialogsOnLoad ? REFUSED : UNDECIDED;
   }
 
   private async ask(): Promise<TrackingPermission> {
@@ -115,10 +117,10 @@ export class TrackingTransparency {
   /** Whatever fails counts as a refusal, which the device keeps as "null"; the shopper is asked again another time. */
   private async decide(find: () => Promise<TrackingPermission>): Promise<void> {
     const { isTrackingAllowed, cookies } = await find().catch(() => REFUSED);
-    if (isTrackingAllowed === false) this.config.setApprovedCookies(null);
+    if (isTrackingAllowed === false) this.consent.setApprovedCookies(null);
     else if (cookies) {
       const accepted = Object.entries(cookies).filter(([, isOn]) => isOn);
-      this.config.setApprovedCookies({
+      this.consent.setApprovedCookies({
         ...Object.fromEntries(accepted),
         _time: new Date().toISOString(),
         _usedStrategy: this.strategy,

@@ -7,7 +7,7 @@ import { Config } from '../../frame/config/config';
 import { withoutSecrets } from '../../frame/routing/without-secrets';
 import { Events } from '../../frame/events';
 import type { Product } from '../../product/product';
-import { mayRecord } from '../consent';
+import { Consent } from '../consent';
 import { analyticsLocals } from './locals';
 
 /** Fetches the project's library. */
@@ -33,6 +33,7 @@ const { COUPON, DELIVERY } = CART_LINE_TYPES;
 export class QvMixPanel {
   private readonly cart = inject(Cart);
   private readonly config = inject(Config);
+  private readonly consent = inject(Consent);
   private readonly events = inject(Events);
   private readonly load = inject(MIXPANEL);
   private readonly locals = analyticsLocals();
@@ -42,7 +43,7 @@ export class QvMixPanel {
   /** Nothing happens without the retailer's project, or without the shopper's consent. */
   async init(): Promise<void> {
     const { mixPanelProjectToken: token } = this.config.retailer?.settings ?? {};
-    if (this.library || !token || !mayRecord(this.config)) return;
+    if (this.library || !token || !this.consent.mayRecord()) return;
     const library = await this.load();
     if (this.library) return;
     this.library = library;

@@ -15,7 +15,7 @@ import { AdvancedAreaSettings, advancedAreaSettings } from './advanced-area';
 import { Retailer } from './retailer';
 import type { ByLanguage } from './settings';
 import { queryOf, readStartAddress, withParams } from './start-address';
-import type { ApprovedCookies, HeavyPackageLimit, RetailerSettings } from './types';
+import type { HeavyPackageLimit, RetailerSettings } from './types';
 
 declare module '../events' {
   interface AppEvents {
@@ -66,7 +66,6 @@ export class Config extends PageData {
   isPrerender = false;
   /** Start-up dialogs are left out at this start. */
   preventDialogsOnLoad = false;
-  approvedCookies: ApprovedCookies | null = null;
 
   /** The retailer has texts and pictures of its own for the choose-area dialog. */
   advancedAreaAvailabilityEnabled = false;
@@ -112,7 +111,6 @@ export class Config extends PageData {
       if (this.language === first && !Object.keys(first.translations).length) this.language = EnLanguage;
       errors.handleError(error);
     });
-    this.approvedCookies = tryParseJson(localStorage.getItem('approvedCookies'), null);
     // As soon as whoever is making this service has it: all products wait for the configuration.
     queueMicrotask(() => void this.start());
   }
@@ -153,11 +151,6 @@ export class Config extends PageData {
     if (language === this.wantedLanguage) this.applyLanguage(language);
     const url = this.location.path();
     if (dropFromAddress && queryOf(url).has('lang')) this.location.replaceState(withParams(url, { lang: null }));
-  }
-
-  setApprovedCookies(approved: ApprovedCookies | null): void {
-    this.approvedCookies = approved;
-    localStorage.setItem('approvedCookies', JSON.stringify(approved));
   }
 
   private applyLanguage(language: Language): void {

@@ -230,10 +230,3 @@ export interface HeavyPackageLimit {
   supportScheduled?: boolean;
   languages?: ByLanguage<{ displayName?: string; iconResourceUrl?: string }>;
 }
-
-/** What the shopper allows to be tracked. */
-export interface ApprovedCookies {
-  _time?: number | string;
-  _usedStrategy?: string;
-  [category: string]: unknown;
-}
