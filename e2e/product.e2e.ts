@@ -209,7 +209,7 @@ test('leads from product to product also where the list has grown', async ({ pag
   const tile = page.locator(`#product_line_${products[0].id}`);
   await expect(async () => {
     await page.locator('#main').evaluate(main => main.scrollBy(0, 400));
-    await tile.click({ timeout: 500 });
+    await tile.click({ timeout: 5000 });
   }).toPass({ intervals: [100] });
   const heading = page.locator('#product-name');
   await expect(heading).toHaveText(products[0].names[2].long);

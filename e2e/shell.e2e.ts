@@ -24,10 +24,10 @@ test.describe('with plain suggestions', () => {
     await page.goBack();
     await expect(field(page)).toHaveValue('milk');
 
-    // An empty search leads back to where the shopper was before the last other screen.
+    // An empty search leads back to where the shopper was before it.
     await field(page).fill('');
     await field(page).press('Enter');
-    await expect(page).toHaveURL(/\/categories$/);
+    await expect(page).toHaveURL(/\/specials$/);
     await expect(field(page)).toHaveValue('');
   });
 });

@@ -134,7 +134,7 @@ test.describe('in the older design', () => {
 });
 
 test('a large screen isn’t left half empty', async ({ page, demo }) => {
-  await page.setViewportSize({ width: 1200, height: 1900 });
+  await page.setViewportSize({ width: 1200, height: 2600 });
   const offer = demo.state.specials.find(({ special }) => /Italian/.test(special.description!))!;
   offer.products = demo.state.products.slice(0, 45);
   const asked = requests(page, /specials\/\d+$/);
