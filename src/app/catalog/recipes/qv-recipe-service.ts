@@ -87,6 +87,6 @@ export class QvRecipeService {
   async initRecipeListener(recipeId: string): Promise<void> {
     if (recipeId && !this.cart.sendingSucceeded) await this.events.next('cart.update.complete');
     await this.addIngredientsToCartByRecipeId(recipeId);
-    await this.state.go('.', { addRecipeIngredients: null }, { location: 'replace' });
+    void this.state.go('.', { addRecipeIngredients: null }, { location: 'replace' });
   }
 }

@@ -4,7 +4,7 @@ import { EnLanguage, loadTexts } from '../../translations/languages';
 import { Loading } from '../api/loading';
 import { Events } from '../events';
 import { later } from '../later';
-import type { Errors } from '../../start/errors';
+import type { LinkedErrors } from '../linked-errors';
 import type { Shown } from './open-dialog';
 import { DialogOptions } from './options';
 import { QV_URL_DIALOG_QUERY_PARAMS } from './params';
@@ -165,7 +165,7 @@ export class MDesign {
       entry.settle?.();
     } catch (error) {
       // Whoever asked may not mind; the shopper, who sees nothing, does. The address may name the dialog.
-      (this.injector.get(ErrorHandler) as Errors).handleError(error, location.href);
+      this.injector.get<LinkedErrors>(ErrorHandler).handleError(error, location.href);
       entry.reject(undefined);
     }
     this.stack.splice(this.stack.indexOf(entry), 1);

@@ -13,15 +13,11 @@ import { isOutage } from '../api/outage';
 import type { RequestError } from '../api/types';
 import { MDesign } from '../dialogs/m-design';
 import { STATE_NAMES } from '../enums';
+import type { LinkedErrors } from '../linked-errors';
 import { Address } from './address';
 import { inLanguage, languagePrefix } from './language-path';
 import { registerOnDemand } from './on-demand';
 import { fetchScreens } from './screen';
-
-/** Also hears at which address the error happened, which may not be the page's yet. */
-interface LinkedErrors {
-  handleError(error: unknown, wantedUrl?: string): void;
-}
 
 /** Old addresses and the new ones that they lead to; the query is carried over. */
 const REDIRECTS = {
@@ -89,7 +85,16 @@ export function configureRouter(router: UIRouter, injector: Injector, states: re
     const underway = globals.transition;
     const isNote = transition.to() === transition.from() && transition.options().location === 'replace';
     const isLeaving = !!underway && underway.success === undefined && underway.to() !== underway.from();
-    return isNote && isLeaving ? Rejection.superseded().toPromise() : undefined;
+    if (!isNote || !isLeaving) return;
+    // What it takes out of the address would go along to the next screen: it is taken out there.
+    const before = transition.params('from');
+    const gone = Object.entries(transition.paramsChanged()).filter(([, value]) => value == null);
+    const takeOut = () => {
+      const left = gone.filter(([name]) => globals.params[name] === before[name]);
+      if (left.length) void stateService.go('.', Object.fromEntries(left), { location: 'replace' });
+    };
+    underway.promise.then(takeOut, takeOut);
+    return Rejection.superseded().toPromise();
   };
   transitionService.onBefore({}, isLate, { priority: 200 });
   // Who wants the screen that shows no longer wants another. The router would abort the step to that one, and then
