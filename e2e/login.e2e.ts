@@ -293,7 +293,7 @@ test('who forgot the password gets a new one by the link in a mail', async ({ pa
 test('after a new password by a typed code, "back" leads to where the shopper was', async ({ page, demo }) => {
   await page.goto('/specials');
   await follow(page, '/specials?loginOrRegister=1');
-  await login(page).getByLabel('E-mail').fill('dana@greenbasket.example');
+  await login(page).getByLabel('Email').fill('dana@greenbasket.example');
   await login(page).getByRole('button', { name: 'Forgot Your Password?' }).click();
   await page.getByLabel('I’m not a robot').check();
   await page.getByRole('button', { name: 'Reset password' }).click();

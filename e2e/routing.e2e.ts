@@ -166,7 +166,7 @@ test('"back" passes over screens that a logout has closed', async ({ page, demo 
   }
   await page.locator('app-header button:has([href="#ms-menu"])').tap();
   await page.getByText('Logout').tap();
-  await expect(page.getByRole('dialog').getByLabel('E-mail')).toBeVisible();
+  await expect(page.getByRole('dialog').getByLabel('Email')).toBeVisible();
   await page.goBack();
   await expect(page.getByRole('dialog')).toHaveCount(0);
   await page.goBack();
