@@ -184,10 +184,12 @@ export class CheckoutProcessCtrl implements OnInit {
     await this.steps.goTo(step);
   }
 
-  /** The step hasn't begun, or is being left forwards, which may take its time. */
+  /** The step hasn't begun, or is being left forwards, which may take its time; or what is to be ordered isn't priced yet. */
   get isBusy(): boolean {
-    const { isPending, isPlacing, step } = this.steps;
-    return !step || this.isForwarding || isPending || isPlacing;
+    const { isLast, isPending, isPlacing, step } = this.steps;
+    const { hasChanges, isStuck, sendingSucceeded } = this.cart;
+    const isPriced = !isLast || isStuck || (sendingSucceeded && !hasChanges);
+    return !step || this.isForwarding || isPending || isPlacing || !isPriced;
   }
 
   protected readonly orderTotal = orderTotal;
