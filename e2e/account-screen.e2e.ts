@@ -125,7 +125,7 @@ test('a request becomes a ticket, and a comment goes with its file', async ({ pa
   // The retailer’s clock, whatever the device’s.
   await expect(page.getByText('03/11/2025 11:12').first()).toBeVisible();
   await press(page, 'Add comment');
-  await page.getByRole('textbox').last().fill('Here is a picture');
+  await page.getByRole('dialog').getByRole('textbox').fill('Here is a picture');
   await page
     .locator('input[type=file]')
     .setInputFiles({ name: 'egg.png', mimeType: 'image/png', buffer: Buffer.of(1) });

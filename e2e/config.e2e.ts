@@ -59,8 +59,11 @@ test.describe('the back end refuses a request', () => {
 
 test('after a release, an open page goes on in the new one', async ({ page, inApp }) => {
   test.skip(inApp, 'The phone has all files of the app');
+  // A worker fetches the other screens' files once the home screen has its own.
+  const isIdle = page.waitForEvent('worker');
   await page.goto('/');
-  await page.getByRole('img', { name: 'Green Basket' }).waitFor();
+  await isIdle;
+  await page.waitForLoadState('networkidle');
   const released = page.url() + 'about';
   let isNew = false;
   // The old release's files are gone.

@@ -42,7 +42,7 @@ test('in Hebrew, with large letters: the network goes while the order is placed,
   await dialog.getByLabel('דוא״ל').fill('dana@greenbasket.example');
   await password.fill('mistyped1');
   await password.press('Enter');
-  await message.getByRole('button').click();
+  await expect(dialog.getByText('שם המשתמש או הסיסמה שגויים')).toBeVisible();
   await password.fill('basket123');
   await password.press('Enter');
 
