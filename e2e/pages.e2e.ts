@@ -96,7 +96,7 @@ test.describe('a contact page of the retailer’s own', () => {
     await page.addInitScript(() => (localStorage['zentaroLanguageId'] = '5'));
     await page.goto('/retailer/contact-us');
     await page.getByLabel('Nom').fill('Dana Levi');
-    await page.getByLabel('Email').fill('dana@greenbasket.example');
+    await page.getByLabel('E-mail').fill('dana@greenbasket.example');
     await page.getByLabel('Your message').fill('An egg was broken');
     await page.getByRole('checkbox').check();
     await page.getByRole('button', { name: 'Envoyer' }).click();

@@ -214,7 +214,7 @@ test.describe('with a language in the address', () => {
     await english.waitFor();
     let ms = 0;
     await page.route('**/*.js', async route => {
-      await new Promise(resolve => setTimeout(resolve, (ms += 1000)));
+      await new Promise(resolve => setTimeout(resolve, (ms = Math.min(ms + 1000, 3000))));
       await route.continue();
     });
     await english.tap();

@@ -5,12 +5,12 @@ test.use({ viewport: { width: 1280, height: 800 }, isMobile: false });
 test('a wide window has the entries, one cart and the login at its top', async ({ page }) => {
   await page.goto('/');
   const entries = page.locator('#footer');
-  await expect(entries.getByRole('link')).toHaveText(['Home', 'Specials', 'All Products', 'My Lists']);
+  await expect(entries.getByRole('link')).toHaveText(['Home', 'Specials', 'All products', 'My lists']);
   await expect(page.getByRole('link', { name: /cart/i })).toHaveCount(1);
   expect((await entries.boundingBox())!.y).toBeLessThan(100);
   await entries.getByRole('link', { name: 'Specials' }).click();
   await expect(page).toHaveURL('/specials');
-  await page.getByRole('banner').getByRole('button', { name: 'Login' }).click();
+  await page.getByRole('banner').getByRole('button', { name: 'Log in' }).click();
   await expect(page.getByRole('dialog').getByLabel('Password')).toBeVisible();
 });
 
