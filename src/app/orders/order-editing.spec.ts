@@ -127,7 +127,7 @@ it.each([
     [Api, { request: () => (failure ? Promise.reject(failure) : Promise.resolve()) }],
     [Tree, {}],
     [MDesign, {}],
-    [Cart, { getLines: () => [], createCart: async () => undefined, init: () => undefined }],
+    [Cart, { sendingSucceeded: true, getLines: () => [], createCart: async () => undefined, init: () => undefined }],
     [BranchChoice, {}],
     [Config, {}],
     [Heading, {}],

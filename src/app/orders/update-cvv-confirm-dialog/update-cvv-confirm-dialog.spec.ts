@@ -62,7 +62,7 @@ it.each([[cards], [[]]])('offers no card but the order’s where no other can be
   ]);
   expect(element.textContent).not.toContain('Add ');
   type('123');
-  press('Confirm Update');
+  press('Confirm update');
   expect(answer()).toMatchObject({ creditCard: { lastFourDigits: '2222' }, proceedToCheckout: true });
 });
 
