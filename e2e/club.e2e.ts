@@ -179,3 +179,18 @@ test('who doesn’t care about an expired membership stays in the cart', async (
   await page.getByRole('alertdialog').getByRole('button', { name: 'OK' }).click();
   await expect(page.getByText('You can enjoy from the club benefits in this order')).toBeVisible();
 });
+
+test('an expired membership waved away at the checkout’s address leads to the cart, however late the configuration', async ({
+  page,
+  demo,
+}) => {
+  const maya = demo.state.shoppers.find(({ id }) => id === 504)!;
+  maya.loyaltyClubs![0].loyaltyClubExpiration = '2024-03-01T00:00:00.000Z';
+  await shopWithRice(page, demo, 504);
+  demo.delay('/configuration', 2000);
+  await page.goto('/cart/checkout');
+  const notice = page.getByRole('dialog').filter({ hasText: 'Your membership has expired' });
+  await expect(notice).toBeVisible();
+  await page.mouse.click(5, 5);
+  await expect(page).toHaveURL(`${demo.url}/cart`);
+});

@@ -8,6 +8,7 @@ import { Api } from '../frame/api/api';
 import { Config } from '../frame/config/config';
 import { Retailer } from '../frame/config/retailer';
 import { MDesign } from '../frame/dialogs/m-design';
+import { Heading } from '../frame/routing/heading';
 import { MembershipExpiry } from './membership-expiry';
 import type { LoyaltyClientConfig } from './types';
 
@@ -27,9 +28,12 @@ interface Situation {
   answers?: unknown[];
   /** The screen that shows; none where the checkout is opened by its address. */
   from?: string;
+  /** The screen that was asked for before it was known who may open it. */
+  wanted?: string;
 }
 
-function start({ clubs = [expired], clientConfig, lines = { 10: {} }, answers = [], from = 'app.cart' }: Situation) {
+function start(situation: Situation) {
+  const { clubs = [expired], clientConfig, lines = { 10: {} }, answers = [], from = 'app.cart', wanted } = situation;
   const done: unknown[] = [];
   const note =
     (name: string) =>
@@ -48,6 +52,7 @@ function start({ clubs = [expired], clientConfig, lines = { 10: {} }, answers = 
       { provide: Api, useValue: { request: ({ method, url }: { method: string; url: string }) => note(method)(url) } },
       { provide: Cart, useValue: { lines, addLine: note('adds'), quantityChanged: () => done.push('prices') } },
       { provide: Config, useValue: {} },
+      { provide: Heading, useValue: { wanted } },
       { provide: MDesign, useValue: { dialog, alert: note('says') } },
       { provide: Retailer, useValue: { getRetailerSettings: async () => ({ loyaltyClubDrivers: drivers }) } },
       { provide: Session, useValue: {} },
@@ -83,6 +88,18 @@ it.each<[name: string, situation: Situation, outcome: unknown, done: unknown[]]>
     { answers: [new Error()], from: '' },
     undefined,
     ['asks', ['goes to', 'app.cart', {}, { location: 'replace' }]],
+  ],
+  [
+    'the same on the home screen that stood in for it',
+    { answers: [new Error()], from: 'app.home', wanted: 'app.cart.checkout' },
+    undefined,
+    ['asks', ['goes to', 'app.cart']],
+  ],
+  [
+    'the same on a home screen that the shopper was on',
+    { answers: [new Error()], from: 'app.home' },
+    undefined,
+    ['asks'],
   ],
   ['a question closed otherwise', { answers: [undefined] }, 'opens', ['asks']],
   ['a membership given up', { answers: ['deleteLoyalty'] }, true, ['asks', deleted, 'reads', 'prices']],

@@ -8,7 +8,9 @@ import { lineKey } from '../cart/line';
 import { Loading } from '../frame/api/loading';
 import { Retailer } from '../frame/config/retailer';
 import { MDesign } from '../frame/dialogs/m-design';
+import { STATE_NAMES } from '../frame/enums';
 import { translate } from '../frame/filters/translate';
+import { Heading } from '../frame/routing/heading';
 import { Loyalty } from './loyalty';
 import type { ExpiryAnswer } from './membership-expired';
 import type { LoyaltyDriver } from './types';
@@ -18,6 +20,7 @@ import type { LoyaltyDriver } from './types';
 export class MembershipExpiry {
   private readonly cart = inject(Cart);
   private readonly design = inject(MDesign);
+  private readonly heading = inject(Heading);
   private readonly loading = inject(Loading);
   private readonly loyalty = inject(Loyalty);
   private readonly retailer = inject(Retailer);
@@ -56,8 +59,11 @@ export class MembershipExpiry {
     const answer = await this.design
       .dialog<unknown, ExpiryAnswer>({ load, inputs: { userData, userLoyalty, driver } })
       .catch(async reason => {
-        // The shopper stays where they are. Who opened the checkout by its address isn't anywhere yet.
-        if (!this.state.current.name) await this.state.go('app.cart', {}, { location: 'replace' });
+        // The shopper stays where they are. Who opened the checkout by its address isn't anywhere yet, or on the home
+        // screen, which stood in until it was known who may open it.
+        const { name } = this.state.current;
+        if (!name) await this.state.go('app.cart', {}, { location: 'replace' });
+        else if (name === STATE_NAMES.HOME && this.heading.wanted) await this.state.go('app.cart');
         throw reason;
       });
     if (answer === 'renew') return this.renew(userLoyalty, driver);
