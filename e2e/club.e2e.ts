@@ -177,7 +177,8 @@ test('who doesn’t care about an expired membership stays in the cart', async (
   await follow(page, '/loyalty-club');
   await button(page, 'Renew membership - ₪29.00').click();
   await page.getByRole('alertdialog').getByRole('button', { name: 'OK' }).click();
-  await expect(page.getByText('You can enjoy from the club benefits in this order')).toBeVisible();
+  const club = page.getByRole('main');
+  await expect(club.getByText('You can enjoy from the club benefits in this order')).toBeVisible();
 });
 
 test('an expired membership waved away at the checkout’s address leads to the cart, however late the configuration', async ({
