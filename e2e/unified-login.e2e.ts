@@ -67,11 +67,11 @@ test('a shopper who isn’t in the club yet joins it with the login', async ({ p
   await press(page, 'show password');
   await expect(password).toHaveAttribute('type', 'text');
   await fill(page, 'password', 'wrong');
-  await press(page, 'Sign in');
+  await press(page, 'Log in');
   await expect(password).toHaveAttribute('type', 'password');
   await expect(login(page).getByText('Invalid Username or Password')).toBeVisible();
   await fill(page, 'password', dana.password);
-  await press(page, 'Sign in');
+  await press(page, 'Log in');
 
   await expect(login(page).getByLabel('Mobile phone')).toBeDisabled();
   await expect(login(page).locator('[name=email]')).toHaveCount(0);
