@@ -1,15 +1,23 @@
 import type { Page, Route } from '@playwright/test';
 import { expect, follow, test } from './shop.ts';
 
-test('a shopper without a connection gets into the shop by trying again', async ({ page, demo }) => {
+test('a shopper without a connection gets into the shop as soon as it is back, or tries again', async ({
+  page,
+  demo,
+}) => {
+  await page.clock.install();
   demo.fail('/configuration', 0);
   await page.goto('/');
   await expect(page.getByText('No Internet connection')).toBeVisible();
+  // Nothing happens by itself now.
+  await page.clock.pauseAt(await page.evaluate(() => Date.now() + 1000));
   demo.fail('/configuration', 503);
+  const asked = page.waitForResponse(/\/configuration/);
   await page.getByRole('button', { name: 'Retry' }).click();
+  await asked;
+  await page.clock.resume();
   await expect(page.getByText('An error occurred')).toBeVisible();
   demo.fail('/configuration', 200);
-  await page.getByRole('button', { name: 'Retry' }).click();
   await expect(page.getByRole('img', { name: 'Green Basket' })).toBeVisible();
 });
 

@@ -290,23 +290,30 @@ test('who forgot the password gets a new one by the link in a mail', async ({ pa
   expect(await page.evaluate(() => localStorage['userLoginData'])).toContain('"uid":501');
 });
 
-test('after a new password by a typed code, "back" leads to where the shopper was', async ({ page, demo }) => {
-  await page.goto('/specials');
-  await follow(page, '/specials?loginOrRegister=1');
-  await login(page).getByLabel('Email').fill('dana@greenbasket.example');
-  await login(page).getByRole('button', { name: 'Forgot Your Password?' }).click();
-  await page.getByLabel('I’m not a robot').check();
-  await page.getByRole('button', { name: 'Reset password' }).click();
-  await page.getByRole('button', { name: 'OK' }).click();
-  await page.getByLabel('Reset code').fill(demo.state.codes.get('dana@greenbasket.example')!);
-  await page.getByLabel('Password', { exact: true }).fill('apples77');
-  await page.getByLabel('Confirm Password').fill('apples77');
-  await page.getByRole('button', { name: 'Reset password' }).click();
-  await expect(page).toHaveURL(`${demo.url}/`);
-  await page.goBack({ waitUntil: 'commit' });
-  await expect(page).toHaveURL(`${demo.url}/specials`);
-  await expect(login(page)).toHaveCount(0);
-});
+for (const start of ['/specials', '/'])
+  test(`after a new password by a typed code, asked for at ${start}, "back" leads to the screen before`, async ({
+    page,
+    demo,
+  }) => {
+    await page.goto('/specials');
+    await expect(page).toHaveTitle(/^Specials/);
+    await follow(page, start);
+    await expect(page).toHaveURL(start);
+    await follow(page, `${start}?loginOrRegister=1`);
+    await login(page).getByLabel('Email').fill('dana@greenbasket.example');
+    await login(page).getByRole('button', { name: 'Forgot Your Password?' }).click();
+    await page.getByLabel('I’m not a robot').check();
+    await page.getByRole('button', { name: 'Reset password' }).click();
+    await page.getByRole('button', { name: 'OK' }).click();
+    await page.getByLabel('Reset code').fill(demo.state.codes.get('dana@greenbasket.example')!);
+    await page.getByLabel('Password', { exact: true }).fill('apples77');
+    await page.getByLabel('Confirm Password').fill('apples77');
+    await page.getByRole('button', { name: 'Reset password' }).click();
+    await expect(page).toHaveURL(`${demo.url}/`);
+    await page.goBack({ waitUntil: 'commit' });
+    await expect(page).toHaveURL(`${demo.url}/specials`);
+    await expect(login(page)).toHaveCount(0);
+  });
 
 test('the screen that was to open after the login opens once, and not for who gave the login up', async ({ page }) => {
   const wanted = () => page.evaluate(() => localStorage.getItem('stateOnHold'));

@@ -1,6 +1,14 @@
 import type { StateRegistry } from '@uirouter/angular';
 import type { Screen } from '../frame/routing/screen';
 
+declare module '../frame/routing/screen' {
+  interface Screen {
+    /** A step's place among the others, as declared and as the checkout orders them. */
+    checkoutViewOriginalIndex?: number;
+    checkoutViewIndex?: number;
+  }
+}
+
 export const CHECKOUT = 'app.cart.checkout';
 export const PROCESS = 'app.cart.checkout.process';
 

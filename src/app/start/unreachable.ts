@@ -4,7 +4,7 @@ import { Retailer } from '../frame/config/retailer';
 import { translate } from '../frame/filters/translate';
 import { uncover } from './uncover';
 
-/** Instead of the shop while its configuration can't be had: says why and tries again. */
+/** Instead of the shop while its configuration can't be had: says why, and lets the shopper try again at once. */
 @Component({
   selector: 'qv-unreachable',
   template: `
@@ -15,7 +15,14 @@ import { uncover } from './uncover';
         <h1>{{ translate('No Internet connection') }}</h1>
         <p>{{ translate('Please enable Internet connection and retry') }}</p>
       }
-      <button type="button" class="button" (click)="retailer.failure?.retry()">{{ translate('Retry') }}</button>
+      <button
+        type="button"
+        class="button"
+        [attr.aria-busy]="retailer.failure?.retry ? null : true"
+        (click)="retailer.failure?.retry?.()"
+      >
+        {{ translate('Retry') }}
+      </button>
     </section>
   `,
   styles: `

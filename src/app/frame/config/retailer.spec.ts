@@ -40,6 +40,29 @@ it('shares one fetch for 30 minutes and shows the next picture at each', async (
   expect(request).toHaveBeenCalledTimes(3);
 });
 
+it('asks again for the first configuration, later and later, until it is there', async () => {
+  vi.useFakeTimers();
+  const answers = [
+    () => Promise.reject({ status: 503 }),
+    () => Promise.reject({ status: 0 }),
+    () => Promise.reject({ status: 0 }),
+    configuration,
+  ];
+  const { retailer, request } = setUp(() => answers.shift()!());
+  const settings = retailer.getRetailerSettings();
+  const asked = [];
+  for (const seconds of [1, 1, 3, 1, 7]) {
+    await vi.advanceTimersByTimeAsync(seconds * 1000);
+    asked.push(request.mock.calls.length);
+  }
+  expect(asked).toEqual([1, 2, 2, 3, 3]);
+  retailer.failure!.retry!();
+  expect(await settings).toMatchObject({ id: 1 });
+  // The device's storage tells of a change.
+  await vi.advanceTimersByTimeAsync(0);
+  expect([retailer.failure, vi.getTimerCount()]).toEqual([undefined, 0]);
+});
+
 it('asks again for the first configuration when the shopper says so, and keeps the last while a later one fails', async () => {
   vi.useFakeTimers({ toFake: ['Date'] });
   const answers = [
@@ -52,8 +75,8 @@ it('asks again for the first configuration when the shopper says so, and keeps t
   const { retailer } = setUp(() => answers.shift()!());
   const settings = retailer.getRetailerSettings();
   for (const status of [503, 0]) {
-    await vi.waitFor(() => expect(retailer.failure?.status).toBe(status));
-    retailer.failure!.retry();
+    await vi.waitFor(() => expect(retailer.failure).toMatchObject({ status, retry: expect.any(Function) }));
+    retailer.failure!.retry!();
   }
   expect(await settings).toMatchObject({ id: 1 });
   expect(retailer.failure).toBeUndefined();

@@ -23,6 +23,8 @@ export interface AppVersionUpdatePopup {
 
 const HELD_FOR = 30 * 60 * 1000;
 const AGAIN_AFTER = 60 * 1000;
+/** The first configuration is asked for again so soon, and then after twice the time, up to `AGAIN_AFTER`. */
+const FIRST_AGAIN_AFTER = 2 * 1000;
 const PICTURE_INDEX = 'zentaroHomePageImageIndex';
 
 /** What the back end says of the retailer. */
@@ -40,12 +42,15 @@ export class Retailer {
 
   /** Address of the home background picture chosen at the last fetch. */
   backgroundImage?: string;
-  /** Set while the app can't start for want of the configuration; status 0 is no connection. */
-  failure?: { status: number; retry: () => void };
+  /**
+   * Set while the app can't start for want of the configuration; status 0 is no connection. Without `retry` it is being
+   * asked for again.
+   */
+  failure?: { status: number; retry?: () => void };
 
   /**
-   * One copy, shared for 30 minutes. The first fetch goes on until it succeeds, with the shopper's help; while a later
-   * one fails, the copy before holds.
+   * One copy, shared for 30 minutes. The first fetch goes on until it succeeds; while a later one fails, the copy
+   * before holds.
    */
   getRetailerSettings(): Promise<RetailerSettings> {
     if (!this.settings || Date.now() >= this.staleAt) {
@@ -101,23 +106,36 @@ export class Retailer {
   }
 
   private async fetch(isFirst: boolean): Promise<RetailerSettings> {
-    for (;;) {
+    for (let pause = FIRST_AGAIN_AFTER; ; pause = Math.min(2 * pause, AGAIN_AFTER)) {
       try {
         const retailer = await this.api.request<RetailerSettings>(
           CONFIGURATION,
           // At the start the page's placeholder shows.
           { hideError: true, ownLoading: true },
         );
-        if (Array.isArray(retailer?.branches)) return retailer;
+        if (Array.isArray(retailer?.branches)) {
+          this.failure = undefined;
+          return retailer;
+        }
         // A network that wants a login answers every request with a page of its own.
         throw new Error('The answer is no retailer configuration');
       } catch (failure) {
         if (!isFirst) throw failure;
         const { status = 0 } = failure as Partial<RequestError>;
-        await new Promise<void>(retry => (this.failure = { status, retry }));
-        this.failure = undefined;
+        await this.pause(pause, status);
       }
     }
+  }
+
+  /** The shopper is told meanwhile, and needn't wait. */
+  private async pause(ms: number, status: number): Promise<void> {
+    let timer!: ReturnType<typeof setTimeout>;
+    await new Promise<void>(retry => {
+      this.failure = { status, retry };
+      timer = setTimeout(retry, ms);
+    });
+    clearTimeout(timer);
+    this.failure = { status };
   }
 
   private rotatePicture({ homePageImages = [] }: RetailerSettings): void {

@@ -29,9 +29,6 @@ export interface Screen extends Omit<Ng2StateDeclaration, 'resolve' | 'data' | '
   resolve?: Record<string, (params: RawParams) => unknown>;
   /** The screen to open instead when there is no such value; without it the shopper stays where they are. */
   failsTo?: string;
-  /** A checkout step's place among the steps, as declared and as the checkout orders them. */
-  checkoutViewOriginalIndex?: number;
-  checkoutViewIndex?: number;
   /** Fetches the component when the screen is first opened. */
   load?: () => Promise<Type<unknown>>;
 }
