@@ -209,7 +209,7 @@ test.describe('the search field', () => {
     await page.locator('#search input').click();
     await expect(panel(page)).toContainText('Popular now');
     await page.locator('#search input').pressSequentially('mil', { delay: 30 });
-    await expect(panel(page).getByRole('button', { name: 'All Results' })).toBeVisible();
+    await expect(panel(page).getByRole('button', { name: 'All results' })).toBeVisible();
     expect(asked.map(({ query }) => query)).toEqual(['', 'mil']);
     await panel(page).getByRole('button', { name: 'Add', exact: true }).first().click();
     await expect(panel(page).getByRole('button', { name: 'Increase the amount' })).toBeFocused();

@@ -162,7 +162,7 @@ test('an edited order becomes what the cart holds', async ({ page, demo }) => {
   await page.getByRole('alertdialog').getByRole('button', { name: 'OK' }).click();
   await expect(page.getByText(`Order ${order.id}`)).toBeVisible();
   await page.getByRole('button', { name: /^Update order/ }).click();
-  await expect(page.getByRole('main')).toContainText('has been Updated');
+  await expect(page.getByRole('main')).toContainText('has been updated');
   expect([order.itemsCount, order.totalAmount, state.carts.has(shared.id)]).toEqual([3, 112.25, false]);
 });
 
@@ -186,7 +186,7 @@ test.describe('where a changed order needs its card once more', () => {
       await page.getByRole('button', { name: 'Confirm Update' }).click();
       await page.frameLocator('iframe').getByRole('button', { name: button }).click();
     }
-    await expect(page.getByRole('main')).toContainText('has been Updated');
+    await expect(page.getByRole('main')).toContainText('has been updated');
     expect(order.totalAmount).not.toBe(before);
   });
 });

@@ -229,7 +229,7 @@ test.describe('a pickup', () => {
   test('waits where the shopper wants it', async ({ page }) => {
     await toCheckout(page);
     await page.getByRole('link', { name: 'Next' }).click();
-    await page.getByLabel('Pickup Address').selectOption('Savidor station lockers');
+    await page.getByLabel('Pickup address').selectOption('Savidor station lockers');
     await next(page).click();
     await expect(page).toHaveURL(/pickup\/times$/);
     await expect(page.getByRole('main')).toContainText('Savidor station lockers');

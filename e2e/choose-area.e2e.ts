@@ -70,7 +70,7 @@ test('an area without delivery takes an e-mail address, or another try', async (
   await expect(page.locator('#area')).toHaveValue('Atlantis');
   await dialog.getByRole('button', { name: 'Check' }).click();
 
-  const send = dialog.getByRole('button', { name: 'Keep in Touch' });
+  const send = dialog.getByRole('button', { name: 'Keep in touch' });
   await page.locator('#emailAddress').fill('noa@');
   await expect(send).toBeDisabled();
   await page.locator('#emailAddress').fill('noa@example.com');

@@ -24,7 +24,7 @@ test.describe('with the accessibility bar', () => {
     expect(bar!.y + bar!.height).toBeLessThanOrEqual(footer!.y);
 
     await page.getByRole('button', { name: 'Side menu' }).tap();
-    await page.getByText('Change Language').tap();
+    await page.getByText('Change language').tap();
     await page.getByLabel('עברית').tap();
     await expect.poll(left).toBeGreaterThan(100);
     await expect(strip).toHaveAccessibleName(/[א-ת]/);

@@ -25,7 +25,7 @@ async function toSlots(page: Page, demo: Demo) {
   await shopWithRice(page, demo);
   await page.goto('/');
   await page.getByRole('button', { name: 'Update order' }).click();
-  await dialog(page).getByRole('button', { name: 'Update Delivery Time' }).dblclick();
+  await dialog(page).getByRole('button', { name: 'Update delivery time' }).dblclick();
   await expect(confirm(page)).toBeVisible();
   return { order, before };
 }
@@ -99,11 +99,11 @@ test('products of an order are changed in the cart', async ({ page, demo }) => {
     .getByRole('button', { name: /edit|update/i })
     .first()
     .click();
-  await dialog(page).getByRole('button', { name: 'Update Order Items' }).click();
+  await dialog(page).getByRole('button', { name: 'Update order items' }).click();
   const milk = page.locator('cart-line', { hasText: 'Fresh milk 3%' });
   await milk.getByRole('button', { name: 'Increase the amount' }).click();
   await page.getByRole('button', { name: 'Update Order' }).click();
-  await expect(page.getByRole('heading', { name: 'Your Order has been Updated' })).toBeVisible();
+  await expect(page.getByRole('heading', { name: 'Your order has been updated' })).toBeVisible();
   expect(order.lines!.find(({ name }) => name === 'Fresh milk 3%')!.quantity).toBe(3);
   expect(unitsOf('Tomatoes')).toBe(tomatoes);
   await expect(page.locator('cart-line')).toContainText('Basmati rice');

@@ -18,7 +18,7 @@ test('a guest fills a cart, registers on the way, pays with a new card and adds 
   await expect.poll(() => cart(demo)).toEqual(['Basmati rice 10 units']);
 
   await page.getByRole('link', { name: /^Cart/ }).first().click();
-  const register = dialog.getByRole('tab', { name: 'Register' }).or(dialog.getByText('Register', { exact: true }));
+  const register = dialog.getByRole('tab', { name: 'Sign up' }).or(dialog.getByText('Sign up', { exact: true }));
   await pressCheckout(page, register.first());
   await register.first().click();
   const typed = { firstName: 'Noa', lastName: 'Levi', email: 'noa@example.com' };
@@ -28,7 +28,7 @@ test('a guest fills a cart, registers on the way, pays with a new card and adds 
   }
   await dialog.getByRole('checkbox', { name: 'I agree' }).check();
   await dialog.getByRole('checkbox', { name: 'not a robot' }).check();
-  await dialog.getByRole('button', { name: 'Register', exact: true }).last().click();
+  await dialog.getByRole('button', { name: 'Sign up', exact: true }).last().click();
   await page.getByRole('alertdialog').getByRole('button', { name: 'OK' }).click();
 
   // It leads on to where the shopper was going.
@@ -71,7 +71,7 @@ test('a guest fills a cart, registers on the way, pays with a new card and adds 
   await expect.poll(() => cart(demo)).toContain('Fresh milk 1% 1 units');
   await search.getByRole('button', { name: 'Back' }).first().click();
   await page.getByRole('button', { name: /^Update order/ }).click();
-  await expect(page.getByRole('heading', { name: 'Your Order has been Updated' })).toBeVisible();
+  await expect(page.getByRole('heading', { name: 'Your order has been updated' })).toBeVisible();
   expect(order.lines!.map(({ name }) => name)).toContain('Fresh milk 1%');
   await expect(dialog).toBeHidden();
   await expect(page.locator('cart-line')).toHaveCount(0);

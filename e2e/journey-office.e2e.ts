@@ -42,21 +42,21 @@ test('an office on a new phone is led to its own branch, and orders on credit as
   await dialog.getByRole('button', { name: 'Sign in', exact: true }).click();
   await expect(dialog).toContainText('₪ 1840.50');
   await greeting.click();
-  await page.getByText('Home Delivery').click();
+  await page.getByText('Home delivery').click();
   expect(await page.evaluate(() => localStorage['zentaroBranchId'])).toBe('1');
   expect(cart(demo)).toEqual(['Basmati rice 10 units']);
   await page.getByLabel('Mobile').fill('0525550102');
   await next(page).click();
   await expect(page).toHaveURL(/times$/);
   await next(page).click();
-  await expect(main).toContainText('Customer Credit');
+  await expect(main).toContainText('Customer credit');
   await expect(total).toContainText('₪173.90');
 
   // A colleague has used the credit meanwhile.
   office.creditCustomerRemainingSum = 150;
   await place.dblclick();
   await expect(dialog).toContainText('remove products from the cart valued at ₪ 23.90');
-  await dialog.getByRole('button', { name: 'Edit Cart' }).click();
+  await dialog.getByRole('button', { name: 'Edit cart' }).click();
   const fewer = page.getByRole('button', { name: 'Reduce the amount' });
   for (let less = 0; less < 2; less++) await fewer.click();
   await expect.poll(() => cart(demo)).toEqual(['Basmati rice 8 units']);

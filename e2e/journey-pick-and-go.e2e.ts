@@ -18,11 +18,11 @@ test('a cart that was filled in the store is scanned there and brought home', as
   await page.goto('/');
   await page.getByRole('link', { name: 'Pick & Go' }).click();
   await page.getByRole('button', { name: 'Start Pick & Go' }).click();
-  await expect(page.getByRole('main')).toContainText('Cart No. 1007');
+  await expect(page.getByRole('main')).toContainText('Cart no. 1007');
   await next(page).click();
   await expect(page.getByRole('heading', { name: 'Choose Delivery Time' })).toBeVisible();
   await next(page).click();
-  await page.getByText('Call Me').click();
+  await page.getByText('Call me').click();
   await next(page).click();
   await page.getByRole('button', { name: 'Place order' }).click();
   await expect(page.getByText('for using Pick & Go')).toBeVisible();

@@ -65,7 +65,7 @@ test('the weekly order: purchases, a list, a recipe and a coupon, paid with the 
   await expect.poll(() => cart(demo)).toContain('Coffee break 1 units');
 
   await page.getByRole('link', { name: /^Cart/ }).first().click();
-  const delivery = page.getByText('Home Delivery');
+  const delivery = page.getByText('Home delivery');
   await pressCheckout(page, delivery);
   await delivery.click();
   // The address and the first slot are the usual ones.

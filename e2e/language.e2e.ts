@@ -35,7 +35,7 @@ test('without its texts a language isn’t shown, neither at the start nor when 
   };
   await tell();
   await page.getByRole('button', { name: 'Side menu' }).click();
-  await page.getByText('Change Language').click();
+  await page.getByText('Change language').click();
   await page.getByLabel('עברית').click();
   await tell();
   expect(await page.evaluate(() => localStorage['zentaroLanguageId'])).toBe('1');

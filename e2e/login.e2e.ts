@@ -52,10 +52,10 @@ test.describe('at the checkout', () => {
     test.skip(inApp, 'The terms show above the form there');
     await toCheckout(page);
     const sent = requests(page, /\/retailers\/1\/users$/);
-    await login(page).getByRole('tab', { name: 'Register' }).click();
-    const register = login(page).getByRole('button', { name: 'Register' });
+    await login(page).getByRole('tab', { name: 'Sign up' }).click();
+    const register = login(page).getByRole('button', { name: 'Sign up' });
     await register.click();
-    await expect(login(page).getByText('Please enter First name')).toBeVisible();
+    await expect(login(page).getByText('Please enter first name')).toBeVisible();
     await expect(login(page).getByLabel('First Name')).toBeFocused();
     const form = { firstName: 'Noa', lastName: 'Katz', email: 'noa@mail.example', password: 'abcdef' };
     const fill = (name: string, text: string) => login(page).locator(`[name=${name}]`).fill(text);
@@ -74,7 +74,7 @@ test.describe('at the checkout', () => {
     await expect(login(page).getByText('Please confirm that you accept the terms')).toBeVisible();
     await accepted.check();
     await register.dblclick();
-    await page.getByRole('alertdialog').getByText('Sign Up Completed').waitFor();
+    await page.getByRole('alertdialog').getByText('Sign up completed').waitFor();
     await page.getByRole('button', { name: 'OK' }).click();
     await expect(page).toHaveURL(/\/cart\/checkout/);
     expect(sent).toHaveLength(1);
@@ -85,7 +85,7 @@ test.describe('at the checkout', () => {
 test.describe('a login that the back end ends in the checkout', () => {
   test.beforeEach(async ({ page, demo }) => {
     await toPayment(page, demo);
-    await page.getByRole('radio', { name: 'Call Me' }).click();
+    await page.getByRole('radio', { name: 'Call me' }).click();
     await next(page).click();
     demo.fail('/isDuplicateOrder', 401, { error: 'Logged in elsewhere' });
     await page.getByRole('button', { name: 'Place order' }).click();
@@ -145,7 +145,7 @@ test('wrong passwords are told, what was typed stays, and the third brings the c
     await expect(login(page).getByText('not a robot')).toHaveCount(0);
     await logIn(page, 'dana', 'basket');
     // Within the field's label, so that it is read out with the field.
-    await expect(login(page).getByLabel('Invalid Username or Password')).toBeFocused();
+    await expect(login(page).getByLabel('Invalid username or password')).toBeFocused();
   }
   await expect(login(page).locator('[name=password]')).toHaveValue('basket');
   await login(page).getByLabel('I’m not a robot').check();
@@ -169,7 +169,7 @@ test.describe('a shop of a hub', () => {
     const press = (name: string) => page.getByRole('button', { name, exact: true }).click();
     await press('Next');
     await expect(login(page).getByText('Market Street keeps your name')).toBeVisible();
-    await press('Approve & Register');
+    await press('Approve and sign up');
     await page.getByRole('alertdialog').getByText('already exists').waitFor();
     await press('OK');
 
@@ -178,8 +178,8 @@ test.describe('a shop of a hub', () => {
     await robot.check();
     await fill('email', 'noa@mail.example');
     await press('Next');
-    await press('Approve & Register');
-    await press('Join Membership');
+    await press('Approve and sign up');
+    await press('Join membership');
     await expect(page).toHaveURL(/loyalty-club\?showRegistrationForm=true/);
   });
 });
@@ -221,7 +221,7 @@ test.describe('one-time code', () => {
     const code = demo.state.codes.get('0505550101')!;
     const wrong = String((Number(code) + 1) % 10 ** 6).padStart(6, '0');
     for (let attempt = 0; attempt < 3; attempt++) {
-      if (attempt) await expect(login(page).getByText('the code is invalid or expired')).toBeVisible();
+      if (attempt) await expect(login(page).getByText('The code is invalid or expired')).toBeVisible();
       // Wherever the shopper taps, the code begins in the first box.
       if (!attempt) await codes(page).nth(3).click();
       else await codes(page).first().focus();

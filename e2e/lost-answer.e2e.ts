@@ -16,7 +16,7 @@ const search = /isDuplicateOrder/;
 async function toSummary(page: Page, demo: Demo): Promise<number> {
   const before = demo.state.orders.length;
   await toPayment(page, demo);
-  await page.getByRole('radio', { name: 'Call Me' }).click();
+  await page.getByRole('radio', { name: 'Call me' }).click();
   await next(page).click();
   await expect(total(page)).toHaveText('₪168.90');
   return before;
@@ -80,7 +80,7 @@ test('what another device has ordered meanwhile isn’t ordered again', async ({
   state.orders.push({ ...last, id, cartId: own.id, ...contentOf(state, own, id) });
   state.carts.delete(own.id);
   const count = state.orders.length;
-  await page.getByRole('radio', { name: 'Call Me' }).click();
+  await page.getByRole('radio', { name: 'Call me' }).click();
   await next(page).click();
   await expect(thanks(page)).toBeVisible();
   await expect(page.getByText(String(id))).toBeVisible();
@@ -150,7 +150,7 @@ test.describe('where cards aren’t kept', () => {
       await page.route(search, each => each.abort());
       await route.abort();
     });
-    const pay = page.getByRole('button', { name: 'Pay With Credit Card' });
+    const pay = page.getByRole('button', { name: 'Pay with credit card' });
     await pay.click();
     const card = page.frameLocator('iframe');
     await card.getByLabel('Card number').fill('4580 0000 0000 5566');

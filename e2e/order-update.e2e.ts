@@ -81,7 +81,7 @@ test.describe('where a changed order is paid at once', () => {
     await page.getByLabel('CVV', { exact: true }).fill('123');
     await next(page).click();
     const after = Number((await sum(page, 'Total').textContent())!.replace('₪', ''));
-    await expect(sum(page, 'Remaining Balance')).toHaveText(`₪${(after - 50).toFixed(2)}`);
+    await expect(sum(page, 'Remaining balance')).toHaveText(`₪${(after - 50).toFixed(2)}`);
 
     await page.route(/_checkoutUpdate/, async route => {
       await route.fetch();
@@ -123,7 +123,7 @@ test.describe('where an EBT card pays at once', () => {
     await expect(cvv).toBeFocused();
     await cvv.fill('123');
     await next(page).click();
-    await expect(page.getByRole('heading', { name: 'Update Summary' })).toBeVisible();
+    await expect(page.getByRole('heading', { name: 'Update summary' })).toBeVisible();
   });
 });
 
@@ -147,7 +147,7 @@ test.describe('on a new device', () => {
     await page.getByRole('button', { name: 'Sign in', exact: true }).click();
     await page.getByLabel('CVV', { exact: true }).fill('123');
     await next(page).click();
-    await expect(sum(page, 'Remaining Balance')).toHaveText('₪17.80');
+    await expect(sum(page, 'Remaining balance')).toHaveText('₪17.80');
     await place(page).click();
     await expect(updated(page)).toBeVisible();
     expect(order).toMatchObject({ statusId: 118, initialCheckoutCharge: order.totalAmount });

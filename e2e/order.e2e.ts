@@ -32,7 +32,7 @@ test('an order is placed once: paid with a stored card, and found again after a 
 
 test('who comes back to the summary from another tab sees what the order costs by now', async ({ page, demo }) => {
   await toPayment(page, demo);
-  await page.getByRole('radio', { name: 'Call Me' }).click();
+  await page.getByRole('radio', { name: 'Call me' }).click();
   const saved = page.waitForResponse(each => !!each.request().postData()?.includes('checkoutSummary'));
   await next(page).click();
   const total = page.locator('checkout-summary .total .price');
@@ -47,7 +47,7 @@ test('who comes back to the summary from another tab sees what the order costs b
 
 test('a slot that was taken meanwhile leads back to the free ones', async ({ page, demo }) => {
   await toPayment(page, demo);
-  await page.getByRole('radio', { name: 'Call Me' }).click();
+  await page.getByRole('radio', { name: 'Call me' }).click();
   await next(page).click();
   await expect(place(page)).toBeVisible();
   const { takenSlots } = demo.state;

@@ -68,8 +68,8 @@ test('an open order goes back into the cart, is changed there across a reload, a
   await expect.poll(() => cart(demo)).toContain('Fresh milk 3% 3 units');
   expect(cart(demo)).toHaveLength(order.itemsCount!);
 
-  await page.getByRole('button', { name: 'Cancel Update' }).click();
-  await page.getByRole('alertdialog').getByRole('button', { name: 'Cancel Update' }).click();
+  await page.getByRole('button', { name: 'Cancel update' }).click();
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Cancel update' }).click();
   await expect.poll(() => cart(demo)).toEqual([]);
   expect([...state.carts.values()].map(({ editOrderId }) => editOrderId)).toEqual([undefined]);
   expect(order.statusId).toBe(1);
@@ -90,7 +90,7 @@ test('an order whose edit broke off on its way never takes the shopper’s own p
   await page.getByRole('dialog').getByRole('button', { name: 'Edit order' }).click();
   const ok = page.getByRole('alertdialog').getByRole('button', { name: 'OK' });
   for (let alert = 0; alert < 2; alert++) await ok.click();
-  await page.getByRole('button', { name: 'Add to updated Order' }).click();
+  await page.getByRole('button', { name: 'Add to updated order' }).click();
   await expect.poll(() => cart(demo)).toHaveLength(order.itemsCount!);
   expect(cart(demo).join()).not.toContain('rice');
 });

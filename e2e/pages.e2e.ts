@@ -10,7 +10,7 @@ test('a shop is found in the list, with its ways of reaching it', async ({ page,
   await expect(page.getByRole('heading', { level: 1 })).toHaveText('Green Basket Tel Aviv');
   await expect(page.locator('.rows a').nth(1)).toHaveAttribute('href', 'geo:0,0?q=32.0809%2C34.7739');
   await page.goBack();
-  await expect(page.getByRole('heading', { level: 1 })).toHaveText('Stores Info');
+  await expect(page.getByRole('heading', { level: 1 })).toHaveText('Stores info');
 });
 
 test.describe('a text of the retailer’s', () => {
@@ -43,7 +43,7 @@ test('a message reaches the retailer once a person has filled the form', async (
   await page.goto('/about');
   await follow(page, '/retailer/contact-us');
   const send = page.getByRole('button', { name: 'Send' });
-  await page.getByLabel('Full Name').fill('Dana Levi');
+  await page.getByLabel('Full name').fill('Dana Levi');
   await page.getByLabel('How can we help you?').fill('An egg was broken');
   await expect(page.getByLabel('not a robot')).toBeVisible();
   await send.click();

@@ -80,7 +80,7 @@ test('who has no card adds one, or pays without', async ({ page, demo }) => {
   await provider.getByRole('button', { name: 'Add the card' }).click();
   await expect(page.getByRole('radio', card('7788'))).toBeChecked();
 
-  await page.getByRole('radio', { name: 'Call Me' }).click();
+  await page.getByRole('radio', { name: 'Call me' }).click();
   await expect(page.getByText("We'll call you")).toBeVisible();
   await next(page).click();
   await expect(page).toHaveURL(/summary$/);
@@ -183,7 +183,7 @@ test.describe('where there is more than cards', () => {
     await toPayment(page, demo);
     await page.getByRole('radio', { name: 'EBT' }).click();
     await next(page).click();
-    await expect(page.getByText('Please enter EBT SNAP or EBT Cash amount')).toBeVisible();
+    await expect(page.getByText('Please enter EBT SNAP or EBT cash amount')).toBeVisible();
     const snap = page.getByLabel('Amount to pay').first();
     await expect(snap).toBeFocused();
     await snap.fill('500');
@@ -194,12 +194,12 @@ test.describe('where there is more than cards', () => {
 
     await page.getByRole('radio', { name: 'Tav Plus' }).click();
     await page.getByRole('button', { name: 'Add voucher' }).click();
-    await page.getByLabel('please enter your voucher number').fill('55550004');
+    await page.getByLabel('Please enter your voucher number').fill('55550004');
     await page.getByRole('button', { name: 'Confirm' }).click();
     await expect(page.getByRole('dialog')).toContainText('Your voucher has been fully utilized');
     await page.getByRole('button', { name: 'OK' }).click();
     await page.getByRole('button', { name: 'Add voucher' }).click();
-    await page.getByLabel('please enter your voucher number').fill('55556666');
+    await page.getByLabel('Please enter your voucher number').fill('55556666');
     await page.getByRole('button', { name: 'Confirm' }).click();
     await expect(page.locator('voucher-payment .total')).toContainText('₪18.90');
     expect(await order(page, demo)).toMatchObject({

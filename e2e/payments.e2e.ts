@@ -126,7 +126,7 @@ test.describe('where cards aren’t kept', () => {
     await toPayment(page, demo);
     const before = demo.state.orders.length;
     await next(page).click();
-    await page.getByRole('button', { name: 'Pay With Credit Card' }).click();
+    await page.getByRole('button', { name: 'Pay with credit card' }).click();
     await fillCard(page.frameLocator('#phone-browser'), '5566');
     await expect(page.getByText('thank you for shopping at')).toBeVisible();
     await expect(page.locator('#phone-browser')).toHaveCount(0);

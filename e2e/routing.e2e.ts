@@ -192,7 +192,7 @@ test.describe('with a language in the address', () => {
 
   for (const [start, menu, choice, end, title] of [
     ['/he/specials', 'שינוי שפה', 'English', '/en/specials', /^Specials \| /],
-    ['/specials', 'Change Language', 'עברית', '/he/specials', /^מבצעים \| /],
+    ['/specials', 'Change language', 'עברית', '/he/specials', /^מבצעים \| /],
   ] as const) {
     test(`the language chosen at ${start} stands in the address`, async ({ page }) => {
       await page.goto(start);

@@ -72,7 +72,7 @@ test.describe('Heron Market', () => {
     await expect(page.locator('checkout-summary')).toContainText('Delivery fee');
     const shown = Number((await total.textContent())!.replace(/[^\d.]/g, ''));
 
-    await page.getByRole('button', { name: 'Pay With Credit Card' }).click();
+    await page.getByRole('button', { name: 'Pay with credit card' }).click();
     await page.getByRole('button', { name: 'Proceed to PIN code' }).click();
     const pin = page.frameLocator('#payment_iframe');
     await pin.getByLabel('PIN').fill('1234');

@@ -14,7 +14,7 @@ test.describe('with plain suggestions', () => {
     await field(page).fill('milk');
     const options = page.getByRole('listbox').getByRole('option');
     await expect(options.filter({ hasText: 'Fresh milk 3%' })).toBeVisible();
-    await options.filter({ hasText: 'in Specials' }).tap();
+    await options.filter({ hasText: 'in specials' }).tap();
     await expect(page).toHaveURL(/\/search\/milk\?filter=specials$/);
     await expect(field(page)).toHaveValue('milk');
 
@@ -78,7 +78,7 @@ test('the side menu leads on, changes the language and asks guests to log in', a
   await page.goBack();
 
   await open.tap();
-  await menu.getByText('Change Language').tap();
+  await menu.getByText('Change language').tap();
   await page.getByLabel('עברית').tap();
   await expect(page.locator('html')).toHaveAttribute('dir', 'rtl');
   await expect(bar(page)).toContainText('מבצעים');

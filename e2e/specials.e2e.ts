@@ -25,7 +25,7 @@ test('a filter chosen while a page is on its way begins a new list', async ({ pa
 
   // The address says it in a word.
   await page.goto(`/specials?filters=${encodeURIComponent('{"type":["regular"]}')}`);
-  await expect(page.locator('.tools')).toContainText('General Specials');
+  await expect(page.locator('.tools')).toContainText('General specials');
   expect(asked.at(-1)).toMatchObject({ filters: { must: { missing: ['loyaltyClubsIds'] } } });
   await expect(page.getByRole('link', { name: 'Citrus week' })).toBeVisible();
 });

@@ -48,7 +48,7 @@ test('banners stay in sight when the language turns the page round', async ({ pa
   await page.getByRole('button', { name: 'Image 2 of 3' }).click();
   await expect.poll(shown).toBe(1);
   await page.getByRole('button', { name: 'Side menu' }).click();
-  await page.getByText('Change Language').click();
+  await page.getByText('Change language').click();
   await page.getByLabel('עברית').click();
   await expect(page.locator('html[dir=rtl]')).toBeVisible();
   await expect.poll(shown).toBe(1);
@@ -60,5 +60,5 @@ test('a side menu that opens before the configuration gets the retailer’s link
   await page.getByRole('button', { name: 'Side menu' }).click();
   const menu = page.getByRole('dialog', { name: 'Menu' });
   await expect(menu).toBeVisible();
-  await expect(menu.getByRole('link', { name: 'More Links' })).toBeVisible();
+  await expect(menu.getByRole('link', { name: 'More links' })).toBeVisible();
 });

@@ -69,7 +69,7 @@ test('a shopper who isn’t in the club yet joins it with the login', async ({ p
   await fill(page, 'password', 'wrong');
   await press(page, 'Log in');
   await expect(password).toHaveAttribute('type', 'password');
-  await expect(login(page).getByText('Invalid Username or Password')).toBeVisible();
+  await expect(login(page).getByText('Invalid username or password')).toBeVisible();
   await fill(page, 'password', dana.password);
   await press(page, 'Log in');
 

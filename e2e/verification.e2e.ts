@@ -46,7 +46,7 @@ test.describe('a retailer who wants phone numbers proved', () => {
     await expect(page.getByRole('button', { name: 'Verify' })).toBeDisabled();
     await page.keyboard.type('0');
     await press(page, 'Verify');
-    await expect(page.getByText('the code is invalid or expired')).toBeVisible();
+    await expect(page.getByText('The code is invalid or expired')).toBeVisible();
     await type(page, [...demo.state.codes.values()].at(-1)!);
     await press(page, 'Verify');
     await press(page, 'Continue shopping');

@@ -14,7 +14,7 @@ import { QvIcon } from '../frame/icons/icon';
       <p>{{ organizationName() }}</p>
       <p>
         <qv-icon name="qv-icons-wallet" />
-        {{ 'Remaining Credit' | translate: ':' }}
+        {{ 'Remaining credit' | translate: ':' }}
         <b class="price">{{ user.creditCustomerRemainingSum || 0 | currency: ' ' }}</b>
       </p>
       <button type="button" class="button" actions (click)="design.hide()">{{ 'Start shopping' | translate }}</button>

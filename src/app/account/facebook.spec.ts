@@ -43,9 +43,9 @@ describe('Facebook', () => {
   });
 
   it.each([
-    ['refusal', [connected], { response: { error: 'No such account' } }, 'Facebook Login failed - No such account'],
-    ['outage', [connected], { response: null }, 'Facebook Login failed'],
-    ['plug-in that never connects', [{}, {}, {}, connected], {}, 'Facebook Login failed - Not connected'],
+    ['refusal', [connected], { response: { error: 'No such account' } }, 'Facebook login failed - No such account'],
+    ['outage', [connected], { response: null }, 'Facebook login failed'],
+    ['plug-in that never connects', [{}, {}, {}, connected], {}, 'Facebook login failed - Not connected'],
   ])('tells of a %s', async (_case, statuses, failure, text) => {
     const { facebook, alert, setUserLoginData } = create(statuses, () => Promise.reject(failure));
     await expect(facebook.login()).rejects.toBeTruthy();

@@ -38,7 +38,7 @@ export class Facebook {
     } catch (error) {
       const { errorCode, errorMessage, message } = error as FacebookFailure;
       if (Number(errorCode) === CANCELLED) throw undefined;
-      const parts = [translate('Facebook Login failed'), translate(errorMessage || message), errorCode];
+      const parts = [translate('Facebook login failed'), translate(errorMessage || message), errorCode];
       void this.design.alert(parts.filter(Boolean).join(' - '));
       throw error;
     }

@@ -49,13 +49,13 @@ export const isNewPassword = (longest = 30): Check =>
   );
 
 export const isFirstName: Check = all(
-  rule(isPlain, 'Please enter First name'),
-  rule(({ length }) => length <= 50, 'First Name should not be longer than 50 characters'),
+  rule(isPlain, 'Please enter first name'),
+  rule(({ length }) => length <= 50, 'First name should not be longer than 50 characters'),
 );
 
 export const isLastName: Check = all(
-  rule(isPlain, 'Please enter Last name'),
-  rule(({ length }) => length <= 50, 'Last Name should not be longer than 50 characters'),
+  rule(isPlain, 'Please enter last name'),
+  rule(({ length }) => length <= 50, 'Last name should not be longer than 50 characters'),
 );
 
 export const isPersonalId: Check = all(

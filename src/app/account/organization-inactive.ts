@@ -5,7 +5,7 @@ import { TranslatePipe } from '../frame/filters/translate';
 
 /** By what is wrong: the organisation is switched off, it has no branches, or the shopper has no organisation. */
 const MESSAGES = {
-  1: ['Sorry, Your organization account is inactive'],
+  1: ['Sorry, your organization account is inactive'],
   2: ['Sorry, there are no branches assigned to this organization', 'Please contact your organization admin'],
   3: [
     'Sorry, this website is for organization users only',

@@ -12,7 +12,7 @@ import type { ShippingOption, SlotDay } from './types';
     @let each = option();
     @if ('day' in each) {
       {{ 'day' + each.day | translate }}
-      <b>{{ each.date | written: 'slotDay' }}</b>
+      <b>{{ each.date | written: 'day' }}</b>
     } @else {
       {{ each.serviceName }}
       <b class="price">{{ each.price | currency }}</b>

@@ -191,7 +191,7 @@ it('what the shopper described stays under its category after a reload', async (
 });
 
 it.each([
-  ['refused', { statusCode: 404 }, 'Invalid Coupon Code', true],
+  ['refused', { statusCode: 404 }, 'Invalid coupon code', true],
   ['unanswered', { statusCode: 0 }, 'Something went wrong', false],
   ['lost in an outage', { statusCode: 503 }, 'Something went wrong', false],
 ])('a coupon’s code that was %s', async (_name, failure, text, isDone) => {

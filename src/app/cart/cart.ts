@@ -229,7 +229,7 @@ export class Cart {
       return true;
     } catch (failure) {
       const isUnknown = isOutage(failure) || !navigator.onLine;
-      await this.mDesign.alert(isUnknown ? whatFailed() : 'Invalid Coupon Code');
+      await this.mDesign.alert(isUnknown ? whatFailed() : 'Invalid coupon code');
       return !isUnknown;
     } finally {
       this.isAddingCoupon = false;

@@ -24,7 +24,7 @@ export class CouponCode {
   /** Fails when there is no such coupon, or none for this shopper. */
   async find(code: string): Promise<Product> {
     const coupon = isPersonalCode(code) ? await this.connect(code) : await this.search(code);
-    if (!coupon) throw new Error('Invalid Coupon Code');
+    if (!coupon) throw new Error('Invalid coupon code');
     return coupon;
   }
 

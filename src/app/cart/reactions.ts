@@ -88,7 +88,7 @@ export class CartReactions {
     });
     events.on('cart.lines.quantityLimit', ({ line: { product } }) => {
       const limit = `${translate('is limited to ')}${product.quantityLimit} ${translate('items only')}.`;
-      void this.design.alert({ title: 'Quantity Limitation', content: `${productName(product)} ${limit}` });
+      void this.design.alert({ title: 'Quantity limitation', content: `${productName(product)} ${limit}` });
     });
     events.on('cart.lines.deliveryItemsLimit', () => void this.showItemsLimit());
     events.on('cart.lines.add.click', ({ lines }) => this.count(EVENTS.ADD_TO_CART, lines));

@@ -13,7 +13,7 @@ import { Checked, ProblemOf, focusFirstProblem } from '../frame/widgets/checked'
     <qv-dialog [heading]="'Your voucher details' | translate" [close]="null">
       <form #form="ngForm" id="voucher" novalidate (ngSubmit)="getCardDetails(form, $event)">
         <label class="field">
-          <span>{{ 'please enter your voucher number' | translate }}</span>
+          <span>{{ 'Please enter your voucher number' | translate }}</span>
           <input
             #field="checked"
             name="cardNum"
@@ -48,7 +48,7 @@ export class InnerPaymentDialog {
   protected inProgress = false;
   protected cardNum = '';
   protected readonly isGiven = (cardNum: string) =>
-    cardNum.trim() ? undefined : translate('please enter your voucher number');
+    cardNum.trim() ? undefined : translate('Please enter your voucher number');
   /** Asks for a voucher's balance by its number. */
   readonly getGiftCardBalance = input.required<(cardNum: string) => Promise<unknown>>();
 

@@ -72,7 +72,7 @@ export const states: Ng2StateDeclaration[] = [
   screen({
     name: 'app.pickAndGo',
     url: '/pick-and-go',
-    data: { stateAccess: LOGGED_IN, bodyClass: 'pick-and-go', metaTags: { title: 'Pick And Go' } },
+    data: { stateAccess: LOGGED_IN, bodyClass: 'pick-and-go', metaTags: { title: 'Pick & Go' } },
     load: () => import('./pick-and-go/pick-and-go').then(m => m.PickAndGoCtrl),
   }),
   screen({

@@ -11,5 +11,5 @@ export const paysAtOnce = (name: PaymentMethodName | undefined, isRememberCardsM
 export function submitText(name: PaymentMethodName | undefined, isRememberCardsMode: boolean): string {
   if (!paysAtOnce(name, isRememberCardsMode)) return 'Place order';
   const wallet = WALLETS[name!];
-  return wallet ? `Place order using ${wallet}` : 'Pay With Credit Card';
+  return wallet ? `Place order using ${wallet}` : 'Pay with credit card';
 }

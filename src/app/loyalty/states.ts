@@ -26,14 +26,14 @@ export const states: Ng2StateDeclaration[] = [
   screen({
     name: 'app.extendedLoyaltyClub',
     url: '/user-edit/extended-loyalty',
-    data: { bodyClass: 'extended-loyalty-club', metaTags: { title: 'Extended Loyalty club' } },
+    data: { bodyClass: 'extended-loyalty-club', metaTags: { title: 'Extended loyalty club' } },
     resolve,
     load: () => import('./extended-loyalty-club/extended-loyalty-club').then(m => m.ExtendedLoyaltyClubCtrl),
   }),
   screen({
     name: 'app.premiumLoyaltyClub',
     url: '/premium-loyalty-club?{showRegistrationForm}&{showLookupForm}&{loyaltyClubDriverId}&{memberToken}',
-    data: { bodyClass: 'premium-loyalty-club', metaTags: { title: 'Premium Loyalty club' } },
+    data: { bodyClass: 'premium-loyalty-club', metaTags: { title: 'Premium loyalty club' } },
     resolve,
     load: () => import('./premium-loyalty-club/premium-loyalty-club').then(m => m.PremiumLoyaltyClubCtrl),
   }),

@@ -17,8 +17,8 @@ const isStartOnly = ({ branchDeliveryTypeId }: Slot) =>
 /** From when to when an order comes or can be fetched, on its day. */
 export function hoursText(order: Slot): string {
   const { shippingTimeFrom: from, shippingTimeTo: to, shippingTimeFromDisplay } = order;
-  const start = written(shippingTimeFromDisplay || from, 'orderTime');
-  return isStartOnly(order) || !to ? start : `${start} - ${written(to, 'orderTime')}`;
+  const start = written(shippingTimeFromDisplay || from, 'time');
+  return isStartOnly(order) || !to ? start : `${start} - ${written(to, 'time')}`;
 }
 
 /** When an order comes or can be fetched, within a sentence of its own. */

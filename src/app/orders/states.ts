@@ -26,7 +26,7 @@ export const states: Ng2StateDeclaration[] = [
   screen({
     name: 'app.shipment-tracking',
     url: '/shipment-tracking',
-    data: { stateAccess: ALLOW, bodyClass: 'shipmentTracking', metaTags: { title: 'Shipment Tracking' } },
+    data: { stateAccess: ALLOW, bodyClass: 'shipmentTracking', metaTags: { title: 'Shipment tracking' } },
     load: () => import('./shipment-tracking/shipment-tracking').then(m => m.ShipmentTrackingCtrl),
   }),
 ];

@@ -14,10 +14,10 @@ import { TranslatePipe } from '../frame/filters/translate';
         {{ 'Do you want to add the product to this new order or to the order that is being updated?' | translate }}
       </p>
       <button type="button" class="button" actions (click)="design.hide(true)">
-        {{ 'Add to updated Order' | translate }}
+        {{ 'Add to updated order' | translate }}
       </button>
       <button type="button" class="button second" actions (click)="design.hide(false)">
-        {{ 'Add to New Order' | translate }}
+        {{ 'Add to new order' | translate }}
       </button>
     </qv-dialog>
   `,

@@ -29,5 +29,4 @@ export const specialLegalTexts = ({ loyaltyClubsIds = [] }: Special): string[] =
   });
 
 /** The day on which it ends, as the retailer stores it. */
-export const specialEnd = ({ endDate }: Pick<Special, 'endDate'>, isShort = false): string =>
-  written(endDate, isShort ? 'shortDate' : 'date');
+export const specialEnd = ({ endDate }: Pick<Special, 'endDate'>): string => written(endDate, 'date');

@@ -24,7 +24,7 @@ export const states: Ng2StateDeclaration[] = [
   screen({
     name: 'app.retailer',
     url: '/retailer',
-    data: { stateAccess: ALLOW, bodyClass: 'about', metaTags: { title: 'Retailer Details' } },
+    data: { stateAccess: ALLOW, bodyClass: 'about', metaTags: { title: 'Retailer details' } },
     redirectTo: 'app.retailer.information',
   }),
   screen({
@@ -52,11 +52,11 @@ export const states: Ng2StateDeclaration[] = [
   text('app.about', '/about', 'About us', 'aboutUsText'),
   text('app.policies', '/policies', 'Privacy policy', 'privacyText'),
   text('app.terms-and-conditions', '/terms-and-conditions', 'Terms & conditions', 'agreementText'),
-  text('app.loyaltyTerms', '/loyalty-terms', 'loyalty terms', 'loyaltyPrivacyText', 'Loyalty Club Terms & conditions'),
+  text('app.loyaltyTerms', '/loyalty-terms', 'loyalty terms', 'loyaltyPrivacyText', 'Loyalty club terms & conditions'),
   screen({
     name: 'app.accessibilityStatement',
     url: '/accessibility-statement',
-    data: { metaTags: { title: 'Accessibility Statement' } },
+    data: { metaTags: { title: 'Accessibility statement' } },
     load: () => import('./accessibility-statement/accessibility-statement').then(m => m.AccessibilityStatementCtrl),
   }),
   screen({

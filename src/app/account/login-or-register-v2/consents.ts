@@ -33,7 +33,7 @@ export function buildCompletionCheckboxes(
   const links: Record<string, string> = {
     '{Terms & Conditions}': link('app.terms-and-conditions', 'Terms & Conditions'),
     '{Privacy Policy}': link('app.policies', 'Privacy Policy'),
-    '{Loyalty Terms}': link('app.loyaltyTerms', 'Loyalty Terms'),
+    '{Loyalty Terms}': link('app.loyaltyTerms', 'Loyalty terms'),
   };
   const linked = (text: string) =>
     Object.entries(links).reduce((label, [place, address]) => label.replaceAll(place, () => address), text);

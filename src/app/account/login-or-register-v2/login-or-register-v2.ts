@@ -170,7 +170,7 @@ export class LoginOrRegisterCtrlV2 implements OnInit {
         const settings = await this.shopper.getUserSettings();
         this.captcha.formSubmitSuccess({});
         if (settings.isNeedJoinClub) this.complete({ type: SITE_USER_BUT_NOT_LOYALTY_MEMBER, settings });
-        else await this.leave('you have logged in successfully');
+        else await this.leave('You have logged in successfully');
       } catch {
         // Who is in has logged in, whatever failed afterwards.
         if (!this.session.getUserLoginData()) this.dataLayer.push(EVENTS.ERROR_LOGIN, { data: { email } });
@@ -182,7 +182,7 @@ export class LoginOrRegisterCtrlV2 implements OnInit {
 
   protected async loggedInByCode(): Promise<void> {
     this.dataLayer.push(EVENTS.LOGIN);
-    await this.leave('you have logged in successfully');
+    await this.leave('You have logged in successfully');
   }
 
   /** Asks for what the shop or the club still wants to know. */
@@ -201,7 +201,7 @@ export class LoginOrRegisterCtrlV2 implements OnInit {
         await this.shopper.getUserSettings(true);
         if (!this.shopper.isVerified()) await this.verification.show(true);
       }
-      setLiveAlert('registration completed successfully');
+      setLiveAlert('Registration completed successfully');
       await this.afterLogin.goOn(this.destination);
     };
     await this.once(() => this.registration.register(this.user, welcome));

@@ -228,7 +228,7 @@ export class LoginOrRegisterCtrl implements OnInit {
     let offer: (() => Promise<void>) | undefined;
     const isDone = await this.registration.register(this.user, async () => {
       offer = await this.welcome.greet(this.retailerData(), this.destination);
-      await this.leave('registration completed successfully');
+      await this.leave('Registration completed successfully');
     });
     this.isSending = false;
     if (!isDone) this.form()?.showFields();
@@ -250,7 +250,7 @@ export class LoginOrRegisterCtrl implements OnInit {
       localStorage.setItem('isFirstUserLogin', 'false');
       this.dataLayer.push(EVENTS.LOGIN);
       this.captcha.formSubmitSuccess(this);
-      await this.leave('you have logged in successfully');
+      await this.leave('You have logged in successfully');
     } catch {
       // Who is in has logged in, whatever failed afterwards.
       if (!this.session.getUserLoginData()) {

@@ -40,7 +40,7 @@ export class Welcome {
       !clientConfig?.isRegisterToClubObligation &&
       loyaltyClubDriverId !== LOYALTY_CLUB_DRIVERS.LOOPBACK;
     if (isOffered) return () => this.offerClub(isLookupOnly);
-    if (isVerified) await this.design.alert('Sign Up Completed');
+    if (isVerified) await this.design.alert('Sign up completed');
     return undefined;
   }
 
@@ -54,8 +54,8 @@ export class Welcome {
       : translate('Join our loyalty club to benefit from exclusive promotions');
     const accepts = await this.design.confirm({
       content: `${thanks}. ${offer}.`,
-      ok: isLookupOnly ? 'Connect' : 'Join Membership',
-      cancel: 'cancel',
+      ok: isLookupOnly ? 'Connect' : 'Join membership',
+      cancel: 'Cancel',
     });
     if (accepts)
       void this.state.go(this.loyalty.clubPage, { showRegistrationForm: true }, { reload: this.loyalty.clubPage });

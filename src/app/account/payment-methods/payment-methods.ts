@@ -60,7 +60,7 @@ export class PaymentMethods {
   }
 
   protected removeCard(card: CreditCard): Promise<void> {
-    return this.remove(card, 'Are you sure you want to remove Credit Card information', async () => {
+    return this.remove(card, 'Are you sure you want to remove credit card information', async () => {
       await (await this.storedCards()).removeCard(card.id);
     });
   }

@@ -56,7 +56,7 @@ export class AddressFields {
       this.form.rules!;
     if (enableFloorApartment || isRetailersForm) return '';
     const entrance = isUseGMapDeliveryMethod && !isEnabledAddressSettings ? translate('Entrance', ',') + ' ' : '';
-    return entrance + translate('Apartment, Suite, Building, Floor, etc.');
+    return entrance + translate('Apartment, suite, building, floor, etc.');
   }
 
   /** What proposes values for a field, if anything does. */

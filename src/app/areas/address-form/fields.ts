@@ -56,7 +56,7 @@ export const FIELDS: Readonly<Record<FieldKey, AddressField>> = {
   zipLookup: field(
     'zipCode',
     ['autocomplete_address', 'autocomplete-address'],
-    'Please type in your Zip code',
+    'Please type in your zip code',
     'Please enter a zip code',
     'postal-code',
   ),

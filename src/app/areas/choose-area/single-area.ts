@@ -14,7 +14,7 @@ import { ChooseAreaCtrl } from './choose-area-ctrl';
   template: `
     @let area = this.area();
     @if (isMultiRetailer && (area.branch.logoUrl || area.retailer.logoUrl); as logo) {
-      <img [src]="logo | image" [alt]="'Branch Logo' | translate" />
+      <img [src]="logo | image" [alt]="'Branch logo' | translate" />
     }
     <qv-area-type class="large" [type]="area.deliveryTypeId" />
     <b>{{ 'delivery_type_' + area.deliveryTypeId | translate }}</b>
@@ -22,7 +22,7 @@ import { ChooseAreaCtrl } from './choose-area-ctrl';
       @if (ctrl.isBranchNameHidden()) {
         {{ ctrl.searchedText }}
       } @else {
-        {{ 'From Branch' | translate: ':' }}
+        {{ 'From branch' | translate: ':' }}
         <bdi>{{ ctrl.getBranchLocation(area) }}</bdi>
       }
     </p>

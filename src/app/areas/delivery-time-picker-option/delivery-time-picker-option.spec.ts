@@ -20,7 +20,7 @@ it.each<[text: string, slot: Partial<TimeSlot>, global: TimeOptionContext, twoHo
   ['Express within 45 minutes Free', within('00:45'), delivery],
   ['Express within 01:30 hours Free', within('01:30'), delivery],
   [
-    'Estimated Delivery: 45 - 60 minutes Free',
+    'Estimated delivery: 45 - 60 minutes Free',
     { type: EXPRESS_DELIVERY, preCheckoutTimeFrom: 45, preCheckoutTimeTo: 60 },
     delivery,
   ],

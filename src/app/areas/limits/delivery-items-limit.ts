@@ -19,7 +19,7 @@ const ICONS: Partial<Record<DeliveryType, string>> = {
   imports: [QvDialog, QvIcon, TranslatePipe],
   template: `
     @if (changeDeliveryTab) {
-      <qv-dialog [heading]="'Change Delivery Method' | translate" [close]="null">
+      <qv-dialog [heading]="'Change delivery method' | translate" [close]="null">
         <p class="icons">
           @for (method of deliveryMethods(); track method) {
             {{ $first ? '' : '/' }}
@@ -33,14 +33,14 @@ const ICONS: Partial<Record<DeliveryType, string>> = {
           {{ 'Changes in inventory between the stores may apply' | translate }}
         </p>
         <button type="button" class="button" actions (click)="changeDeliveryType()">
-          {{ 'Yes, Change delivery method' | translate }}
+          {{ 'Yes, change delivery method' | translate }}
         </button>
         <button type="button" class="button second" actions (click)="design.hide()">
           {{ 'No, stay in current delivery' | translate }}
         </button>
       </qv-dialog>
     } @else {
-      <qv-dialog [heading]="'Products Limit' | translate" [close]="null">
+      <qv-dialog [heading]="'Products limit' | translate" [close]="null">
         <p class="icons"><qv-icon name="qv-icons-cart-warning" /></p>
         <p>{{ limitText }}</p>
         <p class="hint">{{ 'If you wish to add another product, remove one from the cart first' | translate }}.</p>

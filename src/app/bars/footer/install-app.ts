@@ -24,8 +24,8 @@ const CLOSED_KEY = 'installAppShown';
           <img alt="" width="44" height="44" [src]="app.logo" />
           <span>
             <b>{{ app.name }}</b>
-            <small>{{ 'Online Grocery Service' | translate }}</small>
-            <small>{{ 'DOWNLOAD' | translate }}</small>
+            <small>{{ 'Online grocery service' | translate }}</small>
+            <small>{{ 'Download' | translate }}</small>
           </span>
           <b class="get" [innerHTML]="'GET<br>THE APP' | translate"></b>
         </a>

@@ -51,8 +51,8 @@ export class SearchSuggestions implements OnInit {
   }
 
   protected placeOf(filter: SearchFilter): string {
-    if (filter === 'all') return translate('in All Departments');
-    if (filter === 'specials') return retailerNameReplacement(translate('in Specials'));
+    if (filter === 'all') return translate('in all departments');
+    if (filter === 'specials') return retailerNameReplacement(translate('in specials'));
     return translate('in {name} Dep.').replace('{name}', () => name(filter.names));
   }
 

@@ -134,7 +134,7 @@ export class SideMenu implements AfterViewChecked {
           },
         isLoggedIn && { label: translate('My Shopping Lists'), icon: 'ms-list-alt', state: 'app.myShoppingLists' },
         isLoggedIn && {
-          label: translate('Previous Orders'),
+          label: translate('Previous orders'),
           icon: 'qv-icons-order-status-received',
           state: 'app.ordersHistory',
         },
@@ -154,15 +154,15 @@ export class SideMenu implements AfterViewChecked {
         },
       ],
       [
-        { label: translate('Change Language'), icon: 'qv-change-language', action: () => (this.showsLanguages = true) },
-        this.links.showMoreLinks && { label: translate('More Links'), icon: 'ms-link', state: 'app.toolbar' },
+        { label: translate('Change language'), icon: 'qv-change-language', action: () => (this.showsLanguages = true) },
+        this.links.showMoreLinks && { label: translate('More links'), icon: 'ms-link', state: 'app.toolbar' },
         !settings?.isHiddenCrmActive && {
           label: translate('Contact Us'),
           icon: 'qv-icons-membership-phone',
           state: 'app.retailer.contactUs',
         },
         {
-          label: translate('Accessibility Statement'),
+          label: translate('Accessibility statement'),
           icon: 'ms-accessibility-new',
           state: 'app.accessibilityStatement',
         },

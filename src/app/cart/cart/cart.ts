@@ -240,7 +240,7 @@ export class CartCtrl {
     if (!this.ordersService.orderInEdit) return;
     const isSure = await this.design.confirm({
       content: translate('Are you sure you want to cancel your order update and return to your original order', '?'),
-      ok: 'Cancel Update',
+      ok: 'Cancel update',
       cancel: 'Close',
     });
     if (!isSure) return;

@@ -17,7 +17,7 @@ import type { Order } from '../../orders/types';
       </small>
     </p>
     <button type="button" class="button text danger" (click)="cancelled.emit()">
-      {{ 'Cancel Update' | translate }}
+      {{ 'Cancel update' | translate }}
     </button>
   `,
   styles: `

@@ -31,8 +31,8 @@ export function orderSummary(order: Order): OrderSummary {
   };
   const lastFourDigits = order.paymentData?.mainPayment?.lastFourDigits;
   return {
-    day: `${weekday(shippingTimeFrom)} ${written(shippingTimeFrom, 'shortDay')}`,
-    time: [shippingTimeFrom, shippingTimeTo].map(time => written(time, 'orderTime')).join(' - '),
+    day: `${weekday(shippingTimeFrom)} ${written(shippingTimeFrom, 'day')}`,
+    time: [shippingTimeFrom, shippingTimeTo].map(time => written(time, 'time')).join(' - '),
     columns: [
       [
         { text: 'Items', value: items },

@@ -12,11 +12,11 @@ import type { OrderSummary } from './order-summary';
   template: `
     <div class="empty">
       <qv-icon name="qv-icons-v" />
-      <h2>{{ 'Your Order' | translate }} {{ 'has been Updated' | translate }}</h2>
+      <h2>{{ 'Your order' | translate }} {{ 'has been updated' | translate }}</h2>
       <p>{{ 'Order ID' | translate: ':' }} {{ orderId() }}</p>
       <p>{{ 'Please check your email for order details' | translate }}.</p>
       <p>{{ 'Thank you' | translate: '!' }}</p>
-      <a class="button" uiSref="app.home">{{ 'Back to Home Screen' | translate }}</a>
+      <a class="button" uiSref="app.home">{{ 'Back to home screen' | translate }}</a>
     </div>
     @if (summary(); as summary) {
       <section class="card">

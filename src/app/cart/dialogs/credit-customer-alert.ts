@@ -14,12 +14,12 @@ import { QvIcon } from '../../frame/icons/icon';
       <dl>
         <dt>
           <qv-icon name="qv-icons-wallet" />
-          {{ 'Remaining Credit' | translate }}
+          {{ 'Remaining credit' | translate }}
         </dt>
         <dd class="price">{{ remainingCredit() | currency: ' ' }}</dd>
         <dt>
           <qv-icon name="qv-cart" />
-          {{ 'Cart Total' | translate }}
+          {{ 'Cart total' | translate }}
         </dt>
         <dd class="price">{{ cartTotal() | currency: ' ' }}</dd>
       </dl>
@@ -27,7 +27,7 @@ import { QvIcon } from '../../frame/icons/icon';
         {{ 'To complete the purchase, remove products from the cart valued at' | translate }}
         <b class="price">{{ removeSum | currency: ' ' }}</b>
       </p>
-      <button type="button" class="button" actions (click)="design.hide(true)">{{ 'Edit Cart' | translate }}</button>
+      <button type="button" class="button" actions (click)="design.hide(true)">{{ 'Edit cart' | translate }}</button>
     </qv-dialog>
   `,
   styles: `

@@ -11,7 +11,7 @@ import { TranslatePipe } from '../../frame/filters/translate';
     <qv-dialog [heading]="heading() | translate" [close]="null">
       {{ text() | translate }}
       <button type="button" class="button" actions (click)="design.hide(true)">
-        {{ 'Cancel Update' | translate }}
+        {{ 'Cancel update' | translate }}
       </button>
     </qv-dialog>
   `,

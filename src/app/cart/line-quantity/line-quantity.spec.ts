@@ -118,7 +118,7 @@ describe('the stepper', () => {
     leave();
     expect([line.quantity, dialog.mock.calls]).toEqual([
       12,
-      [[{ title: 'Quantity Limitation', content: 'Please enter a multiple of 4' }]],
+      [[{ title: 'Quantity limitation', content: 'Please enter a multiple of 4' }]],
     ]);
   });
 

@@ -192,7 +192,7 @@ export class QvLineQuantity {
   private tellStep(step: number, unit?: Unit): void {
     const amount = unit ? `${step} ${unit.names[this.config.language.culture][0]}` : step;
     const content = interpolate(translate('Please enter a multiple of {{amount}}'), { amount });
-    void this.design.alert({ title: 'Quantity Limitation', content });
+    void this.design.alert({ title: 'Quantity limitation', content });
   }
 
   /** A removed line comes back with one step. */

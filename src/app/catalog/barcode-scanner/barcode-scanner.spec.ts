@@ -10,7 +10,7 @@ import { BarcodeScanner } from './barcode-scanner';
 
 it.each([
   { reason: 'cancelled' },
-  { reason: 'notHasPermission', asks: { title: 'Camera Access Required', text: 'We read barcodes' } },
+  { reason: 'notHasPermission', asks: { title: 'Camera access required', text: 'We read barcodes' } },
   { reason: 'Lens <b>broken</b>', says: { content: 'Scanning failed: Lens <b>broken</b>' } },
   { reason: new TypeError('Failed to fetch http://shop/camera.js'), says: 'Something went wrong' },
   { reason: new DOMException('', 'AbortError'), says: 'Something went wrong' },

@@ -11,8 +11,8 @@ import { whatFailed } from '../../frame/widgets/load-failed';
 
 /** What the camera's dialog says where the retailer has no words for it. */
 const TEXTS: Record<keyof CameraPermissionPopup, string> = {
-  title: 'Camera Access Required',
-  text: 'To Scan products and add them to your cart, please allow camera permission.',
+  title: 'Camera access required',
+  text: 'To scan products and add them to your cart, please allow camera permission.',
   allowButtonText: 'ALLOW',
   notAllowButtonText: "DON'T ALLOW",
 };

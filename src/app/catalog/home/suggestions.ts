@@ -12,7 +12,7 @@ const TITLES = {
 };
 const LINKS = {
   1: 'לכל המבצעים',
-  2: 'Go To Specials',
+  2: 'Go to specials',
   3: 'A todas las ofertas',
   4: 'Ко всем скидкам',
   5: 'Vers toutes les promotions',

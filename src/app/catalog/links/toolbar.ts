@@ -8,7 +8,7 @@ import { MenuLink, retailerLinks } from './retailer-links';
 import { PageTitle } from '../../frame/widgets/page-title';
 
 const TEXTS = [
-  ['aboutUsText', 'About Us', 'app.about'],
+  ['aboutUsText', 'About us', 'app.about'],
   ['agreementText', 'Terms & Conditions', 'app.terms-and-conditions'],
   ['privacyText', 'Privacy Policy', 'app.policies'],
   ['contactUsText', 'Contact Details', 'app.retailer.contact-details'],
@@ -39,7 +39,7 @@ export class ToolbarCtrl {
   protected links: MenuLink[] = [];
 
   constructor() {
-    inject(Root).title = 'More Links';
+    inject(Root).title = 'More links';
     const config = inject(Config);
     const state = inject(StateService);
     void config.waitForInit().then(() => {

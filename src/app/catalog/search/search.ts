@@ -72,7 +72,7 @@ export class SearchCtrl extends FilteredList implements OnInit {
 
   protected get heading(): string {
     const title = this.query || this.state.params['title'] || '';
-    return title ? translate('Result for “{title}”').replace('{title}', () => title) : translate('All Results');
+    return title ? translate('Result for “{title}”').replace('{title}', () => title) : translate('All results');
   }
 
   /** A brand that was chosen while typing leaves the typed text in the filters. */

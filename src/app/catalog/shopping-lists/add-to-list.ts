@@ -53,7 +53,7 @@ export class AddToList {
   }
 
   private async logIn(): Promise<void> {
-    const question = { content: 'You must login first', ok: 'connect', cancel: 'cancel' };
+    const question = { content: 'You must login first', ok: 'Connect', cancel: 'Cancel' };
     if (!(await this.design.confirm(question))) return;
     const retStateParams = JSON.stringify(this.globals.params);
     await this.urlDialogs.backClose();

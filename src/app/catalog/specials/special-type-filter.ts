@@ -20,7 +20,7 @@ export function specialTypeFilter(drivers: readonly LoyaltyDriver[] = []): SideF
     name: 'type',
     title: () => translate('Special type'),
     items: [
-      item(FOR_ALL, 'General Specials', 'regular'),
+      item(FOR_ALL, 'General specials', 'regular'),
       ...withClubs.map(({ id, name = '' }) => item(id, `${name} Specials`)),
     ],
     selected: [],

@@ -30,7 +30,7 @@ export class CheckoutBeforeCtrl {
   private readonly state = inject(StateService);
   protected branchArea = this.chosen.getBranchArea();
   protected readonly methods = [
-    { method: DELIVERY, icon: 'qv-icons-delivery', button: 'Home Delivery' },
+    { method: DELIVERY, icon: 'qv-icons-delivery', button: 'Home delivery' },
     { method: PICKUP, icon: 'qv-icons-pickup', button: 'Pickup' },
   ];
 

@@ -110,7 +110,7 @@ export class LastMinuteRecommendationsCtrl implements OnInit {
     const { textNames, textColor: color } = component;
     const builtIn = membership.redeemedPointsAmount
       ? 'The reward you have redeemed will be added automatically at discount'
-      : 'Your accumulated Reward Points will be added automatically at checkout';
+      : 'Your accumulated reward points will be added automatically at checkout';
     const text =
       textNames?.[config.language.culture] ?? textNames?.[config.retailerLanguage.culture] ?? translate(builtIn);
     const picture =

@@ -57,7 +57,7 @@ it.each<[string, PaymentDetails, unknown, isOneTime?: boolean]>([
   [
     'EBT that pays nothing',
     { ...byEbt, ebt: { fsAmount: 0 } },
-    { msg: 'Please enter EBT SNAP or EBT Cash amount', selector: '#ebtFSAmount, #ebtCBAmount' },
+    { msg: 'Please enter EBT SNAP or EBT cash amount', selector: '#ebtFSAmount, #ebtCBAmount' },
   ],
   ['more stamps than fit', { ...byEbt, ebt: { fsAmount: 50.01 } }, { selector: '#ebtFSAmount' }],
   [

@@ -54,5 +54,5 @@ export function findEbtProblem(entered: EbtEntered = {}, eligible: EbtEligible):
   const [wrong] = Object.entries(ebtProblems(entered, eligible)).find(([, problem]) => problem) ?? [];
   if (wrong) return { selector: `#${wrong}` };
   if (entered.fsAmount || entered.cbAmount) return undefined;
-  return { msg: 'Please enter EBT SNAP or EBT Cash amount', selector: EBT_AMOUNTS };
+  return { msg: 'Please enter EBT SNAP or EBT cash amount', selector: EBT_AMOUNTS };
 }

@@ -20,7 +20,7 @@ export interface EbtError {
       <p>
         <bdi>{{ error().details.instructions }}</bdi>
       </p>
-      <p class="hint">{{ 'Error Code' | translate: ':' }} {{ error().xErrorCode }}</p>
+      <p class="hint">{{ 'Error code' | translate: ':' }} {{ error().xErrorCode }}</p>
       <button type="button" class="button" actions (click)="design.hide()">{{ 'Close' | translate }}</button>
     </qv-dialog>
   `,

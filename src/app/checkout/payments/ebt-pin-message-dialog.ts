@@ -12,7 +12,7 @@ import { PAYMENT_TYPES, type PaymentType } from './methods';
   template: `
     <qv-dialog
       [heading]="
-        ('Authorize your' | translate) + ' ' + ((paymentType() === EBT_SNAP ? 'EBT SNAP' : 'EBT Cash') | translate)
+        ('Authorize your' | translate) + ' ' + ((paymentType() === EBT_SNAP ? 'EBT SNAP' : 'EBT cash') | translate)
       "
     >
       <p>

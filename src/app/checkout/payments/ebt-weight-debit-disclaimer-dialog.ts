@@ -9,7 +9,7 @@ import { TranslatePipe } from '../../frame/filters/translate';
   imports: [QvDialog, TranslatePipe],
   template: `
     <qv-dialog [heading]="'Weight debit' | translate" [close]="null">
-      <p>{{ 'Products purchased by Weight.' | translate }}</p>
+      <p>{{ 'Products purchased by weight.' | translate }}</p>
       <p>
         {{
           'When purchasing weighted products with SNAP, a 10% surcharge will be added to your order total. This amount will cover any possible overage from the ordered weight versus the final weight based on what was available to be collected.'

@@ -10,7 +10,7 @@ const METHODS = {
   BIT: [8, 'Bit', 'Bit'],
   EBT: [9, 'EBT', 'EBT'],
   TAV_PLUS: [10, 'TavPlus', 'Tav Plus'],
-  LOYALTY_POINTS: [11, 'LoyaltyPoints', 'Loyalty Points'],
+  LOYALTY_POINTS: [11, 'LoyaltyPoints', 'Loyalty points'],
   TEN_BIS: [12, 'TenBis', 'TenBis'],
   RAK_BESMACHOT: [13, 'RakBesmachot', 'Rak Besmachot'],
   PRAXEL: [14, 'PRAXEL', 'PRAXEL'],
@@ -35,7 +35,7 @@ const METHODS = {
   BUYME: [34, 'BuyMe', 'BUYME'],
   XTRA: [35, 'Xtra', 'XTRA'],
   HOT: [36, 'Hot', 'HOT'],
-  COMPENSATION_VOUCHER: [37, 'CompensationVoucher', 'Compensation Voucher'],
+  COMPENSATION_VOUCHER: [37, 'CompensationVoucher', 'Compensation voucher'],
 } as const;
 
 type Methods = typeof METHODS;

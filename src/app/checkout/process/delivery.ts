@@ -287,7 +287,7 @@ export class CheckoutDelivery {
     }
     const text = translate('Sorry, branch change required, this address could only be delivered from branch');
     const content = `${text} ${other.branchName ?? ''}`;
-    const isWanted = await this.design.confirm({ content, ok: 'switch branch', cancel: 'cancel' });
+    const isWanted = await this.design.confirm({ content, ok: 'Switch branch', cancel: 'Cancel' });
     if (isWanted) await this.showChooseAreaDialog(other);
     return {};
   }

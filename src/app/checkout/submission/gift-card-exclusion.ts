@@ -25,7 +25,7 @@ const CONTINUE: Texts = {
   fr: 'Confirmer',
 };
 const RETURN: Texts = {
-  en: 'Return to Shopping List',
+  en: 'Return to shopping list',
   he: 'חזרה לעגלה',
   ru: 'Вернуться в корзину покупок',
   ar: 'العودة إلى سلة التسوق',

@@ -74,8 +74,8 @@ export function costRows(sums: Sums, subtotal = 'Subtotal'): Row[] {
       fee ? currency(fee) : translate('Free'),
       { before: giftsWithTax || clubsGiftsWithTax ? currency(fullFee) : undefined },
     ],
-    [ebt?.fs.deposit, 'EBT SNAP Weight debit', ebt?.fs.deposit ?? 0, { help: 'debit' }],
-    [ebt?.cb.deposit, 'EBT Cash Weight debit', ebt?.cb.deposit ?? 0, { help: 'debit' }],
+    [ebt?.fs.deposit, 'EBT SNAP weight debit', ebt?.fs.deposit ?? 0, { help: 'debit' }],
+    [ebt?.cb.deposit, 'EBT cash weight debit', ebt?.cb.deposit ?? 0, { help: 'debit' }],
     [paid, points, `-${currency(paid)}`],
   ]);
 }
@@ -91,7 +91,7 @@ export function savingRows({ total, bill, isCreditCustomer, remainingCredit, isC
   if (isCreditCustomer) {
     const isTooLittle = remainingCredit < dueOf(bill);
     const credit: Partial<Row> = { icon: 'qv-icons-wallet', kind: isTooLittle ? 'problem' : undefined };
-    return toRows([employee, [true, 'Remaining Credit', remainingCredit, credit]]);
+    return toRows([employee, [true, 'Remaining credit', remainingCredit, credit]]);
   }
   const clubs = isClubLost || !clubsGiftsWithTax ? [] : Object.values(total.loyaltyClubs ?? {});
   return toRows([
@@ -119,7 +119,7 @@ export function paymentRows(sums: Sums): Row[] {
     const byEbt = (type: OrderPayment['typeId']) => payments.find(({ typeId }) => typeId === type)?.amount ?? 0;
     return toRows([
       [true, 'EBT SNAP', byEbt(EBT_SNAP)],
-      [sums.isEbtCashAllowed, 'EBT Cash', byEbt(EBT_CASH)],
+      [sums.isEbtCashAllowed, 'EBT cash', byEbt(EBT_CASH)],
       [true, methodName(NAMES.CREDIT_CARD), rest],
     ]);
   }

@@ -63,7 +63,7 @@ export class SummaryRows {
             <button
               type="button"
               class="icon-button"
-              [attr.aria-label]="'TOTAL (estimated)' | translate"
+              [attr.aria-label]="'Total (estimated)' | translate"
               [attr.aria-expanded]="isExplained"
               (click)="isExplained = !isExplained"
             >

@@ -50,13 +50,13 @@ export const states: Ng2StateDeclaration[] = [
     'app.cart.order-update.ebt-summary',
     '/ebt-summary',
     () => import('./ebt-summary/ebt-summary').then(m => m.EBTSummaryCtrl),
-    'Summary Details',
+    'Summary details',
   ),
   step(
     'app.cart.order-update.ebt-finish',
     '/ebt-finish',
     () => import('./ebt-finish/ebt-finish').then(m => m.EBTFinishPaymentCtrl),
-    'Payment Finish Details',
+    'Payment finish details',
   ),
   screen({
     name: 'app.user-confirmation',

@@ -6,24 +6,18 @@ import { translate } from './translate';
 /** By the country's habit, which the currency tells. */
 const either = (american: string, other: string) => () => (settings.currencySymbol === '$' ? american : other);
 
-export const getDateFormat = either('MM/dd/yyyy', 'dd/MM/yyyy');
-export const getTimeFormat = either('h:mma', 'HH:mm');
-export const getDateTimeFormat = (): string => `${getDateFormat()} ${getTimeFormat()}`;
+const getDateFormat = either('MM/dd/yyyy', 'dd/MM/yyyy');
+const getTimeFormat = either('h:mm\u00a0a', 'HH:mm');
+const getDayFormat = either('MM/dd', 'dd/MM');
 
 /** Every way in which the shop writes a date or a time. */
 const STYLES = {
   date: getDateFormat,
   time: getTimeFormat,
-  dateTime: getDateTimeFormat,
-  shortDate: either('MM/dd/yy', 'dd/MM/yy'),
-  /** An order's slot. */
-  orderTime: either('hh:mma', 'HH:mm'),
-  /** A slot to choose, and its day. */
-  slotTime: either('hh:mm a', 'HH:mm'),
-  slotDay: either('MM/dd', 'dd/MM'),
-  slot: either('MM/dd hh:mm a', 'dd/MM HH:mm'),
-  /** An updated order's day. */
-  shortDay: either('M/d', 'd/M'),
+  dateTime: () => `${getDateFormat()} ${getTimeFormat()}`,
+  /** Of the coming weeks: a slot's. */
+  day: getDayFormat,
+  dayTime: () => `${getDayFormat()} ${getTimeFormat()}`,
   duration: () => 'H:mm',
 };
 
@@ -40,9 +34,9 @@ export const written = (moment: Moment, style: keyof typeof STYLES, isShopClock 
 export const weekday = (moment: Moment): string => (moment ? translate(formatDate(moment, 'EEEE', 'en', 'UTC')) : '');
 
 export const getTranslatedFullDateTime = (moment: Date | string): string =>
-  `${weekday(moment)}${translate(',')} ${written(moment, 'slot')}`;
+  `${weekday(moment)}${translate(',')} ${written(moment, 'dayTime')}`;
 
-/** `{{ day.date | written: 'slotDay' }}` */
+/** `{{ day.date | written: 'day' }}` */
 @Pipe({ name: 'written', pure: false })
 export class WrittenPipe implements PipeTransform {
   readonly transform = written;

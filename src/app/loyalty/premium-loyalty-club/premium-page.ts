@@ -231,7 +231,7 @@ export class PremiumPage {
       import('./accumulation-redemption-dialog/accumulation-redemption-dialog').then(
         m => m.AccumulationRedemptionDialog,
       );
-    const text = this.own(content.markTitleText) || translate('Your Current Point total is {Total Points Amount}');
+    const text = this.own(content.markTitleText) || translate('Your current point total is {Total Points Amount}');
     const inputs = {
       content,
       months,

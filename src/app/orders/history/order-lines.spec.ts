@@ -77,10 +77,10 @@ it('tells of an EBT card what was reserved, and what went back only once the amo
     'Tax -4.00',
     'Total 91.00',
     'EBT card **** 0007',
-    'EBT SNAP Charge 40.00',
-    'EBT Cash Charge 10.00',
-    'EBT Finalized Amount 35.50',
-    'EBT SNAP Refund 4.50',
+    'EBT SNAP charge 40.00',
+    'EBT cash charge 10.00',
+    'EBT finalized amount 35.50',
+    'EBT SNAP refund 4.50',
   ]);
   expect(paymentRows({ ...order, statusId: 1 }, 5, false).map(({ label }) => label)).toEqual(['Total (estimated)']);
 });

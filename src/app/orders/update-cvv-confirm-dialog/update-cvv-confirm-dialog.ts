@@ -84,7 +84,7 @@ export class UpdateCvvConfirmDialog implements OnInit {
   protected confirmUpdate(): void {
     if (!this.summaryData.creditCard?.isActive) return this.showAddCardDialog();
     if (/^\d{3,4}$/.test(this.summaryData.cvv)) return this.close({ proceedToCheckout: true });
-    this.problem = 'CVV Should not be empty and should have at least 3 digits';
+    this.problem = 'CVV should not be empty and should have at least 3 digits';
     document.getElementById('cvv')?.focus();
   }
 

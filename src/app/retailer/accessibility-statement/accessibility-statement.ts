@@ -8,7 +8,7 @@ import { TrustHtmlPipe } from '../../frame/filters/trust-html';
   selector: 'qv-accessibility-statement',
   imports: [TranslatePipe, TrustHtmlPipe],
   template: `
-    <h1>{{ 'Accessibility Statement' | translate }}</h1>
+    <h1>{{ 'Accessibility statement' | translate }}</h1>
     @if (config.retailer; as retailer) {
       @if (retailer.settings.accessibilityStatement; as text) {
         <div class="markup card" dir="auto" [innerHTML]="text | trustHtml"></div>

@@ -26,7 +26,7 @@ export class InformationCtrl {
   protected readonly address = branchAddress;
 
   constructor() {
-    this.root.title = 'Store Info';
+    this.root.title = 'Store info';
     void this.load();
   }
 
@@ -35,7 +35,7 @@ export class InformationCtrl {
     try {
       const { branches } = await this.user.getRetailerData();
       this.branches = branches;
-      if (branches.length > 1) this.root.title = 'Stores Info';
+      if (branches.length > 1) this.root.title = 'Stores info';
       await this.distance.calcBranchesDistance(branches);
     } catch {
       this.failed = !this.branches;

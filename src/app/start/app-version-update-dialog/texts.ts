@@ -9,9 +9,9 @@ interface Texts {
 /** Where the retailer has none of its own. */
 export const TEXTS: Record<Culture, Texts> = {
   en: {
-    title: 'Update Required',
+    title: 'Update required',
     text: "Hey there! It's time to update your app for a better experience. Get the latest version now to enjoy new features, faster performance, and increased security.",
-    allowButtonText: 'Update Now',
+    allowButtonText: 'Update now',
   },
   he: {
     title: 'קיים עדכון אפליקציה',

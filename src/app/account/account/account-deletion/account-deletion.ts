@@ -126,7 +126,7 @@ export class AccountDeletionCtrl implements OnInit, OnDestroy {
       this.isError = true;
       this.countTry();
       this.mfaCode = '';
-      this.errorMessage = response?.message ?? 'the code is invalid or expired';
+      this.errorMessage = response?.message ?? 'The code is invalid or expired';
     }
   }
 

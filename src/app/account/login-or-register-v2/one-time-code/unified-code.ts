@@ -174,7 +174,7 @@ export class UnifiedCode extends CodeLogin {
     const { durationForMaxOTPAttemptsInMinutes: minutes } = this.otp();
     const [title, help] = this.showAccountSuspended
       ? [
-          translate('Sorry, You have exceeded the number of attempts allowed for the current user.'),
+          translate('Sorry, you have exceeded the number of attempts allowed for the current user.'),
           translate('Please try again later or contact customer service for assistance: XXX-XXXXXX'),
         ]
       : [

@@ -43,7 +43,7 @@ export class IrrelevantSalesDialog {
     const { lines, specials = [], coupons = [] } = this.unavailable();
     if (lines.length) return translate('The following products are not available on this chosen time.');
     if (specials.length) return this.specialsTitle;
-    return coupons.length ? this.couponsTitle : translate('Price Of Updated Cart (Est.)');
+    return coupons.length ? this.couponsTitle : translate('Price of updated cart (est.)');
   }
 
   protected get specialsTitle(): string {

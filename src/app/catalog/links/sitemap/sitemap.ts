@@ -61,24 +61,24 @@ export class SitemapCtrl {
     const { organization, loyaltyClubCardId } = this.user.settings;
     const isObligo = isLoggedIn && organization?.organizationType === ORGANIZATION_TYPES.OBLIGO;
     const card = isLoggedIn && loyaltyClubCardId;
-    const club = card ? `${translate('Membership Number')} ${card}` : 'Loyalty Club';
+    const club = card ? `${translate('Membership number')} ${card}` : 'Loyalty Club';
     const all: [isShown: unknown, text: string, state: string][] = [
       [true, 'Home', 'app.home'],
       [this.hasSpecials, retailerNameReplacement(translate('Specials')), 'app.specials'],
       [!this.hasSpecials, 'Lists', 'app.recentPurchases'],
-      [settings.aboutUsText, 'About Us', 'app.about'],
+      [settings.aboutUsText, 'About us', 'app.about'],
       [settings.contactUsText, 'Contact Details', 'app.retailer.contact-details'],
       [settings.agreementText, 'Terms & Conditions', 'app.terms-and-conditions'],
       [settings.privacyText, 'Privacy Policy', 'app.policies'],
       [!settings.isHiddenCrmActive, 'Contact Us', 'app.retailer.contactUs'],
-      [true, 'More Links', 'app.toolbar'],
+      [true, 'More links', 'app.toolbar'],
       [true, branches.length > 1 ? 'menu_stores_info' : 'menu_store_info', 'app.retailer.information'],
       [isLoggedIn, 'Account', 'app.account'],
       [driver?.isActive && !isObligo, club, this.loyalty.clubPage],
       [isLoggedIn && settings.discountClubActive && !isObligo, 'Employee Discount', 'app.specialDiscount'],
       [isLoggedIn && settings.enablePersonalizedCoupons, 'My Coupons', 'app.myCoupons'],
       [isLoggedIn && retailer.isSmartListDisplayEnabled, 'My products', 'app.smartList'],
-      [isLoggedIn, 'Previous Orders', 'app.ordersHistory'],
+      [isLoggedIn, 'Previous orders', 'app.ordersHistory'],
       [isLoggedIn, 'My Shopping Lists', 'app.myShoppingLists'],
     ];
     const shown = all.filter(([isShown]) => isShown).map(([, text, state]) => ({ text, href: this.href(state) }));

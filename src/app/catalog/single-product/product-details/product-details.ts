@@ -10,15 +10,15 @@ const IN_TABLE = 3;
 
 /** A row of the nutrition label; one that is part of the row above stands further in. */
 const ROWS = [
-  { key: 'totalFat', title: 'Total Fat' },
-  { key: 'saturatedFat', title: 'Saturated Fat', isPart: true },
-  { key: 'transFat', title: 'Trans Fat', isPart: true },
-  { key: 'polyunsaturatedFat', title: 'Polyunsaturated Fat', isPart: true },
-  { key: 'monounsaturatedFat', title: 'Monounsaturated Fat', isPart: true },
+  { key: 'totalFat', title: 'Total fat' },
+  { key: 'saturatedFat', title: 'Saturated fat', isPart: true },
+  { key: 'transFat', title: 'Trans fat', isPart: true },
+  { key: 'polyunsaturatedFat', title: 'Polyunsaturated fat', isPart: true },
+  { key: 'monounsaturatedFat', title: 'Monounsaturated fat', isPart: true },
   { key: 'cholesterol', title: 'Cholesterol' },
   { key: 'sodium', title: 'Sodium' },
-  { key: 'totalCarbohydrates', title: 'Total Carbohydrate' },
-  { key: 'dietaryFiber', title: 'Dietary Fiber', isPart: true },
+  { key: 'totalCarbohydrates', title: 'Total carbohydrate' },
+  { key: 'dietaryFiber', title: 'Dietary fiber', isPart: true },
   { key: 'sugars', title: 'Sugars', isPart: true },
   { key: 'protein', title: 'Protein' },
 ];

@@ -29,56 +29,56 @@ export function detailSections(product: Product, isLarge: boolean): Section[] {
   const attributes: { key: string; value: string }[] = Array.isArray(listed) ? listed.filter(Boolean) : [];
 
   const ingredients = [
-    fact('List of Ingredients', text('ingredients')),
-    fact('Allergies Contained', text('containAllergens')),
-    fact('Possible Allergies', text('mightContainAllergens')),
+    fact('List of ingredients', text('ingredients')),
+    fact('Allergies contained', text('containAllergens')),
+    fact('Possible allergies', text('mightContainAllergens')),
   ];
   const sections: Section[] = [
     {
-      title: 'Recipes and Allergies',
+      title: 'Recipes and allergies',
       facts: ingredients.some(each => each.text)
         ? [
             ...ingredients,
             fact('Free from', text('freeFromAllergens')),
-            fact('Preparation and Usage', text('preparationAndUsage')),
+            fact('Preparation and usage', text('preparationAndUsage')),
           ]
         : [],
     },
     {
-      title: 'About the Product',
+      title: 'About the product',
       facts: isLarge
         ? []
         : [
-            fact('Product Description', text('description')),
+            fact('Product description', text('description')),
             fact(undefined, text('productStory')),
             fact('Brand', text('brand')),
             fact('Manufacturer', text('manufacturersAddress')),
           ],
     },
     {
-      title: 'Extra Info and Instructions',
+      title: 'Extra info and instructions',
       facts: [
         fact(undefined, text('direction')),
-        fact('Storage Instructions', text('storageInstructions')),
-        fact('Possible Allergies', text('warnings')),
-        fact('Fat Percentage', percent(metaData.fatPercentage)),
-        fact('Cream Percentage', percent(metaData.creamPercentage)),
-        fact('Fruit Percentage', percent(metaData.fruitPercentage)),
-        fact('Alcohol Percentage', percent(metaData.alcoholPercentage)),
+        fact('Storage instructions', text('storageInstructions')),
+        fact('Possible allergies', text('warnings')),
+        fact('Fat percentage', percent(metaData.fatPercentage)),
+        fact('Cream percentage', percent(metaData.creamPercentage)),
+        fact('Fruit percentage', percent(metaData.fruitPercentage)),
+        fact('Alcohol percentage', percent(metaData.alcoholPercentage)),
         fact('PH', String(metaData.ph ?? '')),
       ],
     },
     {
-      title: 'General Information',
+      title: 'General information',
       facts: [
-        fact('Country of Origin', (metaData.originCountries ?? []).map(({ names }) => name(names)).join(', ')),
+        fact('Country of origin', (metaData.originCountries ?? []).map(({ names }) => name(names)).join(', ')),
         ...attributes.map(({ key, value }) => fact(key, value)),
-        fact('Date taken into Effect', written(dataEffectiveTime, 'date')),
+        fact('Date taken into effect', written(dataEffectiveTime, 'date')),
         fact('Height', measure(dimensions.height ?? {})),
         fact('Depth', measure(dimensions.depth ?? {})),
         fact('Width', measure(dimensions.width ?? {})),
-        fact('Net Width', measure(dimensions.netWeight ?? {})),
-        fact('Gross Width', measure(dimensions.grossWeight ?? {})),
+        fact('Net width', measure(dimensions.netWeight ?? {})),
+        fact('Gross width', measure(dimensions.grossWeight ?? {})),
       ],
     },
   ];

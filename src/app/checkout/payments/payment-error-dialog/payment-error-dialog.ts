@@ -13,7 +13,7 @@ export interface PaymentError {
   selector: 'qv-payment-error-dialog',
   imports: [QvDialog, TranslatePipe],
   template: `
-    <qv-dialog [heading]="'Payment Error' | translate" [close]="null">
+    <qv-dialog [heading]="'Payment error' | translate" [close]="null">
       @if (reason(); as reason) {
         <p>{{ 'Error received' | translate: ':' }} {{ reason }}</p>
       }

@@ -93,7 +93,7 @@ it.each([
 });
 
 it.each<[string, Partial<IFrameOptions>, object, string[], string[]]>([
-  ['a new card', {}, {}, ['Add Your Credit Card'], ['club']],
+  ['a new card', {}, {}, ['Add your credit card'], ['club']],
   ['the club’s card', { isLoyalty: true }, {}, ['The club’s card', 'Not in it?'], []],
   [
     'a payment',

@@ -143,11 +143,11 @@ export class PaymentIFrameDialogCtrl implements OnInit, AfterViewInit {
     switch (paymentMethodId) {
       case CREDIT_CARD: {
         const { externalCardTitle, externalCardSubtitle } = texts(settings?.creditCardDisplay) ?? {};
-        const title = externalCardTitle || translate('Add Your Credit Card');
+        const title = externalCardTitle || translate('Add your credit card');
         return { externalCardTitle: isAddCard ? title : undefined, externalCardSubtitle };
       }
       case EBT:
-        return { externalCardTitle: isAddCard ? translate('Add Your EBT Card') : undefined };
+        return { externalCardTitle: isAddCard ? translate('Add your EBT card') : undefined };
       case MAX_GIFT_CARD:
       case FINITI: {
         const own = texts(settings?.giftCardDisplay);

@@ -40,7 +40,7 @@ export class EBTFinishPaymentCtrl {
   protected slotText({ slot: { shippingTimeFrom: from, shippingTimeTo: to } }: Resplit): string {
     if (!from || !to) return '';
     const day = translate(`day${new Date(from).getUTCDay()}`);
-    return `${day} ${written(from, 'slotDay')} ${written(from, 'orderTime')} - ${written(to, 'orderTime')}`;
+    return `${day} ${written(from, 'day')} ${written(from, 'time')} - ${written(to, 'time')}`;
   }
 
   protected costs({ items, summary, amounts }: Resplit): Row[] {
@@ -58,7 +58,7 @@ export class EBTFinishPaymentCtrl {
   protected ebtRows(resplit: Resplit): Row[] {
     const { parts, ebtCard } = resplit;
     return [
-      ...(ebtCard ? [row('EBT Card', masked(ebtCard.lastFourDigits))] : []),
+      ...(ebtCard ? [row('EBT card', masked(ebtCard.lastFourDigits))] : []),
       ...parts.filter(({ isEnabled }) => isEnabled).flatMap(part => changeRows(part, resplit)),
       ...balanceRows(resplit),
     ];
@@ -68,7 +68,7 @@ export class EBTFinishPaymentCtrl {
     const digits = order.paymentData?.mainPayment?.lastFourDigits;
     return [
       ...(digits ? [row('Credit card', masked(digits))] : []),
-      { ...row('Credit Card Charge', summary.creditCardReminder), kind: 'sum' },
+      { ...row('Credit card charge', summary.creditCardReminder), kind: 'sum' },
     ];
   }
 }
@@ -86,10 +86,10 @@ function changeRows({ id, title, previousPayment }: EbtPartInfo, { changes }: Re
   const before = previousPayment?.initialAmount;
   return [
     { ...row(`${title} Payment`, ''), kind: 'heading' },
-    ...(before ? [row('Previous Charge', before)] : []),
+    ...(before ? [row('Previous charge', before)] : []),
     change
-      ? row(change.chargeType === 'charge' ? 'Current Charge' : 'Refund', Math.abs(change.amount))
-      : row('No Charged/Refund', ''),
+      ? row(change.chargeType === 'charge' ? 'Current charge' : 'Refund', Math.abs(change.amount))
+      : row('No charged/refund', ''),
   ];
 }
 

@@ -74,7 +74,7 @@ export function ebtParts({ paymentData }: Order, allowed: EbtBranchSettings): Eb
       id: PAYMENT_TYPES.EBT_CASH,
       valName: 'cbAmount',
       shortValName: 'cb',
-      title: 'EBT CASH',
+      title: 'EBT cash',
       previousPayment: cash,
       isEnabled: !!cash || !!allowed.eBTCashAllowed,
     },

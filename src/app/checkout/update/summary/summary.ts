@@ -79,8 +79,8 @@ export class UpdateOrderSummaryCtrl {
     return [
       { label: translate('Payment method'), amount: methodsText(charged.payment?.paymentMethod) },
       ...(charged.ebt ? paymentRows(charged) : []),
-      { label: translate('Previously Charged'), amount: currency(before) },
-      { label: translate('Remaining Balance'), amount: currency(dueOf(charged.bill)) },
+      { label: translate('Previously charged'), amount: currency(before) },
+      { label: translate('Remaining balance'), amount: currency(dueOf(charged.bill)) },
     ];
   }
 

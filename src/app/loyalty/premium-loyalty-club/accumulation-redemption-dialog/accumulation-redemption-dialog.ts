@@ -47,7 +47,7 @@ export class AccumulationRedemptionDialog implements OnInit {
   }
 
   protected day(date: string): string {
-    return written(date, 'shortDate', false);
+    return written(date, 'date', false);
   }
 
   protected async goHome(): Promise<void> {

@@ -47,8 +47,8 @@ function chargeRows(order: Order): PaymentRow[] {
   const ebt = ebtCharges(order);
   const isReceived = isBeingReceived(order);
   const rows: [label: string, value: string | undefined, isShown: unknown][] = [
-    ['Account Number', main?.paymentToken, main?.paymentMethodId === STORE_CREDIT],
-    ['Org & Order No.', main?.paymentToken, main?.paymentMethodId === ORGANIZATION],
+    ['Account number', main?.paymentToken, main?.paymentMethodId === STORE_CREDIT],
+    ['Org & order no.', main?.paymentToken, main?.paymentMethodId === ORGANIZATION],
     ['Credit card', masked(main?.lastFourDigits), main?.paymentMethodId === CREDIT_CARD],
     [
       'Credit card charge',
@@ -56,11 +56,11 @@ function chargeRows(order: Order): PaymentRow[] {
       main?.paymentMethodId === CREDIT_CARD,
     ],
     ['EBT card', masked(ebtPayment?.lastFourDigits), ebtPayment],
-    ['EBT SNAP Charge', currency(ebt.ebtSNAPPayment), ebtSNAPPayment],
-    ['EBT Cash Charge', currency(ebt.ebtCashPayment), ebtCashPayment],
-    ['EBT Finalized Amount', currency(ebt.ebtFinalizedAmount), isReceived && ebt.ebtFinalizedAmount > 0],
-    ['EBT SNAP Refund', currency(ebt.ebtSNAPRefund), isReceived && ebt.ebtSNAPRefund > 0],
-    ['EBT Cash Refund', currency(ebt.ebtCashRefund), isReceived && ebt.ebtCashRefund > 0],
+    ['EBT SNAP charge', currency(ebt.ebtSNAPPayment), ebtSNAPPayment],
+    ['EBT cash charge', currency(ebt.ebtCashPayment), ebtCashPayment],
+    ['EBT finalized amount', currency(ebt.ebtFinalizedAmount), isReceived && ebt.ebtFinalizedAmount > 0],
+    ['EBT SNAP refund', currency(ebt.ebtSNAPRefund), isReceived && ebt.ebtSNAPRefund > 0],
+    ['EBT cash refund', currency(ebt.ebtCashRefund), isReceived && ebt.ebtCashRefund > 0],
   ];
   return [
     ...rows.filter(([, , isShown]) => isShown).map(([label, value = '']) => translated({ label, value })),

@@ -41,7 +41,7 @@ export class OrdersHistoryCtrl implements OnInit {
   protected readonly filters: SideFilter[] = [];
   protected readonly sorters = [
     { name: 'itemsCount', title: 'Items count' },
-    { name: 'timePlaced', title: 'Time Placed' },
+    { name: 'timePlaced', title: 'Time placed' },
   ];
   protected sortBy: Sorter = { name: 'timePlaced', isDesc: true };
   protected readonly placeholders = [1, 2, 3];
