@@ -38,7 +38,7 @@ export class CartLines {
   /** The settings as they were last. */
   latest?: CartLocals;
   private nextSort = 0;
-  private settled: Promise<unknown> = Promise.resolve();
+  private lastAsked: Promise<unknown> = Promise.resolve();
   private toPrice?: CartLine[];
 
   constructor() {
@@ -196,13 +196,13 @@ export class CartLines {
 
   /** The settings, for one caller after another; a failure fails its own caller only. */
   locals(): Promise<CartLocals> {
-    const before = this.settled;
+    const before = this.lastAsked;
     const locals = (async () => {
       const asked = this.getLocals();
       await before;
       return (this.latest = await asked);
     })();
-    this.settled = locals.catch(() => undefined);
+    this.lastAsked = locals.catch(() => undefined);
     return locals;
   }
 

@@ -186,6 +186,20 @@ describe('before it is known what the cart holds', () => {
     expect(requests.map(each => sentLines(each).length)).toEqual(isTakenBack ? [0, 0] : [0, 1]);
   });
 
+  it('who empties it has an empty one, but for what is added after that', async () => {
+    const slowly = new Promise(resolve => setTimeout(resolve, 2000));
+    const { cart, requests } = started([() => slowly.then(() => server(line(1, 4), line(2, 1)))]);
+    await cart.addLine({ product: product(2) });
+    void cart.clear();
+    await cart.addLine({ product: product(1) });
+    await pass(2000);
+    expect(Object.values(cart.lines)).toMatchObject([{ id: '10', quantity: 1 }]);
+    expect(sentLines(requests[1])).toMatchObject([
+      { retailerProductId: 1, quantity: 1 },
+      { retailerProductId: 2, delete: true },
+    ]);
+  });
+
   it('the cart that another tab began meanwhile takes in what was put in here', async () => {
     const { cart, requests } = createCart({ answer: async () => server(line(1, 4)) });
     await cart.addLine({ product: product(1) });
@@ -194,6 +208,18 @@ describe('before it is known what the cart holds', () => {
     expect(requests.map(({ method }) => method)).toEqual(['PATCH', 'PATCH']);
     expect(sentLines(requests[1])).toMatchObject([{ quantity: 5 }]);
   });
+});
+
+it('what was added before a reload and still travels when the cart is emptied goes with it', async () => {
+  const lines = { 20: { quantity: 1, retailerProductId: 2, type: 1 } };
+  localStorage['unsentCartLines'] = JSON.stringify({ cartId: 7, lines });
+  const slowly = () => new Promise(resolve => setTimeout(resolve, 1000)).then(() => server(line(1, 1), line(2, 1)));
+  const { cart, requests } = started([() => server(line(1, 1)), slowly]);
+  await pass(100);
+  void cart.clear();
+  await pass(1000);
+  expect(cart.lines).toEqual({});
+  expect(sentLines(requests[2])).toMatchObject([{ retailerProductId: 1 }, { retailerProductId: 2, delete: true }]);
 });
 
 it('an answer without a body confirms nothing', async () => {
@@ -300,6 +326,17 @@ it('a refused line is told and left alone, the others go without it', async () =
   expect(error).toMatchObject({ errors: [{ msg: 'Too many', line: { id: '10' }, requestLine: { quantity: 2 } }] });
   expect(sentLines(requests[2])).toEqual([{ quantity: 1, retailerProductId: 2, type: 1 }]);
   expect(cart.lines['10'].quantity).toBe(1);
+});
+
+it('who has everything sent anew hears of a refusal', async () => {
+  const { cart } = started([
+    () => server(line(1, 1)),
+    () => failure(400, { errors: [{ param: 'lines[0].quantity' }] }),
+  ]);
+  await pass(0);
+  const updated = cart.forceUpdate();
+  await pass(500);
+  await expect(updated).rejects.toMatchObject({ statusCode: 400 });
 });
 
 it('a forgotten cart doesn’t come back with a late answer', async () => {

@@ -9,7 +9,7 @@ import type { Area } from '../frame/config/types';
 import { Events } from '../frame/events';
 import { inOneTab } from '../frame/one-tab';
 import { CartLines } from './cart-lines';
-import { Changes, RefusedLine, Sent, ofLines, refusedLines } from './changes';
+import { Changes, RefusedLine, Sent, nothing, ofLines, refusedLines } from './changes';
 import { mergeLines } from './merge';
 import { FIND_ORDER } from './ordered-cart';
 import { serverKey } from './server-line';
@@ -45,13 +45,13 @@ const SHOW_CHANGED_FOR = 3000;
 @Injectable({ providedIn: 'root' })
 export class CartSync {
   private readonly api = inject(Api);
-  private readonly cart = inject(CartLines);
   private readonly chosen = inject(ChosenArea);
   private readonly config = inject(Config);
   private readonly events = inject(Events);
   private readonly findOrder = inject(FIND_ORDER);
+  private readonly held = inject(CartLines);
   private readonly shopperCoupons = inject(ShopperCoupons);
-  readonly changes = new Changes(this.cart.byKey);
+  readonly changes = new Changes(this.held.byKey);
 
   serverCartId?: number;
   /** The order that the cart edits. */
@@ -108,10 +108,10 @@ export class CartSync {
   save(options: SaveOptions = {}): Promise<ServerCartAnswer> {
     const { affectedLines = [], locals, ...sending } = options;
     this.changes.note(affectedLines);
-    if (locals) this.cart.price(affectedLines, locals);
-    else this.cart.priceSoon(affectedLines);
+    if (locals) this.held.price(affectedLines, locals);
+    else this.held.priceSoon(affectedLines);
 
-    const saved = (this.saved ??= { result: later(), options: {} });
+    const saved = (this.saved ??= { result: deferred(), options: {} });
     Object.assign(saved.options, sending);
     clearTimeout(this.sendTimer);
     this.sendTimer = setTimeout(() => {
@@ -144,7 +144,8 @@ export class CartSync {
   /** Empties the cart. `forgetCart` also leaves the server's cart as it is and starts anew. */
   clear(forgetCart?: boolean): Promise<ServerCartAnswer> {
     this.timesEmptied++;
-    this.delete(this.cart.all);
+    this.delete(this.held.all);
+    this.changes.noteEmptied();
     this.events.emit('cartCleared', this.serverCartId);
     if (forgetCart) this.forget();
     return this.save();
@@ -153,7 +154,7 @@ export class CartSync {
   /** Takes lines out for good, here and with the next request at the server. */
   delete(lines: CartLine[]): void {
     this.changes.noteDeleted(lines);
-    this.cart.delete(lines);
+    this.held.delete(lines);
   }
 
   private forget(): void {
@@ -200,14 +201,14 @@ export class CartSync {
   }
 
   private send(options: SendOptions = {}): Promise<ServerCartAnswer> {
-    const { result, options: waiting } = this.queued ?? { result: later<ServerCartAnswer>() };
+    const { result, options: waiting } = this.queued ?? { result: deferred<ServerCartAnswer>() };
     if (this.changes.underway) {
       this.queued = { result, options: { ...waiting, ...options } };
       return result.promise;
     }
     this.queued = undefined;
     this.sendingSucceeded = false;
-    void this.cart.calculate();
+    void this.held.calculate();
     // What waited was asked for after what is only tried again.
     result.resolve(this.exchange({ ...options, ...waiting }));
     return result.promise;
@@ -218,7 +219,7 @@ export class CartSync {
     const isBegun = !!this.serverCartId;
     let answer: ServerCartAnswer;
     try {
-      const locals = await this.cart.locals();
+      const locals = await this.held.locals();
       // Nothing of a cart that was given up meanwhile goes into the next one.
       const ask = async () => (sent.isForgotten ? {} : this.request(sent, options, locals));
       answer = await (isBegun ? ask() : this.begin(sent, ask));
@@ -242,12 +243,7 @@ export class CartSync {
       if (id && !sent.isForgotten) {
         this.changes.giveBack(sent);
         this.join(id);
-        Object.assign(sent, {
-          changes: [],
-          keys: new Set(),
-          absent: {},
-          hasMore: !!sent.changes.length || sent.hasMore,
-        });
+        Object.assign(sent, { hasMore: !!sent.changes.length || sent.hasMore }, nothing());
       }
       return ask();
     });
@@ -306,9 +302,9 @@ export class CartSync {
       this.merge(cart, sent, options, locals);
     } else if (!this.serverCartId) {
       const gone = this.changes.unconfirmed(sent);
-      this.cart.drop([...gone].map(key => this.cart.byKey[key]));
+      this.held.drop([...gone].map(key => this.held.byKey[key]));
     }
-    this.changes.settle();
+    this.changes.noteRead();
     if (otherCart) {
       const next = (cartToDelete: number, merge?: boolean) => this.send({ cartToDelete, mergeDeletedCart: merge });
       if (otherCart.id === this.lostCartId) {
@@ -318,7 +314,7 @@ export class CartSync {
       } else this.events.emit('cart.otherCart', { otherCart, next });
     }
     if (inactiveLines.length) {
-      this.delete(inactiveLines.map(line => this.cart.byKey[serverKey(line)]).filter(Boolean));
+      this.delete(inactiveLines.map(line => this.held.byKey[serverKey(line)]).filter(Boolean));
       const lines = inactiveLines
         .filter(line => !line.isTipLine)
         .map(({ retailerProductId: productId, text: name, product, isCase, isPseudo }) => {
@@ -326,7 +322,7 @@ export class CartSync {
         });
       if (lines.length) this.events.emit('cart.lines.inactive', { lines });
     }
-    this.cart.addUp(locals);
+    this.held.addUp(locals);
   }
 
   private merge(cart: ServerCart, sent: Sent, options: SendOptions, locals: CartLocals): void {
@@ -335,11 +331,11 @@ export class CartSync {
     localStorage.setItem('serverCartId', String(cart.id));
     this.acceptData(cart);
     this.setEditOrder(cart.editOrderId);
-    for (const key of sent.keys) if (this.cart.byKey[key]) this.showChanged(this.cart.byKey[key]);
+    for (const key of sent.keys) if (this.held.byKey[key]) this.showChanged(this.held.byKey[key]);
 
     const isCouponPriceZero = this.config.retailer?.isCouponPriceZero;
-    const { cart: lines, changes } = this;
-    const { added, hasMore } = mergeLines(cart.lines, { cart: lines, changes, sent, locals, isCouponPriceZero });
+    const { held, changes } = this;
+    const { added, hasMore } = mergeLines(cart.lines, { held, changes, sent, locals, isCouponPriceZero });
     if (hasMore) sent.hasMore = true;
     const isSecondTime = !!options.cartLinesAddAlreadyFired;
     if (added.length) this.events.emit('cart.lines.add', { lines: added, isSecondTime });
@@ -347,7 +343,7 @@ export class CartSync {
 
   private acceptData(cart: Partial<ServerCart>): void {
     const { multiPassDiscount = 0, multiPassObligo = 0, multiPassNoDiscountDepartments = [] } = cart;
-    this.cart.multiPass = { multiPassDiscount, multiPassObligo, multiPassNoDiscountDepartments };
+    this.held.multiPass = { multiPassDiscount, multiPassObligo, multiPassNoDiscountDepartments };
     this.specialReminders = cart.specialReminders ?? {};
     this.cartMetaData = cart.cartMetaData;
     this.tipsWasRemoved = cart.tipsWasRemoved;
@@ -395,7 +391,7 @@ export class CartSync {
     if ('aborted' in error) return this.changes.giveBack(sent);
     const { statusCode = 0, response } = error;
     // Without an answer, a shopper's cart may have been begun all the same: it is asked for before another one is.
-    if (statusCode <= 0 && !this.serverCartId && this.cart.latest?.userId) this.changes.isRead = false;
+    if (statusCode <= 0 && !this.serverCartId && this.held.latest?.userId) this.changes.isRead = false;
     const named = refusedLines(error, sent);
     this.changes.giveBack(sent, new Set(named.map(({ key }) => key)));
     if (named.length) {
@@ -406,8 +402,8 @@ export class CartSync {
     const isUnknown = statusCode === 404 && response?.error === 'Cart not found';
     if (isUnknown || (statusCode === 403 && !sent.changes.length)) {
       const { serverCartId: id } = this;
-      const later = () => this.tryLater(LOST_CART_AFTER, () => void this.loseCart(isUnknown, id, options).catch(later));
-      return later();
+      const again = () => this.tryLater(LOST_CART_AFTER, () => void this.loseCart(isUnknown, id, options).catch(again));
+      return again();
     }
     const isPassing = isOutage({ statusCode });
     // A single failure of the server may be nobody's fault.
@@ -433,7 +429,7 @@ export class CartSync {
   private tellRefused(lines: RefusedLine[]): void {
     this.failures = undefined;
     this.sendingSucceeded = true;
-    const errors = lines.map(({ key, ...error }) => ({ ...error, line: this.cart.byKey[key!] }));
+    const errors = lines.map(({ key, ...error }) => ({ ...error, line: this.held.byKey[key!] }));
     this.events.emit('cart.lines.error', { errors });
   }
 
@@ -448,7 +444,7 @@ export class CartSync {
     const order = isGone && cartId === this.serverCartId ? await this.findOrder(cartId!) : undefined;
     if (cartId !== this.serverCartId) return void this.send(options);
     if (order) {
-      this.cart.drop([...this.changes.unconfirmed({ keys: new Set() })].map(key => this.cart.byKey[key]));
+      this.held.drop([...this.changes.unconfirmed({ keys: new Set() })].map(key => this.held.byKey[key]));
       return this.events.emit('cart.ordered', { cartId: cartId!, ...order });
     }
     if (storedCartId() === this.serverCartId) localStorage.removeItem('serverCartId');
@@ -468,18 +464,18 @@ export class CartSync {
 
 /** What the next request is to carry besides the changes, and what all who asked for it wait for. */
 interface Asked {
-  result: Later<ServerCartAnswer>;
+  result: Deferred<ServerCartAnswer>;
   options: SendOptions;
 }
 
 /** A promise that is settled from outside. What it fails with concerns only who waits for it. */
-interface Later<T> {
+interface Deferred<T> {
   promise: Promise<T>;
   resolve: (value: T | Promise<T>) => void;
 }
 
-function later<T>(): Later<T> {
-  let resolve!: Later<T>['resolve'];
+function deferred<T>(): Deferred<T> {
+  let resolve!: Deferred<T>['resolve'];
   const promise = new Promise<T>(settle => (resolve = settle));
   promise.catch(() => undefined);
   return { promise, resolve };

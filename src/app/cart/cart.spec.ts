@@ -19,6 +19,15 @@ it('two quick first products bring one line for their delivery, a direct call on
   expect(cart.totalLinesWithoutCoupon()).toBe(2);
 });
 
+it('a cart that is emptied at once begins anew, with its own delivery', async () => {
+  const { cart } = createCart();
+  cart.addProduct(product(1));
+  void cart.clear();
+  cart.addProduct(product(2));
+  await settled();
+  expect(Object.keys(cart.lines)).toEqual(['20', '-10']);
+});
+
 describe('a limit of 6 heavy packages', () => {
   const limit = { productTagId: 40, maxQuantity: 6, languages: { 2: { displayName: 'Heavy' } } };
   const heavy = (more: object = {}) => ({

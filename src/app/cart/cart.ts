@@ -62,7 +62,8 @@ export class Cart {
   irreSalesData: IrrelevantSalesResult | null = null;
   /** The coupon of a typed code is being looked up. */
   isAddingCoupon = false;
-  private isDeliveryLineComing = false;
+  /** Says which cart a delivery line is on its way into, by how often the cart had been emptied before. */
+  private deliveryLineFor?: number;
 
   constructor() {
     this.events.on('cart.lines.add', ({ lines }) => void this.validateDeliveryItemsLimit(lines));
@@ -163,7 +164,7 @@ export class Cart {
     const locals = await this.held.locals();
     if (timesEmptied !== this.sync.timesEmptied) return [];
     const lines = wanted.map(({ line, soldBy }) => {
-      const before = this.sync.changes.enter(line);
+      const before = this.sync.changes.noteEntering(line);
       return this.held.put(line, locals, { soldBy, before });
     });
     void this.sync.save({ ...saving, locals, affectedLines: lines, cartLinesAddAlreadyFired: true });
@@ -195,11 +196,15 @@ export class Cart {
   addDeliveryFeeLineIfNeeded(): void {
     const area = this.chosen.getBranchArea();
     const deliveryTypeId = area ? area.deliveryTypeId : DELIVERY_TYPES.DELIVERY;
-    if (!deliveryTypeId || this.isDeliveryLineComing) return;
-    this.isDeliveryLineComing = true;
+    const { timesEmptied } = this.sync;
+    if (!deliveryTypeId || this.deliveryLineFor === timesEmptied) return;
+    this.deliveryLineFor = timesEmptied;
     const areaId = area?.id ?? this.config.deliveryLineFallbackAreaId;
     const line = { quantity: 1, type: CART_LINE_TYPES.DELIVERY, product: { id: -1 }, areaId, deliveryTypeId };
-    void this.addLine(line).finally(() => (this.isDeliveryLineComing = false));
+    const arrived = () => {
+      if (this.deliveryLineFor === timesEmptied) this.deliveryLineFor = undefined;
+    };
+    this.addLine(line).then(arrived, arrived);
   }
 
   /** A first line comes with its delivery fee, where that is a line of the cart. */
@@ -330,10 +335,9 @@ export class Cart {
     this.events.emit('cart.lines.deliveryItemsLimit', { lines });
   }
 
-  /** Sends every line anew; settles when all is answered. */
-  async forceUpdate(): Promise<void> {
-    void this.save({ affectedLines: this.getLines() });
-    await this.events.next('cart.update.complete');
+  /** Sends every line anew. Settles with the answer, also when that is a refusal. */
+  forceUpdate(): Promise<ServerCartAnswer> {
+    return this.save({ affectedLines: this.getLines() });
   }
 
   totalLinesWithoutCoupon(): number {
@@ -426,7 +430,7 @@ export class Cart {
   async comment(line: CartLine, targetEvent?: Event): Promise<void> {
     const load = () => import('./dialogs/cart-line-comment').then(m => m.CartLineComment);
     try {
-      await this.mDesign.dialog({ load, inputs: { line }, targetEvent });
+      line.comments = await this.mDesign.dialog<unknown, string>({ load, inputs: { line }, targetEvent });
       this.commentsChanged(line);
     } catch {
       // The comment stays as it was.

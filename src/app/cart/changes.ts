@@ -1,7 +1,7 @@
 import type { RequestError } from '../frame/api/types';
 import { CART_LINE_TYPES } from './enums';
 import { isProduct, keyByLine } from './line';
-import { deletionLine, serverKey, serverLine, serverQuantity, toNewLine } from './server-line';
+import { deletionOf, serverKey, serverLine, serverQuantity } from './server-line';
 import { keepUnsent, readUnsent } from './stored-cart';
 import type { CartLine, LineError, NewLine, RequestLines, SendOptions, ServerCartLine, ServerLine } from './types';
 import type { Product } from '../product/product';
@@ -21,6 +21,9 @@ export interface Sent {
   isForgotten?: boolean;
 }
 
+/** A request without changes. */
+export const nothing = (): Pick<Sent, 'changes' | 'keys' | 'absent'> => ({ changes: [], keys: new Set(), absent: {} });
+
 /** So often may the server fail on a change alone while it takes everything else. */
 const TRIES_ALONE = 3;
 
@@ -36,6 +39,8 @@ export class Changes {
   private absent: RequestLines = {};
   /** Products that were added before the server's cart was known: their quantity comes on top of what it has. */
   private readonly onTop = new Set<string>();
+  /** The cart was emptied before it was known: nothing that the server has in it stays. */
+  private isEmptied = false;
   private unanswered = new Unanswered();
   /** Changes that a request may have failed for, with how often each failed alone. They travel singly. */
   private readonly suspects = new Map<string, number>();
@@ -65,17 +70,25 @@ export class Changes {
     for (const line of lines) {
       const key = keyByLine(line);
       // What was only to come on top takes nothing away with it.
-      if (!this.onTop.delete(key)) this.absent[key] = deletionLine(line);
+      if (!this.onTop.delete(key)) this.absent[key] = deletionOf(serverLine(line));
       this.changed.delete(key);
     }
   }
 
+  /** All lines have left the cart: what the server has or gets of others goes as well. */
+  noteEmptied(): void {
+    this.isEmptied = !this.isRead;
+    for (const [key, line] of Object.entries({ ...this.underway?.absent, ...this.absent })) {
+      if ('quantity' in line) this.absent[key] = deletionOf(line);
+    }
+  }
+
   /** A line is about to enter the cart. Answers how much of it the server was or is to be told without it. */
-  enter(line: NewLine): number {
+  noteEntering(line: NewLine): number {
     const key = keyByLine(line);
     if (this.lines[key]) return 0;
     const { [key]: waiting } = this.absent;
-    if (!this.isRead && !waiting && isProduct(line)) this.onTop.add(key);
+    if (!this.isRead && !this.isEmptied && !waiting && isProduct(line)) this.onTop.add(key);
     delete this.absent[key];
     const told = waiting ?? this.underway?.absent[key];
     return told && 'quantity' in told ? told.quantity : 0;
@@ -162,7 +175,7 @@ export class Changes {
   }
 
   /** What was added before the server's word was known, which holds first. */
-  takeAdditions(): Record<string, ServerCartLine> {
+  putOffAdditions(): Record<string, ServerCartLine> {
     const added = Object.entries(this.lines).filter(([key]) => this.onTop.has(key));
     for (const [key] of added) this.changed.delete(key);
     return Object.fromEntries(added.map(([key, line]) => [key, serverLine(line)]));
@@ -173,9 +186,12 @@ export class Changes {
     return this.absent[key];
   }
 
-  /** A request that newer ones had overtaken has undone them: what was agreed on since is to be sent again. */
+  /**
+   * What the server has against the shopper's word is to be sent again: because a request that newer ones had overtaken
+   * has undone them, or because the cart was emptied unseen. Answers whether there is any.
+   */
   restoreUndone(server: ServerLine[], unconfirmed: Set<string>): boolean {
-    if (!this.isRead) return false;
+    if (!this.isRead) return this.isEmptied && this.deleteUnseen(server);
     const there = new Map(server.map(from => [serverKey(from), from]));
     const undone = [...new Set(this.unanswered.all.flatMap(Object.keys))].filter(key => {
       const { [key]: line } = this.lines;
@@ -187,12 +203,16 @@ export class Changes {
       return this.unanswered.hasUndone(key, line, from && { ...from, quantity: serverQuantity(from, product) });
     });
     for (const key of undone) {
-      const from = there.get(key)!;
       if (unconfirmed.delete(key)) this.changed.add(key);
-      else
-        this.absent[key] = deletionLine({ type: CART_LINE_TYPES.PRODUCT, ...from, ...toNewLine(from, 0) } as CartLine);
+      else this.absent[key] = deletionOf(there.get(key)!);
     }
     return undone.length > 0;
+  }
+
+  private deleteUnseen(server: ServerLine[]): boolean {
+    const unseen = server.filter(from => !this.lines[serverKey(from)]);
+    for (const from of unseen) this.absent[serverKey(from)] ??= deletionOf(from);
+    return unseen.length > 0;
   }
 
   /** The server gives the line another key. */
@@ -200,45 +220,47 @@ export class Changes {
     if (this.changed.delete(old)) this.changed.add(key);
     if (!this.absent[old]) return;
     delete this.absent[old];
-    this.absent[key] = deletionLine({ type: 3, ...from, product: { id: from.retailerProductId! } } as CartLine);
+    this.absent[key] = deletionOf({ type: CART_LINE_TYPES.COUPON, ...from });
   }
 
   /** The server's cart is another, or may be: what was put in here joins it. */
   join(): void {
-    this.isRead = false;
+    this.isRead = this.isEmptied = false;
     for (const key of this.changed) if (this.lines[key] && isProduct(this.lines[key])) this.onTop.add(key);
   }
 
   /** The cart is known now, and nothing comes on top of it any more. */
-  settle(): void {
+  noteRead(): void {
     this.isRead = true;
+    this.isEmptied = false;
     this.onTop.clear();
   }
 
   forget(): void {
-    if (this.underway) this.underway.isForgotten = true;
+    if (this.underway) Object.assign(this.underway, nothing(), { isForgotten: true });
     this.absent = {};
     this.changed.clear();
     this.onTop.clear();
     this.suspects.clear();
     this.unanswered = new Unanswered();
-    this.isRead = false;
+    this.isRead = this.isEmptied = false;
   }
 
   /** Brings back what an earlier start of the app left to be sent to that cart. */
   restore(cartId?: number): void {
-    const { lines, onTop = [], sent = [] } = readUnsent(cartId);
+    const { lines, onTop = [], sent = [], isEmptied = false } = readUnsent(cartId);
     this.unanswered.add(...sent);
     this.absent = lines;
+    this.isEmptied = isEmptied;
     for (const key of onTop) this.onTop.add(key);
   }
 
   /** Notes what the server hasn't confirmed, for a start after which nothing else knows of it. */
   keep(cartId?: number): void {
-    const { underway, absent } = this;
-    const sent = Object.fromEntries(underway && !underway.isForgotten ? underway.changes : []);
+    const { underway, absent, isEmptied } = this;
+    const sent = Object.fromEntries(underway?.changes ?? []);
     const lines = { ...sent, ...absent, ...Object.fromEntries(this.changedLines()) };
-    keepUnsent({ cartId, lines, onTop: [...this.onTop], sent: [...this.unanswered.all, sent] });
+    keepUnsent({ cartId, lines, onTop: [...this.onTop], sent: [...this.unanswered.all, sent], isEmptied });
   }
 }
 

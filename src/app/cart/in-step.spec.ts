@@ -107,6 +107,7 @@ it.each(seeds)('both sides end with the same cart, seed %i', async seed => {
     () => change(now => now - 1),
     () => change(() => Math.floor(random() * MOST * 1.2)),
     () => Object.keys(cart.lines).length && cart.removeLine(pick(Object.values(cart.lines)), random() < 0.5),
+    () => random() < 0.1 && void cart.clear(),
   ];
   const elsewhere = [
     () => void carts.lines.delete(pick([...carts.lines.keys()])),

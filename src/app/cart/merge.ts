@@ -16,7 +16,7 @@ const GIFT_AMOUNTS = [
 ] as const;
 
 interface Merging {
-  cart: CartLines;
+  held: CartLines;
   changes: Changes;
   /** What the server answers to. */
   sent: Sent;
@@ -29,8 +29,8 @@ interface Merging {
  * newer ones had overtaken: what was agreed on since is to be sent again then, as `hasMore` says.
  */
 export function mergeLines(server: ServerLine[], merging: Merging): { added: CartLine[]; hasMore: boolean } {
-  const { cart, changes, sent, locals } = merging;
-  const additions = changes.takeAdditions();
+  const { held, changes, sent, locals } = merging;
+  const additions = changes.putOffAdditions();
   const unconfirmed = changes.unconfirmed(sent);
   const hasMore = changes.restoreUndone(server, unconfirmed);
   const added: CartLine[] = [];
@@ -38,10 +38,10 @@ export function mergeLines(server: ServerLine[], merging: Merging): { added: Car
     followMassCoupon(from, merging);
     const key = serverKey(from);
     const own = additions[key] ?? changes.waiting(key);
-    let line = cart.byKey[key];
+    let line = held.byKey[key];
     if (!line) {
       if (own && 'delete' in own) continue;
-      line = cart.put(toNewLine(from, locals.languageId), locals);
+      line = held.put(toNewLine(from, locals.languageId), locals);
       added.push(line);
       unconfirmed.add(key);
     }
@@ -53,25 +53,25 @@ export function mergeLines(server: ServerLine[], merging: Merging): { added: Car
   changes.note(
     Object.keys(additions)
       .filter(isNew)
-      .map(key => cart.byKey[key]),
+      .map(key => held.byKey[key]),
   );
-  cart.drop([...unconfirmed].map(key => cart.byKey[key]));
+  held.drop([...unconfirmed].map(key => held.byKey[key]));
   return { added, hasMore };
 }
 
 /** A coupon issued from a mass coupon comes back under an id of its own. */
-function followMassCoupon(from: ServerLine, { cart, changes, sent }: Merging): void {
+function followMassCoupon(from: ServerLine, { held, changes, sent }: Merging): void {
   const old = lineKey(from.massCouponId, from.isCase);
   const key = serverKey(from);
   if (!from.isForAllUsers || !from.massCouponId || !sent.keys.has(old) || key === old) return;
   sent.keys.add(key);
-  cart.rename(old, key);
+  held.rename(old, key);
   changes.rename(old, key, from);
 }
 
 /** What the server says of a line; of its quantity and comments only when `isServerRight`. */
 function accept(line: CartLine, from: ServerLine, isServerRight: boolean, merging: Merging): void {
-  const { cart, changes, locals, isCouponPriceZero } = merging;
+  const { held, changes, locals, isCouponPriceZero } = merging;
   const { product } = line;
   const isChanged = changes.isChanged(serverKey(from));
   if (!from.isPseudo) Object.assign(product, from.product, { id: from.retailerProductId });
@@ -81,7 +81,7 @@ function accept(line: CartLine, from: ServerLine, isServerRight: boolean, mergin
     line.removed &&= !quantity;
   }
   if (!line.removed && line.quantity <= 0) {
-    cart.mark([line]);
+    held.mark([line]);
     changes.note([line]);
   }
   line.type = from.type ?? line.type;
@@ -106,7 +106,7 @@ function accept(line: CartLine, from: ServerLine, isServerRight: boolean, mergin
 }
 
 /** A change that was made before the server's word was known. */
-function changeAgain(line: CartLine, own: ServerCartLine, { cart, changes, locals }: Merging): void {
+function changeAgain(line: CartLine, own: ServerCartLine, { held, changes, locals }: Merging): void {
   const { quantity, soldBy, comments, metaData, productPropertyValueId } = own;
   if (changes.isOnTop(line.id)) {
     line.quantity = cleanQuantity(line.quantity + quantity);
@@ -115,7 +115,7 @@ function changeAgain(line: CartLine, own: ServerCartLine, { cart, changes, local
   } else Object.assign(line, { quantity, comments, metaData, productPropertyValueId });
   line.soldBy = soldBy ?? line.soldBy;
   line.removed = !line.quantity;
-  cart.limit(line);
+  held.limit(line);
   line.oldQuantity = line.quantity;
   clearGifts(line);
   priceLine(line, locals);

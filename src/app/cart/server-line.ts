@@ -25,10 +25,13 @@ export function serverLine(line: CartLine): ServerCartLine {
   };
 }
 
-export const deletionLine = ({ product, isCase, isPseudo, type }: CartLine): DeletionLine =>
+type Known = Pick<ServerCartLine, 'text' | 'retailerProductId' | 'isCase' | 'type'> & { isPseudo?: boolean };
+
+/** What takes a line out that the server has, or was told of. */
+export const deletionOf = ({ isPseudo, text = '', retailerProductId = '', isCase, type }: Known): DeletionLine =>
   isPseudo
-    ? { delete: true, text: String(product.id), isPseudo }
-    : { delete: true, retailerProductId: product.id, isCase: !!isCase, type };
+    ? { delete: true, text, isPseudo }
+    : { delete: true, retailerProductId, isCase: !!isCase, type: type ?? CART_LINE_TYPES.PRODUCT };
 
 /** The text, or nothing when it isn't Base64 of one. */
 function fromBase64(text: string): string {

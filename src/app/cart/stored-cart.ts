@@ -38,6 +38,8 @@ interface Unsent {
   onTop?: string[];
   /** What requests carried that had no answer. */
   sent?: RequestLines[];
+  /** Nothing else that the server has in the cart stays. */
+  isEmptied?: boolean;
 }
 
 /** What is kept comes from this page, or was taken over by it. Another tab may have lines of its own to keep. */
@@ -58,8 +60,8 @@ export function readUnsent(cartId?: number): Unsent {
 }
 
 export function keepUnsent(unsent: Unsent): void {
-  const hasLines = Object.keys(unsent.lines).length > 0;
-  if (hasLines) localStorage.setItem(UNSENT, JSON.stringify(unsent));
+  const hasAny = unsent.isEmptied || Object.keys(unsent.lines).length > 0;
+  if (hasAny) localStorage.setItem(UNSENT, JSON.stringify(unsent));
   else if (isOwn) localStorage.removeItem(UNSENT);
-  isOwn = hasLines;
+  isOwn = hasAny;
 }

@@ -6,7 +6,7 @@ import type { NewLine } from '../types';
 
 const LONGEST = 100;
 
-/** What the shopper wants to be heeded when the line's product is packed. Closes with the text, which the line has then. */
+/** What the shopper wants to be heeded when the line's product is packed. Closes with the text. */
 @Component({
   selector: 'qv-cart-line-comment',
   imports: [FILTERS, QvDialog],
@@ -27,7 +27,7 @@ const LONGEST = 100;
           <bdi dir="ltr">{{ text.length }} / {{ longest }}</bdi>
         </small>
       </label>
-      <button type="button" class="button" actions (click)="save()">{{ 'Save' | translate }}</button>
+      <button type="button" class="button" actions (click)="design.hide(text)">{{ 'Save' | translate }}</button>
       <button type="button" class="button second" actions (click)="design.cancel()">{{ 'Cancel' | translate }}</button>
     </qv-dialog>
   `,
@@ -40,10 +40,5 @@ export class CartLineComment implements OnInit {
 
   ngOnInit(): void {
     this.text = this.line().comments ?? '';
-  }
-
-  protected save(): void {
-    this.line().comments = this.text;
-    this.design.hide(this.text);
   }
 }

@@ -249,7 +249,8 @@ export class SingleShoppingListCtrl implements OnInit {
     const load = () => import('../../../cart/dialogs/cart-line-comment').then(m => m.CartLineComment);
     const before = line.comments;
     try {
-      await this.design.dialog({ load, inputs: { line }, targetEvent, focusOnOpen: false });
+      const options = { load, inputs: { line }, targetEvent, focusOnOpen: false };
+      line.comments = await this.design.dialog<unknown, string>(options);
     } catch {
       return;
     }
