@@ -26,14 +26,12 @@ export class App implements DoCheck {
   protected readonly root = inject(Root);
   /** The screen is drawn first: it is what the shopper waits for. */
   protected readonly hasScreen = signal(false);
-  /** The bar that is at the bottom of a phone then stands below the header. */
-  protected readonly isWide = signal(false);
   private classes: string[] = [];
 
   constructor() {
     const wide = matchMedia('(width >= 1000px)');
-    this.isWide.set(wide.matches);
-    wide.addEventListener('change', () => this.isWide.set(wide.matches));
+    this.root.isWide = wide.matches;
+    wide.addEventListener('change', () => (this.root.isWide = wide.matches));
     const transitions = inject(TransitionService);
     const shown = new Promise<void>(resolve => {
       if (inject(UIRouterGlobals).current.name) resolve();

@@ -12,6 +12,8 @@ export class Root {
   footer = true;
   /** Answers whether the screen shows an arrow back of its own; then the header has none. */
   hasOwnBack?: () => boolean;
+  /** The window has room for two columns, and the bar that is at the bottom of a phone stands below the header. */
+  isWide = false;
   /** The opening chain has finished. */
   initDialogClosed = false;
   /** A screen wants the back button: while true, or for as long as the function doesn't answer false. */

@@ -12,9 +12,7 @@ import { orderTotal } from '../../cart/order-total';
 import { Config } from '../../frame/config/config';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { Events } from '../../frame/events';
-import { FILTERS } from '../../frame/filters/filters';
 import { translate } from '../../frame/filters/translate';
-import { QvIcon } from '../../frame/icons/icon';
 import { Root } from '../../frame/root';
 import { wait } from '../../frame/wait';
 import { Orders } from '../../orders/orders';
@@ -27,9 +25,11 @@ import {
   SUBSTITUTE_PREFERENCES,
   SubstitutePreference,
 } from '../enums';
+import { OrderContents } from '../order-contents';
 import { OrderDraft } from '../order-draft';
 import { PAYMENT_METHODS } from '../payments/methods';
 import { isRememberCardsMode } from '../payments/offered-methods';
+import { StepFrame, replaceBars } from '../step-frame/step-frame';
 import { CHECKOUT, PROCESS, STEPS, indexOf } from '../step-order';
 import type { BranchArea } from '../types';
 import { BitCheckout } from '../submission/bit-checkout';
@@ -45,7 +45,7 @@ const { CREDIT_CARD, EBT } = PAYMENT_METHODS.NAMES;
 /** The checkout: its steps one after another, and the button that leads on. */
 @Component({
   selector: 'checkout-process',
-  imports: [CheckoutViewIndicator, FILTERS, QvIcon, UIView],
+  imports: [CheckoutViewIndicator, OrderContents, StepFrame, UIView],
   templateUrl: './process.html',
   styleUrl: './process.scss',
   host: { '[class.map-open]': 'isNativeMapOpening' },
@@ -60,18 +60,18 @@ const { CREDIT_CARD, EBT } = PAYMENT_METHODS.NAMES;
   ],
 })
 export class CheckoutProcessCtrl implements OnInit {
-  protected readonly cart = inject(Cart);
-  protected readonly checkout = inject(CheckoutCtrl);
+  private readonly cart = inject(Cart);
+  private readonly checkout = inject(CheckoutCtrl);
   private readonly chosen = inject(ChosenArea);
   private readonly config = inject(Config);
   private readonly dataLayer = inject(DataLayer);
   private readonly delivery = inject(CheckoutDelivery);
   private readonly design = inject(MDesign);
   private readonly destroyed = inject(DestroyRef);
-  protected readonly draft = inject(OrderDraft);
+  private readonly draft = inject(OrderDraft);
   private readonly events = inject(Events);
   private readonly globals = inject(UIRouterGlobals);
-  protected readonly orders = inject(Orders);
+  private readonly orders = inject(Orders);
   private readonly root = inject(Root);
   private readonly state = inject(StateService);
   private readonly states = inject(StateRegistry);
@@ -89,10 +89,8 @@ export class CheckoutProcessCtrl implements OnInit {
   readonly substitutions = this.offeredSubstitutions();
 
   protected isNativeMapOpening = false;
-  private isForwarding = false;
   /** Whether the chosen time may stay, once that is known. */
   private timeChecked: Promise<boolean> = Promise.resolve(true);
-  private shownAt = 0;
   private isGone = false;
   /** Analytics has heard of the step. */
   private isCounted = false;
@@ -117,16 +115,12 @@ export class CheckoutProcessCtrl implements OnInit {
     const left = transitions.onSuccess({}, t => void (t.dynamic() || this.endStep()), { priority: 10 });
     const typing = () => setTimeout(() => this.showField(), 100);
     addEventListener('keyboardDidShow', typing);
-    // The button that leads on stands in its place.
-    root.footer = false;
-    root.hasOwnBack = () => this.hasBack;
+    replaceBars(() => this.hasBack);
     destroyed.onDestroy(() => {
       this.isGone = true;
       followed();
       left();
       removeEventListener('keyboardDidShow', typing);
-      root.footer = true;
-      root.hasOwnBack = undefined;
       this.cart.disableLoyalty(false);
       void this.timeCheck.end();
     });
@@ -139,37 +133,27 @@ export class CheckoutProcessCtrl implements OnInit {
     void this.start(state);
   }
 
-  /** The button below. The second of two quick taps isn't meant for a step that has only just come. */
-  protected press({ detail }: MouseEvent): void {
-    if (detail < 2 || performance.now() - this.shownAt > DOUBLE_TAP) void this.forward();
-  }
+  protected readonly exit = () => this.checkout.exit();
 
-  private async forward(): Promise<void> {
-    if (this.isBusy) return;
-    this.isForwarding = true;
+  protected readonly forward = async (): Promise<void> => {
     const total = orderTotal(this.cart.total);
-    try {
-      if (await this.timeChecked) await this.goForward(total);
-    } finally {
-      this.isForwarding = false;
-    }
-  }
+    if (await this.timeChecked) await this.goForward(total);
+  };
 
   /** There is a step before this one, or the choice of the way to deliver. */
   protected get hasBack(): boolean {
     return this.checkout.hasBeforeState || !!this.steps.place;
   }
 
-  protected back(): void {
+  protected readonly back = (): void => {
     if (this.steps.place) return void this.steps.step?.previousView?.();
-    if (!this.checkout.hasBeforeState) return;
     if (this.draft.isPickAndGo) {
       this.draft.begin();
       this.state.go('app.pickAndGo');
     } else {
       this.state.go(`${CHECKOUT}.before`);
     }
-  }
+  };
 
   /** The shopper has a card of the club's and doesn't pay with it, which costs the club's discounts. */
   isNonLoyaltyCardWarning(): boolean {
@@ -184,15 +168,29 @@ export class CheckoutProcessCtrl implements OnInit {
     await this.steps.goTo(step);
   }
 
-  /** The step hasn't begun, or is being left forwards, which may take its time; or what is to be ordered isn't priced yet. */
-  get isBusy(): boolean {
+  /** The step hasn't begun, or is being left, which may take its time; or what is to be ordered isn't priced yet. */
+  protected get isBusy(): boolean {
     const { isLast, isPending, isPlacing, step } = this.steps;
     const { hasChanges, isStuck, sendingSucceeded } = this.cart;
     const isPriced = !isLast || isStuck || (sendingSucceeded && !hasChanges);
-    return !step || this.isForwarding || isPending || isPlacing || !isPriced;
+    return !step || isPending || isPlacing || !isPriced;
   }
 
-  protected readonly orderTotal = orderTotal;
+  /** What is ordered stands beside the steps, unless the shop has yet to scan it. */
+  protected get isCartShown(): boolean {
+    return this.root.isWide && !this.draft.isPickAndGo;
+  }
+
+  /** What is to be paid. */
+  protected get total(): number {
+    return this.steps.step?.total?.() ?? orderTotal(this.cart.total);
+  }
+
+  protected get heading(): string | undefined {
+    if (this.isNativeMapOpening) return undefined;
+    if (!this.draft.isPickAndGo) return translate('checkout_title');
+    return [translate('pick_and_go_title'), translate('Cart no.'), this.orders.barcode].join(' ');
+  }
 
   /** The last button pays right away. */
   protected get isPaymentSubmitButton(): boolean {
@@ -245,7 +243,6 @@ export class CheckoutProcessCtrl implements OnInit {
     if (!name.startsWith(PROCESS)) return;
     const before = this.steps.place ?? 0;
     this.showStep(name);
-    this.shownAt = performance.now();
     if (before <= TIMES_INDEX && this.steps.place! > TIMES_INDEX) this.timeChecked = this.checkTime();
   }
 
@@ -313,4 +310,3 @@ export class CheckoutProcessCtrl implements OnInit {
 }
 
 const TIMES_INDEX = 1;
-const DOUBLE_TAP = 400;

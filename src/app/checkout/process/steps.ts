@@ -43,8 +43,6 @@ export class CheckoutSteps {
   step?: CheckoutStep;
   /** Its place; nothing before the first. */
   place?: number;
-  /** The last move went back. */
-  isBackward = false;
   /** The step is being checked: it stays on the screen until that is known. */
   isPending = false;
   /** Its way to pay can't be had: nothing leads on. */
@@ -101,10 +99,7 @@ export class CheckoutSteps {
     const isFree = isBackward || this.hasPassed || to === STEPS.MAP;
     this.hasPassed = false;
     const refusal = isFree ? undefined : this.step?.validateView?.();
-    if (!refusal) {
-      this.isBackward = isBackward;
-      return undefined;
-    }
+    if (!refusal) return undefined;
     if (refusal instanceof Promise) void this.wait(refusal, transition);
     else void tellProblem(this.design, refusal);
     return false;

@@ -7,15 +7,16 @@ import { CartUnreachable } from '../../cart/cart-unreachable';
 import { Config } from '../../frame/config/config';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { Events } from '../../frame/events';
-import { FILTERS } from '../../frame/filters/filters';
-import { QvIcon } from '../../frame/icons/icon';
+import { TranslatePipe } from '../../frame/filters/translate';
 import { Root } from '../../frame/root';
 import { UPDATE_ORDER_PAYMENT_TYPE } from '../../orders/enums';
 import { OrderUpdates } from '../../orders/order-updates';
 import { Orders } from '../../orders/orders';
 import type { Order } from '../../orders/types';
+import { OrderContents } from '../order-contents';
 import { isCardProvedOnPayment, isRememberCardsMode } from '../payments/offered-methods';
 import type { EbtCalculatedAmounts, PaymentDetails } from '../payments/types';
+import { StepFrame, replaceBars } from '../step-frame/step-frame';
 import { submitText } from '../submit-button';
 import type { Resplit } from './ebt-payment/resplit';
 import type { UpdateType } from '../types';
@@ -26,14 +27,8 @@ import type { UpdateType } from '../types';
  */
 @Component({
   selector: 'qv-update-order',
-  imports: [CartUnreachable, FILTERS, QvIcon, UIView],
+  imports: [CartUnreachable, OrderContents, StepFrame, TranslatePipe, UIView],
   templateUrl: './update.html',
-  styleUrl: '../process/process.scss',
-  styles: `
-    header {
-      grid-template: 'back title exit' minmax(var(--tap), auto) / var(--tap) 1fr var(--tap);
-    }
-  `,
 })
 export class UpdateOrderCtrl implements OnInit {
   private readonly chosen = inject(ChosenArea);
@@ -43,7 +38,7 @@ export class UpdateOrderCtrl implements OnInit {
   private readonly events = inject(Events);
   private readonly globals = inject(UIRouterGlobals);
   private readonly orders = inject(Orders);
-  private readonly root = inject(Root);
+  protected readonly root = inject(Root);
   private readonly session = inject(Session);
   private readonly state = inject(StateService);
   private readonly updates = inject(OrderUpdates);
@@ -81,18 +76,13 @@ export class UpdateOrderCtrl implements OnInit {
   private isGone = false;
 
   constructor() {
-    const { root } = this;
-    // The button that leads on stands in its place.
-    root.footer = false;
-    root.hasOwnBack = () => this.hasBack;
+    replaceBars(() => this.hasBack);
     const guarded = inject(TransitionService).onStart({}, t =>
       this.checkoutInProgress && !t.dynamic() ? false : undefined,
     );
     inject(DestroyRef).onDestroy(() => {
       guarded();
       this.isGone = true;
-      root.footer = true;
-      root.hasOwnBack = undefined;
     });
   }
 

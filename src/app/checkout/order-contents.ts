@@ -1,0 +1,76 @@
+import { Component, inject } from '@angular/core';
+import { Cart } from '../cart/cart';
+import { FILTERS } from '../frame/filters/filters';
+import { IMAGES_PATHS } from '../frame/images';
+import { ErrSrc } from '../frame/widgets/err-src';
+import { PRODUCT_FILTERS } from '../product/filters';
+
+/** What is being ordered, at a glance. */
+@Component({
+  selector: 'order-contents',
+  imports: [ErrSrc, FILTERS, PRODUCT_FILTERS],
+  template: `
+    <h2>
+      {{ 'my cart' | translate }}
+      <small class="hint">{{ cart.total.lines }} {{ 'items' | translate: cart.total.lines }}</small>
+    </h2>
+    <ul tabindex="0">
+      @for (line of cart.getLines(); track line.id) {
+        <li>
+          <img
+            alt=""
+            loading="lazy"
+            width="40"
+            height="40"
+            [src]="line.product | productImage: 'small'"
+            [errSrc]="missing"
+          />
+          <span>
+            {{ line.product | productName: line.isCase }}
+            <small class="hint">× {{ line | cartLineQuantity }}</small>
+          </span>
+          <span class="price">{{ line.finalPriceForView | currency }}</span>
+        </li>
+      }
+    </ul>
+  `,
+  styles: `
+    h2 {
+      display: flex;
+      gap: var(--s2);
+      align-items: baseline;
+      justify-content: space-between;
+      font-size: var(--size-m);
+    }
+
+    /* The total and the button below it stay in sight. */
+    ul {
+      max-height: calc(100dvh - 280px);
+      margin-block-start: var(--s2);
+      overflow: hidden auto;
+      overscroll-behavior: contain;
+    }
+
+    li {
+      display: flex;
+      gap: var(--s3);
+      align-items: center;
+      padding-block: var(--s2);
+      border-block-start: 1px solid var(--line);
+      font-size: var(--size-s);
+
+      > span:not(.price) {
+        flex: 1;
+        min-width: 0;
+      }
+    }
+
+    img {
+      object-fit: contain;
+    }
+  `,
+})
+export class OrderContents {
+  protected readonly cart = inject(Cart);
+  protected readonly missing = IMAGES_PATHS.MISSING_ICON;
+}

@@ -1,0 +1,71 @@
+import { Component, DestroyRef, inject, input } from '@angular/core';
+import { TransitionService } from '@uirouter/angular';
+import { FILTERS } from '../../frame/filters/filters';
+import { QvIcon } from '../../frame/icons/icon';
+import { Root } from '../../frame/root';
+
+const DOUBLE_TAP = 400;
+
+/**
+ * Stands around steps that end in an order, or in the change of one: a heading, the ways back and out, and the button that
+ * leads on. One without anything to do isn't there.
+ *
+ *     <step-frame heading="Update order" button="Next" [back]="back" [forward]="forward">
+ *       <ol steps>…</ol>       below the heading
+ *       <p beside>…</p>        with the button, where the window has room for two columns
+ *       <ui-view />            the step
+ *     </step-frame>
+ */
+@Component({
+  selector: 'step-frame',
+  imports: [FILTERS, QvIcon],
+  templateUrl: './step-frame.html',
+  styleUrl: './step-frame.scss',
+})
+export class StepFrame {
+  /** None over a map, which has only a way back. */
+  readonly heading = input<string>();
+  readonly back = input<() => unknown>();
+  readonly exit = input<() => unknown>();
+  /** It takes one press at a time, and shows that it works until the answer settles. */
+  readonly forward = input<() => unknown>();
+  /** What the button that leads on says. */
+  readonly button = input.required<string>();
+  /** What is to be paid. */
+  readonly total = input<number>();
+  readonly isDisabled = input(false);
+  /** Something else is to end before the shopper can go on. */
+  readonly isBusy = input(false);
+  protected isWorking = false;
+  private shownAt = 0;
+
+  constructor() {
+    const shown = inject(TransitionService).onSuccess({}, transition => {
+      if (!transition.dynamic()) this.shownAt = performance.now();
+    });
+    inject(DestroyRef).onDestroy(() => shown());
+  }
+
+  protected async press({ detail }: MouseEvent): Promise<void> {
+    // The second of two quick taps isn't meant for a step that has only just come.
+    const isLate = detail > 1 && performance.now() - this.shownAt < DOUBLE_TAP;
+    if (isLate || this.isWorking || this.isBusy()) return;
+    this.isWorking = true;
+    try {
+      await this.forward()?.();
+    } finally {
+      this.isWorking = false;
+    }
+  }
+}
+
+/** For the screen that has such a frame: the frame's buttons stand in the place of the shop's. */
+export function replaceBars(hasBack: () => boolean): void {
+  const root = inject(Root);
+  root.footer = false;
+  root.hasOwnBack = hasBack;
+  inject(DestroyRef).onDestroy(() => {
+    root.footer = true;
+    root.hasOwnBack = undefined;
+  });
+}
