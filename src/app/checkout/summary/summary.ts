@@ -14,7 +14,7 @@ import { Loyalty } from '../../loyalty/loyalty';
 import { Orders } from '../../orders/orders';
 import { getCashbackLabel } from '../../product/running-specials';
 import { OrderTime } from '../order-time/order-time';
-import { findProblem } from '../payment-step/validate';
+import { findProblem } from '../payments/payment-chooser/validate';
 import { billOf } from '../payments/bill';
 import { calculateEBTAmounts, fitEntered } from '../payments/ebt-amounts';
 import { mainPayment } from '../payments/order-payments';

@@ -1,7 +1,7 @@
 import { Component, OnInit, inject, input } from '@angular/core';
 import { FormsModule } from '@angular/forms';
 import { ChosenArea } from '../../../areas/chosen-area';
-import type { PaypalAccount, UserSettings } from '../../../account/types';
+import type { PaypalAccount } from '../../../account/types';
 import { User } from '../../../account/user';
 import type { DeliveryType } from '../../../areas/enums';
 import { Cart } from '../../../cart/cart';
@@ -21,8 +21,8 @@ import { PaymentMethodDescription } from '../../payment-method-description';
 import type { AddressDetails, ValidationResult } from '../../types';
 import { costOf } from '../bill';
 import { findCashbackClub, takePoints } from '../cashback';
-import { ebtEligibleOf } from '../ebt-amounts';
-import { isEbtOffered } from '../ebt-branch-settings';
+import { ebtEligibleOf, recalculate } from '../ebt-amounts';
+import { findEbtProblem, isEbtOffered } from '../ebt-branch-settings';
 import { dropExceedingGiftCards, setGiftCards } from '../gift-cards';
 import { PAYMENT_METHODS, PaymentMethodName } from '../methods';
 import { isRememberCardsMode, offeredMethods, partialMethods } from '../offered-methods';
@@ -35,6 +35,7 @@ import { Missing } from './missing';
 import { PaymentCards } from './payment-cards/payment-cards';
 import { PointsPayment } from './points-payment/points-payment';
 import { PromoCode } from './promo-code';
+import { findCardProblem, findProblem } from './validate';
 import { VoucherPayment } from './voucher-payment/voucher-payment';
 
 const { CREDIT_CARD, CALL_CUSTOMER, STORE_CREDIT, EBT, TAV_PLUS, TAV_PLUS_LIGHT, PAYPAL, BIT } = PAYMENT_METHODS.NAMES;
@@ -81,20 +82,19 @@ export class Payment implements OnInit {
   private readonly orders = inject(Orders);
   private readonly payments = inject(PaymentsService);
   private readonly users = inject(User);
+  protected readonly user = this.users.settings;
 
-  readonly user = input.required<UserSettings>();
   /** How the order comes: each way may have its own methods. */
   readonly deliveryTypeId = input.required<DeliveryType>();
   readonly paymentDetails = input.required<PaymentDetails>();
   readonly addressDetails = input<AddressDetails>();
   /** Placed already: only what it costs more is paid, all of it one way but for an EBT card. */
   readonly order = input<Order>();
+
   /** Why the shopper couldn't go on, which is said beside its field. */
-  readonly problem = input<ValidationResult>();
-
+  protected problem?: ValidationResult;
   /** Settles when it is known how many points the shopper has, or that nobody can say. */
-  pointsAsked: Promise<void> = Promise.resolve();
-
+  private pointsAsked: Promise<void> = Promise.resolve();
   protected readonly names = PAYMENT_METHODS.NAMES;
   protected readonly icons = ICONS;
   protected readonly creditCardDisplay = tryParseJson<Partial<Record<Culture, CreditCardTexts>>>(
@@ -117,8 +117,8 @@ export class Payment implements OnInit {
     'Please provide a credit card as backup. Any additional charges will be made to this payment method';
 
   ngOnInit(): void {
-    const { config } = this;
-    const [details, user] = [this.paymentDetails(), this.user()];
+    const { config, user } = this;
+    const details = this.paymentDetails();
     const way = CHECKOUT_METHODS.BY_DELIVERY_TYPE[this.deliveryTypeId()];
     this.isPickAndGo = way === CHECKOUT_METHODS.VALUES.PICK_AND_GO;
     this.isRememberCreditCardsMode = isRememberCardsMode(config, this.chosen, way);
@@ -135,6 +135,32 @@ export class Payment implements OnInit {
     if (this.order()) return;
     findCashbackClub(details, config, this.loyalty);
     void this.askPoints();
+  }
+
+  /** What keeps the shopper from paying that way. It is known at once, unless points may be to pay a part. */
+  findProblem(): ValidationResult | undefined | Promise<ValidationResult | undefined> {
+    const find = () => (this.problem = this.order() ? this.findUpdateProblem() : this.findOrderProblem());
+    return this.paymentDetails().pointsBalance === 'asked' ? this.pointsAsked.then(find) : find();
+  }
+
+  private findOrderProblem(): ValidationResult | undefined {
+    const details = this.paymentDetails();
+    const { pointsBalance, userCashbackLoyalty } = details;
+    const isLost = pointsBalance === 'failed' && userCashbackLoyalty?.redeemedPointsAmount;
+    if (isLost) return { selector: 'points-payment button' };
+    return findProblem(details, this.isRememberCreditCardsMode, this.cart);
+  }
+
+  /** Where an EBT card pays, the credit card may pay all of it, and has to be there in any case. */
+  private findUpdateProblem(): ValidationResult | undefined {
+    const { cart, isRememberCreditCardsMode, orders } = this;
+    const details = this.paymentDetails();
+    const { ebt, paymentMethod } = details;
+    if (paymentMethod !== EBT) return findProblem(details, isRememberCreditCardsMode, cart);
+    // The amounts of an order in edit aren't typed.
+    const isTyped = !orders.orderInEdit && !!(ebt?.fsAmount || ebt?.cbAmount);
+    const wrong = isTyped && findEbtProblem(ebt, recalculate(ebt, ebtEligibleOf(cart, orders, this.order())));
+    return wrong || (isRememberCreditCardsMode ? findCardProblem(details) : undefined);
   }
 
   /** The chosen method as the retailer offers it. */
@@ -161,7 +187,7 @@ export class Payment implements OnInit {
   }
 
   protected get paypalAccounts(): PaypalAccount[] {
-    return chargeableAccounts(this.user().paypalAccounts, this.paymentDetails().paypalPayerId);
+    return chargeableAccounts(this.user.paypalAccounts, this.paymentDetails().paypalPayerId);
   }
 
   /** The main method takes others beside it. */
@@ -219,7 +245,7 @@ export class Payment implements OnInit {
     const withEbt = isEbtOffered(
       this.config,
       this.chosen,
-      this.user(),
+      this.user,
       ebtEligibleOf(this.cart, this.orders, this.order()),
     );
     const offered = methods.filter(({ name }) => name !== EBT || withEbt);

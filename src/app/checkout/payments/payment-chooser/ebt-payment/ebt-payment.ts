@@ -2,7 +2,7 @@ import { NgTemplateOutlet } from '@angular/common';
 import { Component, DestroyRef, OnInit, inject, input } from '@angular/core';
 import { FormsModule } from '@angular/forms';
 import { ChosenArea } from '../../../../areas/chosen-area';
-import type { UserSettings } from '../../../../account/types';
+import { User } from '../../../../account/user';
 import { Cart } from '../../../../cart/cart';
 import type { EbtEligible } from '../../../../cart/ebt';
 import { orderTotal } from '../../../../cart/order-total';
@@ -35,8 +35,8 @@ export class EbtPayment implements OnInit {
   private readonly cart = inject(Cart);
   private readonly design = inject(MDesign);
   private readonly stored = inject(StoredCards);
+  private readonly user = inject(User).settings;
 
-  readonly user = input.required<UserSettings>();
   readonly details = input.required<PaymentDetails>();
   /** Placed already: what it costs more is paid. */
   readonly order = input<Order>();
@@ -90,7 +90,7 @@ export class EbtPayment implements OnInit {
     this.isBusy = true;
     try {
       await this.stored.addEBTCard();
-      chooseStored(this.details(), this.user());
+      chooseStored(this.details(), this.user);
     } finally {
       this.isBusy = false;
     }
@@ -100,7 +100,7 @@ export class EbtPayment implements OnInit {
     const isSure = await this.design.confirm({ content: 'Are you sure?', ok: 'Remove card', cancel: 'Cancel' });
     if (!isSure) return;
     await this.stored.removeCard(id);
-    chooseStored(this.details(), this.user());
+    chooseStored(this.details(), this.user);
   }
 
   protected showWeightDebitDialog(): void {

@@ -1,7 +1,8 @@
 import { Component, OnInit, inject, input } from '@angular/core';
 import { FormsModule } from '@angular/forms';
 import { ChosenArea } from '../../../../areas/chosen-area';
-import type { CreditCard, UserSettings } from '../../../../account/types';
+import type { CreditCard } from '../../../../account/types';
+import { User } from '../../../../account/user';
 import { Config } from '../../../../frame/config/config';
 import { FILTERS } from '../../../../frame/filters/filters';
 import { QvIcon } from '../../../../frame/icons/icon';
@@ -26,8 +27,8 @@ export class PaymentCards implements OnInit {
   private readonly chosen = inject(ChosenArea);
   private readonly config = inject(Config);
   private readonly stored = inject(StoredCards);
+  protected readonly user = inject(User).settings;
 
-  readonly user = input.required<UserSettings>();
   readonly details = input.required<PaymentDetails>();
   /** Where the order goes: a new card may take it as the address for its bills. */
   readonly addressDetails = input<AddressDetails>();
@@ -85,12 +86,12 @@ export class PaymentCards implements OnInit {
     if (this.isAdding) return;
     this.isAdding = true;
     try {
-      const before = this.user().creditCards?.map(({ id }) => id) ?? [];
+      const before = this.user.creditCards?.map(({ id }) => id) ?? [];
       const { creditCards } = await this.stored.addCreditCard(this.addressDetails());
       const added = creditCards?.find(({ id, isActive }) => isActive && !before.includes(id));
       const details = this.details();
       if (added) Object.assign(details, { creditCard: added, addedCardId: added.id, cvv: '' });
-      chooseStored(details, this.user());
+      chooseStored(details, this.user);
       this.cvv = this.details().cvv ?? '';
     } catch (reason) {
       // The shopper thought better of it.

@@ -1,6 +1,6 @@
-import { ebtEligible } from '../../cart/ebt';
-import type { CartLine, CartTotals } from '../../cart/types';
-import type { PaymentDetails } from '../payments/types';
+import { ebtEligible } from '../../../cart/ebt';
+import type { CartLine, CartTotals } from '../../../cart/types';
+import type { PaymentDetails } from '../types';
 import { findProblem } from './validate';
 
 const creditCard = { id: 1, lastFourDigits: '4242', isActive: true };

@@ -1,13 +1,13 @@
-import type { Cart } from '../../cart/cart';
-import { translate } from '../../frame/filters/translate';
-import { costOf } from '../payments/bill';
-import { recalculate } from '../payments/ebt-amounts';
-import { isCvv, isCvvAsked } from '../payments/fields/cvv';
-import { PAYMENT_METHODS, PaymentMethodName } from '../payments/methods';
-import type { PaymentDetails } from '../payments/types';
-import { findEbtProblem } from '../payments/ebt-branch-settings';
-import { voucherLimit } from '../payments/voucher';
-import type { ValidationResult } from '../types';
+import type { Cart } from '../../../cart/cart';
+import { translate } from '../../../frame/filters/translate';
+import { costOf } from '../bill';
+import { recalculate } from '../ebt-amounts';
+import { isCvv, isCvvAsked } from '../fields/cvv';
+import { PAYMENT_METHODS, PaymentMethodName } from '../methods';
+import type { PaymentDetails } from '../types';
+import { findEbtProblem } from '../ebt-branch-settings';
+import { voucherLimit } from '../voucher';
+import type { ValidationResult } from '../../types';
 
 const { CREDIT_CARD, EBT, TAV_PLUS, TAV_PLUS_LIGHT, STORE_CREDIT, PAYPAL } = PAYMENT_METHODS.NAMES;
 const WITH_CARD: (PaymentMethodName | undefined)[] = [CREDIT_CARD, EBT, TAV_PLUS, TAV_PLUS_LIGHT];
