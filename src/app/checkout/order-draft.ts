@@ -1,6 +1,6 @@
 import { Injectable } from '@angular/core';
 import { CHECKOUT_METHODS, CheckoutMethod, ReceiptTypeId, SubstitutePreference } from './enums';
-import type { EbtCalculatedAmounts, PaymentDetails } from './payments/types';
+import type { PaymentDetails } from './payments/types';
 import type { AddressDetails, MobilePhone, TimesDetails } from './types';
 
 const { DELIVERY, PICK_AND_GO } = CHECKOUT_METHODS.VALUES;
@@ -22,8 +22,6 @@ export class OrderDraft {
   mobilePhone?: MobilePhone;
   timesDetails?: TimesDetails;
   paymentDetails?: PaymentDetails;
-  /** What the shopper's EBT card pays, once the summary has reckoned it. */
-  ebtCalculatedAmounts?: EbtCalculatedAmounts;
 
   /** Somebody brings the order. */
   get isDelivery(): boolean {

@@ -56,8 +56,6 @@ export interface CheckoutStep {
    * which counts as the result that it fails with.
    */
   validateView?: () => Refusal | Promise<Refusal>;
-  /** What is to be paid, where that isn't what the cart costs. */
-  total?: () => number;
   /** For analytics: its number, and what it is called there. */
   counted?: { step: number; option: string };
 }

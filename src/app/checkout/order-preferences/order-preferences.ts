@@ -1,10 +1,11 @@
 import { Component, inject } from '@angular/core';
+import { ChosenArea } from '../../areas/chosen-area';
 import { Config } from '../../frame/config/config';
 import { TranslatePipe, translate } from '../../frame/filters/translate';
 import { QvRadioOptions } from '../../frame/widgets/radio-options';
 import { RECEIPT_TYPE_ID, ReceiptTypeId, SubstitutePreference } from '../enums';
 import { OrderDraft } from '../order-draft';
-import { CheckoutProcessCtrl } from '../process/process';
+import { offeredSubstitutions } from './offered';
 
 /** What to do about a missing product, and how the receipt comes. */
 @Component({
@@ -25,9 +26,8 @@ import { CheckoutProcessCtrl } from '../process/process';
 })
 export class OrderPreferences {
   protected readonly draft = inject(OrderDraft);
-  private readonly wizard = inject(CheckoutProcessCtrl);
   protected readonly isReceiptOption = inject(Config).retailer?.settings.isReceiptOption;
-  protected readonly substitutions = this.wizard.substitutions.map(id => ({ id }));
+  protected readonly substitutions = offeredSubstitutions(inject(ChosenArea)).map(id => ({ id }));
   protected readonly receiptOptions = Object.values(RECEIPT_TYPE_ID).map(id => ({ id }));
 
   protected get substitution(): { id: SubstitutePreference } | undefined {

@@ -5,7 +5,7 @@ import type { UserSettings } from '../../account/types';
 import type { Config } from '../../frame/config/config';
 import { CHECKOUT_METHODS, CREDIT_CARD_3DS_MODES, CREDIT_CARD_MODES, CheckoutMethod } from '../enums';
 import { PAYMENT_METHODS, PaymentMethodName } from './methods';
-import type { CheckoutPaymentMethod } from './types';
+import type { CheckoutPaymentMethod, PaymentDetails } from './types';
 
 const { CREDIT_CARD, EBT, ORGANIZATION } = PAYMENT_METHODS.NAMES;
 const { NOFSHONIT } = PAYMENT_METHODS.IDS;
@@ -28,6 +28,13 @@ export const isRememberCardsMode = (config: Config, chosen: ChosenArea, way: Way
 /** A stored card may have to be proved on a page of its own when it pays. */
 export const isCardProvedOnPayment = (chosen: ChosenArea): boolean =>
   !!chosen.getBranchSettings().creditCard3DSModes?.map(Number).includes(CREDIT_CARD_3DS_MODES.ON_PAYMENT);
+
+/** The shopper has a card of the club's and doesn't pay with it, which costs the club's discounts. */
+export const isNonLoyaltyCardWarning = (
+  { paymentMethod, creditCard }: PaymentDetails = {},
+  { creditCards }: UserSettings,
+): boolean =>
+  !!creditCards?.some(({ isLoyalty }) => isLoyalty) && !(paymentMethod === CREDIT_CARD && creditCard?.isLoyalty);
 
 /** The ways to pay an order of that delivery type: cards first, then EBT, then the others as the retailer has them. */
 export function offeredMethods(

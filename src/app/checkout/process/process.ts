@@ -8,7 +8,6 @@ import { lineProducts } from '../../analytics/line-products';
 import { AddressForm } from '../../areas/address-form/address-form';
 import { AddressPlace } from '../../areas/address-form/address-place';
 import { Cart } from '../../cart/cart';
-import { orderTotal } from '../../cart/order-total';
 import { Config } from '../../frame/config/config';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { Events } from '../../frame/events';
@@ -18,17 +17,10 @@ import { wait } from '../../frame/wait';
 import { Orders } from '../../orders/orders';
 import { CheckoutCtrl } from '../checkout';
 import { CheckoutViewIndicator } from '../checkout-view-indicator';
-import {
-  CheckoutMethod,
-  DEFAULT_AFTER_FIRST_ORDER,
-  ReceiptTypeId,
-  SUBSTITUTE_PREFERENCES,
-  SubstitutePreference,
-} from '../enums';
+import type { CheckoutMethod } from '../enums';
 import { OrderContents } from '../order-contents';
 import { OrderDraft } from '../order-draft';
-import { PAYMENT_METHODS } from '../payments/methods';
-import { isRememberCardsMode } from '../payments/offered-methods';
+import { firstReceiptOption, offeredSubstitutions } from '../order-preferences/offered';
 import { StepFrame, replaceBars } from '../step-frame/step-frame';
 import { CHECKOUT, PROCESS, STEPS, indexOf } from '../step-order';
 import type { BranchArea } from '../types';
@@ -36,11 +28,11 @@ import { BitCheckout } from '../submission/bit-checkout';
 import { OrderPreparation } from '../submission/order-preparation';
 import { OrderSubmission } from '../submission/order-submission';
 import { paysAtOnce, submitText } from '../submit-button';
+import { OrderSums } from '../summary/order-sums';
+import { toPay } from '../summary/rows';
 import { CheckoutDelivery } from './delivery';
 import { CheckoutSteps } from './steps';
 import { TimeCheck } from './time-check';
-
-const { CREDIT_CARD, EBT } = PAYMENT_METHODS.NAMES;
 
 /** The checkout: its steps one after another, and the button that leads on. */
 @Component({
@@ -77,16 +69,12 @@ export class CheckoutProcessCtrl implements OnInit {
   private readonly states = inject(StateRegistry);
   protected readonly steps = inject(CheckoutSteps);
   private readonly submission = inject(OrderSubmission);
+  private readonly sums = inject(OrderSums);
   private readonly timeCheck = inject(TimeCheck);
   private readonly user = inject(User);
 
   /** The area and slots with which the checkout began. */
   readonly branchArea = input<BranchArea>();
-  private readonly method: CheckoutMethod = this.globals.params['method'];
-  /** Cards are kept and chosen here; else their page comes when the order is placed. */
-  readonly isRememberCreditCardsMode = isRememberCardsMode(this.config, this.chosen, this.method);
-  /** The ways to treat what is missing, the best known first. */
-  readonly substitutions = this.offeredSubstitutions();
 
   protected isNativeMapOpening = false;
   /** Whether the chosen time may stay, once that is known. */
@@ -97,15 +85,16 @@ export class CheckoutProcessCtrl implements OnInit {
 
   constructor() {
     const { destroyed, draft, events, root } = this;
+    const { from, method }: { from?: string; method?: CheckoutMethod } = this.globals.params;
     const transitions = inject(TransitionService);
     // The account only borrows the map: no way to deliver is chosen by that.
-    if (this.globals.params['from'] !== 'app.account') {
+    if (from !== 'app.account') {
       // Times of another way to deliver are none of this one.
-      if (draft.method !== this.method) draft.timesDetails = undefined;
-      draft.method = this.method;
+      if (draft.method !== method) draft.timesDetails = undefined;
+      draft.method = method;
     }
-    draft.receiptOption ??= this.firstReceiptOption();
-    draft.substitutePreference ??= this.substitutions[0];
+    draft.receiptOption ??= firstReceiptOption(this.config, this.user.settings);
+    draft.substitutePreference ??= offeredSubstitutions(this.chosen)[0];
 
     events.on('nativeMap.opening', () => (this.isNativeMapOpening = !(root.header = false)), destroyed);
     events.on('nativeMap.closing', () => (this.isNativeMapOpening = !(root.header = true)), destroyed);
@@ -136,7 +125,7 @@ export class CheckoutProcessCtrl implements OnInit {
   protected readonly exit = () => this.checkout.exit();
 
   protected readonly forward = async (): Promise<void> => {
-    const total = orderTotal(this.cart.total);
+    const { total } = this.sums.bill;
     if (await this.timeChecked) await this.goForward(total);
   };
 
@@ -154,13 +143,6 @@ export class CheckoutProcessCtrl implements OnInit {
       this.state.go(`${CHECKOUT}.before`);
     }
   };
-
-  /** The shopper has a card of the club's and doesn't pay with it, which costs the club's discounts. */
-  isNonLoyaltyCardWarning(): boolean {
-    const { paymentMethod, creditCard } = this.draft.paymentDetails ?? {};
-    const isPaidSo = paymentMethod === CREDIT_CARD && creditCard?.isLoyalty;
-    return !isPaidSo && !!this.user.settings.creditCards?.some(({ isLoyalty }) => isLoyalty);
-  }
 
   /** A circle of the steps was tapped. */
   protected async choose(step: string): Promise<void> {
@@ -181,9 +163,9 @@ export class CheckoutProcessCtrl implements OnInit {
     return this.root.isWide && !this.draft.isPickAndGo;
   }
 
-  /** What is to be paid. */
-  protected get total(): number {
-    return this.steps.step?.total?.() ?? orderTotal(this.cart.total);
+  /** What is to be paid, once the shop has scanned what that is for. */
+  protected get total(): number | undefined {
+    return this.draft.isPickAndGo ? undefined : toPay(this.sums.all);
   }
 
   protected get heading(): string | undefined {
@@ -194,12 +176,12 @@ export class CheckoutProcessCtrl implements OnInit {
 
   /** The last button pays right away. */
   protected get isPaymentSubmitButton(): boolean {
-    return paysAtOnce(this.chosenMethod, this.isRememberCreditCardsMode);
+    return paysAtOnce(this.chosenMethod, this.sums.isRememberCardsMode);
   }
 
   protected get buttonText(): string {
     if (this.isNativeMapOpening) return 'Save';
-    return this.steps.isLast ? submitText(this.chosenMethod, this.isRememberCreditCardsMode) : 'Next';
+    return this.steps.isLast ? submitText(this.chosenMethod, this.sums.isRememberCardsMode) : 'Next';
   }
 
   private get chosenMethod() {
@@ -225,7 +207,7 @@ export class CheckoutProcessCtrl implements OnInit {
     const shown = steps.place ?? indexOf(this.states, state);
     if (shown && shown > TIMES_INDEX) void this.delivery.addDeliveryProduct();
     if (this.isGone || steps.place !== undefined) return;
-    const isEbt = state === STEPS.SUMMARY && draft.paymentDetails?.paymentMethod === EBT;
+    const isEbt = state === STEPS.SUMMARY && draft.paymentDetails?.paymentMethod === 'EBT';
     await steps.goTo(isEbt ? STEPS.PAYMENT : (state ?? STEPS.ADDRESS));
     document.querySelector<HTMLElement>('#checkout_views header .exit')?.focus();
   }
@@ -269,7 +251,7 @@ export class CheckoutProcessCtrl implements OnInit {
   }
 
   private async mayLoseDiscounts(): Promise<boolean> {
-    if (!this.isNonLoyaltyCardWarning()) return true;
+    if (!this.sums.all.isClubLost) return true;
     const club = this.config.retailer?.loyaltyClubDriver?.name ?? '';
     const loss = translate('Paying with different payment method will discard {clubname} club discounts');
     return this.design.confirm({
@@ -293,19 +275,6 @@ export class CheckoutProcessCtrl implements OnInit {
     this.isCounted = true;
     const products = lineProducts(Object.values(this.cart.lines));
     this.dataLayer.push(EVENTS.CHECKOUT, { products, data: { ...counted } });
-  }
-
-  private firstReceiptOption(): ReceiptTypeId | undefined {
-    const { receiptAfterFirstOrder, receiptDefault } = this.config.retailer!.settings;
-    const isDefault = Number(receiptAfterFirstOrder) === DEFAULT_AFTER_FIRST_ORDER.DEFAULT;
-    return ((!isDefault && this.user.settings.receiptTypeId) || Number(receiptDefault) || undefined) as
-      ReceiptTypeId | undefined;
-  }
-
-  private offeredSubstitutions(): SubstitutePreference[] {
-    const { ALLOW, CALL_ME, DO_NOT_ALLOW, SEND_SMS, WHATSAPP } = SUBSTITUTE_PREFERENCES;
-    const { availableSubstitutePreferences: available } = this.chosen.getBranchSettings();
-    return [WHATSAPP, SEND_SMS, CALL_ME, ALLOW, DO_NOT_ALLOW].filter(each => available?.[each]);
   }
 }
 

@@ -15,12 +15,12 @@ import { wait } from '../../frame/wait';
 import { Orders } from '../../orders/orders';
 import { OrderDraft } from '../order-draft';
 import { PAYMENT_METHODS, type PaymentType } from '../payments/methods';
-import { type Bill, billOf } from '../payments/bill';
-import { isCardProvedOnPayment, isRememberCardsMode } from '../payments/offered-methods';
+import { isCardProvedOnPayment } from '../payments/offered-methods';
 import { orderPayments } from '../payments/order-payments';
 import { PaymentsService } from '../payments/payments-service';
 import type { PayOptions } from '../payments/types';
 import { CheckoutDelivery } from '../process/delivery';
+import { OrderSums } from '../summary/order-sums';
 import { Ended } from './failures';
 import { askAboutExclusion } from './gift-card-exclusion';
 import { OrderAttempt } from './order-attempt';
@@ -49,13 +49,14 @@ export class OrderPreparation {
   private readonly session = inject(Session);
   private readonly shopperArea = inject(ShopperArea);
   private readonly state = inject(StateService);
+  private readonly sums = inject(OrderSums);
   private readonly user = inject(User);
 
   /** The order as things stand. */
   request(): OrderRequest {
-    const { cart, chosen, config, draft, form } = this;
-    const payments = orderPayments(draft.paymentDetails ?? {}, this.bill, this.isRememberCardsMode);
-    return { ...orderRequest(draft, form, config, chosen), cartId: cart.serverCartId, payments };
+    const { cart, chosen, config, draft, form, sums } = this;
+    const payments = orderPayments(draft.paymentDetails ?? {}, sums.bill, sums.isRememberCardsMode);
+    return { ...orderRequest(draft, form, config, chosen, sums.ebt), cartId: cart.serverCartId, payments };
   }
 
   /** All that comes before the payment. Fails when the shopper stops here. */
@@ -79,14 +80,6 @@ export class OrderPreparation {
     this.moveShopper();
     await this.addAnalytics(request);
     return isByCard || pins.length > 0;
-  }
-
-  private get isRememberCardsMode(): boolean {
-    return isRememberCardsMode(this.config, this.chosen, this.draft.method!);
-  }
-
-  get bill(): Bill {
-    return billOf(this.cart, this.config, this.draft.ebtCalculatedAmounts);
   }
 
   /** The order goes with what the shopper has said of phone and address, and the next one begins with it. */
@@ -141,7 +134,7 @@ export class OrderPreparation {
     const { paymentDetails, timesDetails } = draft;
     const { creditCard, cvv } = paymentDetails ?? {};
     const main = request.payments.at(-1)!;
-    const { isRememberCardsMode } = this;
+    const { isRememberCardsMode } = this.sums;
     const isCreditCard3DSActive = isRememberCardsMode && isCardProvedOnPayment(this.chosen);
     const choice = { isRememberCreditCardsMode: isRememberCardsMode, isCreditCard3DSActive, paymentDetails };
     if (!isPaidOnPage(main, choice)) return false;
@@ -153,7 +146,7 @@ export class OrderPreparation {
       actionData: request,
       action: 'checkout',
     };
-    const { total } = this.bill;
+    const { total } = this.sums.bill;
     // The page may place the order itself.
     this.attempt.note(request, total);
     request.checkoutResponse = await payByCard(main, options, this.payments);

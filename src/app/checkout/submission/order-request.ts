@@ -7,6 +7,7 @@ import type { ShippingOption, SlotDay } from '../../areas/types';
 import type { AddressForm } from '../../areas/address-form/address-form';
 import type { Config } from '../../frame/config/config';
 import type { OrderDraft } from '../order-draft';
+import type { EbtCalculatedAmounts } from '../payments/types';
 import type { OrderAddress, OrderRequest } from './types';
 
 /** Addresses are found on a map, where they may also be marked. */
@@ -21,11 +22,11 @@ export function orderRequest(
   form: AddressForm,
   config: Config,
   chosen: ChosenArea,
+  ebt?: EbtCalculatedAmounts,
 ): Omit<OrderRequest, 'payments'> {
-  const { timesDetails = {}, addressDetails = {}, paymentDetails, ebtCalculatedAmounts } = draft;
+  const { timesDetails = {}, addressDetails = {}, paymentDetails } = draft;
   const { phone, friendlyName, lat, lng, externalPlaceId } = addressDetails;
   const { branchArea, deliveryTime, comments } = timesDetails;
-  const ebt = ebtCalculatedAmounts?.total;
   return {
     receiptOption: draft.receiptOption,
     address: draft.isDelivery ? { ...orderAddress(draft, form, config), isNewAddressVersion: true } : undefined,
@@ -44,7 +45,8 @@ export function orderRequest(
     leaveByTheDoor: draft.leaveByTheDoor,
     ...timeOf(draft),
     invitePromotion: paymentDetails?.invitePromotion,
-    ...(ebt && { taxSaved: ebt.taxSaved || 0, ebtWeightDeposit: ebt.deposit || 0 }),
+    taxSaved: ebt?.total.taxSaved ?? 0,
+    ebtWeightDeposit: ebt?.total.deposit ?? 0,
     ...pickedBy(config, chosen),
   };
 }

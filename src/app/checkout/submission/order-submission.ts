@@ -22,6 +22,7 @@ import { PaymentsService } from '../payments/payments-service';
 import { CheckoutDelivery } from '../process/delivery';
 import { CheckoutSteps } from '../process/steps';
 import { PROCESS, STEPS } from '../step-order';
+import { OrderSums } from '../summary/order-sums';
 import { BitCheckout } from './bit-checkout';
 import { type CheckoutFailure, Ended, Unknown, isSlotGone } from './failures';
 import { LatestOrder } from './latest-order';
@@ -65,6 +66,7 @@ export class OrderSubmission {
   private readonly preparation = inject(OrderPreparation);
   private readonly state = inject(StateService);
   private readonly steps = inject(CheckoutSteps);
+  private readonly sums = inject(OrderSums);
 
   /** The last button of the checkout. Nothing is ordered for another total than the one that the shopper saw there. */
   async submitOrder(total: number): Promise<void> {
@@ -129,7 +131,7 @@ export class OrderSubmission {
       await design.alert(whatFailed());
       throw new Ended('cart');
     }
-    if (this.preparation.bill.total === total) return;
+    if (this.sums.bill.total === total) return;
     await design.alert('Your cart has changed. Please check the new total.');
     throw new Ended('total');
   }

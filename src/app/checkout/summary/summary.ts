@@ -15,18 +15,16 @@ import { Orders } from '../../orders/orders';
 import { getCashbackLabel } from '../../product/running-specials';
 import { OrderTime } from '../order-time/order-time';
 import { findProblem } from '../payments/payment-chooser/validate';
-import { billOf } from '../payments/bill';
-import { calculateEBTAmounts, fitEntered } from '../payments/ebt-amounts';
+import { fitEntered } from '../payments/ebt-amounts';
 import { mainPayment } from '../payments/order-payments';
-import { ebtBranchSettings } from '../payments/ebt-branch-settings';
 import { PAYMENT_METHODS } from '../payments/methods';
 import type { PaymentDetails } from '../payments/types';
 import { OrderDraft } from '../order-draft';
-import { CheckoutProcessCtrl } from '../process/process';
 import { CheckoutSteps } from '../process/steps';
 import { STEPS } from '../step-order';
 import { hasTime } from '../times/slots';
-import { type Sums, costRows, methodsText, paymentRows, savingRows, toPay } from './rows';
+import { OrderSums } from './order-sums';
+import { costRows, methodsText, paymentRows, savingRows, toPay } from './rows';
 import { SummaryRows, SummaryTotal } from './summary-rows';
 
 /** The step that shows the whole order before it is placed. */
@@ -48,8 +46,8 @@ export class CheckoutSummaryCtrl {
   protected readonly orders = inject(Orders);
   protected readonly root = inject(Root);
   private readonly steps = inject(CheckoutSteps);
+  protected readonly sums = inject(OrderSums);
   protected readonly user = inject(User);
-  private readonly wizard = inject(CheckoutProcessCtrl);
 
   protected readonly costRows = costRows;
   protected readonly savingRows = savingRows;
@@ -63,7 +61,7 @@ export class CheckoutSummaryCtrl {
       this.draft.paymentDetails = { paymentMethod: PAYMENT_METHODS.NAMES.CUSTOMER_CREDIT };
     }
     const { paymentDetails, timesDetails } = this.draft;
-    const isPaid = (details: PaymentDetails) => !findProblem(details, this.wizard.isRememberCreditCardsMode, this.cart);
+    const isPaid = (details: PaymentDetails) => !findProblem(details, this.sums.isRememberCardsMode, this.cart);
     // The circles of the steps lead here past the others, which may have been left unfinished.
     if (!this.steps.isPaymentLast && !(paymentDetails && isPaid(paymentDetails)))
       void this.steps.goTo(STEPS.PAYMENT, 500);
@@ -76,18 +74,17 @@ export class CheckoutSummaryCtrl {
     steps.begin({
       nextView: () => (steps.isPaymentLast ? steps.goTo(STEPS.PAYMENT) : undefined),
       previousView: () => steps.goTo(steps.isPaymentLast ? STEPS.TIMES : STEPS.PAYMENT),
-      total: () => toPay(this.sums),
       counted: { step: 5, option: 'payment summary' },
     });
     this.events.on('cart.update.complete', () => this.refresh(), this.destroyed);
     void cart.forceUpdate();
-    cart.disableLoyalty(this.wizard.isNonLoyaltyCardWarning());
+    cart.disableLoyalty(this.sums.all.isClubLost);
     const { paymentMethod } = draft.paymentDetails ?? {};
     if (paymentMethod) {
       const paymentMethodId = PAYMENT_METHODS.ID_BY_NAME[paymentMethod];
       cart.save({ paymentMethodId, source: 'checkoutSummary' }).catch(() => undefined);
     }
-    this.calculateEbt();
+    this.fitEbt();
   }
 
   /** Another tab or device may have changed the cart meanwhile, and what is ordered is what the back end has. */
@@ -97,41 +94,17 @@ export class CheckoutSummaryCtrl {
 
   /** The back end has priced the cart anew. */
   private refresh(): void {
-    this.calculateEbt();
+    this.fitEbt();
     if (this.cart.tipsWasRemoved) {
       const texts = tryParseJson<ByLanguage>(this.config.retailer!.settings.removeTipsOnPickUpText, {});
       this.tipsText = texts[this.config.language.id];
     }
   }
 
-  private calculateEbt(): void {
-    const { draft } = this;
-    const { paymentDetails } = draft;
-    const ebt = paymentDetails?.paymentMethod === PAYMENT_METHODS.NAMES.EBT ? paymentDetails.ebt : undefined;
-    const eligible = this.cart.getEBTEligible();
-    if (ebt) fitEntered(ebt, eligible);
-    draft.ebtCalculatedAmounts = calculateEBTAmounts(ebt, eligible);
-  }
-
-  protected get sums(): Sums {
-    const { cart, config, draft, user, wizard } = this;
-    const { paymentDetails: payment, ebtCalculatedAmounts: ebt } = draft;
-    const names = payment?.activeCashbackLoyalty?.loyaltyPages?.purchaseSummary;
-    return {
-      total: cart.total,
-      bill: billOf(cart, config, ebt),
-      payment,
-      ebt,
-      isDelivery: draft.isDelivery,
-      isCreditCustomer: user.isCreditCustomer,
-      remainingCredit: user.creditCustomerRemainingSum || 0,
-      isMember: !!user.settings.loyaltyClubCardId,
-      isClubLost: wizard.isNonLoyaltyCardWarning(),
-      pointsName:
-        names?.[config.language.culture]?.cashbackLabel ?? names?.[config.retailerLanguage.culture]?.cashbackLabel,
-      isEbtCashAllowed: !!ebtBranchSettings(config, this.chosen).eBTCashAllowed,
-      isRememberCardsMode: wizard.isRememberCreditCardsMode,
-    };
+  /** An EBT card pays no more than it may pay of the cart as it is now. */
+  private fitEbt(): void {
+    const { paymentMethod, ebt } = this.draft.paymentDetails ?? {};
+    if (paymentMethod === PAYMENT_METHODS.NAMES.EBT && ebt) fitEntered(ebt, this.cart.getEBTEligible());
   }
 
   protected get paymentMethod(): string {
@@ -141,7 +114,7 @@ export class CheckoutSummaryCtrl {
   /** The end of the card's number; none when its page is yet to come. */
   protected get cardDigits(): string | undefined {
     const { paymentDetails: details = {} } = this.draft;
-    const { methodId, creditCardId } = mainPayment(details, this.wizard.isRememberCreditCardsMode);
+    const { methodId, creditCardId } = mainPayment(details, this.sums.isRememberCardsMode);
     const isByCard = methodId === PAYMENT_METHODS.IDS.CREDIT_CARD && creditCardId;
     return isByCard ? details.creditCard?.lastFourDigits : undefined;
   }

@@ -1,5 +1,4 @@
 import { Component, inject } from '@angular/core';
-import { ChosenArea } from '../../../areas/chosen-area';
 import { DELIVERY_TYPES } from '../../../areas/enums';
 import { User } from '../../../account/user';
 import { Cart } from '../../../cart/cart';
@@ -12,8 +11,8 @@ import { Root } from '../../../frame/root';
 import { Orders } from '../../../orders/orders';
 import { costOf, dueOf } from '../../payments/bill';
 import { calculateEBTAmounts, ebtEligibleOf, fitEntered } from '../../payments/ebt-amounts';
-import { ebtBranchSettings } from '../../payments/ebt-branch-settings';
 import { PAYMENT_METHODS } from '../../payments/methods';
+import { OrderSums } from '../../summary/order-sums';
 import { type Row, type Sums, costRows, methodsText, paymentRows, savingRows, toPay } from '../../summary/rows';
 import { SummaryRows, SummaryTotal } from '../../summary/summary-rows';
 import { UpdateOrderCtrl } from '../update';
@@ -28,11 +27,11 @@ import { UpdateSubmission } from './update-submission';
   styleUrls: ['../../summary/rows.scss', '../../summary/summary.scss'],
 })
 export class UpdateOrderSummaryCtrl {
-  private readonly chosen = inject(ChosenArea);
   private readonly cart = inject(Cart);
   protected readonly config = inject(Config);
   protected readonly frame = inject(UpdateOrderCtrl);
   protected readonly root = inject(Root);
+  private readonly orderSums = inject(OrderSums);
   protected readonly user = inject(User);
 
   protected readonly costRows = costRows;
@@ -85,24 +84,11 @@ export class UpdateOrderSummaryCtrl {
   }
 
   protected get sums(): Sums {
-    const { config, frame, user } = this;
-    const { creditCards, loyaltyClubCardId } = user.settings;
-    const { paymentMethod, creditCard } = frame.paymentDetails!;
-    const ebt = frame.ebtCalculatedAmounts;
-    const hasClubCard = !!creditCards?.some(({ isLoyalty }) => isLoyalty);
-    return {
-      total: this.total,
-      bill: { ...costOf(this.total), taxSaved: ebt?.total.taxSaved, deposit: ebt?.total.deposit },
-      payment: frame.paymentDetails,
-      ebt,
-      isDelivery: frame.order?.branchDeliveryTypeId !== DELIVERY_TYPES.PICKUP,
-      isCreditCustomer: user.isCreditCustomer,
-      remainingCredit: user.creditCustomerRemainingSum || 0,
-      isMember: !!loyaltyClubCardId,
-      isClubLost: hasClubCard && !(paymentMethod === PAYMENT_METHODS.NAMES.CREDIT_CARD && creditCard?.isLoyalty),
-      isEbtCashAllowed: !!ebtBranchSettings(config, this.chosen).eBTCashAllowed,
-      isRememberCardsMode: frame.isRememberCreditCardsMode,
-    };
+    const { frame, total } = this;
+    const { ebtCalculatedAmounts: ebt, isRememberCreditCardsMode: isRememberCardsMode, order, paymentDetails } = frame;
+    const bill = { ...costOf(total), taxSaved: ebt?.total.taxSaved, deposit: ebt?.total.deposit };
+    const isDelivery = order?.branchDeliveryTypeId !== DELIVERY_TYPES.PICKUP;
+    return this.orderSums.of({ total, bill, payment: paymentDetails, ebt, isDelivery, isRememberCardsMode });
   }
 
   private get total(): CartTotals {
