@@ -5,7 +5,7 @@ import type { Screen } from '../frame/routing/screen';
 
 const PROCESS = 'app.cart.checkout.process.';
 
-/** One numbered circle of the checkout's step bar, or a connector between two. */
+/** One numbered circle of the checkout's step bar, with its name below it, or a connector between two. */
 @Component({
   selector: 'checkout-view-indicator',
   host: {
@@ -19,25 +19,24 @@ const PROCESS = 'app.cart.checkout.process.';
         type="button"
         [disabled]="!state()"
         [attr.aria-current]="place === activeIndex() ? 'step' : null"
-        (click)="go()"
+        (click)="goToState.emit(PROCESS + state())"
       >
-        @if (isPassed) {
-          <img [src]="tick" [alt]="place + 1" width="16" height="16" />
-        } @else {
-          {{ place + 1 }}
-        }
+        <span class="circle">
+          @if (isPassed) {
+            <img [src]="tick" [alt]="place + 1" width="16" height="16" />
+          } @else {
+            {{ place + 1 }}
+          }
+        </span>
+        <span class="name"><ng-content /></span>
       </button>
     }
   `,
   styles: `
-    :host {
-      display: grid;
-      place-items: center;
-    }
-
     :host(.separator) {
       flex: 1;
       height: 2px;
+      margin-block-start: 15px;
       background: var(--line);
     }
 
@@ -45,18 +44,16 @@ const PROCESS = 'app.cart.checkout.process.';
       background: var(--theme-ink);
     }
 
+    /* The circles stand side by side, however long their names are. */
     button {
       position: relative;
       display: grid;
-      place-items: center;
+      justify-items: center;
       width: 32px;
-      height: 32px;
-      border: 2px solid var(--line);
-      border-radius: var(--round);
-      background: var(--surface);
       color: var(--text-soft);
-      font-size: var(--size-s);
-      font-weight: var(--strong);
+      font-size: var(--size-xs);
+      line-height: 1.25rem;
+      white-space: nowrap;
 
       /* Larger to the finger than to the eye. */
       &::after {
@@ -66,19 +63,45 @@ const PROCESS = 'app.cart.checkout.process.';
       }
     }
 
-    :host(.active) button {
-      border-color: var(--theme-ink);
-      color: var(--theme-ink);
+    .circle {
+      display: grid;
+      place-items: center;
+      width: 32px;
+      height: 32px;
+      border: 2px solid var(--line);
+      border-radius: var(--round);
+      background: var(--surface);
+      font-size: var(--size-s);
+      font-weight: var(--strong);
     }
 
-    :host(.passed) button {
+    :host(.active) {
+      button,
+      .circle {
+        border-color: var(--theme-ink);
+        color: var(--theme-ink);
+      }
+
+      .name {
+        font-weight: var(--strong);
+      }
+    }
+
+    :host(.passed) .circle {
       border-color: var(--theme-ink);
       background: var(--theme-ink);
+    }
+
+    @media (width < 360px) {
+      :host(:not(.active)) .name {
+        visibility: hidden;
+      }
     }
   `,
 })
 export class CheckoutViewIndicator {
   private readonly states = inject(StateRegistry);
+  protected readonly PROCESS = PROCESS;
   protected readonly tick = IMAGES_PATHS.CHECKOUT_V_ICON;
 
   /** The step that it stands for. */
@@ -86,7 +109,6 @@ export class CheckoutViewIndicator {
   readonly index = input<number>();
   readonly activeIndex = input.required<number>();
   readonly separator = input<string>();
-  readonly action = output();
   /** The screen to go to. */
   readonly goToState = output<string>();
 
@@ -98,10 +120,5 @@ export class CheckoutViewIndicator {
 
   protected get isPassed(): boolean {
     return this.activeIndex() > this.place;
-  }
-
-  protected go(): void {
-    this.action.emit();
-    this.goToState.emit(PROCESS + this.state());
   }
 }

@@ -20,7 +20,6 @@ import { LoadFailed } from '../../frame/widgets/load-failed';
 import { OrderPreferences } from '../order-preferences/order-preferences';
 import { OrderDraft } from '../order-draft';
 import { CheckoutDelivery } from '../process/delivery';
-import { CheckoutProcessCtrl } from '../process/process';
 import { CheckoutSteps } from '../process/steps';
 import { STEPS } from '../step-order';
 import { findItemsLimit } from '../times/items-limit';
@@ -35,8 +34,6 @@ import { OrderPhone } from './order-phone';
   imports: [AddressFields, FormsModule, LoadFailed, MobileInput, OrderPreferences, TranslatePipe],
   templateUrl: './address.html',
   styleUrl: './address.scss',
-  // The area that is being looked for is that of the address as it stands.
-  host: { '[inert]': 'wizard.isBusy' },
 })
 export class CheckoutAddressCtrl {
   private readonly api = inject(Api);
@@ -50,7 +47,6 @@ export class CheckoutAddressCtrl {
   private readonly session = inject(Session);
   private readonly steps = inject(CheckoutSteps);
   private readonly user = inject(User);
-  protected readonly wizard = inject(CheckoutProcessCtrl);
   protected readonly form = inject(AddressForm);
   protected readonly details: AddressDetails = (this.draft.addressDetails ??= {});
   private readonly uid = this.session.getUserLoginData()?.uid;

@@ -11,7 +11,7 @@ import { Cart } from '../../cart/cart';
 import { Config } from '../../frame/config/config';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { Events } from '../../frame/events';
-import { translate } from '../../frame/filters/translate';
+import { TranslatePipe, translate } from '../../frame/filters/translate';
 import { Root } from '../../frame/root';
 import { wait } from '../../frame/wait';
 import { Orders } from '../../orders/orders';
@@ -37,7 +37,7 @@ import { TimeCheck } from './time-check';
 /** The checkout: its steps one after another, and the button that leads on. */
 @Component({
   selector: 'checkout-process',
-  imports: [CheckoutViewIndicator, OrderContents, StepFrame, UIView],
+  imports: [CheckoutViewIndicator, OrderContents, StepFrame, TranslatePipe, UIView],
   templateUrl: './process.html',
   styleUrl: './process.scss',
   host: { '[class.map-open]': 'isNativeMapOpening' },
@@ -144,9 +144,17 @@ export class CheckoutProcessCtrl implements OnInit {
     }
   };
 
+  /** What is asked, in its order. */
+  protected get circles(): { state: string; name: string }[] {
+    const first = { state: 'address', name: this.draft.isDelivery ? 'Address' : 'Pickup' };
+    const payment = { state: 'payment', name: 'Payment' };
+    const last = { state: 'summary', name: 'Summary' };
+    return [first, { state: 'times', name: 'Time' }, ...(this.steps.isPaymentLast ? [] : [payment]), last];
+  }
+
   /** A circle of the steps was tapped. */
   protected async choose(step: string): Promise<void> {
-    if (this.steps.place) await this.delivery.addDeliveryProduct();
+    if (this.steps.place && step !== STEPS.ADDRESS) await this.delivery.addDeliveryProduct();
     await this.steps.goTo(step);
   }
 

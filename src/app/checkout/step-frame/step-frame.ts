@@ -36,7 +36,7 @@ export class StepFrame {
   readonly isDisabled = input(false);
   /** Something else is to end before the shopper can go on. */
   readonly isBusy = input(false);
-  protected isWorking = false;
+  isWorking = false;
   private shownAt = 0;
 
   constructor() {

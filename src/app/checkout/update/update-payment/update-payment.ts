@@ -1,10 +1,10 @@
 import { Component, inject, viewChild } from '@angular/core';
 import { User } from '../../../account/user';
+import { MDesign } from '../../../frame/dialogs/m-design';
 import { LoadFailed } from '../../../frame/widgets/load-failed';
 import { PAYMENT_METHODS } from '../../payments/methods';
 import { Payment } from '../../payments/payment-chooser/payment-chooser';
 import { tellProblem } from '../../tell-problem';
-import { MDesign } from '../../../frame/dialogs/m-design';
 import { UpdateOrderCtrl } from '../update';
 import { SignIn } from './sign-in';
 
