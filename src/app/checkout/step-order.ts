@@ -20,7 +20,6 @@ export const STEPS = {
   PAYMENT: `${PROCESS}.payment`,
   SUMMARY: `${PROCESS}.summary`,
 } as const;
-export type StepName = (typeof STEPS)[keyof typeof STEPS];
 
 /** The place of a step among the others; nothing for any other screen. */
 export const indexOf = (states: StateRegistry, name?: string): number | undefined =>

@@ -8,7 +8,6 @@ import { Retailer } from '../../frame/config/retailer';
 import { LocationChange, MDesign } from '../../frame/dialogs/m-design';
 import { translate } from '../../frame/filters/translate';
 import { CREDIT_CARD_MODES } from '../enums';
-import { calculateEBTAmounts } from './ebt-amounts';
 import { POPUP_SIZE, PaymentPage, onFinish, showInWindow } from './finish-message';
 import { CREDIT_CARD_WINDOW_TYPES, PAYMENT_METHODS, type CreditCardWindowType, type PaymentMethodId } from './methods';
 import { type AddedMethodId, type PaymentsConfig, addingPage, payingPage } from './page-address';
@@ -36,8 +35,6 @@ export class PaymentsService {
   private readonly errors = inject(PaymentErrors);
   private readonly retailer = inject(Retailer);
   private readonly session = inject(Session);
-
-  readonly calculateEBTAmounts = calculateEBTAmounts;
 
   /** Answers what the card page said, nothing when the shopper closed it. Doesn't fail for that. */
   addCreditCard(options?: AddCardOptions): Promise<PaymentFinish | undefined> {

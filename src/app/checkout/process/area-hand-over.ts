@@ -34,7 +34,6 @@ export class AreaHandOver {
     // Who is only told of another branch knows its area by number.
     const known = config.retailer?.branches.flatMap(({ areas = [] }) => areas).find(({ id }) => id === area.id);
     await this.area.setUserArea({ ...known, ...area }, this.session.getUserLoginData()?.uid);
-    localStorage.setItem('newAddress', JSON.stringify(address));
     const found = await this.areas.filterDeliveryAreas(CHOOSE_AREA_MODE.TYPE_GOOGLE_ADDRESS, text);
     config.multiRetailers.hasCookie = true;
     if (retailerId !== config.retailerId) this.reload.clearLocalStorage();
