@@ -18,11 +18,7 @@ import { hasTime } from '../times/slots';
     @if (hasFailed) {
       <load-failed (retry)="load(true)" />
     } @else if (isKnown) {
-      <payment
-        [paymentDetails]="details"
-        [deliveryTypeId]="deliveryTypeId"
-        [addressDetails]="draft.addressDetails"
-      />
+      <payment [paymentDetails]="details" [deliveryTypeId]="deliveryTypeId" [addressDetails]="draft.addressDetails" />
     }
   `,
 })

@@ -15,7 +15,7 @@ import { PROCESS } from '../step-order';
   selector: 'pick-and-go',
   imports: [QvIcon, TranslatePipe],
   templateUrl: './pick-and-go.html',
-  styleUrl: './pick-and-go.scss',
+  styleUrl: '../before/before.scss',
 })
 export class PickAndGoCtrl {
   private readonly api = inject(Api);

@@ -85,7 +85,7 @@ export class CheckoutProcessCtrl implements OnInit {
 
   constructor() {
     const { destroyed, draft, events, root } = this;
-    const { from, method }: { from?: string; method?: CheckoutMethod } = this.globals.params;
+    const { from, method } = this.globals.params as { from?: string; method?: CheckoutMethod };
     const transitions = inject(TransitionService);
     // The account only borrows the map: no way to deliver is chosen by that.
     if (from !== 'app.account') {
