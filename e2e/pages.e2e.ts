@@ -25,6 +25,12 @@ test.describe('a text of the retailer’s', () => {
   });
 });
 
+test('a page that the retailer has taken away leads home', async ({ page }) => {
+  await page.goto('/about');
+  await follow(page, '/web-pages/99');
+  await expect(page).toHaveURL(/\/$/);
+});
+
 test('a shipment shows without the shop’s bars, which come back after it', async ({ page, demo }) => {
   const order = demo.state.orders.find(({ boxes }) => boxes.length === 3)!;
   await page.goto(`/shipment-tracking?orderId=${order.id}`);

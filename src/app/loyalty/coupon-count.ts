@@ -25,21 +25,23 @@ export class CouponCount {
   private readonly shopperCoupons = inject(ShopperCoupons);
 
   constructor() {
-    for (const event of ['login', 'logout'] as const) this.events.on(event, () => this.count());
+    this.events.on('login', () => this.count());
+    this.events.on('session.ended', () => (this.navigation.numberOfCoupons = undefined));
     this.events.on('numberOfCouponsChanged', count => (this.navigation.numberOfCoupons = count));
     void this.count();
   }
 
   private async count(): Promise<void> {
-    if (!this.session.getUserLoginData()) return void (this.navigation.numberOfCoupons = undefined);
+    const login = this.session.getUserLoginData();
+    if (!login) return;
     const answer = await this.api
       .request<{ coupons?: UserCoupon[] } | UserCoupon[]>(
         { url: '/v2/retailers/:rid/branches/:bid/users/:uid/coupons', params: { extended: true, countonly: true } },
         { fireAndForgot: true },
       )
       .catch(() => undefined);
-    // The shopper may have logged out meanwhile.
-    if (!answer || !this.session.getUserLoginData()) return;
+    // Another shopper may have come meanwhile, or none.
+    if (!answer || this.session.getUserLoginData()?.uid !== login.uid) return;
     const coupons = Array.isArray(answer) ? answer : (answer.coupons ?? []);
     this.navigation.numberOfCoupons = coupons.length;
     this.shopperCoupons.userCouponsById = Object.fromEntries(coupons.map(coupon => [coupon.id, coupon]));

@@ -1,4 +1,5 @@
-import { Injectable } from '@angular/core';
+import { Injectable, inject } from '@angular/core';
+import { Events } from '../frame/events';
 import type { UserCoupon } from './types';
 
 /** What is known of the shopper's personal coupons wherever products show. */
@@ -9,6 +10,12 @@ export class ShopperCoupons {
   couponsWithPoints?: number[];
   /** How often each may still be used, by coupon id. */
   couponRedemptions?: Record<number, number>;
+
+  constructor() {
+    inject(Events).on('session.ended', () => {
+      this.userCouponsById = this.couponsWithPoints = this.couponRedemptions = undefined;
+    });
+  }
 
   /** For the cart; no coupons leave it as it was. */
   setGlobalCouponRedemptions(coupons: UserCoupon[]): void {

@@ -73,6 +73,7 @@ export const states: Ng2StateDeclaration[] = [
     resolve: {
       webPage: ({ id }) => inject(Api).request({ url: `/v2/retailers/:rid/web-pages/${id}` }, { fireAndForgot: true }),
     },
+    failsTo: 'app.home',
     load: () => import('./web-page/web-page').then(m => m.WebPageCtrl),
   }),
 ];

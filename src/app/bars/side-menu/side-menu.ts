@@ -66,6 +66,7 @@ export class SideMenu implements AfterViewChecked {
       void this.readShopper();
     });
     void this.readRetailer();
+    this.events.on('session.ended', () => (this.userPoints = undefined));
     this.events.on('login', () => this.readShopper());
     this.events.on('loyaltyLoginActionsFinished', () => {
       void this.readShopper();
@@ -247,6 +248,8 @@ export class SideMenu implements AfterViewChecked {
     const answer = await this.loyalty
       .getUserCashbackPoints(club.membership.id, 0, { fireAndForgot: true })
       .catch(() => undefined);
+    // They may be those of a shopper who has left meanwhile.
+    if (!this.user.settings.loyaltyClubs?.some(({ id }) => id === club.membership.id)) return;
     this.userPoints = answer && Number(answer.points ?? 0);
   }
 }
