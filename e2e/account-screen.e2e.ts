@@ -37,12 +37,15 @@ test('details are saved, and what was typed stays when they can’t be', async (
   demo.fail('/users/501', 200);
   // Another tab has saved it meanwhile.
   shopper(demo).addresses![0].street = 'Dizengoff St';
+  shopper(demo).lastName = 'Cohen';
   await save.click();
   await expect(page.getByRole('alertdialog')).toContainText('successfully changed');
   await press(page, 'OK');
   await expect(save).toHaveCount(0);
+  await expect(page.getByLabel('Last Name')).toHaveValue('Cohen');
   expect(shopper(demo)).toMatchObject({
     firstName: 'Danit',
+    lastName: 'Cohen',
     password: 'apples123',
     dateOfBirth: '1988-04-12T00:00:00.000Z',
     phones: [{ typeVal: 1, phoneNumber: '(03) 555-0142' }, { typeVal: 3 }],

@@ -47,6 +47,15 @@ test.describe('a shop with several clubs', () => {
     await expect(page).toHaveURL(`${demo.url}/`);
   });
 
+  test('a card that has expired leads to its club’s form', async ({ page, demo }) => {
+    const membership = { id: 8898, loyaltyClubId: 1, loyaltyClubDriverId: 8, loyaltyCardId: '70120000501' } as const;
+    dana(demo).loyaltyClubs = [{ ...membership, loyaltyClubExpiration: '2024-03-01T00:00:00.000Z' }];
+    await shopWithRice(page, demo);
+    await page.goto('/loyalty-club');
+    await main(page).getByRole('listitem').filter({ hasText: 'Expired' }).getByRole('button').click();
+    await expect(button(page, 'Join our members club')).toBeInViewport();
+  });
+
   test('who registers at once gets a number, and the day of birth stays', async ({ page, demo }) => {
     await shopWithRice(page, demo);
     await page.goto('/loyalty-club');

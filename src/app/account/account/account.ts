@@ -100,7 +100,12 @@ export class AccountCtrl implements OnInit {
       const { birthDate: dateOfBirth, password: _, phones, ...changes } = profile;
       await this.changes.save(
         { ...profile, addresses },
-        { ...changes, dateOfBirth, phones: Object.values(phones), ...(addresses && { addresses }) },
+        {
+          ...changes,
+          ...(dateOfBirth !== undefined && { dateOfBirth }),
+          ...(phones && { phones: Object.values(phones) }),
+          ...(addresses && { addresses }),
+        },
       );
       this.details().settle();
       await address?.load();

@@ -2,6 +2,7 @@ import { Component, inject } from '@angular/core';
 import { FormsModule, NgForm } from '@angular/forms';
 import { StateService, UIRouterGlobals } from '@uirouter/angular';
 import { Api } from '../../frame/api/api';
+import type { RequestError } from '../../frame/api/types';
 import { Config } from '../../frame/config/config';
 import { Retailer } from '../../frame/config/retailer';
 import { MDesign } from '../../frame/dialogs/m-design';
@@ -71,9 +72,13 @@ export class ForgottenPasswordCtrl {
     this.isSending = true;
     this.session.emailForReActivation = email;
     const params = { email, recaptchaHash: this.captcha.getLastCaptchaVerifyHash() };
-    // Whether it worked isn't told: it would say whose address has an account.
-    await this.api.request({ url: URL, params }, { fireAndForgot: true }).catch(() => undefined);
+    // Whether it worked isn't told: it would say whose address has an account. That nothing was asked is another matter.
+    const failure = await this.api.request({ url: URL, params }, { fireAndForgot: true }).then(
+      () => undefined,
+      (error: RequestError) => error,
+    );
     this.isSending = false;
+    if (failure && !failure.statusCode) return void this.design.alert('No Internet connection');
     this.isSendEmail = true;
     const load = () => import('./reset-mail-sent').then(m => m.ResetMailSent);
     await this.design.dialog({ load, focusOnOpen: false }).catch(() => undefined);

@@ -6,7 +6,7 @@ import { EVENTS } from '../../analytics/enums';
 import { Api } from '../../frame/api/api';
 import type { RetailerSettings } from '../../frame/config/types';
 import { QvDialogUrlManager } from '../../frame/dialogs/url-dialogs';
-import { TranslatePipe, translate } from '../../frame/filters/translate';
+import { TranslatePipe } from '../../frame/filters/translate';
 import { setLiveAlert } from '../../frame/live-alert';
 import { Reload } from '../../frame/reload';
 import { Checked, ProblemOf, focusFirstProblem, forgive, refuse } from '../../frame/widgets/checked';
@@ -102,12 +102,7 @@ export class LoginOrRegisterCtrlV2 implements OnInit {
     return this.views.current === SELECT_OTP_OPTION || this.views.current === ENTER_OTP_PHONE_OR_EMAIL;
   }
 
-  /** After the last wrong code that is allowed. */
-  protected beginAnew(): void {
-    this.getValidLoginScreenBasedOnBackendConfiguration(translate('Too many wrong codes. Please ask for a new one.'));
-  }
-
-  /** The dialog's first view, as the retailer wants it. */
+  /** The dialog's first view, as the retailer wants it, and why it is back. */
   protected getValidLoginScreenBasedOnBackendConfiguration(notice = ''): void {
     const { views } = this;
     const { isLoginViaOtpActive, mainLoginPage, ...allowed } = this.retailerData().settings;

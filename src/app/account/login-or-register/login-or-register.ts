@@ -149,12 +149,7 @@ export class LoginOrRegisterCtrl implements OnInit {
     else this.dataLayer.push(EVENTS.VIEW_LOGIN);
   }
 
-  /** After the last wrong code that is allowed. */
-  protected beginAnew(): void {
-    this.getValidLoginScreenBasedOnBackendConfiguration(translate('Too many wrong codes. Please ask for a new one.'));
-  }
-
-  /** The dialog's first view, as the retailer wants it. */
+  /** The dialog's first view, as the retailer wants it, and why it is back. */
   protected getValidLoginScreenBasedOnBackendConfiguration(notice = ''): void {
     const { mainLoginPage, allowLoginByEmailVerification, allowLoginBySmsVerification } = this.retailerData().settings;
     const isOtp = mainLoginPage === 'otp-login' && this.isOtpOffered;

@@ -3,6 +3,7 @@ import { textOfFailure } from '../../frame/api/failure-text';
 import { isOutage } from '../../frame/api/outage';
 import type { RequestError } from '../../frame/api/types';
 import type { RetailerSettings } from '../../frame/config/types';
+import { translate } from '../../frame/filters/translate';
 import { CodeBoxes } from '../code-boxes/code-boxes';
 import { LOGIN_OR_REGISTER_SCREENS, LOGIN_WITH_OTP_OPTIONS, LoginWithOtpOption } from '../enums';
 import type { LoginViews } from '../login-views';
@@ -19,8 +20,8 @@ export abstract class CodeLogin {
   readonly views = input.required<LoginViews>();
   readonly retailerData = input.required<RetailerSettings>();
   readonly loggedIn = output();
-  /** The dialog is to begin anew. */
-  readonly tooManyWrong = output();
+  /** The dialog is to begin anew, and to say why. */
+  readonly tooManyWrong = output<string>();
 
   protected code = '';
   protected isSending = false;
@@ -101,13 +102,16 @@ export abstract class CodeLogin {
     this.isSending = false;
   }
 
-  /** `allowed` are three where the retailer doesn't say. */
-  protected countWrongCode(allowed?: string | number): void {
+  /** `allowed` are three where the retailer doesn't say. After the last of them the dialog tells the shopper `why`. */
+  protected countWrongCode(
+    allowed?: string | number,
+    why = translate('Too many wrong codes. Please ask for a new one.'),
+  ): void {
     this.showInvalidOrExpiredText = true;
     this.wrongCodes++;
     if (this.wrongCodes < (Math.trunc(Number(allowed)) || 3)) return;
     this.wrongCodes = 0;
-    this.tooManyWrong.emit();
+    this.tooManyWrong.emit(why);
   }
 }
 

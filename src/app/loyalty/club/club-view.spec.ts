@@ -24,6 +24,7 @@ it.each<[string, Parameters<typeof shown>[0], string]>([
     { driver: { isLookupOnly: true }, connectClubActive: true },
     'entry looksUp lookupFields submit captcha',
   ],
+  ['a club to connect to only', { connectClubActive: true }, 'entry looksUp lookupFields submit captcha'],
   ['a club without a choice', { joinClubActive: true }, 'entry registration registrationFields submit joins'],
   [
     'a club with a page of its own',

@@ -53,7 +53,8 @@ export function clubView(situation: ClubSituation): ClubView {
   const hasNoSwitch = !joinClubActive && !connectClubActive;
   const registers = mode === LOYALTY_MODES.REGISTER;
 
-  const looksUp = mayIdentify || (!isRegisterOnly && (!!isLookupOnly || !registers));
+  const onlyConnects = !!isLookupOnly || (!!connectClubActive && !joinClubActive);
+  const looksUp = mayIdentify || (!isRegisterOnly && (onlyConnects || !registers));
   const isOpen = isNew || (!renewal && mayIdentify && (!!isIdentificationFormShown || !hasBanner));
   const registration = !looksUp && isNew;
   return {

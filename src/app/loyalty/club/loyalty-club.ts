@@ -1,10 +1,11 @@
-import { Component, DestroyRef, OnInit, inject, input } from '@angular/core';
+import { Component, DestroyRef, ElementRef, OnInit, inject, input } from '@angular/core';
 import { FormsModule, NgForm } from '@angular/forms';
 import { StateService } from '@uirouter/angular';
 import { ChosenArea } from '../../areas/chosen-area';
 import { dayOf } from '../../account/birth-date';
 import { Captcha } from '../../account/captcha/captcha';
 import { QvCaptcha } from '../../account/captcha/qv-captcha';
+import { LoginDialog } from '../../account/login-dialog';
 import { Session } from '../../account/session';
 import { User } from '../../account/user';
 import { Cart } from '../../cart/cart';
@@ -62,8 +63,10 @@ export class LoyaltyClubCtrl implements OnInit {
   private readonly connection = inject(MembershipConnection);
   private readonly design = inject(MDesign);
   private readonly destroyed = inject(DestroyRef);
+  private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
   private readonly events = inject(Events);
   private readonly expiry = inject(MembershipExpiry);
+  private readonly loginDialog = inject(LoginDialog);
   private readonly root = inject(Root);
   private readonly session = inject(Session);
   private readonly state = inject(StateService);
@@ -104,6 +107,7 @@ export class LoyaltyClubCtrl implements OnInit {
     const back = () => {
       if (!this.isMultiLoyalty || !this.wanted) return false;
       void this.open();
+      document.getElementById('main')?.scrollTo(0, 0);
       return true;
     };
     root.preventHistoryBack = back;
@@ -111,6 +115,9 @@ export class LoyaltyClubCtrl implements OnInit {
       if (root.preventHistoryBack === back) root.preventHistoryBack = false;
     });
     void this.open();
+    // Who was sent here to join has to say first who they are.
+    const { showRegistrationForm, loginOrRegister } = this.state.params;
+    if (showRegistrationForm && !loginOrRegister && !this.loggedIn) void this.goToLogin().catch(() => undefined);
   }
 
   protected get loggedIn(): boolean {
@@ -151,7 +158,10 @@ export class LoyaltyClubCtrl implements OnInit {
     const { isRegisterToClubObligation } = this.clientConfig;
     const { isLookupOnly } = this.loyaltyClubDriver!;
     const isJoining = !isLookupOnly && this.userLoyaltyClub?.loyaltyVerificationStatus == null;
-    if (this.isMultiLoyalty) return this.loyaltyClubDriver!.name || translate('Join our membership club');
+    if (this.isMultiLoyalty) {
+      const text = isLookupOnly ? 'membership_title_identify' : 'Join our membership club';
+      return this.loyaltyClubDriver!.name || translate(text);
+    }
     return isRegisterToClubObligation
       ? this.named('To complete your purchase, join/connect to {clubname} membership account')
       : translate(isJoining ? 'membership_title_register' : 'membership_title_identify');
@@ -173,6 +183,12 @@ export class LoyaltyClubCtrl implements OnInit {
 
   protected historyBack(): void {
     this.back.press();
+  }
+
+  private goToLogin(): Promise<unknown> {
+    this.connection.tell('Show loyalty club when need to register or login');
+    const texts = { title: 'Please sign in to continue...', subTitle: "It's easy!" };
+    return this.loginDialog.goToLoginDialog({ ...texts, retState: 'app.loyaltyClub' });
   }
 
   /** The list of clubs, or the only one. */
@@ -199,7 +215,6 @@ export class LoyaltyClubCtrl implements OnInit {
       return;
     }
     this.loyaltyClubDriver = driver;
-    if (this.isMultiLoyalty) document.getElementById('main')?.scrollTo(0, 0);
     this.lookupFields = answer.lookup ?? [];
     this.registerFields = answer.register ?? [];
     this.lookupData = {};
@@ -215,6 +230,8 @@ export class LoyaltyClubCtrl implements OnInit {
     this.applyMembership();
     this.prefill();
     if (this.isIdentificationFormShown) this.showIdentificationForm();
+    // The clubs may still stand above it.
+    if (this.isMultiLoyalty) setTimeout(() => this.element.querySelector('form')?.scrollIntoView());
   }
 
   /** Who has a card says its number. */
@@ -255,7 +272,8 @@ export class LoyaltyClubCtrl implements OnInit {
   }
 
   private async lookUp(driver: LoyaltyDriver, isValid: boolean, isPerson: boolean): Promise<boolean> {
-    this.connectClubActive = true;
+    // It asks for the captcha from now on. Where one may also join, that stays open to who finds no card.
+    if (driver.isLookupOnly) this.connectClubActive = true;
     this.captchaIsInvalid = !isPerson;
     if (!isPerson) return false;
     this.connection.tell('Lookup club membership');

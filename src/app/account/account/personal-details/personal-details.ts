@@ -65,6 +65,9 @@ export class PersonalDetails implements OnInit {
   };
   protected phones!: ProfilePhones;
   protected isSeniorCitizen = false;
+  /** What the form began with. */
+  private before!: Profile;
+  private storedBirthDate: string | null = null;
   protected phoneValidationSubmitted = false;
 
   protected readonly isFirstName = isFirstName;
@@ -83,8 +86,10 @@ export class PersonalDetails implements OnInit {
       password: '',
       confirmPassword: '',
     };
+    this.storedBirthDate = dateOfBirth ?? null;
     this.isSeniorCitizen = !!this.user.settings.isSeniorCitizen;
-    this.showPhones(phones);
+    this.phones = new ProfilePhones(phones, this.config.retailer?.customPhoneValidation);
+    this.before = this.profile();
   }
 
   get isInvalid(): boolean {
@@ -120,9 +125,12 @@ export class PersonalDetails implements OnInit {
     this.isSeniorCitizen = !!this.user.settings.isSeniorCitizen;
   }
 
-  /** What is to be saved; nothing while something is wrong, which the shopper is then shown. */
-  async read(): Promise<Profile | undefined> {
-    const { password, confirmPassword, dateOfBirth, ...rest } = this.userSettings;
+  /**
+   * What is to be saved: only what was changed, since the rest may be older than what another tab has saved. Nothing
+   * while something is wrong, which the shopper is then shown.
+   */
+  async read(): Promise<Partial<Profile> | undefined> {
+    const { password, confirmPassword } = this.userSettings;
     if (this.isInvalid) {
       this.form().control.markAllAsTouched();
       // Its section may have to open first.
@@ -135,22 +143,15 @@ export class PersonalDetails implements OnInit {
       document.getElementById('confirm-password-input')?.focus();
       return undefined;
     }
-    const { settings } = this.user;
-    const isSameDay = dateOfBirth === dayOf(settings.dateOfBirth);
-    return {
-      ...rest,
-      birthDate: isSameDay ? (settings.dateOfBirth ?? null) : toTimestamp(dateOfBirth),
-      phones: this.phones.toSend(),
-      ...(password && { password }),
-      ...(!this.isSeniorCitizen && settings.isSeniorCitizen && { isSeniorCitizen: false }),
-    };
+    const isSame = (key: keyof Profile, value: unknown) => JSON.stringify(value) === JSON.stringify(this.before[key]);
+    const values = Object.entries(this.profile()) as [keyof Profile, unknown][];
+    return Object.fromEntries(values.filter(([key, value]) => !isSame(key, value)));
   }
 
-  /** They are saved. */
+  /** They are saved, and the record has been read again. */
   settle(): void {
-    this.userSettings.password = this.userSettings.confirmPassword = '';
     this.phoneValidationSubmitted = false;
-    this.showPhones(this.user.settings.phones);
+    this.ngOnInit();
     // The fields take these over first.
     setTimeout(() => {
       this.form().control.markAsPristine();
@@ -158,8 +159,17 @@ export class PersonalDetails implements OnInit {
     });
   }
 
-  private showPhones(phones?: Phone[]): void {
-    this.phones = new ProfilePhones(phones, this.config.retailer?.customPhoneValidation);
+  /** All that the form says, as the back end takes it. */
+  private profile(): Profile {
+    const { password, confirmPassword: _, dateOfBirth, ...rest } = this.userSettings;
+    const isSameDay = dateOfBirth === dayOf(this.storedBirthDate);
+    return {
+      ...rest,
+      birthDate: isSameDay ? this.storedBirthDate : toTimestamp(dateOfBirth),
+      phones: this.phones.toSend(),
+      ...(password && { password }),
+      ...(!this.isSeniorCitizen && this.user.settings.isSeniorCitizen && { isSeniorCitizen: false }),
+    };
   }
 }
 

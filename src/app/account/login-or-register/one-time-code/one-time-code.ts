@@ -15,6 +15,7 @@ import { CodeLogin, isSuspended } from '../../one-time-code/code-login';
 import { PhoneOrEmail } from '../../one-time-code/phone-or-email';
 
 const { ENTER_OTP_PHONE_OR_EMAIL, OTP_ERROR } = LOGIN_OR_REGISTER_SCREENS;
+const SUSPENDED = 'Sorry, You have exceeded the number of attempts allowed for the current user.';
 
 /** Logs a shopper in with a code that comes to the phone or by e-mail. */
 @Component({
@@ -69,10 +70,10 @@ export class OneTimeCodeLogin extends CodeLogin {
   }
 
   protected override explain(refusal: Partial<RequestError>): void {
-    if (isSuspended(refusal.response?.error)) {
-      this.showAccountSuspended = true;
-      this.views().show(OTP_ERROR);
-    }
-    this.countWrongCode(this.retailerData().settings.otpUserBlockAttempts);
+    const { otpUserBlockAttempts } = this.retailerData().settings;
+    if (!isSuspended(refusal.response?.error)) return this.countWrongCode(otpUserBlockAttempts);
+    this.showAccountSuspended = true;
+    this.views().show(OTP_ERROR);
+    this.countWrongCode(otpUserBlockAttempts, `${translate(SUSPENDED)} ${this.help}`);
   }
 }

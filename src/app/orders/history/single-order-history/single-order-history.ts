@@ -117,7 +117,8 @@ export class SingleOrderHistoryCtrl implements OnInit {
 
   /** Its products go to a list, once each has all that the shop must know of it. */
   private async importLines(): Promise<void> {
-    const { id: orderId, lines = [] } = this.order!;
+    const { id: orderId } = this.order!;
+    const lines = (this.order!.lines ?? []).filter(fitsList);
     const linesWithoutPropertySelected = lines.filter(lacksProperty).map(({ product }) => productName(product));
     if (linesWithoutPropertySelected.length) {
       const load = () =>
@@ -133,7 +134,7 @@ export class SingleOrderHistoryCtrl implements OnInit {
       create: (name: string) => this.shoppingList.create(name),
       // A second try doesn't tell again what isn't sold any more.
       add: (listId: number) =>
-        this.shoppingList.patchShopListItems(listId, (active ??= this.activeLines.getActiveLines(forList(lines)))),
+        this.shoppingList.patchShopListItems(listId, (active ??= this.activeLines.getActiveLines(lines.map(forList)))),
     };
     const load = () =>
       import('../../../catalog/shopping-lists/import-to-shopping-list-dialog/import-to-shopping-list-dialog').then(
@@ -146,12 +147,15 @@ export class SingleOrderHistoryCtrl implements OnInit {
 }
 
 /** What of an order can stand on a list: no free texts, and nothing that came in the place of something else. */
-const forList = (lines: OrderLine[]) =>
-  lines
-    .filter(({ substituteId, quantity, isPseudo }) => !substituteId && quantity && !isPseudo)
-    .map(({ productPropertyValueId: id, productPropertyValue = id ? { id } : undefined, ...line }) => ({
-      ...line,
-      soldBy: soldByOf(line),
-      quantity: (!line.isCase && line.weighableProductUnits) || line.quantity,
-      productPropertyValue,
-    }));
+const fitsList = ({ substituteId, quantity, isPseudo }: OrderLine): boolean => !substituteId && !!quantity && !isPseudo;
+
+const forList = ({
+  productPropertyValueId: id,
+  productPropertyValue = id ? { id } : undefined,
+  ...line
+}: OrderLine) => ({
+  ...line,
+  soldBy: soldByOf(line),
+  quantity: (!line.isCase && line.weighableProductUnits) || line.quantity,
+  productPropertyValue,
+});
