@@ -88,13 +88,64 @@ test.describe('where a changed order is paid at once', () => {
       await route.abort();
     });
     await place(page).dblclick();
-    await page.getByRole('alertdialog').getByRole('button').first().click();
-    await page.unroute(/_checkoutUpdate/);
-    await place(page).click();
     await expect(updated(page)).toBeVisible();
     expect(order).toMatchObject({ totalAmount: after, initialCheckoutCharge: after, itemsCount });
     await page.reload();
     await expect(updated(page)).toBeVisible();
+    expect(cart(demo)).toEqual([]);
+  });
+});
+
+test.describe('where a changed order is paid on a page', () => {
+  test.use({ settings: { paymentOnUpdateOrder: 'true', creditCardMode: 'ONE_TIME' } });
+  // Who gives up waits for a change that may still come.
+  test.describe.configure({ timeout: 150_000 });
+
+  test('nothing is paid twice, over a reload or in another tab, and what paid for nothing comes free', async ({
+    page,
+    demo,
+  }) => {
+    const done: string[] = [];
+    page.on('request', request => {
+      const name = /initpayment|_cancelTokenPayment/.exec(request.url())?.[0];
+      if (name) done.push(name);
+    });
+    const order = await editOrder(page, demo);
+    const { totalAmount } = order;
+    const proceed = page.getByRole('button', { name: 'Proceed to payment' });
+    await update(page, proceed);
+    await proceed.click();
+    await next(page).click();
+    const pay = async () => {
+      await page.getByRole('button', { name: 'Pay With Credit Card' }).click();
+      await page.frameLocator('iframe').getByRole('button', { name: 'Pay' }).click();
+    };
+    const message = page.getByRole('alertdialog');
+
+    // It never arrives.
+    await page.route(/_checkoutUpdate/, route => route.abort());
+    await pay();
+    await message.getByRole('button').first().click({ timeout: 30_000 });
+    expect(done).toEqual(['initpayment', '_cancelTokenPayment']);
+    expect(order.totalAmount).toBe(totalAmount);
+
+    // It does, but nobody can say so.
+    await page.unrouteAll();
+    await page.route(/_checkoutUpdate/, async route => {
+      await page.route(/isDuplicateOrder/, each => each.abort());
+      await route.fetch();
+      await route.abort();
+    });
+    await pay();
+    await expect(message).toContainText('Your last order is being looked for');
+    expect(order.totalAmount).toBeGreaterThan(totalAmount!);
+    await page.unrouteAll();
+    const other = await page.context().newPage();
+    await other.goto('/');
+    await expect(updated(other)).toBeVisible({ timeout: 60_000 });
+    await page.reload();
+    await expect(page.getByRole('button', { name: 'Pay With Credit Card' })).toHaveCount(0);
+    expect(done).toEqual(['initpayment', '_cancelTokenPayment', 'initpayment']);
     expect(cart(demo)).toEqual([]);
   });
 });

@@ -1,6 +1,7 @@
 import { hook } from '../frame/hook';
 import type { Cart } from './cart';
 import { cleanQuantity, isActiveProductLine } from './line';
+import type { NewLine } from './types';
 
 /** The order that a server's cart has become, and how much it has of each line, by the lines' keys. */
 export interface OrderedCart {
@@ -10,13 +11,17 @@ export interface OrderedCart {
 
 export const FIND_ORDER = hook<(cartId: number) => Promise<OrderedCart | undefined>>('findOrder of Cart');
 
-/** The cart has been ordered: what it holds beyond those quantities is the next one. */
-export function beginNextCart(cart: Cart, quantities?: OrderedCart['quantities']): void {
-  const more = Object.entries(quantities ? cart.lines : {}).flatMap(([key, line]) => {
-    const quantity = cleanQuantity(line.quantity - (quantities![key] ?? 0));
+/** What the cart holds beyond those quantities. */
+export const notOrdered = (cart: Cart, quantities: OrderedCart['quantities']): NewLine[] =>
+  Object.entries(cart.lines).flatMap(([key, line]) => {
+    const quantity = cleanQuantity(line.quantity - (quantities[key] ?? 0));
     const { product, isCase, isPseudo, soldBy, comments } = line;
     return isActiveProductLine(line) && quantity > 0 ? { product, isCase, isPseudo, soldBy, comments, quantity } : [];
   });
+
+/** The cart has been ordered: what it holds beyond those quantities is the next one. */
+export function beginNextCart(cart: Cart, quantities?: OrderedCart['quantities']): void {
+  const more = quantities ? notOrdered(cart, quantities) : [];
   cart.clear(true).catch(() => undefined);
   if (more.length) cart.addLines(more).catch(console.error);
 }

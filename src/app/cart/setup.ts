@@ -17,6 +17,8 @@ import { lineKey } from './line';
 import { FIND_ORDER, type OrderedCart, beginNextCart } from './ordered-cart';
 import type { CartLocals } from './types';
 
+const LATEST = 20;
+
 /** What this subsystem fills and starts: hooks, dialogs by address, work at start. */
 export const setup: (Provider | EnvironmentProviders)[] = [
   fill(GET_LOCALS, getLocals),
@@ -54,14 +56,18 @@ async function getLocals(): Promise<CartLocals> {
   };
 }
 
-/** Only a shopper's last order can be a cart that this device still has. Fails when nobody can say. */
+/**
+ * Another device may have placed more orders since, or have changed an older one with this cart: it is looked for among
+ * the latest. Fails when nobody can say.
+ */
 async function findOrder(cartId: number): Promise<OrderedCart | undefined> {
   const orders = inject(Orders);
   if (!inject(Session).getUserLoginData()) return undefined;
-  const order = await orders.getLastOrder({ hideError: true }).catch(failure => {
+  const latest = await orders.getOrders(0, LATEST, { hideError: true }).catch(failure => {
     if (isOutage(failure)) throw failure;
   });
-  if (order?.cartId !== cartId) return undefined;
+  const order = latest?.find(each => each.cartId === cartId);
+  if (!order) return undefined;
   const lines = (order.lines ?? []).map(line => {
     const { name, product, productId, isCase, isPseudo, weighableProductUnits: units, quantity = 0 } = line;
     return [lineKey(isPseudo ? name : (product?.id ?? productId), isCase, isPseudo), (!isCase && units) || quantity];

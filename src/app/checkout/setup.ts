@@ -1,11 +1,11 @@
 import { EnvironmentProviders, Injector, Provider, inject, provideAppInitializer } from '@angular/core';
-import { TransitionService, UIRouterGlobals } from '@uirouter/angular';
+import { StateDeclaration, TransitionService, UIRouterGlobals } from '@uirouter/angular';
 import { Config } from '../frame/config/config';
 import { Events } from '../frame/events';
 import { PENDING_ORDER, PENDING_PAYMENT } from '../frame/reload';
 import { dropOldDetails } from './address/given-details';
 import { OrderDraft } from './order-draft';
-import { CHECKOUT, PROCESS } from './step-order';
+import { PROCESS } from './step-order';
 import { LatestOrder } from './submission/latest-order';
 
 /** What this subsystem fills and starts: hooks, dialogs by address, work at start. */
@@ -29,7 +29,7 @@ export const setup: (Provider | EnvironmentProviders)[] = [
   provideAppInitializer(lookForOrders),
 ];
 
-/** An order whose answer was lost is looked for at the start, with the network, and on the way to the cart. */
+/** An order, or its change, whose answer was lost is looked for at the start, with the network, and on the way to the cart. */
 function lookForOrders(): void {
   const [config, events, injector] = [inject(Config), inject(Events), inject(Injector)];
   const globals = inject(UIRouterGlobals);
@@ -52,8 +52,10 @@ function lookForOrders(): void {
     }
   });
   inject(TransitionService).onSuccess({}, transition => {
-    const [from = '', to = ''] = [transition.from().name, transition.to().name];
-    const isEntered = to === 'app.cart' || (to.startsWith(CHECKOUT) && !from.startsWith(CHECKOUT));
+    // Also the one of an order that has changed.
+    const isCheckout = ({ data }: StateDeclaration) => data?.bodyClass === 'checkout';
+    const [from, to] = [transition.from(), transition.to()];
+    const isEntered = to.name === 'app.cart' || (isCheckout(to) && !isCheckout(from));
     if (isEntered && !transition.dynamic()) void look(true).catch(() => undefined);
   });
 }

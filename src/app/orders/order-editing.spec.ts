@@ -4,10 +4,12 @@ import { BranchChoice } from '../areas/branch-choice';
 import { ActiveLines } from '../cart/active-lines';
 import { Cart } from '../cart/cart';
 import { Tree } from '../catalog/categories/tree';
+import { OrderLookup } from '../checkout/submission/order-lookup';
 import { Api } from '../frame/api/api';
 import { Config } from '../frame/config/config';
 import { MDesign } from '../frame/dialogs/m-design';
 import { Heading } from '../frame/routing/heading';
+import { OrderAttempt } from './order-attempt';
 import { OrderEditing } from './order-editing';
 import { Orders } from './orders';
 import { SlotChange } from './slot-change';
@@ -32,6 +34,7 @@ async function resume(statuses: number[], isAtCart = false) {
     addLines: note('puts its lines into the cart'),
   };
   const provided = new Map<unknown, object>([
+    [OrderAttempt, {}],
     [ActiveLines, { getActiveLines: () => [] }],
     [Api, {}],
     [Tree, {}],
@@ -62,6 +65,7 @@ it('an order on its way into the cart arrives there, though its dialog is closed
     return Promise.reject(undefined);
   };
   const provided = new Map<unknown, object>([
+    [OrderAttempt, {}],
     [ActiveLines, {}],
     [Api, { request: async () => done.push('reopened') }],
     [Tree, {}],
@@ -99,6 +103,7 @@ it.each([
   const init = async () => done.push('asks for the cart');
   const cart = { sendingSucceeded: true, getLines: () => [], createCart: async () => undefined, init };
   const provided = new Map<unknown, object>([
+    [OrderAttempt, {}],
     [ActiveLines, {}],
     [Api, { request: () => Promise.reject(answer) }],
     [Tree, {}],
@@ -123,6 +128,7 @@ it.each([
   ['its edit had no answer and couldn’t be ended', { statusCode: 0 }],
 ])('an order gets its lines at the next start when %s', async (_name, failure) => {
   const provided = new Map<unknown, object>([
+    [OrderAttempt, {}],
     [ActiveLines, {}],
     [Api, { request: () => (failure ? Promise.reject(failure) : Promise.resolve()) }],
     [Tree, {}],
@@ -146,4 +152,21 @@ it.each([
   expect(await resume([200], true)).toEqual(['read', 'puts its lines into the cart', 'asks for the cart']);
   TestBed.resetTestingModule();
   expect(await resume([200], true)).toEqual(['read']);
+});
+
+it('the cart isn’t touched as long as nobody knows whether it has become an order', async () => {
+  const provided = new Map<unknown, object>([
+    [OrderAttempt, { open: { cartId: 9 } }],
+    [OrderLookup, { isFree: async () => false }],
+    ...[ActiveLines, Api, Tree, MDesign, Cart, BranchChoice, Config, Heading, SlotChange, StateService].map(
+      each => [each, {}] as const,
+    ),
+    [Orders, {}],
+  ]);
+  TestBed.configureTestingModule({
+    providers: [...provided].map(([provide, useValue]) => ({ provide, useValue })),
+  });
+  const editing = TestBed.inject(OrderEditing);
+  await expect(editing.enable(4)).rejects.toBeUndefined();
+  await expect(editing.ask({ id: 4 })).rejects.toBeUndefined();
 });

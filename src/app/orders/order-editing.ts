@@ -1,4 +1,4 @@
-import { Injectable, inject } from '@angular/core';
+import { Injectable, Injector, inject } from '@angular/core';
 import { StateService } from '@uirouter/angular';
 import { BranchChoice } from '../areas/branch-choice';
 import { ActiveLines, SourceLine } from '../cart/active-lines';
@@ -14,6 +14,7 @@ import { Heading } from '../frame/routing/heading';
 import { whatFailed } from '../frame/widgets/load-failed';
 import { isOrderInStatuses } from './edit-policy';
 import { ORDER_STATUS_STAGES } from './enums';
+import { OrderAttempt } from './order-attempt';
 import { ADD_LINES_KEY, OWN_CART_KEY, Orders } from './orders';
 import { SlotChange } from './slot-change';
 import type { Order, OrderLine } from './types';
@@ -26,12 +27,14 @@ const CHOICE = { focusOnOpen: false, clickOutsideToClose: false };
 export class OrderEditing {
   private readonly activeLines = inject(ActiveLines);
   private readonly api = inject(Api);
+  private readonly attempt = inject(OrderAttempt);
   private readonly branchChoice = inject(BranchChoice);
   private readonly cart = inject(Cart);
   private readonly config = inject(Config);
   private readonly design = inject(MDesign);
   private readonly events = inject(Events);
   private readonly heading = inject(Heading);
+  private readonly injector = inject(Injector);
   private readonly orders = inject(Orders);
   private readonly slotChange = inject(SlotChange);
   private readonly state = inject(StateService);
@@ -39,6 +42,7 @@ export class OrderEditing {
 
   /** Asks first; what is in the cart gives way. */
   async ask({ id }: Order): Promise<void> {
+    await this.settleLast();
     await this.readCart();
     const load = () => import('./edit-order-dialog').then(m => m.EditOrderDialog);
     let reopened: Promise<Order> | undefined;
@@ -62,6 +66,7 @@ export class OrderEditing {
     const { orderInEdit } = orders;
     // What is changed in it already stays.
     if (orderInEdit?.id === orderId) return this.toCart(orderInEdit, false);
+    await this.settleLast();
     await this.readCart();
     const ownId = cart.getLines().length && !cart.editOrderId ? cart.serverCartId : undefined;
     if (orderInEdit) await orders.cancelEdit();
@@ -76,6 +81,13 @@ export class OrderEditing {
       throw error;
     });
     await this.toCart(order, true);
+  }
+
+  /** The cart may have become an order of which nobody knows yet. Fails when the shopper has to see to that first. */
+  private async settleLast(): Promise<void> {
+    if (!this.attempt.open) return;
+    const { OrderLookup } = await import('../checkout/submission/order-lookup');
+    if (!(await this.injector.get(OrderLookup).isFree())) throw undefined;
   }
 
   /** What the shopper has in the cart may still be on its way, and would be taken for nothing. */

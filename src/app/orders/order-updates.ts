@@ -1,17 +1,22 @@
 import { Injectable, inject } from '@angular/core';
 import { User } from '../account/user';
 import { Cart } from '../cart/cart';
+import { orderTotal } from '../cart/order-total';
+import { notOrdered } from '../cart/ordered-cart';
+import type { NewLine } from '../cart/types';
 import type { OrderPayment } from '../checkout/payments/types';
 import { Api } from '../frame/api/api';
 import { isOutage } from '../frame/api/outage';
 import type { RequestError } from '../frame/api/types';
 import { MDesign } from '../frame/dialogs/m-design';
 import { Events } from '../frame/events';
+import { roundCurrency } from '../frame/filters/currency';
 import { translate } from '../frame/filters/translate';
 import { type UpdateFailure, alreadyPlaced } from './already-placed';
 import { getNewTimeSlotData } from './edit-policy';
-import { Orders } from './orders';
-import type { CancelAnswer } from './types';
+import { type Attempt, OrderAttempt } from './order-attempt';
+import { OWN_CART_KEY, Orders } from './orders';
+import type { CancelAnswer, Order } from './types';
 
 /** What a placed order is to become, as the back end takes it from every screen that updates orders. */
 export interface UpdateRequest {
@@ -43,29 +48,12 @@ export interface UpdateAnswer extends CancelAnswer {
 @Injectable({ providedIn: 'root' })
 export class OrderUpdates {
   private readonly api = inject(Api);
+  private readonly attempt = inject(OrderAttempt);
   private readonly cart = inject(Cart);
   private readonly design = inject(MDesign);
   private readonly events = inject(Events);
   private readonly orders = inject(Orders);
   private readonly user = inject(User);
-
-  /** Paid for and sent; whether it arrived isn't known. */
-  private unanswered?: { orderId: number; data: UpdateRequest };
-
-  constructor() {
-    this.events.on('logout', () => (this.unanswered = undefined));
-  }
-
-  /**
-   * An update of the order that is paid for, and whose answer was lost. It is sent again before the shopper pays in
-   * another way, who would pay twice otherwise.
-   */
-  findUnanswered(orderId: number): UpdateRequest | undefined {
-    const { unanswered, cart } = this;
-    if (unanswered?.orderId !== orderId) return undefined;
-    const { newCartId = cart.serverCartId } = unanswered.data;
-    return newCartId === cart.serverCartId ? unanswered.data : undefined;
-  }
 
   /** The part that all have in common. */
   request(orderId: number): UpdateRequest {
@@ -79,40 +67,65 @@ export class OrderUpdates {
     return { newAreaDeliveryTimeId, newDate };
   }
 
-  /** One whose answer was lost may be sent again: the order isn't updated twice. */
-  send(data: UpdateRequest): Promise<UpdateAnswer> {
-    const url = '/v2/retailers/:rid/branches/:bid/users/:uid/_checkoutUpdate';
-    return this.post(url, data.orderId!, data);
+  /** To be remembered before the change is paid on a page, which may update the order itself. */
+  note(order: Order, data: UpdateRequest, isSent = false): void {
+    const { id: orderId, branchAreaId: areaId, initialCheckoutCharge = 0, totalAmount = 0 } = order;
+    const { newCartId: cartId, newAreaDeliveryTimeId, newDate, payment, payments } = data;
+    const total = roundCurrency(cartId ? orderTotal(this.cart.total) : totalAmount);
+    const main = payment ?? payments?.at(-1);
+    const amount = main?.preAuthAmount ?? roundCurrency(total - initialCheckoutCharge);
+    const slot = { deliveryTimeId: newAreaDeliveryTimeId ?? undefined, deliveryTimeDate: newDate ?? undefined };
+    // A PIN holds nothing back.
+    const held = main && !('chargeType' in main) ? [{ ...main, amount }] : [];
+    this.attempt.note({ orderId, cartId, areaId, ...slot, payments: held }, total, isSent);
+  }
+
+  /** Where its answer is lost, the change is looked for: fails with `Unknown` when nobody can say. */
+  send(order: Order, data: UpdateRequest): Promise<UpdateAnswer> {
+    return this.post('/v2/retailers/:rid/branches/:bid/users/:uid/_checkoutUpdate', order, data);
   }
 
   /** The same for what the shopper has approved. */
-  async sendApproved(orderId: number, data: UpdateRequest): Promise<void> {
-    await this.post(`/v2/retailers/:rid/orders/${orderId}/_finishUserConfirm`, orderId, data);
+  async sendApproved(order: Order, data: UpdateRequest): Promise<void> {
+    await this.post(`/v2/retailers/:rid/orders/${order.id}/_finishUserConfirm`, order, data);
   }
 
-  private async post(url: string, orderId: number, data: UpdateRequest): Promise<UpdateAnswer> {
-    this.unanswered = undefined;
+  private async post(url: string, order: Order, data: UpdateRequest): Promise<UpdateAnswer> {
+    const { attempt } = this;
+    this.note(order, data, true);
     try {
-      return await this.api.request({ method: 'POST', url, data }, { hideError: true });
+      const answer = await this.api.request<UpdateAnswer>({ method: 'POST', url, data }, { hideError: true });
+      attempt.succeeded();
+      return answer;
     } catch (error) {
-      const id = alreadyPlaced(error as UpdateFailure);
+      const id = isOutage(error) ? await attempt.find() : alreadyPlaced(error as UpdateFailure);
+      // Who was quicker has paid otherwise.
+      attempt.failed();
       if (id) return { id };
-      if (isOutage(error) && (data.payment || data.payments)) this.unanswered = { orderId, data };
       throw error;
     }
   }
 
-  /** The cart has become the order: the shopper begins another. */
-  async end(): Promise<void> {
+  /** The cart has become the order: the shopper goes on with their own, and with what is for the next order. */
+  async end(next: NewLine[] = []): Promise<void> {
+    const { cart, orders } = this;
     // The one that the screens remember is out of date.
-    this.orders.orderInEdit = this.orders.lastOrder = null;
-    this.orders.leaveCart(true);
+    orders.orderInEdit = orders.lastOrder = null;
+    const left = orders.leaveCart(true);
+    if (next.length) void left.then(() => cart.addLines(next)).catch(console.error);
     if (this.user.isCreditCustomer) await this.user.getUserSettings(true).catch(() => undefined);
   }
 
+  /** The same when that was found out later: more may be in the cart by now, or another have been begun. */
+  async endLate({ cartId, quantities }: Attempt): Promise<void> {
+    const { cart } = this;
+    const isHere = cartId === cart.serverCartId;
+    if (isHere || localStorage.getItem(OWN_CART_KEY)) await this.end(notOrdered(cart, isHere ? quantities : {}));
+  }
+
   /**
-   * What is refused stays in edit, so that the shopper can change it, and so does what got no answer: nobody knows yet
-   * what became of it. After anything else the edit has ended, and `leave` is called before the shopper is told.
+   * What is refused stays in edit, so that the shopper can change it, and so does what didn't arrive. After anything
+   * else the edit has ended, and `leave` is called before the shopper is told.
    */
   async recover(failure: UpdateFailure, leave?: () => Promise<unknown>): Promise<void> {
     const { statusCode, response } = failure;
@@ -120,7 +133,6 @@ export class OrderUpdates {
     // The edit may have ended elsewhere, which the cart finds out.
     if (statusCode === 400) void this.cart.init();
     if (!isOpen) {
-      this.unanswered = undefined;
       if (statusCode === 401) this.forgetEdit();
       else await this.giveUp();
       await leave?.();

@@ -104,6 +104,11 @@ export class Orders {
     return this.api.request({ url: '/retailers/:rid/users/:uid/lastOrder' }, apiOptions);
   }
 
+  /** The newest first. */
+  getOrders(start: number, max: number, apiOptions?: ApiOptions): Promise<Order[]> {
+    return this.api.request({ url: ORDERS, params: { start, max } }, apiOptions);
+  }
+
   getOrderStatus(orderId: number): Promise<OrderStatusRecord> {
     return this.api.request({ url: `${ORDERS}/${orderId}/status` }, { fireAndForgot: true });
   }
@@ -196,12 +201,12 @@ export class Orders {
    * After an edit the shopper goes on with the cart from before it, if there was one. `forget` leaves the server's cart,
    * which held the order, as it is.
    */
-  leaveCart(forget?: boolean): void {
+  async leaveCart(forget?: boolean): Promise<void> {
     const { cart } = this;
     const ownId = Number(localStorage.getItem(OWN_CART_KEY));
     localStorage.removeItem(OWN_CART_KEY);
     if (forget || !ownId) cart.clear(forget).catch(() => undefined);
-    if (ownId) cart.replaceCart(ownId).catch(() => undefined);
+    if (ownId) await cart.replaceCart(ownId).catch(() => undefined);
   }
 
   /** The next cart is neither for the day of the order nor for the slot chosen for it. */

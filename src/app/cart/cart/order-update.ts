@@ -1,6 +1,7 @@
 import { Injectable, Injector, inject } from '@angular/core';
 import { StateService } from '@uirouter/angular';
 import type { OrderPayment } from '../../checkout/payments/types';
+import type { After } from '../../checkout/submission/order-lookup';
 import { Config } from '../../frame/config/config';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { Events } from '../../frame/events';
@@ -9,6 +10,7 @@ import { translate } from '../../frame/filters/translate';
 import { type UpdateFailure, alreadyPlaced } from '../../orders/already-placed';
 import { closeUpdateDialog, isUpdateDialogOpen } from '../../orders/close-update-dialog';
 import { checkIsPremiumEditOrderToggled } from '../../orders/edit-policy';
+import { OrderAttempt, Unknown } from '../../orders/order-attempt';
 import { OrderUpdates, UpdateRequest } from '../../orders/order-updates';
 import { Orders } from '../../orders/orders';
 import { SlotChange } from '../../orders/slot-change';
@@ -28,6 +30,7 @@ const CREDIT = 1;
 /** Sends a placed order as the cart has changed it, after what its payment needs. */
 @Injectable({ providedIn: 'root' })
 export class OrderUpdate {
+  private readonly attempt = inject(OrderAttempt);
   private readonly cart = inject(Cart);
   private readonly config = inject(Config);
   private readonly design = inject(MDesign);
@@ -44,12 +47,6 @@ export class OrderUpdate {
   /** Ends at once where the order is updated on a screen of its own, or the shopper thinks better of it. */
   async start(order: Order, change?: SlotUpdate): Promise<void> {
     this.change = change;
-    const unanswered = this.updates.findUnanswered(order.id);
-    if (unanswered) {
-      // Its slot may have been given up since.
-      const request = { ...unanswered, ...this.updates.newSlot(order.id), ...this.request(order, unanswered.payment) };
-      return this.send(order, request);
-    }
     const charge = this.remainingCharge(order);
     if (charge) {
       await closeUpdateDialog(this.events);
@@ -64,13 +61,22 @@ export class OrderUpdate {
 
     const { creditCard3DSModes = [], cvvUpdateConfirm } = this.config.retailer!.settings;
     const isByCard = order.paymentData?.mainPayment?.paymentMethodId === CREDIT_CARD;
-    if (!cvvUpdateConfirm || !isByCard) return this.send(order, this.request(order));
+    if (!cvvUpdateConfirm || !isByCard) return this.alone(() => this.send(order, this.request(order)));
     await closeUpdateDialog(this.events);
     const confirmation = await this.confirmCard(order, !creditCard3DSModes.length);
     if (!confirmation) return;
-    const payment = creditCard3DSModes.length ? await this.pay(confirmation) : undefined;
-    if (payment !== 'done') return this.send(order, this.request(order, payment), true);
-    await this.finish(order, true);
+    await this.alone(async () => {
+      const payment = creditCard3DSModes.length ? await this.pay(order, confirmation) : undefined;
+      if (payment !== 'done') return this.send(order, this.request(order, payment), true);
+      this.attempt.succeeded();
+      return () => this.finish(order, true);
+    });
+  }
+
+  private async alone(work: () => Promise<After>): Promise<void> {
+    const { OrderLookup } = await import('../../checkout/submission/order-lookup');
+    const after = await this.injector.get(OrderLookup).alone(work);
+    await after?.();
   }
 
   /** What is to be paid now, where the retailer doesn't wait for the delivery. */
@@ -113,14 +119,11 @@ export class OrderUpdate {
   }
 
   /** Charges the card on its provider's page. The back end may have updated the order there already. */
-  private async pay({ creditCard, cvv }: CardConfirmation): Promise<OrderPayment | 'done'> {
+  private async pay(order: Order, { creditCard, cvv }: CardConfirmation): Promise<OrderPayment | 'done'> {
     const { PaymentsService } = await import('../../checkout/payments/payments-service');
-    const options = {
-      creditCardId: creditCard!.id,
-      cvv,
-      action: 'checkoutUpdate' as const,
-      actionData: this.request(this.orders.orderInEdit!),
-    };
+    const actionData = this.request(order);
+    const options = { creditCardId: creditCard!.id, cvv, action: 'checkoutUpdate' as const, actionData };
+    this.updates.note(order, actionData);
     try {
       const {
         paymentToken: token,
@@ -156,17 +159,21 @@ export class OrderUpdate {
     };
   }
 
-  private async send(order: Order, request: UpdateRequest, withSummary?: boolean): Promise<void> {
+  private async send(order: Order, request: UpdateRequest, withSummary?: boolean): Promise<After> {
     try {
-      await this.updates.send(request);
+      await this.updates.send(order, request);
     } catch (error) {
-      const failure = error as UpdateFailure;
-      const leave = () => closeUpdateDialog(this.events);
-      // After an outage the shopper may try again from the dialog.
-      if (failure.response?.error) await leave();
-      return this.updates.recover(failure, leave);
+      if (error instanceof Unknown) throw error;
+      return () => this.recover(error as UpdateFailure);
     }
-    await this.finish(order, withSummary);
+    return () => this.finish(order, withSummary);
+  }
+
+  private async recover(failure: UpdateFailure): Promise<void> {
+    const leave = () => closeUpdateDialog(this.events);
+    // After an outage the shopper may try again from the dialog.
+    if (failure.response?.error) await leave();
+    await this.updates.recover(failure, leave);
   }
 
   private async finish(order: Order, withSummary?: boolean): Promise<void> {

@@ -8,8 +8,5 @@ export type CheckoutFailure = Omit<UpdateFailure, 'response'> & {
 /** The shopper has been told, or has thought better of it: nothing more is to be said. */
 export class Ended extends Error {}
 
-/** Nobody can say whether the order is placed. */
-export class Unknown extends Error {}
-
 export const isSlotGone = (failure: unknown): boolean =>
   (failure as CheckoutFailure | undefined)?.response?.code === 'deliveryTimeNotAvailable';

@@ -1,5 +1,5 @@
 import { Injectable, inject } from '@angular/core';
-import { StateService } from '@uirouter/angular';
+import { RawParams, StateService } from '@uirouter/angular';
 import { User } from '../../account/user';
 import { DataLayer } from '../../analytics/data-layer';
 import { EVENTS } from '../../analytics/enums';
@@ -8,18 +8,21 @@ import { beginNextCart } from '../../cart/ordered-cart';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { Events } from '../../frame/events';
 import { Root } from '../../frame/root';
+import type { Attempt } from '../../orders/order-attempt';
+import { OrderUpdates } from '../../orders/order-updates';
 import { Orders } from '../../orders/orders';
 import { ExternalCheckout } from '../external-checkout/external-checkout';
 import { OrderDraft } from '../order-draft';
-import type { Attempt } from './order-attempt';
 import { purchaseOf } from './purchase';
 import type { PlacedOrder } from './types';
 
 type Ordered = Partial<Pick<Attempt, 'cartId' | 'quantities'>>;
 
 const FINISH = 'app.cart.checkout.finish';
+const CHANGED = 'app.cart.order-update.finish';
+const APPROVED = 'app.user-confirmation.update.finish';
 
-/** The cart has become an order: the shopper hears of it, and begins another. */
+/** The cart has become an order, or the change of one: the shopper hears of it, and begins another. */
 @Injectable({ providedIn: 'root' })
 export class OrderEnd {
   private readonly cart = inject(Cart);
@@ -31,6 +34,7 @@ export class OrderEnd {
   private readonly orders = inject(Orders);
   private readonly root = inject(Root);
   private readonly state = inject(StateService);
+  private readonly updates = inject(OrderUpdates);
   private readonly user = inject(User);
 
   async show(order: PlacedOrder, attempt: Ordered = {}): Promise<void> {
@@ -50,14 +54,24 @@ export class OrderEnd {
     }
     this.external.abandon();
     events.emit('checkoutFinished');
-    // The app may have only just begun, and a message would refuse the move.
-    if (!this.root.initDialogClosed) await events.next('initDialog.closed');
-    await this.design.allClosed();
-    // There is no way back into an order that is placed.
-    const options = { reload: FINISH, location: 'replace' } as const;
-    await this.state.go(FINISH, { order: id, isCreditCardLoyalty }, options).catch(() => undefined);
+    await this.goTo(FINISH, { order: id, isCreditCardLoyalty });
     draft.begin();
     this.user.getUserSettings(true).catch(() => undefined);
+  }
+
+  /** The answer to the change of a placed order was lost: nobody has ended its edit yet. */
+  async showChange(attempt: Attempt): Promise<void> {
+    const { orderId: order, cartId, total: totalAmount } = attempt;
+    if (cartId) await this.updates.endLate(attempt);
+    await this.goTo(cartId ? CHANGED : APPROVED, { order, totalAmount });
+  }
+
+  private async goTo(screen: string, params: RawParams): Promise<void> {
+    // The app may have only just begun, and a message would refuse the move.
+    if (!this.root.initDialogClosed) await this.events.next('initDialog.closed');
+    await this.design.allClosed();
+    // There is no way back into an order that is placed.
+    await this.state.go(screen, params, { reload: screen, location: 'replace' }).catch(() => undefined);
   }
 
   /** What was put in since the order left is the next cart. One that has been begun already stays as it is. */

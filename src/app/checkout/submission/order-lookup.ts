@@ -1,13 +1,16 @@
 import { Injectable, inject } from '@angular/core';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { ifFree } from '../../frame/one-tab';
-import { OrderAttempt } from './order-attempt';
+import { OrderAttempt, Unknown } from '../../orders/order-attempt';
 import { OrderEnd } from './order-end';
 
-/** One order is placed or looked for at a time, in all tabs. */
-export const PLACING = 'order';
+/** One order is placed, changed or looked for at a time, in all tabs. */
+const PLACING = 'order';
 
-/** Finds out what has become of an order whose answer was lost, and tells the shopper. */
+/** What is to come once the shopper may move again. */
+export type After = (() => unknown) | undefined;
+
+/** Finds out what has become of an order, or of its change, whose answer was lost, and tells the shopper. */
 @Injectable({ providedIn: 'root' })
 export class OrderLookup {
   private readonly attempt = inject(OrderAttempt);
@@ -27,15 +30,50 @@ export class OrderLookup {
     await ifFree(PLACING, () => this.end.show({ id, isCreditCardLoyalty: null, orderExists: true }, { cartId }));
   }
 
-  /** True when the order is placed: its screen shows. Fails when nobody can say. */
-  async settle(): Promise<boolean> {
-    const { open } = this.attempt;
-    const id = await this.attempt.find();
-    if (id) await this.end.show({ id, isCreditCardLoyalty: null, orderExists: true }, open);
-    return !!id;
+  /**
+   * Whatever moves money for an order goes through here: it begins when it is known how the last one ended, and no other
+   * tab does the like meanwhile. When an order turns out to be placed or changed, its screen shows instead.
+   */
+  async alone(work: () => Promise<After>): Promise<After> {
+    const tell = () => this.tell();
+    try {
+      const after = await ifFree(PLACING, async () => ((await this.settle()) ? undefined : this.try(work)));
+      return after === 'busy' ? tell : after;
+    } catch (failure) {
+      if (failure instanceof Unknown) return tell;
+      throw failure;
+    }
   }
 
-  async tell(): Promise<void> {
+  /** Whether the way is free for another order; else the shopper has been told why not. */
+  async isFree(): Promise<boolean> {
+    let isFree = false;
+    const after = await this.alone(async () => void (isFree = true));
+    await after?.();
+    return isFree;
+  }
+
+  /** A payment page may have placed the order before it was closed. */
+  private async try(work: () => Promise<After>): Promise<After> {
+    try {
+      return await work();
+    } catch (failure) {
+      if (failure instanceof Unknown || !(await this.settle())) throw failure;
+      return undefined;
+    }
+  }
+
+  /** True when there was an order, whose screen shows now. Fails with `Unknown`. */
+  private async settle(): Promise<boolean> {
+    const { open } = this.attempt;
+    const id = await this.attempt.find();
+    if (!id) return false;
+    if (open!.orderId) await this.end.showChange(open!);
+    else await this.end.show({ id, isCreditCardLoyalty: null, orderExists: true }, open);
+    return true;
+  }
+
+  private async tell(): Promise<void> {
     const content = "Your last order is being looked for: we don't know yet whether it has arrived.";
     const isAgain = await this.design.confirm({ content, ok: 'Retry', cancel: 'close' });
     if (isAgain) await this.look(true);

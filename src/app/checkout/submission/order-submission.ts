@@ -10,10 +10,10 @@ import type { RequestError } from '../../frame/api/types';
 import { Config } from '../../frame/config/config';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { Events } from '../../frame/events';
-import { ifFree } from '../../frame/one-tab';
 import { wait } from '../../frame/wait';
 import { whatFailed } from '../../frame/widgets/load-failed';
 import { alreadyPlaced } from '../../orders/already-placed';
+import { OrderAttempt, Unknown } from '../../orders/order-attempt';
 import { OrderDraft } from '../order-draft';
 import { PAYMENT_METHODS } from '../payments/methods';
 import { triesFor } from '../payments/order-payments';
@@ -24,11 +24,10 @@ import { CheckoutSteps } from '../process/steps';
 import { PROCESS, STEPS } from '../step-order';
 import { OrderSums } from '../summary/order-sums';
 import { BitCheckout } from './bit-checkout';
-import { type CheckoutFailure, Ended, Unknown, isSlotGone } from './failures';
+import { type CheckoutFailure, Ended, isSlotGone } from './failures';
 import { LatestOrder } from './latest-order';
-import { OrderAttempt } from './order-attempt';
 import { OrderEnd } from './order-end';
-import { OrderLookup, PLACING } from './order-lookup';
+import { type After, OrderLookup } from './order-lookup';
 import { OrderPreparation } from './order-preparation';
 import { isMapMethod } from './order-request';
 import { payWithMasterPass } from './payment-pages';
@@ -37,9 +36,6 @@ import type { OrderRequest, PlacedOrder } from './types';
 const { IDS, NAMES } = PAYMENT_METHODS;
 const TRY_AGAIN_AFTER = 5000;
 const CART_WITHIN = 10_000;
-
-/** What is to come once the shopper may move again. */
-type After = (() => unknown) | undefined;
 
 /**
  * Places the order of the checkout: once, and paid once, whatever gets lost on the way. Nothing is paid before it is
@@ -73,15 +69,13 @@ export class OrderSubmission {
     const { steps } = this;
     if (steps.isPlacing) return;
     steps.isPlacing = true;
-    const after = await ifFree(PLACING, () => this.submit(total)).catch((failure: unknown) => this.explain(failure));
+    const after = await this.lookup.alone(() => this.submit(total)).catch(failure => this.explain(failure));
     steps.isPlacing = false;
-    // Another tab is placing an order.
-    await (after === 'busy' ? this.lookup.tell() : after?.());
+    await after?.();
   }
 
   private async submit(total: number): Promise<After> {
-    const { attempt, bit, draft, lookup, steps } = this;
-    if (attempt.open && (await lookup.settle().catch(() => Promise.reject(new Unknown())))) return undefined;
+    const { bit, draft, steps } = this;
     if (steps.isPaymentLast) draft.paymentDetails = { paymentMethod: NAMES.CUSTOMER_CREDIT };
     const { paymentMethod } = draft.paymentDetails ?? {};
     if (paymentMethod === NAMES.BIT) {
@@ -112,8 +106,8 @@ export class OrderSubmission {
       }
     } catch (failure) {
       // A card page may have placed the order before it was closed, or another device while the shopper was there.
-      const asked = attempt.open ? attempt.find() : attempt.ask({ ...request, total }, { hideError: true });
-      id = await asked.catch(() => undefined);
+      const ask = () => attempt.ask({ ...request, total }, { hideError: true }).catch(() => undefined);
+      id = await (attempt.open ? attempt.find() : ask());
       if (!id) throw failure;
     }
     attempt.failed();
@@ -141,8 +135,9 @@ export class OrderSubmission {
     try {
       order = await this.send(request, total);
     } catch (failure) {
+      if (failure instanceof Unknown) throw failure;
       const { methodId, token } = request.payments.at(-1)!;
-      const isConsentUsed = methodId === IDS.PAYPAL && token && !(failure instanceof Unknown);
+      const isConsentUsed = methodId === IDS.PAYPAL && token;
       return this.explain(failure) ?? (isConsentUsed ? () => this.askAgain() : undefined);
     }
     await this.finish(request, order, total);
@@ -179,7 +174,7 @@ export class OrderSubmission {
         // A refusal may be due to the order that an earlier try has placed: its slot is taken, its cart empty.
         if (isOutage(failure) || retries < tries - 1) {
           attempt.note(request, total, true);
-          const found = await attempt.find().catch(() => Promise.reject(new Unknown()));
+          const found = await attempt.find();
           if (found) return { id: found, isCreditCardLoyalty: null };
         } else attempt.failed();
         this.dataLayer.pushDebug('analytics debug on mobilePurchaseError', true);
@@ -197,9 +192,8 @@ export class OrderSubmission {
     }
   }
 
-  /** What the shopper is yet to be told: there is no order, or nobody can say. */
+  /** What the shopper is yet to be told: there is no order. */
   private explain(failure: unknown): After {
-    if (failure instanceof Unknown) return () => this.lookup.tell();
     if (isSlotGone(failure)) return () => this.offerOtherTimes();
     if (failure instanceof Error && !(failure instanceof Ended)) console.error(failure.message);
     const { xErrorCode, details } = (failure as CheckoutFailure | undefined)?.response ?? {};

@@ -71,7 +71,9 @@ export const states: Ng2StateDeclaration[] = [
     view: 'checkout',
     resolve: {
       updateType: () => confirmation,
+      // Who comes to what has become of it needs none.
       confirmedOrder: ({ order, userConfirmationToken }) =>
+        userConfirmationToken &&
         inject(Api)
           .request<Order>({ url: `/v2/retailers/:rid/orders/${Number(order)}`, params: { userConfirmationToken } })
           .catch(() => undefined),

@@ -1,5 +1,5 @@
 import { Component, DestroyRef, OnInit, inject, input } from '@angular/core';
-import { RawParams, StateService, TransitionService, UIRouterGlobals, UIView } from '@uirouter/angular';
+import { RawParams, StateService, Transition, TransitionService, UIRouterGlobals, UIView } from '@uirouter/angular';
 import { ChosenArea } from '../../areas/chosen-area';
 import { Session } from '../../account/session';
 import { CartCtrl } from '../../cart/cart/cart';
@@ -10,7 +10,6 @@ import { Events } from '../../frame/events';
 import { TranslatePipe } from '../../frame/filters/translate';
 import { Root } from '../../frame/root';
 import { UPDATE_ORDER_PAYMENT_TYPE } from '../../orders/enums';
-import { OrderUpdates } from '../../orders/order-updates';
 import { Orders } from '../../orders/orders';
 import type { Order } from '../../orders/types';
 import { OrderContents } from '../order-contents';
@@ -41,7 +40,6 @@ export class UpdateOrderCtrl implements OnInit {
   protected readonly root = inject(Root);
   private readonly session = inject(Session);
   private readonly state = inject(StateService);
-  private readonly updates = inject(OrderUpdates);
 
   readonly updateType = input.required<UpdateType>();
   /** The order of a link to what the shopper has approved. */
@@ -77,8 +75,10 @@ export class UpdateOrderCtrl implements OnInit {
 
   constructor() {
     replaceBars(() => this.hasBack);
+    // What became of the order before shows all the same.
+    const isOutcome = (t: Transition) => t.dynamic() || t.to().name!.endsWith('.finish');
     const guarded = inject(TransitionService).onStart({}, t =>
-      this.checkoutInProgress && !t.dynamic() ? false : undefined,
+      this.checkoutInProgress && !isOutcome(t) ? false : undefined,
     );
     inject(DestroyRef).onDestroy(() => {
       guarded();
@@ -98,7 +98,7 @@ export class UpdateOrderCtrl implements OnInit {
   }
 
   protected get hasBack(): boolean {
-    return !this.withoutHeader && !!this.back && !this.isUnanswered;
+    return !this.withoutHeader && !!this.back;
   }
 
   /** Goes to a screen, from under a dialog if need be. */
@@ -112,11 +112,6 @@ export class UpdateOrderCtrl implements OnInit {
   /** Goes to another of these steps. */
   goToStep(step: 'payment' | 'summary' | 'ebt-payment' | 'ebt-summary'): Promise<void> {
     return this.goToState(`${this.updateType().stateBase}.${step}`);
-  }
-
-  /** The update is paid for and sent, but not answered: there is no other way to pay it until it is. */
-  get isUnanswered(): boolean {
-    return !!this.order && !!this.updates.findUnanswered(this.order.id);
   }
 
   /** The order can still be updated here; leaves when it was updated, let go or given up elsewhere. */

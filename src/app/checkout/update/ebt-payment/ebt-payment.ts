@@ -53,10 +53,6 @@ export class EBTPaymentCtrl {
 
   constructor() {
     const { frame } = this;
-    if (frame.isUnanswered) {
-      void (frame.resplit ? frame.goToStep('ebt-summary') : frame.exit?.());
-      return;
-    }
     Object.assign(frame, { resplit: undefined, forward: undefined, confirmButton: undefined, back: frame.exit });
     inject(Events).on('cart.update.complete', () => this.order && this.reckon(), inject(DestroyRef));
     if (frame.checkOrder()) void this.start();

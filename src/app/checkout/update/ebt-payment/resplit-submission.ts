@@ -3,10 +3,12 @@ import { ChosenArea } from '../../../areas/chosen-area';
 import { DELIVERY_TYPES } from '../../../areas/enums';
 import { MDesign } from '../../../frame/dialogs/m-design';
 import type { UpdateFailure } from '../../../orders/already-placed';
+import { Unknown } from '../../../orders/order-attempt';
 import { OrderUpdates, UpdateRequest } from '../../../orders/order-updates';
 import type { Order } from '../../../orders/types';
 import { PaymentsService } from '../../payments/payments-service';
 import type { PayOptions } from '../../payments/types';
+import { type After, OrderLookup } from '../../submission/order-lookup';
 import { branchAddress, payWithPin } from '../../submission/payment-pages';
 import type { UpdateOrderCtrl } from '../update';
 import type { EbtChange, Resplit } from './resplit';
@@ -15,6 +17,7 @@ import type { EbtChange, Resplit } from './resplit';
 export class ResplitSubmission {
   private readonly chosen = inject(ChosenArea);
   private readonly design = inject(MDesign);
+  private readonly lookup = inject(OrderLookup);
   private readonly payments = inject(PaymentsService);
   private readonly updates = inject(OrderUpdates);
 
@@ -25,26 +28,26 @@ export class ResplitSubmission {
     const { frame } = this;
     if (frame.checkoutInProgress || !frame.checkOrder()) return false;
     frame.checkoutInProgress = true;
-    const isUpdated = await this.update(resplit).finally(() => (frame.checkoutInProgress = false));
-    if (isUpdated) await frame.goToState(`${frame.updateType().stateBase}.ebt-finish`, { location: 'replace' });
-    return isUpdated;
+    const after = await this.lookup.alone(() => this.update(resplit)).finally(() => (frame.checkoutInProgress = false));
+    await after?.();
+    return !frame.order;
   }
 
-  private async update(resplit: Resplit): Promise<boolean> {
+  private async update(resplit: Resplit): Promise<After> {
     const { frame, updates } = this;
-    const request = updates.findUnanswered(resplit.order.id) ?? (await this.prepare(resplit));
+    const request = await this.prepare(resplit);
     // A closed PIN page has sent nothing.
-    if (!request) return false;
+    if (!request) return undefined;
     try {
-      const { ebtBalance } = await updates.send(request);
+      const { ebtBalance } = await updates.send(resplit.order, request);
       frame.order = null;
       frame.resplit = { ...resplit, ebtBalance };
       await updates.end();
-      return true;
     } catch (failure) {
-      updates.tell(failure as UpdateFailure);
-      return false;
+      if (failure instanceof Unknown) throw failure;
+      return () => updates.tell(failure as UpdateFailure);
     }
+    return () => frame.goToState(`${frame.updateType().stateBase}.ebt-finish`, { location: 'replace' });
   }
 
   private async prepare({ changes, order, summary }: Resplit): Promise<UpdateRequest | undefined> {

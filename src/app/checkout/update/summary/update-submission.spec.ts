@@ -1,40 +1,50 @@
 import { TestBed } from '@angular/core/testing';
 import { UIRouterGlobals } from '@uirouter/angular';
+import { Session } from '../../../account/session';
 import { User } from '../../../account/user';
+import { ChosenArea } from '../../../areas/chosen-area';
 import { Cart } from '../../../cart/cart';
 import { Api } from '../../../frame/api/api';
 import type { HttpOptions } from '../../../frame/api/http';
 import { Config } from '../../../frame/config/config';
 import { MDesign } from '../../../frame/dialogs/m-design';
 import { Events } from '../../../frame/events';
-import { Root } from '../../../frame/root';
 import { UPDATE_ORDER_PAYMENT_TYPE } from '../../../orders/enums';
 import { Orders } from '../../../orders/orders';
 import { calculateEBTAmounts } from '../../payments/ebt-amounts';
 import { PaymentsService } from '../../payments/payments-service';
 import type { PaymentDetails } from '../../payments/types';
+import { OrderEnd } from '../../submission/order-end';
 import type { UpdateOrderCtrl } from '../update';
 import { UpdateSubmission } from './update-submission';
 
 const updated = { id: 7 };
 const lost = { statusCode: 0 };
-const existing = { statusCode: 409, response: { error: 'Already checked out', orderId: 7 } };
 const closed = new Error('canceled');
+
+/** What the back end says of an order that the cart has become. */
+const found = { orderExists: true, orderId: 7 };
 
 interface Setup {
   answers?: object[];
+  searches?: object[];
   details?: PaymentDetails;
   page?: object;
   isEdit?: boolean;
 }
 
 /** Presses the last button as often as there are answers. */
-async function submit({ answers = [updated], details = {}, page = { paymentToken: 't' }, isEdit = true }: Setup) {
+async function submit(setup: Setup) {
+  const { answers = [updated], searches = [], details = {}, page = { paymentToken: 't' }, isEdit = true } = setup;
   const sent: Record<string, unknown>[] = [];
-  const request = vi.fn(async ({ data }: HttpOptions) => {
-    sent.push(data as Record<string, unknown>);
-    const answer = answers[sent.length - 1];
-    if (answer !== updated) throw answer;
+  let released = 0;
+  const request = vi.fn(async ({ url, data }: HttpOptions) => {
+    if (url.endsWith('_cancelTokenPayment')) released++;
+    const isSearch = url.endsWith('isDuplicateOrder');
+    if (!isSearch && !/_checkoutUpdate|_finishUserConfirm/.test(url)) return {};
+    if (!isSearch) sent.push(data as Record<string, unknown>);
+    const answer = isSearch ? (searches.shift() ?? {}) : answers[sent.length - 1];
+    if ('statusCode' in answer) throw answer;
     return answer;
   });
   const pay = vi.fn(async () => {
@@ -43,23 +53,27 @@ async function submit({ answers = [updated], details = {}, page = { paymentToken
   });
   const none = { finalPriceWithTax: 0 };
   const total = { calculating: false, finalPriceWithTax: 100, serviceFee: none, deliveryCost: none };
-  const cart = { total, sendingSucceeded: true, serverCartId: 9, init: vi.fn() };
-  const leaveCart = vi.fn();
+  const cart = { total, lines: {}, sendingSucceeded: true, serverCartId: 9, init: vi.fn() };
+  const leaveCart = vi.fn(async () => undefined);
   const order = { id: 7, cartId: 5, branchDeliveryTypeId: 1 as const };
-  const orders = { orderInEdit: order, lastOrder: null, cancelEdit: vi.fn(async () => undefined), leaveCart };
+  const cancelEdit = vi.fn(async () => undefined);
+  const getOrderStatus = async () => ({ statusId: 117 });
+  const orders = { orderInEdit: order, lastOrder: null, cancelEdit, getOrderStatus, leaveCart };
   const emit = vi.fn();
   const alert = vi.fn(async () => undefined);
-  const dialog = vi.fn(async () => false);
+  const [confirm, dialog] = [1, 2].map(() => vi.fn(async () => false));
+  const showChange = vi.fn(async () => void (frame.order = undefined));
   TestBed.configureTestingModule({
     providers: [
       { provide: Api, useValue: { request } },
       { provide: Cart, useValue: cart },
-      { provide: Config, useValue: {} },
+      ...[ChosenArea, Config].map(provide => ({ provide, useValue: {} })),
       { provide: Events, useValue: { emit, on: vi.fn() } },
-      { provide: MDesign, useValue: { alert, dialog } },
+      { provide: MDesign, useValue: { alert, confirm, dialog } },
+      { provide: OrderEnd, useValue: { showChange } },
       { provide: Orders, useValue: orders },
       { provide: PaymentsService, useValue: { payWithCreditCard: pay, initEBTPayment: pay } },
-      { provide: Root, useValue: {} },
+      { provide: Session, useValue: { getUserLoginData: () => ({ uid: 501 }) } },
       { provide: UIRouterGlobals, useValue: { params: { userConfirmationToken: 'approved' } } },
       { provide: User, useValue: {} },
     ],
@@ -67,7 +81,7 @@ async function submit({ answers = [updated], details = {}, page = { paymentToken
   const goToState = vi.fn(async (_name: string) => undefined);
   const { EDIT_ORDER_UPDATE: type } = UPDATE_ORDER_PAYMENT_TYPE;
   const frame = {
-    order,
+    order: order as typeof order | undefined,
     isEdit,
     checkoutInProgress: false,
     checkOrder: () => !!frame.order,
@@ -86,13 +100,17 @@ async function submit({ answers = [updated], details = {}, page = { paymentToken
     } as never);
   }
   // Each press with a second tap, on a screen that was opened anew.
+  vi.useFakeTimers();
   while (sent.length < answers.length && frame.order) {
     const submission = TestBed.runInInjectionContext(
       () => new UpdateSubmission(frame as unknown as UpdateOrderCtrl, () => 100),
     );
-    await Promise.all([submission.submit(), submission.submit()]);
+    const pressed = [submission.submit(), submission.submit()];
+    await vi.advanceTimersByTimeAsync(10_000);
+    await Promise.all(pressed);
     if (!sent.length) break;
   }
+  vi.useRealTimers();
   return {
     sent,
     paid: pay.mock.calls.length,
@@ -101,28 +119,36 @@ async function submit({ answers = [updated], details = {}, page = { paymentToken
     left: leaveCart.mock.calls.length,
     told: alert.mock.calls.length + emit.mock.calls.filter(([name]) => name === 'qvApi.error').length,
     asked: dialog.mock.calls.length,
+    searched: confirm.mock.calls.length,
+    shown: showChange.mock.calls.length,
+    released,
   };
 }
 
-const kept = { isInEdit: true, left: 0, went: [] };
-const done = { isInEdit: false, left: 1, went: ['update.finish'], told: 0 };
+const kept = { isInEdit: true, left: 0, went: [], paid: 1 };
+const done = { isInEdit: false, left: 1, went: ['update.finish'], told: 0, paid: 1, released: 0 };
 const givenUp = { isInEdit: false, left: 1, went: ['cart'], told: 1 };
 
+beforeEach(() => localStorage.clear());
+
 it.each<[string, Setup, object]>([
-  ['updated', {}, { ...done, paid: 1 }],
+  ['updated', {}, done],
   ['updated by the card’s page', { page: { actionResponse: { id: 7 } } }, { ...done, sent: [] }],
   ['the card’s page was closed', { page: closed }, { ...kept, sent: [], told: 0 }],
   ['refused', { answers: [{ statusCode: 400, response: { error: 'No' } }] }, { ...kept, told: 1 }],
   ['failed for good', { answers: [{ statusCode: 500, response: { error: 'No' } }] }, givenUp],
   ['no longer logged in', { answers: [{ statusCode: 401, response: {} }] }, givenUp],
-  ['no answer', { answers: [lost] }, { ...kept, told: 1 }],
+  ['the answer was lost', { answers: [lost], searches: [found] }, done],
+  ['the answer was lost, the change came late', { answers: [lost], searches: [{}, found] }, done],
+  ['the change was lost', { answers: [lost] }, { ...kept, told: 1, released: 1 }],
+  ['nobody can say', { answers: [lost], searches: [lost] }, { ...kept, told: 0, searched: 1, released: 0 }],
 ])('an order in edit is updated whole, or waits as it is: %s', async (_name, setup, expected) => {
   expect(await submit(setup)).toMatchObject(expected);
 });
 
-it('after a lost answer the same request goes once more, and nothing is paid twice', async () => {
-  const { sent, paid, went } = await submit({ answers: [lost, existing] });
-  expect([sent[1] === sent[0], paid, went]).toEqual([true, 1, ['update.finish']]);
+it('a change that nobody could find is looked for before anything else is paid', async () => {
+  const result = await submit({ answers: [lost, updated], searches: [lost, found] });
+  expect(result).toMatchObject({ paid: 1, sent: [{ orderId: 7 }], shown: 1, released: 0 });
 });
 
 it('an EBT card pays with a PIN for each part, the credit card pays the rest', async () => {

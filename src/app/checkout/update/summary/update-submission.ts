@@ -9,6 +9,7 @@ import { Events } from '../../../frame/events';
 import { wait } from '../../../frame/wait';
 import { whatFailed } from '../../../frame/widgets/load-failed';
 import type { UpdateFailure } from '../../../orders/already-placed';
+import { OrderAttempt, Unknown } from '../../../orders/order-attempt';
 import { OrderUpdates, UpdateRequest } from '../../../orders/order-updates';
 import type { UserConfirmationErrorDialog } from '../../../orders/user-confirmation-error-dialog';
 import { PAYMENT_METHODS, PAYMENT_TYPES, type PaymentType } from '../../payments/methods';
@@ -16,6 +17,7 @@ import { mainPayment } from '../../payments/order-payments';
 import { PaymentsService } from '../../payments/payments-service';
 import type { EbtPart, OrderPayment } from '../../payments/types';
 import { Ended } from '../../submission/failures';
+import { type After, OrderLookup } from '../../submission/order-lookup';
 import { branchAddress, isPaidOnPage, payByCard, payWithMasterPass, payWithPin } from '../../submission/payment-pages';
 import type { UpdateOrderCtrl } from '../update';
 
@@ -26,10 +28,12 @@ const CART_WITHIN = 10_000;
 
 /** Pays for the change of a placed order and updates the order: whole, or not at all. */
 export class UpdateSubmission {
+  private readonly attempt = inject(OrderAttempt);
   private readonly chosen = inject(ChosenArea);
   private readonly cart = inject(Cart);
   private readonly design = inject(MDesign);
   private readonly events = inject(Events);
+  private readonly lookup = inject(OrderLookup);
   private readonly params = inject(UIRouterGlobals).params;
   private readonly payments = inject(PaymentsService);
   private readonly updates = inject(OrderUpdates);
@@ -43,23 +47,23 @@ export class UpdateSubmission {
     const { frame } = this;
     if (frame.checkoutInProgress || !frame.checkOrder()) return;
     frame.checkoutInProgress = true;
-    const after = await this.pay().catch(failure => () => this.stop(failure));
+    const after = await this.lookup.alone(() => this.pay()).catch(failure => () => this.stop(failure));
     frame.checkoutInProgress = false;
-    await after();
+    await after?.();
   }
 
-  /** Answers what is to come once the shopper may move again. */
-  private async pay(): Promise<() => unknown> {
+  private async pay(): Promise<After> {
     const { cart, frame } = this;
     // What is still on its way into the cart belongs to the order.
     if (frame.isEdit) await Promise.race([cartSettled(cart, this.events), wait(CART_WITHIN)]);
     if (frame.isEdit && !cart.sendingSucceeded) return () => this.design.alert(whatFailed());
     const totalAmount = this.total();
-    const request = this.updates.findUnanswered(frame.order!.id) ?? (await this.prepare());
+    const request = await this.prepare();
     try {
-      if (request && frame.isEdit) await this.updates.send(request);
-      else if (request) await this.updates.sendApproved(frame.order!.id, request);
+      if (request && frame.isEdit) await this.updates.send(frame.order!, request);
+      else if (request) await this.updates.sendApproved(frame.order!, request);
     } catch (failure) {
+      if (failure instanceof Unknown) throw failure;
       return () => this.recover(failure as UpdateFailure);
     }
     return () => this.finish(totalAmount);
@@ -76,7 +80,8 @@ export class UpdateSubmission {
     const main = { ...mainPayment(details, frame.isRememberCreditCardsMode), isMain: false };
     const request: UpdateRequest = { ...this.request(order.id), payments: [...(await this.payByEbt()), main] };
     if (!isPaidOnPage(main, frame)) return request;
-    const isUpdated = await payByCard(
+    this.updates.note(order, request);
+    const updated = await payByCard(
       main,
       {
         creditCardId: details.creditCard?.id,
@@ -88,7 +93,9 @@ export class UpdateSubmission {
       },
       payments,
     );
-    return isUpdated ? undefined : request;
+    if (!updated) return request;
+    this.attempt.succeeded();
+    return undefined;
   }
 
   private request(orderId: number): UpdateRequest {

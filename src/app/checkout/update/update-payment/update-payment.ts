@@ -36,11 +36,6 @@ export class UpdateOrderPaymentCtrl {
 
   constructor() {
     const { frame } = this;
-    const settle = frame.paymentDetails ? () => frame.goToStep('summary') : frame.exit;
-    if (frame.isUnanswered && settle) {
-      void settle();
-      return;
-    }
     Object.assign(frame, {
       // The shopper chooses again every time.
       paymentDetails: {},

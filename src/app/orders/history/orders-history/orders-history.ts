@@ -7,7 +7,6 @@ import type { Sorter } from '../../../catalog/filters/filters-manager';
 import type { SideFilter } from '../../../catalog/filters/side-filter';
 import { ToolBar } from '../../../catalog/filters/tool-bar/tool-bar';
 import { PagesEnd } from '../../../catalog/lists/pages-end/pages-end';
-import { Api } from '../../../frame/api/api';
 import { Events } from '../../../frame/events';
 import { FILTERS } from '../../../frame/filters/filters';
 import { QvIcon } from '../../../frame/icons/icon';
@@ -30,12 +29,11 @@ import type { Order } from '../../types';
   styleUrl: './orders-history.scss',
 })
 export class OrdersHistoryCtrl implements OnInit {
-  private readonly api = inject(Api);
   private readonly check = inject(EditCheck);
   private readonly orders = inject(Orders);
   private readonly session = inject(Session);
 
-  protected readonly pages = new OrderPages((start, max) => this.getOrders(start, max));
+  protected readonly pages = new OrderPages((start, max) => this.orders.getOrders(start, max, { fireAndForgot: true }));
   protected readonly poster = IMAGES_PATHS.SHOPPING_LIST_POSTER;
   /** The tool bar only sorts. */
   protected readonly filters: SideFilter[] = [];
@@ -106,12 +104,5 @@ export class OrdersHistoryCtrl implements OnInit {
     const mayEdit = await this.check.mayEdit(order).catch(() => false);
     this.asked = undefined;
     if (mayEdit) await this.orders.editOrderDialog(order).catch(() => undefined);
-  }
-
-  private getOrders(start: number, max: number): Promise<Order[]> {
-    return this.api.request(
-      { url: 'retailers/:rid/users/:uid/orders', params: { start, max } },
-      { fireAndForgot: true },
-    );
   }
 }

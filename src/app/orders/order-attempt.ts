@@ -1,20 +1,28 @@
 import { Injectable, inject } from '@angular/core';
-import { Session } from '../../account/session';
-import { ChosenArea } from '../../areas/chosen-area';
-import { Cart } from '../../cart/cart';
-import { Api } from '../../frame/api/api';
-import { isOutage } from '../../frame/api/outage';
-import { tryParseJson } from '../../frame/json';
-import { PENDING_ORDER } from '../../frame/reload';
-import { wait } from '../../frame/wait';
-import type { OrderPayment } from '../payments/types';
-import type { OrderRequest } from './types';
+import { Session } from '../account/session';
+import { ChosenArea } from '../areas/chosen-area';
+import { Cart } from '../cart/cart';
+import type { OrderPayment } from '../checkout/payments/types';
+import { Api } from '../frame/api/api';
+import { isOutage } from '../frame/api/outage';
+import { tryParseJson } from '../frame/json';
+import { PENDING_ORDER } from '../frame/reload';
+import { wait } from '../frame/wait';
+import { ORDER_STATUSES } from './enums';
+import { Orders } from './orders';
+
+const { CANCELLED, WAITING_FOR_CONFIRMATION } = ORDER_STATUSES;
 
 /** So long may an order still be on its way whose request was given up. */
 const MAY_COME_WITHIN = 5000;
 
+/** Nobody can say whether the order is placed, or changed. */
+export class Unknown extends Error {}
+
 /** By what the back end finds an order. */
 interface Question {
+  /** A placed order that is to change: to what the cart holds, or without a cart to what the store has made of it. */
+  orderId?: number;
   cartId?: number;
   areaId?: number;
   deliveryTimeId?: number;
@@ -25,7 +33,8 @@ interface Question {
 /** A payment that is held back, for an order of that branch. */
 interface Held {
   branchId?: number;
-  payment: OrderPayment;
+  /** None for a change that costs nothing. */
+  payment?: OrderPayment;
 }
 
 export interface Attempt extends Question, Held {
@@ -40,8 +49,12 @@ interface Memory {
   toRelease?: Held[];
 }
 
+/** An order, or the change of one, as it is to be sent. */
+type Request = Omit<Question, 'total'> & { payments: OrderPayment[] };
+
 /**
- * What the device remembers of placing an order, from before anything leaves until it is known how that ended:
+ * What the device remembers of placing an order or changing one, from before anything leaves until it is known how that
+ * ended:
  *
  *     (nothing) -- note() --> open -- succeeded(): the order stands on its payment ------------> (nothing)
  *                              |  \-- failed(): it doesn't --> to release -- it is released --> (nothing)
@@ -54,6 +67,7 @@ export class OrderAttempt {
   private readonly api = inject(Api);
   private readonly cart = inject(Cart);
   private readonly chosen = inject(ChosenArea);
+  private readonly orders = inject(Orders);
   private readonly session = inject(Session);
   private isReleasing = false;
 
@@ -63,12 +77,13 @@ export class OrderAttempt {
   }
 
   /** Before the order is paid, once more as soon as it is, and at every try to send it. */
-  note(request: OrderRequest, total: number, isSent = false): void {
-    const { cartId, areaId, deliveryTimeId, deliveryTimeDate, payments } = request;
-    const payment: OrderPayment = { ...payments.at(-1)!, cvv: undefined, amount: total };
+  note(request: Request, total: number, isSent = false): void {
+    const { orderId, cartId, areaId, deliveryTimeId, deliveryTimeDate, payments } = request;
+    const main = payments.at(-1);
+    const payment = main && { ...main, cvv: undefined, amount: main.amount ?? total };
     const quantities = Object.fromEntries(Object.entries(this.cart.lines).map(([key, line]) => [key, line.quantity]));
     const sentAt = isSent ? Date.now() : undefined;
-    const question = { cartId, areaId, deliveryTimeId, deliveryTimeDate, total };
+    const question = { orderId, cartId, areaId, deliveryTimeId, deliveryTimeDate, total };
     this.memory = { ...this.memory, open: { ...question, branchId: this.branchId, payment, quantities, sentAt } };
   }
 
@@ -82,30 +97,34 @@ export class OrderAttempt {
     const { open, toRelease = [] } = this.memory;
     if (!open) return;
     const { branchId, payment } = open;
-    this.memory = { toRelease: payment.token ? [...toRelease, { branchId, payment }] : toRelease };
+    this.memory = { toRelease: payment?.token ? [...toRelease, { branchId, payment }] : toRelease };
     void this.release();
   }
 
-  /** Settles the open attempt: answers its order, or nothing when there is none. Fails when nobody can say. */
+  /** Settles the open attempt: answers its order, or nothing when there is none. Fails with `Unknown`. */
   async find(): Promise<number | undefined> {
     const { open } = this;
     if (!open) return undefined;
-    const options = { branchId: open.branchId, hideError: true };
-    let id = await this.ask(open, options);
-    const late = (open.sentAt ?? 0) + MAY_COME_WITHIN - Date.now();
-    if (!id && late > 0) {
-      await wait(Math.min(late, MAY_COME_WITHIN));
-      id = await this.ask(open, options);
-    }
+    const id = await this.search(open).catch(() => Promise.reject(new Unknown()));
     // What was paid and never sent is not what an order of this cart stands on.
     if (id && open.sentAt) this.succeeded();
     else this.failed();
     return id;
   }
 
+  private async search(open: Attempt): Promise<number | undefined> {
+    const options = { branchId: open.branchId, hideError: true };
+    const id = await this.ask(open, options);
+    const late = (open.sentAt ?? 0) + MAY_COME_WITHIN - Date.now();
+    if (id || late <= 0) return id;
+    await wait(Math.min(late, MAY_COME_WITHIN));
+    return this.ask(open, options);
+  }
+
   /** The order that a cart has become already, here or elsewhere. */
   async ask(about: Question, { branchId = this.branchId, hideError = false } = {}): Promise<number | undefined> {
-    const { cartId, areaId, deliveryTimeId, deliveryTimeDate, total } = about;
+    const { orderId: changed, cartId, areaId, deliveryTimeId, deliveryTimeDate, total } = about;
+    if (changed && !cartId) return (await this.isApproved(changed)) ? changed : undefined;
     const data = { cartId, areaId, deliveryTimeId, deliveryTimeDate, total };
     const url = `/v2/retailers/:rid/branches/${branchId}/users/:uid/isDuplicateOrder`;
     const { orderExists, orderId } = await this.api.request<{ orderExists?: boolean; orderId?: number }>(
@@ -113,6 +132,12 @@ export class OrderAttempt {
       { hideError },
     );
     return orderExists ? orderId : undefined;
+  }
+
+  /** It no longer waits for the shopper to approve what the store has changed. */
+  private async isApproved(orderId: number): Promise<boolean> {
+    const { statusId } = await this.orders.getOrderStatus(orderId);
+    return statusId !== WAITING_FOR_CONFIRMATION && statusId !== CANCELLED;
   }
 
   /** What couldn't be released is tried again at the next occasion. */
@@ -127,9 +152,8 @@ export class OrderAttempt {
           // A refusal is an answer: there is nothing to release. Unless the login has ended, and the next one may.
           if (isOutage(failure) || failure.statusCode === 401) throw failure;
         });
-        const { token } = held.payment;
         const { toRelease = [], ...rest } = this.memory;
-        this.memory = { ...rest, toRelease: toRelease.filter(({ payment }) => payment.token !== token) };
+        this.memory = { ...rest, toRelease: toRelease.filter(({ payment }) => payment?.token !== held.payment?.token) };
       }
     } catch {
       // The network is gone.

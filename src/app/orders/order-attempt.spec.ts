@@ -1,12 +1,13 @@
 import { TestBed } from '@angular/core/testing';
-import { Session } from '../../account/session';
-import { ChosenArea } from '../../areas/chosen-area';
-import { Cart } from '../../cart/cart';
-import { Api } from '../../frame/api/api';
-import type { HttpOptions } from '../../frame/api/http';
-import { PENDING_ORDER } from '../../frame/reload';
-import { OrderAttempt } from './order-attempt';
-import type { OrderRequest } from './types';
+import { Session } from '../account/session';
+import { ChosenArea } from '../areas/chosen-area';
+import { Cart } from '../cart/cart';
+import type { OrderRequest } from '../checkout/submission/types';
+import { Api } from '../frame/api/api';
+import type { HttpOptions } from '../frame/api/http';
+import { PENDING_ORDER } from '../frame/reload';
+import { OrderAttempt, Unknown } from './order-attempt';
+import { Orders } from './orders';
 
 type Answer = number | 'none' | 'lost' | 'refused';
 const request = {
@@ -21,6 +22,8 @@ let orders: Answer[];
 let releases: Answer[];
 let asked: string[];
 let uid: number | undefined;
+/** Of the order whose change by the store the shopper has approved. */
+let statusId = 117;
 
 /** The app as it starts: what it remembers is on the device. */
 function start(): OrderAttempt {
@@ -39,6 +42,7 @@ function start(): OrderAttempt {
       { provide: Api, useValue: { request: api } },
       { provide: Cart, useValue: { lines: { 70: { quantity: 2 } } } },
       { provide: ChosenArea, useValue: { branch: { id: 1 } } },
+      { provide: Orders, useValue: { getOrderStatus: async () => ({ statusId }) } },
       { provide: Session, useValue: { getUserLoginData: () => uid && { uid } } },
     ],
   });
@@ -47,7 +51,7 @@ function start(): OrderAttempt {
 
 /** Finds out, however long the app waits for an order that may still come. */
 async function find(attempt: OrderAttempt) {
-  const found = attempt.find().catch(() => 'unknown');
+  const found = attempt.find().catch(failure => (failure instanceof Unknown ? 'unknown' : failure));
   await vi.advanceTimersByTimeAsync(10_000);
   return found;
 }
@@ -83,6 +87,17 @@ it('a payment that was made for an order that never left isn’t what the order 
   orders = [7];
   expect(await find(start())).toBe(7);
   expect(asked).toEqual([question, free]);
+});
+
+it.each([
+  ['has arrived', 118, 4, []],
+  ['hasn’t', 117, undefined, [free]],
+  ['came too late for a cancelled order', 4, undefined, [free]],
+])('what the shopper approved of an order %s', async (_, status, expected, requests) => {
+  statusId = status;
+  start().note({ orderId: 4, payments: request.payments }, 100, true);
+  expect(await find(start())).toBe(expected);
+  expect(asked).toEqual(requests);
 });
 
 it.each<[Answer, number]>([
