@@ -8,6 +8,7 @@ import { User } from '../app/account/user';
 import { Cart } from '../app/cart/cart';
 import { GET_LOCALS } from '../app/cart/cart-lines';
 import { CartSync } from '../app/cart/cart-sync';
+import { HeavyLimits } from '../app/cart/heavy-limits';
 import { FIND_ORDER, beginNextCart } from '../app/cart/ordered-cart';
 import { Replacements } from '../app/cart/replacements';
 import type { Product, ProductBranch } from '../app/product/product';
@@ -31,13 +32,20 @@ export interface CartRequest {
 export interface CartSetup {
   locals?: Partial<CartLocals>;
   config?: object;
+  heavyLimits?: Parameters<HeavyLimits['take']>[0];
   /** Answers the cart's requests. */
   answer?: (request: CartRequest) => Promise<ServerCartAnswer>;
   providers?: Provider[];
 }
 
 /** A cart without a page around it, with what it asked the server and what it told. */
-export function createCart({ locals, config, answer = async () => ({}), providers = [] }: CartSetup = {}) {
+export function createCart({
+  locals,
+  config,
+  heavyLimits = {},
+  answer = async () => ({}),
+  providers = [],
+}: CartSetup = {}) {
   const requests: CartRequest[] = [];
   const dialog = vi.fn((_options: unknown) => Promise.resolve());
   const request = (http: CartRequest) => {
@@ -60,7 +68,6 @@ export function createCart({ locals, config, answer = async () => ({}), provider
     language: EnLanguage,
     retailerCulture: 'en',
     retailer: { settings: {} },
-    retailerHeavyTagLimitations: [],
     deliveryLineFallbackAreaId: 101,
     getBranchArea: () => undefined,
     waitForInit: async () => true,
@@ -89,6 +96,7 @@ export function createCart({ locals, config, answer = async () => ({}), provider
     told.push([name, payload]);
     emit.call(events, name as never, payload as never);
   }) as Events['emit'];
+  TestBed.inject(HeavyLimits).take(heavyLimits);
   const [cart, sync] = [TestBed.inject(Cart), TestBed.inject(CartSync)];
   events.on('cart.ordered', ({ quantities }) => beginNextCart(cart, quantities));
   return { cart, sync, requests, dialog, events, told, getLocals, findOrder, replacements, user, state };

@@ -31,12 +31,10 @@ it('a cart that is emptied at once begins anew, with its own delivery', async ()
 describe('a limit of 6 heavy packages', () => {
   const limit = { productTagId: 40, maxQuantity: 6, languages: { 2: { displayName: 'Heavy' } } };
   const heavy = (more: object = {}) => ({
-    config: {
-      retailerHeavyTagLimitations: [{ ...limit, ...more }],
+    heavyLimits: {
+      heavyPackageLimits: [{ ...limit, ...more }],
       mapOfProductTagProducts: { 40: [1001, '1002', 1004] },
-      arrayOfProductTagProducts: [1001, '1002', 1004],
       mapOfRetailerProductTagProducts: { 40: [3] },
-      arrayOfRetailerProductTagProducts: [3],
     },
   });
   const weighed = { isWeighable: true, weight: 1.5 };
@@ -50,9 +48,8 @@ describe('a limit of 6 heavy packages', () => {
   ];
   it.each(cases)('%s', async (_name, added, more, refused) => {
     localStorage.setItem('zentaroModeToggle', '2');
-    const { config } = heavy(more);
     const mobileExpressDelivery = `{"isActive":${'supportScheduled' in more}}`;
-    const { cart, dialog } = createCart({ config: { ...config, retailer: { settings: { mobileExpressDelivery } } } });
+    const { cart, dialog } = createCart({ ...heavy(more), config: { retailer: { settings: { mobileExpressDelivery } } } });
     await cart.addLine({ product: product(1), quantity: 6 });
     expect(cart.checkHeavyLimitBeforeAddLine({ product: added })).toBe(refused);
     expect(dialog).toHaveBeenCalledTimes(refused ? 1 : 0);

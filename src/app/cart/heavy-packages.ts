@@ -2,12 +2,11 @@ import { Injectable, inject } from '@angular/core';
 import { DeliveryMode } from '../areas/delivery-mode';
 import { DELIVERY_MODE_TOGGLE, DeliveryModeToggle } from '../areas/enums';
 import { Config } from '../frame/config/config';
-import type { HeavyPackageLimit } from '../frame/config/types';
 import { MDesign } from '../frame/dialogs/m-design';
 import { CartLines } from './cart-lines';
-import { LimitResult, Planned, checkLimits, isLimited, linesOverLimit, plannedKey } from './heavy-limits';
+import { HeavyLimits, LimitResult, Planned, plannedKey } from './heavy-limits';
 import { isActiveProductLine, isExpress, quantityInterval } from './line';
-import type { CartLine, NewLine } from './types';
+import type { CartLine, HeavyPackageLimit, NewLine } from './types';
 
 /** How many heavy packages an order may hold. To be asked before the cart gets more; the shopper is told of a refusal. */
 @Injectable({ providedIn: 'root' })
@@ -15,6 +14,7 @@ export class HeavyPackages {
   private readonly config = inject(Config);
   private readonly delivery = inject(DeliveryMode);
   private readonly held = inject(CartLines);
+  private readonly limits = inject(HeavyLimits);
   private readonly mDesign = inject(MDesign);
 
   /** Whether adding the line would pass a limit. */
@@ -39,20 +39,20 @@ export class HeavyPackages {
   /** The same for giving the line under that key a new quantity. */
   checkHeavyLimitBeforeAddQuantity(key: string, productId: number | undefined, quantity: number): boolean {
     // Copying the cart takes its time, and this runs at every tap on "+".
-    if (productId && !isLimited(this.config, productId, key)) return false;
+    if (productId && !this.limits.isLimited(productId, key)) return false;
     const { byKey } = this.held;
     return this.isRefused({ ...byKey, [key]: { ...byKey[key], quantity } }, productId, key);
   }
 
   checkIsLimitHeavyPackagePassed(planned: Planned, productId?: number, key?: string): LimitResult {
-    return checkLimits(this.config, planned, this.delivery.mode, productId, key);
+    return this.limits.check(planned, this.delivery.mode, productId, key);
   }
 
   /** Product lines that alone hold more than a delivery mode takes. */
   getOverQuantityLines(mode: DeliveryModeToggle): CartLine[] {
     const isExpressMode = mode === DELIVERY_MODE_TOGGLE.EXPRESS_DELIVERY;
     const lines = this.held.all.filter(line => isActiveProductLine(line) && isExpress(line) === isExpressMode);
-    return linesOverLimit(this.config, lines, this.delivery.isOffered ? mode : undefined);
+    return this.limits.markLinesOver(lines, this.delivery.isOffered ? mode : undefined);
   }
 
   private isRefused(planned: Planned, productId?: number, key?: string): boolean {

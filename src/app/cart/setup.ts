@@ -13,6 +13,7 @@ import { Orders } from '../orders/orders';
 import { Cart } from './cart';
 import { GET_LOCALS } from './cart-lines';
 import { CartReactions } from './reactions';
+import { HeavyLimits } from './heavy-limits';
 import { lineKey } from './line';
 import { FIND_ORDER, type OrderedCart, beginNextCart } from './ordered-cart';
 import type { CartLocals } from './types';
@@ -24,6 +25,7 @@ export const setup: (Provider | EnvironmentProviders)[] = [
   fill(GET_LOCALS, getLocals),
   fill(FIND_ORDER, findOrder),
   provideAppInitializer(() => void inject(CartReactions)),
+  provideAppInitializer(() => void inject(HeavyLimits).load()),
   // Its code is compiled before the shopper opens it.
   provideAppInitializer(() => later(() => import('./cart/cart'))),
   provideAppInitializer(() => {

@@ -328,3 +328,13 @@ export interface SaveOptions extends SendOptions {
   affectedLines?: CartLine[];
   locals?: CartLocals;
 }
+
+/** How much of a heavy tag's products one order may hold. */
+export interface HeavyPackageLimit {
+  productTagId: number;
+  maxQuantity: number;
+  excludeSingleProducts?: boolean;
+  supportExpressDelivery?: boolean;
+  supportScheduled?: boolean;
+  languages?: PerLanguage<{ displayName?: string; iconResourceUrl?: string }>;
+}

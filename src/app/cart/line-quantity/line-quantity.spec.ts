@@ -161,14 +161,11 @@ describe('the stepper', () => {
   });
 
   it('stops at a limit of heavy packages and says so', async () => {
-    const limits = {
-      retailerHeavyTagLimitations: [{ productTagId: 5, maxQuantity: 2 }],
+    const heavyLimits = {
+      heavyPackageLimits: [{ productTagId: 5, maxQuantity: 2 }],
       mapOfProductTagProducts: { 5: [1001] },
-      mapOfRetailerProductTagProducts: {},
-      arrayOfProductTagProducts: [1001],
-      arrayOfRetailerProductTagProducts: [],
     };
-    const { line, dialog, plus, rest } = await show({ product: product(1) }, {}, { config: limits });
+    const { line, dialog, plus, rest } = await show({ product: product(1) }, {}, { heavyLimits });
     plus(2);
     await rest();
     expect([line.quantity, dialog.mock.calls.length]).toEqual([2, 1]);

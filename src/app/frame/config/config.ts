@@ -3,19 +3,17 @@ import { ErrorHandler, Injectable, Injector, inject } from '@angular/core';
 import type { LanguageId } from '../../translations/enums';
 import { EnLanguage, Language, languages, loadTexts } from '../../translations/languages';
 import type { ContactUsPageDesign } from './contact-us-design';
-import { Api } from '../api/api';
 import { MOBILE_SERVICE_ID } from '../enums';
 import { Events } from '../events';
 import { useSettings } from '../filters/settings';
 import { hook } from '../hook';
 import { tryParseJson } from '../json';
-import { idle } from '../later';
 import type { MobileData } from '../mobile-data';
 import { AdvancedAreaSettings, advancedAreaSettings } from './advanced-area';
 import { Retailer } from './retailer';
 import type { ByLanguage } from './settings';
 import { queryOf, readStartAddress, withParams } from './start-address';
-import type { HeavyPackageLimit, RetailerSettings } from './types';
+import type { RetailerSettings } from './types';
 
 declare module '../events' {
   interface AppEvents {
@@ -71,13 +69,6 @@ export class Config extends PageData {
   advancedAreaAvailabilityEnabled = false;
   advancedAreaAvailabilitySettings: ByLanguage<AdvancedAreaSettings> = {};
   contactUsPageDesign: { isUseContactPage: boolean; content?: ContactUsPageDesign } = { isUseContactPage: false };
-
-  retailerHeavyTagLimitations: HeavyPackageLimit[] = [];
-  /** Product ids by product tag, of the branch and of the retailer. */
-  mapOfProductTagProducts: Record<number, number[]> = {};
-  mapOfRetailerProductTagProducts: Record<number, number[]> = {};
-  arrayOfProductTagProducts: number[] = [];
-  arrayOfRetailerProductTagProducts: number[] = [];
 
   /** Settles when the texts of the first language are there. */
   readonly texts: Promise<void>;
@@ -168,10 +159,7 @@ export class Config extends PageData {
   /** Whatever fails on the way, the app gets to know that it may begin. */
   private async start(): Promise<void> {
     try {
-      const retailer = await this.injector.get(Retailer).getRetailerSettings();
-      this.takeRetailer(retailer);
-      // Without them there are no limits.
-      void idle().then(() => this.loadLimits().catch(() => undefined));
+      this.takeRetailer(await this.injector.get(Retailer).getRetailerSettings());
       await this.injector.get(RESTORE_AREA)();
     } catch (error) {
       console.error(error);
@@ -199,26 +187,6 @@ export class Config extends PageData {
     this.advancedAreaAvailabilityEnabled = !!settings.advancedAreaAvailabilityEnabled;
     if (this.advancedAreaAvailabilityEnabled) this.advancedAreaAvailabilitySettings = advancedAreaSettings(retailer);
   }
-
-  private async loadLimits(): Promise<void> {
-    const limits = await this.injector.get(Api).request<Limitations>(
-      {
-        url: '/v2/retailers/:rid/limit-configurations/limitations',
-      },
-      { fireAndForgot: true },
-    );
-    this.retailerHeavyTagLimitations = limits.heavyPackageLimits ?? [];
-    this.mapOfProductTagProducts = limits.mapOfProductTagProducts ?? {};
-    this.mapOfRetailerProductTagProducts = limits.mapOfRetailerProductTagProducts ?? {};
-    this.arrayOfProductTagProducts = Object.values(this.mapOfProductTagProducts).flat();
-    this.arrayOfRetailerProductTagProducts = Object.values(this.mapOfRetailerProductTagProducts).flat();
-  }
-}
-
-interface Limitations {
-  heavyPackageLimits?: HeavyPackageLimit[];
-  mapOfProductTagProducts?: Record<number, number[]>;
-  mapOfRetailerProductTagProducts?: Record<number, number[]>;
 }
 
 function takeItem(key: string): string | null {

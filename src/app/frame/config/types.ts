@@ -220,13 +220,3 @@ export interface Promotion {
   isReference?: boolean;
   invitationPromotionDescription?: string;
 }
-
-/** How much of a heavy tag's products one order may hold. */
-export interface HeavyPackageLimit {
-  productTagId: number;
-  maxQuantity: number;
-  excludeSingleProducts?: boolean;
-  supportExpressDelivery?: boolean;
-  supportScheduled?: boolean;
-  languages?: ByLanguage<{ displayName?: string; iconResourceUrl?: string }>;
-}
