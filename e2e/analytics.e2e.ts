@@ -46,7 +46,7 @@ test('marketing sees the whole way from the home screen to the order', async ({ 
   await pressCheckout(page, on);
   await on.click();
   await next(page).click();
-  await page.locator('.slider-dropdown-option').nth(1).click();
+  await page.locator('slot-picker .slot').nth(1).click();
   await next(page).click();
   await page.getByLabel('CVV', { exact: true }).fill('987');
   await next(page).click();

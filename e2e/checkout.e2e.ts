@@ -4,7 +4,7 @@ import { cart, expect, shopWithRice, test } from './shop.ts';
 
 const next = (page: Page) => page.getByRole('button', { name: 'Next', exact: true });
 const total = (page: Page) => page.locator('checkout-process footer .price');
-const slots = (page: Page) => page.locator('.slider-dropdown-option');
+const slots = (page: Page) => page.locator('slot-picker .slot');
 const step = (name: string) => new RegExp(`/cart/checkout/delivery/${name}$`);
 
 /** The stored address of the sample shopper. */
@@ -46,7 +46,7 @@ test('who has ordered before only confirms, can leave and go on there, and begin
   await expect(page).toHaveURL(step('payment'));
   await page.locator('checkout-view-indicator button').nth(1).click();
   await expect(page).toHaveURL(step('times'));
-  await expect(page.locator('.slider-dropdown-option.active')).toHaveText(chosen!);
+  await expect(page.locator('slot-picker .slot.active')).toHaveText(chosen!);
 
   await page.getByRole('button', { name: 'Exit' }).click();
   await expect(page).toHaveURL(/\/cart$/);
@@ -181,7 +181,7 @@ test('a time that fills up meanwhile is named, and another one chosen', async ({
   await expect(page).toHaveURL(step('address'));
   await next(page).click();
   await expect(page.getByRole('alert')).toContainText('no longer available');
-  await expect(page.locator('.slider-dropdown-option.active')).toBeVisible();
+  await expect(page.locator('slot-picker .slot.active')).toBeVisible();
 });
 
 test('where only carriers go, the shopper chooses one instead of a time', async ({ page, demo }) => {

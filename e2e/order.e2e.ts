@@ -57,8 +57,8 @@ test('a slot that was taken meanwhile leads back to the free ones', async ({ pag
   await place(page).click();
   await page.getByRole('button', { name: 'Return to schedule' }).click();
   await expect(page).toHaveURL(/times$/);
-  await page.locator('vertical-slider-picker, qv-vertical-slider-picker').getByRole('button').nth(4).click();
-  await page.locator('.slider-dropdown-option').first().click();
+  await page.locator('slot-picker .day').nth(4).click();
+  await page.locator('slot-picker .slot').first().click();
   await next(page).click();
   await expect(page.getByRole('heading', { name: 'Payment Method' })).toBeVisible();
   await next(page).click();

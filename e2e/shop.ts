@@ -112,7 +112,7 @@ export async function toPayment(page: Page, demo: Demo, uid?: number): Promise<v
   await shopWithRice(page, demo, uid);
   await page.goto('/cart/checkout/delivery/address');
   await next(page).click();
-  await page.locator('.slider-dropdown-option').nth(1).click();
+  await page.locator('slot-picker .slot').nth(1).click();
   await next(page).click();
   await expect(page.getByRole('heading', { name: 'Payment Method' })).toBeVisible();
 }

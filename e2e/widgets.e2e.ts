@@ -86,50 +86,51 @@ for (const [dir, side] of [
   ['ltr', -1],
   ['rtl', 1],
 ] as const) {
-  test(`days and carousels are dragged, ${dir}`, async ({ page }) => {
+  test(`the row of days is tapped and swiped, ${dir}`, async ({ page }) => {
     await open(page, dir);
-    const strip = page.locator('#days .slider-options');
-    const output = page.locator('#days output');
-    // The first day has no time, the second's first one is taken.
-    await expect(output).toHaveText('Mon 10:00 - 12:00');
+    const picker = page.locator('slot-picker');
+    const row = picker.locator('.days');
+    const slots = picker.locator('.slot');
+    const chosen = page.locator('#days output');
+    // The first day has no slot, the second's first one is taken.
+    await expect(chosen).toHaveText('2026-03-02T10:00Z');
+    await slots.nth(2).tap();
+    await slots.first().tap();
+    await expect(chosen).toHaveText('2026-03-02T12:00Z');
 
-    const width = (await strip.boundingBox())!.width;
-    await drag(page, strip, side * 0.19 * 2 * width);
-    await expect(output).toHaveText('Wed 10:00 - 12:00');
     const middle = async (of: Locator) => {
       const box = (await of.boundingBox())!;
       return box.x + box.width / 2;
     };
-    await expect
-      .poll(async () => Math.abs((await middle(strip.getByText('Wed'))) - (await middle(strip))))
-      .toBeLessThan(2);
+    const isInMiddle = async (text: string) =>
+      Math.abs((await middle(row.getByRole('button', { name: text }))) - (await middle(row))) < 3;
+    // Nothing stands before the first day, so the second can't reach the middle.
+    expect(await isInMiddle('02/03')).toBe(false);
+    await row.getByText('05/03').tap();
+    await expect(chosen).toHaveText('2026-03-05T10:00Z');
+    await expect.poll(() => isInMiddle('05/03')).toBe(true);
 
-    await drag(page, strip, 0, -100);
-    await expect(output).toHaveText('Wed 10:00 - 12:00');
+    const width = (await row.boundingBox())!.width;
+    await drag(page, row, side * 0.19 * width);
+    await expect(chosen).toHaveText('2026-03-06T10:00Z');
+    await expect.poll(() => isInMiddle('06/03')).toBe(true);
+    await drag(page, row, 0, -100);
+    await expect(chosen).toHaveText('2026-03-06T10:00Z');
 
-    await strip.getByText('Thu').tap();
-    await page.getByRole('button', { name: '12:00 - 14:00' }).tap();
-    await expect(output).toHaveText('Thu 12:00 - 14:00');
-    await page.getByRole('button', { name: '08:00 - 10:00' }).tap();
-    await expect(output).toHaveText('Thu 12:00 - 14:00');
-
-    const carousel = page.locator('#carousel .slider-options');
-    await drag(page, carousel, side * 300);
-    await drag(page, carousel, side * 300);
-    await expect(carousel.getByText('<b>Bold</b>')).toBeInViewport({ ratio: 1 });
-    expect(page.url()).not.toContain('#');
+    await expect(page.locator('#rows output')).not.toContainText('last');
+    await drag(page, row, side * 0.8 * width);
+    await expect(page.locator('#rows output')).toContainText('last');
   });
 }
 
-test('an express delivery stands before the days and takes its time from them', async ({ page }) => {
+test('an express delivery stands before the days and takes its slot from them', async ({ page }) => {
   await open(page, 'rtl', '&express');
-  const output = page.locator('#days output');
-  const strip = page.locator('#days .slider-options');
+  const chosen = page.locator('#days output');
   await page.getByRole('button', { name: 'Express' }).tap();
-  await expect(output).toHaveText('Tue 10:00 - 12:00');
-  await strip.getByText('Tue').tap();
-  await expect(output).toHaveText('Tue 12:00 - 14:00');
-  await expect(page.locator('.slider-dropdown-option')).toHaveText(['08:00 - 10:00', '12:00 - 14:00']);
+  await expect(chosen).toHaveText('2026-03-03T10:00Z');
+  await page.locator('slot-picker').getByText('03/03').tap();
+  await expect(chosen).toHaveText('2026-03-03T12:00Z');
+  await expect(page.locator('slot-picker .slot')).toHaveText([/08:00/, /12:00/]);
 });
 
 test('a number rolls, and takes what is typed', async ({ page }) => {

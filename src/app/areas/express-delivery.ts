@@ -9,16 +9,30 @@ import { Cart } from '../cart/cart';
 import { Config } from '../frame/config/config';
 import { MDesign } from '../frame/dialogs/m-design';
 import { translate } from '../frame/filters/translate';
-import type { LeadOption } from '../frame/widgets/vertical-slider-picker/vertical-slider-picker';
 
 type Day = SlotDay & { disabled?: boolean };
-type Slot = TimeSlot & { disabled?: boolean };
+
+/** An express delivery that can be had now, as it is offered before the delivery days. */
+export interface ExpressOffer {
+  /** Today, with nothing but that slot. */
+  day: SlotDay;
+  slot: TimeSlot;
+  text: string;
+  /** The address of the retailer's own picture for it. */
+  picture?: string;
+  /** The shopper has chosen express delivery before. */
+  isWanted: boolean;
+  /** The other days have nothing to choose, and don't show. */
+  isOnly?: boolean;
+  /** Answers whether the cart fits. */
+  choose: () => Promise<boolean>;
+}
 
 /** Today's express slot if it is open now. */
-export function openExpress(days: readonly Day[], now = Date.now()): { day: Day; slot: Slot } | undefined {
+export function openExpress(days: readonly Day[], now = Date.now()): { day: Day; slot: TimeSlot } | undefined {
   const day = days.findLast(each => each.isToday && !each.disabled);
   const slot = day?.times.findLast(
-    (slot: Slot) =>
+    slot =>
       !slot.isFull &&
       !slot.disabled &&
       (slot.typeId ?? slot.type) === DELIVERY_TIMES_TYPES.EXPRESS_DELIVERY &&
@@ -36,16 +50,15 @@ export class ExpressDelivery {
   private readonly mDesign = inject(MDesign);
 
   /** The days stay as they are: they are shared with whoever else shows them. */
-  find(days: readonly Day[]): LeadOption<Day, Slot> | undefined {
+  find(days: readonly Day[]): ExpressOffer | undefined {
     const { isOffered, isSupported, isExpress, setting } = this.delivery;
     const open = isOffered && isSupported ? openExpress(days) : undefined;
     if (!open) return undefined;
     const { icon: picture, text } = setting.expressDelivery ?? {};
     return {
-      option: { ...open.day, times: [open.slot] },
-      own: open.slot,
+      day: { ...open.day, times: [open.slot] },
+      slot: open.slot,
       picture,
-      icon: 'qv-icon-express-delivery',
       text: translate(text?.[this.config.language.id] || 'delivery_mode_2'),
       isWanted: isExpress,
       choose: () => this.choose(),

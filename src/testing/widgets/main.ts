@@ -1,6 +1,7 @@
 import { provideZoneChangeDetection } from '@angular/core';
 import { bootstrapApplication } from '@angular/platform-browser';
 import '../../app/frame/icons/symbols';
+import { DeliveryMode } from '../../app/areas/delivery-mode';
 import { Config } from '../../app/frame/config/config';
 import { Links } from '../../app/frame/routing/links';
 import { EnLanguage, loadTexts } from '../../app/translations/languages';
@@ -14,6 +15,7 @@ const config = { waitForInit: () => Promise.resolve(true), language: { id: 2 } }
 const page = {
   providers: [
     { provide: Config, useValue: config },
+    { provide: DeliveryMode, useValue: { setting: {} } },
     { provide: Links, useValue: { followInApp: () => undefined } },
     provideZoneChangeDetection({ eventCoalescing: true, runCoalescing: true }),
   ],

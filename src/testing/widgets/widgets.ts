@@ -2,7 +2,10 @@ import { JsonPipe } from '@angular/common';
 import { Component } from '@angular/core';
 import { FormsModule } from '@angular/forms';
 import { GoogleMaps } from '../../app/areas/maps/google-maps/google-maps';
+import type { ExpressOffer } from '../../app/areas/express-delivery';
 import { QvAutocompleteAddressAndMap } from '../../app/areas/qv-autocomplete-address-and-map/qv-autocomplete-address-and-map';
+import { SlotPicker } from '../../app/areas/slot-picker/slot-picker';
+import type { SlotDay, TimeSlot } from '../../app/areas/types';
 import { AutocompleteOption, QvAutocomplete } from '../../app/frame/widgets/autocomplete/autocomplete';
 import { QvAutocompleteInput } from '../../app/frame/widgets/autocomplete/autocomplete-input';
 import { ConfirmPassword } from '../../app/frame/widgets/confirm-password';
@@ -13,24 +16,10 @@ import { PasswordEye } from '../../app/frame/widgets/password-eye';
 import { RowActionsSwipe } from '../../app/frame/widgets/row-actions-swipe/row-actions-swipe';
 import { QvSeparateInputValue } from '../../app/frame/widgets/separate-input-value';
 import { QvTooltip } from '../../app/frame/widgets/tooltip';
-import {
-  LeadOption,
-  QvVerticalSliderPicker,
-} from '../../app/frame/widgets/vertical-slider-picker/vertical-slider-picker';
 import { QvVerticalValueSlider } from '../../app/frame/widgets/vertical-value-slider';
 import { QvVirtualRepeat } from '../../app/frame/widgets/virtual-repeat';
 
 import { Look } from './look';
-
-interface Time {
-  hours: string;
-  disabled?: boolean;
-}
-
-interface Day {
-  name: string;
-  times: Time[];
-}
 
 /** Every generic widget on one page, for the browser tests. */
 @Component({
@@ -50,10 +39,10 @@ interface Day {
     QvItemsGrid,
     QvSeparateInputValue,
     QvTooltip,
-    QvVerticalSliderPicker,
     QvVerticalValueSlider,
     QvVirtualRepeat,
     RowActionsSwipe,
+    SlotPicker,
   ],
   templateUrl: './widgets.html',
   styleUrl: './widgets.scss',
@@ -69,21 +58,24 @@ export class Widgets {
   protected address = '';
   protected getAddresses = () => ['Herzl St 5', 'Herzl St 7'].filter(each => each.startsWith(this.address));
 
-  protected readonly days = ['Sun', 'Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat', 'Sun 2', 'Mon 2'].map((name, i) => ({
-    name,
-    times: i
-      ? [{ hours: '08:00 - 10:00', disabled: true }, { hours: '10:00 - 12:00' }, { hours: '12:00 - 14:00' }]
-      : [],
-  }));
-  protected day?: Day;
-  protected time?: Time | null;
+  /** From a Sunday on, whose slots are gone, as each day's first is. */
+  protected readonly days = Array.from({ length: 9 }, (_, day): SlotDay => {
+    const date = `2026-03-0${day + 1}T`;
+    const times = ['08', '10', '12'].map(
+      (hour, at) =>
+        ({ id: 10 * day + at, type: 1, from: `${date}${hour}:00Z`, to: `${date}${hour}:59Z`, disabled: !at }) as TimeSlot,
+    );
+    return { date: `${date}00:00Z`, day: day % 7, isToday: !day, times: day ? times : [] };
+  });
+  protected day?: SlotDay;
+  protected slot?: TimeSlot | null;
 
-  /** Brings the third day's first free time at once. */
-  protected readonly express: LeadOption<Day, Time> = {
-    option: { ...this.days[2], times: [this.days[2].times[1]] },
-    own: this.days[2].times[1],
+  /** Brings the third day's first free slot at once. */
+  protected readonly express: ExpressOffer = {
+    day: { ...this.days[2], times: [this.days[2].times[1]] },
+    slot: this.days[2].times[1],
     text: 'Express',
-    icon: 'qv-icon-express-delivery',
+    isWanted: false,
     choose: async () => true,
   };
   protected withExpress = new URLSearchParams(location.search).has('express');

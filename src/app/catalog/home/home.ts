@@ -16,7 +16,6 @@ import { QvIcon } from '../../frame/icons/icon';
 import { tryParseJson } from '../../frame/json';
 import { Root } from '../../frame/root';
 import { NearScreen } from '../../frame/widgets/near-screen';
-import { QvVerticalSliderPicker } from '../../frame/widgets/vertical-slider-picker/vertical-slider-picker';
 import { Loyalty } from '../../loyalty/loyalty';
 import { QvPointRedemption } from '../../loyalty/qv-point-redemption/qv-point-redemption';
 import { ADVERTISEMENT_GROUP_TYPE, BANNER_HEIGHT } from '../../product/enums';
@@ -55,7 +54,6 @@ const SETTLED_MS = 500;
     QvIcon,
     QvMobileCarousel,
     QvPointRedemption,
-    QvVerticalSliderPicker,
   ],
   templateUrl: './home.html',
   styleUrl: './home.scss',

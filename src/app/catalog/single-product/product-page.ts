@@ -20,7 +20,6 @@ import { IMAGES_PATHS } from '../../frame/images';
 import { tryParseJson } from '../../frame/json';
 import { ErrSrc } from '../../frame/widgets/err-src';
 import { QvStickyActions } from '../../frame/widgets/sticky-actions';
-import { QvVerticalSliderPicker } from '../../frame/widgets/vertical-slider-picker/vertical-slider-picker';
 import { CATEGORIES_TYPES, IMAGE_TYPES, PRODUCT_TAG_ID, PRODUCT_TAG_TYPES } from '../../product/enums';
 import type { ListContext } from '../../product/list-context';
 import { QvPrice } from '../../product/price/price';
@@ -69,7 +68,6 @@ declare module '../../frame/events' {
     QvSpecialDisclaimer,
     QvStickyActions,
     QvUnitWeight,
-    QvVerticalSliderPicker,
   ],
   templateUrl: './product-page.html',
   styleUrl: './product-page.scss',
@@ -116,8 +114,6 @@ export class ProductPage implements OnInit {
   protected previous?: Product;
   protected next?: Product;
   protected similar?: SimilarProducts;
-  /** On a phone a third is too narrow for a stepper, and part of the next one shows that there are more. */
-  protected readonly isNarrow = innerWidth < 600;
   protected similarContext!: ProductsEditContext;
 
   constructor() {

@@ -13,7 +13,7 @@ import {
   DELIVERY_TYPES,
   DeliveryChoice,
 } from '../../areas/enums';
-import { ExpressDelivery } from '../../areas/express-delivery';
+import { ExpressDelivery, ExpressOffer } from '../../areas/express-delivery';
 import { SlotPicker } from '../../areas/slot-picker/slot-picker';
 import { isSpecialShown, sortSlots } from '../../areas/slots';
 import type { SlotDay, SlotSpecial, TimeSlot } from '../../areas/types';
@@ -24,7 +24,6 @@ import { FILTERS } from '../../frame/filters/filters';
 import { translate } from '../../frame/filters/translate';
 import { QvIcon } from '../../frame/icons/icon';
 import { QvRadioOptions } from '../../frame/widgets/radio-options';
-import { LeadOption, QvVerticalSliderPicker } from '../../frame/widgets/vertical-slider-picker/vertical-slider-picker';
 import { OrderPreferences } from '../order-preferences/order-preferences';
 import { OrderDraft } from '../order-draft';
 import { CheckoutDelivery } from '../process/delivery';
@@ -48,7 +47,6 @@ const DAY = 86_400_000;
     OrderPreferences,
     QvIcon,
     QvRadioOptions,
-    QvVerticalSliderPicker,
     SlotPicker,
   ],
   templateUrl: './times.html',
@@ -59,7 +57,7 @@ export class CheckoutTimesCtrl {
   private readonly chosen = inject(ChosenArea);
   protected readonly config = inject(Config);
   private readonly design = inject(MDesign);
-  private readonly express = inject(ExpressDelivery);
+  private readonly expressDelivery = inject(ExpressDelivery);
   protected readonly mode = inject(DeliveryMode);
   private readonly seniors = inject(SeniorCitizenVerificationDialog);
   private readonly times = inject(QvDeliveryTimesService);
@@ -75,7 +73,7 @@ export class CheckoutTimesCtrl {
   protected timesSlots: SlotDay[] = [];
   protected isDeliveryWithinDaysOnly = false;
   /** An express delivery that can be had right now, offered before the days. */
-  protected lead?: LeadOption<SlotDay, CheckoutSlot>;
+  protected express?: ExpressOffer;
   /** The slot chosen earlier has been taken meanwhile. */
   protected isSlotGone = false;
   /** The shopper wanted to go on. */
@@ -141,7 +139,7 @@ export class CheckoutTimesCtrl {
     details.dualMode = ways.length > 1;
     this.isDeliveryWithinDaysOnly = false;
     if (!area || !ways.length) {
-      this.lead = undefined;
+      this.express = undefined;
       this.timesSlots = this.times.timesObject()[REGULAR]!;
       return;
     }
@@ -168,7 +166,8 @@ export class CheckoutTimesCtrl {
 
   /** Shows the slots of the chosen way. */
   protected changeTimeChoice(): void {
-    if (!this.isShipping) void this.showSlots();
+    if (this.isShipping) this.details.deliveryDay ??= this.details.branchArea!.times!.shipping![0];
+    else void this.showSlots();
   }
 
   private async showSlots(): Promise<void> {
@@ -191,8 +190,8 @@ export class CheckoutTimesCtrl {
     const quick = local[this.mode.isOffered ? EXPRESS_DELIVERY : DELIVERY_WITHIN_HOURS];
     if (quick) this.mark(putFirst(first, quick));
     this.timesSlots = days;
-    this.lead = this.express.find(days) as LeadOption<SlotDay, CheckoutSlot> | undefined;
-    if (this.lead) this.lead.isOnly = area.deliveryTypeId === DELIVERY_TYPES.EXPRESS_DELIVERY;
+    this.express = this.expressDelivery.find(days);
+    if (this.express) this.express.isOnly = area.deliveryTypeId === DELIVERY_TYPES.EXPRESS_DELIVERY;
   }
 
   /** Not every cart may go by express. */

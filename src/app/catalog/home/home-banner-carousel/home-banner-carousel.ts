@@ -1,29 +1,67 @@
-import { Component, inject, input } from '@angular/core';
+import { Component, DestroyRef, ElementRef, NgZone, afterNextRender, inject, input, viewChild } from '@angular/core';
 import { Promotions } from '../../../analytics/promotions';
 import type { Banner } from '../../../frame/config/types';
+import { translate } from '../../../frame/filters/translate';
 import { Links } from '../../../frame/routing/links';
 
-/** One of the retailer's banners on the home screen. */
+/** The retailer's banners on the home screen. They take turns, and are swiped. */
 @Component({
   selector: 'qv-home-banner-carousel',
-  template: `
-    @if (banner().href; as href) {
-      <button type="button" (click)="follow(href)">
-        <img loading="lazy" [src]="banner().url" [alt]="banner().alt ?? ''" />
-      </button>
-    } @else {
-      <img loading="lazy" [src]="banner().url" [alt]="banner().alt ?? ''" />
-    }
-  `,
-  styles: 'button { display: block; width: 100%; height: 100%; } img { width: 100%; height: 100%; object-fit: cover; }',
+  templateUrl: './home-banner-carousel.html',
+  styleUrl: './home-banner-carousel.scss',
 })
 export class HomeBannerCarousel {
   private readonly links = inject(Links);
   private readonly promotions = inject(Promotions);
-  readonly banner = input.required<Banner>();
+  private readonly zone = inject(NgZone);
+  readonly banners = input.required<readonly Banner[]>();
+  /** Until then there is only the first. */
+  readonly isReady = input.required<boolean>();
+  /** Milliseconds for each. */
+  readonly interval = input.required<number>();
 
-  protected follow(href: string): void {
-    this.links.goToBannerHref(href);
-    this.promotions.firePromotionEvent(this.banner(), 'home page banner');
+  protected current = 0;
+  private readonly strip = viewChild.required<ElementRef<HTMLElement>>('strip');
+  private timer?: ReturnType<typeof setTimeout>;
+
+  constructor() {
+    afterNextRender(() => {
+      this.strip().nativeElement.addEventListener('scroll', () => this.notice(), { passive: true });
+      this.play();
+    });
+    inject(DestroyRef).onDestroy(() => clearTimeout(this.timer));
+  }
+
+  protected nameOf = (index: number) =>
+    `${translate('Image')} ${index + 1} ${translate('of')} ${this.banners().length}`;
+
+  protected open(banner: Banner): void {
+    this.links.goToBannerHref(banner.href!);
+    this.promotions.firePromotionEvent(banner, 'home page banner');
+  }
+
+  protected show(index: number): void {
+    const strip = this.strip().nativeElement;
+    const startOf = (element: Element) => element.getBoundingClientRect().left;
+    // Not into view: the shopper may have scrolled past them all.
+    strip.scrollBy({ left: startOf(strip.children[index]) - startOf(strip) });
+  }
+
+  /** The next one comes when this one's time is over, counted anew from whatever the shopper does. */
+  protected play(): void {
+    clearTimeout(this.timer);
+    this.zone.runOutsideAngular(() => {
+      this.timer = setTimeout(() => {
+        this.show((this.current + 1) % this.banners().length);
+        this.play();
+      }, this.interval());
+    });
+  }
+
+  private notice(): void {
+    const { scrollLeft, clientWidth } = this.strip().nativeElement;
+    const index = Math.round(Math.abs(scrollLeft) / clientWidth);
+    if (index !== this.current) this.zone.run(() => (this.current = index));
+    this.play();
   }
 }

@@ -6,7 +6,6 @@ import { Cart } from '../../../cart/cart';
 import type { Product } from '../../../product/product';
 import { FILTERS } from '../../../frame/filters/filters';
 import { NearScreen } from '../../../frame/widgets/near-screen';
-import { QvVerticalSliderPicker } from '../../../frame/widgets/vertical-slider-picker/vertical-slider-picker';
 import { ListEntry, isBumper, isProduct } from '../../../product/bumper';
 import { BumperTile } from '../bumper-tile/bumper-tile';
 import { CATEGORIES_TYPES, CategoriesType } from '../../../product/enums';
@@ -27,7 +26,7 @@ const TOGETHER = 6;
 /** Products as tiles: side by side, in one row, or by family. However many there are, only those near the screen exist. */
 @Component({
   selector: 'product-list',
-  imports: [BumperTile, FILTERS, NearScreen, NgTemplateOutlet, QvProductTile, QvVerticalSliderPicker],
+  imports: [BumperTile, FILTERS, NearScreen, NgTemplateOutlet, QvProductTile],
   templateUrl: './product-list.html',
   styleUrl: './product-list.scss',
   host: { '[class.menu]': 'byFamily()', '[class.large]': 'categoryType() === large' },
