@@ -8,6 +8,7 @@ import { QvCaptcha } from '../../account/captcha/qv-captcha';
 import { GENDER_OPTIONS } from '../../account/enums';
 import { all, filled, isEmail, isMobilePhone, isPersonalId } from '../../account/field-checks';
 import { NewPassword } from '../../account/new-password/new-password';
+import { PersonField } from '../../account/person-field';
 import { Session } from '../../account/session';
 import { User } from '../../account/user';
 import { Api } from '../../frame/api/api';
@@ -57,6 +58,7 @@ interface Registration {
     FormsModule,
     LoyaltySpecialsListCtrl,
     NewPassword,
+    PersonField,
     ProblemOf,
     QvAutocomplete,
     QvAutocompleteInput,

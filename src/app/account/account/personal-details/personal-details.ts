@@ -10,6 +10,7 @@ import { PasswordEye } from '../../../frame/widgets/password-eye';
 import { dayOf } from '../../birth-date';
 import { GENDER_OPTIONS, PHONE_TYPES, PhoneType } from '../../enums';
 import { isFirstName, isLastName } from '../../field-checks';
+import { PersonField } from '../../person-field';
 import { PhoneCodes } from '../../phone-codes';
 import { LOCAL_NUMBER, PHONE } from '../../phone-parts';
 import { SeniorCitizenVerificationDialog } from '../../senior-citizen-verification/senior-citizen-verification-dialog';
@@ -32,7 +33,7 @@ export interface Profile {
 /** The shopper's name, phones, password and wishes. What is typed stays here until it is saved. */
 @Component({
   selector: 'personal-details',
-  imports: [Checked, FormsModule, PasswordEye, PhoneCodes, ProblemOf, QvIcon, TranslatePipe],
+  imports: [Checked, FormsModule, PasswordEye, PersonField, PhoneCodes, ProblemOf, QvIcon, TranslatePipe],
   templateUrl: './personal-details.html',
   styleUrl: './personal-details.scss',
 })

@@ -11,13 +11,14 @@ import { Captcha } from '../../captcha/captcha';
 import { all, filled, isEmail, isFirstName, isLastName, isPhoneNumber, ticked } from '../../field-checks';
 import { NewPassword } from '../../new-password/new-password';
 import { inOwnWindow } from '../../own-window';
+import { PersonField } from '../../person-field';
 import type { NewUser } from '../../registration';
 import { customText } from '../custom-text';
 
 /** Takes a new shopper's details. A retailer in a hub also has them agree to the hub's terms. */
 @Component({
   selector: 'register-form',
-  imports: [Captcha, Checked, FILTERS, FormsModule, NewPassword, ProblemOf, UIRouterModule],
+  imports: [Captcha, Checked, FILTERS, FormsModule, NewPassword, PersonField, ProblemOf, UIRouterModule],
   templateUrl: './register-form.html',
   styles: `
     :host,
