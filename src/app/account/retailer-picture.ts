@@ -25,13 +25,7 @@ import { ImagePipe } from '../frame/filters/image';
       overflow: hidden;
       border-radius: var(--radius);
       background: var(--theme-soft);
-    }
-
-    .ground {
-      position: absolute;
-      width: 100%;
-      height: 100%;
-      object-fit: cover;
+      isolation: isolate;
     }
 
     .logo {

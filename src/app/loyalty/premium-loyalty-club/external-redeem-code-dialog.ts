@@ -42,15 +42,6 @@ import type { PageContent } from '../types';
       isolation: isolate;
       text-align: center;
     }
-
-    .ground {
-      position: absolute;
-      inset: 0;
-      z-index: -1;
-      width: 100%;
-      height: 100%;
-      object-fit: cover;
-    }
   `,
 })
 export class ExternalRedeemCodeDialog {
