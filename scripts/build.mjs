@@ -1,4 +1,5 @@
 // Builds the shop for one retailer: npm run build [-- retailers/other.json]
+import { createHash } from 'node:crypto';
 import { cpSync, existsSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { basename } from 'node:path';
 import { gzipSync } from 'node:zlib';
@@ -10,7 +11,6 @@ const FIRST_LOAD_KB = 250;
 
 const file = process.argv[2] ?? 'retailers/demo.json';
 const retailer = JSON.parse(readFileSync(file, 'utf8'));
-const { version } = JSON.parse(readFileSync('package.json', 'utf8'));
 const name = basename(file, '.json');
 const target = `dist/${name}`;
 
@@ -49,8 +49,10 @@ if (!first.length || weight > FIRST_LOAD_KB) {
   console.error(`The first load weighs ${Math.round(weight)} KB; ${FIRST_LOAD_KB} are allowed.`);
   process.exit(1);
 }
+// The page names its scripts by what is in them, so every release differs by itself, and is one for all retailers.
+const version = createHash('sha256').update(page).digest('hex').slice(0, 8);
 // With it, a page that stays open for long looks for a newer release; a phone's store sees to that itself.
 const release = retailer.mobileData.appId ? {} : { version };
 const data = { ...release, ...retailer, build: buildInformation(version) };
 writeFileSync(`${target}/index.html`, fillStartPage(page, data));
-console.log(`The shop of ${retailer.title} is in ${target}`);
+console.log(`The shop of ${retailer.title} is in ${target}, version ${version}`);
