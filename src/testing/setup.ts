@@ -20,4 +20,4 @@ Object.assign(globalThis, {
 Object.assign(globalThis, { matchMedia: () => ({ matches: true }) });
 Element.prototype.animate = () => ({ finished: Promise.resolve() }) as never;
 Element.prototype.getAnimations = () => [];
-Element.prototype.scrollIntoView = () => undefined;
+Element.prototype.scrollIntoView = Element.prototype.scrollBy = () => undefined;

@@ -6,7 +6,7 @@ export type UserVerificationStatus = (typeof USER_VERIFICATION_STATUS)[keyof typ
 export const PHONE_TYPES = { HOME: 1, WORK: 2, MOBILE: 3, VERIFY: 4 } as const;
 export type PhoneType = (typeof PHONE_TYPES)[keyof typeof PHONE_TYPES];
 
-export const GENDERS = { MALE: 1, FEMALE: 2, PREFER_NOT_TO_SAY: 3 } as const;
+const GENDERS = { MALE: 1, FEMALE: 2, PREFER_NOT_TO_SAY: 3 } as const;
 /** As forms offer them. */
 export const GENDER_OPTIONS = [
   { value: GENDERS.MALE, label: 'Male' },

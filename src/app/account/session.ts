@@ -25,7 +25,7 @@ declare module '../frame/events' {
 }
 
 /** Who has yet to activate or take over the account is helped with that: the password may well be right. */
-export function hasHelp(failure: unknown): boolean {
+function hasHelp(failure: unknown): boolean {
   const { response } = failure as Partial<RequestError>;
   return response?.code === 'loginAccountNotActivated' || response?.error === 'migratedUser';
 }

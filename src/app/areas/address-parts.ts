@@ -12,7 +12,7 @@ const SOURCES: Record<keyof AddressParts, [name: 'long_name' | 'short_name', ...
   state: ['short_name', TYPES.ADMIN_AREA_LV1],
 };
 
-export function extractInfoFromAddressComponents(components: AddressComponent[]): AddressParts {
+function extractInfoFromAddressComponents(components: AddressComponent[]): AddressParts {
   const parts = Object.entries(SOURCES).map(([part, [name, ...types]]) => {
     const component = types.map(type => components.find(each => each.types.includes(type))).find(Boolean);
     return [part, component?.[name] ?? ''];

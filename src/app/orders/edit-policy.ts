@@ -101,5 +101,5 @@ export const getNewTimeSlotData = (orderId: number, cartId?: number): NewTimeSlo
   tryParseJson(localStorage.getItem(newTimeSlotKey(orderId, cartId)), null);
 
 /** The moment at which the device's clock shows what the given one shows in UTC, as slots keep the shop's clock. */
-export const onDeviceClock = (time: string | Date): number =>
+const onDeviceClock = (time: string | Date): number =>
   new Date(time).getTime() + new Date().getTimezoneOffset() * MINUTE;

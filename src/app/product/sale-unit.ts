@@ -17,7 +17,7 @@ export const isWeightQuantity = ({ isWeighable, weight }: Pick<Product, 'isWeigh
   !!isWeighable && !weight;
 
 /** The chosen way of selling, where a product can be sold both by unit and by weight. */
-export const productSoldBy = (product: Product, soldBy?: SoldBy | null): SoldBy | false =>
+const productSoldBy = (product: Product, soldBy?: SoldBy | null): SoldBy | false =>
   (isUnitsWeighable(product) && soldBy) || false;
 
 /** The unit in which a weighed quantity is shown, such as grams for small steps; none for what is counted. */

@@ -114,5 +114,5 @@ export class AreaPrompts {
 }
 
 /** Whether the retailer's list of addresses without opening dialogs names this one. */
-export const checkPopupDisabledUrls = (url: string, list?: string): boolean =>
+const checkPopupDisabledUrls = (url: string, list?: string): boolean =>
   url !== '/' && !!list?.trim().includes(url.slice(0, -1));

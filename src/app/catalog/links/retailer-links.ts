@@ -4,7 +4,7 @@ import type { RetailerSettings } from '../../frame/config/types';
 import { isInternalUrl } from '../../frame/routing/links';
 
 /** Where a retailer's link belongs. */
-export const LINK_LOCATIONS = { BOTTOM: 0, TOP: 1 } as const;
+const LINK_LOCATIONS = { BOTTOM: 0, TOP: 1 } as const;
 
 export interface MenuLink {
   href: string;

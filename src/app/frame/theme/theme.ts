@@ -14,7 +14,7 @@ export const defaultThemeConfig: ThemeConfig = {
 };
 
 /** The theme of this build's retailer. */
-export const tempConfig: ThemeConfig = { ...defaultThemeConfig };
+const tempConfig: ThemeConfig = { ...defaultThemeConfig };
 const { siteMainColor } = qv.mobileData;
 if (siteMainColor) tempConfig.color = '#' + siteMainColor;
 

@@ -73,5 +73,5 @@ export function clubView(situation: ClubSituation): ClubView {
 }
 
 /** The shop sells another year of the membership. */
-export const isRenewable = ({ clientConfig }: LoyaltyDriver): boolean =>
+const isRenewable = ({ clientConfig }: LoyaltyDriver): boolean =>
   !!clientConfig?.isRenewActive && !!clientConfig.product?.renewRetailerProductId;

@@ -44,7 +44,7 @@ export async function followHub(): Promise<void> {
 }
 
 /** Has the hub note, once on each device, that the shopper shops here. */
-export function embedHubIframe(hubDomain: string): void {
+function embedHubIframe(hubDomain: string): void {
   if (!hubDomain || localStorage.getItem(VISITED_KEY)) return;
   const { origin, protocol, search } = location;
   const domain = queryOf(search).get('domain');

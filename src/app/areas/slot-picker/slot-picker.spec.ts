@@ -1,0 +1,67 @@
+import { TestBed } from '@angular/core/testing';
+import { Config } from '../../frame/config/config';
+import { DeliveryMode } from '../delivery-mode';
+import type { ExpressOffer } from '../express-delivery';
+import type { SlotDay, TimeSlot } from '../types';
+import { SlotPicker } from './slot-picker';
+
+/** Each letter is a slot, a capital one can be had. */
+const day = (slots: string, date = 1): SlotDay => ({
+  date: new Date(Date.UTC(2026, 2, date)),
+  day: date % 7,
+  isToday: false,
+  times: [...slots].map(id => ({ id, type: 1, disabled: id === id.toLowerCase() }) as unknown as TimeSlot),
+});
+
+function show(inputs: { days: SlotDay[]; day?: SlotDay; slot?: TimeSlot; express?: ExpressOffer }) {
+  TestBed.configureTestingModule({
+    providers: [
+      { provide: Config, useValue: { retailer: {} } },
+      { provide: DeliveryMode, useValue: { setting: {} } },
+    ],
+  });
+  const fixture = TestBed.createComponent(SlotPicker);
+  const { componentInstance: picker, componentRef } = fixture;
+  const set = async (changed: object) => {
+    for (const [name, value] of Object.entries(changed)) componentRef.setInput(name, value);
+    fixture.detectChanges();
+    await fixture.whenStable();
+  };
+  const chosen = () => `${picker.days().indexOf(picker.day()!)} ${picker.slot()?.id ?? ''}`;
+  return { picker, set, chosen, shown: set({ isDelivery: true, ...inputs }) };
+}
+
+it.each([
+  ['the first free slot', ['', 'ab', 'cDE', 'F'], '2 D'],
+  ['the last day, when nothing is free', ['', 'a', ''], '2 '],
+])('begins with %s', async (_name, days, expected) => {
+  const { chosen, shown } = show({ days: days.map(day) });
+  await shown;
+  expect(chosen()).toBe(expected);
+});
+
+it('keeps what was chosen while there are more days, and chooses anew among others', async () => {
+  const days = [day('AB'), day('CD', 2)];
+  const { picker, set, chosen, shown } = show({ days, day: days[1], slot: days[1].times[1] });
+  await shown;
+  expect(chosen()).toBe('1 D');
+  days.push(day('E', 3));
+  await set({});
+  expect(chosen()).toBe('1 D');
+  picker.choose(days[0]);
+  expect(chosen()).toBe('0 A');
+  await set({ days: [day('x'), day('Y')] });
+  expect(chosen()).toBe('1 Y');
+});
+
+it.each([
+  { name: 'is chosen at once by who wants it', isWanted: true, fits: true, slot: 'A' },
+  { name: 'isn’t while the cart doesn’t fit', isWanted: true, fits: false, slot: 'B' },
+  { name: 'leaves its day the other slots', isWanted: false, fits: true, slot: 'B' },
+])('an express delivery $name', async ({ isWanted, fits, slot }) => {
+  const today = day('AB');
+  const express = { day: { ...today, times: [today.times[0]] }, slot: today.times[0], text: 'Express', isWanted };
+  const { picker, shown } = show({ days: [today], express: { ...express, choose: async () => fits } });
+  await shown;
+  expect(picker.slot()?.id).toBe(slot);
+});
