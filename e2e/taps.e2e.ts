@@ -41,7 +41,7 @@ test('after a change of screen the keyboard goes on in the new one, unless a fie
 
 test('banners stay in sight when the language turns the page round', async ({ page }) => {
   await page.goto('/');
-  const banners = page.locator('qv-home-banner-carousel .strip > div');
+  const banners = page.locator('qv-home-banner-carousel home-banner');
   // They also move on by themselves.
   const shown = () =>
     banners.evaluateAll(all => all.filter(each => Math.abs(each.getBoundingClientRect().left) < 40).length);

@@ -19,6 +19,7 @@ import { NearScreen } from '../../frame/widgets/near-screen';
 import { Loyalty } from '../../loyalty/loyalty';
 import { QvPointRedemption } from '../../loyalty/qv-point-redemption/qv-point-redemption';
 import { ADVERTISEMENT_GROUP_TYPE, BANNER_HEIGHT } from '../../product/enums';
+import { HomeBanner } from './home-banner-carousel/home-banner';
 import { HomeBannerCarousel } from './home-banner-carousel/home-banner-carousel';
 import { HomePageComponent, isMobileCarousel } from './home-component';
 import { HomeItems } from './home-items';
@@ -45,6 +46,7 @@ const SETTLED_MS = 500;
     DeliveryArea,
     DeliveryModeSwitch,
     FILTERS,
+    HomeBanner,
     HomeBannerCarousel,
     HomeBlock,
     HomePageBubble,

@@ -1,22 +1,18 @@
 import { Component, DestroyRef, ElementRef, NgZone, afterNextRender, inject, input, viewChild } from '@angular/core';
-import { Promotions } from '../../../analytics/promotions';
 import type { Banner } from '../../../frame/config/types';
 import { translate } from '../../../frame/filters/translate';
-import { Links } from '../../../frame/routing/links';
+import { HomeBanner } from './home-banner';
 
 /** The retailer's banners on the home screen. They take turns, and are swiped. */
 @Component({
   selector: 'qv-home-banner-carousel',
+  imports: [HomeBanner],
   templateUrl: './home-banner-carousel.html',
   styleUrl: './home-banner-carousel.scss',
 })
 export class HomeBannerCarousel {
-  private readonly links = inject(Links);
-  private readonly promotions = inject(Promotions);
   private readonly zone = inject(NgZone);
   readonly banners = input.required<readonly Banner[]>();
-  /** Until then there is only the first. */
-  readonly isReady = input.required<boolean>();
   /** Milliseconds for each. */
   readonly interval = input.required<number>();
 
@@ -34,11 +30,6 @@ export class HomeBannerCarousel {
 
   protected nameOf = (index: number) =>
     `${translate('Image')} ${index + 1} ${translate('of')} ${this.banners().length}`;
-
-  protected open(banner: Banner): void {
-    this.links.goToBannerHref(banner.href!);
-    this.promotions.firePromotionEvent(banner, 'home page banner');
-  }
 
   protected show(index: number): void {
     const strip = this.strip().nativeElement;

@@ -1,0 +1,46 @@
+import { Component, inject, input } from '@angular/core';
+import { Promotions } from '../../../analytics/promotions';
+import type { Banner } from '../../../frame/config/types';
+import { Links } from '../../../frame/routing/links';
+
+/** One of the retailer's banners. */
+@Component({
+  selector: 'home-banner',
+  template: `
+    @if (banner().href; as href) {
+      <button type="button" (click)="follow(href)">
+        <img loading="lazy" [src]="banner().url" [alt]="banner().alt ?? ''" />
+      </button>
+    } @else {
+      <img loading="lazy" [src]="banner().url" [alt]="banner().alt ?? ''" />
+    }
+  `,
+  styles: `
+    :host {
+      display: block;
+      height: var(--height);
+      overflow: hidden;
+      border-radius: var(--radius);
+    }
+
+    button,
+    img {
+      width: 100%;
+      height: 100%;
+    }
+
+    img {
+      object-fit: cover;
+    }
+  `,
+})
+export class HomeBanner {
+  private readonly links = inject(Links);
+  private readonly promotions = inject(Promotions);
+  readonly banner = input.required<Banner>();
+
+  protected follow(href: string): void {
+    this.links.goToBannerHref(href);
+    this.promotions.firePromotionEvent(this.banner(), 'home page banner');
+  }
+}
