@@ -4,6 +4,12 @@ import { EnLanguage, loadTexts } from '../app/translations/languages';
 // Test files share their modules: none may see what another has set.
 useSettings({ language: EnLanguage, retailerCulture: 'en' });
 
+// Unit tests have no screen on which anything could move.
+Object.assign(globalThis, { matchMedia: () => ({ matches: true }) });
+Element.prototype.animate = () => ({ finished: Promise.resolve() }) as never;
+Element.prototype.getAnimations = () => [];
+Element.prototype.scrollIntoView = Element.prototype.scrollBy = () => undefined;
+
 beforeAll(() => loadTexts(EnLanguage));
 
 // Nor what an earlier test left on the device.

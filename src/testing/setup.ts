@@ -15,9 +15,3 @@ Object.assign(globalThis, {
     build: { release: '1.0.0', git_commit: '0'.repeat(40) },
   },
 });
-
-// Unit tests have no screen on which anything could move.
-Object.assign(globalThis, { matchMedia: () => ({ matches: true }) });
-Element.prototype.animate = () => ({ finished: Promise.resolve() }) as never;
-Element.prototype.getAnimations = () => [];
-Element.prototype.scrollIntoView = Element.prototype.scrollBy = () => undefined;

@@ -49,7 +49,10 @@ describe('a limit of 6 heavy packages', () => {
   it.each(cases)('%s', async (_name, added, more, refused) => {
     localStorage.setItem('zentaroModeToggle', '2');
     const mobileExpressDelivery = `{"isActive":${'supportScheduled' in more}}`;
-    const { cart, dialog } = createCart({ ...heavy(more), config: { retailer: { settings: { mobileExpressDelivery } } } });
+    const { cart, dialog } = createCart({
+      ...heavy(more),
+      config: { retailer: { settings: { mobileExpressDelivery } } },
+    });
     await cart.addLine({ product: product(1), quantity: 6 });
     expect(cart.checkHeavyLimitBeforeAddLine({ product: added })).toBe(refused);
     expect(dialog).toHaveBeenCalledTimes(refused ? 1 : 0);

@@ -63,7 +63,13 @@ export class Widgets {
     const date = `2026-03-0${day + 1}T`;
     const times = ['08', '10', '12'].map(
       (hour, at) =>
-        ({ id: 10 * day + at, type: 1, from: `${date}${hour}:00Z`, to: `${date}${hour}:59Z`, disabled: !at }) as TimeSlot,
+        ({
+          id: 10 * day + at,
+          type: 1,
+          from: `${date}${hour}:00Z`,
+          to: `${date}${hour}:59Z`,
+          disabled: !at,
+        }) as TimeSlot,
     );
     return { date: `${date}00:00Z`, day: day % 7, isToday: !day, times: day ? times : [] };
   });

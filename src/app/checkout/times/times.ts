@@ -40,15 +40,7 @@ const DAY = 86_400_000;
 /** The step that asks when the order is to come. */
 @Component({
   selector: 'checkout-times',
-  imports: [
-    DeliveryDayPickerOption,
-    FILTERS,
-    FormsModule,
-    OrderPreferences,
-    QvIcon,
-    QvRadioOptions,
-    SlotPicker,
-  ],
+  imports: [DeliveryDayPickerOption, FILTERS, FormsModule, OrderPreferences, QvIcon, QvRadioOptions, SlotPicker],
   templateUrl: './times.html',
   styleUrl: './times.scss',
 })

@@ -1,8 +1,7 @@
 const HLS = 'application/vnd.apple.mpegurl';
 
 /** The shops' video server has each video in several forms; this is the one that browsers play. */
-const streamOf = (url: string): string =>
-  url.replace(/(\.isml?\/manifest)(\(.*\))?(?=$|\?)/i, '$1(format=m3u8-aapl)');
+const streamOf = (url: string): string => url.replace(/(\.isml?\/manifest)(\(.*\))?(?=$|\?)/i, '$1(format=m3u8-aapl)');
 
 /** Gives the element that video; the answered function takes it away again. Whoever can't play it by itself is helped. */
 export async function attach(element: HTMLVideoElement, url: string, failed: () => void): Promise<() => void> {

@@ -17,8 +17,10 @@ const special = (id: number, promotionTag: string): Special => ({
 it.each([
   ['2 for 10', QvPromotion, '2 for 10'],
   ['a seal', QvSaleIcon, 'Buy 2'],
-])('a product’s promotion isn’t shown for its case: %s', (_name, badge, text) => {
+])('a product’s promotion isn’t shown for its case: %s', async (_name, badge, text) => {
   globalThis.qv = { mobileData: {} } as typeof qv;
+  // A part of it is fetched later.
+  await TestBed.configureTestingModule({ imports: [badge] }).compileComponents();
   createCart({ providers: [OpenTooltip, SpecialDetailsDialog].map(provide => ({ provide, useValue: {} })) });
   const milk = product(1, { specials: [special(5, '2 for 10')], case: { price: 79, items: 12 } });
   const fixture = TestBed.createComponent<QvPromotion | QvSaleIcon>(badge);
