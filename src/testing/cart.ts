@@ -16,7 +16,7 @@ import type { CartLocals, ServerCartAnswer, ServerCartRequest } from '../app/car
 import { Api } from '../app/frame/api/api';
 import { Config } from '../app/frame/config/config';
 import { MDesign } from '../app/frame/dialogs/m-design';
-import { useSettings } from '../app/frame/filters/settings';
+import { useDisplay } from '../app/frame/filters/display';
 import { Events } from '../app/frame/events';
 import { Heading } from '../app/frame/routing/heading';
 import { EnLanguage } from '../app/translations/languages';
@@ -73,7 +73,7 @@ export function createCart({
     waitForInit: async () => true,
     ...config,
   };
-  useSettings(ownConfig);
+  useDisplay(ownConfig);
   TestBed.configureTestingModule({
     providers: [
       { provide: GET_LOCALS, useValue: getLocals },

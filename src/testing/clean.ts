@@ -1,8 +1,8 @@
-import { useSettings } from '../app/frame/filters/settings';
+import { useDisplay } from '../app/frame/filters/display';
 import { EnLanguage, loadTexts } from '../app/translations/languages';
 
 // Test files share their modules: none may see what another has set.
-useSettings({ language: EnLanguage, retailerCulture: 'en' });
+useDisplay({ language: EnLanguage, retailerCulture: 'en' });
 
 // Unit tests have no screen on which anything could move.
 Object.assign(globalThis, { matchMedia: () => ({ matches: true }) });

@@ -1,5 +1,5 @@
 import type { Address, UserSettings } from '../account/types';
-import { settings } from '../frame/filters/settings';
+import { display } from '../frame/filters/display';
 import type { AddressComponent } from './types';
 
 /** What address forms keep on an address for themselves. */
@@ -26,7 +26,7 @@ export function getAddressFromAutocomplete({
     components.find(({ types }) => types.some(type => wanted.includes(type)))?.long_name;
   const route = part('route');
   return {
-    country: part('country') || settings.retailer?.settings?.defaultShippingCountry,
+    country: part('country') || display.retailer?.settings?.defaultShippingCountry,
     city: part('locality', 'postal_town'),
     zipCode: part('postal_code'),
     text1: route,

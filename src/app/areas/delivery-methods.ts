@@ -1,4 +1,4 @@
-import { settings } from '../frame/filters/settings';
+import { display } from '../frame/filters/display';
 import { DELIVERY_TYPES, DeliveryType } from './enums';
 
 const { DELIVERY, EXPRESS_DELIVERY, PICKUP, PICK_AND_GO, SCAN_AND_GO } = DELIVERY_TYPES;
@@ -16,7 +16,7 @@ export const getDeliveryTypeText = (type?: DeliveryType): 'delivery' | 'pickup' 
 
 /** Which ways of getting an order the retailer has anywhere. */
 export function getRetailerSupportedDeliveryMethod(): { isPickupSupported: boolean; isDeliverySupported: boolean } {
-  const open = (settings.retailer?.branches ?? []).filter(({ isDisabled }) => !isDisabled);
+  const open = (display.retailer?.branches ?? []).filter(({ isDisabled }) => !isDisabled);
   const types = open.flatMap(({ areas = [] }) => areas.map(({ deliveryTypeId }) => deliveryTypeId));
   return { isPickupSupported: types.includes(PICKUP), isDeliverySupported: types.includes(DELIVERY) };
 }

@@ -5,7 +5,7 @@ import { Cart } from '../cart/cart';
 import { EnLanguage } from '../translations/languages';
 import { Config } from '../frame/config/config';
 import { MDesign } from '../frame/dialogs/m-design';
-import { useSettings } from '../frame/filters/settings';
+import { useDisplay } from '../frame/filters/display';
 import { ExpressDelivery, openExpress } from './express-delivery';
 
 const slot = { id: 5, type: 5, newFrom: '2026-03-02T10:00:00.000Z', newTo: '2026-03-02T12:00:00.000Z' } as TimeSlot;
@@ -59,7 +59,7 @@ describe('express delivery before the days', () => {
       mobileExpressDelivery: '{"isActive":true}',
       productLimitInCart: '{"isActive":true,"itemLimitExceededWarning":{"maxProduct":20}}',
     };
-    useSettings({ language: EnLanguage, retailerCulture: 'en', retailer: { settings } });
+    useDisplay({ language: EnLanguage, retailerCulture: 'en', retailer: { settings } });
     TestBed.configureTestingModule({
       providers: [
         {

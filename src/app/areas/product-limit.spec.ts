@@ -1,4 +1,4 @@
-import { useSettings } from '../frame/filters/settings';
+import { useDisplay } from '../frame/filters/display';
 import { EnLanguage } from '../translations/languages';
 import { limitMessage } from './product-limit';
 
@@ -10,6 +10,6 @@ it.each([
     itemLimitExceededWarning: { maxProduct: 3 },
     itemLimitExceededMessageAtCheckout: { popUpMessage: { 2: own } },
   });
-  useSettings({ language: EnLanguage, retailerCulture: 'en', retailer: { settings: { productLimitInCart } } });
+  useDisplay({ language: EnLanguage, retailerCulture: 'en', retailer: { settings: { productLimitInCart } } });
   expect(limitMessage(5)).toBe(text);
 });

@@ -1,5 +1,5 @@
 import type { PerLanguage } from '../product/product';
-import { settings } from '../frame/filters/settings';
+import { display } from '../frame/filters/display';
 import { translate } from '../frame/filters/translate';
 import { tryParseJson } from '../frame/json';
 
@@ -13,12 +13,12 @@ export interface ProductLimit {
 }
 
 export const productLimit = (): ProductLimit =>
-  tryParseJson<ProductLimit>(settings.retailer?.settings?.productLimitInCart, {});
+  tryParseJson<ProductLimit>(display.retailer?.settings?.productLimitInCart, {});
 
 /** The retailer's own text in the current language, else the shop's. */
 export function limitText(own: keyof Required<ProductLimit>['itemLimitExceededMessageAtCheckout'], text = ''): string {
   const texts = productLimit().itemLimitExceededMessageAtCheckout?.[own];
-  return translate(texts?.[settings.language.id] || text);
+  return translate(texts?.[display.language.id] || text);
 }
 
 /** Express delivery within a sentence. */

@@ -1,6 +1,6 @@
 import { currency } from '../frame/filters/currency';
 import { name } from '../frame/filters/name';
-import { settings } from '../frame/filters/settings';
+import { display } from '../frame/filters/display';
 import { translate } from '../frame/filters/translate';
 import { COUPON_MEANINGLESS_REMAINING_VALUES, PURCHASE_TYPES } from '../product/enums';
 import type { SpecialReminder } from './types';
@@ -25,5 +25,5 @@ export function couponNeeds({ purchaseType, remaining = 0 }: SpecialReminder, pl
   const isSingle = place === 'cart' && isUnits && remaining === 1;
   return translate(isSingle ? 'add_unit_cart_coupon' : text, remaining)
     .replace('{remaining}', () => (purchaseType === AMOUNT ? currency(remaining) : String(remaining)))
-    .replace('{unit}', () => name(settings.defaultWeightUnitNames));
+    .replace('{unit}', () => name(display.defaultWeightUnitNames));
 }

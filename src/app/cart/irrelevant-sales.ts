@@ -3,7 +3,7 @@ import { DELIVERY_TIMES_TYPES, DeliveryTimesType } from '../areas/enums';
 import type { Special } from '../product/special';
 import { isSellOnDate, markStock } from './stock';
 import { Api } from '../frame/api/api';
-import { settings } from '../frame/filters/settings';
+import { display } from '../frame/filters/display';
 import { Cart } from './cart';
 import { CHARGE_SPECIALS_CALCULATION_TIME, CartLineType } from './enums';
 import { isIrrelevantSale } from './line';
@@ -38,7 +38,7 @@ const DAY = 24 * 60 * 60 * 1000;
 /** The retailer grants promotions when the order is charged. */
 export function checkIsCalculateCheckoutTime(): boolean {
   const { CHECKOUT_POS, CHECKOUT_QV } = CHARGE_SPECIALS_CALCULATION_TIME;
-  const time = settings.retailer?.settings?.specialsCalculationTime;
+  const time = display.retailer?.settings?.specialsCalculationTime;
   return time === CHECKOUT_POS || time === CHECKOUT_QV;
 }
 
@@ -85,7 +85,7 @@ export class IrrelevantSales {
       atCheckout ? this.specialsOf([...dearer, ...ended.specials], order.id) : ended.specials,
       this.coupons(ended.gifts),
     ]);
-    const isNewDesign = settings.retailer?.settings?.isNewPromotionDesignEnabled;
+    const isNewDesign = display.retailer?.settings?.isNewPromotionDesignEnabled;
     const isPointless = isNewDesign && !coupon.length && !special.length && !sellDates.length;
     if (!outOfStock.length && (!lines.length || isPointless)) return null;
     return {

@@ -1,10 +1,10 @@
 import { product } from '../../testing/cart';
-import { useSettings } from '../frame/filters/settings';
+import { useDisplay } from '../frame/filters/display';
 import { EnLanguage } from '../translations/languages';
 import { isNeedToShowOutOfStockLabel, isProductOutOfStock, isSellOnDate } from './stock';
 
 const use = (retailer: object) =>
-  useSettings({
+  useDisplay({
     language: EnLanguage,
     retailerCulture: 'en',
     defaultWeightUnitNames: { 2: 'kg' },

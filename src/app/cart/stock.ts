@@ -1,7 +1,7 @@
 import { CART_LINE_TYPES } from './enums';
 import type { Product } from '../product/product';
 import type { CartLine } from './types';
-import { settings } from '../frame/filters/settings';
+import { display } from '../frame/filters/display';
 import { TAG_DATE_CONFIGURATION_TYPE } from '../product/enums';
 import type { ProductTagRelation } from '../product/product-tag';
 
@@ -37,7 +37,7 @@ const isMissing = (line: Stocked): boolean =>
 
 /** The retailer keeps lines in the cart whose products are missing for a while. */
 export const doNotRemoveTemporarilyMissingItems = (): boolean =>
-  !!settings.retailer?.settings?.doNotRemoveTemporarilyMissingItems;
+  !!display.retailer?.settings?.doNotRemoveTemporarilyMissingItems;
 
 export const isProductOutOfStock = (line: Stocked): boolean => !doNotRemoveTemporarilyMissingItems() && isMissing(line);
 
@@ -64,7 +64,7 @@ export function isShowOutOfStock(from: Stocked | Product): boolean {
 }
 
 export const isEligibleForReplacementSuggestions = (line: Stocked): boolean =>
-  !!settings.retailer?.settings?.enablePersonalReplacement && !!line.product?.id && isMissing(line);
+  !!display.retailer?.settings?.enablePersonalReplacement && !!line.product?.id && isMissing(line);
 
 /** The id of the first product offered in its place, if there is one. */
 export const isEnableSuggestion = (from: Stocked | Product): Product['id'] | undefined =>

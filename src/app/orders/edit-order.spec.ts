@@ -3,7 +3,7 @@ import { Session } from '../account/session';
 import { Config } from '../frame/config/config';
 import { MDesign } from '../frame/dialogs/m-design';
 import { Events } from '../frame/events';
-import { settings, useSettings } from '../frame/filters/settings';
+import { display, useDisplay } from '../frame/filters/display';
 import { Root } from '../frame/root';
 import { EditOrder } from './edit-order';
 import { Orders } from './orders';
@@ -15,7 +15,7 @@ const settle = () => vi.advanceTimersByTimeAsync(0);
 
 beforeEach(() => {
   vi.useFakeTimers({ now: new Date('2026-03-02T12:00:00Z') });
-  useSettings({ ...settings, retailer: { settings: {} } });
+  useDisplay({ ...display, retailer: { settings: {} } });
 });
 afterEach(() => void vi.useRealTimers());
 

@@ -1,5 +1,5 @@
 import { DELIVERY_TIMES_TYPES, DELIVERY_TYPES } from '../areas/enums';
-import { settings, useSettings } from '../frame/filters/settings';
+import { display, useDisplay } from '../frame/filters/display';
 import {
   calculateLastUpdateOrderDateTime,
   checkCanUpdateTimeSlot,
@@ -12,9 +12,9 @@ import type { Order } from './types';
 const { NEW, PROCESSING, COLLECTED, REGISTERED, CHARGED, DELIVERED, CANCELLED } = ORDER_STATUSES;
 type Stage = keyof typeof ORDER_STATUS_STAGES;
 
-const before = settings;
+const before = display;
 const retailer = (own: object, premiumFeaturesEnabled: number[] = []) =>
-  useSettings({ ...before, retailer: { settings: own, premiumFeaturesEnabled } });
+  useDisplay({ ...before, retailer: { settings: own, premiumFeaturesEnabled } });
 
 /** A device two hours ahead of Greenwich, on a Monday at 14:00 there. */
 beforeEach(() => {
@@ -27,7 +27,7 @@ beforeEach(() => {
 afterEach(() => {
   vi.restoreAllMocks();
   vi.useRealTimers();
-  useSettings(before);
+  useDisplay(before);
 });
 
 it.each<[name: string, status: number, aisles: OrderStatus[], stage: Stage | undefined]>([

@@ -1,5 +1,5 @@
 import { DELIVERY_TIMES_TYPES, DELIVERY_TYPES } from '../areas/enums';
-import { settings } from '../frame/filters/settings';
+import { display } from '../frame/filters/display';
 import { tryParseJson } from '../frame/json';
 import { ORDER_STATUSES, ORDER_STATUS_STAGES, ORDER_UPDATE_POLICY } from './enums';
 import type { NewTimeSlot, Order } from './types';
@@ -36,7 +36,7 @@ const isOver = ({ shippingTimeTo }: Order): boolean => onDeviceClock(shippingTim
 
 /** Whether the retailer still lets the shopper change the order. */
 export function isOrderEditable(order?: Order | null): boolean {
-  const policy = settings.retailer?.settings;
+  const policy = display.retailer?.settings;
   if (!order || !policy || order.isCustomerEditBlocked) return false;
   const type = Number(policy.updateOrderType) || ORDER_UPDATE_POLICY.ORDER_STATUS;
   return type === ORDER_UPDATE_POLICY.ORDER_STATUS ? isEditableByStatus(order) : isEditableByTime(order);
@@ -45,7 +45,7 @@ export function isOrderEditable(order?: Order | null): boolean {
 function isEditableByStatus(order: Order): boolean {
   const { statusId, branchDeliveryTypeId } = order;
   const isBeingPacked =
-    !!settings.retailer!.settings!.allowUpdateOrder &&
+    !!display.retailer!.settings!.allowUpdateOrder &&
     isOrderInStatuses(order, IN_PROCESS) &&
     statusId !== ORDER_STATUSES.REGISTERED &&
     statusId !== ORDER_STATUSES.COLLECTED;
@@ -55,7 +55,7 @@ function isEditableByStatus(order: Order): boolean {
 
 function isEditableByTime(order: Order): boolean {
   if (isOrderInStatuses(order, FINISH) || isOrderInStatuses(order, CANCELLED)) return false;
-  const { maxHourForOrderUpdate, minutesBeforeTimeSlot, allowUpdateAfterOrderClosed } = settings.retailer!.settings!;
+  const { maxHourForOrderUpdate, minutesBeforeTimeSlot, allowUpdateAfterOrderClosed } = display.retailer!.settings!;
   if (new Date().getHours() < Number(maxHourForOrderUpdate)) return true;
   const latest = onDeviceClock(order.shippingTimeFrom ?? '') - (Number(minutesBeforeTimeSlot) || 0) * MINUTE;
   return latest > Date.now() || (!!allowUpdateAfterOrderClosed && isOrderInStatuses(order, READY));
@@ -63,20 +63,20 @@ function isEditableByTime(order: Order): boolean {
 
 /** Orders are edited in the dialog that also moves them to another slot. */
 export function checkIsPremiumEditOrderToggled(): boolean {
-  const { premiumFeaturesEnabled, settings: own } = settings.retailer ?? {};
+  const { premiumFeaturesEnabled, settings: own } = display.retailer ?? {};
   return !!premiumFeaturesEnabled?.includes(PREMIUM_EDIT_ORDER) && !!own?.changeTimeSlot?.isActive;
 }
 
 /** Until when an order may get another slot than the one that starts then; on the same clock. */
 export function calculateLastUpdateOrderDateTime(slotStart?: string | Date | null): Date | null {
-  const hours = Number(settings.retailer?.settings?.changeTimeSlot?.canUpdateBeforeHours ?? NaN);
+  const hours = Number(display.retailer?.settings?.changeTimeSlot?.canUpdateBeforeHours ?? NaN);
   if (!slotStart || !checkIsPremiumEditOrderToggled() || Number.isNaN(hours)) return null;
   return new Date(new Date(slotStart).getTime() - hours * HOUR);
 }
 
 /** How far an order that was placed then may be moved. */
 export function calculatePostponeUpdateDateTime(timePlaced: string | Date): Date {
-  const days = Number(settings.retailer?.settings?.changeTimeSlot?.maxPostponeDays) || 1;
+  const days = Number(display.retailer?.settings?.changeTimeSlot?.maxPostponeDays) || 1;
   return new Date(new Date(timePlaced).getTime() + days * DAY);
 }
 

@@ -1,6 +1,6 @@
 import { DELIVERY_TIMES_TYPES, DELIVERY_TYPES } from '../areas/enums';
 import { written } from '../frame/filters/dates';
-import { settings } from '../frame/filters/settings';
+import { display } from '../frame/filters/display';
 import { translate } from '../frame/filters/translate';
 import type { OrderStatusRecord } from './types';
 
@@ -12,7 +12,7 @@ const businessDays = ({ deliveryTimeDaysRange }: Slot) =>
 
 /** The law has the shop promise only a start, within two hours of which it comes. */
 const isStartOnly = ({ branchDeliveryTypeId }: Slot) =>
-  !!settings.retailer?.twoHourLaw && branchDeliveryTypeId === DELIVERY_TYPES.DELIVERY;
+  !!display.retailer?.twoHourLaw && branchDeliveryTypeId === DELIVERY_TYPES.DELIVERY;
 
 /** From when to when an order comes or can be fetched, on its day. */
 export function hoursText(order: Slot): string {

@@ -1,7 +1,7 @@
 import type { CartLine } from '../cart/types';
 import type { RetailerSettings } from '../frame/config/types';
 import { roundCurrency } from '../frame/filters/currency';
-import { useSettings } from '../frame/filters/settings';
+import { useDisplay } from '../frame/filters/display';
 import { EnLanguage } from '../translations/languages';
 import {
   cartLineQuantity,
@@ -14,7 +14,7 @@ import {
 } from './filters';
 
 const use = (retailer?: Partial<RetailerSettings>) =>
-  useSettings({ language: EnLanguage, retailerCulture: 'en', retailer, defaultWeightUnitNames: { 2: 'kg' } });
+  useDisplay({ language: EnLanguage, retailerCulture: 'en', retailer, defaultWeightUnitNames: { 2: 'kg' } });
 
 beforeEach(() => use());
 

@@ -5,14 +5,14 @@ import { QvUnitsPipe, qvUnits } from './units/amount';
 import { QvDynamicUnitsPricePipe, QvUnitsPricePipe } from './units/unit-price';
 import { ImageSize, image } from '../frame/filters/image';
 import { Names, name } from '../frame/filters/name';
-import { settings } from '../frame/filters/settings';
+import { display } from '../frame/filters/display';
 import { translate } from '../frame/filters/translate';
 
 type Displayed = Partial<Product> | null | undefined;
 
 /** Adds or takes off the tax where stored and shown prices differ in it. */
 function withTax(price: number, { taxAmount }: ProductBranch): number {
-  const { isRegularPriceWithTax, includeTaxInPrice } = settings.retailer ?? {};
+  const { isRegularPriceWithTax, includeTaxInPrice } = display.retailer ?? {};
   const factor = 1 + (taxAmount ?? 0);
   if (isRegularPriceWithTax && includeTaxInPrice === false) return price / factor;
   return !isRegularPriceWithTax && includeTaxInPrice === true ? price * factor : price;
@@ -37,7 +37,7 @@ export function salePrice(product: Displayed, isCase = false): number | undefine
 /** The names of the unit that a product's amount is given in, for `name`; `weighable` is that of weighable ones. */
 export function unitNames(product: Displayed, weighable?: Names): Names {
   if (!product) return '';
-  if (product.isWeighable) return weighable || settings.defaultWeightUnitNames;
+  if (product.isWeighable) return weighable || display.defaultWeightUnitNames;
   return product.unitOfMeasure?.names || product.unitOfMeasure?.defaultName || '';
 }
 

@@ -1,11 +1,11 @@
 import { product } from '../../testing/cart';
-import { useSettings } from '../frame/filters/settings';
+import { useDisplay } from '../frame/filters/display';
 import { EnLanguage } from '../translations/languages';
 import { getCashbackLabel, isSingleItemSpecial, productHasClubSpecial } from './running-specials';
 import { getProductUnit } from './sale-unit';
 
 const use = (retailer: object) =>
-  useSettings({
+  useDisplay({
     language: EnLanguage,
     retailerCulture: 'en',
     defaultWeightUnitNames: { 2: 'kg' },

@@ -1,6 +1,6 @@
 import type { Product, ProductBranch } from './product';
 import { currency } from '../frame/filters/currency';
-import { settings } from '../frame/filters/settings';
+import { display } from '../frame/filters/display';
 import type { Special } from './special';
 
 /** A special's dates are times on the shop's wall, stored as if that were in Greenwich. */
@@ -39,7 +39,7 @@ export function isSingleItemSpecial({ item, levels }: Special): boolean {
 }
 
 export function isShowOriginalPriceEnabled(): boolean {
-  const { isNewPromotionDesignEnabled, isShowOriginalPrice } = settings.retailer?.settings ?? {};
+  const { isNewPromotionDesignEnabled, isShowOriginalPrice } = display.retailer?.settings ?? {};
   return !!isNewPromotionDesignEnabled && !!isShowOriginalPrice;
 }
 

@@ -1,7 +1,7 @@
 import type { Product, SoldBy } from './product';
 import type { CartLine } from '../cart/types';
 import { name } from '../frame/filters/name';
-import { settings } from '../frame/filters/settings';
+import { display } from '../frame/filters/display';
 import { roundNumber } from '../frame/round-number';
 import { translate } from '../frame/filters/translate';
 import { getGroup } from './units/convert';
@@ -24,7 +24,7 @@ const productSoldBy = (product: Product, soldBy?: SoldBy | null): SoldBy | false
 export function getProductUnit(product: Product, soldBy?: SoldBy | null): Unit | undefined {
   const mode = productSoldBy(product, soldBy);
   if (mode === 'Unit' || (!mode && !isWeightQuantity(product))) return undefined;
-  const names = Object.values(settings.defaultWeightUnitNames ?? {});
+  const names = Object.values(display.defaultWeightUnitNames ?? {});
   const own = names.map(each => QV_UNITS.BY_NAME[each.toLowerCase()]).find(Boolean);
   if (!product.unitResolution || product.unitResolution > 0.2 || own?.group === 'us') return own;
   const units = getGroup()?.units.mass?.units ?? [];
@@ -40,7 +40,7 @@ export function getProductUnitWithoutSoldBy({ product, quantity }: Pick<CartLine
 
 /** Sold by the unit and by weight, as the shopper likes. */
 export const isSoldEitherWay = (product: Product): boolean =>
-  !!settings.retailer?.enableSwitchUnitWeight &&
+  !!display.retailer?.enableSwitchUnitWeight &&
   product.productDisplayModeId === PRODUCT_DISPLAY.WEIGHT_AND_UNIT.id &&
   isUnitsWeighable(product);
 
@@ -69,5 +69,5 @@ export function estimatedWeight(product: Product, quantity?: number): string {
   const { soldBy, isCaseMode, weight, branch } = product;
   if (!isUnitsWeighable(product)) return '';
   if (soldBy !== 'Unit' && (soldBy || isCaseMode || branch?.salePrice)) return '';
-  return `${(weight! * (quantity || 1)).toFixed(2)} ${name(settings.defaultWeightUnitNames)}`;
+  return `${(weight! * (quantity || 1)).toFixed(2)} ${name(display.defaultWeightUnitNames)}`;
 }

@@ -1,6 +1,6 @@
 import type { ByLanguage } from '../../frame/config/settings';
 import type { RetailerSettings } from '../../frame/config/types';
-import { settings } from '../../frame/filters/settings';
+import { display } from '../../frame/filters/display';
 import { translate } from '../../frame/filters/translate';
 
 interface FormTexts {
@@ -64,7 +64,7 @@ export function unifiedAuthOf({ loyaltyClubDrivers }: RetailerSettings): Unified
 }
 
 /** The retailer's own text in the shopper's language, if any. */
-export const ownText = <T = string>(texts: ByLanguage<T> | undefined): T | undefined => texts?.[settings.language.id];
+export const ownText = <T = string>(texts: ByLanguage<T> | undefined): T | undefined => texts?.[display.language.id];
 
 const CLUB_TOO = 'Registering to the website automatically registers you to the club without any cost or obligations';
 

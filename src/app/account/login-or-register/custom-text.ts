@@ -1,5 +1,5 @@
 import type { RetailerSettings } from '../../frame/config/types';
-import { settings } from '../../frame/filters/settings';
+import { display } from '../../frame/filters/display';
 import { translate } from '../../frame/filters/translate';
 
 /** The texts of the login dialog that a retailer may word itself, in each language. */
@@ -22,6 +22,6 @@ export function customText(
   key: keyof CustomRegistrationTexts,
   text = '',
 ): string {
-  const own = isCustomRegistrationActive && customRegistrationData?.[settings.language.id]?.[key];
+  const own = isCustomRegistrationActive && customRegistrationData?.[display.language.id]?.[key];
   return own || translate(text);
 }

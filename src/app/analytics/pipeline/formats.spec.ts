@@ -1,5 +1,5 @@
 import { product } from '../../../testing/cart';
-import { useSettings } from '../../frame/filters/settings';
+import { useDisplay } from '../../frame/filters/display';
 import type { CartLine } from '../../cart/types';
 import type { Product, ProductBranch } from '../../product/product';
 import { EnLanguage } from '../../translations/languages';
@@ -11,7 +11,7 @@ import { Ga4 } from './ga4';
 import { prepare } from './prepare';
 import type { EventBuilder } from './types';
 
-useSettings({ language: EnLanguage, retailerCulture: 'en', retailer: { settings: {} } });
+useDisplay({ language: EnLanguage, retailerCulture: 'en', retailer: { settings: {} } });
 
 const circumstances = { location: '/here', cartUpdateComplete: true, serverEvents: { purchase: false } };
 

@@ -1,11 +1,11 @@
-import { settings } from '../../frame/filters/settings';
+import { display } from '../../frame/filters/display';
 import { orderSummary } from './order-summary';
 
 it.each([
   ['₪', 'Wednesday 06/03', '00:30 - 02:00'],
   ['$', 'Wednesday 03/06', '12:30\u00a0AM - 2:00\u00a0AM'],
 ])('an updated order is summed up on the clock of a shop that takes %s', (currencySymbol, day, time) => {
-  settings.currencySymbol = currencySymbol;
+  display.currencySymbol = currencySymbol;
   const slot = { shippingTimeFrom: '2030-03-06T00:30:00.000Z', shippingTimeTo: '2030-03-06T02:00:00.000Z' };
   const lines = [
     { id: 1, type: 1 as const, actualQuantity: 3 },

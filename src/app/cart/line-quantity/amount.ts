@@ -1,5 +1,5 @@
 import { getProductUnit } from '../../product/sale-unit';
-import { settings } from '../../frame/filters/settings';
+import { display } from '../../frame/filters/display';
 import { roundNumber } from '../../frame/round-number';
 import { convert, getGroup } from '../../product/units/convert';
 import type { Unit } from '../../product/units/table';
@@ -36,7 +36,7 @@ export const isWholeSteps = (value: number, step: number): boolean =>
   Math.round(value * 100) % Math.round(step * 100) === 0;
 
 /** By name, as quantities are kept in it. */
-const weightUnit = (): string => Object.values(settings.defaultWeightUnitNames ?? {})[0] ?? '';
+const weightUnit = (): string => Object.values(display.defaultWeightUnitNames ?? {})[0] ?? '';
 
 /** Grams give way to kilograms from the first one on. */
 function readable(unit: Unit, quantity: number): Unit {

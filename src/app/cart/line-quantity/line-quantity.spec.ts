@@ -1,6 +1,6 @@
 import { ComponentFixture, TestBed } from '@angular/core/testing';
 import { CartSetup, createCart, product } from '../../../testing/cart';
-import { useSettings } from '../../frame/filters/settings';
+import { useDisplay } from '../../frame/filters/display';
 import { EnLanguage } from '../../translations/languages';
 import type { Product } from '../../product/product';
 import type { NewLine } from '../types';
@@ -11,7 +11,7 @@ const config = { defaultWeightUnitNames: { 2: 'kg' } };
 const kilos = (more: Partial<Product> = {}) => product(1, {}, { isWeighable: true, unitResolution: 0.5, ...more });
 
 describe('a quantity as the shopper reads it', () => {
-  beforeEach(() => useSettings({ ...config, language: EnLanguage, retailerCulture: 'en', retailer: {} }));
+  beforeEach(() => useDisplay({ ...config, language: EnLanguage, retailerCulture: 'en', retailer: {} }));
 
   it.each<[string, Partial<NewLine> & { quantity: number }, string]>([
     ['pieces', { quantity: 3 }, '3 by 1'],

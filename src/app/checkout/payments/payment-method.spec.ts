@@ -1,4 +1,4 @@
-import { useSettings } from '../../frame/filters/settings';
+import { useDisplay } from '../../frame/filters/display';
 import { EnLanguage, HeLanguage } from '../../translations/languages';
 import { PAYMENT_METHODS } from './methods';
 import { paymentMethod } from './payment-method';
@@ -6,7 +6,7 @@ import { paymentMethod } from './payment-method';
 it('a gift card has the retailer’s name where there is one in the language', () => {
   const settings = { giftCardNamesSettings: { 18: { 1: 'מתנה' } } };
   const use = (language: typeof EnLanguage) =>
-    useSettings({ language, retailerCulture: 'en', retailer: { settings } as never });
+    useDisplay({ language, retailerCulture: 'en', retailer: { settings } as never });
   use(HeLanguage);
   expect([paymentMethod(18), paymentMethod(18, true), paymentMethod(18, false, EnLanguage), paymentMethod(2)]).toEqual([
     'מתנה',

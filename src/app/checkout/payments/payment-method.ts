@@ -1,5 +1,5 @@
 import { Pipe, PipeTransform } from '@angular/core';
-import { settings } from '../../frame/filters/settings';
+import { display } from '../../frame/filters/display';
 import { DISPLAY_NAMES } from './methods';
 
 /** What a way to pay is called: the retailer's own name for it, else the app's, which is still to be translated. */
@@ -8,8 +8,8 @@ export function paymentMethod(
   isBuiltIn = false,
   { id: language }: { id?: number } = {},
 ): string | undefined {
-  const names = isBuiltIn ? undefined : settings.retailer?.settings?.giftCardNamesSettings?.[id!];
-  return names?.[(language ?? settings.language.id) as keyof typeof names] || DISPLAY_NAMES[id!];
+  const names = isBuiltIn ? undefined : display.retailer?.settings?.giftCardNamesSettings?.[id!];
+  return names?.[(language ?? display.language.id) as keyof typeof names] || DISPLAY_NAMES[id!];
 }
 
 @Pipe({ name: 'paymentMethod', pure: false })

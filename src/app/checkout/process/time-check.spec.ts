@@ -3,7 +3,7 @@ import { Cart } from '../../cart/cart';
 import { IrrelevantSales } from '../../cart/irrelevant-sales';
 import { Config } from '../../frame/config/config';
 import { MDesign } from '../../frame/dialogs/m-design';
-import { useSettings } from '../../frame/filters/settings';
+import { useDisplay } from '../../frame/filters/display';
 import type { TimesDetails } from '../types';
 import { TimeCheck } from './time-check';
 
@@ -17,7 +17,7 @@ const open = at({});
 /** Checks a cart that costs 50 today, and at the delivery what is said here. */
 async function check(times: TimesDetails, { then = 50, settings = {}, answer = undefined as false | undefined } = {}) {
   const config = { retailer: { settings } };
-  useSettings(config as never);
+  useDisplay(config as never);
   const dialog = vi.fn(async (_options: { inputs: object }) => answer);
   const save = vi.fn(async () => ({}));
   const cart = {

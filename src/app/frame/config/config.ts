@@ -5,7 +5,7 @@ import { EnLanguage, Language, languages, loadTexts } from '../../translations/l
 import type { ContactUsPageDesign } from './contact-us-design';
 import { MOBILE_SERVICE_ID } from '../enums';
 import { Events } from '../events';
-import { useSettings } from '../filters/settings';
+import { useDisplay } from '../filters/display';
 import { hook } from '../hook';
 import { tryParseJson } from '../json';
 import type { MobileData } from '../mobile-data';
@@ -78,7 +78,7 @@ export class Config extends PageData {
 
   constructor() {
     super();
-    useSettings(this);
+    useDisplay(this);
     const url = this.location.path();
     const { loginAsData, cleaned } = readStartAddress(url);
     this.loginAsData = loginAsData;

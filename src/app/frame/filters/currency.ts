@@ -1,6 +1,6 @@
 import { Pipe, PipeTransform } from '@angular/core';
 import { leftToRight } from './left-to-right';
-import { settings } from './settings';
+import { display } from './display';
 
 /** Amounts and steps are scaled to whole numbers, so that 1.005 isn't taken for a little less. */
 const SCALE = 10_000_000_000;
@@ -8,7 +8,7 @@ const step = { minorUnit: 0, scaled: 1, decimals: 0 };
 
 /** The digits after the point of the retailer's smallest step. */
 function currencyStep(): typeof step {
-  const minorUnit = settings.retailer?.currencyMinorUnit || 0.01;
+  const minorUnit = display.retailer?.currencyMinorUnit || 0.01;
   if (minorUnit !== step.minorUnit) {
     step.minorUnit = minorUnit;
     step.scaled = Math.round(minorUnit * SCALE);
@@ -24,7 +24,7 @@ export function roundCurrency(value: unknown): unknown {
   const number = Number(value);
   if (value == null || Number.isNaN(number)) return value;
   const { scaled } = currencyStep();
-  const mode = settings.retailer?.priceRoundModeId;
+  const mode = display.retailer?.priceRoundModeId;
   const round = mode === 2 ? Math.ceil : mode === 3 ? Math.floor : Math.round;
   return (round(Math.round(number * SCALE) / scaled) * scaled) / SCALE;
 }
@@ -34,7 +34,7 @@ export function currency(amount: number | string | null | undefined, separator =
   const rounded = amount == null ? NaN : Number(roundCurrency(amount));
   if (Number.isNaN(rounded)) return '';
   const text = rounded.toFixed(decimals || currencyStep().decimals);
-  const symbol = settings.retailer?.currencySymbol ?? '';
+  const symbol = display.retailer?.currencySymbol ?? '';
   if (symbol === '€') return leftToRight(text.replace('.', ',') + separator + symbol);
   return leftToRight(symbol + (separator || (symbol === 'KWD' ? ' ' : '')) + text);
 }

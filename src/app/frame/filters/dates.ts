@@ -1,10 +1,10 @@
 import { formatDate } from '@angular/common';
 import { Pipe, PipeTransform } from '@angular/core';
-import { settings } from './settings';
+import { display } from './display';
 import { translate } from './translate';
 
 /** By the country's habit, which the currency tells. */
-const either = (american: string, other: string) => () => (settings.currencySymbol === '$' ? american : other);
+const either = (american: string, other: string) => () => (display.currencySymbol === '$' ? american : other);
 
 const getDateFormat = either('MM/dd/yyyy', 'dd/MM/yyyy');
 const getTimeFormat = either('h:mm\u00a0a', 'HH:mm');

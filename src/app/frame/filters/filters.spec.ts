@@ -17,12 +17,12 @@ import { image, translateImage } from './image';
 import { innerUrl } from './inner-url';
 import { interpolate } from './interpolate';
 import { name, title } from './name';
-import { useSettings } from './settings';
+import { useDisplay } from './display';
 import { translate } from './translate';
 import { creditCardName, retailerNameReplacement } from './words';
 
 const use = (retailer?: Partial<RetailerSettings>, language: Language = EnLanguage, retailerCulture = 'en') =>
-  useSettings({
+  useDisplay({
     language,
     retailerCulture,
     retailerLanguage: HeLanguage,

@@ -2,7 +2,7 @@ import { Pipe, PipeTransform } from '@angular/core';
 import { IMAGE_STORAGE } from '../content-host';
 import { IMAGES_PATHS } from '../images';
 import { interpolate } from './interpolate';
-import { settings } from './settings';
+import { display } from './display';
 
 export type ImageSize = 'small' | 'medium' | 'large' | 'x-large';
 
@@ -19,7 +19,7 @@ export function image(
 
 /** Puts the current language's suffix in place of "%translate%" in an icon's name. */
 export const translateImage = (address: string, suffixes?: Record<string, string>): string =>
-  address?.replaceAll('%translate%', () => suffixes?.[settings.language.culture] ?? '');
+  address?.replaceAll('%translate%', () => suffixes?.[display.language.culture] ?? '');
 
 @Pipe({ name: 'image' })
 export class ImagePipe implements PipeTransform {

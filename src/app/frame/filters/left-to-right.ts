@@ -1,11 +1,11 @@
-import { settings } from './settings';
+import { display } from './display';
 
 /**
  * Keeps the signs of a price or phone number in order within right-to-left text. Hebrew only misplaces a minus before
  * it; Arabic letters turn round whatever stands on either side of a sign.
  */
 export function leftToRight(text: string): string {
-  const { culture, direction } = settings.language;
+  const { culture, direction } = display.language;
   const isTorn = culture === 'ar' || (direction === 'rtl' && /(^|\D)-/.test(text));
   return isTorn ? `\u2066${text}\u2069` : text;
 }

@@ -1,5 +1,5 @@
 import { Pipe, PipeTransform } from '@angular/core';
-import { settings } from './settings';
+import { display } from './display';
 
 /** Texts of the back end by language id or culture; or one text for all. */
 export type Names = string | object | null | undefined;
@@ -7,7 +7,7 @@ export type Names = string | object | null | undefined;
 /** The text of the current language, or of the nearest that there is; of `field` where each language has a record. */
 export function name(names: Names, field?: string): string {
   if (!names || typeof names === 'string') return names || '';
-  const { language, retailerLanguage } = settings;
+  const { language, retailerLanguage } = display;
   const byLanguage = names as Record<string, unknown>;
   const get = (key: string | number | undefined) => {
     const entry = key === undefined ? undefined : byLanguage[key];
@@ -27,7 +27,7 @@ export function name(names: Names, field?: string): string {
 /** A page's title with the shop's name: what stands before "|" in `text`, then the shop. */
 export function title(text: string | null | undefined): string {
   if (!text) return '';
-  const { metaTitle, shopTitle, title } = settings.retailer ?? {};
+  const { metaTitle, shopTitle, title } = display.retailer ?? {};
   const shop = metaTitle || name(shopTitle) || title || '';
   return text.includes('|') ? text.replace(/\|.*/, () => `| ${shop}`) : shop;
 }

@@ -1,5 +1,5 @@
 import type { Culture } from '../../translations/languages';
-import { settings } from './settings';
+import { display } from './display';
 import { translate } from './translate';
 
 /**
@@ -13,6 +13,6 @@ export function getTextByLangAndReplaceParams(
 ): string {
   return replacements.reduce(
     (text, { key, value }) => text.replace(key, () => String(value)),
-    texts?.[settings.language.culture] || translate(fallbackKey),
+    texts?.[display.language.culture] || translate(fallbackKey),
   );
 }

@@ -1,6 +1,6 @@
 import { Pipe, PipeTransform } from '@angular/core';
 import { Culture, languages, EnLanguage, Language } from '../../translations/languages';
-import { settings } from './settings';
+import { display } from './display';
 
 /** What may end a text. Languages write these differently: French puts a space before, Arabic has its own. */
 export type Mark = ':' | '!' | '?' | ',';
@@ -15,7 +15,7 @@ export type Mark = ':' | '!' | '?' | ',';
 export function translate(text: string | null | undefined, detail?: number | Mark): string {
   if (!text) return '';
   if (typeof detail === 'string') return opened(translate(text), detail) + translate(detail);
-  const { language, retailerCulture } = settings;
+  const { language, retailerCulture } = display;
   const key = text.toLowerCase();
   let found = entry(language, key, detail);
   if (found === undefined && language !== EnLanguage) {
@@ -28,7 +28,7 @@ export function translate(text: string | null | undefined, detail?: number | Mar
 
 /** Spanish marks a question and an exclamation from their start. A text in lower case only goes on with one. */
 function opened(text: string, mark: Mark): string {
-  const opening = settings.language.culture === 'es' && { '?': '¿', '!': '¡', ':': '', ',': '' }[mark];
+  const opening = display.language.culture === 'es' && { '?': '¿', '!': '¡', ':': '', ',': '' }[mark];
   return opening ? text.replace(/(^|[.!?] )(?=\p{Lu}[^.!?]*$)/u, `$1${opening}`) : text;
 }
 
@@ -36,7 +36,7 @@ const CART = /\{([cC])art\}/g;
 
 /** What the retailer calls the cart, in English. */
 export function cartName(capital = false): string {
-  const name = settings.retailer?.settings?.setCartNameToBasket || 'cart';
+  const name = display.retailer?.settings?.setCartNameToBasket || 'cart';
   return capital ? name[0].toUpperCase() + name.slice(1) : name;
 }
 
@@ -45,7 +45,7 @@ const retailerLanguage = (culture: string) => languages.find(each => each.cultur
 function entry(language: Language | undefined, key: string, count?: number): string | undefined {
   const form = count !== undefined && language && inNumber(language, key, count);
   if (form) return form;
-  const own = language?.countriesTranslations?.[settings.retailer?.countryIso ?? ''];
+  const own = language?.countriesTranslations?.[display.retailer?.countryIso ?? ''];
   if (own && Object.hasOwn(own, key)) return own[key];
   return language && Object.hasOwn(language.translations, key) ? language.translations[key] : undefined;
 }

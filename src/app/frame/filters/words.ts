@@ -1,6 +1,6 @@
 import { Pipe, PipeTransform } from '@angular/core';
 import type { ByLanguage } from '../config/settings';
-import { settings } from './settings';
+import { display } from './display';
 
 const SPECIALS = /specials|promotions|ofertas|акции|מבצעים והטבות|מבצעים|العروض الخاصة|العروض/gi;
 
@@ -23,7 +23,7 @@ const ADDRESS = new RegExp(
 const CREDIT_CARD =
   /Credit Cards|Credit Card|кредитную карту|Кредитные карты|כרטיס אשראי|כרטיסי אשראי|כרטיסי האשראי|Cartes de crédit|carte de crédit|tarjeta de cr[eé]dito|Tarjetas de crédito|بطاقات الائتمان|بطاقة الائتمان/gi;
 
-const own = <T>(words: ByLanguage<T> | undefined) => words?.[settings.language.id];
+const own = <T>(words: ByLanguage<T> | undefined) => words?.[display.language.id];
 
 /** Replaces "specials" and "Specials", keeping their first letter's case, but not other spellings such as "SPECIALS". */
 function inCaseOf(found: string, word: string): string {
@@ -35,7 +35,7 @@ function inCaseOf(found: string, word: string): string {
 
 /** The text with the retailer's own words for specials, the fields of an address and CVV. */
 export function retailerNameReplacement(text: string | null | undefined): string {
-  const words = settings.retailer?.settings;
+  const words = display.retailer?.settings;
   if (!text || !words) return text ?? '';
   const special = own(words.specialNameReplacement);
   const address = { ...own(words.specificAddressDetails), cvv: own(words.cvvTextReplacement) };
@@ -49,7 +49,7 @@ export function retailerNameReplacement(text: string | null | undefined): string
 
 /** The text with the retailer's own word for credit cards. */
 export function creditCardName(text: string | null | undefined): string {
-  const word = own(settings.retailer?.settings?.creditCardTextReplacement);
+  const word = own(display.retailer?.settings?.creditCardTextReplacement);
   if (!text || !word) return text ?? '';
   return text.replace(CREDIT_CARD, found => (found === 'credit cards' ? word.toLowerCase() : word));
 }

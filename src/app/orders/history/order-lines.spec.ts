@@ -2,7 +2,7 @@ import { shownAmount } from '../amounts';
 import { countItems, groupLines } from './order-lines';
 import { paymentRows } from './order-payment/payment-rows';
 import { shortSlotText } from '../slot-text';
-import { settings, useSettings } from '../../frame/filters/settings';
+import { display, useDisplay } from '../../frame/filters/display';
 import type { Order, OrderLine } from '../types';
 
 const line = (id: number, more: Partial<OrderLine> = {}): OrderLine => ({
@@ -46,7 +46,7 @@ it.each<[string, Partial<Order>, object, string]>([
   ['with only a start', {}, { twoHourLaw: true }, '02/03/2026 21:30'],
   ['for a pickup whole', { branchDeliveryTypeId: 2 }, { twoHourLaw: true }, '02/03/2026 22:00-23:30'],
 ])('tells the slot %s', (_name, more, retailer, text) => {
-  useSettings({ ...settings, retailer });
+  useDisplay({ ...display, retailer });
   const order: Partial<Order> = {
     branchDeliveryTypeId: 1,
     shippingTimeFrom: '2026-03-02T22:00:00Z',
@@ -58,7 +58,7 @@ it.each<[string, Partial<Order>, object, string]>([
 });
 
 it('tells of an EBT card what was reserved, and what went back only once the amount is final', () => {
-  useSettings({ ...settings, retailer: {} });
+  useDisplay({ ...display, retailer: {} });
   const order: Order = {
     id: 1,
     statusId: 2,

@@ -1,7 +1,7 @@
 import { TestBed } from '@angular/core/testing';
 import { product } from '../../../testing/cart';
 import { Config } from '../../frame/config/config';
-import { useSettings } from '../../frame/filters/settings';
+import { useDisplay } from '../../frame/filters/display';
 import { EnLanguage } from '../../translations/languages';
 import type { Product } from '../product';
 import { QvPrice } from './price';
@@ -39,7 +39,7 @@ it.each<[string, Partial<Product>, object, object, string]>([
 ])('%s', (_name, own, inputs, settings, expected) => {
   const retailer = { currencySymbol: '$', shouldNormalizePrice: true, settings };
   const config = { language: EnLanguage, retailerCulture: 'en', defaultWeightUnitNames: { 2: 'kg' }, retailer };
-  useSettings(config);
+  useDisplay(config);
   TestBed.configureTestingModule({ providers: [{ provide: Config, useValue: config }] });
   const fixture = TestBed.createComponent(QvPrice);
   const all = { product: { ...product(1), ...own }, showNormalizePrice: true, ...inputs };

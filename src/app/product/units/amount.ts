@@ -1,5 +1,5 @@
 import { Pipe, PipeTransform } from '@angular/core';
-import { settings } from '../../frame/filters/settings';
+import { display } from '../../frame/filters/display';
 import { translate } from '../../frame/filters/translate';
 import { ConvertOptions, convert } from './convert';
 import { Unit } from './table';
@@ -13,7 +13,7 @@ export function qvUnits(
   if (!value) return '';
   if (!unit) return decimal(value);
   const { value: amount, names } = convert(value, unit, options);
-  const label = [options.language, settings.language.culture, 'en'].map(culture => names[culture ?? '']).find(Boolean);
+  const label = [options.language, display.language.culture, 'en'].map(culture => names[culture ?? '']).find(Boolean);
   return decimal(amount) + (options.separator ?? ' ') + inNumber(label?.[0] ?? '', amount);
 }
 
@@ -22,7 +22,7 @@ const WRITTEN_OUT = ['units', 'pieces', 'pounds', 'ounces', 'fluid ounces', 'pin
 
 /** The name of a unit as it stands after the number: "12 units", whether the product says "unit" or "units". */
 export function inNumber(name: string, count: number): string {
-  const { translations, plurals = {} } = settings.language;
+  const { translations, plurals = {} } = display.language;
   const isForm = (text: string) => [text, translations[text], ...Object.values(plurals[text] ?? {})].includes(name);
   const text = WRITTEN_OUT.find(isForm);
   return text ? translate(text, count) : name;

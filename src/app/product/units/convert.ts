@@ -1,4 +1,4 @@
-import { settings } from '../../frame/filters/settings';
+import { display } from '../../frame/filters/display';
 import { GroupName, QV_UNITS, Unit, UnitType } from './table';
 
 /** How many of the metric group's smallest unit the smallest US one makes. */
@@ -21,7 +21,7 @@ export interface Amount {
 
 /** The retailer's units: US customary or metric ones, by the name of its weight unit. Nothing until it is known. */
 export function getGroup() {
-  const { defaultWeightUnitNames: names = {}, currencySymbol, retailer } = settings;
+  const { defaultWeightUnitNames: names = {}, currencySymbol, retailer } = display;
   if (!retailer) return undefined;
   const unit = Object.values(names)
     .map(name => QV_UNITS.BY_NAME[name.toLowerCase()])
@@ -33,7 +33,7 @@ export function getGroup() {
 /** An amount in another unit. One whose unit isn't known, or measures something else, stays as it is. */
 export function convert(value: number, unit: Unit | string, options: ConvertOptions = {}): Amount {
   const from = unitOf(unit);
-  if (!from) return { value, accuracy: 100, names: { [settings.language.culture]: [String(unit)] } };
+  if (!from) return { value, accuracy: 100, names: { [display.language.culture]: [String(unit)] } };
   const wanted = options.to ? unitOf(options.to) : fitting(value, from, options);
   const to = wanted?.type === from.type ? wanted : from;
   // Pieces have many words, and one for several: "12 units" stay what the product calls them.

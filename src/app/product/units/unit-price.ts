@@ -1,13 +1,13 @@
 import { Pipe, PipeTransform } from '@angular/core';
 import { currency } from '../../frame/filters/currency';
-import { settings } from '../../frame/filters/settings';
+import { display } from '../../frame/filters/display';
 import { inNumber } from './amount';
 import { convert, getGroup } from './convert';
 import { QV_UNITS } from './table';
 
 /** What stands before the amount in a unit price. */
 const PER: Record<string, string> = { en: 'per ', he: 'ל-', ru: 'за ', es: 'por ', fr: 'le ', ar: 'لكل ' };
-const per = () => PER[settings.language.culture] ?? PER['en'];
+const per = () => PER[display.language.culture] ?? PER['en'];
 
 export interface UnitPrice {
   names: Partial<Record<string, string[]>>;
@@ -26,7 +26,7 @@ export function normalizePrice(
   const group = unit?.universal ? unit.group : getGroup()?.name;
   const target = unit && group && QV_UNITS.NORMALIZERS[group][unit.type];
   if (!target) return undefined;
-  const override = target.type === 'mass' ? settings.retailer?.displayedPriceMeasureUnit : undefined;
+  const override = target.type === 'mass' ? display.retailer?.displayedPriceMeasureUnit : undefined;
   const normalizer = Number(override) || target.normalizer;
   const converted = convert(amount, unit, { to: target }).value;
   if (target.universal && converted <= normalizer) return undefined;
@@ -51,7 +51,7 @@ export function qvUnitsPrice(
   price: number | null | undefined,
   amount: number | null | undefined,
   unitName: string | null | undefined,
-  culture: string = settings.language.culture,
+  culture: string = display.language.culture,
   quantityNormalizer?: number | string | null,
   lengthNormalizer?: string | null,
 ): string {
@@ -62,7 +62,7 @@ export function qvUnitsPrice(
   const perMeter = lengthNormalizer === '1' && result.normalizer === 100 && names['en']?.includes('meter');
   const text = currency(perMeter ? result.price / 100 : result.price);
   const normalizer = perMeter ? 1 : result.normalizer;
-  const label = (names[culture] ?? names[settings.language.culture] ?? names['en'])?.[0] ?? '';
+  const label = (names[culture] ?? names[display.language.culture] ?? names['en'])?.[0] ?? '';
   if (culture === 'fr' && label === 'unité') return `${text} ${perOne ? '' : normalizer + ' '}l'${label}`;
   if (!perOne) return `${text} ${per()}${normalizer} ${inNumber(label, normalizer)}`;
   return culture === 'he' ? `${text} ל${label}` : text + ' ' + per() + label;

@@ -9,14 +9,14 @@ import {
   loadTexts,
 } from '../../translations/languages';
 import type { RetailerSettings } from '../../frame/config/types';
-import { useSettings } from '../../frame/filters/settings';
+import { useDisplay } from '../../frame/filters/display';
 import { qvUnits } from './amount';
 import { convert, getGroup } from './convert';
 import { QV_UNITS } from './table';
 import { normalizePrice, qvDynamicUnitsPrice, qvUnitsPrice } from './unit-price';
 
 const use = (unit = 'kg', language: Language = EnLanguage, retailer: Partial<RetailerSettings> = {}) =>
-  useSettings({
+  useDisplay({
     language,
     retailerCulture: 'en',
     retailer: { currencySymbol: '$', ...retailer },
@@ -96,7 +96,7 @@ it.each<[string, Parameters<typeof qvUnitsPrice>, string, Language?, Partial<Ret
 });
 
 it('gives no unit price before the retailer’s units are known', () => {
-  useSettings({ language: EnLanguage, retailerCulture: 'en' });
+  useDisplay({ language: EnLanguage, retailerCulture: 'en' });
   expect(normalizePrice(10, 500, 'g')).toBeUndefined();
 });
 

@@ -3,7 +3,7 @@ import { TestBed } from '@angular/core/testing';
 import { Cart } from '../../../cart/cart';
 import { Config } from '../../../frame/config/config';
 import { MDesign } from '../../../frame/dialogs/m-design';
-import { useSettings } from '../../../frame/filters/settings';
+import { useDisplay } from '../../../frame/filters/display';
 import { EnLanguage } from '../../../translations/languages';
 import type { GiftCards } from '../gift-cards';
 import { PaymentsService } from '../payments-service';
@@ -25,7 +25,7 @@ function open({
   usedCashback = 0,
 }: Partial<Record<'redeemed' | 'settings', object>> & { usedCashback?: number } = {}) {
   const config = { language: EnLanguage, retailerCulture: 'en', retailer: { settings } };
-  useSettings(config as never);
+  useDisplay(config as never);
   const hide = vi.fn();
   const container = { _addAriaLabelledBy: () => undefined, _removeAriaLabelledBy: () => undefined };
   const getGiftCardBalance = vi.fn(async (_: number, number: string) => ({

@@ -4,7 +4,7 @@ import { Config } from '../../../frame/config/config';
 import { Retailer } from '../../../frame/config/retailer';
 import { MDesign } from '../../../frame/dialogs/m-design';
 import { Events } from '../../../frame/events';
-import { useSettings } from '../../../frame/filters/settings';
+import { useDisplay } from '../../../frame/filters/display';
 import { Loading } from '../../../frame/api/loading';
 import { HeLanguage } from '../../../translations/languages';
 import { PAYMENT_METHODS } from '../methods';
@@ -19,7 +19,7 @@ function open(options: Partial<IFrameOptions> = {}, settings: object = {}, domai
   // Without the texts that another test may have loaded.
   const language = { ...HeLanguage, translations: {} };
   const config = { language, retailerCulture: 'he', retailer: { settings, loyaltyClubDriver: driver } };
-  useSettings(config as never);
+  useDisplay(config as never);
   const design = { hide: vi.fn(), cancel: vi.fn(), dialog: vi.fn(async () => undefined) };
   const container = { _addAriaLabelledBy: () => undefined, _removeAriaLabelledBy: () => undefined };
   const lower = vi.fn();

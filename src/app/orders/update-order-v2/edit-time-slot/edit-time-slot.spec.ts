@@ -6,7 +6,7 @@ import { DeliveryMode } from '../../../areas/delivery-mode';
 import { Cart } from '../../../cart/cart';
 import { Config } from '../../../frame/config/config';
 import { MDesign } from '../../../frame/dialogs/m-design';
-import { settings, useSettings } from '../../../frame/filters/settings';
+import { display, useDisplay } from '../../../frame/filters/display';
 import { Root } from '../../../frame/root';
 import { Orders } from '../../orders';
 import { SlotChange } from '../../slot-change';
@@ -20,7 +20,7 @@ const slot = (id: number, day: number, from: number, to = from + 2) => {
 
 /** An order that comes on the 2nd from 10 to 12, and may be moved until the 4th. */
 async function open(times: ReturnType<typeof slot>[]) {
-  useSettings({ ...settings, retailer: { settings: { changeTimeSlot: { maxPostponeDays: 3 } } } });
+  useDisplay({ ...display, retailer: { settings: { changeTimeSlot: { maxPostponeDays: 3 } } } });
   const order = {
     ...{ id: 4, branchDeliveryTypeId: 1, branchAreaId: 1, timePlaced: at(1, 9) },
     ...{ shippingTimeFrom: at(2, 10), shippingTimeTo: at(2, 12) },

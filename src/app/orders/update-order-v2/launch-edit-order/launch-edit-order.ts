@@ -4,7 +4,7 @@ import { QvDialog } from '../../../frame/dialogs/qv-dialog/qv-dialog';
 import { getTranslatedFullDateTime } from '../../../frame/filters/dates';
 import { FILTERS } from '../../../frame/filters/filters';
 import { getTextByLangAndReplaceParams } from '../../../frame/filters/retailer-text';
-import { settings } from '../../../frame/filters/settings';
+import { display } from '../../../frame/filters/display';
 import { translate } from '../../../frame/filters/translate';
 import { QvIcon } from '../../../frame/icons/icon';
 import { LoadFailed } from '../../../frame/widgets/load-failed';
@@ -27,7 +27,7 @@ type Text = Parameters<typeof getTextByLangAndReplaceParams>[0];
 export class LaunchEditOrderCtrl implements OnInit {
   protected readonly dialog = inject(UpdateOrderV2Ctrl);
   private readonly orders = inject(Orders);
-  protected readonly popup = settings.retailer?.settings?.changeTimeSlot?.orderUpdatePopup ?? {};
+  protected readonly popup = display.retailer?.settings?.changeTimeSlot?.orderUpdatePopup ?? {};
 
   protected order?: Order;
   protected hasFailed = false;

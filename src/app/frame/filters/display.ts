@@ -3,7 +3,7 @@ import type { Config } from '../config/config';
 import type { RetailerSettings } from '../config/types';
 
 /** What the display filters read of `Config` each time they run, so that every text follows a change at once. */
-export interface DisplaySettings extends Pick<Config, 'language' | 'retailerCulture'> {
+export interface Display extends Pick<Config, 'language' | 'retailerCulture'> {
   retailerLanguage?: Config['retailerLanguage'];
   defaultWeightUnitNames?: Config['defaultWeightUnitNames'];
   /** Of the build; prices take the retailer's own. */
@@ -12,7 +12,7 @@ export interface DisplaySettings extends Pick<Config, 'language' | 'retailerCult
   retailer?: Partial<RetailerSettings>;
 }
 
-export let settings: DisplaySettings = { language: EnLanguage, retailerCulture: 'en' };
+export let display: Display = { language: EnLanguage, retailerCulture: 'en' };
 
 /** `Config` hands itself over when it is created; tests hand in what they need. */
-export const useSettings = (source: DisplaySettings): void => void (settings = source);
+export const useDisplay = (source: Display): void => void (display = source);
