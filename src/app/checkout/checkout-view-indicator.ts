@@ -48,8 +48,8 @@ const PROCESS = 'app.cart.checkout.process.';
     button {
       position: relative;
       display: grid;
+      grid-template-columns: 32px;
       justify-items: center;
-      width: 32px;
       color: var(--text-soft);
       font-size: var(--size-xs);
       line-height: 1.25rem;

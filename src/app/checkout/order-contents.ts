@@ -1,5 +1,6 @@
 import { Component, inject } from '@angular/core';
 import { Cart } from '../cart/cart';
+import { isProduct } from '../cart/line';
 import { FILTERS } from '../frame/filters/filters';
 import { IMAGES_PATHS } from '../frame/images';
 import { ErrSrc } from '../frame/widgets/err-src';
@@ -17,17 +18,21 @@ import { PRODUCT_FILTERS } from '../product/filters';
     <ul tabindex="0">
       @for (line of cart.getLines(); track line.id) {
         <li>
-          <img
-            alt=""
-            loading="lazy"
-            width="40"
-            height="40"
-            [src]="line.product | productImage: 'small'"
-            [errSrc]="missing"
-          />
+          @if (isProduct(line)) {
+            <img
+              alt=""
+              loading="lazy"
+              width="40"
+              height="40"
+              [src]="line.product | productImage: 'small'"
+              [errSrc]="missing"
+            />
+          }
           <span>
             {{ line.product | productName: line.isCase }}
-            <small class="hint">× {{ line | cartLineQuantity }}</small>
+            @if (isProduct(line)) {
+              <small class="hint">× {{ line | cartLineQuantity }}</small>
+            }
           </span>
           <span class="price">{{ line.finalPriceForView | currency }}</span>
         </li>
@@ -55,6 +60,7 @@ import { PRODUCT_FILTERS } from '../product/filters';
       display: flex;
       gap: var(--s3);
       align-items: center;
+      min-height: 56px;
       padding-block: var(--s2);
       border-block-start: 1px solid var(--line);
       font-size: var(--size-s);
@@ -72,5 +78,6 @@ import { PRODUCT_FILTERS } from '../product/filters';
 })
 export class OrderContents {
   protected readonly cart = inject(Cart);
+  protected readonly isProduct = isProduct;
   protected readonly missing = IMAGES_PATHS.MISSING_ICON;
 }

@@ -16,7 +16,7 @@ import { offeredSubstitutions } from './offered';
     section {
       display: grid;
       gap: var(--s2);
-      margin-block-start: var(--s2);
+      margin-block-start: var(--s4);
     }
 
     h2 {
