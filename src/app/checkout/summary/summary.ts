@@ -20,6 +20,7 @@ import { mainPayment } from '../payments/order-payments';
 import { PAYMENT_METHODS } from '../payments/methods';
 import type { PaymentDetails } from '../payments/types';
 import { OrderDraft } from '../order-draft';
+import { CheckoutDelivery } from '../process/delivery';
 import { CheckoutSteps } from '../process/steps';
 import { STEPS } from '../step-order';
 import { hasTime } from '../times/slots';
@@ -39,6 +40,7 @@ export class CheckoutSummaryCtrl {
   private readonly chosen = inject(ChosenArea);
   protected readonly cart = inject(Cart);
   protected readonly config = inject(Config);
+  private readonly delivery = inject(CheckoutDelivery);
   private readonly destroyed = inject(DestroyRef);
   protected readonly draft = inject(OrderDraft);
   private readonly events = inject(Events);
@@ -121,10 +123,9 @@ export class CheckoutSummaryCtrl {
 
   /** Where the order goes, or where it waits. */
   protected get place(): string {
-    const { addressDetails: address = {}, isDelivery, timesDetails } = this.draft;
+    const { addressDetails: { city } = {}, isDelivery, timesDetails } = this.draft;
     if (!isDelivery) return timesDetails?.branchArea?.area.name ?? this.chosen.branch?.location ?? '';
-    const { street, houseNumber, text1, city } = address;
-    const line = street ? [street, houseNumber].filter(Boolean).join(' ') : text1;
+    const { line } = this.delivery;
     return [line, line?.includes(city || ' ') ? '' : city].filter(Boolean).join(', ');
   }
 
