@@ -131,11 +131,11 @@ export class CheckoutProcessCtrl implements OnInit {
 
   /** There is a step before this one, or the choice of the way to deliver. */
   protected get hasBack(): boolean {
-    return this.checkout.hasBeforeState || !!this.steps.place;
+    return this.checkout.hasBeforeState || !!this.steps.position;
   }
 
   protected readonly back = (): void => {
-    if (this.steps.place) return void this.steps.step?.previousView?.();
+    if (this.steps.position) return void this.steps.step?.previousView?.();
     if (this.draft.isPickAndGo) {
       this.draft.begin();
       this.state.go('app.pickAndGo');
@@ -154,7 +154,7 @@ export class CheckoutProcessCtrl implements OnInit {
 
   /** A circle of the steps was tapped. */
   protected async choose(step: string): Promise<void> {
-    if (this.steps.place && step !== STEPS.ADDRESS) await this.delivery.addDeliveryProduct();
+    if (this.steps.position && step !== STEPS.ADDRESS) await this.delivery.addDeliveryProduct();
     await this.steps.goTo(step);
   }
 
@@ -204,17 +204,17 @@ export class CheckoutProcessCtrl implements OnInit {
   }
 
   private showStep(name: string): void {
-    this.steps.place = indexOf(this.states, name);
+    this.steps.position = indexOf(this.states, name);
     // The checkout goes on there when the shopper comes back.
-    if (this.steps.place !== undefined && name !== STEPS.MAP) this.draft.state = name;
+    if (this.steps.position !== undefined && name !== STEPS.MAP) this.draft.state = name;
   }
 
   private async start(state?: string): Promise<void> {
     const { draft, steps } = this;
     await this.showNotice();
-    const shown = steps.place ?? indexOf(this.states, state);
+    const shown = steps.position ?? indexOf(this.states, state);
     if (shown && shown > TIMES_INDEX) void this.delivery.addDeliveryProduct();
-    if (this.isGone || steps.place !== undefined) return;
+    if (this.isGone || steps.position !== undefined) return;
     const isEbt = state === STEPS.SUMMARY && draft.paymentDetails?.paymentMethod === 'EBT';
     await steps.goTo(isEbt ? STEPS.PAYMENT : (state ?? STEPS.ADDRESS));
     document.querySelector<HTMLElement>('#checkout_views header .exit')?.focus();
@@ -231,9 +231,9 @@ export class CheckoutProcessCtrl implements OnInit {
   private follow(transition: Transition): void {
     const { name = '' } = transition.to();
     if (!name.startsWith(PROCESS)) return;
-    const before = this.steps.place ?? 0;
+    const before = this.steps.position ?? 0;
     this.showStep(name);
-    if (before <= TIMES_INDEX && this.steps.place! > TIMES_INDEX) this.timeChecked = this.checkTime();
+    if (before <= TIMES_INDEX && this.steps.position! > TIMES_INDEX) this.timeChecked = this.checkTime();
   }
 
   /** What the chosen time changes in the cart; the shopper may choose another. */

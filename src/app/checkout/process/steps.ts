@@ -41,8 +41,8 @@ export class CheckoutSteps {
 
   /** The one on the screen; none until it has begun. */
   step?: CheckoutStep;
-  /** Its place; nothing before the first. */
-  place?: number;
+  /** Where it stands among the others; nothing before the first. */
+  position?: number;
   /** The step is being checked: it stays on the screen until that is known. */
   isPending = false;
   /** Its way to pay can't be had: nothing leads on. */
@@ -100,13 +100,13 @@ export class CheckoutSteps {
     this.hasPassed = false;
     const refusal = isFree ? undefined : this.step?.validateView?.();
     if (!refusal) return undefined;
-    if (refusal instanceof Promise) void this.wait(refusal, transition);
+    if (refusal instanceof Promise) void this.moveAfter(refusal, transition);
     else void tellProblem(this.design, refusal);
     return false;
   }
 
   /** Makes the move again once the step has turned out to be right. */
-  private async wait(answer: Promise<ValidationResult | undefined | void>, transition: Transition): Promise<void> {
+  private async moveAfter(answer: Promise<ValidationResult | undefined | void>, transition: Transition): Promise<void> {
     this.isPending = true;
     const refusal = await answer.catch((reason: ValidationResult | undefined) => {
       if (reason instanceof Error) console.error(reason);

@@ -76,7 +76,7 @@ export class OrderPreparation {
   async pay(request: OrderRequest): Promise<boolean> {
     const pins = request.payments.filter(({ methodId }) => methodId === IDS.EBT);
     for (const payment of pins) payment.token = await this.getEBTTransaction(payment.typeId!);
-    const isByCard = await this.payByCard(request);
+    const isByCard = await this.payOnPage(request);
     this.moveShopper();
     await this.addAnalytics(request);
     return isByCard || pins.length > 0;
@@ -129,7 +129,7 @@ export class OrderPreparation {
   }
 
   /** The card's page, where cards aren't kept or the card must be proved. */
-  private async payByCard(request: OrderRequest): Promise<boolean> {
+  private async payOnPage(request: OrderRequest): Promise<boolean> {
     const { draft } = this;
     const { paymentDetails, timesDetails } = draft;
     const { creditCard, cvv } = paymentDetails ?? {};
