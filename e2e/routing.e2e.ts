@@ -116,26 +116,44 @@ test.describe('while a screen’s code is on its way', () => {
   });
 });
 
-test('two steps back at once may end at the screen that shows', async ({ page }) => {
-  // Nothing is fetched ahead.
-  await page.route(/later\.js/, route => route.abort());
-  await page.goto('/');
-  await page.evaluate(() => ['/specials', '/'].forEach((path, i) => history.pushState({ position: i + 1 }, '', path)));
-  await page.reload();
-  await expect(page.getByRole('main')).toContainText('Strawberries');
-  await page.route(/specials.*\.js/, async route => {
-    await new Promise(resolve => setTimeout(resolve, 2000));
-    await route.continue();
-  });
-  const code = page.waitForResponse(/specials.*\.js/);
-  for (const path of ['/specials', '/']) {
+test.describe('a step back to a screen whose code is on its way', () => {
+  let code: Promise<unknown>;
+
+  test.beforeEach(async ({ page }) => {
+    // Nothing is fetched ahead.
+    await page.route(/later\.js/, route => route.abort());
+    await page.goto('/');
+    await page.evaluate(() =>
+      ['/specials', '/'].forEach((path, i) => history.pushState({ position: i + 1 }, '', path)),
+    );
+    await page.reload();
+    await expect(page.getByRole('main')).toContainText('Strawberries');
+    await page.route(/specials.*\.js/, async route => {
+      await new Promise(resolve => setTimeout(resolve, 2000));
+      await route.continue();
+    });
+    code = page.waitForResponse(/specials.*\.js/);
     await page.evaluate(() => history.back());
-    await expect.poll(() => address(page.url())).toBe(path);
-  }
-  await code;
-  await page.waitForTimeout(1000);
-  await expect(page.locator('qv-home')).toBeVisible();
-  await expect(page.locator('qv-specials')).toHaveCount(0);
+    await expect.poll(() => address(page.url())).toBe('/specials');
+  });
+
+  test.afterEach(async ({ page }) => {
+    await code;
+    await page.waitForTimeout(1000);
+    expect(address(page.url())).toBe('/');
+    await expect(page.locator('qv-home')).toBeVisible();
+    await expect(page.locator('qv-specials')).toHaveCount(0);
+  });
+
+  test('may be followed by another, to the screen that shows', async ({ page }) => {
+    await page.evaluate(() => history.back());
+    await expect.poll(() => address(page.url())).toBe('/');
+  });
+
+  test('is forgotten by who stays after all', async ({ page }) => {
+    await follow(page, '/');
+    await expect.poll(() => page.evaluate(() => history.state.position)).toBe(2);
+  });
 });
 
 test('an emptied search leads to the screen before the search', async ({ page }) => {

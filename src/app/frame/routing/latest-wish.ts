@@ -13,7 +13,10 @@ export function heedLatestWish(router: UIRouter, address: Address): void {
   const stay = () => (globals.transition = undefined!);
   const stayIfHere = (transition: Transition) => {
     const isHere = transition.to() === transition.from() && !Object.keys(transition.paramsChanged()).length;
-    if (isHere && !transition.entering().length) stay();
+    if (!isHere || transition.entering().length) return;
+    stay();
+    // A step back that hasn't led to its screen yet has changed the address already.
+    if (transition.options().source !== 'url') address.undo();
   };
   transitionService.onBefore({}, stayIfHere, { priority: -1000 });
   // It begins no step to an entry of the history for that screen.
