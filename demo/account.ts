@@ -31,7 +31,8 @@ export function accountRoutes(api: Routes, state: State): void {
       const user = loggedIn(state, request, reply);
       if (!user) return reply;
       const { password: _password, barred: _barred, isBeingDeleted: _isBeingDeleted, ...settings } = user;
-      return settings;
+      // A club counts the points of its members itself.
+      return settings.loyaltyClubs?.length ? { ...settings, points: 0 } : settings;
     },
   );
 

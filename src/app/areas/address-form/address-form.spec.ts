@@ -114,14 +114,14 @@ it.each([
 });
 
 it.each([
-  ['the stored house', 5, '331'],
-  ['another one', 7, ''],
-])('a zip code that nobody sees stays only with %s', async (_, houseNumber, zipCode) => {
-  const stored = { city: 'Eilat', street: 'Herzl', houseNumber: '5', zipCode: '331' };
+  ['the stored house', 5, { zipCode: '331', floor: 2, apartment: '5' }],
+  ['another one', 7, { zipCode: '', floor: null, apartment: '' }],
+])('a zip code, floor and apartment that nobody sees stay only with %s', async (_, houseNumber, hidden) => {
+  const stored = { city: 'Eilat', street: 'Herzl', houseNumber: '5', zipCode: '331', floor: 2, apartment: '5' };
   const { form, address } = await open({ retailer: { deliveryAreaMethod: CITY }, address: { ...stored }, stored });
   address.houseNumber = houseNumber;
   await form.findProblem();
-  expect(address.zipCode).toBe(zipCode);
+  expect(address).toMatchObject(hidden);
 });
 
 it('a stored city that the list lost is taken away', async () => {

@@ -26,6 +26,8 @@ declare module '../../frame/events' {
 /** The fields that the maps service checks. */
 const KNOWN: Partial<Record<FieldKey, KnownField>> = { city: 'city', address: 'text1', zipCode: 'zipCode' };
 
+const OF_HOUSE = ['zipCode', 'entry', 'floor', 'apartment', 'buildingCode'] as const;
+
 /** The app's own words for a value that the maps service doesn't know, where the map can help. */
 const NOT_FOUND: Record<KnownField, string> = {
   city: 'Sorry, Your city was not found. Please select an address from auto-complete suggestions or pin your address using the google maps option.',
@@ -264,22 +266,25 @@ export class AddressForm {
 
   private get isStoredHouse(): boolean {
     const { address, storedAddress } = this.place;
-    const parts = ['city', 'street', 'houseNumber'] as const;
+    const parts: ('city' | 'text1' | 'street' | 'houseNumber')[] = this.rules?.isUseGMapDeliveryMethod
+      ? ['city', 'text1']
+      : ['city', 'street', 'houseNumber'];
     return parts.every(part => String(address[part] ?? '') === String(storedAddress?.[part] ?? ''));
   }
 
-  /** The zip code that this form doesn't show is that of the stored address, not of another one. */
+  /** What this form doesn't show of a house, such as its zip code, is that of the stored address, not of another one. */
   private followAddress(): void {
-    const { address, place, rules } = this;
-    const stored = place.storedAddress;
-    if (
-      !stored?.zipCode ||
-      rules?.isUseGMapDeliveryMethod ||
-      this.fields.some(key => FIELDS[key].property === 'zipCode')
-    )
-      return;
-    if (this.isStoredHouse) address.zipCode = stored.zipCode;
-    else if (address.zipCode === stored.zipCode) address.zipCode = '';
+    const { address, isStoredHouse, place, rules } = this;
+    const { lat, lng, externalPlaceId } = address;
+    const hasPlace = !!rules?.isUseGMapDeliveryMethod && !!(externalPlaceId || (lat && lng));
+    const shown = this.fields.map(key => FIELDS[key].property);
+    for (const part of OF_HOUSE) {
+      const stored = place.storedAddress?.[part];
+      // One that the maps service knows has brought its own zip code.
+      if (!stored || shown.includes(part) || (part === 'zipCode' && hasPlace)) continue;
+      if (isStoredHouse) Object.assign(address, { [part]: stored });
+      else if (address[part] === stored) Object.assign(address, { [part]: part === 'floor' ? null : '' });
+    }
   }
 
   async findCountry(): Promise<void> {

@@ -5,7 +5,6 @@ import { ChosenArea } from '../../areas/chosen-area';
 import { dayOf } from '../../account/birth-date';
 import { Captcha } from '../../account/captcha/captcha';
 import { QvCaptcha } from '../../account/captcha/qv-captcha';
-import { LoginDialog } from '../../account/login-dialog';
 import { Session } from '../../account/session';
 import { User } from '../../account/user';
 import { Cart } from '../../cart/cart';
@@ -66,7 +65,6 @@ export class LoyaltyClubCtrl implements OnInit {
   private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
   private readonly events = inject(Events);
   private readonly expiry = inject(MembershipExpiry);
-  private readonly loginDialog = inject(LoginDialog);
   private readonly root = inject(Root);
   private readonly session = inject(Session);
   private readonly state = inject(StateService);
@@ -115,9 +113,6 @@ export class LoyaltyClubCtrl implements OnInit {
       if (root.preventHistoryBack === back) root.preventHistoryBack = false;
     });
     void this.open();
-    // Who was sent here to join has to say first who they are.
-    const { showRegistrationForm, loginOrRegister } = this.state.params;
-    if (showRegistrationForm && !loginOrRegister && !this.loggedIn) void this.goToLogin().catch(() => undefined);
   }
 
   protected get loggedIn(): boolean {
@@ -183,12 +178,6 @@ export class LoyaltyClubCtrl implements OnInit {
 
   protected historyBack(): void {
     this.back.press();
-  }
-
-  private goToLogin(): Promise<unknown> {
-    this.connection.tell('Show loyalty club when need to register or login');
-    const texts = { title: 'Please sign in to continue...', subTitle: "It's easy!" };
-    return this.loginDialog.goToLoginDialog({ ...texts, retState: 'app.loyaltyClub' });
   }
 
   /** The list of clubs, or the only one. */
