@@ -22,11 +22,10 @@ export class PointsAccumulationProgressBar {
   }
 
   protected get greeting(): string {
-    const text = this.page.own(this.content.notEligibleTitleText);
-    return this.named(text || translate('Hi {Customer Name}, you have {points accumulation} points')).replaceAll(
-      '{points accumulation}',
-      () => String(this.page.userPoints ?? 0),
-    );
+    const { userPoints = 0 } = this.page;
+    const builtIn = 'Hi {Customer Name}, you have {points accumulation} points';
+    const text = this.page.own(this.content.notEligibleTitleText) || translate(builtIn, userPoints);
+    return this.named(text).replaceAll('{points accumulation}', () => String(userPoints));
   }
 
   protected get missing(): string {
