@@ -230,10 +230,12 @@ describe('what ties an order to the visit', () => {
   it('is done without after half a second, and says why', async () => {
     const { layer } = await start();
     await settled();
-    const before = performance.now();
+    vi.useFakeTimers();
+    const asked = layer.getGaParams();
+    await vi.advanceTimersByTimeAsync(500);
+    vi.useRealTimers();
     const warnings = 'clientid-cookie;sessionid-cookie;gtag-clientid-gtm;gtag-sessionid-gtm';
-    expect(await layer.getGaParams()).toMatchObject({ ga_gci: undefined, ga_warn: warnings });
-    expect(performance.now() - before).toBeLessThan(600);
+    expect(await Promise.race([asked, 'nothing yet'])).toMatchObject({ ga_gci: undefined, ga_warn: warnings });
   });
 });
 
