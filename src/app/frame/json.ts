@@ -7,6 +7,17 @@ export function tryParseJson<T>(text: string | null | undefined, fallback: T): T
   }
 }
 
+/** Takes out of a record, and of those within, what is null: in the app what there isn't is absent. */
+export function withoutNulls<T>(value: T): T {
+  if (value && typeof value === 'object') {
+    for (const [key, each] of Object.entries(value)) {
+      if (each !== null) withoutNulls(each);
+      else if (!Array.isArray(value)) delete value[key as keyof T];
+    }
+  }
+  return value;
+}
+
 /** Puts one record over another, lists and nested records entry by entry. */
 export function merged(base: object, over: object): Record<string, unknown> {
   const isRecord = (value: unknown): value is object =>

@@ -1,5 +1,6 @@
 import { Injectable } from '@angular/core';
 import type { EarlyAnswer } from '../mobile-data';
+import { withoutNulls } from '../json';
 import { withQuery } from './address';
 
 export interface HttpOptions {
@@ -20,7 +21,7 @@ export interface HttpOptions {
 }
 
 export interface HttpAnswer<T = unknown> {
-  /** The body, parsed when it is JSON. */
+  /** The body, parsed when it is JSON; fields that are null are left out. */
   data: T;
   /** 0 when no answer came. */
   status: number;
@@ -79,7 +80,7 @@ function takeEarly(key: string): Promise<EarlyAnswer | undefined> | undefined {
 
 function parsed(text: string): unknown {
   try {
-    return JSON.parse(text);
+    return withoutNulls(JSON.parse(text));
   } catch {
     return text;
   }

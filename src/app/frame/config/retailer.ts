@@ -2,6 +2,7 @@ import { Injectable, inject } from '@angular/core';
 import { Api } from '../api/api';
 import type { RequestError } from '../api/types';
 import { API_BASE_URL, MOBILE_SERVICE_ID } from '../enums';
+import { withoutNulls } from '../json';
 import { CONFIGURATION } from './configuration';
 import { parseSettings } from './parse-settings';
 import type { RetailerSettings } from './types';
@@ -97,9 +98,9 @@ export class Retailer {
   }
 
   private async load(isFirst: boolean): Promise<RetailerSettings> {
-    const { retailer: embedded } = qv.mobileData;
+    const { retailer: embedded, multiRetailers } = withoutNulls(qv.mobileData);
     const retailer = parseSettings(embedded ?? (await this.fetch(isFirst)));
-    qv.mobileData.multiRetailers.retailers?.forEach(parseSettings);
+    multiRetailers.retailers?.forEach(parseSettings);
     if (!embedded) this.staleAt = Date.now() + HELD_FOR;
     this.rotatePicture(retailer);
     return (this.latest = retailer);
