@@ -14,7 +14,7 @@ test.beforeEach(async ({ page, demo }) => {
 });
 
 test('details are saved, and what was typed stays when they can’t be', async ({ page, demo }) => {
-  await press(page, 'Personal Details');
+  await press(page, 'Personal details');
   const save = page.getByRole('button', { name: 'Save' });
   await expect(save).toHaveCount(0);
   await expect(page.getByLabel('Birth Date')).toHaveValue('1988-04-12');
@@ -61,10 +61,10 @@ test('a record that couldn’t be read can’t be overwritten', async ({ page, d
   demo.fail('/users/501', 503);
   await page.reload();
   await press(page, 'OK');
-  await expect(page.getByText('Personal Details')).toHaveCount(0);
+  await expect(page.getByText('Personal details')).toHaveCount(0);
   demo.fail('/users/501', 200);
   await press(page, 'Retry');
-  await press(page, 'Personal Details');
+  await press(page, 'Personal details');
   await expect(page.getByLabel('First Name')).toHaveValue('Dana');
 });
 
@@ -116,7 +116,7 @@ test.describe('where no cards are kept', () => {
   test.use({ settings: { creditCardMode: 'ONE_TIME' } });
 
   test('the other sections are there', async ({ page }) => {
-    await press(page, 'Personal Details');
+    await press(page, 'Personal details');
     await expect(page.getByLabel('First Name')).toHaveValue('Dana');
     await expect(page.getByRole('button', { name: 'Payment', exact: true })).toBeHidden();
   });
