@@ -8,7 +8,6 @@ import { Retailer } from '../frame/config/retailer';
 import { isOutage } from '../frame/api/outage';
 import { Events } from '../frame/events';
 import { fill } from '../frame/hook';
-import { later } from '../frame/later';
 import { Orders } from '../orders/orders';
 import { Cart } from './cart';
 import { GET_LOCALS } from './cart-lines';
@@ -26,8 +25,6 @@ export const setup: (Provider | EnvironmentProviders)[] = [
   fill(FIND_ORDER, findOrder),
   provideAppInitializer(() => void inject(CartReactions)),
   provideAppInitializer(() => void inject(HeavyLimits).load()),
-  // Its code is compiled before the shopper opens it.
-  provideAppInitializer(() => later(() => import('./cart/cart'))),
   provideAppInitializer(() => {
     const cart = inject(Cart);
     inject(Events).on('cart.ordered', ({ quantities }) => beginNextCart(cart, quantities));
