@@ -1,4 +1,4 @@
-import { expect, test } from './shop.ts';
+import { expect, next, shopWithRice, test } from './shop.ts';
 
 test.use({ viewport: { width: 1280, height: 800 }, isMobile: false });
 
@@ -25,6 +25,22 @@ test('products stand as many in a row as their place has room for', async ({ pag
   expect(await columns()).toBe(6);
   await page.goto('/cart');
   expect(await columns()).toBe(3);
+});
+
+test('what is ordered stands beside the steps of the checkout, with the button that leads on', async ({
+  page,
+  demo,
+}) => {
+  await shopWithRice(page, demo);
+  await page.goto('/cart/checkout/delivery/address');
+  const rice = page.locator('order-contents li', { hasText: 'Basmati rice × 10' });
+  await expect(rice).toContainText('₪149.00');
+  const [field, ...beside] = await Promise.all(
+    [page.getByLabel('Mobile phone'), rice, next(page)].map(each => each.boundingBox()),
+  );
+  for (const box of beside) expect(box!.x).toBeGreaterThan(field!.x + field!.width);
+  await page.setViewportSize({ width: 390, height: 844 });
+  await expect(rice).toBeHidden();
 });
 
 test('nothing moves while the home screen loads', async ({ page, demo }) => {

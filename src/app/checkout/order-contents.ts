@@ -1,6 +1,7 @@
 import { Component, inject } from '@angular/core';
 import { Cart } from '../cart/cart';
 import { isProduct } from '../cart/line';
+import { isShowOutOfStock } from '../cart/stock';
 import { FILTERS } from '../frame/filters/filters';
 import { IMAGES_PATHS } from '../frame/images';
 import { ErrSrc } from '../frame/widgets/err-src';
@@ -32,6 +33,9 @@ import { PRODUCT_FILTERS } from '../product/filters';
             {{ line.product | productName: line.isCase }}
             @if (isProduct(line)) {
               <small class="hint">× {{ line | cartLineQuantity }}</small>
+            }
+            @if (isOut(line)) {
+              <small class="problem">{{ 'Out of stock' | translate }}</small>
             }
           </span>
           <span class="price">{{ line.finalPriceForView | currency }}</span>
@@ -78,6 +82,7 @@ import { PRODUCT_FILTERS } from '../product/filters';
 })
 export class OrderContents {
   protected readonly cart = inject(Cart);
+  protected readonly isOut = isShowOutOfStock;
   protected readonly isProduct = isProduct;
   protected readonly missing = IMAGES_PATHS.MISSING_ICON;
 }
