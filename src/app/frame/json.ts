@@ -7,12 +7,13 @@ export function tryParseJson<T>(text: string | null | undefined, fallback: T): T
   }
 }
 
-/** Takes out of a record, and of those within, what is null: in the app what there isn't is absent. */
+/** What a record, and those within it, have as null becomes undefined: in the app what there isn't is absent. */
 export function withoutNulls<T>(value: T): T {
   if (value && typeof value === 'object') {
-    for (const [key, each] of Object.entries(value)) {
-      if (each !== null) withoutNulls(each);
-      else if (!Array.isArray(value)) delete value[key as keyof T];
+    for (const key in value) {
+      if (value[key] !== null) withoutNulls(value[key]);
+      // Deleted fields would make a slow record of each product.
+      else if (!Array.isArray(value)) value[key] = undefined!;
     }
   }
   return value;
