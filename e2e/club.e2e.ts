@@ -53,7 +53,7 @@ test.describe('a shop with several clubs', () => {
     await shopWithRice(page, demo);
     await page.goto('/loyalty-club');
     await main(page).getByRole('listitem').filter({ hasText: 'Expired' }).getByRole('button').click();
-    await expect(button(page, 'Join our members club')).toBeInViewport();
+    await expect(button(page, "Join our members' club")).toBeInViewport();
   });
 
   test('who registers at once gets a number, and the day of birth stays', async ({ page, demo }) => {
@@ -61,7 +61,7 @@ test.describe('a shop with several clubs', () => {
     await page.goto('/loyalty-club');
     await main(page).getByRole('button', { name: 'Green Basket Family' }).click();
     await expect(page.getByLabel('Birth Date')).toHaveValue('1988-04-12');
-    const join = button(page, 'Join our members club');
+    const join = button(page, "Join our members' club");
     demo.fail('/users/501/loyalty', 409, { errors: [{ message: 'Too young' }] });
     await join.click();
     await expect(page.getByRole('alertdialog')).toContainText('Loyalty register failed : Too young');
