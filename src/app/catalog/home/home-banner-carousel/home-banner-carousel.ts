@@ -51,6 +51,8 @@ export class HomeBannerCarousel {
 
   private notice(): void {
     const { scrollLeft, clientWidth } = this.strip().nativeElement;
+    // The shopper has just left the screen.
+    if (!clientWidth) return;
     const index = Math.round(Math.abs(scrollLeft) / clientWidth);
     if (index !== this.current) this.zone.run(() => (this.current = index));
     this.play();
