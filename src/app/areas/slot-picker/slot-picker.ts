@@ -60,6 +60,7 @@ export class SlotPicker implements DoCheck {
   readonly lastDay = output();
 
   private readonly row = viewChild.required<ElementRef<HTMLElement>>('row');
+  private isGone = false;
   private seen?: { days: readonly SlotDay[]; count: number; express?: ExpressOffer };
 
   constructor() {
@@ -74,7 +75,10 @@ export class SlotPicker implements DoCheck {
         { passive: true },
       );
     });
-    inject(DestroyRef).onDestroy(() => clearTimeout(timer));
+    inject(DestroyRef).onDestroy(() => {
+      this.isGone = true;
+      clearTimeout(timer);
+    });
   }
 
   ngDoCheck(): void {
@@ -83,7 +87,7 @@ export class SlotPicker implements DoCheck {
     if (!days.length || (isSame && this.day())) return;
     this.seen = { days, count: days.length, express };
     // The screen around it has been checked already.
-    queueMicrotask(() => this.begin(!!express && express !== seen?.express));
+    queueMicrotask(() => this.isGone || this.begin(!!express && express !== seen?.express));
   }
 
   /** Those of the chosen day. */
@@ -105,7 +109,7 @@ export class SlotPicker implements DoCheck {
 
   protected async chooseExpress(): Promise<void> {
     const express = this.express()!;
-    if (await express.choose()) this.choose(express.day);
+    if ((await express.choose()) && !this.isGone) this.choose(express.day);
   }
 
   /** The express slot isn't offered again among the day's. */
