@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 import type { Demo } from '../demo/server.ts';
-import { expect, next, pressCheckout, shopWithRice, test, toPayment } from './shop.ts';
+import { cart, expect, next, pressCheckout, shopWithRice, test, toPayment } from './shop.ts';
 
 const place = (page: Page) => page.getByRole('button', { name: 'Place order' });
 const placed = ({ state }: Demo, before: number) => state.orders.slice(before);
@@ -70,26 +70,30 @@ test.describe('a wallet in another window', () => {
   const Bit = [{ name: 'Bit', paymentMethodId: 8, branchDeliveryTypeId: 1, isPrimary: true }] as const;
   test.use({ retailer: { checkoutPaymentMethods: [...Bit] } });
 
-  test('ends in one order, or leads back to the payment', async ({ page, context, demo }) => {
+  /** Types the number in the wallet's window, and closes it. */
+  const pay = async (page: Page, number: string) => {
+    const opened = page.context().waitForEvent('page');
+    await page.getByRole('button', { name: 'Place order using Bit' }).click();
+    const wallet = await opened;
+    await wallet.getByLabel('Phone number').fill(number);
+    await wallet.getByRole('button', { name: 'Pay' }).click();
+    // Chromium may forget to close a window whose page is only just coming.
+    await wallet.waitForLoadState();
+    await wallet.close();
+  };
+
+  test('ends in one order, or leads back to the payment', async ({ page, demo }) => {
     const before = demo.state.orders.length;
     await toPayment(page, demo);
     await next(page).click();
-    const pay = async (number: string) => {
-      const opened = context.waitForEvent('page');
-      await page.getByRole('button', { name: 'Place order using Bit' }).click();
-      const wallet = await opened;
-      await wallet.getByLabel('Phone number').fill(number);
-      await wallet.getByRole('button', { name: 'Pay' }).click();
-      await wallet.close();
-    };
-    await pay('0500000002');
+    await pay(page, '0500000002');
     // The shopper comes back; a reload changes nothing.
     await page.reload();
     await expect(page.getByRole('heading', { name: 'Payment failed' })).toBeVisible();
     await page.getByRole('button', { name: 'Back to payment' }).click();
     await expect(page.getByRole('heading', { name: 'Payment Method' })).toBeVisible();
     await next(page).click();
-    await pay('0501234567');
+    await pay(page, '0501234567');
     await page.evaluate(() => dispatchEvent(new Event('focus')));
     await expect(page.getByText('thank you for shopping at')).toBeVisible();
     const [order, ...others] = placed(demo, before);
@@ -97,6 +101,22 @@ test.describe('a wallet in another window', () => {
     await expect(page.getByText(String(order.id))).toBeVisible();
     await page.getByRole('link', { name: 'Home page' }).click();
     await expect.poll(() => page.evaluate(() => localStorage.getItem('zentaroExternalCheckoutData'))).toBeNull();
+  });
+
+  test('shows the order after a reload as well, and whoever comes back has an empty cart', async ({ page, demo }) => {
+    const before = demo.state.orders.length;
+    await toPayment(page, demo);
+    await next(page).click();
+    await pay(page, '0501234567');
+    // At the payment, then at its outcome.
+    for (let reloads = 0; reloads < 2; reloads++) {
+      await page.reload();
+      await expect(page.getByText('thank you for shopping at')).toBeVisible();
+      await expect(page.getByText(String(demo.state.orders.at(-1)!.id))).toBeVisible();
+    }
+    expect(placed(demo, before)).toHaveLength(1);
+    await page.goto('/cart');
+    await expect.poll(() => cart(demo)).toEqual([]);
   });
 });
 

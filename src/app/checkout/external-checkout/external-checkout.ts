@@ -145,17 +145,22 @@ export class ExternalCheckout {
     // Another tab, or the shopper, may have been quicker.
     if (this.getStorage() !== key || this.screen === EXTERNAL_FINISH) return;
     if (checkoutData?.response) {
-      await this.showOutcome();
+      await this.showOutcome(key);
     } else if (!checkoutData) {
       this.forget(key);
       this.leaveCheckout();
     }
   }
 
-  /** After a reload, the checkout that finds itself empty may lead to the cart at the same time: once more, then. */
-  private async showOutcome(): Promise<void> {
+  /**
+   * After a reload, the checkout that finds itself empty may lead to the cart at the same time: once more, then. Unless it
+   * was the order's own screen that came between, which has told all there is to tell.
+   */
+  private async showOutcome(key: string): Promise<void> {
     const go = () => this.state.go(EXTERNAL_FINISH);
-    await go().catch(({ type }: Rejection) => (type === RejectType.SUPERSEDED ? go() : undefined));
+    await go().catch(({ type }: Rejection) =>
+      type === RejectType.SUPERSEDED && this.getStorage() === key ? go() : undefined,
+    );
   }
 
   /** The payment is settled elsewhere: what is left of its checkout leads nowhere. A placed order stays in sight. */
