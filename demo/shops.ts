@@ -121,6 +121,12 @@ export const heron: DemoOptions = {
         titleColor: '#1f5fae',
         text: 'Picked by Lake Michigan this morning.',
       },
+      {
+        languageId: 1,
+        title: 'הדובדבנים הגיעו',
+        titleColor: '#1f5fae',
+        text: 'נקטפו הבוקר ליד אגם מישיגן.',
+      },
     ],
     banners: [
       { url: `${PICTURES}/scenes/breakfast.jpg`, href: '/categories/200/products', alt: 'Breakfast', isActive: true },

@@ -134,6 +134,7 @@ test('a phone’s "back" closes a dialog on the page that opened the shop', asyn
 
 test('the keyboard stays inside a dialog and comes back to where it was', async ({ page }) => {
   await page.goto('/specials');
+  await page.getByRole('heading', { level: 1 }).click();
   await follow(page, '/specials?externalCart=999,1');
   await expect(page.getByRole('dialog').getByLabel('Close')).toBeFocused();
   await expect(dialog(page)).toHaveAccessibleName('Cart');

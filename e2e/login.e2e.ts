@@ -115,7 +115,7 @@ test('a refusal that comes after a logout leaves the next shopper alone', async 
   await follow(page, '/smart-list');
   const late = await held;
   await page.getByRole('button', { name: 'Side menu' }).tap();
-  await page.getByRole('dialog', { name: 'Menu' }).getByText('Logout').tap();
+  await page.getByRole('dialog', { name: 'Menu' }).getByText('Log out').tap();
   const holder = () => page.evaluate(() => JSON.parse(localStorage['userLoginData'] ?? '{}').uid);
   await expect.poll(holder).toBeUndefined();
   await follow(page, '/?loginOrRegister=1');

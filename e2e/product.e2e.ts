@@ -176,7 +176,7 @@ test('a product turns under a finger, and leaves nothing behind', async ({ page,
 
 test('what the search doesn’t find is ordered in the shopper’s words', async ({ page, demo }) => {
   const wish = async (quantity: string) => {
-    await page.getByRole('button', { name: "Can't find a product ?" }).click();
+    await page.getByRole('button', { name: "Can't find a product?" }).click();
     const dialog = page.getByRole('dialog', { name: "Can't find a product?" });
     await expect(dialog.getByLabel('Product name')).toHaveValue('unicorn = food');
     await dialog.getByRole('button', { name: 'Add' }).click();

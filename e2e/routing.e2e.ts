@@ -183,7 +183,7 @@ test('"back" passes over screens that a logout has closed', async ({ page, demo 
     await expect.poll(() => address(page.url())).toBe(path);
   }
   await page.locator('app-header button:has([href="#ms-menu"])').tap();
-  await page.getByText('Logout').tap();
+  await page.getByText('Log out').tap();
   await expect(page.getByRole('dialog').getByLabel('Email')).toBeVisible();
   await page.goBack();
   await expect(page.getByRole('dialog')).toHaveCount(0);

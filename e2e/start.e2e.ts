@@ -165,7 +165,7 @@ test.describe('for organisations', () => {
     });
     await page.goto('/');
     await expect(page.getByRole('dialog')).toContainText('this website is for organization users only');
-    await page.getByRole('button', { name: 'Logout' }).click();
+    await page.getByRole('button', { name: 'Log out' }).click();
     await expect.poll(() => stored(page, 'userLoginData')).toBeNull();
   });
 });

@@ -57,9 +57,9 @@ test.describe('a retailer who wants phone numbers proved', () => {
 
 test.describe('the link of an activation mail', () => {
   for (const [code, title, button] of [
-    ['welcome', 'You have successfully registered for the site', 'Website login'],
-    ['office', 'Account verification succeed', 'Website login'],
-    ['used', 'This user may already be on the system', 'Website login'],
+    ['welcome', 'You have successfully registered for the site', 'Log in'],
+    ['office', 'Account verification succeed', 'Log in'],
+    ['used', 'This user may already be on the system', 'Log in'],
   ]) {
     test(`with the code "${code}" says: ${title}`, async ({ page }) => {
       await page.goto(`/?emailVerification=${code}`);

@@ -15,16 +15,16 @@ test('a wide window has the entries, one cart and the login at its top', async (
 });
 
 test('products stand as many in a row as their place has room for', async ({ page }) => {
-  const columns = async () => {
-    const tiles = page.locator('main qv-product-tile');
+  const columns = async (place: string) => {
+    const tiles = page.locator(`${place} qv-product-tile`);
     await expect(tiles.nth(6)).toBeVisible();
     const tops = await tiles.evaluateAll(all => all.map(tile => tile.getBoundingClientRect().top));
     return tops.filter(top => top === tops[0]).length;
   };
   await page.goto('/search/milk');
-  expect(await columns()).toBe(6);
-  await page.goto('/cart');
-  expect(await columns()).toBe(3);
+  expect(await columns('main')).toBe(6);
+  await page.goto('/specials?special=5001');
+  expect(await columns('[role=dialog]')).toBe(3);
 });
 
 test('what is ordered stands beside the steps of the checkout, with the button that leads on', async ({

@@ -16,8 +16,6 @@ import { RetailerPicture } from './retailer-picture';
   `,
   styles: `
     .column {
-      max-width: 420px;
-      margin-inline: auto;
       padding-block-end: var(--s6);
     }
   `,

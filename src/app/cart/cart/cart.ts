@@ -77,6 +77,7 @@ const { PRODUCT, COUPON, DELIVERY, REGISTER_LOYALTY } = CART_LINE_TYPES;
   ],
   templateUrl: './cart.html',
   styleUrl: './cart.scss',
+  host: { '[class.open]': '!isInCheckout' },
 })
 export class CartCtrl {
   protected readonly checkout = inject(CartCheckout);

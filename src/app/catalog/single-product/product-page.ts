@@ -157,8 +157,7 @@ export class ProductPage implements OnInit {
       found => (this.isLarge = found === CATEGORIES_TYPES.LARGE_ITEMS),
       () => undefined,
     );
-    const similar = await this.similarProducts.find(product).catch(() => undefined);
-    if (!similar) return;
+    const similar = await this.similarProducts.find(product).catch(() => ({ total: 0, products: [], title: '' }));
     if (this.menuProduct()) {
       for (const each of similar.products) each.image = { url: IMAGES_PATHS.RESTAURANT_MENU_ITEM_ICON };
     }

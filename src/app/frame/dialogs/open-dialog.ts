@@ -31,7 +31,9 @@ export function openDialog(
     ],
     backdropClass: 'dialog-backdrop',
     ariaModal: true,
-    autoFocus: options.focusOnOpen === false ? 'dialog' : 'first-tabbable',
+    // Who follows a link to it has yet to touch anything, and would wonder why its cross is marked.
+    autoFocus:
+      options.focusOnOpen === false || !(navigator.userActivation?.hasBeenActive ?? true) ? 'dialog' : 'first-tabbable',
     restoreFocus: opener ?? true,
     closeOnNavigation: false,
     disableClose: true,

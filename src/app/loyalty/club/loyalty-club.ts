@@ -123,6 +123,11 @@ export class LoyaltyClubCtrl implements OnInit {
     return this.retailerSettings().loyaltyClubDrivers ?? [];
   }
 
+  /** Of one of the clubs. */
+  protected get isMember(): boolean {
+    return Object.values(this.userClubsByDriversObject).some(membership => membership?.loyaltyCardId);
+  }
+
   protected get isMultiLoyalty(): boolean {
     return this.drivers.length > 1;
   }

@@ -63,7 +63,8 @@ export class PremiumPage {
   isOneTimeUser = false;
   userPoints?: number;
   isReadingPoints = false;
-  personalCoupons: UserCoupon[] = [];
+  /** Nothing while they are on their way. */
+  personalCoupons?: UserCoupon[];
   /** The points have just been redeemed. */
   showAnimation = false;
   /** A redemption is on its way, or being taken back. */
@@ -99,7 +100,7 @@ export class PremiumPage {
     this.readHistory(membership).catch(() => undefined);
     this.coupons.get({}, { fireAndForgot: true }).then(
       ({ coupons }) => (this.personalCoupons = coupons ?? []),
-      () => undefined,
+      () => (this.personalCoupons = []),
     );
   }
 

@@ -6,12 +6,16 @@ import { TrustHtmlPipe } from '../../frame/filters/trust-html';
 @Component({
   selector: 'qv-web-page',
   imports: [TrustHtmlPipe],
-  template: '<div class="markup" dir="auto" [innerHTML]="html | trustHtml"></div>',
+  template: '<div class="card markup" dir="auto" [innerHTML]="html | trustHtml"></div>',
   styles: `
     :host {
+      display: block;
+      padding: var(--s3);
+    }
+
+    .card {
       display: flow-root;
-      min-height: 100%;
-      background: var(--surface);
+      overflow: hidden;
     }
   `,
 })

@@ -35,7 +35,7 @@ function setUp() {
 }
 
 const code = (text: string) =>
-  `An error occurred (error ${text}). please try again in a few minutes, if the problem recurs contact customer service`;
+  `An error occurred (error ${text}). Please try again in a few minutes. If the problem recurs, contact customer service`;
 
 it.each<[string, Failure | null, string[], Partial<RequestError>?]>([
   ['an empty body', null, [code('ST282')]],
