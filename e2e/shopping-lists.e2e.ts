@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 import type { Demo } from '../demo/server.ts';
-import { cart, expect, test } from './shop.ts';
+import { cart, expect, follow, test } from './shop.ts';
 
 test.beforeEach(async ({ page, demo }) => {
   demo.state.sessions.set('token', 501);
@@ -74,7 +74,8 @@ test('what was weighed for the cart comes back from a list as the same amount', 
 });
 
 test('a list is made of the cart, named, and gone with its last product', async ({ page, demo }) => {
-  await page.goto('/shop-lists/2');
+  await page.goto('/');
+  await follow(page, '/shop-lists/2');
   await expect(page.getByRole('heading', { name: 'Friday dinner' })).toBeVisible();
   await page.getByRole('button', { name: 'Delete' }).click();
   await page.getByRole('button', { name: 'Create new shopping list' }).dblclick();
@@ -97,7 +98,7 @@ test('a list is made of the cart, named, and gone with its last product', async 
   await expect(page.getByRole('link', { name: 'Picnic' })).toBeHidden();
   expect(stored(demo, id)).toBeUndefined();
   await page.goBack();
-  await expect(page.getByRole('link', { name: 'Every week' })).toBeVisible();
+  await expect(page).toHaveURL('/');
   await expect(page.getByRole('alertdialog')).toHaveCount(0);
 });
 

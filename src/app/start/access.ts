@@ -86,7 +86,7 @@ export class Access {
     if (transition.to().name === STATE_NAMES.HOME) return;
     const isFirst = isPassed ? !this.address.entry.position : !transition.from().name;
     if (isFirst) return this.router.stateService.target(STATE_NAMES.HOME, transition.params());
-    if (isPassed) this.address.passOver();
+    if (isPassed) this.address.passOver(transition);
     return false;
   }
 

@@ -30,7 +30,7 @@ export function followFailures(router: UIRouter, address: Address, injector: Inj
       if (isOutage(detail)) void askAgain(transition, detail, injector).then(again => again || leave());
       else leave();
     }
-    if (type === RejectType.ABORTED || type === RejectType.ERROR) address.undo();
+    if (type === RejectType.ABORTED || type === RejectType.ERROR) address.undo(transition);
   });
   // The router tells here of these once more, and of a screen that can't be drawn after a step that succeeded.
   stateService.defaultErrorHandler((error: Rejection) => {
