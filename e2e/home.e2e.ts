@@ -205,7 +205,7 @@ test.describe('where the retailer has a video', () => {
     await page.goto('/');
     await expect(page.locator('home-video video')).toBeAttached();
     await page.waitForLoadState('networkidle');
-    const player = new Promise<Route>(resolve => void page.route(/\.js$/, resolve, { times: 1 }));
+    const player = new Promise<Route>(resolve => void page.route(/hls[^/]*\.js$/, resolve, { times: 1 }));
     await page.setViewportSize({ width: 390, height: 844 });
     const held = await player;
     await page.getByRole('link', { name: 'Departments' }).click();
