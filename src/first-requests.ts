@@ -22,7 +22,7 @@ import { CONFIGURATION } from './app/frame/config/configuration';
 import { parseSwitches } from './app/frame/config/parse-settings';
 import type { RetailerSettings } from './app/frame/config/types';
 import { MOBILE_SERVICE_ID } from './app/frame/enums';
-import { tryParseJson } from './app/frame/json';
+import { tryParseJson, withoutNulls } from './app/frame/json';
 import type { EarlyAnswer } from './app/frame/mobile-data';
 import { QV_HOME_PAGE_COMPONENT_TYPES } from './app/product/enums';
 
@@ -51,7 +51,7 @@ async function request<T>({ url, params }: HttpOptions): Promise<T> {
   const path = url.replace(':rid', String(retailerId)).replace(':bid', String(branchId));
   const address = withQuery(join(apiUrl!, path), { ...params, appId: MOBILE_SERVICE_ID });
   const answer = (early[address + (authorization ?? '')] = get(address).catch(() => undefined));
-  return JSON.parse((await answer)!.text);
+  return withoutNulls(JSON.parse((await answer)!.text));
 }
 
 /** Where the list is asked for that the shopper comes to. Fails where the app may decide otherwise. */
