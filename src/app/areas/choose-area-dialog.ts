@@ -21,7 +21,7 @@ import { wait } from '../frame/wait';
 export type GivenArea = Pick<IndexedArea, 'id' | 'name' | 'deliveryTypeId' | 'branch' | 'retailer'> & { path: string };
 
 export interface ChooseAreaOptions extends Omit<ChooseAreaLocals, 'queryAreaName'> {
-  /** Is taken without a dialog while `disablePopupOnCurrentRoute` of `Root` is set. */
+  /** Is taken at once, without a dialog. */
   area?: GivenArea;
 }
 
@@ -43,9 +43,6 @@ export class ChooseAreaDialog {
   private readonly state = inject(StateService);
   private readonly transitions = inject(TransitionService);
   private readonly withinDays = inject(DeliveryWithinDaysWarningDialog);
-
-  /** The retailer wants no dialog on this page: a given area is taken without asking. */
-  disablePopupOnCurrentRoute = false;
 
   /** From the moment it is asked for until it has gone. */
   isPresent = false;
@@ -72,8 +69,7 @@ export class ChooseAreaDialog {
     await this.leavePayment();
     await this.config.waitForInit();
     try {
-      if (area && this.disablePopupOnCurrentRoute) await this.take(area);
-      else await this.ask(locals);
+      await (area ? this.take(area) : this.ask(locals));
     } catch {
       return;
     }
@@ -94,7 +90,6 @@ export class ChooseAreaDialog {
   }
 
   private async take({ id, name, branch, retailer, path }: GivenArea): Promise<void> {
-    this.disablePopupOnCurrentRoute = false;
     await this.areas.setRetailerIdCookie(retailer.id);
     this.chosen.setLocalStorageItem('zentaroBranchAreaId', id);
     await this.branchChoice.changeBranch(branch.id, id, { typedArea: name, newRetailerId: retailer.id });

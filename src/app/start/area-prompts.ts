@@ -2,11 +2,10 @@ import { Location } from '@angular/common';
 import { Injectable, Injector, inject } from '@angular/core';
 import { TransitionService } from '@uirouter/angular';
 import { ChosenArea } from '../areas/chosen-area';
-import { ChooseAreaDialog } from '../areas/choose-area-dialog';
-import { UpcomingDelivery } from '../areas/upcoming-delivery';
 import type { GivenArea } from '../areas/choose-area-dialog';
 import { loadChooseArea } from '../areas/choose-area-look';
 import { CHOOSE_AREA_EVENT, DELIVERY_TYPES } from '../areas/enums';
+import { UpcomingDelivery } from '../areas/upcoming-delivery';
 import { Cart } from '../cart/cart';
 import { Config } from '../frame/config/config';
 import { pathOf } from '../frame/config/start-address';
@@ -21,7 +20,6 @@ const PATIENCE_MS = 10_000;
 @Injectable({ providedIn: 'root' })
 export class AreaPrompts {
   private readonly cart = inject(Cart);
-  private readonly chooseArea = inject(ChooseAreaDialog);
   private readonly chosen = inject(ChosenArea);
   private readonly config = inject(Config);
   private readonly design = inject(MDesign);
@@ -84,7 +82,6 @@ export class AreaPrompts {
     this.chosen.setBranch(branch);
     this.chosen.branchAreaName = area.name;
     this.chosen.setLocalStorageItem('zentaroBranchAreaId', area.id);
-    this.chooseArea.disablePopupOnCurrentRoute = true;
     return { ...area, branch, retailer, deliveryTypeId: DELIVERY_TYPES.PICKUP, path: this.path };
   }
 
