@@ -262,8 +262,7 @@ export class CartSync {
       deliveryProduct: locals.withDeliveryProduct || this.editOrderId ? true : undefined,
     } satisfies Partial<ServerCartRequest>;
 
-    const loadingElement = locals.apiOptions?.loadingElement;
-    const apiOptions = { ...locals.apiOptions, id: 'qvServicesServerCart', loadingElement };
+    const apiOptions = { ...locals.apiOptions, id: 'qvServicesServerCart' };
     const loyalty = this.isLoyaltyDisabled ? undefined : locals.loyaltyClubIds;
     const url = '/v2/retailers/:rid/branches/:bid/carts';
 

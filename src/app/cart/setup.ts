@@ -41,14 +41,19 @@ async function getLocals(): Promise<CartLocals> {
   ]);
   const clubs = settings?.loyaltyClubs?.map(({ loyaltyClubId }) => loyaltyClubId) ?? [];
   const isInCheckout = !!state.includes('app.cart.checkout.process');
-  const loadingElement = document.querySelector<HTMLElement>('.btn-cart .loading-wrapper');
+  const button = document.querySelector<HTMLElement>('.btn-cart .loading-wrapper');
   return {
     includeTaxInPrice: retailer.includeTaxInPrice,
     isRegularPriceWithTax: retailer.isRegularPriceWithTax,
     loyaltyClubIds: clubs.length ? clubs : null,
     // Whose record can't be read still has a cart.
     userId: settings?.id ?? login?.uid ?? null,
-    apiOptions: { hideError: true, loadingElement: isInCheckout ? null : loadingElement },
+    // At the start there is no button yet. Nobody waits for the cart then but its screen, which says so itself.
+    apiOptions: {
+      hideError: true,
+      loadingElement: isInCheckout ? null : button,
+      ownLoading: !isInCheckout && !button,
+    },
     languageId: config.language.id,
     withDeliveryProduct: isInCheckout || !!orders.orderInEdit,
     deliveryItemsLimit: chosen.branch && chosen.getBranchArea()?.deliveryItemsLimit,
