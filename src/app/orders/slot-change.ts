@@ -45,9 +45,9 @@ export class SlotChange {
     await this.cart.save();
   }
 
-  /** The order has been updated. */
+  /** The order has been updated; its edit may have ended with that already. */
   forget(): void {
-    localStorage.removeItem(this.key);
+    if (this.orders.orderInEdit) localStorage.removeItem(this.key);
   }
 
   /** Back in the cart without an update, the order's own slot holds again, with what that costs. */

@@ -207,7 +207,8 @@ export class CartCheckout {
     const isChangeable = change ? isOrderInStatuses(order, RECEIVED) : isOrderEditable(order);
     if (!isChangeable || order.isCustomerEditBlocked) {
       await closeUpdateDialog(events);
-      return this.tellStatus(order);
+      const isTooLate = isOrderInStatuses(order, RECEIVED) && !order.isCustomerEditBlocked;
+      return isTooLate ? this.design.alert('Your order can no longer be changed') : this.tellStatus(order);
     }
     const { OrderUpdate } = await import('./order-update');
     await this.injector.get(OrderUpdate).start(order, change);

@@ -66,11 +66,27 @@ export class OrderUpdate {
     const confirmation = await this.confirmCard(order, !creditCard3DSModes.length);
     if (!confirmation) return;
     await this.alone(async () => {
+      const check = await this.checkOf(confirmation);
+      await check();
       const payment = creditCard3DSModes.length ? await this.pay(order, confirmation) : undefined;
-      if (payment !== 'done') return this.send(order, this.request(order, payment), true);
-      this.attempt.succeeded();
-      return () => this.finish(order, true);
+      if (payment === 'done') {
+        this.attempt.succeeded();
+        return () => this.finish(order, true);
+      }
+      const request = this.request(order, payment);
+      if (payment) {
+        this.updates.note(order, request);
+        await check();
+      }
+      return this.send(order, request, true);
     });
+  }
+
+  /** Fails when the order costs something else by now, perhaps because of another device; the shopper is told then. */
+  private async checkOf({ price }: CardConfirmation): Promise<() => Promise<void>> {
+    const { TotalCheck } = await import('../../checkout/submission/total-check');
+    const totals = this.injector.get(TotalCheck);
+    return () => totals.check(price, () => priceWithFee(this.cart));
   }
 
   private async alone(work: () => Promise<After>): Promise<void> {

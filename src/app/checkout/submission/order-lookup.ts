@@ -22,22 +22,24 @@ export class OrderLookup {
     void this.attempt.release();
     if (!this.attempt.open) return;
     const found = await ifFree(PLACING, () => this.settle()).catch(() => 'unknown' as const);
-    if (isAsked && found === 'unknown') await this.tell();
+    if (typeof found === 'function') await found();
+    else if (isAsked && found === 'unknown') await this.tell();
   }
 
   /** Another device has ordered the cart that was about to be ordered here. */
   async show(id: number, cartId: number): Promise<void> {
-    await ifFree(PLACING, () => this.end.show({ id, isCreditCardLoyalty: null, orderExists: true }, { cartId }));
+    const show = () => this.end.show({ id, isCreditCardLoyalty: null, orderExists: true }, { cartId });
+    if ((await ifFree(PLACING, async () => true)) === true) await show();
   }
 
   /**
    * Whatever moves money for an order goes through here: it begins when it is known how the last one ended, and no other
-   * tab does the like meanwhile. When an order turns out to be placed or changed, its screen shows instead.
+   * tab does the like meanwhile. When an order turns out to be placed or changed, its screen is what comes instead.
    */
   async alone(work: () => Promise<After>): Promise<After> {
     const tell = () => this.tell();
     try {
-      const after = await ifFree(PLACING, async () => ((await this.settle()) ? undefined : this.try(work)));
+      const after = await ifFree(PLACING, async () => (await this.settle()) ?? this.try(work));
       return after === 'busy' ? tell : after;
     } catch (failure) {
       if (failure instanceof Unknown) return tell;
@@ -58,19 +60,22 @@ export class OrderLookup {
     try {
       return await work();
     } catch (failure) {
-      if (failure instanceof Unknown || !(await this.settle())) throw failure;
-      return undefined;
+      const show = failure instanceof Unknown ? undefined : await this.settle();
+      if (!show) throw failure;
+      return show;
     }
   }
 
-  /** True when there was an order, whose screen shows now. Fails with `Unknown`. */
-  private async settle(): Promise<boolean> {
+  /**
+   * Answers what shows the order, if there is one. That waits for open dialogs, and other tabs shall not wait for those.
+   * Fails with `Unknown`.
+   */
+  private async settle(): Promise<After> {
     const { open } = this.attempt;
     const id = await this.attempt.find();
-    if (!id) return false;
-    if (open!.orderId) await this.end.showChange(open!);
-    else await this.end.show({ id, isCreditCardLoyalty: null, orderExists: true }, open);
-    return true;
+    if (!id) return undefined;
+    if (open!.orderId) return () => this.end.showChange(open!);
+    return () => this.end.show({ id, isCreditCardLoyalty: null, orderExists: true }, open);
   }
 
   private async tell(): Promise<void> {

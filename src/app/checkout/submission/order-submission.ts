@@ -2,8 +2,6 @@ import { Injectable, inject } from '@angular/core';
 import { StateService } from '@uirouter/angular';
 import { ChosenArea } from '../../areas/chosen-area';
 import { DataLayer } from '../../analytics/data-layer';
-import { Cart } from '../../cart/cart';
-import { cartSettled } from '../../cart/settled';
 import { Api } from '../../frame/api/api';
 import { isOutage } from '../../frame/api/outage';
 import type { RequestError } from '../../frame/api/types';
@@ -11,7 +9,6 @@ import { Config } from '../../frame/config/config';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { Events } from '../../frame/events';
 import { wait } from '../../frame/wait';
-import { whatFailed } from '../../frame/widgets/load-failed';
 import { alreadyPlaced } from '../../orders/already-placed';
 import { OrderAttempt, Unknown } from '../../orders/order-attempt';
 import { OrderDraft } from '../order-draft';
@@ -31,11 +28,11 @@ import { type After, OrderLookup } from './order-lookup';
 import { OrderPreparation } from './order-preparation';
 import { isMapMethod } from './order-request';
 import { payWithMasterPass } from './payment-pages';
+import { TotalCheck } from './total-check';
 import type { OrderRequest, PlacedOrder } from './types';
 
 const { IDS, NAMES } = PAYMENT_METHODS;
 const TRY_AGAIN_AFTER = 5000;
-const CART_WITHIN = 10_000;
 
 /**
  * Places the order of the checkout: once, and paid once, whatever gets lost on the way. Nothing is paid before it is
@@ -47,7 +44,6 @@ export class OrderSubmission {
   private readonly api = inject(Api);
   private readonly attempt = inject(OrderAttempt);
   private readonly bit = inject(BitCheckout);
-  private readonly cart = inject(Cart);
   private readonly config = inject(Config);
   private readonly dataLayer = inject(DataLayer);
   private readonly delivery = inject(CheckoutDelivery);
@@ -63,6 +59,7 @@ export class OrderSubmission {
   private readonly state = inject(StateService);
   private readonly steps = inject(CheckoutSteps);
   private readonly sums = inject(OrderSums);
+  private readonly totals = inject(TotalCheck);
 
   /** The last button of the checkout. Nothing is ordered for another total than the one that the shopper saw there. */
   async submitOrder(total: number): Promise<void> {
@@ -90,7 +87,7 @@ export class OrderSubmission {
 
   /** The order as it is to be sent, paid where that comes first. */
   private async prepare(total: number, isPaid = false): Promise<OrderRequest> {
-    const { attempt, preparation } = this;
+    const { attempt, preparation, sums, totals } = this;
     const request = preparation.request();
     if (isPaid) attempt.note(request, total);
     let id: number | undefined;
@@ -98,10 +95,11 @@ export class OrderSubmission {
       await preparation.begin(request);
       id = await attempt.ask({ ...request, total });
       if (!id) {
-        await this.checkTotal(request, total);
+        const check = () => totals.check(total, () => sums.bill.total, request.cartId);
+        await check();
         const wasAway = await preparation.pay(request);
         // The order stands already where the card's page has placed it.
-        if (wasAway && !request.checkoutResponse) await this.checkTotal(request, total);
+        if (wasAway && !request.checkoutResponse) await check();
         return request;
       }
     } catch (failure) {
@@ -113,21 +111,6 @@ export class OrderSubmission {
     attempt.failed();
     await this.finish(request, { id, isCreditCardLoyalty: null, orderExists: true }, total);
     throw new Ended('placed');
-  }
-
-  /** Another tab or device may have changed the cart: the shopper sees first what it costs by now. */
-  private async checkTotal({ cartId }: OrderRequest, total: number): Promise<void> {
-    const { cart, design, events } = this;
-    cart.init().catch(() => undefined);
-    await Promise.race([cartSettled(cart, events), wait(CART_WITHIN)]);
-    if (cart.serverCartId !== cartId) throw new Ended('ordered');
-    if (!cart.sendingSucceeded) {
-      await design.alert(whatFailed());
-      throw new Ended('cart');
-    }
-    if (this.sums.bill.total === total) return;
-    await design.alert('Your cart has changed. Please check the new total.');
-    throw new Ended('total');
   }
 
   private async place(request: OrderRequest, total: number): Promise<After> {

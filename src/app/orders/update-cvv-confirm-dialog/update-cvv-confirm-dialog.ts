@@ -15,6 +15,8 @@ import { QvIcon } from '../../frame/icons/icon';
 /** The card that pays a changed order. Held in memory only: it has the card's code. */
 export interface CardConfirmation {
   creditCard?: CreditCard;
+  /** What the shopper has read of the order's costs. */
+  price: number;
   cvv: string;
   paymentsNumber: number;
   /** The shopper confirmed the card. */
@@ -45,14 +47,15 @@ export class UpdateCvvConfirmDialog implements OnInit {
   readonly isPlain = input(false, { transform: booleanAttribute });
 
   protected creditCards: CreditCard[] = [];
+  protected readonly price = priceWithFee(this.cart);
   protected readonly summaryData: CardConfirmation = {
+    price: this.price,
     cvv: '',
     paymentsNumber: 1,
     proceedToCheckout: false,
     popupAgain: false,
   };
   protected problem = '';
-  protected readonly price = priceWithFee(this.cart);
   protected readonly feeIncluded = feeIncluded(this.config, this.chosen, this.cart);
   protected readonly club = this.config.retailer?.loyaltyClubDriver?.name;
   protected readonly cvvText =

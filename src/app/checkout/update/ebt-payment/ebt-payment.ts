@@ -128,7 +128,7 @@ export class EBTPaymentCtrl {
     const isAllByCard = !possible.fsAmount && !possible.cbAmount;
     if (isAllByCard && !(await this.confirmCard())) return;
     frame.resplit = this.divide();
-    frame.onConfirm = () => this.submission.submit(this.divide());
+    frame.onConfirm = () => this.submission.submit(frame.resplit!);
     await frame.goToStep('ebt-summary');
   }
 

@@ -1,6 +1,7 @@
 import { inject } from '@angular/core';
 import { ChosenArea } from '../../../areas/chosen-area';
 import { DELIVERY_TYPES } from '../../../areas/enums';
+import { Cart } from '../../../cart/cart';
 import { MDesign } from '../../../frame/dialogs/m-design';
 import type { UpdateFailure } from '../../../orders/already-placed';
 import { Unknown } from '../../../orders/order-attempt';
@@ -10,15 +11,18 @@ import { PaymentsService } from '../../payments/payments-service';
 import type { PayOptions } from '../../payments/types';
 import { type After, OrderLookup } from '../../submission/order-lookup';
 import { branchAddress, payWithPin } from '../../submission/payment-pages';
+import { TotalCheck } from '../../submission/total-check';
 import type { UpdateOrderCtrl } from '../update';
-import type { EbtChange, Resplit } from './resplit';
+import { type EbtChange, type Resplit, updateSums } from './resplit';
 
 /** Updates an order that an EBT card pays a part of. Only what the card pays more takes its PIN. */
 export class ResplitSubmission {
+  private readonly cart = inject(Cart);
   private readonly chosen = inject(ChosenArea);
   private readonly design = inject(MDesign);
   private readonly lookup = inject(OrderLookup);
   private readonly payments = inject(PaymentsService);
+  private readonly totals = inject(TotalCheck);
   private readonly updates = inject(OrderUpdates);
 
   constructor(private readonly frame: UpdateOrderCtrl) {}
@@ -34,10 +38,21 @@ export class ResplitSubmission {
   }
 
   private async update(resplit: Resplit): Promise<After> {
-    const { frame, updates } = this;
-    const request = await this.prepare(resplit);
-    // A closed PIN page has sent nothing.
-    if (!request) return undefined;
+    const { cart, frame, totals, updates } = this;
+    const { entered, order, summary } = resplit;
+    const total = () => updateSums(order, cart.total, entered, cart.getEBTEligible()).summary.finalTotal;
+    const check = () => totals.check(summary.finalTotal, total);
+    let request: UpdateRequest | undefined;
+    try {
+      await check();
+      request = await this.prepare(resplit);
+      // A closed PIN page has sent nothing.
+      if (!request) return undefined;
+      if (request.payments) await check();
+    } catch {
+      // What the cards pay of another total, the shopper says anew.
+      return () => (total() === summary.finalTotal ? undefined : frame.goToStep('ebt-payment'));
+    }
     try {
       const { ebtBalance } = await updates.send(resplit.order, request);
       frame.order = null;

@@ -1,9 +1,10 @@
-import { Component, inject } from '@angular/core';
+import { Component, DestroyRef, inject } from '@angular/core';
 import { DELIVERY_TYPES } from '../../../areas/enums';
 import { User } from '../../../account/user';
 import { Cart } from '../../../cart/cart';
 import type { CartTotals } from '../../../cart/types';
 import { Config } from '../../../frame/config/config';
+import { Events } from '../../../frame/events';
 import { currency } from '../../../frame/filters/currency';
 import { FILTERS } from '../../../frame/filters/filters';
 import { translate } from '../../../frame/filters/translate';
@@ -30,6 +31,7 @@ export class UpdateOrderSummaryCtrl {
   private readonly cart = inject(Cart);
   protected readonly config = inject(Config);
   protected readonly frame = inject(UpdateOrderCtrl);
+  private readonly orders = inject(Orders);
   protected readonly root = inject(Root);
   private readonly orderSums = inject(OrderSums);
   protected readonly user = inject(User);
@@ -45,21 +47,27 @@ export class UpdateOrderSummaryCtrl {
 
   constructor() {
     const { frame } = this;
-    const { paymentDetails: details, order } = frame;
+    const { paymentDetails: details } = frame;
     if (!details) {
       void frame.goToStep('payment');
       return;
     }
     if (!frame.checkOrder()) return;
-    if (details.paymentMethod === PAYMENT_METHODS.NAMES.EBT) {
-      const eligible = ebtEligibleOf(this.cart, inject(Orders), order!);
-      fitEntered((details.ebt ??= {}), eligible, costOf(this.total).total - this.before);
-      frame.ebtCalculatedAmounts = calculateEBTAmounts(details.ebt, eligible);
-    }
+    this.fitEbt();
+    inject(Events).on('cart.update.complete', () => this.fitEbt(), inject(DestroyRef));
     const submission = new UpdateSubmission(frame, () => toPay(this.sums));
     const isChosen = details.paymentMethod !== PAYMENT_METHODS.NAMES.CUSTOMER_CREDIT;
     const back = isChosen ? () => frame.goToStep('payment') : frame.exit;
     Object.assign(frame, { forward: () => submission.submit(), back });
+  }
+
+  /** An EBT card pays no more than it may pay of the order as it is now. */
+  private fitEbt(): void {
+    const { order, paymentDetails: details } = this.frame;
+    if (!order || details?.paymentMethod !== PAYMENT_METHODS.NAMES.EBT) return;
+    const eligible = ebtEligibleOf(this.cart, this.orders, order);
+    fitEntered((details.ebt ??= {}), eligible, costOf(this.total).total - this.before);
+    this.frame.ebtCalculatedAmounts = calculateEBTAmounts(details.ebt, eligible);
   }
 
   /** What the order was to cost. */

@@ -31,11 +31,20 @@ interface Setup {
   details?: PaymentDetails;
   page?: object;
   isEdit?: boolean;
+  /** What the order costs more once its card was charged. */
+  dearerBy?: number;
 }
 
 /** Presses the last button as often as there are answers. */
 async function submit(setup: Setup) {
-  const { answers = [updated], searches = [], details = {}, page = { paymentToken: 't' }, isEdit = true } = setup;
+  const {
+    answers = [updated],
+    searches = [],
+    details = {},
+    page = { paymentToken: 't' },
+    isEdit = true,
+    dearerBy = 0,
+  } = setup;
   const sent: Record<string, unknown>[] = [];
   let released = 0;
   const request = vi.fn(async ({ url, data }: HttpOptions) => {
@@ -49,11 +58,12 @@ async function submit(setup: Setup) {
   });
   const pay = vi.fn(async () => {
     if (page instanceof Error) throw page;
+    total.finalPriceWithTax += dearerBy;
     return page;
   });
   const none = { finalPriceWithTax: 0 };
   const total = { calculating: false, finalPriceWithTax: 100, serviceFee: none, deliveryCost: none };
-  const cart = { total, lines: {}, sendingSucceeded: true, serverCartId: 9, init: vi.fn() };
+  const cart = { total, lines: {}, sendingSucceeded: true, serverCartId: 9, init: async () => ({}) };
   const leaveCart = vi.fn(async () => undefined);
   const order = { id: 7, cartId: 5, branchDeliveryTypeId: 1 as const };
   const cancelEdit = vi.fn(async () => undefined);
@@ -103,7 +113,7 @@ async function submit(setup: Setup) {
   vi.useFakeTimers();
   while (sent.length < answers.length && frame.order) {
     const submission = TestBed.runInInjectionContext(
-      () => new UpdateSubmission(frame as unknown as UpdateOrderCtrl, () => 100),
+      () => new UpdateSubmission(frame as unknown as UpdateOrderCtrl, () => total.finalPriceWithTax),
     );
     const pressed = [submission.submit(), submission.submit()];
     await vi.advanceTimersByTimeAsync(10_000);
@@ -135,6 +145,7 @@ it.each<[string, Setup, object]>([
   ['updated', {}, done],
   ['updated by the card’s page', { page: { actionResponse: { id: 7 } } }, { ...done, sent: [] }],
   ['the card’s page was closed', { page: closed }, { ...kept, sent: [], told: 0 }],
+  ['it costs more by now', { dearerBy: 5 }, { ...kept, sent: [], told: 1, released: 1 }],
   ['refused', { answers: [{ statusCode: 400, response: { error: 'No' } }] }, { ...kept, told: 1 }],
   ['failed for good', { answers: [{ statusCode: 500, response: { error: 'No' } }] }, givenUp],
   ['no longer logged in', { answers: [{ statusCode: 401, response: {} }] }, givenUp],

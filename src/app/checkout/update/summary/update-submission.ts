@@ -2,12 +2,9 @@ import { inject } from '@angular/core';
 import { UIRouterGlobals } from '@uirouter/angular';
 import { ChosenArea } from '../../../areas/chosen-area';
 import { DELIVERY_TYPES } from '../../../areas/enums';
-import { Cart } from '../../../cart/cart';
-import { cartSettled } from '../../../cart/settled';
 import { MDesign } from '../../../frame/dialogs/m-design';
 import { Events } from '../../../frame/events';
 import { wait } from '../../../frame/wait';
-import { whatFailed } from '../../../frame/widgets/load-failed';
 import type { UpdateFailure } from '../../../orders/already-placed';
 import { OrderAttempt, Unknown } from '../../../orders/order-attempt';
 import { OrderUpdates, UpdateRequest } from '../../../orders/order-updates';
@@ -15,27 +12,27 @@ import type { UserConfirmationErrorDialog } from '../../../orders/user-confirmat
 import { PAYMENT_METHODS, PAYMENT_TYPES, type PaymentType } from '../../payments/methods';
 import { mainPayment } from '../../payments/order-payments';
 import { PaymentsService } from '../../payments/payments-service';
-import type { EbtPart, OrderPayment } from '../../payments/types';
+import type { EbtPart, OrderPayment, PayOptions } from '../../payments/types';
 import { Ended } from '../../submission/failures';
 import { type After, OrderLookup } from '../../submission/order-lookup';
 import { branchAddress, isPaidOnPage, payByCard, payWithMasterPass, payWithPin } from '../../submission/payment-pages';
+import { TotalCheck } from '../../submission/total-check';
 import type { UpdateOrderCtrl } from '../update';
 
 const { EBT_SNAP, EBT_CASH } = PAYMENT_TYPES;
 const { IDS, NAMES } = PAYMENT_METHODS;
 const SCREEN_SETTLES = 200;
-const CART_WITHIN = 10_000;
 
 /** Pays for the change of a placed order and updates the order: whole, or not at all. */
 export class UpdateSubmission {
   private readonly attempt = inject(OrderAttempt);
   private readonly chosen = inject(ChosenArea);
-  private readonly cart = inject(Cart);
   private readonly design = inject(MDesign);
   private readonly events = inject(Events);
   private readonly lookup = inject(OrderLookup);
   private readonly params = inject(UIRouterGlobals).params;
   private readonly payments = inject(PaymentsService);
+  private readonly totals = inject(TotalCheck);
   private readonly updates = inject(OrderUpdates);
 
   constructor(
@@ -47,18 +44,15 @@ export class UpdateSubmission {
     const { frame } = this;
     if (frame.checkoutInProgress || !frame.checkOrder()) return;
     frame.checkoutInProgress = true;
-    const after = await this.lookup.alone(() => this.pay()).catch(failure => () => this.stop(failure));
+    const shown = this.total();
+    const after = await this.lookup.alone(() => this.pay(shown)).catch(failure => () => this.stop(failure));
     frame.checkoutInProgress = false;
     await after?.();
   }
 
-  private async pay(): Promise<After> {
-    const { cart, frame } = this;
-    // What is still on its way into the cart belongs to the order.
-    if (frame.isEdit) await Promise.race([cartSettled(cart, this.events), wait(CART_WITHIN)]);
-    if (frame.isEdit && !cart.sendingSucceeded) return () => this.design.alert(whatFailed());
-    const totalAmount = this.total();
-    const request = await this.prepare();
+  private async pay(shown: number): Promise<After> {
+    const { frame } = this;
+    const request = await this.prepare(shown);
     try {
       if (request && frame.isEdit) await this.updates.send(frame.order!, request);
       else if (request) await this.updates.sendApproved(frame.order!, request);
@@ -66,36 +60,51 @@ export class UpdateSubmission {
       if (failure instanceof Unknown) throw failure;
       return () => this.recover(failure as UpdateFailure);
     }
-    return () => this.finish(totalAmount);
+    return () => this.finish(shown);
   }
 
   /** Asks for PINs and cards. Answers nothing when the card's page has updated the order itself. */
-  private async prepare(): Promise<UpdateRequest | undefined> {
-    const { frame, payments } = this;
+  private async prepare(shown: number): Promise<UpdateRequest | undefined> {
+    const { frame, payments, totals, updates } = this;
     const details = frame.paymentDetails!;
     const order = frame.order!;
-    if (details.paymentMethod === NAMES.I_CREDIT_MASTER_PASS) {
-      await payWithMasterPass(details, payments, this.design);
-    }
+    // What the shopper has approved is no cart, and stays as it is.
+    const check = async () => void (frame.isEdit && (await totals.check(shown, this.total)));
+    // Browsers open a window only right after a tap.
+    const isByWallet = details.paymentMethod === NAMES.I_CREDIT_MASTER_PASS;
+    if (isByWallet) await payWithMasterPass(details, payments, this.design);
     const main = { ...mainPayment(details, frame.isRememberCreditCardsMode), isMain: false };
-    const request: UpdateRequest = { ...this.request(order.id), payments: [...(await this.payByEbt()), main] };
-    if (!isPaidOnPage(main, frame)) return request;
-    this.updates.note(order, request);
-    const updated = await payByCard(
-      main,
-      {
-        creditCardId: details.creditCard?.id,
-        cvv: details.cvv,
-        orderId: order.id,
-        cartId: frame.isEdit ? request.newCartId : order.cartId,
-        action: frame.isEdit ? 'checkoutUpdate' : 'finishUserConfirm',
-        actionData: request,
-      },
-      payments,
-    );
-    if (!updated) return request;
-    this.attempt.succeeded();
-    return undefined;
+    const request: UpdateRequest = { ...this.request(order.id), payments: [main] };
+    if (isByWallet) updates.note(order, request);
+    await check();
+
+    const parts = await this.payByEbt();
+    request.payments = [...parts, main];
+    const isByPage = isPaidOnPage(main, frame);
+    if (isByPage) {
+      updates.note(order, request);
+      if (await this.payOnPage(main, request)) {
+        this.attempt.succeeded();
+        return undefined;
+      }
+      updates.note(order, request);
+    }
+    if (isByPage || parts.length) await check();
+    return request;
+  }
+
+  /** Answers the order when the page has updated it. */
+  private payOnPage(main: OrderPayment, request: UpdateRequest): ReturnType<typeof payByCard> {
+    const { isEdit, order, paymentDetails: details } = this.frame;
+    const options: PayOptions = {
+      creditCardId: details!.creditCard?.id,
+      cvv: details!.cvv,
+      orderId: order!.id,
+      cartId: isEdit ? request.newCartId : order!.cartId,
+      action: isEdit ? 'checkoutUpdate' : 'finishUserConfirm',
+      actionData: request,
+    };
+    return payByCard(main, options, this.payments);
   }
 
   private request(orderId: number): UpdateRequest {

@@ -1,0 +1,33 @@
+import { Injectable, inject } from '@angular/core';
+import { Cart } from '../../cart/cart';
+import { cartSettled } from '../../cart/settled';
+import { MDesign } from '../../frame/dialogs/m-design';
+import { Events } from '../../frame/events';
+import { wait } from '../../frame/wait';
+import { whatFailed } from '../../frame/widgets/load-failed';
+import { Ended } from './failures';
+
+const CART_WITHIN = 10_000;
+
+/** Another tab or device may change the cart at any time: the shopper pays nothing but what they have seen. */
+@Injectable({ providedIn: 'root' })
+export class TotalCheck {
+  private readonly cart = inject(Cart);
+  private readonly design = inject(MDesign);
+  private readonly events = inject(Events);
+
+  /** Reads the cart anew. Fails when it has become an order, can't be read or costs something else than was shown. */
+  async check(shown: number, total: () => number, cartId = this.cart.serverCartId): Promise<void> {
+    const { cart, design, events } = this;
+    cart.init().catch(() => undefined);
+    await Promise.race([cartSettled(cart, events), wait(CART_WITHIN)]);
+    if (cart.serverCartId !== cartId) throw new Ended('ordered');
+    if (!cart.sendingSucceeded) {
+      await design.alert(whatFailed());
+      throw new Ended('cart');
+    }
+    if (total() === shown) return;
+    await design.alert('Your cart has changed. Please check the new total.');
+    throw new Ended('total');
+  }
+}
