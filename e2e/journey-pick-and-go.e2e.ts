@@ -1,8 +1,11 @@
-import { expect, next, test } from './shop.ts';
+import type { Page } from '@playwright/test';
+import type { Demo } from '../demo/server.ts';
+import { expect, follow, next, test } from './shop.ts';
 
 test.use({ retailer: { pickAndGo: true } });
 
-test('a cart that was filled in the store is scanned there and brought home', async ({ page, demo }) => {
+/** A shopper in the store scans the card of a cart. */
+async function scan(page: Page, demo: Demo): Promise<void> {
   demo.state.sessions.set('token', 501);
   await page.addInitScript(() => {
     if (parent !== window) return;
@@ -19,6 +22,10 @@ test('a cart that was filled in the store is scanned there and brought home', as
   await page.getByRole('link', { name: 'Pick & Go' }).click();
   await page.getByRole('button', { name: 'Start Pick & Go' }).click();
   await expect(page.getByRole('main')).toContainText('Cart no. 1007');
+}
+
+test('a cart that was filled in the store is scanned there and brought home', async ({ page, demo }) => {
+  await scan(page, demo);
   await next(page).click();
   await expect(page.getByRole('heading', { name: 'Choose Delivery Time' })).toBeVisible();
   await next(page).click();
@@ -31,4 +38,13 @@ test('a cart that was filled in the store is scanned there and brought home', as
     branchDeliveryTypeId: 3,
     branchAreaId: 108,
   });
+});
+
+test('whoever thinks better of it orders a cart of their own the usual way', async ({ page, demo }) => {
+  await scan(page, demo);
+  await page.getByRole('button', { name: 'Exit' }).click();
+  await expect(page.getByRole('button', { name: 'Start Pick & Go' })).toBeVisible();
+  await follow(page, '/cart/checkout');
+  // It has yet to be filled.
+  await expect(page).toHaveURL('/cart');
 });

@@ -103,6 +103,22 @@ test.describe('a wallet in another window', () => {
     await expect.poll(() => page.evaluate(() => localStorage.getItem('zentaroExternalCheckoutData'))).toBeNull();
   });
 
+  test('can’t be paid any more once another window is open', async ({ page, demo }) => {
+    const before = demo.state.orders.length;
+    await toPayment(page, demo);
+    await next(page).click();
+    const opened = page.context().waitForEvent('page');
+    await page.getByRole('button', { name: 'Place order using Bit' }).click();
+    const first = await opened;
+    await first.getByLabel('Phone number').fill('0501234567');
+    const again = page.context().waitForEvent('page');
+    await page.getByRole('button', { name: 'Place order using Bit' }).click();
+    await (await again).getByLabel('Phone number').waitFor();
+    await first.getByRole('button', { name: 'Pay' }).click();
+    await expect(first.getByLabel('Phone number')).toBeHidden();
+    expect(placed(demo, before)).toEqual([]);
+  });
+
   test('shows the order after a reload as well, and whoever comes back has an empty cart', async ({ page, demo }) => {
     const before = demo.state.orders.length;
     await toPayment(page, demo);

@@ -17,8 +17,6 @@ import { lineKey } from './line';
 import { FIND_ORDER, type OrderedCart, beginNextCart } from './ordered-cart';
 import type { CartLocals } from './types';
 
-const LATEST = 20;
-
 /** What this subsystem fills and starts: hooks, dialogs by address, work at start. */
 export const setup: (Provider | EnvironmentProviders)[] = [
   fill(GET_LOCALS, getLocals),
@@ -67,7 +65,7 @@ async function getLocals(): Promise<CartLocals> {
 async function findOrder(cartId: number): Promise<OrderedCart | undefined> {
   const orders = inject(Orders);
   if (!inject(Session).getUserLoginData()) return undefined;
-  const latest = await orders.getOrders(0, LATEST, { hideError: true }).catch(failure => {
+  const latest = await orders.getLatest().catch(failure => {
     if (isOutage(failure)) throw failure;
   });
   const order = latest?.find(each => each.cartId === cartId);

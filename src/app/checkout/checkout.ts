@@ -66,7 +66,8 @@ export class CheckoutCtrl {
     this.hasBeforeState = !only || others.length > 0;
     if (!isHere) return;
     const single = this.hasBeforeState ? undefined : CHECKOUT_METHODS.BY_DELIVERY_TYPE[Number(only) as 1];
-    const method = this.draft.method ?? single;
+    // What is scanned in the store has its own way in, and this cart is another.
+    const method = (this.draft.isPickAndGo ? undefined : this.draft.method) ?? single;
     this.state.go(method ? PROCESS : `${CHECKOUT}.before`, { method }, { location: 'replace' });
   }
 

@@ -43,14 +43,12 @@ function lookForOrders(): void {
   quietly();
   addEventListener('online', quietly);
   events.on('login', quietly);
-  events.on('cart.ordered', ({ orderId, cartId }) => {
-    if (localStorage.getItem(PENDING_ORDER)) quietly();
-    else if (globals.current.name?.startsWith(PROCESS)) {
-      void lookup()
-        .then(it => it.show(orderId, cartId))
-        .catch(() => undefined);
-    }
-  });
+  const showOrdered = async (orderId: number, cartId: number) => {
+    await look().catch(() => undefined);
+    // What is remembered may have been another order.
+    if (globals.current.name?.startsWith(PROCESS)) await (await lookup()).show(orderId, cartId);
+  };
+  events.on('cart.ordered', ({ orderId, cartId }) => void showOrdered(orderId, cartId).catch(() => undefined));
   inject(TransitionService).onSuccess({}, transition => {
     // Also the one of an order that has changed.
     const isCheckout = ({ data }: StateDeclaration) => data?.bodyClass === 'checkout';

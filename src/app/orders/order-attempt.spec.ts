@@ -5,6 +5,7 @@ import { Cart } from '../cart/cart';
 import type { OrderRequest } from '../checkout/submission/types';
 import { Api } from '../frame/api/api';
 import type { HttpOptions } from '../frame/api/http';
+import { Config } from '../frame/config/config';
 import { PENDING_ORDER } from '../frame/reload';
 import { OrderAttempt, Unknown } from './order-attempt';
 import { Orders } from './orders';
@@ -22,6 +23,9 @@ let orders: Answer[];
 let releases: Answer[];
 let asked: string[];
 let uid: number | undefined;
+let retailerId: number;
+/** The shopper's latest orders, or that they can't be had. */
+let latest: { id: number; cartId?: number; statusId?: number }[] | 'lost';
 /** Of the order whose change by the store the shopper has approved. */
 let statusId = 117;
 
@@ -37,12 +41,21 @@ function start(): OrderAttempt {
     if (answer === 'refused') throw { statusCode: 400 };
     return typeof answer === 'number' ? { orderExists: true, orderId: answer } : {};
   };
+  const getOrderStatus = async () => {
+    if (!statusId) throw { statusCode: 404 };
+    return { statusId };
+  };
+  const getLatest = async () => {
+    if (latest === 'lost') throw { statusCode: 0 };
+    return latest;
+  };
   TestBed.configureTestingModule({
     providers: [
       { provide: Api, useValue: { request: api } },
       { provide: Cart, useValue: { lines: { 70: { quantity: 2 } } } },
       { provide: ChosenArea, useValue: { branch: { id: 1 } } },
-      { provide: Orders, useValue: { getOrderStatus: async () => ({ statusId }) } },
+      { provide: Config, useValue: { retailerId } },
+      { provide: Orders, useValue: { getLatest, getOrderStatus } },
       { provide: Session, useValue: { getUserLoginData: () => uid && { uid } } },
     ],
   });
@@ -59,7 +72,7 @@ async function find(attempt: OrderAttempt) {
 beforeEach(() => {
   vi.useFakeTimers();
   localStorage.clear();
-  [orders, releases, asked, uid] = [[], [], [], 501];
+  [orders, releases, asked, uid, retailerId, latest] = [[], [], [], 501, 1, []];
 });
 afterEach(() => vi.useRealTimers());
 
@@ -82,6 +95,19 @@ it.each<[string, Answer[], number | undefined | 'unknown', string[]]>([
   expect(!!localStorage.getItem(PENDING_ORDER)).toBe(expected === 'unknown');
 });
 
+it.each<[string, typeof latest, number | undefined | 'unknown']>([
+  ['is among the latest orders', [{ id: 8 }, { id: 7, cartId: 9 }], 7],
+  ['isn’t there', [{ id: 8, cartId: 10 }], undefined],
+  ['can’t be looked for there now', 'lost', 'unknown'],
+])('an order for which the back end refuses to look %s', async (_, found, expected) => {
+  start().note(request, 100, true);
+  [orders, latest] = [['refused', 'refused'], found];
+  const attempt = start();
+  expect(await find(attempt)).toBe(expected);
+  // Nobody is kept from ordering for good.
+  expect(!!attempt.open).toBe(expected === 'unknown');
+});
+
 it('a payment that was made for an order that never left isn’t what the order of that cart stands on', async () => {
   start().note(request, 100);
   orders = [7];
@@ -93,6 +119,7 @@ it.each([
   ['has arrived', 118, 4, []],
   ['hasn’t', 117, undefined, [free]],
   ['came too late for a cancelled order', 4, undefined, [free]],
+  ['concerns an order that isn’t there any more', 0, undefined, [free]],
 ])('what the shopper approved of an order %s', async (_, status, expected, requests) => {
   statusId = status;
   start().note({ orderId: 4, payments: request.payments }, 100, true);
@@ -115,7 +142,7 @@ it.each<[Answer, number]>([
   expect(localStorage.getItem(PENDING_ORDER)).toBeNull();
 });
 
-it('waits for its own shopper, and another’s orders don’t touch it', async () => {
+it('waits for its own shopper in its own shop, and another’s orders don’t touch it', async () => {
   start().note(request, 100, true);
   for (const other of [undefined, 502]) {
     uid = other;
@@ -126,8 +153,10 @@ it('waits for its own shopper, and another’s orders don’t touch it', async (
     attempt.note({ ...request, cartId: 10 }, 50, true);
     attempt.succeeded();
   }
+  [uid, retailerId] = [501, 2];
+  expect(start().open).toBeUndefined();
   expect(asked).toEqual([]);
-  uid = 501;
+  retailerId = 1;
   expect(start().open).toMatchObject({ cartId: 9, total: 100, quantities: { 70: 2 } });
   expect(localStorage.getItem(PENDING_ORDER)).not.toContain('123');
 });

@@ -5,10 +5,12 @@ import { Cart } from '../cart/cart';
 import type { OrderPayment } from '../checkout/payments/types';
 import { Api } from '../frame/api/api';
 import { isOutage } from '../frame/api/outage';
+import type { RequestError } from '../frame/api/types';
+import { Config } from '../frame/config/config';
 import { tryParseJson } from '../frame/json';
 import { PENDING_ORDER } from '../frame/reload';
 import { wait } from '../frame/wait';
-import { ORDER_STATUSES } from './enums';
+import { ORDER_STATUSES, type OrderStatus } from './enums';
 import { Orders } from './orders';
 
 const { CANCELLED, WAITING_FOR_CONFIRMATION } = ORDER_STATUSES;
@@ -60,13 +62,15 @@ type Request = Omit<Question, 'total'> & { payments: OrderPayment[] };
  *                              |  \-- failed(): it doesn't --> to release -- it is released --> (nothing)
  *                              \-- find() asks the back end which of the two it is
  *
- * Each shopper of the device has a memory of their own, which waits for their next login.
+ * Each shopper of the device has a memory of their own, which waits for their next login, and one for each retailer where
+ * the shop has several.
  */
 @Injectable({ providedIn: 'root' })
 export class OrderAttempt {
   private readonly api = inject(Api);
   private readonly cart = inject(Cart);
   private readonly chosen = inject(ChosenArea);
+  private readonly config = inject(Config);
   private readonly orders = inject(Orders);
   private readonly session = inject(Session);
   private isReleasing = false;
@@ -113,18 +117,32 @@ export class OrderAttempt {
   }
 
   private async search(open: Attempt): Promise<number | undefined> {
-    const options = { branchId: open.branchId, hideError: true };
-    const id = await this.ask(open, options);
+    const id = await this.askAnyway(open);
     const late = (open.sentAt ?? 0) + MAY_COME_WITHIN - Date.now();
     if (id || late <= 0) return id;
     await wait(Math.min(late, MAY_COME_WITHIN));
-    return this.ask(open, options);
+    return this.askAnyway(open);
+  }
+
+  /** The back end may refuse to say it, as of a cart or slot that is long gone. The latest orders tell it as well. */
+  private async askAnyway(open: Attempt): Promise<number | undefined> {
+    try {
+      return await this.ask(open, { branchId: open.branchId, hideError: true });
+    } catch (failure) {
+      if (isOutage(failure) || (failure as RequestError).statusCode === 401) throw failure;
+      const { cartId, orderId } = open;
+      const latest = await this.orders.getLatest();
+      const order = latest.find(each => (cartId ? each.cartId === cartId : each.id === orderId));
+      return cartId || isApproved(order) ? order?.id : undefined;
+    }
   }
 
   /** The order that a cart has become already, here or elsewhere. */
   async ask(about: Question, { branchId = this.branchId, hideError = false } = {}): Promise<number | undefined> {
     const { orderId: changed, cartId, areaId, deliveryTimeId, deliveryTimeDate, total } = about;
-    if (changed && !cartId) return (await this.isApproved(changed)) ? changed : undefined;
+    if (changed && !cartId) {
+      return isApproved(await this.orders.getOrderStatus(changed)) ? changed : undefined;
+    }
     const data = { cartId, areaId, deliveryTimeId, deliveryTimeDate, total };
     const url = `/v2/retailers/:rid/branches/${branchId}/users/:uid/isDuplicateOrder`;
     const { orderExists, orderId } = await this.api.request<{ orderExists?: boolean; orderId?: number }>(
@@ -132,12 +150,6 @@ export class OrderAttempt {
       { hideError },
     );
     return orderExists ? orderId : undefined;
-  }
-
-  /** It no longer waits for the shopper to approve what the store has changed. */
-  private async isApproved(orderId: number): Promise<boolean> {
-    const { statusId } = await this.orders.getOrderStatus(orderId);
-    return statusId !== WAITING_FOR_CONFIRMATION && statusId !== CANCELLED;
   }
 
   /** What couldn't be released is tried again at the next occasion. */
@@ -166,8 +178,9 @@ export class OrderAttempt {
     return this.chosen.branch?.id;
   }
 
-  private get uid(): number | undefined {
-    return this.session.getUserLoginData()?.uid;
+  /** Whose memory it is. */
+  private get owner(): string {
+    return `${this.config.retailerId}/${this.session.getUserLoginData()?.uid}`;
   }
 
   private get all(): Record<string, Memory> {
@@ -175,12 +188,13 @@ export class OrderAttempt {
   }
 
   private get memory(): Memory {
-    return this.all[String(this.uid)] ?? {};
+    return this.all[this.owner] ?? {};
   }
 
   private set memory({ open, toRelease }: Memory) {
-    const { [String(this.uid)]: _, ...others } = this.all;
-    const all = open || toRelease?.length ? { ...others, [String(this.uid)]: { open, toRelease } } : others;
+    const { owner } = this;
+    const { [owner]: _, ...others } = this.all;
+    const all = open || toRelease?.length ? { ...others, [owner]: { open, toRelease } } : others;
     try {
       if (Object.keys(all).length) localStorage.setItem(PENDING_ORDER, JSON.stringify(all));
       else localStorage.removeItem(PENDING_ORDER);
@@ -189,3 +203,7 @@ export class OrderAttempt {
     }
   }
 }
+
+/** It no longer waits for the shopper to approve what the store has changed. */
+const isApproved = (order?: { statusId?: OrderStatus }): boolean =>
+  !!order && order.statusId !== WAITING_FOR_CONFIRMATION && order.statusId !== CANCELLED;

@@ -33,6 +33,8 @@ export const OWN_CART_KEY = 'zentaroCartBeforeEdit';
 /** The steps of the dialog in which an order is edited. */
 export type EditStep = 'LAUNCH_EDIT' | 'TIMESLOT' | 'IRRE_SALES' | 'FINISH';
 
+const LATEST = 20;
+
 const processing = {
   title: 'Processing',
   description: 'The order is currently being collected by our trained shoppers',
@@ -107,6 +109,11 @@ export class Orders {
   /** The newest first. */
   getOrders(start: number, max: number, apiOptions?: ApiOptions): Promise<Order[]> {
     return this.api.request({ url: ORDERS, params: { start, max } }, apiOptions);
+  }
+
+  /** Enough of them to find the one that a cart has become, though other devices may have ordered since. */
+  getLatest(): Promise<Order[]> {
+    return this.getOrders(0, LATEST, { hideError: true });
   }
 
   getOrderStatus(orderId: number): Promise<OrderStatusRecord> {

@@ -17,7 +17,7 @@ import { Orders } from '../../orders/orders';
 import { ExternalCheckout, type ExternalCheckoutData } from '../external-checkout/external-checkout';
 import { resumedCheckout, startOfSlots } from '../external-checkout/resume';
 import { OrderDraft } from '../order-draft';
-import { CHECKOUT } from '../step-order';
+import { PROCESS } from '../step-order';
 
 const { DELIVERY, PICKUP, EXPRESS_DELIVERY } = DELIVERY_TYPES;
 
@@ -104,7 +104,7 @@ export class ExternalCheckoutFinishCtrl {
       });
       if (this.isGone) return;
       this.draft.begin(resumedCheckout(options, area));
-      this.state.go(CHECKOUT);
+      this.state.go(PROCESS, { method: this.draft.method });
       this.deleteCheckoutData();
     } catch {
       // The shopper stays here and can try again.

@@ -22,15 +22,22 @@ export function onFinish({ finish, from }: PaymentPage, handler: (message: Payme
 
 /**
  * Shows the page in the phone app's own browser, else in a pop-up window, which may be open already. Answers its finish
- * message, or nothing when the window is closed before. One that the browser blocks counts as closed.
+ * message, or nothing when the window is closed before. Browsers block one that comes too late after a tap: `tapAgain`
+ * asks for another, and answers whether it came.
  */
-export function showInWindow(page: PaymentPage, opened?: Window | null): Promise<PaymentFinish | undefined> {
+export async function showInWindow(
+  page: PaymentPage,
+  tapAgain: () => Promise<boolean>,
+  opened?: Window | null,
+): Promise<PaymentFinish | undefined> {
   const browser = globalThis.nativeShell?.inAppBrowser?.open(page.url, '_blank');
   if (browser) {
     const isTrusted = (url: string) => isFrom(page.from, tryParseUrl(url)?.origin ?? 'null');
     return listenForInAppMessage(browser, isTrusted) as Promise<PaymentFinish | undefined>;
   }
-  const popup = opened ?? window.open(page.url, '_blank', POPUP_SIZE);
+  const open = () => window.open(page.url, '_blank', POPUP_SIZE);
+  const popup = opened ?? open() ?? ((await tapAgain()) ? open() : null);
+  if (!popup) return undefined;
   if (opened) opened.location.href = page.url;
   return new Promise(resolve => {
     const settle = (message?: PaymentFinish) => {
@@ -42,7 +49,7 @@ export function showInWindow(page: PaymentPage, opened?: Window | null): Promise
     const stop = onFinish(page, settle);
     let last: ReturnType<typeof setTimeout>;
     const check = setInterval(() => {
-      if (popup && !popup.closed) return;
+      if (!popup.closed) return;
       clearInterval(check);
       // What it said before it closed may still be on its way.
       last = setTimeout(settle, 500);

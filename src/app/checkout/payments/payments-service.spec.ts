@@ -42,19 +42,20 @@ function setUp({ domain = DOMAIN, retailer = {}, cartId = 7, mode, request = asy
     waitForInit: async () => true,
     getBranchSettings: () => ({ creditCardMode: mode }),
   };
+  const confirm = vi.fn(async () => true);
   const [api, showPaymentErrorDialog] = [vi.fn((_http: object) => request()), vi.fn()];
   TestBed.configureTestingModule({
     providers: [
       { provide: Api, useValue: { request: api } },
       { provide: Cart, useValue: { serverCartId: cartId } },
       ...[ChosenArea, Config].map(provide => ({ provide, useValue: config })),
-      { provide: MDesign, useValue: { dialog } },
+      { provide: MDesign, useValue: { confirm, dialog } },
       { provide: PaymentErrors, useValue: { showPaymentErrorDialog } },
       { provide: Retailer, useValue: { getRetailerMainDomain: async () => domain } },
       { provide: Session, useValue: { getUserLoginData: () => ({ uid: 5, token: 'a&b' }) } },
     ],
   });
-  return { payments: TestBed.inject(PaymentsService), frames, api, showPaymentErrorDialog };
+  return { payments: TestBed.inject(PaymentsService), confirm, frames, api, showPaymentErrorDialog };
 }
 
 const say = (data: object, origin = 'https://pay.example') =>
@@ -174,15 +175,13 @@ describe('a page in a frame', () => {
 describe('a page in a window', () => {
   const popup = () => ({ closed: false, close: vi.fn(), location: { href: '' }, document: { body: {} } });
 
-  it.each([
-    { how: 'closed', opened: popup() },
-    { how: 'blocked', opened: null },
-  ])('that is $how has no answer, and nothing goes on waiting', async ({ opened }) => {
+  it('that is closed has no answer, and nothing goes on waiting', async () => {
+    const opened = popup();
     vi.spyOn(window, 'open').mockReturnValue(opened as unknown as Window);
     const { payments } = setUp({ retailer: WINDOW });
     const end = watch(payments.payWithCreditCard({}));
     await soon(400);
-    if (opened) opened.closed = true;
+    opened.closed = true;
     await soon(500);
     expect(end.isDone).toBeUndefined();
     await soon(500);
@@ -190,6 +189,20 @@ describe('a page in a window', () => {
     // What runs once, such as the framework's own, has ended by then.
     await soon(1000);
     expect(vi.getTimerCount()).toBe(0);
+  });
+
+  it.each([true, false])('that comes too late for the browser waits for another tap: %s', async isWanted => {
+    vi.spyOn(window, 'open')
+      .mockReturnValueOnce(null)
+      .mockReturnValue(popup() as unknown as Window);
+    const { payments, confirm } = setUp({ retailer: WINDOW });
+    confirm.mockResolvedValue(isWanted);
+    const end = watch(payments.payWithCreditCard({}));
+    await soon();
+    expect(window.open).toHaveBeenCalledTimes(isWanted ? 2 : 1);
+    say({ name: 'payment_window.finished', paymentToken: 't' });
+    await soon();
+    expect(end).toMatchObject(isWanted ? { value: { paymentToken: 't' } } : { error: new Error('canceled') });
   });
 
   it('answers even when it closes itself at once', async () => {

@@ -76,7 +76,7 @@ export class PaymentsService {
     const page = { url, finish, from: [config.domain, url] };
     return this.check(
       await (isInWindow
-        ? showInWindow(page, popup)
+        ? showInWindow(page, this.tapAgain, popup)
         : this.showInFrame(page, { paymentMethodId: CREDIT_CARD, isAddCard: false })),
     );
   }
@@ -94,7 +94,7 @@ export class PaymentsService {
   async openWallet(methodId: WalletId, options: PayOptions = {}): Promise<PaymentFinish | undefined> {
     const config = await this.getConfig(methodId);
     const url = payingPage(methodId, config, options);
-    return showInWindow({ url, finish: WALLETS[methodId], from: [config.domain, url] });
+    return showInWindow({ url, finish: WALLETS[methodId], from: [config.domain, url] }, this.tapAgain);
   }
 
   async getPaymentUrl(methodId: PaymentMethodId, options: PayOptions = {}): Promise<string> {
@@ -160,11 +160,14 @@ export class PaymentsService {
     const finish = `add_card_${isInWindow ? 'window' : 'iframe'}.finished`;
     const page = { url, finish, from: [config.domain, url] };
     const answer = await (isInWindow
-      ? showInWindow(page)
+      ? showInWindow(page, this.tapAgain)
       : this.showInFrame(page, { isLoyalty: options.isLoyalty, paymentMethodId: methodId, isAddCard: true }));
     if (answer?.err?.error) void this.errors.showPaymentErrorDialog({ error: answer.err.error });
     return answer;
   }
+
+  private readonly tapAgain = () =>
+    this.design.confirm({ content: 'The next page opens in a new window.', ok: 'Continue' });
 
   /** Answers the page's finish message, nothing when the shopper closed the dialog before there was one. */
   private async showInFrame(

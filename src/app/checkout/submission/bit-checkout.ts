@@ -34,6 +34,8 @@ export class BitCheckout {
 
   private async begin({ receiptOption: _, ...request }: OrderRequest): Promise<string> {
     const { uid, token } = this.session.getUserLoginData()!;
+    // A window of an earlier press may still be open.
+    this.external.abandon();
     const answer = await this.api.request<{ externalPaymentKey: string; iosRedirect: string; androidRedirect: string }>(
       {
         method: 'POST',
