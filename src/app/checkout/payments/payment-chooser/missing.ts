@@ -8,7 +8,9 @@ import type { ValidationResult } from '../../types';
   imports: [TranslatePipe],
   host: { class: 'problem', role: 'alert' },
   template: `
-    {{ (problem()?.selector === at() ? problem()!.msg : '') | translate }}
+    @if (problem()?.selector === at()) {
+      {{ problem()?.msg | translate }}
+    }
   `,
   styles: `
     :host {
