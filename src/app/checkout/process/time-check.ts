@@ -3,7 +3,7 @@ import { Cart } from '../../cart/cart';
 import type { IrrelevantSalesDialog, Unavailable } from '../../cart/dialogs/irrelevant-sales/irrelevant-sales';
 import { IrrelevantSales, checkIsCalculateCheckoutTime, deliveryDate, endedGifts } from '../../cart/irrelevant-sales';
 import { isIrrelevantSale } from '../../cart/line';
-import type { Gift } from '../../cart/types';
+import type { CartLine, Gift } from '../../cart/types';
 import { Config } from '../../frame/config/config';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { Events } from '../../frame/events';
@@ -21,50 +21,65 @@ export class TimeCheck {
   private readonly sales = inject(IrrelevantSales);
 
   /** Answers false when the shopper would rather have another time. */
-  async check({ deliveryDay, deliveryTime }: TimesDetails): Promise<boolean> {
+  async check(times: TimesDetails): Promise<boolean> {
     const { cart } = this;
-    const date = deliveryDay?.date;
-    const day = new Date(date ?? Date.now());
-    const unsold = () => cart.getLines().filter(line => !isSellOnDate(line, day, day.getUTCDay()));
-    // Nothing depends on the time, or the promotions are granted when the order is charged.
-    const isFixed = !date || !deliveryTime?.to || checkIsCalculateCheckoutTime();
-    if (isFixed) await this.end();
-    if (isFixed && !unsold().length) return true;
-    if (!isFixed) {
-      const { type, typeId = type, daysRange, to } = deliveryTime;
-      cart.setTimeTravel({ date: deliveryDate({ typeId, daysRange, newFrom: date, newTo: to })!, override: false });
-      await cart.save();
-    }
+    const day = new Date(times.deliveryDay?.date ?? Date.now());
+    const isPricedForThen = await this.priceFor(times);
+    if (!isPricedForThen && !this.unsold(day).length) return true;
 
-    const find = async (): Promise<Unavailable> => {
-      const lines = unsold();
-      const { specials, gifts } = endedGifts(
-        isFixed ? [] : cart.getLines().filter(line => isIrrelevantSale(line)),
-        day,
-      );
-      const total = isFixed ? 'finalPriceForView' : 'finalPriceForViewPotential';
-      const known = (await this.sales.coupons(gifts, true).catch(() => [])) as (UserCoupon | Gift)[];
-      // Of what isn't a coupon there is nothing to show.
-      const coupons = known.filter(each => 'id' in each);
-      const potentialCartTotal = lines.reduce((sum, line) => sum - line[total], cart.total[total]);
-      return { lines, specials, coupons, potentialCartTotal };
-    };
-    const unavailable = await find();
+    const unavailable = await this.find(day, isPricedForThen);
     const { finalPriceForView, finalPriceForViewPotential } = cart.total;
     const { lines, specials, coupons } = unavailable;
     const isNamed = !!(lines.length || specials!.length || coupons!.length);
-    const isDearer = !isFixed && finalPriceForView !== finalPriceForViewPotential;
+    const isDearer = isPricedForThen && finalPriceForView !== finalPriceForViewPotential;
     const isNewDesign = this.config.retailer!.settings.isNewPromotionDesignEnabled;
     if (!(lines.length || isDearer) || (isNewDesign && !isNamed)) return true;
 
-    const off = this.events.on('cart.lines.remove', () => void find().then(now => Object.assign(unavailable, now)));
+    const refresh = async () => Object.assign(unavailable, await this.find(day, isPricedForThen));
+    const off = this.events.on('cart.lines.remove', () => void refresh());
     const isWanted = await this.ask(unavailable);
     off();
     if (!isWanted) return false;
-    if (!isFixed) cart.setTimeTravel({ override: true });
-    const removed = unsold();
-    await (removed.length ? cart.removeLines(removed) : isFixed || cart.save());
+    if (isPricedForThen) cart.setTimeTravel({ override: true });
+    const removed = this.unsold(day);
+    if (removed.length) await cart.removeLines(removed);
+    else if (isPricedForThen) await cart.save();
     return true;
+  }
+
+  /**
+   * Has the back end price the cart for the end of the slot. Answers false when the price doesn't depend on that, or the
+   * promotions are granted only when the order is charged: then it is priced for today.
+   */
+  private async priceFor({ deliveryDay, deliveryTime }: TimesDetails): Promise<boolean> {
+    const date = deliveryDay?.date;
+    if (!date || !deliveryTime?.to || checkIsCalculateCheckoutTime()) {
+      await this.end();
+      return false;
+    }
+    const { type, typeId = type, daysRange, to } = deliveryTime;
+    this.cart.setTimeTravel({ date: deliveryDate({ typeId, daysRange, newFrom: date, newTo: to })!, override: false });
+    await this.cart.save();
+    return true;
+  }
+
+  /** What isn't sold on that day. */
+  private unsold(day: Date): CartLine[] {
+    return this.cart.getLines().filter(line => !isSellOnDate(line, day, day.getUTCDay()));
+  }
+
+  /** All that can't be had then, and what the cart costs without it. */
+  private async find(day: Date, isPricedForThen: boolean): Promise<Unavailable> {
+    const { cart } = this;
+    const lines = this.unsold(day);
+    const changed = isPricedForThen ? cart.getLines().filter(line => isIrrelevantSale(line)) : [];
+    const { specials, gifts } = endedGifts(changed, day);
+    const total = isPricedForThen ? 'finalPriceForViewPotential' : 'finalPriceForView';
+    const known = (await this.sales.coupons(gifts, true).catch(() => [])) as (UserCoupon | Gift)[];
+    // Of what isn't a coupon there is nothing to show.
+    const coupons = known.filter(each => 'id' in each);
+    const potentialCartTotal = lines.reduce((sum, line) => sum - line[total], cart.total[total]);
+    return { lines, specials, coupons, potentialCartTotal };
   }
 
   /** The cart is priced for today again. */
