@@ -1,11 +1,8 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { CART_LINE_TYPES } from '../src/app/cart/enums.ts';
-import { priceLine } from '../src/app/cart/price.ts';
-import type { Product } from '../src/app/product/product.ts';
-import { serverQuantity, serverSoldBy } from '../src/app/cart/server-line.ts';
-import { calculateTotals } from '../src/app/cart/totals.ts';
-import type { CartLine, CartLocals, ServerCart, ServerCartAnswer, ServerLine } from '../src/app/cart/types.ts';
+import type { ServerCart, ServerCartAnswer } from '../src/app/cart/types.ts';
+import { priced } from '../src/testing/priced.ts';
+import { randomFrom } from '../src/testing/random.ts';
 import { cartTotal } from './cart.ts';
 import { createDemo } from './server.ts';
 
@@ -59,8 +56,9 @@ test('a line that can’t be is refused with its request', async () => {
 test('the app and the back end find the same price for any cart', async () => {
   const { state, ask, server } = await start();
   const products = state.products.filter(({ branch }) => branch.isVisible && !branch.isOutOfStock);
+  const next = randomFrom(1);
+  const random = (below: number) => Math.floor(next() * below);
   for (let run = 0; run < 200; run++) {
-    const random = (below: number) => Math.floor(Math.random() * below);
     const lines = Array.from({ length: 1 + random(30) }, () => {
       const { id, branch, isWeighable, weight } = products[random(products.length)];
       const byWeight = isWeighable && (!weight || random(2));
@@ -69,26 +67,12 @@ test('the app and the back end find the same price for any cart', async () => {
     });
     const { cart } = await ask('POST', carts, { lines });
     const there = cartTotal(state, state.carts.get(cart!.id)!);
-    const { finalPriceWithTax: charged, finalPriceForView: shown } = totalHere(cart!);
+    const { finalPriceWithTax: charged, finalPriceForView: shown } = priced(cart!, true).total;
     const isSame = [charged, shown].every(here => Math.abs(here - there) < 0.005);
     assert.ok(isSame, `${charged} charged, ${shown} shown, ${there} there: ${JSON.stringify(lines)}`);
   }
   await server.close();
 });
-
-/** What the app makes of the server's answer. */
-function totalHere({ lines }: ServerCart) {
-  const locals = { isRegularPriceWithTax: true, includeTaxInPrice: true } as CartLocals;
-  const own = lines.map((from: ServerLine) => {
-    const product = from.product as Product;
-    const quantity = serverQuantity(from, product);
-    const own = { ...from, quantity, soldBy: serverSoldBy(from, product), type: CART_LINE_TYPES.PRODUCT };
-    priceLine(own as CartLine, locals);
-    return own as CartLine;
-  });
-  const noPass = { multiPassDiscount: 0, multiPassObligo: 0, multiPassNoDiscountDepartments: [] };
-  return calculateTotals(own, locals, noPass);
-}
 
 test('"2 + 1 free" is earned by the third', async () => {
   const { state, ask, server } = await start();

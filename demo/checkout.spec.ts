@@ -1,10 +1,7 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { ebtEligible } from '../src/app/cart/ebt.ts';
-import { priceLine } from '../src/app/cart/price.ts';
-import { serverQuantity, serverSoldBy } from '../src/app/cart/server-line.ts';
-import { calculateTotals } from '../src/app/cart/totals.ts';
-import type { CartLine, CartLocals, CartTotals, ServerCart, ServerCartAnswer } from '../src/app/cart/types.ts';
+import type { CartTotals, ServerCartAnswer } from '../src/app/cart/types.ts';
 import { costOf } from '../src/app/checkout/payments/bill.ts';
 import { calculateEBTAmounts, fitEntered } from '../src/app/checkout/payments/ebt-amounts.ts';
 import { leftToPay, setGiftCards } from '../src/app/checkout/payments/gift-cards.ts';
@@ -12,27 +9,16 @@ import type { PaymentMethodId, PaymentMethodName } from '../src/app/checkout/pay
 import { orderPayments } from '../src/app/checkout/payments/order-payments.ts';
 import type { PaymentDetails } from '../src/app/checkout/payments/types.ts';
 import { type Row, type Sums, costRows, paymentRows, toPay } from '../src/app/checkout/summary/rows.ts';
-import type { Product } from '../src/app/product/product.ts';
+import { priced } from '../src/testing/priced.ts';
+import { randomFrom } from '../src/testing/random.ts';
 import { timesOf } from './data/slots.ts';
 import { type DemoOptions, createDemo } from './server.ts';
 import { heron } from './shops.ts';
 
-const random = (below: number) => Math.floor(Math.random() * below);
+const next = randomFrom(1);
+const random = (below: number) => Math.floor(next() * below);
 const pick = <T>(values: readonly T[]): T => values[random(values.length)];
 const cents = (amount: number) => Math.round(amount * 100) / 100;
-
-/** The cart as the app prices it. */
-function priced({ lines }: ServerCart, isTaxIncluded: boolean) {
-  const locals = { isRegularPriceWithTax: isTaxIncluded, includeTaxInPrice: isTaxIncluded } as CartLocals;
-  const own = lines.map(from => {
-    const product = from.product as Product;
-    const line = { ...from, quantity: serverQuantity(from, product), soldBy: serverSoldBy(from, product) } as CartLine;
-    priceLine(line, locals);
-    return line;
-  });
-  const noPass = { multiPassDiscount: 0, multiPassObligo: 0, multiPassNoDiscountDepartments: [] };
-  return { lines: own, total: calculateTotals(own, locals, noPass) as CartTotals };
-}
 
 /** What somebody chose while the order cost so much. */
 function choose(total: CartTotals): PaymentDetails {

@@ -1,17 +1,8 @@
 import { TestBed } from '@angular/core/testing';
 import { CartRequest, createCart, product } from '../../testing/cart';
+import { randomFrom } from '../../testing/random';
 import { lineKey } from './line';
 import type { ServerCartAnswer, ServerLine } from './types';
-
-/** Numbers from 0 to below 1 that a seed decides. */
-function randomFrom(seed: number): () => number {
-  return () => {
-    seed = (seed + 0x6d2b79f5) | 0;
-    let t = Math.imul(seed ^ (seed >>> 15), 1 | seed);
-    t = (t + Math.imul(t ^ (t >>> 7), 61 | t)) ^ t;
-    return ((t ^ (t >>> 14)) >>> 0) / 2 ** 32;
-  };
-}
 
 const MOST = 30;
 const lines = (all: Iterable<[string, { quantity: number }]>) =>

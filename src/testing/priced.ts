@@ -1,0 +1,18 @@
+import { priceLine } from '../app/cart/price';
+import { serverQuantity, serverSoldBy } from '../app/cart/server-line';
+import { calculateTotals } from '../app/cart/totals';
+import type { CartLine, CartLocals, CartTotals, ServerCart } from '../app/cart/types';
+import type { Product } from '../app/product/product';
+
+/** A back end's cart as the app prices it, in a shop whose prices include the tax or don't. */
+export function priced({ lines }: ServerCart, isTaxIncluded: boolean): { lines: CartLine[]; total: CartTotals } {
+  const locals = { isRegularPriceWithTax: isTaxIncluded, includeTaxInPrice: isTaxIncluded } as CartLocals;
+  const own = lines.map(from => {
+    const product = from.product as Product;
+    const line = { ...from, quantity: serverQuantity(from, product), soldBy: serverSoldBy(from, product) } as CartLine;
+    priceLine(line, locals);
+    return line;
+  });
+  const noPass = { multiPassDiscount: 0, multiPassObligo: 0, multiPassNoDiscountDepartments: [] };
+  return { lines: own, total: calculateTotals(own, locals, noPass) as CartTotals };
+}
