@@ -26,6 +26,10 @@ export function dropUncheckedPlace(address: FormAddress, { settings }: RetailerS
   delete address.lng;
 }
 
+/** The maps service finds the area, by an address in one line; else it is found by its city and street. */
+export const isMapMethod = ({ deliveryAreaMethod }: RetailerSettings): boolean =>
+  deliveryAreaMethod === POLYGON || deliveryAreaMethod === GOOGLE_MAPS;
+
 /** What a retailer asks of an address. Its own form is absent until it is known. */
 export function addressRules(
   retailer: RetailerSettings,
@@ -37,8 +41,7 @@ export function addressRules(
   const isOn = (name: 'isGoogleMapDropPinAllow' | 'isGoogleMapDropPinValidateHouseNumAndStreet') =>
     isRetailersForm && !!settings[name];
 
-  /** The maps service finds the area, by an address in one line; else it is found by its city and street. */
-  const isUseGMapDeliveryMethod = deliveryAreaMethod === POLYGON || deliveryAreaMethod === GOOGLE_MAPS;
+  const isUseGMapDeliveryMethod = isMapMethod(retailer);
   /** The shopper chooses among the addresses of a zip code. */
   const isZipCodeLookup = !!settings.autocompleteAddressField;
   const isGMapWithZipCodeProvider = isZipCodeLookup && provider?.name === 'Get Address';

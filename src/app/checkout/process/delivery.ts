@@ -2,6 +2,8 @@ import { Injectable, inject } from '@angular/core';
 import { ChosenArea } from '../../areas/chosen-area';
 import { User } from '../../account/user';
 import { AddressForm } from '../../areas/address-form/address-form';
+import { HOUSE_ENTRIES } from '../../areas/address-form/fields';
+import { isMapMethod } from '../../areas/address-form/rules';
 import { ChooseAreaDialog } from '../../areas/choose-area-dialog';
 import type {
   ChooseFromNumberOfAreas,
@@ -10,8 +12,7 @@ import type {
 import { QvDeliveryAreasService } from '../../areas/delivery-areas';
 import { DeliveryMode } from '../../areas/delivery-mode';
 import { QvDeliveryTimesService, SlotQuery } from '../../areas/delivery-times';
-import { HOUSE_ENTRIES } from '../../areas/address-form/fields';
-import { CHOOSE_AREA_MODE, DELIVERY_AREA_METHODS, DELIVERY_MODE_TOGGLE, DELIVERY_TYPES } from '../../areas/enums';
+import { CHOOSE_AREA_MODE, DELIVERY_MODE_TOGGLE, DELIVERY_TYPES } from '../../areas/enums';
 import type { AreaTimes, GeocoderResult } from '../../areas/types';
 import { Cart } from '../../cart/cart';
 import { CartChecks } from '../../cart/cart-checks';
@@ -215,8 +216,7 @@ export class CheckoutDelivery {
   }
 
   private get isMapMethod(): boolean {
-    const method = this.config.retailer!.deliveryAreaMethod;
-    return method === DELIVERY_AREA_METHODS.POLYGON || method === DELIVERY_AREA_METHODS.GOOGLE_MAPS;
+    return isMapMethod(this.config.retailer!);
   }
 
   private get entry(): string | undefined {

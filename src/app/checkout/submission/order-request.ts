@@ -1,20 +1,15 @@
 import type { ChosenArea } from '../../areas/chosen-area';
 import type { Address, Phone } from '../../account/types';
 import { PHONE_TYPES } from '../../account/enums';
-import { constructAdrsText1 } from '../../areas/address-parts';
-import { DELIVERY_AREA_METHODS, DELIVERY_CHOICES } from '../../areas/enums';
-import type { ShippingOption, SlotDay } from '../../areas/types';
 import type { AddressForm } from '../../areas/address-form/address-form';
+import { isMapMethod } from '../../areas/address-form/rules';
+import { constructAdrsText1 } from '../../areas/address-parts';
+import { DELIVERY_CHOICES } from '../../areas/enums';
+import type { ShippingOption, SlotDay } from '../../areas/types';
 import type { Config } from '../../frame/config/config';
 import type { OrderDraft } from '../order-draft';
 import type { EbtCalculatedAmounts } from '../payments/types';
 import type { OrderAddress, OrderRequest } from './types';
-
-/** Addresses are found on a map, where they may also be marked. */
-export function isMapMethod({ retailer }: Config): boolean {
-  const { POLYGON, GOOGLE_MAPS } = DELIVERY_AREA_METHODS;
-  return retailer!.deliveryAreaMethod === POLYGON || retailer!.deliveryAreaMethod === GOOGLE_MAPS;
-}
 
 /** All that an order says but its cart and payments. */
 export function orderRequest(
@@ -58,9 +53,9 @@ export function orderAddress(draft: OrderDraft, form: AddressForm, config: Confi
   const { apartment, city, zipCode, state, buildingCode, friendlyName, lat, lng } = addressDetails;
   const address: Address = { id, text1, text2, country, countryCode, street, houseNumber, entry, floor, apartment };
   Object.assign(address, { city, zipCode, state, buildingCode, friendlyName, lat, lng });
-  if (street && !isMapMethod(config)) address.text1 = [street, houseNumber, entry].filter(Boolean).join(' ');
+  if (street && !isMapMethod(config.retailer!)) address.text1 = [street, houseNumber, entry].filter(Boolean).join(' ');
   const { isDropPinAddress, isDropPinAddressNotDetected } = form.place;
-  if (!draft.isDelivery || !isMapMethod(config) || !isDropPinAddress) {
+  if (!draft.isDelivery || !isMapMethod(config.retailer!) || !isDropPinAddress) {
     return { ...address, externalPlaceId: addressDetails.externalPlaceId || null };
   }
   if (isDropPinAddressNotDetected && form.rules?.isGoogleMapDropPinValidateHouseNumAndStreet) {
