@@ -50,8 +50,8 @@ export class User {
   }
 
   /** How much credit is left. */
-  get creditCustomerRemainingSum(): number | false | undefined {
-    return this.isCreditCustomer && this.settings.creditCustomerRemainingSum;
+  get creditCustomerRemainingSum(): number | undefined {
+    return this.isCreditCustomer ? this.settings.creditCustomerRemainingSum : undefined;
   }
 
   isVerified(): boolean {

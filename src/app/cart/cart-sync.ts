@@ -9,7 +9,7 @@ import type { Area } from '../frame/config/types';
 import { Events } from '../frame/events';
 import { inOneTab } from '../frame/one-tab';
 import { CartLines } from './cart-lines';
-import { Changes, RefusedLine, Sent, nothing, ofLines, refusedLines } from './changes';
+import { Changes, RefusedLine, Sent, ofLines, refusedLines } from './changes';
 import { mergeLines } from './merge';
 import { FIND_ORDER } from './ordered-cart';
 import { serverKey } from './server-line';
@@ -241,9 +241,8 @@ export class CartSync {
     return inOneTab('cart', () => {
       const id = this.serverCartId ?? storedCartId();
       if (id && !sent.isForgotten) {
-        this.changes.giveBack(sent);
+        this.changes.putOff(sent);
         this.join(id);
-        Object.assign(sent, { hasMore: !!sent.changes.length || sent.hasMore }, nothing());
       }
       return ask();
     });

@@ -22,7 +22,7 @@ export interface Sent {
 }
 
 /** A request without changes. */
-export const nothing = (): Pick<Sent, 'changes' | 'keys' | 'absent'> => ({ changes: [], keys: new Set(), absent: {} });
+const nothing = (): Pick<Sent, 'changes' | 'keys' | 'absent'> => ({ changes: [], keys: new Set(), absent: {} });
 
 /** So often may the server fail on a change alone while it takes everything else. */
 const TRIES_ALONE = 3;
@@ -129,6 +129,12 @@ export class Changes {
       if (!refused.has(key) && !this.lines[key]) this.absent[key] ??= line;
     }
     for (const key of keys) if (!refused.has(key) && this.lines[key]) this.changed.add(key);
+  }
+
+  /** The request leaves without its changes, which wait for the next one. */
+  putOff(sent: Sent): void {
+    this.giveBack(sent);
+    Object.assign(sent, { hasMore: sent.hasMore || sent.changes.length > 0 }, nothing());
   }
 
   /** No answer came: the server may take it all the same, now or later. */

@@ -5,7 +5,7 @@ import { Config } from '../frame/config/config';
 import { idle } from '../frame/later';
 import type { Product } from '../product/product';
 import { isUnitsWeighable } from '../product/sale-unit';
-import { lineKey } from './line';
+import { idInKey, lineKey } from './line';
 import type { CartLine, HeavyPackageLimit, NewLine } from './types';
 
 /** The lines as they would be, by line key. */
@@ -54,7 +54,7 @@ export class HeavyLimits {
   /** Whether any limit counts the product of that line. */
   isLimited(productId: Id | undefined, key: string): boolean {
     const isIn = (tags: Record<string, Set<string>>, id: string) => Object.values(tags).some(ids => ids.has(id));
-    return isIn(this.byProductId, String(productId)) || isIn(this.byId, key.slice(0, -1));
+    return isIn(this.byProductId, String(productId)) || isIn(this.byId, idInKey(key));
   }
 
   /**
@@ -70,7 +70,7 @@ export class HeavyLimits {
       const counted = Object.entries(planned).filter(([at, { product, isCase }]) => {
         if (product?.branch && !product.branch.isActive) return false;
         if (limit.excludeSingleProducts && product?.branch?.case?.price && !isCase) return false;
-        return this.isOfTag(limit, product ?? { productId, id: at.slice(0, -1) });
+        return this.isOfTag(limit, product ?? { productId, id: idInKey(at) });
       });
       const count = counted.reduce((sum, [, line]) => sum + countOf(line), 0);
       if (count > limit.maxQuantity) return { isLimitPassed: true, maxQuantity: limit.maxQuantity, limit };

@@ -14,6 +14,9 @@ export type LineLike = Pick<NewLine, 'product' | 'isCase' | 'isPseudo'>;
 export const lineKey = (id: number | string | undefined, isCase?: boolean, isPseudo?: boolean): string =>
   (isPseudo && /^~*-?\d*$/.test(String(id)) ? '~' : '') + (id ?? '') + (isCase ? 1 : 0);
 
+/** The product's id within such a key. */
+export const idInKey = (key: string): string => key.slice(0, -1);
+
 export const keyByLine = ({ product, isCase, isPseudo }: LineLike): string => lineKey(product.id, isCase, isPseudo);
 
 /** What one tap on "+" adds. */

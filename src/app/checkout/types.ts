@@ -41,14 +41,13 @@ export interface TimesDetails {
 export interface ValidationResult {
   msg?: string;
   selector?: string;
-  isPhoneValid?: boolean;
 }
 
 type Refusal = ValidationResult | undefined | void;
 
-/** What the wizard's buttons do while a step is on the screen, and how the step is counted. */
+/** What the checkout's buttons do while a step is on the screen, and how the step is counted. */
 export interface CheckoutStep {
-  /** Goes on; the wizard itself places the order from the last step. */
+  /** Goes on; from the last step the checkout itself places the order. */
   nextView?: () => unknown;
   previousView?: () => unknown;
   /**

@@ -99,7 +99,7 @@ export class OrderUpdates {
       return answer;
     } catch (error) {
       const id = isOutage(error) ? await attempt.find() : alreadyPlaced(error as UpdateFailure);
-      // Who was quicker has paid otherwise.
+      // What is still open by now didn't pay for it: nothing was changed, or another device was quicker.
       attempt.failed();
       if (id) return { id };
       throw error;

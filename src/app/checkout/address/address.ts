@@ -131,7 +131,7 @@ export class CheckoutAddressCtrl {
     form.showErrors = true;
     details.phone = phone.phone;
     if (!details.friendlyName?.trim()) return { selector: '#friendly_name' };
-    if (!phone.isValid) return { selector: '#phone_number', isPhoneValid: false };
+    if (!phone.isValid) return { selector: '#phone_number' };
     // The two are asked side by side: each answer may take its time.
     const known = this.isPhoneKnown();
     known.catch(() => undefined);

@@ -34,6 +34,9 @@ import { CheckoutDelivery } from './delivery';
 import { CheckoutSteps } from './steps';
 import { TimeCheck } from './time-check';
 
+/** The place of the times among the steps. */
+const TIMES_INDEX = 1;
+
 /** The checkout: its steps one after another, and the button that leads on. */
 @Component({
   selector: 'checkout-process',
@@ -285,5 +288,3 @@ export class CheckoutProcessCtrl implements OnInit {
     this.dataLayer.push(EVENTS.CHECKOUT, { products, data: { ...counted } });
   }
 }
-
-const TIMES_INDEX = 1;

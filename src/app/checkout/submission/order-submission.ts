@@ -2,6 +2,7 @@ import { Injectable, inject } from '@angular/core';
 import { StateService } from '@uirouter/angular';
 import { ChosenArea } from '../../areas/chosen-area';
 import { DataLayer } from '../../analytics/data-layer';
+import { isMapMethod } from '../../areas/address-form/rules';
 import { Api } from '../../frame/api/api';
 import { isOutage } from '../../frame/api/outage';
 import type { RequestError } from '../../frame/api/types';
@@ -26,7 +27,6 @@ import { LatestOrder } from './latest-order';
 import { OrderEnd } from './order-end';
 import { type After, OrderLookup } from './order-lookup';
 import { OrderPreparation } from './order-preparation';
-import { isMapMethod } from './order-request';
 import { payWithMasterPass } from './payment-pages';
 import { TotalCheck } from './total-check';
 import type { OrderRequest, PlacedOrder } from './types';
@@ -80,12 +80,12 @@ export class OrderSubmission {
       return undefined;
     }
     // Browsers open a window only right after a tap.
-    const isPaid = paymentMethod === NAMES.I_CREDIT_MASTER_PASS;
-    if (isPaid) await payWithMasterPass(draft.paymentDetails!, this.payments, this.design);
-    return this.place(await this.prepare(total, isPaid), total);
+    const isPaidFirst = paymentMethod === NAMES.I_CREDIT_MASTER_PASS;
+    if (isPaidFirst) await payWithMasterPass(draft.paymentDetails!, this.payments, this.design);
+    return this.place(await this.prepare(total, isPaidFirst), total);
   }
 
-  /** The order as it is to be sent, paid where that comes first. */
+  /** The order as it is to be sent, with all that pays it. `isPaid` says that the shopper's wallet has done so already. */
   private async prepare(total: number, isPaid = false): Promise<OrderRequest> {
     const { attempt, preparation, sums, totals } = this;
     const request = preparation.request();
@@ -130,11 +130,12 @@ export class OrderSubmission {
   private async send(request: OrderRequest, total: number): Promise<PlacedOrder> {
     const { address, checkoutResponse } = request;
     const { attempt } = this;
-    if (address && isMapMethod(this.config)) {
+    if (address && isMapMethod(this.config.retailer!)) {
       address.isDropPinAddress = !!(address.lat && address.lng) && !address.externalPlaceId;
     }
-    const tries = triesFor(request.payments);
-    for (let retries = tries - 1; ; retries--) {
+    const most = triesFor(request.payments) - 1;
+    for (let retries = most; ; retries--) {
+      const isFirst = retries === most;
       request.retries = retries;
       attempt.note(request, total, true);
       try {
@@ -147,15 +148,15 @@ export class OrderSubmission {
         const placed = alreadyPlaced(failure);
         // The answer to an earlier try was lost, or the card page has done it all.
         const id = placed ?? checkoutResponse?.id;
-        // Who was quicker has paid otherwise.
-        if (placed && retries === tries - 1 && !checkoutResponse) attempt.failed();
+        // Another device was quicker: its order stands on another payment.
+        if (placed && isFirst && !checkoutResponse) attempt.failed();
         if (id) return { id, isCreditCardLoyalty: checkoutResponse?.isCreditCardLoyalty ?? null };
         if (retries && !(statusCode >= 300 && statusCode < 500)) {
           await wait(TRY_AGAIN_AFTER);
           continue;
         }
         // A refusal may be due to the order that an earlier try has placed: its slot is taken, its cart empty.
-        if (isOutage(failure) || retries < tries - 1) {
+        if (isOutage(failure) || !isFirst) {
           attempt.note(request, total, true);
           const found = await attempt.find();
           if (found) return { id: found, isCreditCardLoyalty: null };

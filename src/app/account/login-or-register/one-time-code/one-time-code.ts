@@ -15,7 +15,7 @@ import { CodeLogin, isSuspended } from '../../one-time-code/code-login';
 import { PhoneOrEmail } from '../../one-time-code/phone-or-email';
 
 const { ENTER_OTP_PHONE_OR_EMAIL, OTP_ERROR } = LOGIN_OR_REGISTER_SCREENS;
-const SUSPENDED = 'Sorry, You have exceeded the number of attempts allowed for the current user.';
+const TOO_MANY_TRIES = 'Sorry, you have exceeded the number of attempts allowed for the current user.';
 
 /** Logs a shopper in with a code that comes to the phone or by e-mail. */
 @Component({
@@ -74,6 +74,6 @@ export class OneTimeCodeLogin extends CodeLogin {
     if (!isSuspended(refusal.response?.error)) return this.countWrongCode(otpUserBlockAttempts);
     this.showAccountSuspended = true;
     this.views().show(OTP_ERROR);
-    this.countWrongCode(otpUserBlockAttempts, `${translate(SUSPENDED)} ${this.help}`);
+    this.countWrongCode(otpUserBlockAttempts, `${translate(TOO_MANY_TRIES)} ${this.help}`);
   }
 }
