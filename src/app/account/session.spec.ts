@@ -20,7 +20,7 @@ describe('logging in', () => {
   it('takes an answer without a token for a refusal', async () => {
     const { request, session } = account;
     request.mockResolvedValue({ userId: 5 });
-    await expect(session.loginWithToken(5, 'link')).rejects.toEqual({ userId: 5 });
+    await expect(session.loginWithToken({ userId: 5, token: 'link' })).rejects.toEqual({ userId: 5 });
     expect(session.getUserLoginData()).toBeUndefined();
   });
 

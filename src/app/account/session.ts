@@ -37,6 +37,20 @@ function reasonOf(failure: unknown): string {
   return response?.error ?? `Unknown error (${statusCode ?? 'no session'})`;
 }
 
+/** What lets a shopper in without a password. */
+interface TokenLogin {
+  /** Of a sign-on link, or a one-time code. */
+  token: string;
+  /** Whom the link names. */
+  userId?: number | string;
+  /** The phone number or address to which the code was sent, and which of them it is. */
+  otpCredentials?: string;
+  otpType?: LoginWithOtpOption;
+  recaptchaHash?: string | null;
+  /** The account that was chosen, where several have that number. */
+  email?: string;
+}
+
 /** Who is logged in. */
 @Injectable({ providedIn: 'root' })
 export class Session {
@@ -142,20 +156,10 @@ export class Session {
     }
   }
 
-  /** For sign-on links, and for one-time codes, which come as `token`. */
-  async loginWithToken(
-    userId: number | string | undefined,
-    token: string,
-    otpCredentials?: string,
-    otpType?: LoginWithOtpOption,
-    recaptchaHash?: string | null,
-    email?: string,
-  ): Promise<SessionResponse> {
-    const answer = await this.api.request<SessionResponse>({
-      method: 'POST',
-      url: '/retailers/:rid/sessions/token',
-      data: { userId, email, token, otpCredentials, otpType, recaptchaHash },
-    });
+  /** For sign-on links and one-time codes. */
+  async loginWithToken(data: TokenLogin): Promise<SessionResponse> {
+    const url = '/retailers/:rid/sessions/token';
+    const answer = await this.api.request<SessionResponse>({ method: 'POST', url, data });
     return this.accept(answer, answer.email);
   }
 

@@ -22,7 +22,7 @@ export function takeLoginFromAddress(): boolean {
   session.forget();
   // The next failure isn't shown: the shopper asked for nothing.
   session.isSSOLoginInProgress = true;
-  session.loginWithToken(id, token).then(
+  session.loginWithToken({ userId: id, token }).then(
     () => (session.isSSOLoginInProgress = false),
     () => undefined,
   );

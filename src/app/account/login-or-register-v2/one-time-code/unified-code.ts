@@ -126,14 +126,13 @@ export class UnifiedCode extends CodeLogin {
     const { verifiedPhoneCredential: proof, session } = this;
     session.setIsTriggerMultiLoyalty(true);
     try {
-      await session.loginWithToken(
-        undefined,
-        proof ?? this.code,
-        otpPhoneOrEmail,
-        proof ? LOGIN_WITH_OTP_OPTIONS.VERIFIED_PHONE_CREDENTIAL : otpOptionSelected,
-        null,
-        this.selectedUniqueEmail,
-      );
+      await session.loginWithToken({
+        token: proof ?? this.code,
+        otpCredentials: otpPhoneOrEmail,
+        otpType: proof ? LOGIN_WITH_OTP_OPTIONS.VERIFIED_PHONE_CREDENTIAL : otpOptionSelected,
+        recaptchaHash: null,
+        email: this.selectedUniqueEmail,
+      });
     } catch (failure) {
       session.setIsTriggerMultiLoyalty(false);
       throw failure;

@@ -65,7 +65,11 @@ export class OneTimeCodeLogin extends CodeLogin {
 
   protected override async enter(): Promise<() => void> {
     const { otpPhoneOrEmail, otpOptionSelected } = this.views();
-    await this.session.loginWithToken(undefined, this.code, otpPhoneOrEmail, otpOptionSelected);
+    await this.session.loginWithToken({
+      token: this.code,
+      otpCredentials: otpPhoneOrEmail,
+      otpType: otpOptionSelected,
+    });
     return () => this.loggedIn.emit();
   }
 
