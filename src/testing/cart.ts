@@ -18,7 +18,7 @@ import { Config } from '../app/frame/config/config';
 import { MDesign } from '../app/frame/dialogs/m-design';
 import { useDisplay } from '../app/frame/filters/display';
 import { Events } from '../app/frame/events';
-import { Heading } from '../app/frame/routing/heading';
+import { Destination } from '../app/frame/routing/destination';
 import { EnLanguage } from '../app/translations/languages';
 
 /** A request for the server's cart, as the app makes it. */
@@ -84,7 +84,7 @@ export function createCart({
       { provide: Session, useValue: session },
       { provide: User, useValue: user },
       { provide: StateService, useValue: state },
-      { provide: Heading, useValue: { isFor: state.includes } },
+      { provide: Destination, useValue: { isFor: state.includes } },
       ...providers,
       ...[ChosenArea, Config].map(provide => ({ provide, useValue: ownConfig })),
     ],

@@ -19,7 +19,7 @@ import { cartLineQuantity, productName } from '../product/filters';
 import { translate } from '../frame/filters/translate';
 import { idle, later } from '../frame/later';
 import { setLiveAlert } from '../frame/live-alert';
-import { Heading } from '../frame/routing/heading';
+import { Destination } from '../frame/routing/destination';
 import { Loyalty } from '../loyalty/loyalty';
 import { Orders } from '../orders/orders';
 import { Cart } from './cart';
@@ -45,7 +45,7 @@ export class CartReactions {
   private readonly delivery = inject(DeliveryMode);
   private readonly design = inject(MDesign);
   private readonly events = inject(Events);
-  private readonly heading = inject(Heading);
+  private readonly destination = inject(Destination);
   private readonly itemsLimit = inject(DeliveryItemsLimitDialog);
   private readonly loyalty = inject(Loyalty);
   private readonly orders = inject(Orders);
@@ -143,7 +143,7 @@ export class CartReactions {
       return !!least && least < priceForView;
     });
     // Whoever pays isn't led away; a page of the checkout may just have loaded anew.
-    if (!isAbove || PAYING.some(screen => this.heading.isFor(screen))) return;
+    if (!isAbove || PAYING.some(screen => this.destination.isFor(screen))) return;
     this.wasInvited = true;
     void this.state.go(this.loyalty.clubPage);
   }
@@ -151,7 +151,7 @@ export class CartReactions {
   private async chooseCart({ otherCart, next }: AppEvents['cart.otherCart']): Promise<void> {
     // An order that was in edit before a reload isn't read yet, but the cart knows of it.
     const { reopening, orderInEdit } = this.orders;
-    const isBusy = this.heading.isFor('app.cart.checkout') || this.cart.editOrderId || orderInEdit || reopening;
+    const isBusy = this.destination.isFor('app.cart.checkout') || this.cart.editOrderId || orderInEdit || reopening;
     if (isBusy || this.isOtherCartShown) return;
     this.isOtherCartShown = true;
     const load = () => import('./dialogs/other-cart-dialog').then(m => m.OtherCartDialog);

@@ -8,7 +8,7 @@ import { Api } from '../frame/api/api';
 import { Config } from '../frame/config/config';
 import { Retailer } from '../frame/config/retailer';
 import { MDesign } from '../frame/dialogs/m-design';
-import { Heading } from '../frame/routing/heading';
+import { Destination } from '../frame/routing/destination';
 import { MembershipExpiry } from './membership-expiry';
 import type { LoyaltyClientConfig } from './types';
 
@@ -52,7 +52,7 @@ function start(situation: Situation) {
       { provide: Api, useValue: { request: ({ method, url }: { method: string; url: string }) => note(method)(url) } },
       { provide: Cart, useValue: { lines, addLine: note('adds'), quantityChanged: () => done.push('prices') } },
       { provide: Config, useValue: {} },
-      { provide: Heading, useValue: { wanted } },
+      { provide: Destination, useValue: { wanted } },
       { provide: MDesign, useValue: { dialog, alert: note('says') } },
       { provide: Retailer, useValue: { getRetailerSettings: async () => ({ loyaltyClubDrivers: drivers }) } },
       { provide: Session, useValue: {} },

@@ -10,7 +10,7 @@ import { Retailer } from '../frame/config/retailer';
 import { MDesign } from '../frame/dialogs/m-design';
 import { STATE_NAMES } from '../frame/enums';
 import { translate } from '../frame/filters/translate';
-import { Heading } from '../frame/routing/heading';
+import { Destination } from '../frame/routing/destination';
 import { Loyalty } from './loyalty';
 import type { ExpiryAnswer } from './membership-expired';
 import type { LoyaltyDriver } from './types';
@@ -20,7 +20,7 @@ import type { LoyaltyDriver } from './types';
 export class MembershipExpiry {
   private readonly cart = inject(Cart);
   private readonly design = inject(MDesign);
-  private readonly heading = inject(Heading);
+  private readonly destination = inject(Destination);
   private readonly loading = inject(Loading);
   private readonly loyalty = inject(Loyalty);
   private readonly retailer = inject(Retailer);
@@ -63,7 +63,7 @@ export class MembershipExpiry {
         // screen, which stood in until it was known who may open it.
         const { name } = this.state.current;
         if (!name) await this.state.go('app.cart', {}, { location: 'replace' });
-        else if (name === STATE_NAMES.HOME && this.heading.wanted) await this.state.go('app.cart');
+        else if (name === STATE_NAMES.HOME && this.destination.wanted) await this.state.go('app.cart');
         throw reason;
       });
     if (answer === 'renew') return this.renew(userLoyalty, driver);

@@ -8,7 +8,7 @@ import { OrderLookup } from '../checkout/submission/order-lookup';
 import { Api } from '../frame/api/api';
 import { Config } from '../frame/config/config';
 import { MDesign } from '../frame/dialogs/m-design';
-import { Heading } from '../frame/routing/heading';
+import { Destination } from '../frame/routing/destination';
 import { OrderAttempt } from './order-attempt';
 import { OrderEditing } from './order-editing';
 import { Orders } from './orders';
@@ -42,7 +42,7 @@ async function resume(statuses: number[], isAtCart = false) {
     [Cart, cart],
     [BranchChoice, { changeBranch: async () => false }],
     [Config, { preventDialogsOnLoad: true }],
-    [Heading, { isFor: () => isAtCart }],
+    [Destination, { isFor: () => isAtCart }],
     [Orders, { getOrderDetails, cancelEdit: note('lets go') }],
     [SlotChange, { giveUp: async () => undefined }],
     [StateService, { go: note('opens the cart') }],
@@ -73,7 +73,7 @@ it('an order on its way into the cart arrives there, though its dialog is closed
     [Cart, cart],
     [BranchChoice, { changeBranch: async () => true }],
     [Config, {}],
-    [Heading, {}],
+    [Destination, {}],
     [Orders, { getOrderDetails: async () => ({ id: 4, statusId: 1 }) }],
     [SlotChange, {}],
     [StateService, { go: (screen: string) => done.push(screen) }],
@@ -111,7 +111,7 @@ it.each([
     [Cart, cart],
     [BranchChoice, {}],
     [Config, {}],
-    [Heading, {}],
+    [Destination, {}],
     [Orders, { cancelEdit: async () => done.push('detached') }],
     [SlotChange, {}],
     [StateService, {}],
@@ -136,7 +136,7 @@ it.each([
     [Cart, { sendingSucceeded: true, getLines: () => [], createCart: async () => undefined, init: () => undefined }],
     [BranchChoice, {}],
     [Config, {}],
-    [Heading, {}],
+    [Destination, {}],
     [Orders, { getOrderDetails: () => new Promise(() => undefined), cancelEdit: () => Promise.reject(failure) }],
     [SlotChange, {}],
     [StateService, {}],
@@ -158,7 +158,7 @@ it('the cart isn’t touched as long as nobody knows whether it has become an or
   const provided = new Map<unknown, object>([
     [OrderAttempt, { open: { cartId: 9 } }],
     [OrderLookup, { isFree: async () => false }],
-    ...[ActiveLines, Api, Tree, MDesign, Cart, BranchChoice, Config, Heading, SlotChange, StateService].map(
+    ...[ActiveLines, Api, Tree, MDesign, Cart, BranchChoice, Config, Destination, SlotChange, StateService].map(
       each => [each, {}] as const,
     ),
     [Orders, {}],

@@ -10,7 +10,7 @@ import { isOutage } from '../frame/api/outage';
 import { Config } from '../frame/config/config';
 import { MDesign } from '../frame/dialogs/m-design';
 import { Events } from '../frame/events';
-import { Heading } from '../frame/routing/heading';
+import { Destination } from '../frame/routing/destination';
 import { whatFailed } from '../frame/widgets/load-failed';
 import { isOrderInStatuses } from './edit-policy';
 import { ORDER_STATUS_STAGES } from './enums';
@@ -33,7 +33,7 @@ export class OrderEditing {
   private readonly config = inject(Config);
   private readonly design = inject(MDesign);
   private readonly events = inject(Events);
-  private readonly heading = inject(Heading);
+  private readonly destination = inject(Destination);
   private readonly injector = inject(Injector);
   private readonly orders = inject(Orders);
   private readonly slotChange = inject(SlotChange);
@@ -119,7 +119,7 @@ export class OrderEditing {
     }
     await this.goThere(order, localStorage.getItem(ADD_LINES_KEY) !== null);
     // Whoever comes back to a step that follows the cart, as from a payment page, stays there.
-    if (!this.heading.isFor('app.cart')) this.state.go('app.cart');
+    if (!this.destination.isFor('app.cart')) this.state.go('app.cart');
     else await this.slotChange.giveUp();
   }
 

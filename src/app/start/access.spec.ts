@@ -11,7 +11,7 @@ import { CART_LINE_TYPES } from '../cart/enums';
 import { Config } from '../frame/config/config';
 import { MDesign } from '../frame/dialogs/m-design';
 import { Events } from '../frame/events';
-import { Heading } from '../frame/routing/heading';
+import { Destination } from '../frame/routing/destination';
 import { Root } from '../frame/root';
 import { Access } from './access';
 import { PAGE_ACCESS } from '../frame/routing/page-access';
@@ -132,14 +132,14 @@ it('leaves a screen whose own check fails, unless the shopper has left it meanwh
 
 it('opens the wanted screen once a notice that came meanwhile is read', async () => {
   const { state } = start({ login: {}, hasSettings: false });
-  const [design, heading] = [TestBed.inject(MDesign), TestBed.inject(Heading)];
+  const [design, destination] = [TestBed.inject(MDesign), TestBed.inject(Destination)];
   await state.go('app.home');
   await state.go('app.USER_VERIFIED').catch(() => undefined);
   const notice = design.dialog({ load: async () => Screen });
   await soon();
-  expect([state.current.name, heading.isFor('app.USER_VERIFIED')]).toEqual(['app.home', true]);
+  expect([state.current.name, destination.isFor('app.USER_VERIFIED')]).toEqual(['app.home', true]);
   design.hide('read');
   expect(await notice).toBe('read');
   await vi.waitFor(() => expect(state.current.name).toBe('app.USER_VERIFIED'));
-  expect(heading.wanted).toBeUndefined();
+  expect(destination.wanted).toBeUndefined();
 });

@@ -12,7 +12,7 @@ import { MDesign } from '../frame/dialogs/m-design';
 import { Events } from '../frame/events';
 import { Address } from '../frame/routing/address';
 import { OpeningChain } from './opening-chain';
-import { Heading } from '../frame/routing/heading';
+import { Destination } from '../frame/routing/destination';
 import { PAGE_ACCESS, PageAccess } from '../frame/routing/page-access';
 import { StateData } from '../frame/routing/screen';
 import { wait } from '../frame/wait';
@@ -34,7 +34,7 @@ export class Access {
   private readonly config = inject(Config);
   private readonly events = inject(Events);
   private readonly design = inject(MDesign);
-  private readonly heading = inject(Heading);
+  private readonly destination = inject(Destination);
   private readonly injector = inject(Injector);
   private readonly loginDialog = inject(LoginDialog);
   private readonly opening = inject(OpeningChain);
@@ -98,11 +98,11 @@ export class Access {
 
   /** Others know meanwhile where the shopper is going. */
   private async askFirst({ name }: StateDeclaration, ask: () => Promise<void>): Promise<void> {
-    this.heading.wanted = name;
+    this.destination.wanted = name;
     try {
       await ask();
     } finally {
-      if (this.heading.wanted === name) this.heading.wanted = undefined;
+      if (this.destination.wanted === name) this.destination.wanted = undefined;
     }
   }
 

@@ -3,7 +3,7 @@ import { StateRule, UIRouter } from '@uirouter/angular';
 
 /** Where the shopper is going. */
 @Injectable({ providedIn: 'root' })
-export class Heading {
+export class Destination {
   private readonly router = inject(UIRouter);
 
   /** The screen that opens once the shopper has done or read what comes first. */
