@@ -12,7 +12,7 @@ import { ImagePipe } from '../frame/filters/image';
       <img class="ground" alt="" [src]="picture" />
     }
     @if (!picture() && config.retailerLogo; as logo) {
-      <img class="logo" [src]="logo | image" [alt]="config.logoAccessibilityText ?? ''" />
+      <img class="logo" [src]="logo | image" [alt]="config.logoAccessibilityText" />
     }
   `,
   styles: `

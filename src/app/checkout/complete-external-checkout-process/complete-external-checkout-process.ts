@@ -12,7 +12,7 @@ import { TranslatePipe } from '../../frame/filters/translate';
   imports: [ImagePipe, TranslatePipe],
   template: `
     @if (config.retailerLogo; as logo) {
-      <img [alt]="config.logoAccessibilityText ?? ''" [src]="logo | image" />
+      <img [alt]="config.logoAccessibilityText" [src]="logo | image" />
     }
     <span class="spinner" role="status" [attr.aria-label]="'Loading...' | translate"></span>
   `,

@@ -116,8 +116,9 @@ export class Config extends PageData {
     return this.retailer?.mobileLogoUrl || this.retailer?.logoUrl;
   }
 
-  get logoAccessibilityText(): string | undefined {
-    return this.retailer?.settings.mobileLogoAccessibilityText;
+  /** What a screen reader says for the logo. */
+  get logoAccessibilityText(): string {
+    return this.retailer?.settings.mobileLogoAccessibilityText ?? '';
   }
 
   /** Dates are written the American way. */
