@@ -58,6 +58,10 @@ export class Cart {
   private readonly replacements = inject(Replacements);
   private readonly user = inject(User);
 
+  /** By line key. */
+  readonly lines = this.held.byKey;
+  /** Products whose line the server just confirmed. */
+  readonly changedProducts = this.sync.changedProducts;
   /** What the order-update dialog is to show. */
   irreSalesData: IrrelevantSalesResult | null = null;
   /** The coupon of a typed code is being looked up. */
@@ -70,11 +74,6 @@ export class Cart {
     const old = takeOldLines();
     if (old.length) void this.addLines(old).catch(console.error);
   }
-
-  /** By line key. */
-  readonly lines = this.held.byKey;
-  /** Products whose line the server just confirmed. */
-  readonly changedProducts = this.sync.changedProducts;
 
   get total(): CartTotals {
     return this.held.total;

@@ -12,6 +12,7 @@ import { getTranslatedFullDateTime } from '../../frame/filters/dates';
 import { FILTERS } from '../../frame/filters/filters';
 import { translate } from '../../frame/filters/translate';
 import { QvIcon } from '../../frame/icons/icon';
+import { roundNumber } from '../../frame/round-number';
 import { LoadFailed } from '../../frame/widgets/load-failed';
 import { EditOrder } from '../../orders/edit-order';
 import { calculateLastUpdateOrderDateTime, checkIsPremiumEditOrderToggled } from '../../orders/edit-policy';
@@ -125,7 +126,7 @@ export class CheckoutFinishCtrl implements OnInit {
   }
 
   private tellAnalytics({ lines = [] }: Order): void {
-    const total = Math.round((this.latest?.total ?? 0) * 100) / 100;
+    const total = roundNumber(this.latest?.total ?? 0);
     if (!(total > 0)) return;
     const items = lines.flatMap(({ product, productId, quantity = 0 }) => {
       const price = product?.branch?.regularPrice;

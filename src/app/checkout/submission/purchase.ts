@@ -2,9 +2,8 @@ import { lineProducts } from '../../analytics/line-products';
 import type { Cart } from '../../cart/cart';
 import { CART_LINE_TYPES } from '../../cart/enums';
 import { orderTotal } from '../../cart/order-total';
+import { roundNumber } from '../../frame/round-number';
 import type { OrderDraft } from '../order-draft';
-
-const cents = (amount: number) => Math.round(amount * 100) / 100;
 
 /** What analytics is told of the order that the cart has become. */
 export function purchaseOf(cart: Cart, { isDelivery, paymentDetails }: OrderDraft, id: number) {
@@ -14,9 +13,9 @@ export function purchaseOf(cart: Cart, { isDelivery, paymentDetails }: OrderDraf
   const purchase = {
     id,
     affiliation: isDelivery ? 'Delivery' : 'Pickup',
-    revenue: cents(orderTotal(total)),
-    tax: cents(total.tax),
-    shipping: cents(total.deliveryCost.finalPriceWithTax || total.deliveryCost.priceWithTax),
+    revenue: roundNumber(orderTotal(total)),
+    tax: roundNumber(total.tax),
+    shipping: roundNumber(total.deliveryCost.finalPriceWithTax || total.deliveryCost.priceWithTax),
     coupon: String(coupon?.localName ?? coupon?.id ?? ''),
     paymentType: paymentDetails?.paymentMethod,
   };
