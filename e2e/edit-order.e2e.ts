@@ -45,14 +45,14 @@ test('an order moves to another slot, and the shopper’s own cart is as it was'
   await expect(page.getByText('18:00 - 20:00')).toBeVisible();
   expect(cart(demo)).toEqual([RICE]);
   await page.getByRole('link', { name: /cart/i }).first().click();
-  await expect(page.locator('cart-line')).toContainText('Basmati rice');
+  await expect(page.locator('cart-line')).toHaveText([/Basmati rice/]);
 });
 
 test('whoever closes the slots has neither changed the order nor lost a cart', async ({ page, demo }) => {
   const { order, before } = await toSlots(page, demo);
   await dialog(page).getByRole('button', { name: 'Close' }).click();
   await expect.poll(() => editedIds(demo)).toEqual([]);
-  await expect(page.locator('cart-line')).toContainText('Basmati rice');
+  await expect(page.locator('cart-line')).toHaveText([/Basmati rice/]);
   await expect.poll(() => cart(demo)).toEqual([RICE]);
   expect(order).toEqual(before);
 });
@@ -65,7 +65,7 @@ test('a cart that is still being read when the edit begins comes back, too', asy
   await page.route(/\/carts\?/, slowly, { times: 1 });
   await toSlots(page, demo);
   await dialog(page).getByRole('button', { name: 'Close' }).click();
-  await expect(page.locator('cart-line')).toContainText('Basmati rice');
+  await expect(page.locator('cart-line')).toHaveText([/Basmati rice/]);
   await expect.poll(() => cart(demo)).toEqual([RICE]);
 });
 
@@ -106,5 +106,5 @@ test('products of an order are changed in the cart', async ({ page, demo }) => {
   await expect(page.getByRole('heading', { name: 'Your order has been updated' })).toBeVisible();
   expect(order.lines!.find(({ name }) => name === 'Fresh milk 3%')!.quantity).toBe(3);
   expect(unitsOf('Tomatoes')).toBe(tomatoes);
-  await expect(page.locator('cart-line')).toContainText('Basmati rice');
+  await expect(page.locator('cart-line')).toHaveText([/Basmati rice/]);
 });

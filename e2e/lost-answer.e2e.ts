@@ -78,6 +78,8 @@ test('what another device has ordered meanwhile isn’t ordered again', async ({
   const [last] = state.orders.filter(({ userId }) => userId === 501).slice(-1);
   const id = Math.max(...state.orders.map(order => order.id)) + 1;
   state.orders.push({ ...last, id, cartId: own.id, ...contentOf(state, own, id) });
+  // And another one since.
+  state.orders.push({ ...last, id: id + 37, cartId: 1 });
   state.carts.delete(own.id);
   const count = state.orders.length;
   await page.getByRole('radio', { name: 'Call me' }).click();

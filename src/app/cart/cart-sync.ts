@@ -80,6 +80,8 @@ export class CartSync {
   private failures?: { count: number; timer?: Timer; again?: () => void };
   /** Of a shopper whose login ended without a logout: another was begun with its lines, and takes it over after the next login. */
   private lostCartId?: number;
+  /** It takes this cart's place as soon as the request under way is answered. */
+  private nextCartId?: number;
 
   constructor() {
     this.serverCartId = storedCartId();
@@ -133,7 +135,9 @@ export class CartSync {
 
   /** Goes over to another server cart, which deletes this one after taking over its lines if `merge` says so. */
   async replaceCart(cartId: number, merge?: boolean): Promise<ServerCartAnswer> {
+    this.nextCartId = cartId;
     while (this.changes.underway && cartId !== this.serverCartId) await wait(100);
+    this.nextCartId = undefined;
     if (cartId === this.serverCartId) return {};
     const cartToDelete = this.serverCartId;
     void this.clear(true);
@@ -303,7 +307,8 @@ export class CartSync {
       this.held.drop([...gone].map(key => this.held.byKey[key]));
     }
     this.changes.noteRead();
-    if (otherCart) {
+    // The one that is about to take this one's place needn't be asked about.
+    if (otherCart && otherCart.id !== this.nextCartId) {
       const next = (cartToDelete: number, merge?: boolean) => this.send({ cartToDelete, mergeDeletedCart: merge });
       if (otherCart.id === this.lostCartId) {
         // Once: should the server keep it all the same, the shopper decides.
