@@ -80,7 +80,17 @@ test.describe('where a changed order is paid at once', () => {
     await proceed.click();
     await page.getByLabel('CVV', { exact: true }).fill('123');
     await next(page).click();
-    const after = Number((await sum(page, 'Total').textContent())!.replace('₪', ''));
+    // Another device adds one more: that shows before it is paid.
+    const total = sum(page, 'Total');
+    const before = (await total.textContent())!;
+    const own = [...demo.state.carts.values()].find(({ editOrderId }) => editOrderId === order.id)!;
+    [...own.lines.values()].find(({ type }) => type === 1)!.quantity = 9;
+    await place(page).click();
+    const message = page.getByRole('alertdialog');
+    await expect(message).toContainText('Please check the new total');
+    await message.getByRole('button').click();
+    await expect(total).not.toHaveText(before);
+    const after = Number((await total.textContent())!.replace('₪', ''));
     await expect(sum(page, 'Remaining balance')).toHaveText(`₪${(after - 50).toFixed(2)}`);
 
     await page.route(/_checkoutUpdate/, async route => {

@@ -1,5 +1,8 @@
 import type { Events } from '../frame/events';
+import { wait } from '../frame/wait';
 import type { Cart } from './cart';
+
+const PATIENCE = 10_000;
 
 /** Waits until the back end knows the cart as it is here, and its total is reckoned. */
 export async function cartSettled(cart: Cart, events: Events): Promise<void> {
@@ -8,4 +11,11 @@ export async function cartSettled(cart: Cart, events: Events): Promise<void> {
     // What is refused is known as well.
     else await Promise.race([events.next('cart.update.complete'), events.next('cart.lines.error')]);
   }
+}
+
+/** Asks the back end what is in the cart, which another device may have changed; answers whether it said so in time. */
+export async function readAnew(cart: Cart, events: Events): Promise<boolean> {
+  cart.init().catch(() => undefined);
+  await Promise.race([cartSettled(cart, events), wait(PATIENCE)]);
+  return cart.sendingSucceeded;
 }

@@ -4,6 +4,7 @@ import { Session } from '../../account/session';
 import { LoginDialog } from '../../account/login-dialog';
 import { LoyaltyIFrameDialog } from '../../loyalty/loyalty-iframe-dialog';
 import { Orders } from '../../orders/orders';
+import type { Order } from '../../orders/types';
 import { SlotChange } from '../../orders/slot-change';
 import { CartCheckout } from './cart-checkout';
 
@@ -18,6 +19,7 @@ async function press({
   isGuest = false,
   isSaving = false,
   missing = 0,
+  orderInEdit = null as Order | null,
 }) {
   const goToLoginDialog = vi.fn(async () => undefined);
   const made = createCart({
@@ -28,7 +30,7 @@ async function press({
     providers: [
       { provide: LoginDialog, useValue: { goToLoginDialog } },
       { provide: LoyaltyIFrameDialog, useValue: {} },
-      { provide: Orders, useValue: { orderInEdit: null } },
+      { provide: Orders, useValue: { orderInEdit, getOrderDetails: async () => orderInEdit } },
       { provide: SlotChange, useValue: {} },
     ],
   });
@@ -79,6 +81,15 @@ describe('the checkout button', () => {
     expect([made.went, made.asked]).toEqual([expected, asked]);
     expect(sent.filter(line => 'quantity' in line)).toHaveLength(2);
     expect(sent.filter(line => 'delete' in line)).toHaveLength(missing);
+  });
+
+  it('says so when it is too late to change an order that the shop hasn’t begun with', async () => {
+    const settings = { updateOrderType: '2', maxHourForOrderUpdate: '0' };
+    const { asked, went } = await press({
+      settings,
+      orderInEdit: { id: 5, statusId: 1, shippingTimeFrom: '2020-01-01' },
+    });
+    expect([went, asked]).toEqual([undefined, 1]);
   });
 
   it('asks a guest to log in first', async () => {

@@ -1,13 +1,11 @@
 import { Injectable, inject } from '@angular/core';
 import { Cart } from '../../cart/cart';
-import { cartSettled } from '../../cart/settled';
+import { readAnew } from '../../cart/settled';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { Events } from '../../frame/events';
-import { wait } from '../../frame/wait';
+import { roundCurrency } from '../../frame/filters/currency';
 import { whatFailed } from '../../frame/widgets/load-failed';
 import { Ended } from './failures';
-
-const CART_WITHIN = 10_000;
 
 /** Another tab or device may change the cart at any time: the shopper pays nothing but what they have seen. */
 @Injectable({ providedIn: 'root' })
@@ -19,14 +17,13 @@ export class TotalCheck {
   /** Reads the cart anew. Fails when it has become an order, can't be read or costs something else than was shown. */
   async check(shown: number, total: () => number, cartId = this.cart.serverCartId): Promise<void> {
     const { cart, design, events } = this;
-    cart.init().catch(() => undefined);
-    await Promise.race([cartSettled(cart, events), wait(CART_WITHIN)]);
+    const isRead = await readAnew(cart, events);
     if (cart.serverCartId !== cartId) throw new Ended('ordered');
-    if (!cart.sendingSucceeded) {
+    if (!isRead) {
       await design.alert(whatFailed());
       throw new Ended('cart');
     }
-    if (total() === shown) return;
+    if (roundCurrency(total()) === roundCurrency(shown)) return;
     await design.alert('Your cart has changed. Please check the new total.');
     throw new Ended('total');
   }

@@ -96,6 +96,7 @@ async function submit(setup: Setup) {
     checkoutInProgress: false,
     checkOrder: () => !!frame.order,
     goToState,
+    goToStep: goToState,
     isRememberCreditCardsMode: false,
     paymentDetails: { paymentMethod: 'CreditCard', ...details },
     ebtCalculatedAmounts: undefined as UpdateOrderCtrl['ebtCalculatedAmounts'],
@@ -139,12 +140,25 @@ const kept = { isInEdit: true, left: 0, went: [], paid: 1 };
 const done = { isInEdit: false, left: 1, went: ['update.finish'], told: 0, paid: 1, released: 0 };
 const givenUp = { isInEdit: false, left: 1, went: ['cart'], told: 1 };
 
+/** The shopper has just consented to one payment. */
+const paypal: PaymentDetails = {
+  paymentMethod: 'PayPal',
+  paymentToken: 'p',
+  paypalPayerId: 'x',
+  paypalAccount: { id: 41, email: '', payerId: 'x' },
+};
+
 beforeEach(() => localStorage.clear());
 
 it.each<[string, Setup, object]>([
   ['updated', {}, done],
   ['updated by the card’s page', { page: { actionResponse: { id: 7 } } }, { ...done, sent: [] }],
   ['the card’s page was closed', { page: closed }, { ...kept, sent: [], told: 0 }],
+  [
+    'refused, with a consent that is used up',
+    { answers: [{ statusCode: 400, response: { error: 'No' } }], details: paypal },
+    { ...kept, went: ['payment'], told: 1, paid: 0, released: 1 },
+  ],
   ['it costs more by now', { dearerBy: 5 }, { ...kept, sent: [], told: 1, released: 1 }],
   ['refused', { answers: [{ statusCode: 400, response: { error: 'No' } }] }, { ...kept, told: 1 }],
   ['failed for good', { answers: [{ statusCode: 500, response: { error: 'No' } }] }, givenUp],

@@ -170,10 +170,19 @@ export class UpdateSubmission {
   private async recover(failure: UpdateFailure): Promise<void> {
     const { frame, updates } = this;
     if (!frame.isEdit) return this.askAgain(failure);
+    let isInEdit = true;
     await updates.recover(failure, async () => {
+      isInEdit = false;
       await frame.goToState(frame.updateType().exitState);
       await wait(SCREEN_SETTLES);
     });
+    if (isInEdit && this.isConsentUsed) await frame.goToStep('payment');
+  }
+
+  /** A consent for one payment is used up with it. */
+  private get isConsentUsed(): boolean {
+    const { paymentMethod, paymentToken } = this.frame.paymentDetails ?? {};
+    return paymentMethod === NAMES.PAYPAL && !!paymentToken;
   }
 
   private async askAgain({ response }: UpdateFailure): Promise<void> {
@@ -182,6 +191,6 @@ export class UpdateSubmission {
     const inputs = { errorMessage: response?.error };
     const options = { load, inputs, focusOnOpen: false, clickOutsideToClose: false };
     const isWanted = await this.design.dialog<UserConfirmationErrorDialog, boolean>(options).catch(() => false);
-    if (isWanted) await this.submit();
+    if (isWanted) await (this.isConsentUsed ? this.frame.goToStep('payment') : this.submit());
   }
 }
