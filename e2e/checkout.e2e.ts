@@ -167,6 +167,22 @@ test.describe('where shoppers don’t hear of branches', () => {
   });
 });
 
+test('another time costs what it costs, also when the browser’s buttons lead on', async ({ page }) => {
+  await begin(page);
+  await next(page).click();
+  await slots(page).first().click();
+  await next(page).click();
+  await expect(total(page)).toHaveText('₪168.90');
+  await page.goBack();
+  // On a day that doesn't end early.
+  const ahead = [1, 2, 3].find(days => (new Date().getUTCDay() + days) % 7 < 5)!;
+  await page.locator('slot-picker .day').nth(ahead).click();
+  await slots(page).last().click();
+  await page.goForward();
+  await expect(page).toHaveURL(step('payment'));
+  await expect(total(page)).toHaveText('₪173.90');
+});
+
 test('a time that fills up meanwhile is named, and another one chosen', async ({ page, demo }) => {
   await begin(page);
   await next(page).click();

@@ -58,6 +58,18 @@ test('an order whose answer is lost is found, and what was added since is the ne
   await expect.poll(() => cart(demo)).toEqual(['Basmati rice 1 units']);
 });
 
+test('an order on its way can’t be given up any more', async ({ page, demo }) => {
+  const before = await toSummary(page, demo);
+  await page.route(/_checkout\b/, async route => {
+    await page.getByRole('button', { name: 'Exit' }).click();
+    await route.continue();
+  });
+  await place(page).click();
+  await expect(thanks(page)).toBeVisible();
+  await expect(page.getByText('Your order will be delivered')).toBeVisible();
+  expect(demo.state.orders).toHaveLength(before + 1);
+});
+
 test('it is found after a reload as well', async ({ page, demo }) => {
   const before = await toSummary(page, demo);
   await loseAnswer(page);

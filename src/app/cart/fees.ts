@@ -17,8 +17,8 @@ export async function replaceFees(cart: Cart, config: Config, feeId?: number): P
     ...(feeId ? [{ quantity: 1, deliveryProduct: true, type: DELIVERY, product: { id: feeId } }] : []),
   ];
   const present = Object.values(cart.lines).filter(({ type }) => type === DELIVERY || type === SERVICE_FEE);
-  const isSame = ({ type, product }: (typeof wanted)[number]) =>
-    present.some(line => line.type === type && line.product.id === product.id && line.quantity);
+  const isSame = ({ quantity, type, product }: (typeof wanted)[number]) =>
+    present.some(line => line.type === type && line.product.id === product.id && line.quantity === quantity);
   if (present.length === wanted.length && wanted.every(isSame)) return;
   void cart.removeLines(present, true);
   if (wanted.length) await cart.addLines(wanted);

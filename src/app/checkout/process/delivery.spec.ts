@@ -162,20 +162,19 @@ it('the cart charges for the chosen slot, once', async () => {
   const area = { id: 1, name: 'Here', deliveryTypeId: 1 as const, deliveryProductId: 90 };
   const times: TimesDetails = { branchArea: { area } };
   const { delivery, cart, draft } = await create({ retailer: { serviceFeeProduct: { id: 80 } }, times });
-  const fees = () => Object.values(cart.lines).map(({ type, product }) => [type, product.id]);
+  const fees = () => Object.values(cart.lines).map(({ type, product, quantity }) => [type, product.id, quantity]);
   const { DELIVERY, SERVICE_FEE } = CART_LINE_TYPES;
   await delivery.addDeliveryProduct();
   expect(fees()).toEqual([
-    [SERVICE_FEE, 80],
-    [DELIVERY, 90],
+    [SERVICE_FEE, 80, 1],
+    [DELIVERY, 90, 1],
   ]);
   draft.timesDetails!.deliveryTime = { id: 5, type: 1, deliveryTimeProductId: 91 };
-  await delivery.addDeliveryProduct();
-  await delivery.addDeliveryProduct();
+  await Promise.all([delivery.addDeliveryProduct(), delivery.addDeliveryProduct()]);
   expect(fees().toSorted()).toEqual(
     [
-      [SERVICE_FEE, 80],
-      [DELIVERY, 91],
+      [SERVICE_FEE, 80, 1],
+      [DELIVERY, 91, 1],
     ].toSorted(),
   );
 });

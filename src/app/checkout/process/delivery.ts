@@ -63,6 +63,7 @@ export class CheckoutDelivery {
   first?: BranchArea;
   /** The areas to choose from, when the address lies in several; else none. */
   areas: BranchArea[] = [];
+  private charging: Promise<void> = Promise.resolve();
   /** The areas of the address are being looked for. */
   checkingAddressInProgress = false;
 
@@ -147,9 +148,13 @@ export class CheckoutDelivery {
   }
 
   /** Puts the lines into the cart that charge for the order's way to the shopper, in place of earlier ones. */
-  async addDeliveryProduct(): Promise<void> {
-    const { branchArea, deliveryTime } = this.draft.timesDetails ?? {};
-    await replaceFees(this.cart, this.config, feeOf(deliveryTime, branchArea?.area));
+  addDeliveryProduct(): Promise<void> {
+    const replace = () => {
+      const { branchArea, deliveryTime } = this.draft.timesDetails ?? {};
+      return replaceFees(this.cart, this.config, feeOf(deliveryTime, branchArea?.area));
+    };
+    // Two at once would both find no fee in the cart, and add one.
+    return (this.charging = this.charging.then(replace, replace));
   }
 
   /** Lets the shopper choose another branch or area; `answer` is where the address could be delivered from. */

@@ -127,7 +127,10 @@ export class CheckoutProcessCtrl implements OnInit {
     void this.start(state);
   }
 
-  protected readonly exit = () => this.checkout.exit();
+  /** Not out of an order that is being placed: it would come all the same. */
+  protected readonly exit = (): void => {
+    if (!this.steps.isPlacing) this.checkout.exit();
+  };
 
   protected readonly forward = async (): Promise<void> => {
     const { total } = this.sums.bill;
@@ -238,7 +241,10 @@ export class CheckoutProcessCtrl implements OnInit {
     if (!name.startsWith(PROCESS)) return;
     const before = this.steps.position ?? 0;
     this.showStep(name);
-    if (before <= TIMES_INDEX && this.steps.position! > TIMES_INDEX) this.timeChecked = this.checkTime();
+    if (before > TIMES_INDEX || this.steps.position! <= TIMES_INDEX) return;
+    // The browser's buttons lead here as well, past the button that sees to it.
+    void this.delivery.addDeliveryProduct();
+    this.timeChecked = this.checkTime();
   }
 
   /** What the chosen time changes in the cart; the shopper may choose another. */

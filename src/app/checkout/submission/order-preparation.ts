@@ -74,6 +74,8 @@ export class OrderPreparation {
    * when they stopped there.
    */
   async pay(request: OrderRequest): Promise<boolean> {
+    // The shopper has logged out, or begun anew.
+    if (!this.draft.paymentDetails) throw new Ended('given up');
     const pins = request.payments.filter(({ methodId }) => methodId === IDS.EBT);
     for (const payment of pins) payment.token = await this.getEBTTransaction(payment.typeId!);
     const isByCard = await this.payOnPage(request);

@@ -39,6 +39,7 @@ async function submit(
     page = { paymentToken: 'token', authNum: '1', amount: 100 } as object,
     isWithoutCards = true,
     shown = 100,
+    isGivenUp = false,
     meanwhile = (_cart: { total: object; serverCartId?: number }): void => undefined,
   } = {},
 ) {
@@ -46,6 +47,7 @@ async function submit(
   const request = vi.fn(async ({ url, data }: HttpOptions) => {
     const path = url.split('/').at(-1)!;
     sent.push([path, structuredClone(data) as Record<string, unknown>]);
+    if (isGivenUp) TestBed.inject(OrderDraft).begin();
     if (path === 'isDuplicateOrder') return Array.isArray(duplicate) ? (duplicate.shift() ?? {}) : duplicate;
     if (path !== '_checkout') return {};
     const answer = answers.shift()!;
@@ -201,6 +203,11 @@ it.each([
   expect(!!cancelled).toBe(pages > 0);
 });
 
+it('an order that is given up before it is paid is neither paid nor sent', async () => {
+  const { tries, payWithCreditCard } = await submit([placed], undefined, { isGivenUp: true });
+  expect([tries.length, payWithCreditCard.mock.calls.length]).toEqual([0, 0]);
+});
+
 it('another device orders the cart while the card is being charged', async () => {
   const duplicate = [{}, { orderExists: true, orderId: 7 }];
   const meanwhile = (cart: { serverCartId?: number }) => (cart.serverCartId = undefined);
@@ -226,4 +233,14 @@ it.each<[name: string, answers: Answer[], page?: object]>([
   expect(dialog).toHaveBeenCalledTimes(1);
   expect(draft.timesDetails?.deliveryTime).toBeUndefined();
   expect(go).toHaveBeenCalledExactlyOnceWith('app.cart.checkout.process.times', expect.anything(), expect.anything());
+});
+
+it('a consent that a refused order has used up isn’t sent again, though only the slot was gone', async () => {
+  const account = { id: 3, email: 'a', payerId: 'P3' };
+  const details = { paymentMethod: 'PayPal', paymentToken: 'consent', paypalPayerId: 'P3', paypalAccount: account };
+  const gone = { statusCode: 400, response: { code: 'deliveryTimeNotAvailable' } };
+  const { cancelled, draft, tries } = await submit([gone], details as PaymentDetails);
+  expect(tries).toMatchObject([{ payments: [{ token: 'consent' }] }]);
+  expect(cancelled).toMatchObject({ payments: [{ token: 'consent' }] });
+  expect(draft.paymentDetails).toEqual({ paymentMethod: 'PayPal' });
 });

@@ -121,7 +121,8 @@ export class OrderSubmission {
       if (failure instanceof Unknown) throw failure;
       const { methodId, token } = request.payments.at(-1)!;
       const isConsentUsed = methodId === IDS.PAYPAL && token;
-      return this.explain(failure) ?? (isConsentUsed ? () => this.askAgain() : undefined);
+      if (isConsentUsed) this.forgetConsent();
+      return this.explain(failure) ?? (isConsentUsed ? () => this.steps.goTo(STEPS.PAYMENT) : undefined);
     }
     await this.finish(request, order, total);
     return undefined;
@@ -186,11 +187,10 @@ export class OrderSubmission {
     return () => this.design.dialog({ load, inputs: { error: { xErrorCode, details } } }).catch(() => undefined);
   }
 
-  /** A consent for one payment is used up with it. */
-  private askAgain(): Promise<void> {
-    const { draft } = this;
-    draft.paymentDetails = { ...draft.paymentDetails, paymentToken: undefined, paypalPayerId: undefined };
-    return this.steps.goTo(STEPS.PAYMENT);
+  /** A consent for one payment is used up with it, and the shopper gives another. */
+  private forgetConsent(): void {
+    const used = { paymentToken: undefined, paypalPayerId: undefined, paypalAccount: undefined };
+    this.draft.paymentDetails = { ...this.draft.paymentDetails, ...used };
   }
 
   /** Somebody else has taken the slot. */
