@@ -149,8 +149,9 @@ it('waits for its own shopper in its own shop, and another’s orders don’t to
     const attempt = start();
     expect(attempt.open).toBeUndefined();
     expect(await find(attempt)).toBeUndefined();
-    if (!other) continue;
     attempt.note({ ...request, cartId: 10 }, 50, true);
+    // Nobody orders anything without a login.
+    expect(!!attempt.open).toBe(!!other);
     attempt.succeeded();
   }
   [uid, retailerId] = [501, 2];

@@ -82,6 +82,8 @@ export class OrderAttempt {
 
   /** Before the order is paid, once more as soon as it is, and at every try to send it. */
   note(request: Request, total: number, isSent = false): void {
+    // The login may have ended between two tries: what was noted before waits for the next one.
+    if (!this.session.getUserLoginData()) return;
     const { orderId, cartId, areaId, deliveryTimeId, deliveryTimeDate, payments } = request;
     const main = payments.at(-1);
     const payment = main && { ...main, cvv: undefined, amount: main.amount ?? total };
