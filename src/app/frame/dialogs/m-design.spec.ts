@@ -1,4 +1,4 @@
-import { Component } from '@angular/core';
+import { Component, inject } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 import { StateService, provideUIRouter } from '@uirouter/angular';
 import { Events } from '../events';
@@ -8,6 +8,11 @@ import { MDesign } from './m-design';
 
 @Component({ template: 'a dialog' })
 class Plain {}
+
+@Component({ template: '<button (click)="design.hide(true)">OK</button>' })
+class Question {
+  protected readonly design = inject(MDesign);
+}
 
 @Component({ template: '' })
 class Screen {}
@@ -80,6 +85,17 @@ it('leaves the next dialog open when a late answer closes one that has closed al
   design.cancel('no');
   await told('shown', 'first failed no', 'shown');
   design.hide('late', first);
+  expect(design.activeDialog).not.toBeNull();
+});
+
+it('a second press in a dialog that is leaving doesn’t answer the one below it', async () => {
+  open('below', { multiple: true });
+  open('question', { load: async () => Question });
+  await shown(2);
+  const button = document.querySelector<HTMLElement>('[role=dialog] button')!;
+  button.click();
+  button.click();
+  await told('shown', 'shown', 'closed', 'question true');
   expect(design.activeDialog).not.toBeNull();
 });
 

@@ -59,11 +59,21 @@ export function openDialog(
     close: () => {
       stopSecondTap();
       requests?.destroy();
+      disarm(ref.overlayRef.overlayElement);
       ref.addPanelClass('dialog-leaving');
       ref.overlayRef.detachBackdrop();
       setTimeout(() => ref.close(), LEAVING_MS);
     },
   };
+}
+
+/** What is pressed in a dialog that is leaving would answer the one below it. */
+function disarm(dialog: HTMLElement): void {
+  const stop = (event: Event) => {
+    event.preventDefault();
+    event.stopPropagation();
+  };
+  for (const type of ['click', 'submit']) dialog.addEventListener(type, stop, { capture: true });
 }
 
 /** A phone's "back" where the browser reports it: without that it would leave a shop that has just been opened. */
