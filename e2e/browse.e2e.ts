@@ -208,7 +208,13 @@ test.describe('the search field', () => {
     await page.goto('/categories');
     await page.locator('#search input').click();
     await expect(panel(page)).toContainText('Popular now');
-    await page.locator('#search input').pressSequentially('mil', { delay: 30 });
+    // Too quickly to be searched for letter by letter, however busy the machine.
+    await page.locator('#search input').evaluate((input: HTMLInputElement) => {
+      for (const text of ['m', 'mi', 'mil']) {
+        input.value = text;
+        input.dispatchEvent(new Event('input', { bubbles: true }));
+      }
+    });
     await expect(panel(page).getByRole('button', { name: 'All results' })).toBeVisible();
     expect(asked.map(({ query }) => query)).toEqual(['', 'mil']);
     await panel(page).getByRole('button', { name: 'Add', exact: true }).first().click();
