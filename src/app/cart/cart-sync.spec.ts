@@ -222,6 +222,20 @@ it('what was added before a reload and still travels when the cart is emptied go
   expect(sentLines(requests[2])).toMatchObject([{ retailerProductId: 1 }, { retailerProductId: 2, delete: true }]);
 });
 
+it('a page that “back” shows as it was left takes the cart as it is now, and sends nothing of before', async () => {
+  const now = () => server(line(1, 3));
+  const { cart, requests } = started([() => server(line(1, 1), line(2, 1)), now, now]);
+  await pass(0);
+  cart.plusQuantity(cart.lines['10']);
+  dispatchEvent(new Event('pagehide'));
+  // A later page sent that, and went on.
+  localStorage.removeItem('unsentCartLines');
+  dispatchEvent(new PageTransitionEvent('pageshow', { persisted: true }));
+  await pass(1000);
+  expect(requests.slice(1).flatMap(sentLines)).toEqual([]);
+  expect(cart.getLines().map(({ id, quantity }) => [id, quantity])).toEqual([['10', 3]]);
+});
+
 it('an answer without a body confirms nothing', async () => {
   const { cart, requests } = started([() => server(), () => '' as ServerCartAnswer]);
   await pass(0);

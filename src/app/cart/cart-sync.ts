@@ -84,14 +84,22 @@ export class CartSync {
   private nextCartId?: number;
 
   constructor() {
-    this.serverCartId = storedCartId();
-    if (!this.serverCartId) localStorage.removeItem('serverCartId');
-    this.changes.restore(this.serverCartId);
-    void this.send();
+    this.takeUp();
     addEventListener('pagehide', () => this.keep());
+    addEventListener('pageshow', ({ persisted }) => persisted && this.takeUp());
     document.addEventListener('visibilitychange', () => document.hidden && this.keep());
     addEventListener('storage', event => this.joinTab(event));
     addEventListener('online', () => this.failures?.again && this.tryAgain());
+  }
+
+  /**
+   * Takes up the cart as the last page left it. That is done anew when "back" shows this one as it was: a later page has
+   * sent what this one hadn't, and may have changed the cart.
+   */
+  private takeUp(): void {
+    this.serverCartId = storedCartId();
+    this.changes.restore(this.serverCartId);
+    void this.send();
   }
 
   /** The server's cart can't be had for a while; `tryAgain` doesn't wait for the next try. */

@@ -5,7 +5,7 @@ import { deletionOf, serverKey, serverLine, serverQuantity } from './server-line
 import { keepUnsent, readUnsent } from './stored-cart';
 import type { CartLine, LineError, NewLine, RequestLines, SendOptions, ServerCartLine, ServerLine } from './types';
 import type { Product } from '../product/product';
-import { Unanswered } from './unanswered';
+import { Unanswered, late } from './unanswered';
 
 type Change = [key: string, line: RequestLines[string]];
 
@@ -199,7 +199,7 @@ export class Changes {
   restoreUndone(server: ServerLine[], unconfirmed: Set<string>): boolean {
     if (!this.isRead) return this.isEmptied && this.deleteUnseen(server);
     const there = new Map(server.map(from => [serverKey(from), from]));
-    const undone = [...new Set(this.unanswered.all.flatMap(Object.keys))].filter(key => {
+    const undone = Object.keys(this.unanswered.lines).filter(key => {
       const { [key]: line } = this.lines;
       const told = this.absent[key] ?? this.underway?.absent[key];
       const isChanged = line ? !unconfirmed.has(key) || this.onTop.has(key) : told;
@@ -252,11 +252,16 @@ export class Changes {
     this.isRead = this.isEmptied = false;
   }
 
-  /** Brings back what an earlier start of the app left to be sent to that cart. */
+  /**
+   * Begins with what an earlier page left to be sent to that cart, and what the server had taken but a late request may
+   * have undone since.
+   */
   restore(cartId?: number): void {
-    const { lines, onTop = [], sent = [], isEmptied = false } = readUnsent(cartId);
-    this.unanswered.add(...sent);
-    this.absent = lines;
+    this.forget();
+    const { lines, agreed = {}, onTop = [], sent = [], isEmptied = false } = readUnsent(cartId);
+    this.unanswered = new Unanswered(sent);
+    const inDoubt = Object.entries(agreed).filter(([key, line]) => this.unanswered.mayUndo(key, line));
+    this.absent = { ...Object.fromEntries(inDoubt), ...lines };
     this.isEmptied = isEmptied;
     for (const key of onTop) this.onTop.add(key);
   }
@@ -266,7 +271,17 @@ export class Changes {
     const { underway, absent, isEmptied } = this;
     const sent = Object.fromEntries(underway?.changes ?? []);
     const lines = { ...sent, ...absent, ...Object.fromEntries(this.changedLines()) };
-    keepUnsent({ cartId, lines, onTop: [...this.onTop], sent: [...this.unanswered.all, sent], isEmptied });
+    const unanswered = [...this.unanswered.all, late(sent)];
+    keepUnsent({ cartId, lines, agreed: this.agreed(), onTop: [...this.onTop], sent: unanswered, isEmptied });
+  }
+
+  /** How the lines stand that a late request may undo. */
+  private agreed(): RequestLines {
+    if (!this.isRead) return {};
+    const all = Object.entries(this.unanswered.lines);
+    return Object.fromEntries(
+      all.map(([key, line]) => [key, this.lines[key] ? serverLine(this.lines[key]) : deletionOf(line)]),
+    );
   }
 }
 

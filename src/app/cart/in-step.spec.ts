@@ -1,8 +1,8 @@
 import { TestBed } from '@angular/core/testing';
 import { CartRequest, createCart, product } from '../../testing/cart';
 import { randomFrom } from '../../testing/random';
-import { lineKey } from './line';
-import type { ServerCartAnswer, ServerLine } from './types';
+import { keyByLine, lineKey } from './line';
+import type { CartLine, NewLine, ServerCartAnswer, ServerLine } from './types';
 
 const MOST = 30;
 const lines = (all: Iterable<[string, { quantity: number }]>) =>
@@ -44,8 +44,9 @@ class Carts {
 const wait = (ms: number) => new Promise(resolve => setTimeout(resolve, ms));
 
 /**
- * Many changes, while requests are slow, fail or lose their answer. In every other run the server also refuses lines,
- * loses carts, takes requests late, and another device changes the cart. The seeds stay the same, so that a failure comes from a change.
+ * Many changes, while requests are slow, fail, arrive late or lose their answer, and the app is closed and started again.
+ * In every other run the server also refuses lines and loses carts, and another device changes the cart. The seeds stay
+ * the same, so that a failure comes from a change.
  */
 const seeds = Array.from({ length: 40 }, (_, i) => i * 7919 + 1);
 
@@ -60,45 +61,88 @@ it.each(seeds)('both sides end with the same cart, seed %i', async seed => {
   let isCalm = false;
   let isDown = false;
   carts.poisonStatus = pick([500, 502, 400, 403]);
+  /** Requests that the server has yet to take, even if nobody waits for the answer any more. */
+  const onTheirWay = new Set<CartRequest>();
+  const takeLate = (request: CartRequest) => {
+    onTheirWay.add(request);
+    // A cart that was begun so late is nobody's.
+    const arrive = () => onTheirWay.delete(request) && request.method !== 'POST' && carts.take(request);
+    wait(random() * 4000)
+      .then(arrive)
+      .catch(() => undefined);
+  };
 
   const answer = async (request: CartRequest) => {
     const sent = JSON.parse(JSON.stringify(request)) as CartRequest;
     if (isCalm) return carts.take(sent);
+    onTheirWay.add(sent);
     await wait(random() * 1500);
+    onTheirWay.delete(sent);
     if (isDown) throw { statusCode: 500, response: {} };
     const luck = random();
     if (luck < 0.05 && !isAlone) carts.id++;
     if (luck < 0.07 && luck > 0.05) throw { statusCode: 500, response: {} };
     if (luck < 0.1) throw { statusCode: 503 };
-    if (luck < 0.2) throw { statusCode: 0 };
-    const isLate = luck < 0.25;
-    // A cart that was begun so late is nobody's.
-    if (isLate && sent.method === 'POST') throw { statusCode: 0 };
-    const answered = isLate ? wait(random() * 4000).then(() => carts.take(sent)) : carts.take(sent);
-    if (luck < 0.35) {
-      Promise.resolve(answered).catch(() => undefined);
+    if (luck < 0.25) {
+      if (luck > 0.2) takeLate(sent);
       throw { statusCode: 0 };
     }
+    const answered = carts.take(sent);
+    if (luck < 0.35) throw { statusCode: 0 };
     await wait(random() * 1500);
     return answered;
   };
 
-  let { cart } = createCart({ answer });
-  const change = (quantity: (now: number) => number) => {
+  let cart!: ReturnType<typeof createCart>['cart'];
+  let page = 0;
+  const listening = vi.spyOn(globalThis, 'addEventListener');
+  /** The app is closed, whatever it was doing, and started again. */
+  const reload = () => {
+    dispatchEvent(new Event('pagehide'));
+    vi.clearAllTimers();
+    for (const [name, listener] of listening.mock.calls) removeEventListener(name, listener as EventListener);
+    listening.mockClear();
+    TestBed.resetTestingModule();
+    const own = ++page;
+    const gone = new Promise<never>(() => undefined);
+    const ofPage = <T>(work: Promise<T>) => work.finally(() => own === page || gone);
+    ({ cart } = createCart({ answer: request => (own === page ? ofPage(answer(request)) : gone) }));
+    for (const request of onTheirWay) takeLate(request);
+  };
+  reload();
+  const quantityOf = (key: string) => cart.getLines().find(({ id }) => id === key)?.quantity ?? 0;
+  /** What the shopper has put in, by line key. */
+  const wanted: Record<string, number> = {};
+  const want = (key: string, more: number) => (wanted[key] = (wanted[key] ?? 0) + more);
+  const add = (line: NewLine) => {
+    want(keyByLine(line), 1);
+    void cart.addLine(line);
+  };
+  const touch = (work: (line: CartLine) => void) => {
     const line = pick(Object.values(cart.lines));
     if (!line) return;
-    line.quantity = quantity(line.quantity);
-    cart.quantityChanged(line);
+    const before = quantityOf(line.id);
+    work(line);
+    want(line.id, quantityOf(line.id) - before);
+  };
+  const change = (quantity: (now: number) => number) =>
+    touch(line => {
+      line.quantity = quantity(line.quantity);
+      cart.quantityChanged(line);
+    });
+  const clear = () => {
+    for (const key of Object.keys(wanted)) delete wanted[key];
+    void cart.clear();
   };
   const steps = [
-    () => void cart.addLine({ product: product(pick([1, 2, 3, 4, 5])), isCase: random() < 0.3 }),
-    () => random() < 0.2 && void cart.addLine({ product: product(POISON) }),
-    () => void cart.addLine({ product: { id: pick(['milk', '1', '2']) }, isPseudo: true }),
+    () => add({ product: product(pick([1, 2, 3, 4, 5])), isCase: random() < 0.3 }),
+    () => random() < 0.2 && add({ product: product(POISON) }),
+    () => add({ product: { id: pick(['milk', '1', '2']) }, isPseudo: true }),
     () => change(now => now + 1),
     () => change(now => now - 1),
     () => change(() => Math.floor(random() * MOST * 1.2)),
-    () => Object.keys(cart.lines).length && cart.removeLine(pick(Object.values(cart.lines)), random() < 0.5),
-    () => random() < 0.1 && void cart.clear(),
+    () => touch(line => cart.removeLine(line, random() < 0.5)),
+    () => random() < 0.1 && clear(),
   ];
   const elsewhere = [
     () => void carts.lines.delete(pick([...carts.lines.keys()])),
@@ -109,31 +153,27 @@ it.each(seeds)('both sides end with the same cart, seed %i', async seed => {
     if (random() < 0.02) isDown = !isDown;
     pick(steps)();
     await vi.advanceTimersByTimeAsync(random() * 700);
+    if (random() < 0.03) reload();
   }
 
-  const here = () => lines(cart.getLines().map(line => [line.id, line]));
-  const wanted = new Map(here() as [string, number][]);
-  wanted.delete(`${POISON}0`);
   isDown = false;
   if (random() < 0.5) {
-    // The app is closed, whatever it was doing, and started again.
-    dispatchEvent(new Event('pagehide'));
-    vi.clearAllTimers();
-    TestBed.resetTestingModule();
-    ({ cart } = createCart({ answer }));
+    reload();
     // Before anybody knows what the cart holds.
-    void cart.addLine({ product: product(1) });
-    wanted.set('10', (wanted.get('10') ?? 0) + 1);
+    add({ product: product(1) });
   }
   isCalm = true;
   for (const after of [5000, 5000, 200_000, 200_000, 200_000]) {
     void cart.save();
     await vi.advanceTimersByTimeAsync(after);
   }
+  const here = lines(cart.getLines().map(line => [line.id, line]));
   // A guest whose empty cart was lost has none.
-  expect(here()).toEqual(cart.serverCartId ? lines(carts.lines) : []);
-  if (isAlone) expect(here()).toEqual([...wanted].sort());
+  expect(here).toEqual(cart.serverCartId ? lines(carts.lines) : []);
+  const isTaken = ([key, quantity]: [string, number]) => quantity && key !== `${POISON}0`;
+  if (isAlone) expect(here).toEqual(Object.entries(wanted).filter(isTaken).sort());
   expect(cart.sendingSucceeded).toBe(true);
+  listening.mockRestore();
   vi.useRealTimers();
 });
 
@@ -180,4 +220,39 @@ describe.each([
     expect(lines(cart.getLines().map(each => [each.id, each]))).toEqual(expected);
     vi.useRealTimers();
   });
+});
+
+it('a request that arrives after newer ones were taken, and before a reload, undoes nothing', async () => {
+  vi.useFakeTimers();
+  localStorage.clear();
+  const carts = new Carts();
+  const lost: CartRequest[] = [];
+  const answer = async (request: CartRequest) => {
+    if (carts.lines.size !== 1 || lost.length) return carts.take(request);
+    lost.push(JSON.parse(JSON.stringify(request)) as CartRequest);
+    throw { statusCode: 0 };
+  };
+  const { cart } = createCart({ answer });
+  await cart.addLine({ product: product(1) });
+  await vi.advanceTimersByTimeAsync(600);
+  cart.plusQuantity(cart.lines['10']);
+  void cart.addLine({ product: product(2) });
+  await vi.advanceTimersByTimeAsync(600);
+  cart.plusQuantity(cart.lines['10']);
+  cart.removeLine(cart.lines['20'], true);
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(lines(carts.lines)).toEqual([['10', 3]]);
+  carts.take(lost[0]);
+  expect(lines(carts.lines)).toEqual([
+    ['10', 2],
+    ['20', 1],
+  ]);
+
+  dispatchEvent(new Event('pagehide'));
+  TestBed.resetTestingModule();
+  const after = createCart({ answer }).cart;
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(lines(carts.lines)).toEqual([['10', 3]]);
+  expect(lines(after.getLines().map(each => [each.id, each]))).toEqual([['10', 3]]);
+  vi.useRealTimers();
 });

@@ -2,6 +2,7 @@ import { tryParseJson } from '../frame/json';
 import { isProduct } from './line';
 import type { Product } from '../product/product';
 import type { CartLine, NewLine, RequestLines } from './types';
+import type { Late } from './unanswered';
 
 /** The server's cart that this device fills, whichever tab began it. */
 export function storedCartId(): number | undefined {
@@ -37,7 +38,9 @@ interface Unsent {
   /** Keys of the lines whose quantity comes on top of what the server has. */
   onTop?: string[];
   /** What requests carried that had no answer. */
-  sent?: RequestLines[];
+  sent?: Late[];
+  /** How the lines of such requests stand since. */
+  agreed?: RequestLines;
   /** Nothing else that the server has in the cart stays. */
   isEmptied?: boolean;
 }
@@ -61,7 +64,8 @@ export function readUnsent(cartId?: number): Unsent {
 
 export function keepUnsent(unsent: Unsent): void {
   const hasAny = unsent.isEmptied || Object.keys(unsent.lines).length > 0;
-  if (hasAny) localStorage.setItem(UNSENT, JSON.stringify(unsent));
+  const hasDoubts = Object.keys(unsent.agreed ?? {}).length > 0 && (isOwn || !localStorage.getItem(UNSENT));
+  if (hasAny || hasDoubts) localStorage.setItem(UNSENT, JSON.stringify(unsent));
   else if (isOwn) localStorage.removeItem(UNSENT);
-  isOwn = hasAny;
+  isOwn = hasAny || hasDoubts;
 }
