@@ -6,14 +6,16 @@ const DOUBLE_TAP_MS = 500;
  * press what is there now, or the same once more. Ends with the next first tap.
  */
 export function stopSecondTap(): void {
-  const end = () => document.removeEventListener('click', stop, { capture: true });
+  const until = performance.now() + DOUBLE_TAP_MS;
   const stop = (event: MouseEvent) => {
-    if (event.detail === 1) return end();
+    // A busy phone may hear of the second tap later than that.
+    if (event.detail === 1 || event.timeStamp > until) {
+      return document.removeEventListener('click', stop, { capture: true });
+    }
     // Keys click too, with 0.
     if (!event.detail) return;
     event.preventDefault();
     event.stopPropagation();
   };
   document.addEventListener('click', stop, { capture: true });
-  setTimeout(end, DOUBLE_TAP_MS);
 }
