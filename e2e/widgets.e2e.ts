@@ -1,4 +1,5 @@
 import { execFileSync } from 'node:child_process';
+import { existsSync } from 'node:fs';
 import { extname } from 'node:path';
 import { type Locator, type Page, expect, test } from '@playwright/test';
 
@@ -13,7 +14,9 @@ async function open(page: Page, dir: 'ltr' | 'rtl' = 'ltr', more = ''): Promise<
   page.on('pageerror', error => expect(String(error)).toBe(''));
   await page.route('http://widgets/**', route => {
     const pathname = new URL(route.request().url()).pathname;
-    return route.fulfill({ path: `dist/widgets${extname(pathname) ? pathname : '/index.html'}` });
+    const path = `dist/widgets${extname(pathname) ? pathname : '/index.html'}`;
+    // The retailer's pictures aren't part of a build.
+    return route.fulfill(existsSync(path) ? { path } : { status: 404 });
   });
   await page.route('http://maps/script.js*', route => route.fulfill({ path: 'demo/maps/script.js' }));
   await page.goto(`http://widgets/?dir=${dir}${more}`);

@@ -61,12 +61,18 @@ export class SlotPicker implements DoCheck {
 
   private readonly row = viewChild.required<ElementRef<HTMLElement>>('row');
   private isGone = false;
+  /** The shopper moves the row, which otherwise follows what was chosen. */
+  private isSwiped = false;
   private seen?: { days: readonly SlotDay[]; count: number; express?: ExpressOffer };
 
   constructor() {
     let timer: ReturnType<typeof setTimeout>;
     afterNextRender(() => {
-      this.row().nativeElement.addEventListener(
+      const row = this.row().nativeElement;
+      for (const swipe of ['touchmove', 'wheel']) {
+        row.addEventListener(swipe, () => (this.isSwiped = true), { passive: true });
+      }
+      row.addEventListener(
         'scroll',
         () => {
           clearTimeout(timer);
@@ -97,6 +103,7 @@ export class SlotPicker implements DoCheck {
   }
 
   choose(day: SlotDay): void {
+    this.isSwiped = false;
     this.day.set(day);
     this.slot.set(this.firstFree(day) ?? null);
     this.showChosen();
@@ -155,6 +162,8 @@ export class SlotPicker implements DoCheck {
   /** The row has been swiped, or has followed a choice. */
   private settle(): void {
     this.tellLast();
+    if (!this.isSwiped) return;
+    this.isSwiped = false;
     const row = this.row().nativeElement;
     const chosen = row.querySelector('.active');
     // Who uses the keyboard chooses by pressing.
