@@ -13,9 +13,13 @@ export async function cartSettled(cart: Cart, events: Events): Promise<void> {
   }
 }
 
+/** The same, but not for ever: the connection may be lost. */
+export const cartSettledWithin = (cart: Cart, events: Events, ms = PATIENCE): Promise<void> =>
+  Promise.race([cartSettled(cart, events), wait(ms)]);
+
 /** Asks the back end what is in the cart, which another device may have changed; answers whether it said so in time. */
 export async function readAnew(cart: Cart, events: Events): Promise<boolean> {
   cart.init().catch(() => undefined);
-  await Promise.race([cartSettled(cart, events), wait(PATIENCE)]);
+  await cartSettledWithin(cart, events);
   return cart.sendingSucceeded;
 }

@@ -4,10 +4,9 @@ import { LoginDialog } from '../account/login-dialog';
 import { Session } from '../account/session';
 import { User } from '../account/user';
 import { Cart } from '../cart/cart';
-import { cartSettled } from '../cart/settled';
+import { cartSettledWithin } from '../cart/settled';
 import { Config } from '../frame/config/config';
 import { Events } from '../frame/events';
-import { wait } from '../frame/wait';
 import { Loyalty } from './loyalty';
 import { LoyaltyIFrameDialog } from './loyalty-iframe-dialog';
 import { ObligatoryClub } from './obligatory-club';
@@ -51,7 +50,7 @@ export class MembershipSync {
     if (!clientConfig?.isRegisterToClubObligation) return;
     await this.loginDialog.leadingOn;
     if (mayBeMember) await this.user.getUserSettings(true);
-    await Promise.race([cartSettled(this.cart, this.events), wait(CART_WITHIN)]);
+    await cartSettledWithin(this.cart, this.events, CART_WITHIN);
     const { page } = this.club;
     if (page) this.state.go(page, { showRegistrationForm: true });
   }

@@ -103,7 +103,6 @@ export class SlotPicker implements DoCheck {
   }
 
   choose(day: SlotDay): void {
-    this.isSwiped = false;
     this.day.set(day);
     this.slot.set(this.firstFree(day) ?? null);
     this.showChosen();
@@ -151,6 +150,7 @@ export class SlotPicker implements DoCheck {
   }
 
   private showChosen(): void {
+    this.isSwiped = false;
     const show = () => {
       const row = this.row().nativeElement;
       const chosen = row.querySelector('.active');

@@ -24,8 +24,7 @@ import type { CartLine } from '../types';
 import { CartChecks } from '../cart-checks';
 import { ShippingTermsPopup } from '../shipping-terms-popup/shipping-terms-popup';
 import type { IrrelevantSalesDialog } from '../dialogs/irrelevant-sales/irrelevant-sales';
-import { cartSettled } from '../settled';
-import { wait } from '../../frame/wait';
+import { cartSettled, cartSettledWithin } from '../settled';
 
 declare module '../../frame/events' {
   interface AppEvents {
@@ -42,7 +41,6 @@ export interface SlotUpdate {
 
 /** A guest is on the way to the checkout. */
 const BEGUN_KEY = 'checkoutBegun';
-const PATIENCE = 10_000;
 const { RECEIVED, IN_PROCESS, CANCELLED } = ORDER_STATUS_STAGES;
 
 /** The way from the cart to the checkout: what isn't right with the cart is told and settled first. */
@@ -105,7 +103,7 @@ export class CartCheckout {
     const { cart, events } = this;
     if (cart.hasChanges) cart.init().catch(() => undefined);
     if (!cart.sendingSucceeded || cart.total.calculating) {
-      await Promise.race([cartSettled(cart, events), wait(PATIENCE)]);
+      await cartSettledWithin(cart, events);
       if (!cart.sendingSucceeded || !this.state.is('app.cart')) return false;
     }
     return !!cart.serverCartId && !!cart.total.lines;

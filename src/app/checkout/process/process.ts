@@ -8,7 +8,7 @@ import { lineProducts } from '../../analytics/line-products';
 import { AddressForm } from '../../areas/address-form/address-form';
 import { AddressPlace } from '../../areas/address-form/address-place';
 import { Cart } from '../../cart/cart';
-import { cartSettled } from '../../cart/settled';
+import { cartSettledWithin } from '../../cart/settled';
 import { Config } from '../../frame/config/config';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { Events } from '../../frame/events';
@@ -37,7 +37,6 @@ import { TimeCheck } from './time-check';
 
 /** The place of the times among the steps. */
 const TIMES_INDEX = 1;
-const CART_WITHIN = 10_000;
 
 /** The checkout: its steps one after another, and the button that leads on. */
 @Component({
@@ -261,7 +260,7 @@ export class CheckoutProcessCtrl implements OnInit {
 
   private async goForward(total: number): Promise<void> {
     // A change of the cart is still on its way.
-    if (!this.cart.sendingSucceeded) await Promise.race([cartSettled(this.cart, this.events), wait(CART_WITHIN)]);
+    if (!this.cart.sendingSucceeded) await cartSettledWithin(this.cart, this.events);
     if (this.isGone) return;
     if (!this.cart.sendingSucceeded) return this.design.alert('Something went wrong');
     if (this.globals.current.name === STEPS.PAYMENT && !(await this.mayLoseDiscounts())) return;

@@ -1,10 +1,9 @@
 import { Component, DestroyRef, inject, input } from '@angular/core';
 import { TransitionService } from '@uirouter/angular';
+import { stopSecondTap } from '../../frame/dialogs/second-tap';
 import { FILTERS } from '../../frame/filters/filters';
 import { QvIcon } from '../../frame/icons/icon';
 import { Root } from '../../frame/root';
-
-const DOUBLE_TAP = 400;
 
 /**
  * Stands around steps that end in an order, or in the change of one: a heading, the ways back and out, and the button that
@@ -37,19 +36,17 @@ export class StepFrame {
   /** Something else is to end before the shopper can go on. */
   readonly isBusy = input(false);
   isWorking = false;
-  private shownAt = 0;
 
   constructor() {
     const shown = inject(TransitionService).onSuccess({}, transition => {
-      if (!transition.dynamic()) this.shownAt = performance.now();
+      // The second of two quick taps isn't meant for a step that has only just come.
+      if (!transition.dynamic()) stopSecondTap();
     });
     inject(DestroyRef).onDestroy(() => shown());
   }
 
-  protected async press({ detail }: MouseEvent): Promise<void> {
-    // The second of two quick taps isn't meant for a step that has only just come.
-    const isLate = detail > 1 && performance.now() - this.shownAt < DOUBLE_TAP;
-    if (isLate || this.isWorking || this.isBusy()) return;
+  protected async press(): Promise<void> {
+    if (this.isWorking || this.isBusy()) return;
     this.isWorking = true;
     try {
       await this.forward()?.();

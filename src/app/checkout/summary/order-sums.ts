@@ -38,8 +38,9 @@ export class OrderSums {
   }
 
   get all(): Sums {
-    const { bill, cart, draft, ebt, isRememberCardsMode } = this;
+    const { cart, config, draft, ebt, isRememberCardsMode } = this;
     const { isDelivery, paymentDetails: payment } = draft;
+    const bill = billOf(cart, config, ebt);
     return this.of({ total: cart.total, bill, payment, ebt, isDelivery, isRememberCardsMode });
   }
 
