@@ -41,7 +41,8 @@ const update = (page: Page, then: Locator) =>
     await then.waitFor({ timeout: 5000 });
   }).toPass();
 
-test('an EBT card pays what it can of a changed order, and gets back the rest', async ({ page, demo }) => {
+/** The same order with more milk, of which an EBT card has paid 5 with food stamps and 8 with cash. */
+async function editEbtOrder(page: Page, demo: Demo) {
   const { products, shoppers } = demo.state;
   shoppers.find(({ id }) => id === 501)!.ebtCards = [{ id: 61, lastFourDigits: '6001' }];
   const milk = products.find(({ names }) => names[2].short === 'Fresh milk 3%')!;
@@ -51,8 +52,24 @@ test('an EBT card pays what it can of a changed order, and gets back the rest', 
     ebtSNAPPayment: { preAuthAmount: 5 },
     ebtCashPayment: { preAuthAmount: 8 },
   });
+  await update(page, page.locator('#fsAmount'));
+  return order;
+}
+
+/** On the page that asks for the card's PIN. */
+async function approve(page: Page): Promise<void> {
+  await page.getByRole('button', { name: 'Proceed to PIN code' }).click();
+  const provider = page.frameLocator('#payment_iframe');
+  await provider.getByLabel('PIN').fill('1234');
+  await provider.getByRole('button', { name: 'Pay' }).click();
+}
+
+const paidByEbt = ({ paymentData }: Order) =>
+  [paymentData!.ebtSNAPPayment, paymentData!.ebtCashPayment].map(part => part!.preAuthAmount);
+
+test('an EBT card pays what it can of a changed order, and gets back the rest', async ({ page, demo }) => {
+  const order = await editEbtOrder(page, demo);
   const stamps = page.locator('#fsAmount');
-  await update(page, stamps);
   await stamps.fill('999');
   await expect(page.getByText('Invalid exceeding')).toBeVisible();
   await expect(stamps).toHaveValue('');
@@ -60,13 +77,29 @@ test('an EBT card pays what it can of a changed order, and gets back the rest', 
   await stamps.fill('7.5');
   await next(page).click();
   await page.getByRole('button', { name: 'Confirm update' }).click();
-  await page.getByRole('button', { name: 'Proceed to PIN code' }).click();
-  const provider = page.frameLocator('#payment_iframe');
-  await provider.getByLabel('PIN').fill('1234');
-  await provider.getByRole('button', { name: 'Pay' }).click();
+  await approve(page);
   await expect(updated(page)).toBeVisible();
-  const { ebtSNAPPayment, ebtCashPayment } = order.paymentData!;
-  expect([ebtSNAPPayment, ebtCashPayment].map(part => part!.preAuthAmount)).toEqual([7.5, 6]);
+  expect(paidByEbt(order)).toEqual([7.5, 6]);
+});
+
+test('who leaves the second PIN of an EBT card has paid nothing with the first', async ({ page, demo }) => {
+  const order = await editEbtOrder(page, demo);
+  await page.locator('#cbAmount').fill('9');
+  await page.locator('#fsAmount').fill('7.5');
+  await next(page).click();
+  const confirm = page.getByRole('button', { name: 'Confirm update' });
+  await confirm.click();
+  await approve(page);
+  const released = page.waitForRequest(/_cancelTokenPayment/);
+  await page.getByRole('dialog', { name: 'EBT cash' }).getByRole('button', { name: 'Close' }).click();
+  expect((await released).postDataJSON()).toMatchObject({ payments: [{ typeId: 3, amount: 2.5 }] });
+  expect(paidByEbt(order)).toEqual([5, 8]);
+
+  await confirm.click();
+  await approve(page);
+  await approve(page);
+  await expect(updated(page)).toBeVisible();
+  expect(paidByEbt(order)).toEqual([7.5, 9]);
 });
 
 test.describe('where a changed order is paid at once', () => {

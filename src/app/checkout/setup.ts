@@ -1,12 +1,17 @@
 import { EnvironmentProviders, Injector, Provider, inject, provideAppInitializer } from '@angular/core';
-import { StateDeclaration, TransitionService, UIRouterGlobals } from '@uirouter/angular';
+import { TransitionService, UIRouterGlobals } from '@uirouter/angular';
 import { Config } from '../frame/config/config';
 import { Events } from '../frame/events';
 import { PENDING_ORDER, PENDING_PAYMENT } from '../frame/reload';
+import { orderLookup } from '../orders/lookup';
 import { dropOldDetails } from './address/given-details';
 import { OrderDraft } from './order-draft';
-import { PROCESS } from './step-order';
+import { CHECKOUT, PROCESS } from './step-order';
 import { LatestOrder } from './submission/latest-order';
+import { confirmation, edit } from './update/states';
+
+/** Of an order, and of the change of one. */
+const CHECKOUTS = [CHECKOUT, edit.stateBase, confirmation.stateBase];
 
 /** What this subsystem fills and starts: hooks, dialogs by address, work at start. */
 export const setup: (Provider | EnvironmentProviders)[] = [
@@ -33,11 +38,10 @@ export const setup: (Provider | EnvironmentProviders)[] = [
 function lookForOrders(): void {
   const [config, events, injector] = [inject(Config), inject(Events), inject(Injector)];
   const globals = inject(UIRouterGlobals);
-  const lookup = async () => injector.get((await import('./submission/order-lookup')).OrderLookup);
   const look = async (isAsked = false) => {
     if (!localStorage.getItem(PENDING_ORDER)) return;
     await config.waitForInit();
-    await (await lookup()).look(isAsked);
+    await (await orderLookup(injector)).look(isAsked);
   };
   const quietly = () => void look().catch(() => undefined);
   quietly();
@@ -46,14 +50,13 @@ function lookForOrders(): void {
   const showOrdered = async (orderId: number, cartId: number) => {
     await look().catch(() => undefined);
     // What is remembered may have been another order.
-    if (globals.current.name?.startsWith(PROCESS)) await (await lookup()).show(orderId, cartId);
+    if (globals.current.name?.startsWith(PROCESS)) await (await orderLookup(injector)).show(orderId, cartId);
   };
   events.on('cart.ordered', ({ orderId, cartId }) => void showOrdered(orderId, cartId).catch(() => undefined));
   inject(TransitionService).onSuccess({}, transition => {
-    // Also the one of an order that has changed.
-    const isCheckout = ({ data }: StateDeclaration) => data?.bodyClass === 'checkout';
-    const [from, to] = [transition.from(), transition.to()];
-    const isEntered = to.name === 'app.cart' || (isCheckout(to) && !isCheckout(from));
+    // From one step to another the checkout isn't entered anew.
+    const entered = transition.entering().map(({ name }) => name);
+    const isEntered = CHECKOUTS.some(name => entered.includes(name)) || transition.to().name === 'app.cart';
     if (isEntered && !transition.dynamic()) void look(true).catch(() => undefined);
   });
 }

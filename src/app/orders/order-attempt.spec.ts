@@ -7,7 +7,7 @@ import { Api } from '../frame/api/api';
 import type { HttpOptions } from '../frame/api/http';
 import { Config } from '../frame/config/config';
 import { PENDING_ORDER } from '../frame/reload';
-import { OrderAttempt, Unknown } from './order-attempt';
+import { OrderAttempt, OutcomeUnknown } from './order-attempt';
 import { Orders } from './orders';
 
 type Answer = number | 'none' | 'lost' | 'refused';
@@ -15,7 +15,11 @@ const request = {
   cartId: 9,
   areaId: 101,
   deliveryTimeId: 5,
-  payments: [{ methodId: 2, isMain: true, token: 'held', cvv: '123' }],
+  payments: [
+    // Its token only names the card.
+    { methodId: 34, token: 'gift' },
+    { methodId: 2, isMain: true, token: 'held', cvv: '123' },
+  ],
 } as unknown as OrderRequest;
 
 /** What the back end answers to the questions for the order, one after another, and to releases of its payment. */
@@ -64,7 +68,7 @@ function start(): OrderAttempt {
 
 /** Finds out, however long the app waits for an order that may still come. */
 async function find(attempt: OrderAttempt) {
-  const found = attempt.find().catch(failure => (failure instanceof Unknown ? 'unknown' : failure));
+  const found = attempt.find().catch(failure => (failure instanceof OutcomeUnknown ? 'unknown' : failure));
   await vi.advanceTimersByTimeAsync(10_000);
   return found;
 }

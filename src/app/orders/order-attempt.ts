@@ -18,11 +18,14 @@ const { CANCELLED, WAITING_FOR_CONFIRMATION } = ORDER_STATUSES;
 /** So long may an order still be on its way whose request was given up. */
 const MAY_COME_WITHIN = 5000;
 
+/** The method of a payment with an EBT card. */
+const EBT = 9;
+
 /** Nobody can say whether the order is placed, or changed. */
-export class Unknown extends Error {}
+export class OutcomeUnknown extends Error {}
 
 /** By what the back end finds an order. */
-interface Question {
+interface OrderQuery {
   /** A placed order that is to change: to what the cart holds, or without a cart to what the store has made of it. */
   orderId?: number;
   cartId?: number;
@@ -32,34 +35,36 @@ interface Question {
   total: number;
 }
 
-/** A payment that is held back, for an order of that branch. */
-interface Held {
+export interface Attempt extends OrderQuery {
   branchId?: number;
-  /** None for a change that costs nothing. */
-  payment?: OrderPayment;
-}
-
-export interface Attempt extends Question, Held {
+  /** What the shopper has approved for it so far. */
+  approved: OrderPayment[];
   /** What is ordered, by the keys of the cart's lines: what the cart holds beside it is for the next order. */
   quantities: Record<string, number>;
-  /** When it was last on its way; never while the shopper is still paying. */
+  /** When it was last on its way, or a page was opened that may send it; never while the shopper is only paying. */
   sentAt?: number;
+}
+
+/** What was approved for an order of that branch, and paid for none. */
+interface UnusedApproval {
+  branchId?: number;
+  payment: OrderPayment;
 }
 
 interface Memory {
   open?: Attempt;
-  toRelease?: Held[];
+  toRelease?: UnusedApproval[];
 }
 
-/** An order, or the change of one, as it is to be sent. */
-type Request = Omit<Question, 'total'> & { payments: OrderPayment[] };
+/** An order, or the change of one, with what pays it. */
+type PaidOrder = Omit<OrderQuery, 'total'> & { payments: OrderPayment[] };
 
 /**
  * What the device remembers of placing an order or changing one, from before anything leaves until it is known how that
  * ended:
  *
- *     (nothing) -- note() --> open -- succeeded(): the order stands on its payment ------------> (nothing)
- *                              |  \-- failed(): it doesn't --> to release -- it is released --> (nothing)
+ *     (nothing) -- note() --> open -- succeeded(): the order stands on its payments -------------> (nothing)
+ *                              |  \-- failed(): it doesn't --> to release -- they are released --> (nothing)
  *                              \-- find() asks the back end which of the two it is
  *
  * Each shopper of the device has a memory of their own, which waits for their next login, and one for each retailer where
@@ -80,38 +85,37 @@ export class OrderAttempt {
     return this.memory.open;
   }
 
-  /** Before the order is paid, once more as soon as it is, and at every try to send it. */
-  note(request: Request, total: number, isSent = false): void {
+  /** Before the order is paid, once more at every approval of a payment, and at every try to send it. */
+  note(order: PaidOrder, total: number, isSent = false): void {
     // The login may have ended between two tries: what was noted before waits for the next one.
     if (!this.session.getUserLoginData()) return;
-    const { orderId, cartId, areaId, deliveryTimeId, deliveryTimeDate, payments } = request;
-    const main = payments.at(-1);
-    const payment = main && { ...main, cvv: undefined, amount: main.amount ?? total };
+    const { orderId, cartId, areaId, deliveryTimeId, deliveryTimeDate, payments } = order;
+    const approved = approvedOf(payments).map(each => ({ ...each, cvv: undefined, amount: each.amount ?? total }));
     const quantities = Object.fromEntries(Object.entries(this.cart.lines).map(([key, line]) => [key, line.quantity]));
     const sentAt = isSent ? Date.now() : undefined;
-    const question = { orderId, cartId, areaId, deliveryTimeId, deliveryTimeDate, total };
-    this.memory = { ...this.memory, open: { ...question, branchId: this.branchId, payment, quantities, sentAt } };
+    const query = { orderId, cartId, areaId, deliveryTimeId, deliveryTimeDate, total };
+    this.memory = { ...this.memory, open: { ...query, branchId: this.branchId, approved, quantities, sentAt } };
   }
 
-  /** The order stands on its payment. */
+  /** The order stands on its payments. */
   succeeded(): void {
     this.memory = { ...this.memory, open: undefined };
   }
 
-  /** No order stands on its payment, which comes free. */
+  /** No order stands on its payments, which come free. */
   failed(): void {
     const { open, toRelease = [] } = this.memory;
     if (!open) return;
-    const { branchId, payment } = open;
-    this.memory = { toRelease: payment?.token ? [...toRelease, { branchId, payment }] : toRelease };
+    const { approved, branchId } = open;
+    this.memory = { toRelease: [...toRelease, ...approved.map(payment => ({ branchId, payment }))] };
     void this.release();
   }
 
-  /** Settles the open attempt: answers its order, or nothing when there is none. Fails with `Unknown`. */
+  /** Settles the open attempt: answers its order, or nothing when there is none. Fails with `OutcomeUnknown`. */
   async find(): Promise<number | undefined> {
     const { open } = this;
     if (!open) return undefined;
-    const id = await this.search(open).catch(() => Promise.reject(new Unknown()));
+    const id = await this.search(open).catch(() => Promise.reject(new OutcomeUnknown()));
     // What was paid and never sent is not what an order of this cart stands on.
     if (id && open.sentAt) this.succeeded();
     else this.failed();
@@ -140,7 +144,7 @@ export class OrderAttempt {
   }
 
   /** The order that a cart has become already, here or elsewhere. */
-  async ask(about: Question, { branchId = this.branchId, hideError = false } = {}): Promise<number | undefined> {
+  async ask(about: OrderQuery, { branchId = this.branchId, hideError = false } = {}): Promise<number | undefined> {
     const { orderId: changed, cartId, areaId, deliveryTimeId, deliveryTimeDate, total } = about;
     if (changed && !cartId) {
       return isApproved(await this.orders.getOrderStatus(changed)) ? changed : undefined;
@@ -159,15 +163,16 @@ export class OrderAttempt {
     if (this.isReleasing) return;
     this.isReleasing = true;
     try {
-      for (let [held] = this.memory.toRelease ?? []; held; [held] = this.memory.toRelease ?? []) {
-        const url = `/v2/retailers/:rid/branches/${held.branchId}/users/:uid/_cancelTokenPayment`;
-        const data = { payments: [held.payment] };
+      for (let [unused] = this.memory.toRelease ?? []; unused; [unused] = this.memory.toRelease ?? []) {
+        const { branchId, payment } = unused;
+        const url = `/v2/retailers/:rid/branches/${branchId}/users/:uid/_cancelTokenPayment`;
+        const data = { payments: [payment] };
         await this.api.request({ method: 'POST', url, data }, { hideError: true }).catch(failure => {
           // A refusal is an answer: there is nothing to release. Unless the login has ended, and the next one may.
           if (isOutage(failure) || failure.statusCode === 401) throw failure;
         });
         const { toRelease = [], ...rest } = this.memory;
-        this.memory = { ...rest, toRelease: toRelease.filter(({ payment }) => payment?.token !== held.payment?.token) };
+        this.memory = { ...rest, toRelease: toRelease.filter(each => each.payment.token !== payment.token) };
       }
     } catch {
       // The network is gone.
@@ -205,6 +210,13 @@ export class OrderAttempt {
     }
   }
 }
+
+/**
+ * Those that are approved already: of an EBT card's parts, and the main one, which is the last. The tokens of gift
+ * cards, vouchers and points only name them, and pay the next order as well.
+ */
+const approvedOf = (payments: OrderPayment[]): OrderPayment[] =>
+  payments.filter(({ methodId, token }, at) => token && (methodId === EBT || at === payments.length - 1));
 
 /** It no longer waits for the shopper to approve what the store has changed. */
 const isApproved = (order?: { statusId?: OrderStatus }): boolean =>

@@ -14,8 +14,9 @@ import { Destination } from '../frame/routing/destination';
 import { whatFailed } from '../frame/widgets/load-failed';
 import { isOrderInStatuses } from './edit-policy';
 import { ORDER_STATUS_STAGES } from './enums';
+import { orderLookup } from './lookup';
 import { OrderAttempt } from './order-attempt';
-import { ADD_LINES_KEY, OWN_CART_KEY, Orders } from './orders';
+import { ADD_LINES_KEY, ENDED_HERE_KEY, OWN_CART_KEY, Orders } from './orders';
 import { SlotChange } from './slot-change';
 import type { Order, OrderLine } from './types';
 import { wait } from '../frame/wait';
@@ -86,8 +87,8 @@ export class OrderEditing {
   /** The cart may have become an order of which nobody knows yet. Fails when the shopper has to see to that first. */
   private async settleLast(): Promise<void> {
     if (!this.attempt.open) return;
-    const { OrderLookup } = await import('../checkout/submission/order-lookup');
-    if (!(await this.injector.get(OrderLookup).isFree())) throw undefined;
+    const lookup = await orderLookup(this.injector);
+    if (!(await lookup.isFree())) throw undefined;
   }
 
   /** What the shopper has in the cart may still be on its way, and would be taken for nothing. */
@@ -150,6 +151,7 @@ export class OrderEditing {
   }
 
   private async take(orderId: number): Promise<Order> {
+    localStorage.removeItem(ENDED_HERE_KEY);
     return (this.orders.orderInEdit = await this.orders.getOrderDetails(orderId, { fireAndForgot: true }));
   }
 

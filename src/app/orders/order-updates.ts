@@ -15,8 +15,11 @@ import { translate } from '../frame/filters/translate';
 import { type UpdateFailure, alreadyPlaced } from './already-placed';
 import { getNewTimeSlotData } from './edit-policy';
 import { type Attempt, OrderAttempt } from './order-attempt';
-import { OWN_CART_KEY, Orders } from './orders';
+import { ENDED_HERE_KEY, OWN_CART_KEY, Orders } from './orders';
 import type { CancelAnswer, Order } from './types';
+
+/** What of a payment changes with its order. */
+type ChangePayment = OrderPayment & { chargeType?: 'charge' | 'refund' };
 
 /** What a placed order is to become, as the back end takes it from every screen that updates orders. */
 export interface UpdateRequest {
@@ -28,7 +31,7 @@ export interface UpdateRequest {
   userConfirmationToken?: string;
   newAreaDeliveryTimeId?: number | null;
   newDate?: string | null;
-  payments?: (OrderPayment & { chargeType?: 'charge' | 'refund' })[] | null;
+  payments?: ChangePayment[] | null;
   payment?: OrderPayment | null;
   totalUpdateOrderAmount?: number;
   ebtSnapTaxSaved?: number;
@@ -67,20 +70,22 @@ export class OrderUpdates {
     return { newAreaDeliveryTimeId, newDate };
   }
 
-  /** To be remembered before the change is paid on a page, which may update the order itself. */
+  /** To be remembered before the change is paid on a page, which may update the order itself, and at every approval. */
   note(order: Order, data: UpdateRequest, isSent = false): void {
     const { id: orderId, branchAreaId: areaId, initialCheckoutCharge = 0, totalAmount = 0 } = order;
     const { newCartId: cartId, newAreaDeliveryTimeId, newDate, payment, payments } = data;
     const total = roundCurrency(cartId ? orderTotal(this.cart.total) : totalAmount);
-    const main = payment ?? payments?.at(-1);
-    const amount = main?.preAuthAmount ?? roundCurrency(total - initialCheckoutCharge);
+    const due = roundCurrency(total - initialCheckoutCharge);
     const slot = { deliveryTimeId: newAreaDeliveryTimeId ?? undefined, deliveryTimeDate: newDate ?? undefined };
-    // A PIN holds nothing back.
-    const held = main && !('chargeType' in main) ? [{ ...main, amount }] : [];
-    this.attempt.note({ orderId, cartId, areaId, ...slot, payments: held }, total, isSent);
+    const changes: ChangePayment[] = payment ? [payment] : (payments ?? []);
+    const paid = changes.map(({ chargeType, ...each }) => ({
+      ...each,
+      amount: each.amount ?? each.preAuthAmount ?? due,
+    }));
+    this.attempt.note({ orderId, cartId, areaId, ...slot, payments: paid }, total, isSent);
   }
 
-  /** Where its answer is lost, the change is looked for: fails with `Unknown` when nobody can say. */
+  /** Where its answer is lost, the change is looked for: fails with `OutcomeUnknown` when nobody can say. */
   send(order: Order, data: UpdateRequest): Promise<UpdateAnswer> {
     return this.post('/v2/retailers/:rid/branches/:bid/users/:uid/_checkoutUpdate', order, data);
   }
@@ -93,6 +98,7 @@ export class OrderUpdates {
   private async post(url: string, order: Order, data: UpdateRequest): Promise<UpdateAnswer> {
     const { attempt } = this;
     this.note(order, data, true);
+    if (data.newCartId) localStorage.setItem(ENDED_HERE_KEY, String(order.id));
     try {
       const answer = await this.api.request<UpdateAnswer>({ method: 'POST', url, data }, { hideError: true });
       attempt.succeeded();
@@ -102,6 +108,7 @@ export class OrderUpdates {
       // What is still open by now didn't pay for it: nothing was changed, or another device was quicker.
       attempt.failed();
       if (id) return { id };
+      localStorage.removeItem(ENDED_HERE_KEY);
       throw error;
     }
   }
@@ -156,7 +163,8 @@ export class OrderUpdates {
     } catch {
       return this.forgetEdit();
     }
-    this.orders.leaveCart(false);
+    // Until it is there, the order's lines would show.
+    await this.orders.leaveCart(false);
   }
 
   /** The back end keeps what it still takes for an edit, and the cart finds it there again. */

@@ -13,7 +13,15 @@ import type { Order } from './types';
 function start({ isLoggedIn = true, screen = 'app.home', editOrderId = null as number | null } = {}) {
   const done: string[] = [];
   const note = (name: string) => async (value?: unknown) => void done.push(`${name} ${JSON.stringify(value)}`);
-  const cart = { editOrderId, serverCartId: 9, setTimeTravel: vi.fn() };
+  const cart = {
+    editOrderId,
+    serverCartId: 9,
+    setTimeTravel: vi.fn(),
+    init: vi.fn(async () => ({})),
+    replaceCart: note('goes back to cart'),
+    total: {},
+    sendingSucceeded: true,
+  };
   TestBed.configureTestingModule({
     providers: [
       { provide: Api, useValue: { request: ({ url }: { url: string }) => note('sends')(url) } },
@@ -68,6 +76,37 @@ it.each<
   await settle();
   await vi.waitFor(() => expect(done).toEqual(expected));
   expect(orders.orderInEdit?.id ?? null).toBe(left);
+});
+
+it.each<[name: string, how: (started: ReturnType<typeof start>) => unknown, done: string[], left: number | null]>([
+  [
+    'given up here, though the answer was lost',
+    async ({ orders }) => {
+      Object.assign(TestBed.inject(Api), { request: () => Promise.reject({ statusCode: 0 }) });
+      await expect(orders.cancelEdit()).rejects.toBeDefined();
+    },
+    ['goes back to cart 8'],
+    null,
+  ],
+  ['ended in another tab', () => localStorage.setItem('zentaroEditEnded', '4'), [], null],
+  [
+    'begun after the cart was read',
+    ({ cart }) => cart.init.mockImplementation(async () => Object.assign(cart, { editOrderId: 4 })),
+    [],
+    4,
+  ],
+])('nobody is told of another device when an edit was %s', async (_name, how, expected, left) => {
+  localStorage.setItem('zentaroCartBeforeEdit', '8');
+  const started = start({ editOrderId: 4 });
+  const { events, orders, cart, done, settle } = started;
+  events.emit('cart.update.complete', {});
+  orders.orderInEdit = { id: 4 };
+  await how(started);
+  cart.editOrderId = null;
+  events.emit('cart.editOrderId.change', null);
+  await settle();
+  expect([done, orders.orderInEdit?.id ?? null]).toEqual([expected, left]);
+  localStorage.clear();
 });
 
 it('follows nothing for a guest', async () => {

@@ -2,7 +2,9 @@ import { Injectable, Injector, inject } from '@angular/core';
 import { StateService } from '@uirouter/angular';
 import { Session } from '../account/session';
 import { Cart } from '../cart/cart';
+import { readAnew } from '../cart/settled';
 import { Api } from '../frame/api/api';
+import { isOutage } from '../frame/api/outage';
 import type { ApiOptions, RequestError } from '../frame/api/types';
 import { Config } from '../frame/config/config';
 import { MDesign } from '../frame/dialogs/m-design';
@@ -29,6 +31,9 @@ export const ADD_LINES_KEY = 'zentaroAddEditOrderLines';
 
 /** Under which the device keeps the id of the cart that the shopper had before the edit. */
 export const OWN_CART_KEY = 'zentaroCartBeforeEdit';
+
+/** The order whose edit this device has ended, or is ending, in whichever tab. */
+export const ENDED_HERE_KEY = 'zentaroEditEnded';
 
 /** The steps of the dialog in which an order is edited. */
 export type EditStep = 'LAUNCH_EDIT' | 'TIMESLOT' | 'IRRE_SALES' | 'FINISH';
@@ -85,6 +90,8 @@ export class Orders {
 
   /** The question whether to cancel an order, while it is open. */
   private cancelling?: Promise<unknown>;
+  /** The order whose edit was given up here, as far as anybody knows: the answer was lost. */
+  private givenUp?: number;
   /** The cart has been in step with the server since the start. */
   private isSynchronised = false;
   private isWatching = false;
@@ -200,7 +207,13 @@ export class Orders {
   async cancelEdit(orderId = this.orderInEdit?.id): Promise<void> {
     const { serverCartId } = this.cart;
     if (!orderId || !serverCartId) return;
-    await this.api.request({ method: 'PATCH', url: `${ORDERS}/${orderId}/cancelEdit/${serverCartId}` });
+    localStorage.setItem(ENDED_HERE_KEY, String(orderId));
+    const url = `${ORDERS}/${orderId}/cancelEdit/${serverCartId}`;
+    await this.api.request({ method: 'PATCH', url }).catch(failure => {
+      if (isOutage(failure)) this.givenUp = orderId;
+      else localStorage.removeItem(ENDED_HERE_KEY);
+      throw failure;
+    });
     this.forgetEdit(orderId);
   }
 
@@ -246,11 +259,18 @@ export class Orders {
     const { editOrderId } = this.cart;
     if (!this.injector.get(Session).getUserLoginData() || (editOrderId ?? undefined) === orderInEdit?.id) return;
     if (!editOrderId) {
+      // That may be older than an edit that has just begun here.
+      await readAnew(this.cart, this.events);
+      if (this.cart.editOrderId || this.orderInEdit !== orderInEdit) return;
+      const { id } = orderInEdit!;
+      const isEndedHere = localStorage.getItem(ENDED_HERE_KEY) === String(id);
       const text = 'Note! It seems you have finished editing your order on a different device/browser.';
-      if (isSynchronised) await this.design.alert(text);
+      if (isSynchronised && !isEndedHere) await this.design.alert(text);
       if (this.orderInEdit !== orderInEdit) return;
-      this.forgetEdit(orderInEdit!.id);
-      localStorage.removeItem(OWN_CART_KEY);
+      this.forgetEdit(id);
+      // Who ended it here sees to the shopper's own cart.
+      if (!isEndedHere) localStorage.removeItem(OWN_CART_KEY);
+      else if (this.givenUp === id) await this.leaveCart();
     } else if (this.state.includes('app.cart.checkout')) {
       // What is being paid for stays an order of its own.
       await this.cancelEdit(editOrderId);

@@ -10,7 +10,8 @@ import { translate } from '../../frame/filters/translate';
 import { type UpdateFailure, alreadyPlaced } from '../../orders/already-placed';
 import { closeUpdateDialog, isUpdateDialogOpen } from '../../orders/close-update-dialog';
 import { checkIsPremiumEditOrderToggled } from '../../orders/edit-policy';
-import { OrderAttempt, Unknown } from '../../orders/order-attempt';
+import { orderLookup } from '../../orders/lookup';
+import { OrderAttempt, OutcomeUnknown } from '../../orders/order-attempt';
 import { OrderUpdates, UpdateRequest } from '../../orders/order-updates';
 import { Orders } from '../../orders/orders';
 import { SlotChange } from '../../orders/slot-change';
@@ -90,8 +91,8 @@ export class OrderUpdate {
   }
 
   private async alone(work: () => Promise<After>): Promise<void> {
-    const { OrderLookup } = await import('../../checkout/submission/order-lookup');
-    const after = await this.injector.get(OrderLookup).alone(work);
+    const lookup = await orderLookup(this.injector);
+    const after = await lookup.alone(work);
     await after?.();
   }
 
@@ -179,7 +180,7 @@ export class OrderUpdate {
     try {
       await this.updates.send(order, request);
     } catch (error) {
-      if (error instanceof Unknown) throw error;
+      if (error instanceof OutcomeUnknown) throw error;
       return () => this.recover(error as UpdateFailure);
     }
     return () => this.finish(order, withSummary);

@@ -3,7 +3,7 @@ import { ORGANIZATION_TYPES } from '../../account/enums';
 import { User } from '../../account/user';
 import { DELIVERY_TYPES } from '../../areas/enums';
 import { LoadFailed } from '../../frame/widgets/load-failed';
-import { Payment } from '../payments/payment-chooser/payment-chooser';
+import { PaymentChooser } from '../payments/payment-chooser/payment-chooser';
 import type { PaymentDetails } from '../payments/types';
 import { OrderDraft } from '../order-draft';
 import { CheckoutSteps } from '../process/steps';
@@ -13,12 +13,16 @@ import { hasTime } from '../times/slots';
 /** The step that asks how the order is paid. */
 @Component({
   selector: 'checkout-payment',
-  imports: [LoadFailed, Payment],
+  imports: [LoadFailed, PaymentChooser],
   template: `
     @if (hasFailed) {
       <load-failed (retry)="load(true)" />
     } @else if (isKnown) {
-      <payment [paymentDetails]="details" [deliveryTypeId]="deliveryTypeId" [addressDetails]="draft.addressDetails" />
+      <payment-chooser
+        [paymentDetails]="details"
+        [deliveryTypeId]="deliveryTypeId"
+        [addressDetails]="draft.addressDetails"
+      />
     }
   `,
 })
@@ -30,13 +34,13 @@ export class CheckoutPaymentCtrl {
   /** The shopper's cards are. */
   protected isKnown = false;
   protected hasFailed = false;
-  private readonly chooser = viewChild(Payment);
+  private readonly chooser = viewChild(PaymentChooser);
 
   constructor() {
     const { draft, steps } = this;
     inject(DestroyRef).onDestroy(() => (steps.nextButtonDisabled = false));
     if (hasTime(draft.timesDetails)) this.start();
-    else void steps.goTo(STEPS.TIMES, 500);
+    else void steps.goTo(STEPS.TIMES, { isCorrection: true });
   }
 
   protected async load(force = false): Promise<void> {
@@ -68,7 +72,7 @@ export class CheckoutPaymentCtrl {
     void this.load();
   }
 
-  private validateView(): ReturnType<Payment['findProblem']> {
+  private validateView(): ReturnType<PaymentChooser['findProblem']> {
     const chooser = this.chooser();
     // Without one, or with an inactive organisation, the screen says it all.
     return chooser && !this.steps.nextButtonDisabled ? chooser.findProblem() : {};

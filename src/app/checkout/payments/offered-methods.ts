@@ -25,6 +25,11 @@ export const isRememberCardsMode = (config: Config, chosen: ChosenArea, way: Way
   !offersMethod(config, CREDIT_CARD, way) ||
   chosen.getBranchSettings().creditCardMode === CREDIT_CARD_MODES.REMEMBER_CARDS;
 
+/** The card's page is its provider's own: the back end places or updates the order as soon as the card is charged there. */
+export const isOrderedOnPage = ({ retailer }: Config, chosen: ChosenArea): boolean =>
+  !!(chosen.branch?.creditCardSupportsExternalPaymentFlow ?? retailer?.creditCardSupportsExternalPaymentFlow) &&
+  chosen.getBranchSettings().creditCardMode !== CREDIT_CARD_MODES.REMEMBER_CARDS;
+
 /** A stored card may have to be proved on a page of its own when it pays. */
 export const isCardProvedOnPayment = (chosen: ChosenArea): boolean =>
   !!chosen.getBranchSettings().creditCard3DSModes?.map(Number).includes(CREDIT_CARD_3DS_MODES.ON_PAYMENT);

@@ -9,8 +9,14 @@ const { NAMES, IDS, ID_BY_NAME } = PAYMENT_METHODS;
 const { CREDIT, EBT_SNAP, EBT_CASH } = PAYMENT_TYPES;
 /** A credit card pays what these leave over. */
 const PAID_BY_CARD: PaymentMethodId[] = [IDS.EBT, IDS.TAV_PLUS, IDS.TAV_PLUS_LIGHT];
-/** Their tokens hold money back, which must come free again when there is no order. */
-const HOLDING: PaymentMethodId[] = [IDS.CREDIT_CARD, IDS.PAYPAL, IDS.I_CREDIT_MASTER_PASS, IDS.BIT, ...PAID_BY_CARD];
+/** With a token of these the shopper has done their part, or named a voucher: the order is tried again and again. */
+const TRIED_AGAIN: PaymentMethodId[] = [
+  IDS.CREDIT_CARD,
+  IDS.PAYPAL,
+  IDS.I_CREDIT_MASTER_PASS,
+  IDS.BIT,
+  ...PAID_BY_CARD,
+];
 
 /**
  * The payments of an order: those of a part of it, then the main one, which pays the rest and so has no amount. They
@@ -46,9 +52,9 @@ export function withinBill(payments: OrderPayment[], bill: Bill): OrderPayment[]
 export const restOf = (payments: OrderPayment[], bill: Bill): number =>
   roundCurrency(payments.reduce((rest, { isMain, amount = 0 }) => (isMain ? rest : rest - amount), dueOf(bill)));
 
-/** How often an order may be sent: again and again only while a token holds money back. */
+/** How often an order may be sent. */
 export const triesFor = (payments: OrderPayment[]): number =>
-  payments.some(({ token, methodId }) => token && HOLDING.includes(methodId)) ? 5 : 1;
+  payments.some(({ token, methodId }) => token && TRIED_AGAIN.includes(methodId)) ? 5 : 1;
 
 function ebtPayments({ ebt, ebtCard }: PaymentDetails): OrderPayment[] {
   const pay = (typeId: OrderPayment['typeId'], amount?: number | null): OrderPayment[] =>

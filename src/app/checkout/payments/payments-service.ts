@@ -7,9 +7,9 @@ import { Config } from '../../frame/config/config';
 import { Retailer } from '../../frame/config/retailer';
 import { LocationChange, MDesign } from '../../frame/dialogs/m-design';
 import { translate } from '../../frame/filters/translate';
-import { CREDIT_CARD_MODES } from '../enums';
 import { POPUP_SIZE, PaymentPage, onFinish, showInWindow } from './finish-message';
 import { CREDIT_CARD_WINDOW_TYPES, PAYMENT_METHODS, type CreditCardWindowType, type PaymentMethodId } from './methods';
+import { isOrderedOnPage } from './offered-methods';
 import { type AddedMethodId, type PaymentsConfig, addingPage, payingPage } from './page-address';
 import { PaymentErrors } from './payment-errors';
 import type { IFrameOptions } from './payment-iframe-dialog/payment-iframe-dialog';
@@ -121,7 +121,6 @@ export class PaymentsService {
     const { retailer } = config;
     const login = this.session.getUserLoginData();
     const windowType = (branch?.creditCardWindowType ?? retailer?.creditCardWindowType) as CreditCardWindowType;
-    const isExternal = branch?.creditCardSupportsExternalPaymentFlow ?? retailer?.creditCardSupportsExternalPaymentFlow;
     return {
       retailerId: config.retailerId,
       branchId: branch?.id,
@@ -131,10 +130,7 @@ export class PaymentsService {
       languageId: config.language.id,
       domain,
       creditCardWindowType: methodId === CREDIT_CARD ? windowType : IFRAME,
-      isExternalFlow:
-        methodId === CREDIT_CARD &&
-        !!isExternal &&
-        this.chosen.getBranchSettings().creditCardMode !== CREDIT_CARD_MODES.REMEMBER_CARDS,
+      isExternalFlow: methodId === CREDIT_CARD && isOrderedOnPage(config, this.chosen),
     };
   }
 

@@ -5,7 +5,6 @@ import { ShippingTermsPopup } from '../../cart/shipping-terms-popup/shipping-ter
 import { MDesign } from '../../frame/dialogs/m-design';
 import { Events } from '../../frame/events';
 import { Root } from '../../frame/root';
-import { wait } from '../../frame/wait';
 import { PROCESS, STEPS, indexOf, orderSteps } from '../step-order';
 import { tellProblem } from '../tell-problem';
 import type { CheckoutStep, ValidationResult } from '../types';
@@ -24,8 +23,8 @@ import type { CheckoutStep, ValidationResult } from '../types';
  *       });
  *     }
  *
- * A step that misses what an earlier one asks sends the shopper there with `goTo(..., 500)`. The shopper leaves a step
- * forwards only when all is right there.
+ * A step that misses what an earlier one asks sends the shopper there with `goTo(..., { isCorrection: true })`. The shopper
+ * leaves a step forwards only when all is right there.
  */
 @Injectable()
 export class CheckoutSteps {
@@ -80,14 +79,15 @@ export class CheckoutSteps {
     if (this.globals.current.name !== STEPS.MAP) void this.terms.showWithRedirect('app.cart');
   }
 
-  /** With a delay it is a correction, to which "back" doesn't lead. */
-  async goTo(name: string, delay = 0): Promise<void> {
-    if (delay) await wait(delay);
+  /** "Back" doesn't lead to a step that is left by a correction. */
+  async goTo(name: string, { isCorrection = false } = {}): Promise<void> {
+    // It begins while the move that leads to the wrong step is ending.
+    if (isCorrection) await this.globals.transition?.promise.catch(() => undefined);
     if (!this.root.initDialogClosed) await this.events.next('initDialog.closed');
     // A message would keep the shopper here, and close unread.
     await this.design.allClosed();
     if (this.isGone) return;
-    const location = delay || this.globals.current.name === PROCESS ? 'replace' : true;
+    const location = isCorrection || this.globals.current.name === PROCESS ? 'replace' : true;
     await this.state.go(name, { method: this.method }, { location }).catch(() => undefined);
   }
 

@@ -1,7 +1,7 @@
 import { Injectable, inject } from '@angular/core';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { ifFree } from '../../frame/one-tab';
-import { OrderAttempt, Unknown } from '../../orders/order-attempt';
+import { OrderAttempt, OutcomeUnknown } from '../../orders/order-attempt';
 import { OrderEnd } from './order-end';
 
 /** One order is placed, changed or looked for at a time, in all tabs. */
@@ -42,7 +42,7 @@ export class OrderLookup {
       const after = await ifFree(PLACING, async () => (await this.settle()) ?? this.try(work));
       return after === 'busy' ? tell : after;
     } catch (failure) {
-      if (failure instanceof Unknown) return tell;
+      if (failure instanceof OutcomeUnknown) return tell;
       throw failure;
     }
   }
@@ -60,7 +60,7 @@ export class OrderLookup {
     try {
       return await work();
     } catch (failure) {
-      const show = failure instanceof Unknown ? undefined : await this.settle();
+      const show = failure instanceof OutcomeUnknown ? undefined : await this.settle();
       if (!show) throw failure;
       return show;
     }
@@ -68,7 +68,7 @@ export class OrderLookup {
 
   /**
    * Answers what shows the order, if there is one. That waits for open dialogs, and other tabs shall not wait for those.
-   * Fails with `Unknown`.
+   * Fails with `OutcomeUnknown`.
    */
   private async settle(): Promise<After> {
     const { open } = this.attempt;

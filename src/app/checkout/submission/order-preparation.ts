@@ -15,17 +15,18 @@ import { wait } from '../../frame/wait';
 import { OrderAttempt } from '../../orders/order-attempt';
 import { Orders } from '../../orders/orders';
 import { OrderDraft } from '../order-draft';
-import { PAYMENT_METHODS, type PaymentType } from '../payments/methods';
-import { isCardProvedOnPayment } from '../payments/offered-methods';
+import { PAYMENT_METHODS } from '../payments/methods';
+import { isCardProvedOnPayment, isOrderedOnPage } from '../payments/offered-methods';
 import { orderPayments } from '../payments/order-payments';
 import { PaymentsService } from '../payments/payments-service';
 import type { PayOptions } from '../payments/types';
 import { CheckoutDelivery } from '../process/delivery';
 import { OrderSums } from '../summary/order-sums';
+import { EbtPins } from './ebt-pins';
 import { Ended } from './failures';
 import { askAboutExclusion } from './gift-card-exclusion';
 import { orderAddress, orderPhone, orderRequest } from './order-request';
-import { branchAddress, isPaidOnPage, payByCard, payWithPin } from './payment-pages';
+import { branchAddress, isPaidOnPage, payByCard } from './payment-pages';
 import type { OrderRequest } from './types';
 
 const { IDS } = PAYMENT_METHODS;
@@ -46,6 +47,7 @@ export class OrderPreparation {
   private readonly form = inject(AddressForm);
   private readonly orders = inject(Orders);
   private readonly payments = inject(PaymentsService);
+  private readonly pins = inject(EbtPins);
   private readonly session = inject(Session);
   private readonly shopperArea = inject(ShopperArea);
   private readonly state = inject(StateService);
@@ -76,12 +78,13 @@ export class OrderPreparation {
   async pay(request: OrderRequest): Promise<boolean> {
     // The shopper has logged out, or begun anew.
     if (!this.draft.paymentDetails) throw new Ended('given up');
-    const pins = request.payments.filter(({ methodId }) => methodId === IDS.EBT);
-    for (const payment of pins) payment.token = await this.getEBTTransaction(payment.typeId!);
+    const { total } = this.sums.bill;
+    const byPin = request.payments.filter(({ methodId }) => methodId === IDS.EBT);
+    await this.pins.approve(byPin, this.pinOptions, () => this.attempt.note(request, total));
     const isByCard = await this.payOnPage(request);
     this.moveShopper();
     await this.addAnalytics(request);
-    return isByCard || pins.length > 0;
+    return isByCard || byPin.length > 0;
   }
 
   /** The order goes with what the shopper has said of phone and address, and the next one begins with it. */
@@ -119,15 +122,12 @@ export class OrderPreparation {
     throw new Ended('gift cards');
   }
 
-  /** One EBT payment page; answers its token. */
-  async getEBTTransaction(paymentType: PaymentType): Promise<string | undefined> {
-    const { paymentDetails, isDelivery, addressDetails = {} } = this.draft;
-    const creditCardId = paymentDetails?.ebtCard?.id;
+  private get pinOptions(): PayOptions {
+    const { isDelivery, addressDetails = {} } = this.draft;
     const address = isDelivery
       ? { addressText: this.delivery.line, city: addressDetails.city, zipCode: addressDetails.zipCode }
       : branchAddress(this.chosen);
-    const options = { creditCardId, address, isPickup: !isDelivery, isHideCancelIconBtn: true };
-    return payWithPin(paymentType, options, this.payments, this.design);
+    return { address, isPickup: !isDelivery, isHideCancelIconBtn: true };
   }
 
   /** The card's page, where cards aren't kept or the card must be proved. */
@@ -149,8 +149,7 @@ export class OrderPreparation {
       action: 'checkout',
     };
     const { total } = this.sums.bill;
-    // The page may place the order itself.
-    this.attempt.note(request, total);
+    this.attempt.note(request, total, isOrderedOnPage(this.config, this.chosen));
     request.checkoutResponse = await payByCard(main, options, this.payments);
     this.attempt.note(request, total);
     return true;

@@ -18,7 +18,7 @@ import { ExternalCheckout } from '../external-checkout/external-checkout';
 import { OrderDraft } from '../order-draft';
 import { PaymentErrors } from '../payments/payment-errors';
 import { PaymentsService } from '../payments/payments-service';
-import type { PaymentDetails } from '../payments/types';
+import type { OrderPayment, PaymentDetails } from '../payments/types';
 import { CheckoutDelivery } from '../process/delivery';
 import { CheckoutSteps } from '../process/steps';
 import { BitCheckout } from './bit-checkout';
@@ -28,6 +28,7 @@ import { OrderSubmission } from './order-submission';
 type Answer = object | { statusCode: number; response?: object };
 const outage = { statusCode: 500 };
 const placed = { id: 7, isCreditCardLoyalty: false };
+const eligible = { totalWithoutTax: 90, totalWithTax: 90, depositWithTax: 0 };
 const existing = { statusCode: 409, response: { error: 'Already checked out', orderId: 7 } };
 
 /** Submits an order whose checkout requests are answered so, one after another. */
@@ -40,6 +41,8 @@ async function submit(
     isWithoutCards = true,
     shown = 100,
     isGivenUp = false,
+    /** The PIN pages that the shopper goes through before leaving one. */
+    pins = Infinity,
     meanwhile = (_cart: { total: object; serverCartId?: number }): void => undefined,
   } = {},
 ) {
@@ -58,6 +61,7 @@ async function submit(
   const cart = {
     total: { finalPriceWithTax: 100, serviceFee: none, deliveryCost: none },
     getLines: () => [],
+    getEBTEligible: () => ({ snap: eligible, cash: eligible, entireCart: eligible }),
     lines: {},
     sendingSucceeded: true,
     init: async () => ({}),
@@ -76,6 +80,11 @@ async function submit(
     if ('statusCode' in page) throw page;
     return page;
   });
+  let approved = 0;
+  const initEBTPayment = async () => {
+    if (approved === pins) throw new Error('canceled');
+    return { paymentToken: `pin ${++approved}` };
+  };
   const emit = vi.fn();
   const steps = { isPlacing: false };
   TestBed.configureTestingModule({
@@ -89,7 +98,7 @@ async function submit(
       { provide: ExternalCheckout, useValue: { abandon: () => undefined } },
       { provide: Orders, useValue: {} },
       { provide: PaymentErrors, useValue: {} },
-      { provide: PaymentsService, useValue: { payWithCreditCard } },
+      { provide: PaymentsService, useValue: { initEBTPayment, payWithCreditCard } },
       { provide: ShopperArea, useValue: {} },
       { provide: Root, useValue: { initDialogClosed: true } },
       { provide: StateService, useValue: { go } },
@@ -123,8 +132,9 @@ async function submit(
   await Promise.all(all);
   vi.useRealTimers();
   const tries = sent.filter(([path]) => path === '_checkout').map(([, data]) => data);
-  const cancelled = sent.find(([path]) => path === '_cancelTokenPayment')?.[1];
-  return { tries, cancelled, go, cart, draft, steps, alert, dialog, emit, payWithCreditCard };
+  const releases = sent.filter(([path]) => path === '_cancelTokenPayment').map(([, data]) => data);
+  const released = releases.map(({ payments }) => (payments as OrderPayment[])[0].token);
+  return { tries, cancelled: releases[0], released, go, cart, draft, steps, alert, dialog, emit, payWithCreditCard };
 }
 
 const finish = ['app.cart.checkout.finish', expect.objectContaining({ order: 7 }), expect.anything()];
@@ -235,12 +245,40 @@ it.each<[name: string, answers: Answer[], page?: object]>([
   expect(go).toHaveBeenCalledExactlyOnceWith('app.cart.checkout.process.times', expect.anything(), expect.anything());
 });
 
+const paypal: PaymentDetails = {
+  paymentMethod: 'PayPal',
+  paymentToken: 'consent',
+  paypalPayerId: 'P3',
+  paypalAccount: { id: 3, email: 'a', payerId: 'P3' },
+};
+
 it('a consent that a refused order has used up isn’t sent again, though only the slot was gone', async () => {
-  const account = { id: 3, email: 'a', payerId: 'P3' };
-  const details = { paymentMethod: 'PayPal', paymentToken: 'consent', paypalPayerId: 'P3', paypalAccount: account };
   const gone = { statusCode: 400, response: { code: 'deliveryTimeNotAvailable' } };
-  const { cancelled, draft, tries } = await submit([gone], details as PaymentDetails);
+  const { cancelled, draft, tries } = await submit([gone], { ...paypal });
   expect(tries).toMatchObject([{ payments: [{ token: 'consent' }] }]);
   expect(cancelled).toMatchObject({ payments: [{ token: 'consent' }] });
   expect(draft.paymentDetails).toEqual({ paymentMethod: 'PayPal' });
+});
+
+const ebt: PaymentDetails = {
+  paymentMethod: 'EBT',
+  ebt: { fsAmount: 30, cbAmount: 20 },
+  ebtCard: { id: 61, lastFourDigits: '6161' },
+};
+const others = { orderExists: true, orderId: 7 };
+
+it.each<[name: string, options: Parameters<typeof submit>[2], answers: Answer[], released: string[]]>([
+  ['the second PIN isn’t given', { pins: 1 }, [], ['pin 1']],
+  ['the card’s page is closed', { page: outage }, [], ['pin 1', 'pin 2']],
+  ['another device was quicker', { page: outage, duplicate: [{}, others] }, [], ['pin 1', 'pin 2']],
+  ['the order is refused', {}, [{ statusCode: 400, response: {} }], ['pin 1', 'pin 2', 'token']],
+  ['the order is placed', {}, [placed], []],
+])('of several payments all come free that no order stands on: %s', async (_, options, answers, expected) => {
+  const { released } = await submit(answers, ebt, options);
+  expect(released).toEqual(expected);
+});
+
+it('a consent comes free when the cart turns out to be ordered', async () => {
+  const { released, tries } = await submit([], paypal, { duplicate: others });
+  expect([tries, released]).toEqual([[], ['consent']]);
 });

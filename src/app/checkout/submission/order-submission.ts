@@ -11,7 +11,7 @@ import { MDesign } from '../../frame/dialogs/m-design';
 import { Events } from '../../frame/events';
 import { wait } from '../../frame/wait';
 import { alreadyPlaced } from '../../orders/already-placed';
-import { OrderAttempt, Unknown } from '../../orders/order-attempt';
+import { OrderAttempt, OutcomeUnknown } from '../../orders/order-attempt';
 import { OrderDraft } from '../order-draft';
 import { PAYMENT_METHODS } from '../payments/methods';
 import { triesFor } from '../payments/order-payments';
@@ -91,6 +91,7 @@ export class OrderSubmission {
     const request = preparation.request();
     if (isPaid) attempt.note(request, total);
     let id: number | undefined;
+    let isSettled = false;
     try {
       await preparation.begin(request);
       id = await attempt.ask({ ...request, total });
@@ -105,9 +106,12 @@ export class OrderSubmission {
     } catch (failure) {
       // A card page may have placed the order before it was closed, or another device while the shopper was there.
       const ask = () => attempt.ask({ ...request, total }, { hideError: true }).catch(() => undefined);
-      id = await (attempt.open ? attempt.find() : ask());
+      isSettled = !!attempt.open;
+      id = await (isSettled ? attempt.find() : ask());
       if (!id) throw failure;
     }
+    // That order doesn't stand on what a wallet has approved for this one.
+    if (!isSettled) attempt.note(request, total);
     attempt.failed();
     await this.finish(request, { id, isCreditCardLoyalty: null, orderExists: true }, total);
     throw new Ended('placed');
@@ -118,7 +122,7 @@ export class OrderSubmission {
     try {
       order = await this.send(request, total);
     } catch (failure) {
-      if (failure instanceof Unknown) throw failure;
+      if (failure instanceof OutcomeUnknown) throw failure;
       const { methodId, token } = request.payments.at(-1)!;
       const isConsentUsed = methodId === IDS.PAYPAL && token;
       if (isConsentUsed) this.forgetConsent();

@@ -1,7 +1,7 @@
 import type { ChosenArea } from '../../areas/chosen-area';
 import type { MDesign } from '../../frame/dialogs/m-design';
 import { alreadyPlaced } from '../../orders/already-placed';
-import { PAYMENT_METHODS, type PaymentType } from '../payments/methods';
+import { PAYMENT_METHODS } from '../payments/methods';
 import type { PaymentsService } from '../payments/payments-service';
 import type { OrderPayment, PayOptions, PaymentDetails, PaymentFinish } from '../payments/types';
 import { Ended } from './failures';
@@ -26,22 +26,6 @@ export const branchAddress = ({ branch }: ChosenArea): PayOptions['address'] => 
   city: branch?.city,
   zipCode: branch?.zipCode,
 });
-
-/** Says that the EBT card's PIN comes next, and asks for it. Answers the payment's token. */
-export async function payWithPin(
-  paymentType: PaymentType,
-  options: PayOptions,
-  payments: PaymentsService,
-  design: MDesign,
-): Promise<string | undefined> {
-  const load = () => import('../payments/ebt-pin-message-dialog').then(m => m.EbtPinMessageDialog);
-  const dialog = { load, inputs: { paymentType }, focusOnOpen: false, clickOutsideToClose: false };
-  await design.dialog(dialog).catch(() => {
-    throw new Ended('EBT');
-  });
-  if (!options.creditCardId) throw new Error('no ebt card');
-  return (await payments.initEBTPayment(options)).paymentToken;
-}
 
 /** How a screen takes cards, and which was chosen there. */
 interface CardChoice {

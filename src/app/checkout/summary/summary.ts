@@ -66,8 +66,8 @@ export class CheckoutSummaryCtrl {
     const isPaid = (details: PaymentDetails) => !findProblem(details, this.sums.isRememberCardsMode, this.cart);
     // The circles of the steps lead here past the others, which may have been left unfinished.
     if (!this.steps.isPaymentLast && !(paymentDetails && isPaid(paymentDetails)))
-      void this.steps.goTo(STEPS.PAYMENT, 500);
-    else if (!hasTime(timesDetails)) void this.steps.goTo(STEPS.TIMES, 500);
+      void this.steps.goTo(STEPS.PAYMENT, { isCorrection: true });
+    else if (!hasTime(timesDetails)) void this.steps.goTo(STEPS.TIMES, { isCorrection: true });
     else this.start();
   }
 

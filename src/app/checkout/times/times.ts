@@ -75,7 +75,7 @@ export class CheckoutTimesCtrl {
   constructor() {
     inject(DestroyRef).onDestroy(() => (this.isGone = true));
     if (this.draft.addressDetails) this.start();
-    else void this.steps.goTo(STEPS.ADDRESS, 500);
+    else void this.steps.goTo(STEPS.ADDRESS, { isCorrection: true });
   }
 
   private start(): void {

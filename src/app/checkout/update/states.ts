@@ -18,13 +18,13 @@ const summary = () => import('./summary/summary').then(m => m.UpdateOrderSummary
 const finish = () => import('./finish/finish').then(m => m.UpdateOrderFinishCtrl);
 
 /** The shopper has changed the order in the cart. */
-const edit: UpdateType = {
+export const edit: UpdateType = {
   type: UPDATE_ORDER_PAYMENT_TYPE.EDIT_ORDER_UPDATE,
   exitState: 'app.cart',
   stateBase: 'app.cart.order-update',
 };
 /** The shopper has approved what the store changed when it collected the order. */
-const confirmation: UpdateType = {
+export const confirmation: UpdateType = {
   type: UPDATE_ORDER_PAYMENT_TYPE.USER_CONFIRMATION_UPDATE,
   exitState: 'app.home',
   stateBase: 'app.user-confirmation.update',

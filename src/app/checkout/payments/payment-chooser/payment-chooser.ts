@@ -56,7 +56,7 @@ const ICONS: Partial<Record<PaymentMethodName, string>> = {
  * into `paymentDetails`, which the host keeps: a new chooser goes on from there.
  */
 @Component({
-  selector: 'payment',
+  selector: 'payment-chooser',
   imports: [
     EbtPayment,
     FILTERS,
@@ -73,7 +73,7 @@ const ICONS: Partial<Record<PaymentMethodName, string>> = {
   templateUrl: './payment-chooser.html',
   styleUrl: './payment-chooser.scss',
 })
-export class Payment implements OnInit {
+export class PaymentChooser implements OnInit {
   private readonly chosen = inject(ChosenArea);
   private readonly cart = inject(Cart);
   private readonly config = inject(Config);

@@ -10,7 +10,8 @@ import { creditCardName } from '../../../frame/filters/words';
 import type { Row } from '../../summary/rows';
 import { SummaryRows } from '../../summary/summary-rows';
 import { type EbtPartInfo, Resplit, toCents } from '../ebt-payment/resplit';
-import { UpdateOrderCtrl } from '../update';
+import { UpdateDraft } from '../update-draft';
+import { UpdateSteps } from '../update-steps';
 
 /** An order that an EBT card pays a part of has been updated. */
 @Component({
@@ -21,15 +22,14 @@ import { UpdateOrderCtrl } from '../update';
 })
 export class EBTFinishPaymentCtrl {
   protected readonly config = inject(Config);
-  private readonly frame = inject(UpdateOrderCtrl);
-  protected readonly resplit = this.frame.resplit;
+  private readonly draft = inject(UpdateDraft);
+  protected readonly resplit = this.draft.resplit;
 
   constructor() {
-    const { frame, resplit } = this;
-    const none = { back: undefined, exit: undefined, forward: undefined, confirmButton: undefined };
-    Object.assign(frame, { ...none, withoutHeader: true });
+    const steps = inject(UpdateSteps);
+    steps.begin({ isAlone: true });
     // Nothing was updated here.
-    if (!resplit?.order || frame.order) void frame.goToState(frame.updateType().exitState, { location: 'replace' });
+    if (!this.resplit || this.draft.order) void steps.leave({ isCorrection: true });
   }
 
   protected deliveryText({ order }: Resplit): string {

@@ -16,7 +16,8 @@ import { getNewTimeSlotData } from '../../../orders/edit-policy';
 import { ebtBranchSettings } from '../../payments/ebt-branch-settings';
 import { AmountField } from '../../payments/fields/amount-field';
 import type { EbtEntered } from '../../payments/types';
-import { UpdateOrderCtrl } from '../update';
+import { UpdateDraft } from '../update-draft';
+import { UpdateSteps } from '../update-steps';
 import { type EbtPartInfo, Resplit, capsOf, ebtChanges, ebtParts, toCents, updateSums } from './resplit';
 import { ResplitSubmission } from './resplit-submission';
 
@@ -26,17 +27,19 @@ import { ResplitSubmission } from './resplit-submission';
   imports: [AmountField, FILTERS, LoadFailed, QvIcon],
   templateUrl: './ebt-payment.html',
   styleUrl: './ebt-payment.scss',
+  providers: [ResplitSubmission],
 })
 export class EBTPaymentCtrl {
   private readonly chosen = inject(ChosenArea);
   private readonly cart = inject(Cart);
   protected readonly config = inject(Config);
   private readonly design = inject(MDesign);
-  private readonly frame = inject(UpdateOrderCtrl);
-  private readonly submission = new ResplitSubmission(this.frame);
+  private readonly draft = inject(UpdateDraft);
+  private readonly steps = inject(UpdateSteps);
+  private readonly submission = inject(ResplitSubmission);
   private readonly user = inject(User);
 
-  private readonly order = this.frame.order!;
+  private readonly order = this.draft.order!;
   protected readonly parts = this.order ? ebtParts(this.order, ebtBranchSettings(this.config, this.chosen)) : [];
   protected readonly mainLastDigits = this.order?.paymentData?.mainPayment?.lastFourDigits;
   protected ebtCard?: EbtCard;
@@ -52,14 +55,15 @@ export class EBTPaymentCtrl {
   protected hasFailed = false;
 
   constructor() {
-    const { frame } = this;
-    Object.assign(frame, { resplit: undefined, forward: undefined, confirmButton: undefined, back: frame.exit });
+    const { draft, steps } = this;
+    draft.resplit = undefined;
+    steps.begin({ back: steps.exit });
     inject(Events).on('cart.update.complete', () => this.order && this.reckon(), inject(DestroyRef));
-    if (frame.checkOrder()) void this.start();
+    if (steps.checkOrder()) void this.start();
   }
 
   protected async start(): Promise<void> {
-    const { frame, order } = this;
+    const { order, steps } = this;
     this.hasFailed = false;
     try {
       const { ebtCards } = await this.user.getUserSettings();
@@ -72,7 +76,7 @@ export class EBTPaymentCtrl {
     this.reckon();
     const { snap, cash } = this.dividedCart;
     this.isShown = !!(snap.immutableWithTax || cash.immutableWithTax);
-    if (this.isShown) frame.forward = () => this.next();
+    if (this.isShown) steps.begin({ back: steps.exit, forward: () => this.next() });
     // There is nothing left for the EBT card: it gets back what it had set aside.
     else this.hasFailed = !(await this.submission.submit(this.divide()));
   }
@@ -124,12 +128,11 @@ export class EBTPaymentCtrl {
   }
 
   private async next(): Promise<void> {
-    const { frame, possible } = this;
+    const { possible } = this;
     const isAllByCard = !possible.fsAmount && !possible.cbAmount;
     if (isAllByCard && !(await this.confirmCard())) return;
-    frame.resplit = this.divide();
-    frame.onConfirm = () => this.submission.submit(frame.resplit!);
-    await frame.goToStep('ebt-summary');
+    this.draft.resplit = this.divide();
+    await this.steps.goTo('ebt-summary');
   }
 
   private confirmCard(): Promise<boolean> {

@@ -1,93 +1,90 @@
-import { inject } from '@angular/core';
+import { Injectable, inject } from '@angular/core';
 import { ChosenArea } from '../../../areas/chosen-area';
 import { DELIVERY_TYPES } from '../../../areas/enums';
 import { Cart } from '../../../cart/cart';
-import { MDesign } from '../../../frame/dialogs/m-design';
 import type { UpdateFailure } from '../../../orders/already-placed';
-import { Unknown } from '../../../orders/order-attempt';
+import { OrderAttempt, OutcomeUnknown } from '../../../orders/order-attempt';
 import { OrderUpdates, UpdateRequest } from '../../../orders/order-updates';
 import type { Order } from '../../../orders/types';
-import { PaymentsService } from '../../payments/payments-service';
 import type { PayOptions } from '../../payments/types';
+import { EbtPins } from '../../submission/ebt-pins';
 import { type After, OrderLookup } from '../../submission/order-lookup';
-import { branchAddress, payWithPin } from '../../submission/payment-pages';
+import { branchAddress } from '../../submission/payment-pages';
 import { TotalCheck } from '../../submission/total-check';
-import type { UpdateOrderCtrl } from '../update';
-import { type EbtChange, type Resplit, updateSums } from './resplit';
+import { UpdateDraft } from '../update-draft';
+import { UpdateSteps } from '../update-steps';
+import { type Resplit, updateSums } from './resplit';
 
 /** Updates an order that an EBT card pays a part of. Only what the card pays more takes its PIN. */
+@Injectable()
 export class ResplitSubmission {
+  private readonly attempt = inject(OrderAttempt);
   private readonly cart = inject(Cart);
   private readonly chosen = inject(ChosenArea);
-  private readonly design = inject(MDesign);
+  private readonly draft = inject(UpdateDraft);
   private readonly lookup = inject(OrderLookup);
-  private readonly payments = inject(PaymentsService);
+  private readonly pins = inject(EbtPins);
+  private readonly steps = inject(UpdateSteps);
   private readonly totals = inject(TotalCheck);
   private readonly updates = inject(OrderUpdates);
 
-  constructor(private readonly frame: UpdateOrderCtrl) {}
-
   /** Answers whether the order is updated; what went wrong has been told. */
   async submit(resplit: Resplit): Promise<boolean> {
-    const { frame } = this;
-    if (frame.checkoutInProgress || !frame.checkOrder()) return false;
-    frame.checkoutInProgress = true;
-    const after = await this.lookup.alone(() => this.update(resplit)).finally(() => (frame.checkoutInProgress = false));
+    const { draft, steps } = this;
+    if (steps.isSending || !steps.checkOrder()) return false;
+    steps.isSending = true;
+    const after = await this.lookup.alone(() => this.update(resplit)).finally(() => (steps.isSending = false));
     await after?.();
-    return !frame.order;
+    return !draft.order;
   }
 
   private async update(resplit: Resplit): Promise<After> {
-    const { cart, frame, totals, updates } = this;
+    const { attempt, cart, draft, steps, totals, updates } = this;
     const { entered, order, summary } = resplit;
     const total = () => updateSums(order, cart.total, entered, cart.getEBTEligible()).summary.finalTotal;
     const check = () => totals.check(summary.finalTotal, total);
-    let request: UpdateRequest | undefined;
+    let request: UpdateRequest;
     try {
       await check();
       request = await this.prepare(resplit);
-      // A closed PIN page has sent nothing.
-      if (!request) return undefined;
       if (request.payments) await check();
     } catch {
+      // A PIN page was left, or the order costs something else by now: nothing was sent.
+      attempt.failed();
       // What the cards pay of another total, the shopper says anew.
-      return () => (total() === summary.finalTotal ? undefined : frame.goToStep('ebt-payment'));
+      return () => (total() === summary.finalTotal ? undefined : steps.goTo('ebt-payment'));
     }
     try {
-      const { ebtBalance } = await updates.send(resplit.order, request);
-      frame.order = null;
-      frame.resplit = { ...resplit, ebtBalance };
+      const { ebtBalance } = await updates.send(order, request);
+      draft.order = null;
+      draft.resplit = { ...resplit, ebtBalance };
       await updates.end();
     } catch (failure) {
-      if (failure instanceof Unknown) throw failure;
+      if (failure instanceof OutcomeUnknown) throw failure;
       return () => updates.tell(failure as UpdateFailure);
     }
-    return () => frame.goToState(`${frame.updateType().stateBase}.ebt-finish`, { location: 'replace' });
+    return () => steps.goTo('ebt-finish', { isCorrection: true });
   }
 
-  private async prepare({ changes, order, summary }: Resplit): Promise<UpdateRequest | undefined> {
-    const payments: EbtChange[] = [];
-    for (const change of changes) {
-      const token = change.chargeType === 'charge' ? await this.askPin(change, order) : undefined;
-      if (change.chargeType === 'charge' && !token) return undefined;
-      payments.push({ ...change, token });
-    }
+  /** Asks for the PINs. */
+  private async prepare({ changes, order, summary }: Resplit): Promise<UpdateRequest> {
+    const payments = changes.map(change => ({ ...change }));
     const { finalTotal, ebtSnapTaxSaved, ebtWeightDeposit, creditCardReminder } = summary;
-    return {
+    const request: UpdateRequest = {
       ...this.updates.request(order.id),
       payments: payments.length ? payments : null,
       totalUpdateOrderAmount: finalTotal,
       ...{ ebtSnapTaxSaved, ebtWeightDeposit, creditCardReminder },
       ...this.updates.newSlot(order.id),
     };
+    const charges = payments.filter(({ chargeType }) => chargeType === 'charge');
+    await this.pins.approve(charges, this.pinOptions(order), () => this.updates.note(order, request));
+    return request;
   }
 
-  /** Nothing when the shopper closes the page. */
-  private askPin({ typeId, creditCardId }: EbtChange, order: Order): Promise<string | undefined> {
-    const { addressText, city, zipCode, branchDeliveryTypeId } = order;
+  private pinOptions({ addressText, city, zipCode, branchDeliveryTypeId }: Order): PayOptions {
     const isPickup = branchDeliveryTypeId === DELIVERY_TYPES.PICKUP;
     const home = branchDeliveryTypeId === DELIVERY_TYPES.DELIVERY ? { addressText, city, zipCode } : undefined;
-    const options: PayOptions = { creditCardId, address: isPickup ? branchAddress(this.chosen) : home, isPickup };
-    return payWithPin(typeId!, options, this.payments, this.design).catch(() => undefined);
+    return { address: isPickup ? branchAddress(this.chosen) : home, isPickup };
   }
 }

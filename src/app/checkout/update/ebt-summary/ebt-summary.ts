@@ -5,7 +5,9 @@ import { creditCardName } from '../../../frame/filters/words';
 import type { Row } from '../../summary/rows';
 import { SummaryRows, SummaryTotal } from '../../summary/summary-rows';
 import type { Resplit } from '../ebt-payment/resplit';
-import { UpdateOrderCtrl } from '../update';
+import { ResplitSubmission } from '../ebt-payment/resplit-submission';
+import { UpdateDraft } from '../update-draft';
+import { UpdateSteps } from '../update-steps';
 
 /** Shows how the EBT card and the credit card divide a changed order, before it is updated. */
 @Component({
@@ -21,18 +23,19 @@ import { UpdateOrderCtrl } from '../update';
     }
   `,
   styleUrl: '../../summary/summary.scss',
+  providers: [ResplitSubmission],
 })
 export class EBTSummaryCtrl {
-  protected readonly frame = inject(UpdateOrderCtrl);
-  protected readonly resplit = this.frame.resplit;
+  protected readonly resplit = inject(UpdateDraft).resplit;
 
   constructor() {
-    const { frame, resplit } = this;
-    const back = () => frame.goToStep('ebt-payment');
-    Object.assign(frame, { back, forward: undefined });
+    const [steps, submission] = [inject(UpdateSteps), inject(ResplitSubmission)];
+    const { resplit } = this;
+    const back = () => steps.goTo('ebt-payment');
+    steps.begin({ back });
     if (!resplit) void back();
-    else if (frame.checkOrder()) {
-      Object.assign(frame, { forward: frame.onConfirm, confirmButton: 'CONFIRM UPDATE' });
+    else if (steps.checkOrder()) {
+      steps.begin({ back, forward: () => submission.submit(resplit), button: 'CONFIRM UPDATE' });
     }
   }
 

@@ -1,13 +1,12 @@
-import { Component, OnInit, inject, input } from '@angular/core';
+import { Component, inject } from '@angular/core';
 import { AnchorUISref, UIRouterGlobals, UISref } from '@uirouter/angular';
 import { Config } from '../../../frame/config/config';
 import { ImagePipe } from '../../../frame/filters/image';
 import { TranslatePipe } from '../../../frame/filters/translate';
 import { QvIcon } from '../../../frame/icons/icon';
 import { EditOrder } from '../../../orders/edit-order';
-import { UPDATE_ORDER_PAYMENT_TYPE } from '../../../orders/enums';
-import { UpdateOrderCtrl } from '../update';
-import type { UpdateType } from '../../types';
+import { UpdateDraft } from '../update-draft';
+import { UpdateSteps } from '../update-steps';
 
 /** An order has been updated. */
 @Component({
@@ -17,25 +16,17 @@ import type { UpdateType } from '../../types';
   templateUrl: './finish.html',
   styleUrl: './finish.scss',
 })
-export class UpdateOrderFinishCtrl implements OnInit {
+export class UpdateOrderFinishCtrl {
   protected readonly editOrder = inject(EditOrder);
   private readonly params = inject(UIRouterGlobals).params;
   protected readonly config = inject(Config);
-  /** What the update was for. */
-  readonly updateType = input.required<UpdateType>();
   protected readonly orderId = Number(this.params['order']);
   protected readonly isPickAndGo = !!this.params['isPickAndGo'];
+  protected readonly showEditOrder = inject(UpdateDraft).isEdit && !this.isPickAndGo;
 
   constructor() {
-    Object.assign(inject(UpdateOrderCtrl), { back: undefined, forward: undefined });
-  }
-
-  ngOnInit(): void {
+    inject(UpdateSteps).begin({});
     // The order as it was before may be held.
     if (this.showEditOrder) this.editOrder.loadLastOrder();
-  }
-
-  protected get showEditOrder(): boolean {
-    return this.updateType().type === UPDATE_ORDER_PAYMENT_TYPE.EDIT_ORDER_UPDATE && !this.isPickAndGo;
   }
 }

@@ -15,12 +15,17 @@ import { calculateEBTAmounts } from '../../payments/ebt-amounts';
 import { PaymentsService } from '../../payments/payments-service';
 import type { PaymentDetails } from '../../payments/types';
 import { OrderEnd } from '../../submission/order-end';
-import type { UpdateOrderCtrl } from '../update';
+import { UpdateDraft } from '../update-draft';
+import { UpdateSteps } from '../update-steps';
+import { ChangeSums } from './change-sums';
 import { UpdateSubmission } from './update-submission';
 
 const updated = { id: 7 };
 const lost = { statusCode: 0 };
+const refused = { statusCode: 400, response: { error: 'No' } };
 const closed = new Error('canceled');
+
+const { EDIT_ORDER_UPDATE, USER_CONFIRMATION_UPDATE } = UPDATE_ORDER_PAYMENT_TYPE;
 
 /** What the back end says of an order that the cart has become. */
 const found = { orderExists: true, orderId: 7 };
@@ -33,6 +38,14 @@ interface Setup {
   isEdit?: boolean;
   /** What the order costs more once its card was charged. */
   dearerBy?: number;
+  /** The back end updates the order as soon as the card is charged. */
+  isOrderedOnPage?: boolean;
+  /** The PIN pages that the shopper goes through before leaving one. */
+  pins?: number;
+}
+
+interface Released {
+  payments: { token: string }[];
 }
 
 /** Presses the last button as often as there are answers. */
@@ -44,11 +57,13 @@ async function submit(setup: Setup) {
     page = { paymentToken: 't' },
     isEdit = true,
     dearerBy = 0,
+    pins = Infinity,
+    isOrderedOnPage: creditCardSupportsExternalPaymentFlow = false,
   } = setup;
   const sent: Record<string, unknown>[] = [];
-  let released = 0;
+  const released: string[] = [];
   const request = vi.fn(async ({ url, data }: HttpOptions) => {
-    if (url.endsWith('_cancelTokenPayment')) released++;
+    if (url.endsWith('_cancelTokenPayment')) released.push((data as Released).payments[0].token);
     const isSearch = url.endsWith('isDuplicateOrder');
     if (!isSearch && !/_checkoutUpdate|_finishUserConfirm/.test(url)) return {};
     if (!isSearch) sent.push(data as Record<string, unknown>);
@@ -61,6 +76,11 @@ async function submit(setup: Setup) {
     total.finalPriceWithTax += dearerBy;
     return page;
   });
+  let approved = 0;
+  const askPin = async () => {
+    if (approved === pins) throw closed;
+    return { paymentToken: `pin ${++approved}` };
+  };
   const none = { finalPriceWithTax: 0 };
   const total = { calculating: false, finalPriceWithTax: 100, serviceFee: none, deliveryCost: none };
   const cart = { total, lines: {}, sendingSucceeded: true, serverCartId: 9, init: async () => ({}) };
@@ -71,51 +91,56 @@ async function submit(setup: Setup) {
   const orders = { orderInEdit: order, lastOrder: null, cancelEdit, getOrderStatus, leaveCart };
   const emit = vi.fn();
   const alert = vi.fn(async () => undefined);
+  const went: string[] = [];
+  const steps = {
+    isSending: false,
+    checkOrder: () => !!draft.order,
+    goTo: async (step: string) => void went.push(step),
+    leave: async () => void went.push('out'),
+  };
   const [confirm, dialog] = [1, 2].map(() => vi.fn(async () => false));
-  const showChange = vi.fn(async () => void (frame.order = undefined));
+  const showChange = vi.fn(async () => void (draft.order = undefined));
   TestBed.configureTestingModule({
     providers: [
       { provide: Api, useValue: { request } },
       { provide: Cart, useValue: cart },
-      ...[ChosenArea, Config].map(provide => ({ provide, useValue: {} })),
+      { provide: ChosenArea, useValue: { getBranchSettings: () => ({}) } },
+      { provide: Config, useValue: { retailer: { creditCardSupportsExternalPaymentFlow } } },
+      {
+        provide: ChangeSums,
+        useValue: {
+          get toPay() {
+            return total.finalPriceWithTax;
+          },
+        },
+      },
       { provide: Events, useValue: { emit, on: vi.fn() } },
       { provide: MDesign, useValue: { alert, confirm, dialog } },
       { provide: OrderEnd, useValue: { showChange } },
       { provide: Orders, useValue: orders },
-      { provide: PaymentsService, useValue: { payWithCreditCard: pay, initEBTPayment: pay } },
+      { provide: PaymentsService, useValue: { payWithCreditCard: pay, initEBTPayment: askPin } },
       { provide: Session, useValue: { getUserLoginData: () => ({ uid: 501 }) } },
       { provide: UIRouterGlobals, useValue: { params: { userConfirmationToken: 'approved' } } },
+      { provide: UpdateSteps, useValue: steps },
       { provide: User, useValue: {} },
+      UpdateDraft,
     ],
   });
-  const goToState = vi.fn(async (_name: string) => undefined);
-  const { EDIT_ORDER_UPDATE: type } = UPDATE_ORDER_PAYMENT_TYPE;
-  const frame = {
-    order: order as typeof order | undefined,
-    isEdit,
-    checkoutInProgress: false,
-    checkOrder: () => !!frame.order,
-    goToState,
-    goToStep: goToState,
+  const draft: UpdateDraft = Object.assign(TestBed.inject(UpdateDraft), {
+    updateType: { type: isEdit ? EDIT_ORDER_UPDATE : USER_CONFIRMATION_UPDATE, exitState: '', stateBase: '' },
+    order,
     isRememberCreditCardsMode: false,
     paymentDetails: { paymentMethod: 'CreditCard', ...details },
-    ebtCalculatedAmounts: undefined as UpdateOrderCtrl['ebtCalculatedAmounts'],
-    updateType: () => ({ type, exitState: 'cart', stateBase: 'update' }),
-  };
+  });
   if (details.ebt) {
     const part = { totalWithoutTax: 90, totalWithTax: 90, depositWithTax: 0 };
-    frame.ebtCalculatedAmounts = calculateEBTAmounts(details.ebt, {
-      snap: part,
-      cash: part,
-      entireCart: part,
-    } as never);
+    const eligible = { snap: part, cash: part, entireCart: part } as never;
+    draft.ebtCalculatedAmounts = calculateEBTAmounts(details.ebt, eligible);
   }
   // Each press with a second tap, on a screen that was opened anew.
   vi.useFakeTimers();
-  while (sent.length < answers.length && frame.order) {
-    const submission = TestBed.runInInjectionContext(
-      () => new UpdateSubmission(frame as unknown as UpdateOrderCtrl, () => total.finalPriceWithTax),
-    );
+  while (sent.length < answers.length && draft.order) {
+    const submission = TestBed.runInInjectionContext(() => new UpdateSubmission());
     const pressed = [submission.submit(), submission.submit()];
     await vi.advanceTimersByTimeAsync(10_000);
     await Promise.all(pressed);
@@ -125,20 +150,20 @@ async function submit(setup: Setup) {
   return {
     sent,
     paid: pay.mock.calls.length,
-    went: goToState.mock.calls.map(([name]) => name),
+    went,
     isInEdit: !!orders.orderInEdit && !orders.cancelEdit.mock.calls.length,
     left: leaveCart.mock.calls.length,
     told: alert.mock.calls.length + emit.mock.calls.filter(([name]) => name === 'qvApi.error').length,
     asked: dialog.mock.calls.length,
     searched: confirm.mock.calls.length,
     shown: showChange.mock.calls.length,
-    released,
+    released: released.join(' '),
   };
 }
 
 const kept = { isInEdit: true, left: 0, went: [], paid: 1 };
-const done = { isInEdit: false, left: 1, went: ['update.finish'], told: 0, paid: 1, released: 0 };
-const givenUp = { isInEdit: false, left: 1, went: ['cart'], told: 1 };
+const done = { isInEdit: false, left: 1, went: ['finish'], told: 0, paid: 1, released: '' };
+const givenUp = { isInEdit: false, left: 1, went: ['out'], told: 1 };
 
 /** The shopper has just consented to one payment. */
 const paypal: PaymentDetails = {
@@ -156,40 +181,55 @@ it.each<[string, Setup, object]>([
   ['the card’s page was closed', { page: closed }, { ...kept, sent: [], told: 0 }],
   [
     'refused, with a consent that is used up',
-    { answers: [{ statusCode: 400, response: { error: 'No' } }], details: paypal },
-    { ...kept, went: ['payment'], told: 1, paid: 0, released: 1 },
+    { answers: [refused], details: paypal },
+    { ...kept, went: ['payment'], told: 1, paid: 0, released: 'p' },
   ],
-  ['it costs more by now', { dearerBy: 5 }, { ...kept, sent: [], told: 1, released: 1 }],
-  ['refused', { answers: [{ statusCode: 400, response: { error: 'No' } }] }, { ...kept, told: 1 }],
+  ['it costs more by now', { dearerBy: 5 }, { ...kept, sent: [], told: 1, released: 't' }],
+  ['refused', { answers: [refused] }, { ...kept, told: 1 }],
   ['failed for good', { answers: [{ statusCode: 500, response: { error: 'No' } }] }, givenUp],
   ['no longer logged in', { answers: [{ statusCode: 401, response: {} }] }, givenUp],
   ['the answer was lost', { answers: [lost], searches: [found] }, done],
   ['the answer was lost, the change came late', { answers: [lost], searches: [{}, found] }, done],
-  ['the change was lost', { answers: [lost] }, { ...kept, told: 1, released: 1 }],
-  ['nobody can say', { answers: [lost], searches: [lost] }, { ...kept, told: 0, searched: 1, released: 0 }],
+  ['the change was lost', { answers: [lost] }, { ...kept, told: 1, released: 't' }],
+  ['nobody can say', { answers: [lost], searches: [lost] }, { ...kept, told: 0, searched: 1, released: '' }],
 ])('an order in edit is updated whole, or waits as it is: %s', async (_name, setup, expected) => {
   expect(await submit(setup)).toMatchObject(expected);
 });
 
 it('a change that nobody could find is looked for before anything else is paid', async () => {
   const result = await submit({ answers: [lost, updated], searches: [lost, found] });
-  expect(result).toMatchObject({ paid: 1, sent: [{ orderId: 7 }], shown: 1, released: 0 });
+  expect(result).toMatchObject({ paid: 1, sent: [{ orderId: 7 }], shown: 1, released: '' });
 });
 
+const ebt: PaymentDetails = {
+  paymentMethod: 'EBT',
+  ebt: { fsAmount: 30, cbAmount: 20 },
+  ebtCard: { id: 61, lastFourDigits: '6161' },
+};
+
 it('an EBT card pays with a PIN for each part, the credit card pays the rest', async () => {
-  const ebt = { fsAmount: 30, cbAmount: 20 };
-  const { sent } = await submit({
-    details: { paymentMethod: 'EBT', ebt, ebtCard: { id: 61, lastFourDigits: '6161' } },
-  });
+  const { sent, released } = await submit({ details: ebt });
   expect(sent[0]).toMatchObject({
     newCartId: 9,
     orderId: 7,
     payments: [
-      { methodId: 9, typeId: 3, amount: 30, preAuthAmount: 30, creditCardId: 61, token: 't' },
-      { methodId: 9, typeId: 4, amount: 20, preAuthAmount: 20, creditCardId: 61, token: 't' },
+      { methodId: 9, typeId: 3, amount: 30, preAuthAmount: 30, creditCardId: 61, token: 'pin 1' },
+      { methodId: 9, typeId: 4, amount: 20, preAuthAmount: 20, creditCardId: 61, token: 'pin 2' },
       { methodId: 2, isMain: false, token: 't' },
     ],
   });
+  expect(released).toBe('');
+});
+
+it.each<[string, Setup, string]>([
+  ['the second PIN isn’t given', { pins: 1 }, 'pin 1'],
+  ['the card’s page is closed', { page: closed }, 'pin 1 pin 2'],
+  ['it costs more by now', { dearerBy: 5 }, 'pin 1 pin 2 t'],
+  ['the change is refused', { answers: [refused] }, 'pin 1 pin 2 t'],
+  ['another device was quicker', { page: closed, searches: [found] }, 'pin 1 pin 2'],
+  ['the card’s page may have updated it', { page: closed, searches: [found], isOrderedOnPage: true }, ''],
+])('all that was approved for a change comes free when %s', async (_, setup, released) => {
+  expect(await submit({ details: ebt, ...setup })).toMatchObject({ released });
 });
 
 it('what the shopper has approved is sent with its token alone; a failure asks whether to try again', async () => {

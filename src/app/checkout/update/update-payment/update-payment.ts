@@ -3,58 +3,57 @@ import { User } from '../../../account/user';
 import { MDesign } from '../../../frame/dialogs/m-design';
 import { LoadFailed } from '../../../frame/widgets/load-failed';
 import { PAYMENT_METHODS } from '../../payments/methods';
-import { Payment } from '../../payments/payment-chooser/payment-chooser';
+import { PaymentChooser } from '../../payments/payment-chooser/payment-chooser';
 import { tellProblem } from '../../tell-problem';
-import { UpdateOrderCtrl } from '../update';
+import { UpdateDraft } from '../update-draft';
+import { UpdateSteps } from '../update-steps';
 import { SignIn } from './sign-in';
 
 /** The step that asks how the change of an order is paid. */
 @Component({
   selector: 'qv-update-payment',
-  imports: [LoadFailed, Payment],
+  imports: [LoadFailed, PaymentChooser],
   template: `
     @if (hasFailed) {
       <load-failed (retry)="load()" />
-    } @else if (isKnown && frame.order) {
-      <payment
-        [paymentDetails]="frame.paymentDetails!"
-        [deliveryTypeId]="frame.order.branchDeliveryTypeId!"
-        [order]="frame.order"
+    } @else if (isKnown && draft.order) {
+      <payment-chooser
+        [paymentDetails]="draft.paymentDetails!"
+        [deliveryTypeId]="draft.order.branchDeliveryTypeId!"
+        [order]="draft.order"
       />
     }
   `,
 })
 export class UpdateOrderPaymentCtrl {
   private readonly design = inject(MDesign);
-  protected readonly frame = inject(UpdateOrderCtrl);
+  protected readonly draft = inject(UpdateDraft);
   private readonly signIn = inject(SignIn);
+  private readonly steps = inject(UpdateSteps);
   private readonly user = inject(User);
   /** The shopper's cards are. */
   protected isKnown = false;
   protected hasFailed = false;
-  private readonly chooser = viewChild(Payment);
+  private readonly chooser = viewChild(PaymentChooser);
 
   constructor() {
-    const { frame } = this;
-    Object.assign(frame, {
-      // The shopper chooses again every time.
-      paymentDetails: {},
-      ebtCalculatedAmounts: undefined,
-      back: frame.isEdit ? frame.exit : undefined,
-      forward: undefined,
-    });
-    if (frame.checkOrder()) void this.load();
+    const { draft, steps } = this;
+    // The shopper chooses again every time.
+    draft.paymentDetails = {};
+    draft.ebtCalculatedAmounts = undefined;
+    steps.begin({ back: steps.exit });
+    if (steps.checkOrder()) void this.load();
   }
 
   protected async load(): Promise<void> {
-    const { frame } = this;
+    const { draft, steps } = this;
     this.hasFailed = false;
     try {
-      const user = await (frame.isEdit ? this.user.getUserSettings() : this.signIn.of(frame.order!));
+      const user = await (draft.isEdit ? this.user.getUserSettings() : this.signIn.of(draft.order!));
       if (!user) return;
       if (user.isCreditCustomer) return this.payOnCredit();
       this.isKnown = true;
-      frame.forward = () => this.next();
+      steps.begin({ back: steps.exit, forward: () => this.next() });
     } catch {
       this.hasFailed = true;
     }
@@ -62,12 +61,12 @@ export class UpdateOrderPaymentCtrl {
 
   /** There is nothing to choose, nor to come back to. */
   private payOnCredit(): Promise<void> {
-    this.frame.paymentDetails = { paymentMethod: PAYMENT_METHODS.NAMES.CUSTOMER_CREDIT };
-    return this.frame.goToState(`${this.frame.updateType().stateBase}.summary`, { location: 'replace' });
+    this.draft.paymentDetails = { paymentMethod: PAYMENT_METHODS.NAMES.CUSTOMER_CREDIT };
+    return this.steps.goTo('summary', { isCorrection: true });
   }
 
   private async next(): Promise<void> {
     const problem = await this.chooser()!.findProblem();
-    await (problem ? tellProblem(this.design, problem) : this.frame.goToStep('summary'));
+    await (problem ? tellProblem(this.design, problem) : this.steps.goTo('summary'));
   }
 }

@@ -1,0 +1,63 @@
+import { Injectable, inject } from '@angular/core';
+import { DELIVERY_TYPES } from '../../../areas/enums';
+import { Cart } from '../../../cart/cart';
+import type { CartTotals } from '../../../cart/types';
+import { Config } from '../../../frame/config/config';
+import { Orders } from '../../../orders/orders';
+import { costOf } from '../../payments/bill';
+import { calculateEBTAmounts, ebtEligibleOf, fitEntered } from '../../payments/ebt-amounts';
+import { PAYMENT_METHODS } from '../../payments/methods';
+import { OrderSums } from '../../summary/order-sums';
+import { type Sums, toPay } from '../../summary/rows';
+import { UpdateDraft } from '../update-draft';
+import { orderTotals } from './order-totals';
+
+/** What the changed order comes to, and what of that is paid now: so it is shown, and so it is sent. */
+@Injectable()
+export class ChangeSums {
+  private readonly cart = inject(Cart);
+  private readonly draft = inject(UpdateDraft);
+  private readonly orders = inject(Orders);
+  private readonly orderSums = inject(OrderSums);
+  /** Of an order that isn't in the cart. */
+  private readonly approved =
+    this.draft.isEdit || !this.draft.order
+      ? undefined
+      : orderTotals(this.draft.order, !!inject(Config).retailer!.isRegularPriceWithTax);
+
+  /** An EBT card pays no more than it may pay of the order as it is now. */
+  fitEbt(): void {
+    const { order, paymentDetails: details } = this.draft;
+    if (!order || details?.paymentMethod !== PAYMENT_METHODS.NAMES.EBT) return;
+    const eligible = ebtEligibleOf(this.cart, this.orders, order);
+    fitEntered((details.ebt ??= {}), eligible, costOf(this.total).total - this.before);
+    this.draft.ebtCalculatedAmounts = calculateEBTAmounts(details.ebt, eligible);
+  }
+
+  get toPay(): number {
+    return toPay(this.all);
+  }
+
+  get all(): Sums {
+    const { draft, total } = this;
+    const { ebtCalculatedAmounts: ebt, isRememberCreditCardsMode: isRememberCardsMode, order, paymentDetails } = draft;
+    const bill = { ...costOf(total), taxSaved: ebt?.total.taxSaved, deposit: ebt?.total.deposit };
+    const isDelivery = order?.branchDeliveryTypeId !== DELIVERY_TYPES.PICKUP;
+    return this.orderSums.of({ total, bill, payment: paymentDetails, ebt, isDelivery, isRememberCardsMode });
+  }
+
+  /** Only what the order costs more is paid. */
+  get charged(): Sums {
+    const { all, before } = this;
+    return { ...all, bill: { ...all.bill, total: all.bill.total - before } };
+  }
+
+  /** What the order was to cost. */
+  get before(): number {
+    return this.draft.order?.initialCheckoutCharge ?? 0;
+  }
+
+  private get total(): CartTotals {
+    return this.approved ?? this.cart.total;
+  }
+}

@@ -1,0 +1,90 @@
+import { DestroyRef, Injectable, inject } from '@angular/core';
+import { RawParams, StateService, Transition, TransitionService } from '@uirouter/angular';
+import { Session } from '../../account/session';
+import { MDesign } from '../../frame/dialogs/m-design';
+import { Events } from '../../frame/events';
+import { Root } from '../../frame/root';
+import { Orders } from '../../orders/orders';
+import { UpdateDraft } from './update-draft';
+
+/** What the buttons do while a step is on the screen; one without anything to do is hidden. */
+export interface UpdateStep {
+  back?: () => unknown;
+  forward?: () => unknown;
+  /** What the button that leads on says, if not the usual. */
+  button?: string;
+  /** Nothing but the step is shown, which has its own way out. */
+  isAlone?: boolean;
+}
+
+type StepName = 'payment' | 'summary' | 'finish' | 'ebt-payment' | 'ebt-summary' | 'ebt-finish';
+
+interface Move {
+  /** "Back" doesn't lead to the step that is left. */
+  isCorrection?: boolean;
+  params?: RawParams;
+}
+
+/** Leads through the steps in which the change of a placed order is paid. */
+@Injectable()
+export class UpdateSteps {
+  private readonly design = inject(MDesign);
+  private readonly draft = inject(UpdateDraft);
+  private readonly events = inject(Events);
+  private readonly orders = inject(Orders);
+  private readonly root = inject(Root);
+  private readonly session = inject(Session);
+  private readonly state = inject(StateService);
+
+  /** The one on the screen. */
+  step: UpdateStep = {};
+  /** The change is being paid, or sent: the shopper stays where they are. */
+  isSending = false;
+  private isGone = false;
+
+  constructor() {
+    // What became of the order before shows all the same.
+    const isOutcome = (t: Transition) => t.dynamic() || t.to().name!.endsWith('.finish');
+    const guarded = inject(TransitionService).onStart({}, t => (this.isSending && !isOutcome(t) ? false : undefined));
+    inject(DestroyRef).onDestroy(() => {
+      guarded();
+      this.isGone = true;
+    });
+  }
+
+  /** A step has come on the screen, or knows by now what leads on. */
+  begin(step: UpdateStep): void {
+    this.step = step;
+  }
+
+  goTo(step: StepName, move?: Move): Promise<void> {
+    return this.go(`${this.draft.updateType.stateBase}.${step}`, move);
+  }
+
+  /** To where the shopper came from. */
+  readonly leave = (move?: Move): Promise<void> => this.go(this.draft.updateType.exitState, move);
+
+  /** The same for a button; who has approved what the store changed came from outside the app, and has none. */
+  get exit(): (() => unknown) | undefined {
+    return this.draft.isEdit ? this.leave : undefined;
+  }
+
+  /** The order can still be updated here; leaves when it was updated, let go or given up elsewhere. */
+  checkOrder(): boolean {
+    const { draft, orders } = this;
+    const { order, isEdit } = draft;
+    // The shopper may have logged out in another tab, too.
+    const isInEdit = orders.orderInEdit?.id === order?.id && !!this.session.getUserLoginData();
+    if (order && (!isEdit || isInEdit)) return true;
+    void this.leave({ isCorrection: true });
+    return false;
+  }
+
+  /** From under a dialog if need be. */
+  private async go(name: string, { isCorrection, params = {} }: Move = {}): Promise<void> {
+    if (!this.root.initDialogClosed) await this.events.next('initDialog.closed');
+    if (this.isGone) return;
+    if (this.design.activeDialog) this.design.ignoreNextUrlChange();
+    await this.state.go(name, params, { location: isCorrection ? 'replace' : true }).catch(() => undefined);
+  }
+}
