@@ -1,5 +1,6 @@
 import { TestBed } from '@angular/core/testing';
 import { createCart, product } from '../../testing/cart';
+import type { UserSettings } from '../account/types';
 import { DataLayer } from '../analytics/data-layer';
 import { DeliveryItemsLimitDialog } from '../areas/delivery-items-limit-dialog';
 import { DeliveryWithinDaysWarningDialog } from '../areas/delivery-within-days-warning-dialog';
@@ -97,13 +98,18 @@ it('one notice tells of an area that takes no more, until it has closed', async 
 it('who would gain by the loyalty club is led to it, once', async () => {
   const loyaltyClubDrivers = [{ id: 1, clientConfig: { alertRegisterIfCartAbove: 50 } }];
   const { cart, events, user, state } = start({ config: { retailer: { settings: {}, loyaltyClubDrivers } } });
-  user.getUserSettings.mockResolvedValue({});
   await cart.addLine({ product: product(1), quantity: 6 });
-  for (let i = 0; i < 2; i++) {
+  const update = async (shopper: UserSettings) => {
+    user.getUserSettings.mockResolvedValue(shopper);
     Object.assign(cart.total, { simulateClubsGiftsForView: 4, priceForView: 60 });
     events.emit('cart.update.complete', {});
     await settled();
-  }
+  };
+  // This one's record couldn't be read: it may be a member.
+  await update({});
+  expect(state.go).not.toHaveBeenCalled();
+  await update({ id: 5 });
+  await update({ id: 5 });
   expect(state.go.mock.calls).toEqual([['app.loyaltyClub']]);
 });
 

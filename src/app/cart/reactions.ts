@@ -131,10 +131,11 @@ export class CartReactions {
     this.design.dialog({ load, inputs: { heading, lines } }).catch(() => undefined);
   }
 
-  private followShopper({ loyaltyClubs, organization }: UserSettings): void {
+  private followShopper({ id, loyaltyClubs, organization }: UserSettings): void {
     void this.cart.setCartLineReplacements(Object.values(this.cart.lines));
     const { simulateClubsGiftsForView, priceForView } = this.cart.total;
-    if (loyaltyClubs?.length || this.wasInvited || !simulateClubsGiftsForView) return;
+    // Whose record couldn't be read may be a member.
+    if (!id || loyaltyClubs?.length || this.wasInvited || !simulateClubsGiftsForView) return;
     // No club is for those who buy for an organisation on credit.
     if (organization?.organizationType === ORGANIZATION_TYPES.OBLIGO) return;
     const { loyaltyClubDrivers = [] } = this.config.retailer ?? {};

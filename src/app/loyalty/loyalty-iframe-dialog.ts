@@ -27,11 +27,19 @@ export class LoyaltyIFrameDialog {
 
   private open?: Promise<unknown>;
 
-  /** Settles once the page has gone. Who has just registered may be led there twice at a time. */
-  goToLoyaltyIFrameDialog(url: string, settings: UserSettings): Promise<unknown> {
-    return (this.open ??= this.lead(url, settings)
+  /**
+   * Has the shopper join on the club's own page, where that is the way and the provider doesn't know them yet. Answers
+   * whether it was, once the page has gone. Who has just registered may be led there twice at a time.
+   */
+  async joinIfDue(settings: UserSettings): Promise<boolean> {
+    const { isExternalLoyaltyClubRegistrationEnabled: isDue, externalLoyaltyClubRegistrationUrl: url = '' } =
+      this.config.retailer!.settings;
+    // Whose record couldn't be read may well be a member, whom the page would never let go.
+    if (!isDue || !settings.id || settings.foreignId) return false;
+    await (this.open ??= this.lead(url, settings)
       .catch(() => undefined)
       .finally(() => (this.open = undefined)));
+    return true;
   }
 
   /** Rejects once the shopper is a member. */

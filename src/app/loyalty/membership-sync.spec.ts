@@ -16,6 +16,7 @@ interface Situation {
   isAutoConnectActive?: boolean;
   login?: Partial<UserLoginData>;
   lines?: object;
+  isUnread?: boolean;
 }
 
 it.each<[name: string, situation: Situation, leadsTo: string[]]>([
@@ -23,13 +24,14 @@ it.each<[name: string, situation: Situation, leadsTo: string[]]>([
   ['whom the back end has just let in', { isAutoConnectActive: true }, []],
   ['who may not join', { login: { organizationTypeId: ORGANIZATION_TYPES.OBLIGO } }, []],
   ['who is joining with the next order', { lines: { 70: { type: CART_LINE_TYPES.REGISTER_LOYALTY } } }, []],
+  ['whose record can’t be read', { isUnread: true }, []],
 ])(
   'a club that everybody has to be in: a shopper %s',
-  async (_name, { isAutoConnectActive, login, lines }, leadsTo) => {
+  async (_name, { isAutoConnectActive, login, lines, isUnread }, leadsTo) => {
     const driver = { id: 1, isActive: true, clientConfig: { isRegisterToClubObligation: true, isAutoConnectActive } };
     const retailer = { settings: {}, loyaltyClubDriver: driver, loyaltyClubDrivers: [driver] };
     const known: Partial<UserLoginData> = { uid: 5, ...login };
-    const settings: UserSettings = { id: 5 };
+    const settings: UserSettings = isUnread ? {} : { id: 5 };
     let isMember = false;
     const opened: string[] = [];
     const provide = (token: unknown, useValue: object = {}) => ({ provide: token, useValue });
@@ -39,7 +41,7 @@ it.each<[name: string, situation: Situation, leadsTo: string[]]>([
         provide(Cart, { total: {}, sendingSucceeded: true, lines: lines ?? {} }),
         provide(Config, { retailer }),
         provide(LoginDialog),
-        provide(LoyaltyIFrameDialog),
+        provide(LoyaltyIFrameDialog, { joinIfDue: async () => false }),
         provide(StateService, { go: (name: string) => opened.push(name) }),
         provide(Session, { getUserLoginData: () => known }),
         provide(User, {

@@ -34,11 +34,8 @@ export class MembershipSync {
     if (!retailer || !this.session.getUserLoginData()) return;
     this.user.refreshObligo = true;
     const settings = await this.user.getUserSettings();
-    const { isExternalLoyaltyClubRegistrationEnabled, externalLoyaltyClubRegistrationUrl = '' } = retailer.settings;
-    if (isExternalLoyaltyClubRegistrationEnabled && !settings.foreignId) {
-      await this.loyaltyFrame.goToLoyaltyIFrameDialog(externalLoyaltyClubRegistrationUrl, settings);
-      return;
-    }
+    // Of a shopper whose record couldn't be read nothing is known.
+    if (!settings.id || (await this.loyaltyFrame.joinIfDue(settings))) return;
     const { isActive, clientConfig } = retailer.loyaltyClubDriver ?? {};
     if (!isActive) return;
     if (settings.loyaltyClubs?.length) {

@@ -28,11 +28,7 @@ export class Welcome {
     const isVerified = this.user.isVerified();
     if (!isVerified) await this.verification.show(true).catch(() => undefined);
 
-    const { isExternalLoyaltyClubRegistrationEnabled, externalLoyaltyClubRegistrationUrl = '' } = retailer.settings;
-    if (isExternalLoyaltyClubRegistrationEnabled && !shopper.foreignId) {
-      await this.loyaltyFrame.goToLoyaltyIFrameDialog(externalLoyaltyClubRegistrationUrl, shopper);
-      return undefined;
-    }
+    if (await this.loyaltyFrame.joinIfDue(shopper)) return undefined;
     const { isActive, clientConfig, loyaltyClubDriverId, isLookupOnly } = retailer.loyaltyClubDriver ?? {};
     const isOffered =
       isActive &&

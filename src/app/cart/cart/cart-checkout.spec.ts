@@ -29,7 +29,7 @@ async function press({
     },
     providers: [
       { provide: LoginDialog, useValue: { goToLoginDialog } },
-      { provide: LoyaltyIFrameDialog, useValue: {} },
+      { provide: LoyaltyIFrameDialog, useValue: { joinIfDue: async () => false } },
       { provide: Orders, useValue: { orderInEdit, getOrderDetails: async () => orderInEdit } },
       { provide: SlotChange, useValue: {} },
     ],

@@ -178,12 +178,7 @@ export class CartCheckout {
       setTimeout(() => void this.resume());
       return false;
     }
-    const { isExternalLoyaltyClubRegistrationEnabled, externalLoyaltyClubRegistrationUrl = '' } =
-      this.config.retailer!.settings;
-    const { settings } = this.user;
-    if (!isExternalLoyaltyClubRegistrationEnabled || settings.foreignId) return true;
-    await this.loyaltyFrame.goToLoyaltyIFrameDialog(externalLoyaltyClubRegistrationUrl, settings);
-    return false;
+    return !(await this.loyaltyFrame.joinIfDue(await this.user.getUserSettings()));
   }
 
   /**
