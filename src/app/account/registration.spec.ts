@@ -29,6 +29,7 @@ it.each([
     ],
   });
   const registration = TestBed.inject(Registration);
+  registration.externalUserCode = 'invitation';
   const user = { email: 'dana@shop.example', password: 'secret1' };
   const welcome = async () => {
     expect(reload).not.toHaveBeenCalled();
@@ -36,6 +37,8 @@ it.each([
   };
   expect(await registration.register(user, welcome)).toBe(false);
   expect(reload).toHaveBeenCalledOnce();
+  // It isn't for who registers next on this device.
+  expect(registration.externalUserCode).toBe(isDone ? undefined : 'invitation');
   const outcomes = push.mock.calls.map(([event]) => event as string).filter(event => event !== 'selectContent');
   expect(outcomes).toEqual(expected);
 });

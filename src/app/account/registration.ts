@@ -88,6 +88,8 @@ export class Registration {
         recaptchaHash: this.captcha.getLastCaptchaVerifyHash(),
       },
     });
+    // It was for this shopper, not for who registers next.
+    this.externalUserCode = undefined;
     this.tell('Register successful');
     await this.session.login(email, password);
     this.events.emit('customerRegistration', { id: answer.userId, firstName, lastName, email, allowSendPromotions });

@@ -91,7 +91,10 @@ export class Captcha implements OnInit {
       this.captcha.setToken(this.key, (this.token = ''));
     };
     this.captcha.renewals.add(renew);
-    this.destroyed.onDestroy(() => this.captcha.renewals.delete(renew));
+    this.destroyed.onDestroy(() => {
+      this.captcha.renewals.delete(renew);
+      this.captcha.setToken(this.key);
+    });
     holder.closest('form')?.setAttribute('data-captcha-widget-id', String(widgetId));
     tell('display');
   }

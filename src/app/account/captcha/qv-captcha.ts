@@ -36,7 +36,7 @@ const FAILURES_ALLOWED = 3;
 @Injectable({ providedIn: 'root' })
 export class QvCaptcha {
   private readonly events = inject(Events);
-  /** By widget; an expired one is an empty text. */
+  /** By widget, as far as it holds one, the latest at the end. */
   private readonly tokens = new Map<string, string>();
   /** Of each widget that shows: asks the shopper anew. */
   readonly renewals = new Set<() => void>();
@@ -63,13 +63,15 @@ export class QvCaptcha {
     for (const renewal of this.renewals) renewal();
   }
 
-  /** To be sent as `recaptchaHash`: of the widget that was first solved last. */
+  /** To be sent as `recaptchaHash`: of the widget that was solved last. */
   getLastCaptchaVerifyHash(): string | null {
     return [...this.tokens.values()].at(-1) ?? null;
   }
 
-  setToken(captchaId: string, token: string): void {
-    this.tokens.set(captchaId, token);
+  /** None when it has expired, was used, or its form has gone. */
+  setToken(captchaId: string, token?: string): void {
+    this.tokens.delete(captchaId);
+    if (token) this.tokens.set(captchaId, token);
   }
 
   /** Fetches the provider's script for the first widget; a failure is tried again with the next one. */
