@@ -6,7 +6,6 @@ import { AddressPlace } from '../../areas/address-form/address-place';
 import { FieldKey, isSameAddress } from '../../areas/address-form/fields';
 import { dropUncheckedPlace } from '../../areas/address-form/rules';
 import type { FormAddress } from '../../areas/address-form/types';
-import { constructAdrsText1 } from '../../areas/address-parts';
 import { cleanUserAddressObject } from '../../areas/address-text';
 import type { MapAddress } from '../../areas/types';
 import { Config } from '../../frame/config/config';
@@ -78,10 +77,6 @@ export class AccountAddress implements OnInit {
     const address = { ...this.form.address };
     const { isDropPinAddress } = this.form.place;
     if (isDropPinAddress && this.form.rules?.isRetailersForm) {
-      const { countryCode = '', houseNumber, street, city } = address;
-      if (this.form.isShowStreetAndHouseNumberFields) {
-        address.text1 = constructAdrsText1(countryCode, String(houseNumber), street!, city!).value;
-      }
       Object.assign(address, { street: '', houseNumber: '' });
       delete address.externalPlaceId;
     }

@@ -245,6 +245,10 @@ describe('where the maps service checks addresses', () => {
     expect(form.fields).toEqual(['city', 'street', 'houseNumber', 'zipCode']);
     expect(address).toMatchObject({ lat: 1, externalPlaceId: null });
     expect(await form.findUnknown()).toBeUndefined();
+    Object.assign(address, { street: 'Herzl', houseNumber: 5, countryCode: 'IL' });
+    expect(await form.findProblem()).toBeUndefined();
+    // Also for who comes back to the checkout, where nobody remembers the pin.
+    expect(address.text1).toBe('Herzl 5');
     place.cancelPinnedAddress();
     expect(form.fields).toEqual(['city', 'address', 'zipCode']);
     expect(address).toMatchObject({ text1: '', city: '' });

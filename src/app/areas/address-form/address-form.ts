@@ -144,7 +144,16 @@ export class AddressForm {
     const { fields } = this;
     // An address that is chosen first brings its city along.
     const order = this.rules?.isRetailersForm ? fields : [...new Set<FieldKey>(['address', ...fields])];
-    return order.find(key => fields.includes(key) && this.wrongValue(key));
+    const problem = order.find(key => fields.includes(key) && this.wrongValue(key));
+    if (!problem && this.isShowStreetAndHouseNumberFields) this.joinLine();
+    return problem;
+  }
+
+  /** What was given in place of the address line makes it. */
+  private joinLine(): void {
+    const { address } = this;
+    const { countryCode, houseNumber, street, city } = address;
+    address.text1 = constructAdrsText1(countryCode ?? '', String(houseNumber), street!, city ?? '').value;
   }
 
   /** Says which value the maps service doesn't know, after emptying it. Answers its field. */

@@ -3,7 +3,6 @@ import type { Address, Phone } from '../../account/types';
 import { PHONE_TYPES } from '../../account/enums';
 import type { AddressForm } from '../../areas/address-form/address-form';
 import { isMapMethod } from '../../areas/address-form/rules';
-import { constructAdrsText1 } from '../../areas/address-parts';
 import { DELIVERY_CHOICES } from '../../areas/enums';
 import type { ShippingOption, SlotDay } from '../../areas/types';
 import type { Config } from '../../frame/config/config';
@@ -54,13 +53,8 @@ export function orderAddress(draft: OrderDraft, form: AddressForm, config: Confi
   const address: Address = { id, text1, text2, country, countryCode, street, houseNumber, entry, floor, apartment };
   Object.assign(address, { city, zipCode, state, buildingCode, friendlyName, lat, lng });
   if (street && !isMapMethod(config.retailer!)) address.text1 = [street, houseNumber, entry].filter(Boolean).join(' ');
-  const { isDropPinAddress, isDropPinAddressNotDetected } = form.place;
-  if (!draft.isDelivery || !isMapMethod(config.retailer!) || !isDropPinAddress) {
+  if (!draft.isDelivery || !isMapMethod(config.retailer!) || !form.place.isDropPinAddress) {
     return { ...address, externalPlaceId: addressDetails.externalPlaceId || null };
-  }
-  if (isDropPinAddressNotDetected && form.rules?.isGoogleMapDropPinValidateHouseNumAndStreet) {
-    const line = constructAdrsText1(countryCode ?? '', String(houseNumber ?? ''), street ?? '', city ?? '');
-    address.text1 = line.value;
   }
   return { ...address, street: '', houseNumber: '' };
 }
