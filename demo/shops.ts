@@ -86,7 +86,7 @@ export const heron: DemoOptions = {
     creditCardMode: 'ONE_TIME',
     mainLoginPage: 'otp-login',
     isUseContactPage: true,
-    contactUsText: page('Contact us', `Call ${PHONE} every day from 7:00 AM to 10:00 PM, or write to ${EMAIL}.`),
+    contactUsText: page(`Call ${PHONE} every day from 7:00 AM to 10:00 PM, or write to ${EMAIL}.`),
     paymentOnUpdateOrder: true,
   },
   retailer: {

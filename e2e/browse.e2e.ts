@@ -194,9 +194,11 @@ test('an empty list offers to clear its filters; a failed one to try again', asy
   await expect(tiles(page).first()).toBeVisible();
   demo.fail('/products', 500);
   await page.goto('/search/milk');
-  await page.getByRole('alertdialog').getByRole('button', { name: 'OK' }).click();
+  const retry = page.getByRole('button', { name: 'Retry' });
+  await expect(retry).toBeVisible();
+  await expect(page.getByRole('alertdialog')).toHaveCount(0);
   demo.fail('/products', 200);
-  await page.getByRole('button', { name: 'Retry' }).click();
+  await retry.click();
   await expect(tiles(page).first()).toBeVisible();
 });
 

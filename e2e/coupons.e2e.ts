@@ -56,9 +56,10 @@ test('coupons are searched, and added by their code', async ({ page, demo }) => 
   demo.fail('/coupons', 500);
   await search.fill('sweet');
   await search.press('Enter');
-  await page.getByRole('alertdialog').getByRole('button').first().click();
+  const retry = page.getByRole('button', { name: 'Retry' });
+  await expect(retry).toBeVisible();
   demo.fail('/coupons', 200);
-  await page.getByRole('button', { name: 'Retry' }).click();
+  await retry.click();
   await expect(tiles).toHaveText([/A sweet weekend/]);
 
   await tiles.first().click();

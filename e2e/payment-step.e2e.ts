@@ -138,7 +138,7 @@ test.describe('in a club whose points are money', () => {
     maya.creditCards = [visa];
     await toPayment(page, demo, 504);
     const points = page.locator('points-payment');
-    await expect(points).toContainText('₪17.0');
+    await expect(points).toContainText('₪17.00');
     await points.getByRole('button', { name: 'Redeem now' }).click();
     await expect(points).toContainText('We have updated your discount');
     expect(maya.loyaltyClubs![0].redeemedPointsAmount).toBe(17);

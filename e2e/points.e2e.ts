@@ -14,7 +14,7 @@ test('points are redeemed once and taken back, whatever becomes of the answers',
   const points = page.locator('points-accumulation-progress-bar');
   const redeem = points.getByRole('button', { name: 'Redeem now' });
   const takeBack = points.getByRole('button', { name: 'Take them back' });
-  await expect(points).toContainText('₪17.0');
+  await expect(points).toContainText('₪17.00');
 
   demo.fail('/insertUserRedemptionPoints', 500);
   await redeem.click();

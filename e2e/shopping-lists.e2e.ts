@@ -129,9 +129,10 @@ test.describe('in a shop whose cart isn’t sorted', () => {
 test('what the shopper usually buys comes in pieces, and goes into the cart ticked', async ({ page, demo }) => {
   demo.fail('/smart-list', 500);
   await page.goto('/smart-list');
-  await page.getByRole('alertdialog').getByRole('button').last().click();
+  const retry = page.getByRole('button', { name: 'Retry' });
+  await expect(retry).toBeVisible();
   demo.fail('/smart-list', 200);
-  await page.getByRole('button', { name: 'Retry' }).click();
+  await retry.click();
   await page.getByRole('button', { name: 'Import to cart' }).click();
   await expect(page.getByRole('alertdialog')).toContainText('No products were selected');
   await page.getByRole('alertdialog').getByRole('button').click();

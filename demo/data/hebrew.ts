@@ -10,24 +10,18 @@ const texts: Record<string, string> = {
   'Thank you! We start packing a few hours before your delivery.': 'תודה! נתחיל לארוז כמה שעות לפני המשלוח.',
   'Someone has to be at home to receive the order.': 'מישהו צריך להיות בבית כדי לקבל את ההזמנה.',
 
-  'About Green Basket': 'על גרין בסקט',
   'Two shops, forty growers and one idea: good food that has not travelled far.':
     'שתי חנויות, ארבעים מגדלים ורעיון אחד: אוכל טוב שלא עשה דרך ארוכה.',
   'We have brought groceries to front doors since 1998, first by bicycle, now mostly by electric van.':
     'מאז 1998 אנחנו מביאים מצרכים עד הדלת, בהתחלה באופניים והיום בעיקר ברכב חשמלי.',
-  'Contact us': 'צרו קשר',
   'Call 03-555-0142 on weekdays from 8:00 to 20:00, or write to us.':
     'התקשרו 03-555-0142 בימים א׳–ה׳ בין 8:00 ל-20:00, או כתבו לנו.',
-  'Terms of use': 'תנאי שימוש',
   'Prices hold on the day of delivery. Products sold by weight are charged by what was really packed.':
     'המחירים הקובעים הם אלה שביום המשלוח. מוצרים שנמכרים במשקל מחויבים לפי מה שנארז בפועל.',
-  Privacy: 'פרטיות',
   'We use your details to bring your order, and for nothing that you did not agree to.':
     'הפרטים שלכם משמשים להבאת ההזמנה, ולא לשום דבר שלא הסכמתם לו.',
-  'The Green Basket Club': 'מועדון גרין בסקט',
   'Points are credited the day after your order arrives. A hundred of them are worth ₪5.':
     'הנקודות נרשמות ביום שאחרי הגעת ההזמנה. מאה נקודות שוות 5 ₪.',
-  Accessibility: 'נגישות',
   'Our shops and this app are meant for everybody. Tell us what is in the way.':
     'החנויות והאפליקציה שלנו מיועדות לכולם. ספרו לנו אם משהו מפריע.',
 
@@ -67,7 +61,7 @@ const texts: Record<string, string> = {
   'Green Basket Club': 'מועדון גרין בסקט',
   'Member prices every week, and points on every order': 'מחירי מועדון בכל שבוע, ונקודות על כל הזמנה',
   'Member prices every week, and points on every order.': 'מחירי מועדון בכל שבוע, ונקודות על כל הזמנה.',
-  'Green Basket Club: +${0.02}': 'מועדון גרין בסקט: +${0.02}',
+  'Green Basket Club <b>+${0.02}</b>': 'מועדון גרין בסקט <b>+${0.02}</b>',
   'Green Basket Family': 'גרין בסקט משפחה',
   'For households of three and more': 'למשקי בית של שלוש נפשות ומעלה',
   'Teachers’ Club': 'מועדון המורים',

@@ -69,7 +69,7 @@ export const driver: LoyaltyDriver = {
   loyaltyFullDetailsUrl: '/loyalty-terms',
   loyaltyPageDesign: pageDesign,
   clientConfig: {
-    pointsDecimalRound: 1,
+    pointsDecimalRound: 2,
     isRenewActive: true,
     addBarcodeOnLoyaltyMobile: true,
     showCashbackLabel: true,
@@ -84,8 +84,8 @@ export const driver: LoyaltyDriver = {
     text: {
       joinOrConnectMainTitle: 'Green Basket Club',
       joinOrConnectSubtitle: 'Member prices every week, and points on every order.',
-      customerSavingLabel: 'Green Basket Club: +${0.02}',
-      customerCouldSaveLabel: 'Green Basket Club: +${0.02}',
+      customerSavingLabel: 'Green Basket Club <b>+${0.02}</b>',
+      customerCouldSaveLabel: 'Green Basket Club <b>+${0.02}</b>',
     },
     banners: { loyaltyClubPicture: `${PICTURES}/scenes/fresh.jpg`, ...pagePictures },
     bannersMap: {},

@@ -25,8 +25,7 @@ export function createRetailer(settings: Record<string, unknown> = {}, fields: R
 }
 
 /** A text of the retailer's own, as its settings hold it. */
-export const page = (title: string, ...paragraphs: string[]) =>
-  `<h2>${title}</h2>${paragraphs.map(text => `<p>${text}</p>`).join('')}`;
+export const page = (...paragraphs: string[]) => paragraphs.map(text => `<p>${text}</p>`).join('');
 
 export const expressDelivery = (isActive: boolean) => ({
   isActive,
@@ -146,22 +145,18 @@ const sampleSettings: Record<string, unknown> = {
   afterOrderFinishedText: '<p>Thank you! We start packing a few hours before your delivery.</p>',
   legalTermsDeliveryText: '<p>Someone has to be at home to receive the order.</p>',
   aboutUsText: page(
-    'About Green Basket',
     'Two shops, forty growers and one idea: good food that has not travelled far.',
     'We have brought groceries to front doors since 1998, first by bicycle, now mostly by electric van.',
   ),
-  contactUsText: page('Contact us', 'Call 03-555-0142 on weekdays from 8:00 to 20:00, or write to us.'),
+  contactUsText: page('Call 03-555-0142 on weekdays from 8:00 to 20:00, or write to us.'),
   agreementText: page(
-    'Terms of use',
     'Prices hold on the day of delivery. Products sold by weight are charged by what was really packed.',
   ),
-  privacyText: page('Privacy', 'We use your details to bring your order, and for nothing that you did not agree to.'),
+  privacyText: page('We use your details to bring your order, and for nothing that you did not agree to.'),
   loyaltyPrivacyText: page(
-    'The Green Basket Club',
     'Points are credited the day after your order arrives. A hundred of them are worth ₪5.',
   ),
   accessibilityStatement: page(
-    'Accessibility',
     'Our shops and this app are meant for everybody. Tell us what is in the way.',
   ),
 };

@@ -25,7 +25,7 @@ const fromCategory =
   async ({ categoryId }: RawParams) =>
     (await inject(Tree).getCategory(categoryId))?.find(category => category[field])?.[field];
 
-/** What the shopper usually buys. The screen also says when that can't be had. */
+/** What the shopper usually buys. The screen says when that can't be had. */
 const loadSmartList = () =>
   inject(Api)
     .request<SmartList>({ url: '/v2/retailers/:rid/branches/:bid/users/:uid/smart-list' })

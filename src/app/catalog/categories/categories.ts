@@ -10,6 +10,7 @@ import { Root } from '../../frame/root';
 import { ErrSrc } from '../../frame/widgets/err-src';
 import { QvFocusManagement } from '../../frame/widgets/focus-management';
 import { LoadFailed } from '../../frame/widgets/load-failed';
+import { PageTitle } from '../../frame/widgets/page-title';
 import type { Category } from './category';
 import { Tree } from './tree';
 
@@ -26,7 +27,7 @@ declare module '../../frame/events' {
  */
 @Component({
   selector: 'qv-categories',
-  imports: [ErrSrc, FILTERS, LoadFailed, QvFocusManagement, QvIcon],
+  imports: [ErrSrc, FILTERS, LoadFailed, PageTitle, QvFocusManagement, QvIcon],
   templateUrl: './categories.html',
   styleUrl: './categories.scss',
 })

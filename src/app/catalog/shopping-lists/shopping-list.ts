@@ -48,11 +48,12 @@ export class ShoppingList {
     const isOneList = method === 'GET' && id;
     const url = isOneList ? '/v2/retailers/:rid/branches/:bid/users/:uid/shopLists' : LISTS;
     const products = withCartLines ? entriesOf(this.cart.getLines()) : undefined;
-    return this.api.request({
+    const http = {
       method,
       url: id ? `${url}/${id}` : url,
       ...(name !== undefined && { data: { name, ...(products && { products }) } }),
-    });
+    };
+    return this.api.request(http, { ownLoading: !!isOneList });
   }
 
   /** Makes a list and answers its id. When the answer to that was lost, the list that there is by now is the one. */

@@ -51,7 +51,7 @@ export class Offers {
   async getSpecialCategories(useCache = false): Promise<SpecialCategory[]> {
     if (useCache && this.categories.length) return this.categories;
     const url = '/v2/retailers/:rid/specials/categories';
-    const answer = await this.api.request<{ specialCategories?: SpecialCategory[] }>({ url });
+    const answer = await this.api.request<{ specialCategories?: SpecialCategory[] }>({ url }, { ownLoading: true });
     return (this.categories = answer.specialCategories ?? []);
   }
 

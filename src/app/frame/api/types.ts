@@ -6,7 +6,7 @@ export interface ApiOptions {
   id?: string;
   /** Shows that it is loading; the global indicator when none. */
   loadingElement?: HTMLElement | { element: HTMLElement; activeClass?: string } | null;
-  /** The screen itself shows that it is loading: no indicator. */
+  /** The screen itself shows that it is loading, and an outage: no indicator, and no alert. */
   ownLoading?: boolean;
   /** No loading indicator and no "qvApi.error". */
   fireAndForgot?: boolean;

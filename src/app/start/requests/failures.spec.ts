@@ -1,4 +1,5 @@
 import { TestBed } from '@angular/core/testing';
+import { UIRouter } from '@uirouter/angular';
 import { ChosenArea } from '../../areas/chosen-area';
 import { Session } from '../../account/session';
 import { Config } from '../../frame/config/config';
@@ -19,6 +20,7 @@ function setUp() {
       { provide: MDesign, useValue: design },
       { provide: Session, useValue: session },
       { provide: Reload, useValue: reload },
+      { provide: UIRouter, useValue: { globals: {} } },
       ...[ChosenArea, Config].map(provide => ({ provide, useValue: { language: { id: 2 }, retailer: { settings } } })),
     ],
   });
@@ -58,6 +60,8 @@ it.each<[string, Failure | null, string[], Partial<RequestError>?]>([
   ],
   ['an unknown branch', { error: 'Branch not found' }, []],
   ['a caller who tells himself', { error: 'x' }, [], { apiOptions: { hideError: true } }],
+  ['an outage on a screen that says so', null, [], { status: 503, apiOptions: { ownLoading: true } }],
+  ['a refusal on such a screen', { error: 'x' }, ['x'], { apiOptions: { ownLoading: true } }],
   ['a status that the caller expects', { error: 'x' }, [], { status: 409, apiOptions: { expectedStatus: 409 } }],
   ['a refused one-time code', { error: 'x' }, [], { httpOptions: { url: '/retailers/1/sessions/token' } }],
 ])('tells of %s', async (_, data, texts, more) => {
