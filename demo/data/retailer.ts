@@ -153,12 +153,8 @@ const sampleSettings: Record<string, unknown> = {
     'Prices hold on the day of delivery. Products sold by weight are charged by what was really packed.',
   ),
   privacyText: page('We use your details to bring your order, and for nothing that you did not agree to.'),
-  loyaltyPrivacyText: page(
-    'Points are credited the day after your order arrives. A hundred of them are worth ₪5.',
-  ),
-  accessibilityStatement: page(
-    'Our shops and this app are meant for everybody. Tell us what is in the way.',
-  ),
+  loyaltyPrivacyText: page('Points are credited the day after your order arrives. A hundred of them are worth ₪5.'),
+  accessibilityStatement: page('Our shops and this app are meant for everybody. Tell us what is in the way.'),
 };
 
 const sample = {
