@@ -56,12 +56,18 @@ describe('starting afresh', () => {
     expect(reload).toHaveBeenCalledTimes(reloads ? 1 : 0);
   });
 
-  it('not for a card while the login dialog deals with it', () => {
+  it('not for a card that comes with a login of the dialog, and later for one that a club gives, once all have let go', async () => {
     const { reload, session } = account;
-    session.setIsTriggerMultiLoyalty(true);
-    session.setUserLoginData({ uid: 5, token: 't5', loyaltyClubCardId: '77' });
+    const card = (loyaltyClubCardId: string) => session.setUserLoginData({ uid: 5, token: 't5', loyaltyClubCardId });
+    await session.withoutReload(async () => card('77'));
+    const letGo = session.putOffReload();
+    await session.withoutReload(async () => card('78'));
+    card('79');
     vi.advanceTimersByTime(50);
     expect(reload).not.toHaveBeenCalled();
+    letGo();
+    vi.advanceTimersByTime(50);
+    expect(reload).toHaveBeenCalledOnce();
   });
 
   it('once only when the address keeps naming another organisation', () => {

@@ -63,7 +63,8 @@ export class Session {
   private readonly notifications = inject(Notifications);
   private readonly reloader = inject(Reload);
   private readonly state = inject(StateService);
-  private isTriggerMultiLoyalty = false;
+  /** So many wait with the reload that a new loyalty card brings. */
+  private holdingReload = 0;
   /** A single sign-on is under way: its failure isn't shown. */
   isSSOLoginInProgress = false;
   /** Where an activation link is to be sent. */
@@ -120,7 +121,7 @@ export class Session {
       this.events.emit('session.ended');
       this.events.emit('login');
     }
-    if (hasOtherOrganization(before, after) || (hasOtherCard && !this.isTriggerMultiLoyalty) || isOther)
+    if (hasOtherOrganization(before, after) || (hasOtherCard && !this.holdingReload) || isOther)
       this.reload(after);
   }
 
@@ -203,9 +204,14 @@ export class Session {
     return this.getUserLoginData()?.organizationBranches?.includes(branchId) ?? true;
   }
 
-  /** While set, a changed loyalty card doesn't reload the app. */
-  setIsTriggerMultiLoyalty(flag: boolean): void {
-    this.isTriggerMultiLoyalty = flag;
+  /** A loyalty card that comes with this work reloads nothing, not even afterwards. */
+  async withoutReload<T>(work: () => Promise<T>): Promise<T> {
+    this.holdingReload++;
+    try {
+      return await work();
+    } finally {
+      this.holdingReload--;
+    }
   }
 
   /**
@@ -214,9 +220,9 @@ export class Session {
    */
   putOffReload(): () => void {
     const before = this.getUserLoginData()?.loyaltyClubCardId;
-    this.isTriggerMultiLoyalty = true;
+    this.holdingReload++;
     return () => {
-      this.isTriggerMultiLoyalty = false;
+      this.holdingReload--;
       const login = this.getUserLoginData();
       if (login && login.loyaltyClubCardId !== before) this.reload(login);
     };

@@ -156,13 +156,13 @@ export class LoginOrRegisterCtrlV2 implements OnInit {
       const data = { category: 'Button', action: 'Click', label: 'Login to site' };
       this.dataLayer.push(EVENTS.SELECT_CONTENT, { data });
       this.session.emailForReActivation = email;
-      // The details that the club may still want come before a reload for the member's card.
-      this.session.setIsTriggerMultiLoyalty(true);
       try {
         const tell = (problem: string) => refuse(form, element, 'password', problem);
-        await this.session.login(email, password, this.captcha.getLastCaptchaVerifyHash(), tell);
-        this.dataLayer.push(EVENTS.LOGIN);
-        const settings = await this.shopper.getUserSettings();
+        const settings = await this.session.withoutReload(async () => {
+          await this.session.login(email, password, this.captcha.getLastCaptchaVerifyHash(), tell);
+          this.dataLayer.push(EVENTS.LOGIN);
+          return this.shopper.getUserSettings();
+        });
         this.captcha.formSubmitSuccess({});
         if (settings.isNeedJoinClub) this.complete({ type: SITE_USER_BUT_NOT_LOYALTY_MEMBER, settings });
         else await this.leave('You have logged in successfully');
@@ -171,7 +171,6 @@ export class LoginOrRegisterCtrlV2 implements OnInit {
         if (!this.session.getUserLoginData()) this.dataLayer.push(EVENTS.ERROR_LOGIN, { data: { email } });
         this.captcha.formSubmitFailed({});
       }
-      this.session.setIsTriggerMultiLoyalty(false);
     });
   }
 

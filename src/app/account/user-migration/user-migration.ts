@@ -7,7 +7,6 @@ import { MDesign } from '../../frame/dialogs/m-design';
 import { QvDialogUrlManager } from '../../frame/dialogs/url-dialogs';
 import { image } from '../../frame/filters/image';
 import { TranslatePipe, translate } from '../../frame/filters/translate';
-import { Reload } from '../../frame/reload';
 import { Checked, ProblemOf, focusFirstProblem } from '../../frame/widgets/checked';
 import { AccountDialog } from '../account-dialog';
 import { Captcha } from '../captcha/captcha';
@@ -31,7 +30,6 @@ export class UserMigrationCtrl implements OnInit, OnDestroy {
   private readonly config = inject(Config);
   private readonly design = inject(MDesign);
   private readonly migration = inject(UserMigrationService);
-  private readonly reloader = inject(Reload);
   private readonly session = inject(Session);
   private readonly urlDialogs = inject(QvDialogUrlManager);
   private readonly user = inject(User);
@@ -51,6 +49,7 @@ export class UserMigrationCtrl implements OnInit, OnDestroy {
   protected isSending = false;
   /** The password that the account has got here: after that only the login is tried again. */
   private savedPassword?: string;
+  private reloadLater?: () => void;
 
   protected readonly isEmail = all(filled('Email'), isEmail);
   protected readonly colour = this.config.retailer?.settings.migrationMessageColor?.replace(/^(?=[\da-f]{6}$)/i, '#');
@@ -67,9 +66,7 @@ export class UserMigrationCtrl implements OnInit, OnDestroy {
 
   /** A member's card changes prices and specials: the app starts anew, now that the good news has been read. */
   ngOnDestroy(): void {
-    if (this.currentStep !== 'migrateSuccess') return;
-    this.session.setIsTriggerMultiLoyalty(false);
-    if (this.session.getUserLoginData()?.loyaltyClubCardId) this.reloader.reload();
+    this.reloadLater?.();
   }
 
   protected get heading(): string {
@@ -139,12 +136,8 @@ export class UserMigrationCtrl implements OnInit, OnDestroy {
       await this.user.setNewPassword(this.email, this.codeToSend, password, consents);
       this.savedPassword = password;
     }
-    this.session.setIsTriggerMultiLoyalty(true);
-    const proof = this.showSaveCaptcha ? this.captcha.getLastCaptchaVerifyHash() : null;
-    await this.session.login(this.email, password, proof).catch(failure => {
-      this.session.setIsTriggerMultiLoyalty(false);
-      throw failure;
-    });
+    this.reloadLater ??= this.session.putOffReload();
+    await this.session.login(this.email, password, this.showSaveCaptcha ? this.captcha.getLastCaptchaVerifyHash() : null);
   }
 
   /** One request at a time, however often the shopper taps. */

@@ -62,7 +62,7 @@ async function show(visitor: Visitor | undefined, isActive = true): Promise<stri
       },
       {
         provide: Session,
-        useValue: { getUserLoginData: () => visitor, setIsTriggerMultiLoyalty: () => undefined },
+        useValue: { getUserLoginData: () => visitor },
       },
     ],
   });

@@ -137,7 +137,6 @@ export class QvPointRedemption {
   private async read(): Promise<Visitor | undefined> {
     const { loyalty } = this;
     const user = this.session.getUserLoginData() && (await this.user.getUserSettings());
-    this.session.setIsTriggerMultiLoyalty(false);
     if (user && !user.id) return undefined;
     if (!user?.loyaltyClubs?.length) {
       const driver = loyalty.getRetailerClubDriver();

@@ -124,8 +124,7 @@ export class UnifiedCode extends CodeLogin {
   protected override async enter(): Promise<() => void> {
     const { otpPhoneOrEmail, otpOptionSelected } = this.views();
     const { verifiedPhoneCredential: proof, session } = this;
-    session.setIsTriggerMultiLoyalty(true);
-    try {
+    const settings = await session.withoutReload(async () => {
       await session.loginWithToken({
         token: proof ?? this.code,
         otpCredentials: otpPhoneOrEmail,
@@ -133,13 +132,9 @@ export class UnifiedCode extends CodeLogin {
         recaptchaHash: null,
         email: this.selectedUniqueEmail,
       });
-    } catch (failure) {
-      session.setIsTriggerMultiLoyalty(false);
-      throw failure;
-    }
-    const settings = await this.user.getUserSettings().catch((): UserSettings => ({}));
+      return this.user.getUserSettings().catch((): UserSettings => ({}));
+    });
     if (!settings.isNeedJoinClub) return () => this.loggedIn.emit();
-    session.setIsTriggerMultiLoyalty(false);
     return () => this.incomplete.emit({ type: SITE_USER_BUT_NOT_LOYALTY_MEMBER, settings });
   }
 
