@@ -47,4 +47,4 @@ export const USER_TYPE_FOR_COMPLETION_FORM = {
 export type UserTypeForCompletionForm =
   (typeof USER_TYPE_FOR_COMPLETION_FORM)[keyof typeof USER_TYPE_FOR_COMPLETION_FORM];
 
-export const USER_ERRORS = { NOT_LOGGED_IN: 'not logged in' } as const;
+export const USER_ERRORS = { NOT_LOGGED_IN: 'not logged in', NOT_KNOWN: 'record not known' } as const;

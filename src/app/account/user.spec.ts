@@ -54,6 +54,20 @@ describe("the shopper's record", () => {
     expect(session.getUserLoginData()?.uid).toBe(5);
   });
 
+  it('is read again for who can’t do without it, and fails when there is none to be had', async () => {
+    const { logIn, request } = account;
+    await logIn();
+    const down = () => request.mockRejectedValueOnce({ statusCode: 500, response: null });
+    down();
+    await user.getUserSettings();
+    down();
+    await expect(user.getKnownUserSettings()).rejects.toBe('record not known');
+    request.mockResolvedValueOnce({ id: 5, creditCards: [] });
+    expect(await user.getKnownUserSettings()).toMatchObject({ id: 5 });
+    down();
+    expect(await user.getKnownUserSettings(true)).toMatchObject({ id: 5 });
+  });
+
   it('logs out whom the back end does not take for verified', async () => {
     const { go, logIn, request } = account;
     await logIn();

@@ -35,13 +35,24 @@ export class User {
     });
   }
 
-  /** Held until the next login, logout or forced reading. Rejects with "not logged in" for a guest. */
+  /**
+   * Held until the next login, logout or forced reading. Rejects with "not logged in" for a guest, but not when the back
+   * end fails: the record stays as it was then, perhaps empty.
+   */
   getUserSettings(force = false): Promise<UserSettings> {
     if (!force && this.reading) return this.reading;
     const reading = (this.reading = this.readSettings());
     // Who logs in in another tab is logged in here as well.
     reading.catch(() => this.reading === reading && (this.reading = undefined));
     return reading;
+  }
+
+  /** For who can't do without, such as a choice of stored cards: an empty record is read again, and rejects if it stays so. */
+  async getKnownUserSettings(force = false): Promise<UserSettings> {
+    const settings = await this.getUserSettings(force);
+    if (!settings.id && !force) return this.getKnownUserSettings(true);
+    if (!settings.id) throw USER_ERRORS.NOT_KNOWN;
+    return settings;
   }
 
   /** The shopper buys on credit from the retailer. */

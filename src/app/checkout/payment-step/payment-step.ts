@@ -46,7 +46,7 @@ export class CheckoutPaymentCtrl {
   protected async load(force = false): Promise<void> {
     this.hasFailed = false;
     try {
-      const { organization } = await this.user.getUserSettings(force);
+      const { organization } = await this.user.getKnownUserSettings(force);
       this.isKnown = true;
       const isOrganization = organization && organization.organizationType !== ORGANIZATION_TYPES.NO_OBLIGO;
       this.steps.nextButtonDisabled = !!isOrganization && !organization.isActive;

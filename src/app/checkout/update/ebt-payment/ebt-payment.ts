@@ -66,7 +66,7 @@ export class EBTPaymentCtrl {
     const { order, steps } = this;
     this.hasFailed = false;
     try {
-      const { ebtCards } = await this.user.getUserSettings();
+      const { ebtCards } = await this.user.getKnownUserSettings();
       const digits = order.paymentData?.ebtPayment?.lastFourDigits;
       this.ebtCard = ebtCards?.find(({ lastFourDigits }) => lastFourDigits === digits);
     } catch {

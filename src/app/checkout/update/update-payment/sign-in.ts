@@ -33,7 +33,7 @@ export class SignIn {
   async of({ userId }: Order): Promise<UserSettings | undefined> {
     for (;;) {
       const login = this.session.getUserLoginData();
-      if (login?.uid === userId) return this.user.getUserSettings();
+      if (login?.uid === userId) return this.user.getKnownUserSettings();
       if (login) return this.startAfresh();
       if (!(await this.mayAsk())) return this.leave();
       await this.loginDialog.goToLoginDialog({ userConfirmationLogin: true });

@@ -49,7 +49,7 @@ export class UpdateOrderPaymentCtrl {
     const { draft, steps } = this;
     this.hasFailed = false;
     try {
-      const user = await (draft.isEdit ? this.user.getUserSettings() : this.signIn.of(draft.order!));
+      const user = await (draft.isEdit ? this.user.getKnownUserSettings() : this.signIn.of(draft.order!));
       if (!user) return;
       if (user.isCreditCustomer) return this.payOnCredit();
       this.isKnown = true;
