@@ -38,7 +38,7 @@ describe('the totals of a cart', () => {
     [
       'out of stock: shown but charged at the end',
       [[[{}], [{}, { isProductOutOfStock: true }]]],
-      { priceForView: 20, finalPriceForView: 10, finalPriceWithTax: 20 },
+      { priceForView: 20, finalPriceForView: 10, finalPriceWithTax: 20, finalPriceWithoutTax: 20 },
     ],
     [
       'a multi-pass discount up to its cap',

@@ -72,9 +72,11 @@ export function calculateTotals(lines: CartLine[], locals: CartLocals, multiPass
       // Most carts have few gifts, and this runs at every tap on "+".
       if (record[sum] || line[amount]) record[sum] = roundCurrency(record[sum]) + (line[amount] || 0);
     }
-    if (!line.isProductOutOfStock) {
-      line.finalPriceWithTax = line.priced.finalPriceWithTax;
-      for (const sum of FINAL) record[sum] = roundCurrency(record[sum] + (line[sum] || 0));
+    line.finalPriceWithTax = line.priced.finalPriceWithTax;
+    for (const sum of FINAL) {
+      // What is charged counts all, and so does its part without tax.
+      if (line.isProductOutOfStock && sum !== 'finalPriceWithoutTax') continue;
+      record[sum] = roundCurrency(record[sum] + (line[sum] || 0));
     }
     addClubGifts(line, record);
 
