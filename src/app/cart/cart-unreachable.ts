@@ -1,17 +1,17 @@
 import { Component, inject } from '@angular/core';
 import { TranslatePipe } from '../frame/filters/translate';
 import { whatFailed } from '../frame/widgets/load-failed';
-import { Cart } from './cart';
+import { CartSync } from './cart-sync';
 
 /** Says that the cart can't be had for a while, where something waits for it. */
 @Component({
   selector: 'cart-unreachable',
   imports: [TranslatePipe],
   template: `
-    @if (cart.isStuck) {
+    @if (sync.isStuck) {
       <p class="problem" role="alert">
         {{ whatFailed() | translate }}
-        <button type="button" class="link" (click)="cart.tryAgain()">{{ 'Retry' | translate }}</button>
+        <button type="button" class="link" (click)="sync.tryAgain()">{{ 'Retry' | translate }}</button>
       </p>
     }
   `,
@@ -29,6 +29,6 @@ import { Cart } from './cart';
   `,
 })
 export class CartUnreachable {
-  protected readonly cart = inject(Cart);
+  protected readonly sync = inject(CartSync);
   protected readonly whatFailed = whatFailed;
 }

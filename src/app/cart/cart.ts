@@ -104,27 +104,11 @@ export class Cart {
     return this.sync.timeTravel;
   }
 
-  /** What the server's cart holds is known. */
-  get isRead(): boolean {
-    return this.sync.changes.isRead;
-  }
-
-  /** Some of the cart is known only here. */
-  get hasChanges(): boolean {
-    return !this.sync.changes.isEmpty;
-  }
-
   /** Everything is sent and answered. */
   get sendingSucceeded(): boolean {
     return this.sync.sendingSucceeded;
   }
 
-  /** The server's cart can't be had for a while; `tryAgain` doesn't wait for the next try. */
-  get isStuck(): boolean {
-    return this.sync.isStuck;
-  }
-
-  readonly tryAgain = () => this.sync.tryAgain();
   readonly save = (options?: SaveOptions) => this.sync.save(options);
   readonly init = (options?: SendOptions) => this.sync.init(options);
   readonly createCart = () => this.sync.createCart();

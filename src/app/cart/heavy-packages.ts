@@ -20,7 +20,6 @@ export class HeavyPackages {
   /** Whether adding the line would pass a limit. */
   checkHeavyLimitBeforeAddLine(line: NewLine): boolean {
     const { product } = line;
-    if (!line.quantity && !product.isWeighable) line.quantity = 1;
     const key = plannedKey(line);
     const quantity = line.quantity || quantityInterval(line, product.soldBy);
     return this.isRefused({ ...this.held.byKey, [key]: { ...line, quantity } }, product.productId, key);

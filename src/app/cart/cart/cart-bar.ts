@@ -10,6 +10,7 @@ import { checkCanUpdateTimeSlot } from '../../orders/edit-policy';
 import { Orders } from '../../orders/orders';
 import { Cart } from '../cart';
 import { CartChecks } from '../cart-checks';
+import { CartSync } from '../cart-sync';
 import { CartUnreachable } from '../cart-unreachable';
 import { feeIncluded, priceWithFee } from '../shown-price';
 import { CartCheckout } from './cart-checkout';
@@ -30,6 +31,7 @@ export class CartBar {
   protected readonly checkout = inject(CartCheckout);
   protected readonly config = inject(Config);
   protected readonly orders = inject(Orders);
+  protected readonly sync = inject(CartSync);
   protected readonly user = inject(User);
   readonly goToClub = output();
 

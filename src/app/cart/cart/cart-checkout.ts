@@ -22,6 +22,7 @@ import type { Order, OrderStatusRecord } from '../../orders/types';
 import { Cart } from '../cart';
 import type { CartLine } from '../types';
 import { CartChecks } from '../cart-checks';
+import { CartSync } from '../cart-sync';
 import { ShippingTermsPopup } from '../shipping-terms-popup/shipping-terms-popup';
 import type { IrrelevantSalesDialog } from '../dialogs/irrelevant-sales/irrelevant-sales';
 import { cartSettled, cartSettledWithin } from '../settled';
@@ -61,6 +62,7 @@ export class CartCheckout {
   private readonly session = inject(Session);
   private readonly slotChange = inject(SlotChange);
   private readonly state = inject(StateService);
+  private readonly sync = inject(CartSync);
   private readonly terms = inject(ShippingTermsPopup);
   private readonly user = inject(User);
 
@@ -101,7 +103,7 @@ export class CartCheckout {
   /** A change of the cart may still be on its way; the shopper may leave the cart meanwhile, or the connection be lost. */
   private async isSaved(): Promise<boolean> {
     const { cart, events } = this;
-    if (cart.hasChanges) cart.init().catch(() => undefined);
+    if (!this.sync.changes.isEmpty) cart.init().catch(() => undefined);
     if (!cart.sendingSucceeded || cart.total.calculating) {
       await cartSettledWithin(cart, events);
       if (!cart.sendingSucceeded || !this.state.is('app.cart')) return false;

@@ -24,6 +24,7 @@ import type { Order } from '../../orders/types';
 import { markStock } from '../stock';
 import { Cart } from '../cart';
 import { QvCartLine } from '../cart-line/cart-line';
+import { CartSync } from '../cart-sync';
 import { CouponCartLine } from '../coupon-cart-line/coupon-cart-line';
 import { CART_LINE_TYPES } from '../enums';
 import { feeName } from '../shown-price';
@@ -96,6 +97,7 @@ export class CartCtrl {
   private readonly loyalty = inject(Loyalty);
   private readonly slotChange = inject(SlotChange);
   protected readonly state = inject(StateService);
+  protected readonly sync = inject(CartSync);
   protected readonly types = CART_LINE_TYPES;
   protected readonly feeName = feeName;
   protected readonly together = TOGETHER;

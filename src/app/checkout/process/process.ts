@@ -8,6 +8,7 @@ import { lineProducts } from '../../analytics/line-products';
 import { AddressForm } from '../../areas/address-form/address-form';
 import { AddressPlace } from '../../areas/address-form/address-place';
 import { Cart } from '../../cart/cart';
+import { CartSync } from '../../cart/cart-sync';
 import { cartSettledWithin } from '../../cart/settled';
 import { Config } from '../../frame/config/config';
 import { MDesign } from '../../frame/dialogs/m-design';
@@ -74,6 +75,7 @@ export class CheckoutProcessCtrl implements OnInit {
   protected readonly steps = inject(CheckoutSteps);
   private readonly submission = inject(OrderSubmission);
   private readonly sums = inject(OrderSums);
+  private readonly sync = inject(CartSync);
   private readonly timeCheck = inject(TimeCheck);
   private readonly user = inject(User);
 
@@ -168,8 +170,8 @@ export class CheckoutProcessCtrl implements OnInit {
   /** The step hasn't begun, or is being left, which may take its time; or what is to be ordered isn't priced yet. */
   protected get isBusy(): boolean {
     const { isLast, isPending, isPlacing, step } = this.steps;
-    const { hasChanges, isStuck, sendingSucceeded } = this.cart;
-    const isPriced = !isLast || isStuck || (sendingSucceeded && !hasChanges);
+    const { changes, isStuck, sendingSucceeded } = this.sync;
+    const isPriced = !isLast || isStuck || (sendingSucceeded && changes.isEmpty);
     return !step || isPending || isPlacing || !isPriced;
   }
 

@@ -109,8 +109,7 @@ export class SmartListCtrl implements OnInit {
   }
 
   protected step(item: ListItem, direction: Direction): void {
-    // The check gives a line without a quantity one.
-    if (direction > 0 && this.cart.checkHeavyLimitBeforeAddLine({ ...item })) return;
+    if (direction > 0 && this.cart.checkHeavyLimitBeforeAddLine(item)) return;
     item.quantity = stepped(item, direction, stepOf(item));
   }
 
