@@ -202,6 +202,25 @@ test('two tabs of a visitor that begin at the same moment begin one cart', async
   expect(demo.state.carts.size).toBe(1);
 });
 
+test('what was added without a connection joins the cart once, though two tabs start with it at the same moment', async ({
+  page,
+  context,
+  demo,
+}) => {
+  await page.goto('/search/milk');
+  await add(page, 'Fresh milk 3%');
+  await expect.poll(() => cart(demo)).toEqual(['Fresh milk 3% 1 units']);
+  demo.fail('/carts/9001', 503);
+  await page.reload();
+  await add(page, 'Fresh milk 3%');
+  const other = await context.newPage();
+  demo.fail('/carts/9001', 200);
+  demo.delay('/carts/9001', 300);
+  await Promise.all([page.reload(), other.goto('/search/milk')]);
+  for (const tab of [page, other]) await expect(tile(tab, 'Fresh milk 3%').locator('.actions')).toContainText('2');
+  expect(cart(demo)).toEqual(['Fresh milk 3% 2 units']);
+});
+
 test('a shopper’s two devices share one cart, which takes in what was chosen before the login', async ({
   page: phone,
   browser,

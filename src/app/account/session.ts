@@ -121,8 +121,7 @@ export class Session {
       this.events.emit('session.ended');
       this.events.emit('login');
     }
-    if (hasOtherOrganization(before, after) || (hasOtherCard && !this.holdingReload) || isOther)
-      this.reload(after);
+    if (hasOtherOrganization(before, after) || (hasOtherCard && !this.holdingReload) || isOther) this.reload(after);
   }
 
   /**

@@ -114,19 +114,19 @@ it.each([0, 500, 503])('without an answer (%i) it tries again, less and less oft
 
 it('says so when it goes on, and tries again at once when asked or back online', async () => {
   const answers = Array(8).fill(() => failure(500));
-  const { cart, requests } = started(answers);
+  const { sync, requests } = started(answers);
   await pass(4000);
-  expect(cart.isStuck).toBe(false);
+  expect(sync.isStuck).toBe(false);
   await pass(1100);
-  expect(cart.isStuck).toBe(true);
-  cart.tryAgain();
+  expect(sync.isStuck).toBe(true);
+  sync.tryAgain();
   dispatchEvent(new Event('online'));
   await pass(0);
   expect(requests).toHaveLength(4);
   answers.length = 0;
   dispatchEvent(new Event('online'));
   await pass(0);
-  expect(cart).toMatchObject({ isStuck: false, sendingSucceeded: true });
+  expect(sync).toMatchObject({ isStuck: false, sendingSucceeded: true });
 });
 
 it.each([400, 500])(
@@ -158,12 +158,12 @@ it.each([400, 500])(
 );
 
 it('a cart that the server refuses to show is asked for again only by the shopper', async () => {
-  const { cart, requests } = started([() => failure(400), () => failure(400)]);
+  const { sync, requests } = started([() => failure(400), () => failure(400)]);
   await pass(600_000);
-  expect(cart.isStuck).toBe(true);
+  expect(sync.isStuck).toBe(true);
   expect(requests).toHaveLength(1);
-  cart.tryAgain();
-  cart.tryAgain();
+  sync.tryAgain();
+  sync.tryAgain();
   await pass(0);
   expect(requests).toHaveLength(2);
 });
@@ -273,14 +273,14 @@ it('a shopper’s cart that was begun without an answer is found again, not begu
 
 it('a shopper’s first cart that never gets an answer is begun less and less often', async () => {
   const times: number[] = [];
-  const { cart } = createCart({
+  const { cart, sync } = createCart({
     locals: { userId: 3 },
     answer: async ({ method }) => (method ? (times.push(Date.now()), failure(0)) : {}),
   });
   await cart.addLine({ product: product(1) });
   await pass(300_000);
   expect(times.slice(1).map((time, i) => (time - times[i]) / 1000)).toEqual([2.5, 2.5, 2.5, 30, 60, 120]);
-  expect(cart.isStuck).toBe(true);
+  expect(sync.isStuck).toBe(true);
 });
 
 it('a product that the server fails on keeps a shopper’s first cart from nothing else', async () => {

@@ -234,7 +234,7 @@ export class CartSync {
       const locals = await this.held.locals();
       // Nothing of a cart that was given up meanwhile goes into the next one.
       const ask = async () => (sent.isForgotten ? {} : this.request(sent, options, locals));
-      answer = await (isBegun ? ask() : this.begin(sent, ask));
+      answer = await (isBegun && !this.changes.areShared ? ask() : this.inTurn(sent, isBegun, ask));
       // An empty body says nothing of what was taken.
       if (!answer || typeof answer !== 'object') throw { statusCode: 0 };
       if (!sent.isForgotten) this.accept(answer, sent, options, locals);
@@ -248,10 +248,10 @@ export class CartSync {
     return this.finish(answer, sent, options);
   }
 
-  /** Two tabs of a visitor would begin a cart each. The second one joins the first one's. */
-  private begin(sent: Sent, ask: () => Promise<ServerCartAnswer>): Promise<ServerCartAnswer> {
+  /** Two tabs would add the same to a cart, or begin one each: there the second one joins the first one's. */
+  private inTurn(sent: Sent, isBegun: boolean, ask: () => Promise<ServerCartAnswer>): Promise<ServerCartAnswer> {
     return inOneTab('cart', () => {
-      const id = this.serverCartId ?? storedCartId();
+      const id = !isBegun && (this.serverCartId ?? storedCartId());
       if (id && !sent.isForgotten) {
         this.changes.putOff(sent);
         this.join(id);
@@ -314,7 +314,7 @@ export class CartSync {
       const gone = this.changes.unconfirmed(sent);
       this.held.drop([...gone].map(key => this.held.byKey[key]));
     }
-    this.changes.noteRead();
+    this.changes.noteRead(!!this.serverCartId);
     // The one that is about to take this one's place needn't be asked about.
     if (otherCart && otherCart.id !== this.nextCartId) {
       const next = (cartToDelete: number, merge?: boolean) => this.send({ cartToDelete, mergeDeletedCart: merge });

@@ -1,8 +1,9 @@
 import type { RequestError } from '../frame/api/types';
+import { Additions } from './additions';
 import { CART_LINE_TYPES } from './enums';
-import { isProduct, keyByLine } from './line';
+import { cleanQuantity, isProduct, keyByLine } from './line';
 import { deletionOf, serverKey, serverLine, serverQuantity } from './server-line';
-import { keepUnsent, readUnsent } from './stored-cart';
+import { isAddition, keepUnsent, readUnsent } from './stored-cart';
 import type { CartLine, LineError, NewLine, RequestLines, SendOptions, ServerCartLine, ServerLine } from './types';
 import type { Product } from '../product/product';
 import { Unanswered, late } from './unanswered';
@@ -39,6 +40,7 @@ export class Changes {
   private absent: RequestLines = {};
   /** Products that were added before the server's cart was known: their quantity comes on top of what it has. */
   private readonly onTop = new Set<string>();
+  private additions = new Additions();
   /** The cart was emptied before it was known: nothing that the server has in it stays. */
   private isEmptied = false;
   private unanswered = new Unanswered();
@@ -49,6 +51,11 @@ export class Changes {
 
   get hasSuspects(): boolean {
     return this.suspects.size > 0;
+  }
+
+  /** Another tab may be about to add the same to the server's cart. */
+  get areShared(): boolean {
+    return !this.isRead && this.additions.areShared;
   }
 
   get isEmpty(): boolean {
@@ -180,6 +187,23 @@ export class Changes {
     return this.onTop.has(key);
   }
 
+  /** What another tab has added meanwhile doesn't come on top again. Answers whether there is any. */
+  leaveDone(): boolean {
+    let hasAny = false;
+    for (const key of this.onTop) {
+      const line = this.lines[key] ?? this.absent[key];
+      const quantity = this.additions.doneElsewhere(key);
+      if (!quantity || !line || !('quantity' in line)) continue;
+      hasAny = true;
+      line.quantity = cleanQuantity(line.quantity - quantity);
+      if (line.quantity > 0) continue;
+      this.onTop.delete(key);
+      this.changed.delete(key);
+      delete this.absent[key];
+    }
+    return hasAny;
+  }
+
   /** What was added before the server's word was known, which holds first. */
   putOffAdditions(): Record<string, ServerCartLine> {
     const added = Object.entries(this.lines).filter(([key]) => this.onTop.has(key));
@@ -233,13 +257,15 @@ export class Changes {
   join(): void {
     this.isRead = this.isEmptied = false;
     for (const key of this.changed) if (this.lines[key] && isProduct(this.lines[key])) this.onTop.add(key);
+    for (const key in this.additions.byKey) if (this.absent[key] && isAddition(this.absent[key])) this.onTop.add(key);
   }
 
-  /** The cart is known now, and nothing comes on top of it any more. */
-  noteRead(): void {
+  /** The cart is known now, if there is one, and nothing comes on top of it any more. */
+  noteRead(isBegun: boolean): void {
     this.isRead = true;
     this.isEmptied = false;
     this.onTop.clear();
+    if (isBegun) this.additions.finish();
   }
 
   forget(): void {
@@ -249,6 +275,7 @@ export class Changes {
     this.onTop.clear();
     this.suspects.clear();
     this.unanswered = new Unanswered();
+    this.additions = new Additions();
     this.isRead = this.isEmptied = false;
   }
 
@@ -258,8 +285,9 @@ export class Changes {
    */
   restore(cartId?: number): void {
     this.forget();
-    const { lines, agreed = {}, onTop = [], sent = [], isEmptied = false } = readUnsent(cartId);
+    const { lines, agreed = {}, onTop = [], additions, sent = [], isEmptied = false } = readUnsent(cartId);
     this.unanswered = new Unanswered(sent);
+    this.additions = new Additions(additions);
     const inDoubt = Object.entries(agreed).filter(([key, line]) => this.unanswered.mayUndo(key, line));
     this.absent = { ...Object.fromEntries(inDoubt), ...lines };
     this.isEmptied = isEmptied;
@@ -270,9 +298,21 @@ export class Changes {
   keep(cartId?: number): void {
     const { underway, absent, isEmptied } = this;
     const sent = Object.fromEntries(underway?.changes ?? []);
-    const lines = { ...sent, ...absent, ...Object.fromEntries(this.changedLines()) };
+    const lines: RequestLines = { ...sent, ...absent, ...Object.fromEntries(this.changedLines()) };
+    for (const [key, line] of Object.entries(lines)) {
+      if (isAddition(line) && (!cartId || this.onTop.has(key))) this.additions.name(key, line.quantity);
+    }
+    const { byKey: additions } = this.additions;
     const unanswered = [...this.unanswered.all, late(sent)];
-    keepUnsent({ cartId, lines, agreed: this.agreed(), onTop: [...this.onTop], sent: unanswered, isEmptied });
+    keepUnsent({
+      cartId,
+      lines,
+      agreed: this.agreed(),
+      onTop: [...this.onTop],
+      additions,
+      sent: unanswered,
+      isEmptied,
+    });
   }
 
   /** How the lines stand that a late request may undo. */

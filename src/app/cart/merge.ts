@@ -4,6 +4,7 @@ import { CART_LINE_TYPES } from './enums';
 import { cleanQuantity, lineKey } from './line';
 import { clearGifts, priceLine } from './price';
 import { serverKey, serverQuantity, serverSoldBy, toNewLine } from './server-line';
+import { doNotRemoveTemporarilyMissingItems } from './stock';
 import type { CartLine, CartLocals, ServerCartLine, ServerLine } from './types';
 
 const GIFT_AMOUNTS = [
@@ -26,13 +27,15 @@ interface Merging {
 
 /**
  * Takes in the server's lines. Its word holds for every line that is unconfirmed, unless it comes from a request that
- * newer ones had overtaken: what was agreed on since is to be sent again then, as `hasMore` says.
+ * newer ones had overtaken: what was agreed on since is to be sent again then. `hasMore` says so, and when another tab's
+ * additions may still be on their way.
  */
 export function mergeLines(server: ServerLine[], merging: Merging): { added: CartLine[]; hasMore: boolean } {
   const { held, changes, sent, locals } = merging;
+  const isElsewhere = changes.leaveDone();
   const additions = changes.putOffAdditions();
   const unconfirmed = changes.unconfirmed(sent);
-  const hasMore = changes.restoreUndone(server, unconfirmed);
+  const hasMore = changes.restoreUndone(server, unconfirmed) || isElsewhere;
   const added: CartLine[] = [];
   for (const from of server) {
     followMassCoupon(from, merging);
@@ -86,7 +89,8 @@ function accept(line: CartLine, from: ServerLine, isServerRight: boolean, mergin
   }
   line.type = from.type ?? line.type;
   line.sellDates = from.sellDates;
-  line.isProductOutOfStock = from.isProductOutOfStock;
+  // Where such lines stay in the cart they are charged, and no sum leaves them out.
+  line.isProductOutOfStock = from.isProductOutOfStock && !doNotRemoveTemporarilyMissingItems();
   line.isCouponActive = from.isCouponActive;
   line.isHideFromCart = !!from.isHideFromCart;
   if (line.type === CART_LINE_TYPES.COUPON) {

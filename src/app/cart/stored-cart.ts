@@ -1,7 +1,8 @@
 import { tryParseJson } from '../frame/json';
+import type { Additions } from './additions';
 import { isProduct } from './line';
 import type { Product } from '../product/product';
-import type { CartLine, NewLine, RequestLines } from './types';
+import type { CartLine, NewLine, RequestLines, ServerCartLine } from './types';
 import type { Late } from './unanswered';
 
 /** The server's cart that this device fills, whichever tab began it. */
@@ -37,6 +38,8 @@ interface Unsent {
   lines: RequestLines;
   /** Keys of the lines whose quantity comes on top of what the server has. */
   onTop?: string[];
+  /** What was put in before the server's cart was known, by line key and name. */
+  additions?: Additions['byKey'];
   /** What requests carried that had no answer. */
   sent?: Late[];
   /** How the lines of such requests stand since. */
@@ -45,27 +48,31 @@ interface Unsent {
   isEmptied?: boolean;
 }
 
-/** What is kept comes from this page, or was taken over by it. Another tab may have lines of its own to keep. */
-let isOwn = false;
+/** What this page has kept or taken over. Another tab may have lines of its own to keep. */
+let own: string | null = null;
+
+/** A product that is put in, not taken out. */
+export const isAddition = (line: RequestLines[string]): line is ServerCartLine => 'quantity' in line && isProduct(line);
 
 /** What an earlier start of the app left to be sent to that cart. */
 export function readUnsent(cartId?: number): Unsent {
   const none: Unsent = { lines: {} };
-  const text = localStorage.getItem(UNSENT);
-  isOwn = !!text;
-  const kept = tryParseJson(text, none);
+  own = localStorage.getItem(UNSENT);
+  const kept = tryParseJson(own, none);
   if (!kept?.lines) return none;
   if (kept.cartId === cartId) return kept;
   if (kept.cartId) return none;
   // Another tab has begun a cart meanwhile: this one's products join it.
-  const lines = Object.entries(kept.lines).filter(([, line]) => 'quantity' in line && isProduct(line));
-  return { lines: Object.fromEntries(lines), onTop: lines.map(([key]) => key) };
+  const lines = Object.entries(kept.lines).filter(([, line]) => isAddition(line));
+  return { lines: Object.fromEntries(lines), onTop: lines.map(([key]) => key), additions: kept.additions };
 }
 
 export function keepUnsent(unsent: Unsent): void {
+  const before = localStorage.getItem(UNSENT);
+  const isOwn = before === own;
   const hasAny = unsent.isEmptied || Object.keys(unsent.lines).length > 0;
-  const hasDoubts = Object.keys(unsent.agreed ?? {}).length > 0 && (isOwn || !localStorage.getItem(UNSENT));
-  if (hasAny || hasDoubts) localStorage.setItem(UNSENT, JSON.stringify(unsent));
+  const hasDoubts = Object.keys(unsent.agreed ?? {}).length > 0 && (isOwn || !before);
+  own = hasAny || hasDoubts ? JSON.stringify(unsent) : null;
+  if (own) localStorage.setItem(UNSENT, own);
   else if (isOwn) localStorage.removeItem(UNSENT);
-  isOwn = hasAny || hasDoubts;
 }

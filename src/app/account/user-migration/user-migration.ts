@@ -137,7 +137,11 @@ export class UserMigrationCtrl implements OnInit, OnDestroy {
       this.savedPassword = password;
     }
     this.reloadLater ??= this.session.putOffReload();
-    await this.session.login(this.email, password, this.showSaveCaptcha ? this.captcha.getLastCaptchaVerifyHash() : null);
+    await this.session.login(
+      this.email,
+      password,
+      this.showSaveCaptcha ? this.captcha.getLastCaptchaVerifyHash() : null,
+    );
   }
 
   /** One request at a time, however often the shopper taps. */
