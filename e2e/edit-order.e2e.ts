@@ -50,7 +50,14 @@ test('an order moves to another slot, and the shopper’s own cart is as it was'
 
 test('whoever closes the slots has neither changed the order nor lost a cart', async ({ page, demo }) => {
   const { order, before } = await toSlots(page, demo);
+  await page.route(/\/carts/, async route => {
+    await new Promise(resolve => setTimeout(resolve, 1000));
+    await route.continue();
+  });
   await dialog(page).getByRole('button', { name: 'Close' }).click();
+  // Not even for a moment is it the order's cart.
+  await expect(dialog(page)).toBeHidden();
+  expect(await page.locator('cart-line').allTextContents()).toEqual([expect.stringContaining('Basmati rice')]);
   await expect.poll(() => editedIds(demo)).toEqual([]);
   await expect(page.locator('cart-line')).toHaveText([/Basmati rice/]);
   await expect.poll(() => cart(demo)).toEqual([RICE]);

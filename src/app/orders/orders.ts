@@ -1,8 +1,6 @@
 import { Injectable, Injector, inject } from '@angular/core';
-import { StateService } from '@uirouter/angular';
 import { Session } from '../account/session';
 import { Cart } from '../cart/cart';
-import { readAnew } from '../cart/settled';
 import { Api } from '../frame/api/api';
 import { isOutage } from '../frame/api/outage';
 import type { ApiOptions, RequestError } from '../frame/api/types';
@@ -54,7 +52,6 @@ export class Orders {
   private readonly design = inject(MDesign);
   private readonly events = inject(Events);
   private readonly injector = inject(Injector);
-  private readonly state = inject(StateService);
 
   /** The placed order that the cart edits. */
   orderInEdit: Order | null = null;
@@ -64,6 +61,8 @@ export class Orders {
   reopening?: Promise<void>;
   /** The server's cart becomes the edit of an order, here and not elsewhere. */
   attaching?: Promise<unknown>;
+  /** The order whose edit was given up here, as far as anybody knows: the answer was lost. */
+  givenUp?: number;
   /** The shopper's last order, as the screens that show it have found it. */
   lastOrder: Order | null = null;
   /** Of the cart that a pick-and-go shopper scanned. */
@@ -90,8 +89,6 @@ export class Orders {
 
   /** The question whether to cancel an order, while it is open. */
   private cancelling?: Promise<unknown>;
-  /** The order whose edit was given up here, as far as anybody knows: the answer was lost. */
-  private givenUp?: number;
   /** The cart has been in step with the server since the start. */
   private isSynchronised = false;
   private isWatching = false;
@@ -230,7 +227,7 @@ export class Orders {
   }
 
   /** The next cart is neither for the day of the order nor for the slot chosen for it. */
-  private forgetEdit(orderId: number): void {
+  forgetEdit(orderId: number): void {
     if (orderId === this.orderInEdit?.id) this.cart.setTimeTravel();
     localStorage.removeItem(newTimeSlotKey(orderId, this.cart.serverCartId));
     localStorage.removeItem(ADD_LINES_KEY);
@@ -252,32 +249,14 @@ export class Orders {
   }
 
   private async followEdit(): Promise<void> {
-    const { isSynchronised } = this;
+    const isStart = !this.isSynchronised;
     // When that fails, the cart is read anew.
     await this.attaching?.catch(() => this.events.next('cart.update.complete'));
-    const { orderInEdit } = this;
     const { editOrderId } = this.cart;
-    if (!this.injector.get(Session).getUserLoginData() || (editOrderId ?? undefined) === orderInEdit?.id) return;
-    if (!editOrderId) {
-      // That may be older than an edit that has just begun here.
-      await readAnew(this.cart, this.events);
-      if (this.cart.editOrderId || this.orderInEdit !== orderInEdit) return;
-      const { id } = orderInEdit!;
-      const isEndedHere = localStorage.getItem(ENDED_HERE_KEY) === String(id);
-      const text = 'Note! It seems you have finished editing your order on a different device/browser.';
-      if (isSynchronised && !isEndedHere) await this.design.alert(text);
-      if (this.orderInEdit !== orderInEdit) return;
-      this.forgetEdit(id);
-      // Who ended it here sees to the shopper's own cart.
-      if (!isEndedHere) localStorage.removeItem(OWN_CART_KEY);
-      else if (this.givenUp === id) await this.leaveCart();
-    } else if (this.state.includes('app.cart.checkout')) {
-      // What is being paid for stays an order of its own.
-      await this.cancelEdit(editOrderId);
-    } else {
-      const editing = await this.editing();
-      await (isSynchronised ? editing.chooseOrder(editOrderId) : editing.resume(editOrderId));
-    }
+    const isKnown = (editOrderId ?? undefined) === this.orderInEdit?.id;
+    if (isKnown || !this.injector.get(Session).getUserLoginData()) return;
+    const { EditWatch } = await import('./edit-watch');
+    await this.injector.get(EditWatch).follow(isStart);
   }
 
   private get cart(): Cart {
