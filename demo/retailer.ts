@@ -147,7 +147,7 @@ const webPages: Record<number, ReturnType<typeof block>[]> = {
   1: [
     block(2, `${PICTURES}/scenes/fresh.jpg`),
     block(1, '<h2>How we deliver</h2><p>We pack in the morning, cool what must stay cool, and ring once.</p>'),
-    block(3, '<ul><li>Order until midnight for the next day</li><li>Express within the hour in Tel Aviv</li></ul>'),
+    block(3, '<ul><li>Order until midnight for the next day</li><li>Express within the hour near our stores</li></ul>'),
   ],
   2: [block(1, '<h2>Returns</h2><p>Not good? Tell us within a week and you get your money back.</p>')],
 };

@@ -6,7 +6,6 @@ import { withClubs } from './data/clubs.ts';
 import { contactPage } from './data/contact-page.ts';
 import { homeVideo } from './data/home.ts';
 import { unifiedLogin } from './data/loyalty.ts';
-import { PICTURES } from './data/pictures.ts';
 import { expressDelivery, expressLimit, page, samplePayments, shippingTerms, waysToPay } from './data/retailer.ts';
 import { texts } from './data/texts.ts';
 import type { DemoOptions } from './server.ts';
@@ -128,10 +127,7 @@ export const heron: DemoOptions = {
         text: 'נקטפו הבוקר ליד אגם מישיגן.',
       },
     ],
-    banners: [
-      { url: `${PICTURES}/scenes/breakfast.jpg`, href: '/categories/200/products', alt: 'Breakfast', isActive: true },
-      { url: `${PICTURES}/scenes/dinner.jpg`, href: '/specials', alt: 'This week’s specials', isActive: true },
-    ],
+    banners: [],
     creditCardSupportsExternalPaymentFlow: true,
     creditCardWindowType: 2,
     // 16: points that are money, and the club's designed page.

@@ -10,7 +10,7 @@ test('a shop is found in the list, with its ways of reaching it', async ({ page,
   await expect(page.getByRole('heading', { level: 1 })).toHaveText('Green Basket Tel Aviv');
   await expect(page.locator('.rows a').nth(1)).toHaveAttribute('href', 'geo:0,0?q=32.0809%2C34.7739');
   await page.goBack();
-  await expect(page.getByRole('heading', { level: 1 })).toHaveText('Stores info');
+  await expect(page.getByRole('heading', { level: 1 })).toHaveText('Our stores');
 });
 
 test.describe('a text of the retailer’s', () => {

@@ -32,7 +32,7 @@ const texts: Record<string, string> = {
   'We pack in the morning, cool what must stay cool, and ring once.':
     'אורזים בבוקר, שומרים בקירור את מה שצריך, ומצלצלים פעם אחת.',
   'Order until midnight for the next day': 'הזמנה עד חצות מגיעה למחרת',
-  'Express within the hour in Tel Aviv': 'אקספרס תוך שעה בתל אביב',
+  'Express within the hour near our stores': 'אקספרס תוך שעה ליד הסניפים שלנו',
   Returns: 'החזרות',
   'Not good? Tell us within a week and you get your money back.': 'לא טוב? ספרו לנו בתוך שבוע ונחזיר לכם את הכסף.',
   'Fruit and vegetables of the season': 'פירות וירקות העונה',

@@ -105,7 +105,7 @@ export const driver: LoyaltyDriver = {
           visibility: { tex: named('points', 'נקודות'), clubPointIcon: `${PICTURES}/icons/seedling.svg` },
           accumulatedPointElementInCartComponent: {
             isActive: true,
-            textNames: named('points with this order', 'נקודות בהזמנה הזו'),
+            textNames: named('With this order', 'בהזמנה הזו'),
             ...colours,
           },
           paymentDetailsPage: { isActive: true },

@@ -13,7 +13,7 @@ const DIGIT = 'Password must contain at least one numeric digit and one characte
 
 describe('what a shopper types about an account', () => {
   it.each([
-    [isNewPassword(), '', 'Please enter Password'],
+    [isNewPassword(), '', 'Please enter password'],
     [isNewPassword(), 'ab1', 'Password must include at least 6 characters'],
     [isNewPassword(), 'abcdef', DIGIT],
     [isNewPassword(), '123456', DIGIT],

@@ -1,4 +1,5 @@
 import { translate } from '../frame/filters/translate';
+import { withinSentence } from '../frame/filters/words';
 import type { Check } from '../frame/widgets/checked';
 import { EMAIL } from './login-data';
 
@@ -9,10 +10,10 @@ export const filled =
     value ? undefined : pleaseEnter(label);
 
 /** As one text where the language has it: a label within a sentence often takes another form. */
-function pleaseEnter(label: string): string {
+export function pleaseEnter(label: string): string {
   const whole = `Please enter ${label}`;
   const text = translate(whole);
-  return text === whole ? `${translate('Please enter')} ${translate(label)}` : text;
+  return text === whole ? `${translate('Please enter')} ${withinSentence(translate(label))}` : text;
 }
 
 /** The box must be ticked. */

@@ -34,5 +34,5 @@ export function shortSlotText(order: Slot, isWhole = false): string {
   if (isWithinDays(order)) return `${date && `${date} + `}${businessDays(order)}`;
   if (!from) return '';
   if (!isWhole && shown && isStartOnly(order)) return `${date} ${written(shown, 'time')}`;
-  return `${date} ${written(from, 'time')}${to ? `-${written(to, 'time')}` : ''}`;
+  return `${date} ${written(from, 'time')}${to ? ` - ${written(to, 'time')}` : ''}`;
 }

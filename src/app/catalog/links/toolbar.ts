@@ -30,6 +30,7 @@ const TEXTS = [
             <qv-icon name="ms-link" />
           }
           {{ link.text | translate }}
+          <qv-icon class="onward" name="ms-chevron-right" />
         </a>
       }
     </nav>

@@ -17,15 +17,18 @@ import { PageTitle } from '../../frame/widgets/page-title';
         <a uiSref="app.smartList">
           <qv-icon name="ms-history" />
           {{ 'Products I usually purchase' | translate }}
+          <qv-icon class="onward" name="ms-chevron-right" />
         </a>
       }
       <a uiSref="app.myShoppingLists">
         <qv-icon name="ms-list-alt" />
         {{ 'My Shopping Lists' | translate }}
+        <qv-icon class="onward" name="ms-chevron-right" />
       </a>
       <a uiSref="app.ordersHistory">
         <qv-icon name="qv-icons-order-status-received" />
         {{ 'My Orders History' | translate }}
+        <qv-icon class="onward" name="ms-chevron-right" />
       </a>
     </nav>
   `,

@@ -42,7 +42,11 @@ export class SpecialProductsCtrl {
   }
 
   private async getPage(from: number): Promise<ProductPage> {
-    const { special, products } = await this.offers.getOffer(this.id, { from, size: PAGE_SIZE }, { ownLoading: true });
+    const { special, products } = await this.offers.getOffer(
+      this.id,
+      { from, size: PAGE_SIZE },
+      { ownLoading: true, hideError: true },
+    );
     this.special = special;
     return products;
   }

@@ -37,7 +37,6 @@ declare module '../../frame/events' {
       display: flex;
       flex-direction: column;
       min-height: 70dvh;
-      padding: var(--s4);
     }
     pin-on-map {
       flex: 1;

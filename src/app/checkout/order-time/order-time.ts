@@ -21,14 +21,16 @@ const { REGULAR, DELIVERY_WITHIN_HOURS, DELIVERY_WITHIN_DAYS, EXPRESS_DELIVERY }
 export class OrderTime {
   protected readonly config = inject(Config);
   private readonly mode = inject(DeliveryMode);
-  readonly times = input<TimesDetails>({});
+  readonly times = input<TimesDetails | undefined>({});
+  /** The day and the hours in words, where no more is known. */
+  readonly when = input('');
   readonly isDelivery = input(false);
   readonly isPickAndGo = input(false);
 
   protected readonly types = { REGULAR, DELIVERY_WITHIN_HOURS, DELIVERY_WITHIN_DAYS };
 
-  protected readonly slot = computed(() => this.times().deliveryTime);
-  protected readonly day = computed(() => this.times().deliveryDay as Partial<SlotDay & ShippingOption> | undefined);
+  protected readonly slot = computed(() => this.times()?.deliveryTime);
+  protected readonly day = computed(() => this.times()?.deliveryDay as Partial<SlotDay & ShippingOption> | undefined);
 
   protected get isExpress(): boolean {
     return this.mode.isOffered && this.slot()?.type === EXPRESS_DELIVERY;
@@ -40,7 +42,7 @@ export class OrderTime {
   }
 
   protected get provider(): string | undefined {
-    const { deliveryProviderId, providerName } = this.times().branchArea?.area ?? {};
+    const { deliveryProviderId, providerName } = this.times()?.branchArea?.area ?? {};
     return deliveryProviderId === DELIVERY_PROVIDERS.MANUAL ? providerName : undefined;
   }
 

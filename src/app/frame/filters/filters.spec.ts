@@ -87,7 +87,7 @@ describe('translate', () => {
   it('names the cart as the retailer does, in English', () => {
     useWords({ setCartNameToBasket: 'basket' });
     expect(translate('Add to cart')).toBe('Add to basket');
-    expect(translate('clear cart?')).toBe('Clear Basket?');
+    expect(translate('clear cart?')).toBe('Clear basket?');
     use();
     expect(translate('merge carts')).toBe('Merge carts');
   });

@@ -54,6 +54,10 @@ export function creditCardName(text: string | null | undefined): string {
   return text.replace(CREDIT_CARD, found => (found === 'credit cards' ? word.toLowerCase() : word));
 }
 
+/** A label as it stands within a sentence: "First name" becomes "first name", and "ID" stays. */
+export const withinSentence = (label: string): string =>
+  /^\p{Lu}\p{Ll}/u.test(label) ? label[0].toLowerCase() + label.slice(1) : label;
+
 @Pipe({ name: 'retailerNameReplacement', pure: false })
 export class RetailerNameReplacementPipe implements PipeTransform {
   readonly transform = retailerNameReplacement;

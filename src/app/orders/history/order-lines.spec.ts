@@ -41,10 +41,10 @@ it.each<[string, Partial<Order>, number]>([
 ])('says what %s costs', (_name, order, amount) => expect(shownAmount({ id: 1, ...sums, ...order })).toBe(amount));
 
 it.each<[string, Partial<Order>, object, string]>([
-  ['by the clock of the shop', {}, {}, '02/03/2026 22:00-23:30'],
+  ['by the clock of the shop', {}, {}, '02/03/2026 22:00 - 23:30'],
   ['within days', { deliveryTimeTypeId: 3, deliveryTimeDaysRange: 4 }, {}, '02/03/2026 + 4 business days'],
   ['with only a start', {}, { twoHourLaw: true }, '02/03/2026 21:30'],
-  ['for a pickup whole', { branchDeliveryTypeId: 2 }, { twoHourLaw: true }, '02/03/2026 22:00-23:30'],
+  ['for a pickup whole', { branchDeliveryTypeId: 2 }, { twoHourLaw: true }, '02/03/2026 22:00 - 23:30'],
 ])('tells the slot %s', (_name, more, retailer, text) => {
   useDisplay({ ...display, retailer });
   const order: Partial<Order> = {

@@ -5,6 +5,7 @@ import type { RequestError } from '../../../frame/api/types';
 import { MDesign } from '../../../frame/dialogs/m-design';
 import { leftToRight } from '../../../frame/filters/left-to-right';
 import { TranslatePipe, translate } from '../../../frame/filters/translate';
+import { withinSentence } from '../../../frame/filters/words';
 import { Checked, ProblemOf, focusFirstProblem } from '../../../frame/widgets/checked';
 import { Captcha } from '../../captcha/captcha';
 import { QvCaptcha } from '../../captcha/qv-captcha';
@@ -84,6 +85,11 @@ export class UnifiedCode extends CodeLogin {
 
   protected get choice(): { title?: string; subtitle?: string } {
     return ownText(this.retailerData().customSingleEmailAddressesSelectionData) ?? {};
+  }
+
+  protected get heading(): string {
+    const what = translate(this.isByPhone ? 'Phone Number' : 'Email Address');
+    return `${translate('Verify')} ${withinSentence(what)}`;
   }
 
   /** Where the code went; what matters stands out. */

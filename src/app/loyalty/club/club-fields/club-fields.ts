@@ -1,5 +1,6 @@
 import { Component, input } from '@angular/core';
 import { ControlContainer, FormsModule, NgForm } from '@angular/forms';
+import { pleaseEnter } from '../../../account/field-checks';
 import { TranslatePipe } from '../../../frame/filters/translate';
 
 /** One of the details that a club wants to know. */
@@ -56,7 +57,7 @@ const AUTOCOMPLETE: Partial<Record<string, string>> = {
               [(ngModel)]="values()[field.key]"
             />
             @if (control.touched && control.hasError('required')) {
-              <small class="problem">{{ 'Please enter' | translate }} {{ field.name | translate }}</small>
+              <small class="problem">{{ pleaseEnter(field.name) }}</small>
             }
           }
           @if (field.options?.length) {
@@ -94,4 +95,5 @@ export class ClubFields {
   /** In place of the names of tick boxes. */
   readonly checkboxLabel = input<string>();
   protected readonly autocomplete = AUTOCOMPLETE;
+  protected readonly pleaseEnter = pleaseEnter;
 }

@@ -31,7 +31,7 @@ export class PointsAccumulationProgressBar {
   protected get missing(): string {
     const text = this.page.own(this.content.notEligibleDescriptionText);
     const builtIn = "With an additional accumulation of {money value} ,you'll be able to redeem cashback.";
-    return (text || translate(builtIn)).replace('{money value}', () => this.money(this.page.points!.missing));
+    return (text || translate(builtIn)).replace('{money value}', () => currency(this.page.points!.missing));
   }
 
   protected get redeemed(): string {
@@ -41,7 +41,7 @@ export class PointsAccumulationProgressBar {
   }
 
   protected get worth(): string {
-    return this.money(this.page.points!.worth);
+    return currency(this.page.points!.worth);
   }
 
   /** What the club calls its points where money is paid with them. */
@@ -50,10 +50,6 @@ export class PointsAccumulationProgressBar {
     const texts = this.page.loyaltyClub?.loyaltyPages?.purchaseSummary;
     const own = texts?.[language.culture] ?? texts?.[retailerLanguage.culture];
     return own?.cashbackLabel || translate('Points');
-  }
-
-  private money(amount: number): string {
-    return currency(amount, '', this.page.pointsDecimals);
   }
 
   /** "Hi, you have 40 points" for who is known by a link only. */
