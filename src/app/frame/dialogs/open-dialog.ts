@@ -39,6 +39,8 @@ export function openDialog(
     disableClose: true,
   });
   for (const [name, value] of Object.entries(options.inputs ?? {})) ref.componentRef!.setInput(name, value);
+  // The browser may paint before Angular next looks at everything, and would show it half filled in.
+  ref.componentRef!.changeDetectorRef.detectChanges();
   if (options.clickOutsideToClose ?? true) {
     // The second of two quick taps on what opened the dialog lands here.
     ref.backdropClick.subscribe(({ detail }) => detail > 1 || cancel());

@@ -1,4 +1,4 @@
-import type { Injector } from '@angular/core';
+import { ApplicationRef, type Injector } from '@angular/core';
 import { Ng2StateDeclaration, RawParams, Transition, UIRouter, UrlParts } from '@uirouter/angular';
 import { Loading } from '../api/loading';
 import { Address } from './address';
@@ -65,6 +65,8 @@ export function configureRouter(router: UIRouter, injector: Injector, states: re
   transitionService.onSuccess({}, transition => {
     address.settle();
     if (transition.options().location === 'replace' && transition.to() !== transition.from()) address.leaveRepeated();
+    // The browser may paint before Angular next looks at everything, and would show the screen half filled in.
+    if (transition.entering().length) injector.get(ApplicationRef).tick();
   });
   heedLatestWish(router, address);
   followFailures(router, address, injector);
