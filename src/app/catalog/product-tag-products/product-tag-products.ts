@@ -54,7 +54,7 @@ export class ProductTagProductsCtrl implements OnInit {
       },
     };
     const url = '/v2/retailers/:rid/branches/:bid/specials';
-    return this.api.request({ url, params: { from, size: PAGE_SIZE, filters } }, { ownLoading: true, hideError: true });
+    return this.api.request({ url, params: { from, size: PAGE_SIZE, filters } }, { ownLoading: true });
   }
 
   private async getPage(from: number): Promise<ProductPage> {
@@ -72,6 +72,6 @@ export class ProductTagProductsCtrl implements OnInit {
       },
     });
     const url = '/v2/retailers/:rid/branches/:bid/products';
-    return this.api.request({ url, params }, { ownLoading: true, hideError: true });
+    return this.api.request({ url, params }, { ownLoading: true });
   }
 }

@@ -115,10 +115,7 @@ export class SearchCtrl extends FilteredList implements OnInit {
     const boosts = [await this.user.getPurchasesSortBoost(), this.tagBoost].filter(boost => !!boost);
     if (boosts.length) params.sortBoosts = boosts;
     const { query } = this;
-    const page = await this.api.request<ProductPage>(
-      { url, params: { ...params } },
-      { ownLoading: true, hideError: true },
-    );
+    const page = await this.api.request<ProductPage>({ url, params: { ...params } }, { ownLoading: true });
     if (query !== this.counted) this.dataLayer.push(EVENTS.SEARCH, { data: { query, results: page.total } });
     this.counted = query;
     const [productTags, categoryFilters, brandFilters] = this.filters.map(selectedNames);

@@ -42,11 +42,7 @@ export class SpecialProductsCtrl {
   }
 
   private async getPage(from: number): Promise<ProductPage> {
-    const { special, products } = await this.offers.getOffer(
-      this.id,
-      { from, size: PAGE_SIZE },
-      { ownLoading: true, hideError: true },
-    );
+    const { special, products } = await this.offers.getOffer(this.id, { from, size: PAGE_SIZE }, { ownLoading: true });
     this.special = special;
     return products;
   }

@@ -58,7 +58,7 @@ export class SpecialsCtrl extends FilteredList implements OnInit {
     const params: SearchParams = { from, size: PAGE_SIZE };
     if (this.categoryId) params.filters = { must: { term: { specialCategories: this.categoryId } } };
     for (const filter of this.filters) filter.parse(params);
-    const page = await this.offers.getOffers(params, { ownLoading: true, hideError: true });
+    const page = await this.offers.getOffers(params, { ownLoading: true });
     setProductIndexPosition(page.specials.flatMap(({ item }) => item ?? []));
     this.dataLayer.push(EVENTS.VIEW_ITEM_LIST, {
       products: page.specials,

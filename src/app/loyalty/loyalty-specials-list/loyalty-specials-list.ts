@@ -71,7 +71,7 @@ export class LoyaltySpecialsListCtrl implements OnInit {
   protected readonly pages = new OfferPages(async from =>
     this.offers.getOffers(
       await this.offers.prepareSearchParams({ size: PAGE, from, filters: structuredClone(this.filters) }),
-      { ownLoading: true, hideError: true },
+      { ownLoading: true },
     ),
   );
   protected strip?: HomePageComponent;

@@ -126,10 +126,7 @@ export class MyCouponsCtrl implements OnInit {
     for (const filter of this.sideMenuFilters) filter.parse(params);
     try {
       const { couponFilter: searchFilter } = this;
-      const answer = await this.service.get(
-        { searchFilter, ...params },
-        { id: 'myCoupons', ownLoading: true, hideError: true },
-      );
+      const answer = await this.service.get({ searchFilter, ...params }, { id: 'myCoupons', ownLoading: true });
       if (this.destroyed.destroyed) return;
       this.show(answer);
       if (this.isRefreshing) this.refresh(answer);

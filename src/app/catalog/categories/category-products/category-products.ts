@@ -91,7 +91,7 @@ export class ProductsCtrl extends FilteredList implements OnInit {
     Object.assign(params, categoryOrder(path, boosts, this.orderProductsBy));
     const before = this.pages.items.length;
     const http = { url: categoryUrl(path), params: { ...params } };
-    const page = await this.api.request<ProductPage>(http, { ownLoading: true, hideError: true });
+    const page = await this.api.request<ProductPage>(http, { ownLoading: true });
     setProductIndexPosition(page.products);
     this.dataLayer.push(EVENTS.VIEW_ITEM_LIST, {
       products: page.products,
