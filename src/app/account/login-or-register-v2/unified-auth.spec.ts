@@ -26,7 +26,7 @@ it.each([
   [{ model: 'password' }, 'abcde1', undefined],
   [{ model: 'phoneNumber' }, '050555010', 'Enter a valid phone number'],
   [{ model: 'phoneNumber' }, '', undefined],
-  [{ model: 'phoneNumber', isRequired: true, label: 'City' }, '', 'Please enter City'],
+  [{ model: 'phoneNumber', isRequired: true, label: 'City' }, '', 'Please enter city'],
   [{ model: 'gender', isRequired: true }, 0, undefined],
   [{ model: 'code', match: { regexp: '\\d+', errorMessage: 'Digits' } }, '12a', 'Digits'],
   [{ model: 'code', match: { regexp: '(', errorMessage: 'Digits' } }, '12a', undefined],
