@@ -1,6 +1,6 @@
 import { TestBed } from '@angular/core/testing';
 import { createCart } from '../../../testing/cart';
-import { AddressForm } from '../../areas/address-form/address-form';
+import { AddressService } from '../../areas/address-service';
 import { ChooseAreaDialog } from '../../areas/choose-area-dialog';
 import { QvDeliveryAreasService } from '../../areas/delivery-areas';
 import { DeliveryMode } from '../../areas/delivery-mode';
@@ -44,6 +44,7 @@ async function create({
     return { area, times: {} };
   });
   const show = vi.fn(async () => undefined);
+  const pass = vi.fn(async () => undefined);
   const made = createCart({
     config: {
       branchAreaId: 2,
@@ -56,8 +57,8 @@ async function create({
       { provide: DeliveryMode, useValue: mode },
       { provide: ChooseAreaDialog, useValue: { show } },
       CheckoutDelivery,
-      { provide: AddressForm, useValue: {} },
-      { provide: AreaHandOver, useValue: {} },
+      { provide: AddressService, useValue: { isEnabledAddressSetting: async () => ({ isEnabled: false }) } },
+      { provide: AreaHandOver, useValue: { pass } },
       { provide: Orders, useValue: { getLastOrder: async () => (isFirstOrder ? null : { id: 1 }) } },
     ],
   });
@@ -68,7 +69,7 @@ async function create({
     addressDetails: { street: 'Herzl', houseNumber: '5', city: 'Haifa', text1: 'Dizengoff 1', ...address },
     timesDetails: times,
   });
-  return { ...made, delivery: TestBed.inject(CheckoutDelivery), draft, getTimes, show };
+  return { ...made, delivery: TestBed.inject(CheckoutDelivery), draft, getTimes, pass, show };
 }
 
 it('asks for the address as its form gives it, not for a line that the form doesn’t show', async () => {
@@ -104,6 +105,22 @@ it.each([
   await delivery.getDeliveryTimes();
   expect(show).toHaveBeenCalledWith({ allowClosing: true, areaName: name, openPickup: false });
 });
+
+it.each([
+  ['typed', false, 1, 0],
+  ['chosen by its zip code', true, 0, 1],
+])(
+  'where branches are hidden, another takes over by itself only an address that was %s',
+  async (_, lookup, passed, asked) => {
+    const { delivery, pass } = await create({
+      failure: { statusCode: 303, response: { areas: [{ id: 201 }] } },
+      settings: { isHiddenBranchName: true, autocompleteAddressField: lookup },
+    });
+    const confirm = vi.spyOn(TestBed.inject(MDesign), 'confirm').mockResolvedValue(false);
+    await delivery.getDeliveryTimes();
+    expect([pass, confirm].map(({ mock }) => mock.calls.length)).toEqual([passed, asked]);
+  },
+);
 
 it('without an answer the slots that are known may do', async () => {
   const branchArea = { area: { id: 9, name: 'Old', deliveryTypeId: 1 as const } };

@@ -1,9 +1,9 @@
 import { Injectable, inject } from '@angular/core';
 import { ChosenArea } from '../../areas/chosen-area';
 import { User } from '../../account/user';
-import { AddressForm } from '../../areas/address-form/address-form';
 import { HOUSE_ENTRIES } from '../../areas/address-form/fields';
-import { isMapMethod } from '../../areas/address-form/rules';
+import { addressRules, isMapMethod } from '../../areas/address-form/rules';
+import { AddressService } from '../../areas/address-service';
 import { ChooseAreaDialog } from '../../areas/choose-area-dialog';
 import type {
   ChooseFromNumberOfAreas,
@@ -40,6 +40,7 @@ interface OtherBranch {
 /** Which area brings the order, when it can, and what that costs. */
 @Injectable()
 export class CheckoutDelivery {
+  private readonly addresses = inject(AddressService);
   private readonly api = inject(Api);
   private readonly areasService = inject(QvDeliveryAreasService);
   private readonly cart = inject(Cart);
@@ -49,7 +50,6 @@ export class CheckoutDelivery {
   private readonly config = inject(Config);
   private readonly design = inject(MDesign);
   private readonly draft = inject(OrderDraft);
-  private readonly form = inject(AddressForm);
   private readonly handOver = inject(AreaHandOver);
   private readonly mode = inject(DeliveryMode);
   /** Nothing for who hasn't ordered yet. Asked at once, so that no step has to wait for it. */
@@ -114,7 +114,7 @@ export class CheckoutDelivery {
       if (!answer || !('area' in answer)) return answer;
       if (!(await this.isWorthIt(answer.area))) return {};
       this.apply(answer);
-      if (this.isBranchHidden) {
+      if (await this.isBranchHidden()) {
         await this.keepArea();
         // This branch delivers there, whether or not that can be noted now.
         await this.pass(answer.area.areas?.[0] as HandedArea | undefined).catch(() => undefined);
@@ -285,7 +285,7 @@ export class CheckoutDelivery {
   }
 
   private async offerBranch(other: OtherBranch): Promise<ValidationResult | undefined> {
-    if (this.isBranchHidden) {
+    if (await this.isBranchHidden()) {
       await this.keepArea();
       await this.pass(other.areas?.[0]);
       return undefined;
@@ -339,11 +339,16 @@ export class CheckoutDelivery {
     this.api.request({ method: 'PATCH', url: 'retailers/:rid/users/:uid', data }).catch(() => undefined);
   }
 
-  /** Shoppers don't hear of branches: the one that delivers to the address takes over by itself. */
-  private get isBranchHidden(): boolean {
-    const { isEnabledAddressSettings, isGMapWithZipCodeProvider, isZipCodeLookup } = this.form.rules ?? {};
-    const isTyped = !(isEnabledAddressSettings ? isGMapWithZipCodeProvider : isZipCodeLookup);
-    return isTyped && !!this.config.retailer!.settings.isHiddenBranchName;
+  /**
+   * Shoppers don't hear of branches: the one that delivers to the address takes over by itself. Also asked where the
+   * address step, whose form knows its own rules, was never open.
+   */
+  private async isBranchHidden(): Promise<boolean> {
+    const retailer = this.config.retailer!;
+    if (!retailer.settings.isHiddenBranchName) return false;
+    const { isEnabled } = await this.addresses.isEnabledAddressSetting().catch(() => ({ isEnabled: false }));
+    const { isGMapWithZipCodeProvider, isZipCodeLookup } = addressRules(retailer, isEnabled);
+    return !(isEnabled ? isGMapWithZipCodeProvider : isZipCodeLookup);
   }
 
   private async pass(area?: HandedArea): Promise<void> {
