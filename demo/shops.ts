@@ -121,10 +121,10 @@ export const heron: DemoOptions = {
         text: 'Picked by Lake Michigan this morning.',
       },
       {
-        languageId: 1,
-        title: 'הדובדבנים הגיעו',
+        languageId: 3,
+        title: 'Llegaron las cerezas',
         titleColor: '#1f5fae',
-        text: 'נקטפו הבוקר ליד אגם מישיגן.',
+        text: 'Recogidas esta mañana junto al lago Míchigan.',
       },
     ],
     banners: [],

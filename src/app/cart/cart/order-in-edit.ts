@@ -25,7 +25,9 @@ import type { Order } from '../../orders/types';
       display: flex;
       gap: var(--s3);
       align-items: center;
+      margin-inline: var(--s3);
       padding: var(--s2) var(--s4);
+      border-radius: var(--radius);
       background: var(--warning-soft);
     }
 

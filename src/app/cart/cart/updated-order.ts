@@ -52,7 +52,8 @@ import type { OrderSummary } from './order-summary';
     section {
       display: grid;
       gap: var(--s2);
-      margin: 0 var(--s3) var(--s4);
+      width: min(100% - 2 * var(--s3), 520px);
+      margin: 0 auto var(--s4);
       padding: var(--s4);
     }
 
