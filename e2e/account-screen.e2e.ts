@@ -58,9 +58,10 @@ test('details are saved, and what was typed stays when they can’t be', async (
 });
 
 test('a record that couldn’t be read can’t be overwritten', async ({ page, demo }) => {
+  // Whoever else needs it may say so, too.
+  await page.addLocatorHandler(page.getByRole('alertdialog'), dialog => dialog.getByRole('button').last().click());
   demo.fail('/users/501', 503);
   await page.reload();
-  await press(page, 'OK');
   await expect(page.getByText('Personal details')).toHaveCount(0);
   demo.fail('/users/501', 200);
   await press(page, 'Retry');

@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
 import type { CreditCard } from '../src/app/account/types.ts';
 import type { Demo } from '../demo/server.ts';
-import { expect, next, test, toPayment } from './shop.ts';
+import { expect, next, shopWithRice, test, toPayment } from './shop.ts';
 
 const card = (end: string) => ({ name: `**** **** **** ${end}` });
 const dana = ({ state }: Demo) => state.shoppers.find(({ id }) => id === 501)!;
@@ -237,5 +237,28 @@ test.describe('where a card may pay only some carts', () => {
   test('another cart is paid in the way that is left', async ({ page, demo }) => {
     await toPayment(page, demo);
     await expect(page.getByRole('heading', { name: 'Your PayPal accounts' })).toBeVisible();
+  });
+});
+
+test.describe('at a pickup point', () => {
+  test.use({ area: 105 });
+
+  test('stored cards that can’t be read are no empty list, and are there after "Retry"', async ({ page, demo }) => {
+    dana(demo).creditCards = [visa];
+    await shopWithRice(page, demo);
+    await page.addLocatorHandler(page.getByRole('alertdialog'), dialog => dialog.getByRole('button').last().click());
+    demo.fail('/users/501', 500);
+    await page.goto('/cart/checkout/pickup/address');
+    await page.getByLabel('Name').fill('Dana');
+    await page.getByLabel('Mobile phone').fill('0505550101');
+    await page.getByLabel('Pickup address').selectOption('Savidor station lockers');
+    await next(page).click();
+    await expect(page).toHaveURL(/times$/);
+    await next(page).click();
+    const retry = page.getByRole('main').getByRole('button', { name: 'Retry' });
+    await expect(retry).toBeVisible();
+    demo.fail('/users/501', 200);
+    await retry.click();
+    await expect(page.getByRole('radio', card('4242'))).toBeChecked();
   });
 });

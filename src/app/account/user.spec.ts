@@ -64,8 +64,6 @@ describe("the shopper's record", () => {
     await expect(user.getKnownUserSettings()).rejects.toBe('record not known');
     request.mockResolvedValueOnce({ id: 5, creditCards: [] });
     expect(await user.getKnownUserSettings()).toMatchObject({ id: 5 });
-    down();
-    expect(await user.getKnownUserSettings(true)).toMatchObject({ id: 5 });
   });
 
   it('logs out whom the back end does not take for verified', async () => {

@@ -1,7 +1,7 @@
 import { Injectable, inject } from '@angular/core';
 import { ChosenArea } from '../areas/chosen-area';
 import { Api } from '../frame/api/api';
-import type { RequestError } from '../frame/api/types';
+import type { ApiOptions, RequestError } from '../frame/api/types';
 import { Config } from '../frame/config/config';
 import type { RetailerSettings } from '../frame/config/types';
 import { Events } from '../frame/events';
@@ -40,19 +40,18 @@ export class User {
    * end fails: the record stays as it was then, perhaps empty.
    */
   getUserSettings(force = false): Promise<UserSettings> {
-    if (!force && this.reading) return this.reading;
-    const reading = (this.reading = this.readSettings());
-    // Who logs in in another tab is logged in here as well.
-    reading.catch(() => this.reading === reading && (this.reading = undefined));
-    return reading;
+    return (!force && this.reading) || this.startReading();
   }
 
-  /** For who can't do without, such as a choice of stored cards: an empty record is read again, and rejects if it stays so. */
-  async getKnownUserSettings(force = false): Promise<UserSettings> {
-    const settings = await this.getUserSettings(force);
-    if (!settings.id && !force) return this.getKnownUserSettings(true);
-    if (!settings.id) throw USER_ERRORS.NOT_KNOWN;
-    return settings;
+  /**
+   * For who can't do without, such as a choice of stored cards, and says so in its place: an empty record is read again,
+   * and rejects if it stays so.
+   */
+  async getKnownUserSettings(): Promise<UserSettings> {
+    const held = await this.reading;
+    const { id } = held?.id ? held : await this.startReading({ hideError: true });
+    if (!id) throw USER_ERRORS.NOT_KNOWN;
+    return this.settings;
   }
 
   /** The shopper buys on credit from the retailer. */
@@ -107,7 +106,14 @@ export class User {
     return this.api.request({ method: 'POST', url, data: { ...extra, email, resetCode, password } });
   }
 
-  private async readSettings(): Promise<UserSettings> {
+  private startReading(options?: ApiOptions): Promise<UserSettings> {
+    const reading = (this.reading = this.readSettings(options));
+    // Who logs in in another tab is logged in here as well.
+    reading.catch(() => this.reading === reading && (this.reading = undefined));
+    return reading;
+  }
+
+  private async readSettings(options?: ApiOptions): Promise<UserSettings> {
     await this.chosen.waitForBranchId();
     const login = this.session.getUserLoginData();
     if (!login) throw USER_ERRORS.NOT_LOGGED_IN;
@@ -115,7 +121,7 @@ export class User {
       const now = this.session.getUserLoginData();
       return now?.uid === login.uid && now.token === login.token;
     };
-    const record = await this.requestSettings().catch(({ response }: RequestError) => {
+    const record = await this.requestSettings(options).catch(({ response }: RequestError) => {
       const isRefused = response?.code === 'accountNotVerified' || response?.code === 'userVerificationExpired';
       if (isRefused && isStillLoggedIn()) void this.session.logout();
     });
@@ -123,12 +129,13 @@ export class User {
     return this.settings;
   }
 
-  private requestSettings(): Promise<UserSettings> {
-    return this.api.request({
+  private requestSettings(options?: ApiOptions): Promise<UserSettings> {
+    const http = {
       url: 'retailers/:rid/users/:uid',
       params: { branchId: this.chosen.branch?.id, refreshObligo: this.refreshObligo },
       headers: { 'api-version': '2.0' },
-    });
+    };
+    return this.api.request(http, options);
   }
 
   private apply(record: UserSettings, { uid, email, token }: UserLoginData): void {

@@ -16,7 +16,7 @@ import { hasTime } from '../times/slots';
   imports: [LoadFailed, PaymentChooser],
   template: `
     @if (hasFailed) {
-      <load-failed (retry)="load(true)" />
+      <load-failed (retry)="load()" />
     } @else if (isKnown) {
       <payment-chooser
         [paymentDetails]="details"
@@ -43,10 +43,10 @@ export class CheckoutPaymentCtrl {
     else void steps.goTo(STEPS.TIMES, { isCorrection: true });
   }
 
-  protected async load(force = false): Promise<void> {
+  protected async load(): Promise<void> {
     this.hasFailed = false;
     try {
-      const { organization } = await this.user.getKnownUserSettings(force);
+      const { organization } = await this.user.getKnownUserSettings();
       this.isKnown = true;
       const isOrganization = organization && organization.organizationType !== ORGANIZATION_TYPES.NO_OBLIGO;
       this.steps.nextButtonDisabled = !!isOrganization && !organization.isActive;
