@@ -54,6 +54,17 @@ test('a screen that can’t be fetched says so and leaves the shopper where they
   expect(address(page.url())).toBe('/');
 });
 
+test('a screen whose code fails to arrive at first opens all the same', async ({ page }) => {
+  await page.route('**/later.js', route => route.abort());
+  await page.goto('/');
+  let failures = 0;
+  await page.route(/\/specials-[^/]+\.js/, route => (failures++ < 2 ? route.abort() : route.continue()));
+  await follow(page, '/specials');
+  await expect(page).toHaveURL(/\/specials$/);
+  await expect(page.getByRole('main')).toContainText('For the barbecue');
+  expect(failures).toBe(3);
+});
+
 test('a likely screen is at hand before it is opened, even without a network', async ({ page, inApp }) => {
   test.skip(inApp, 'The phone has all files of the app');
   await page.goto('/');

@@ -66,6 +66,8 @@ export class SideMenu implements AfterViewChecked {
       void this.readShopper();
     });
     void this.readRetailer();
+    // What asks for an answer is not to lie under the menu.
+    this.events.on('mDesign.shown', () => this.close());
     this.events.on('session.ended', () => (this.userPoints = undefined));
     this.events.on('login', () => this.readShopper());
     this.events.on('loyaltyLoginActionsFinished', () => {

@@ -8,6 +8,7 @@ import { Events } from '../events';
 import { useDisplay } from '../filters/display';
 import { hook } from '../hook';
 import { tryParseJson } from '../json';
+import { insist } from '../later';
 import type { MobileData } from '../mobile-data';
 import { AdvancedAreaSettings, advancedAreaSettings } from './advanced-area';
 import { Retailer } from './retailer';
@@ -154,7 +155,7 @@ export class Config extends PageData {
   /** Also those of the build's language, which stands in for missing ones. Without them texts show in English. */
   private async loadTexts(language: Language): Promise<void> {
     const needed = language === EnLanguage ? [] : [language, this.retailerLanguage];
-    await Promise.all(needed.map(loadTexts));
+    await insist(() => Promise.all(needed.map(loadTexts)));
   }
 
   /** Whatever fails on the way, the app gets to know that it may begin. */

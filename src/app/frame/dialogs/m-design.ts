@@ -3,7 +3,7 @@ import { StateService, Transition, TransitionService, UrlService } from '@uirout
 import { EnLanguage, loadTexts } from '../../translations/languages';
 import { Loading } from '../api/loading';
 import { Events } from '../events';
-import { later } from '../later';
+import { insist, later } from '../later';
 import type { LinkedErrors } from '../linked-errors';
 import type { Shown } from './open-dialog';
 import { DialogOptions } from './options';
@@ -155,9 +155,10 @@ export class MDesign {
     try {
       // What is asked for later is shown above, whichever code arrives first.
       const texts = loadTexts(EnLanguage).catch(() => undefined);
-      const ready = Promise.all([import('./open-dialog'), options.load(), this.latest, texts]);
+      const code = insist(() => Promise.all([import('./open-dialog'), options.load()]));
+      const ready = Promise.all([code, this.latest, texts]);
       this.latest = ready.catch(() => undefined);
-      const [{ openDialog }, component] = await ready.finally(this.loading.raise(null));
+      const [[{ openDialog }, component]] = await ready.finally(this.loading.raise(null));
       if (!entry.settle) {
         entry.shown = openDialog(this.injector, component, options, entry.opener, () => this.cancel(undefined, entry));
         await entry.shown.closed;

@@ -3,6 +3,7 @@ import { Ng2StateDeclaration, RawParams, Transition } from '@uirouter/angular';
 import { EnLanguage, loadTexts } from '../../translations/languages';
 import { isOutage } from '../api/outage';
 import type { Settings } from '../config/settings';
+import { insist } from '../later';
 import { ROOT_PARAMS } from './root-params';
 import { PageAccess } from './page-access';
 
@@ -59,7 +60,7 @@ export function screen({ view = '$default@', load, resolve = {}, failsTo, ...sta
     ...(load && {
       views: { [view]: target },
       fetchView: async () => {
-        if (!target.component) [target.component] = await Promise.all([load(), loadTexts(EnLanguage)]);
+        if (!target.component) [target.component] = await insist(() => Promise.all([load(), loadTexts(EnLanguage)]));
       },
     }),
   };
