@@ -210,7 +210,7 @@ function announce(line: CartLine): void {
   const name = productName(product, product.isCaseMode) || product.name;
   if (!name) return;
   flyToCart(product);
-  const quantity = cartLineQuantity(line);
+  const quantity = cartLineQuantity(line, line.quantity, line.soldBy);
   setLiveAlert([name, translate('cart_line_added_alert'), translate('quantity'), quantity].join(' '));
 }
 

@@ -32,7 +32,7 @@ import { PRODUCT_FILTERS } from '../product/filters';
           <span>
             {{ line.product | productName: line.isCase }}
             @if (isProduct(line)) {
-              <small class="hint">× {{ line | cartLineQuantity }}</small>
+              <small class="hint">× {{ line | cartLineQuantity: line.quantity : line.soldBy }}</small>
             }
             @if (isOut(line)) {
               <small class="problem">{{ 'Out of stock' | translate }}</small>

@@ -8,6 +8,7 @@ import { CHOOSE_AREA_EVENT, DELIVERY_TYPES } from '../../areas/enums';
 import { Loyalty } from '../../loyalty/loyalty';
 import type { LoyaltyMenu } from '../../loyalty/types';
 import type { Language } from '../../translations/languages';
+import { Loading } from '../../frame/api/loading';
 import { Config } from '../../frame/config/config';
 import type { RetailerSettings } from '../../frame/config/types';
 import { stopSecondTap } from '../../frame/dialogs/second-tap';
@@ -45,6 +46,7 @@ export class SideMenu implements AfterViewChecked {
   private readonly errors = inject(ErrorHandler);
   private readonly events = inject(Events);
   private readonly injector = inject(Injector);
+  private readonly loading = inject(Loading);
   protected readonly loyalty = inject(Loyalty);
   protected readonly navigation = inject(Navigation);
   protected readonly session = inject(Session);
@@ -193,7 +195,10 @@ export class SideMenu implements AfterViewChecked {
 
   protected setLanguage(language: Language): void {
     // Texts that can't be fetched are missing code, of which the shopper is told.
-    this.config.setLanguage(language, true).catch(error => this.errors.handleError(error));
+    this.config
+      .setLanguage(language, true)
+      .catch(error => this.errors.handleError(error))
+      .finally(this.loading.raise(null));
     this.close();
   }
 

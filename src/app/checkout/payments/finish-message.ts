@@ -39,9 +39,13 @@ export async function showInWindow(
   const popup = opened ?? open() ?? ((await tapAgain()) ? open() : null);
   if (!popup) return undefined;
   if (opened) opened.location.href = page.url;
+  // It goes behind the shop's own window at a tap there, where nothing else would lead back to it.
+  const bringBack = () => popup.focus();
+  addEventListener('pointerdown', bringBack);
   return new Promise(resolve => {
     const settle = (message?: PaymentFinish) => {
       stop();
+      removeEventListener('pointerdown', bringBack);
       clearInterval(check);
       clearTimeout(last);
       resolve(message);

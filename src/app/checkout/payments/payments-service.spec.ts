@@ -173,7 +173,13 @@ describe('a page in a frame', () => {
 });
 
 describe('a page in a window', () => {
-  const popup = () => ({ closed: false, close: vi.fn(), location: { href: '' }, document: { body: {} } });
+  const popup = () => ({
+    closed: false,
+    close: vi.fn(),
+    focus: vi.fn(),
+    location: { href: '' },
+    document: { body: {} },
+  });
 
   it('that is closed has no answer, and nothing goes on waiting', async () => {
     const opened = popup();
@@ -181,11 +187,15 @@ describe('a page in a window', () => {
     const { payments } = setUp({ retailer: WINDOW });
     const end = watch(payments.payWithCreditCard({}));
     await soon(400);
+    dispatchEvent(new Event('pointerdown'));
+    expect(opened.focus, 'a tap beside it brings it back').toHaveBeenCalledTimes(1);
     opened.closed = true;
     await soon(500);
     expect(end.isDone).toBeUndefined();
     await soon(500);
     expect(end.error).toEqual(new Error('canceled'));
+    dispatchEvent(new Event('pointerdown'));
+    expect(opened.focus).toHaveBeenCalledTimes(1);
     // What runs once, such as the framework's own, has ended by then.
     await soon(1000);
     expect(vi.getTimerCount()).toBe(0);
