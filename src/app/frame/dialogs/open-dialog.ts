@@ -27,7 +27,7 @@ export function openDialog(
     panelClass: [
       'dialog-pane',
       ...(options.fullscreen ? ['dialog-fullscreen'] : []),
-      ...(options.fullscreen === 'column' ? ['dialog-column'] : []),
+      ...(typeof options.fullscreen === 'string' ? [`dialog-${options.fullscreen}`] : []),
     ],
     backdropClass: 'dialog-backdrop',
     ariaModal: true,

@@ -19,8 +19,8 @@ export interface DialogOptions<C = unknown> {
   dontPreventRouteChange?: boolean;
   /** False keeps the focus off its first control, so that no keyboard opens. */
   focusOnOpen?: boolean;
-  /** Fills a phone's screen. Elsewhere it is large, or as wide and high as one column of fields. */
-  fullscreen?: boolean | 'column';
+  /** Fills a phone's screen. Elsewhere it is large, no higher than what fits it, or one column of fields. */
+  fullscreen?: boolean | 'fitting' | 'column';
   role?: 'dialog' | 'alertdialog';
   /** What the shopper tapped: gets the focus back. */
   targetEvent?: Event;
