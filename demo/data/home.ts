@@ -42,6 +42,9 @@ function item(href: string, english: string, hebrew: string, picture: string, he
   return { href, names: { 1: names(titles[1], hebrewPicture), 2: names(titles[2], picture) }, ...colours };
 }
 
+const dish = (id: number, english: string, hebrew: string) =>
+  item(`/recipes/${id}`, english, hebrew, `recipes/${id}.svg`);
+
 /** Products chosen by a filter instead of one by one. */
 const where = (term: Record<string, unknown>) => ({ productsFilters: JSON.stringify({ filters: { must: { term } } }) });
 
@@ -62,7 +65,12 @@ export const homeComponents: HomeComponent[] = [
   block(5, 2, 'Breakfast', 'ארוחת בוקר', where({ 'family.id': [541, 231, 321, 721] })),
   block(6, 3, 'Something sweet', 'משהו מתוק', where({ 'family.categoriesPaths.id': 610 })),
   block(7, 6, 'Cook tonight', 'מבשלים הערב', {
-    items: [301, 302, 303, 304].map(id => item(`/recipes/${id}`, 'See the recipe', 'למתכון', `recipes/${id}.svg`)),
+    items: [
+      dish(301, 'Shakshuka', 'שקשוקה'),
+      dish(302, 'Spaghetti with tomato', 'ספגטי עם עגבניות'),
+      dish(303, 'Hummus bowl', 'קערת חומוס'),
+      dish(304, 'Berry breakfast', 'ארוחת בוקר עם פירות יער'),
+    ],
   }),
   block(8, 4, '', '', {
     items: [

@@ -126,9 +126,9 @@ export class HomeBlock implements OnInit, DoCheck {
     return this.items.length < (this.total ?? 0);
   }
 
-  protected get shape(): 'large' | 'link' | 'tile' {
+  protected get shape(): 'large' | 'links' | 'tile' {
     const { typeId } = this.component();
-    if (typeId === LINKS_CAROUSEL) return 'link';
+    if (typeId === LINKS_CAROUSEL) return 'links';
     return typeId === LARGE_PRODUCTS_CAROUSEL ? 'large' : 'tile';
   }
 
