@@ -19,7 +19,7 @@ test('the weekly order: purchases, a list, a recipe and a coupon, paid with the 
   await page.getByRole('button', { name: 'Log in', exact: true }).click();
   await dialog.getByLabel('Email').fill('dana@greenbasket.example');
   await dialog.locator('[type=password]').fill('basket123');
-  await dialog.getByRole('button', { name: 'Sign in', exact: true }).click();
+  await dialog.getByRole('button', { name: 'Log in', exact: true }).click();
   await expect(dialog).toBeHidden();
 
   await myLists.click();

@@ -8,7 +8,7 @@ const login = (page: Page) => page.getByRole('dialog', { name: 'Login/register p
 async function logIn(page: Page, name: string, password = 'basket123'): Promise<void> {
   await login(page).getByLabel('Email').fill(`${name}@greenbasket.example`);
   await login(page).locator('[name=password]').fill(password);
-  await login(page).getByRole('button', { name: 'Sign in', exact: true }).click();
+  await login(page).getByRole('button', { name: 'Log in', exact: true }).click();
 }
 
 /** A guest whose cart holds something stands before the checkout's door. */
@@ -227,7 +227,7 @@ test.describe('one-time code', () => {
       else await codes(page).first().focus();
       await page.keyboard.type(wrong);
       const answered = page.waitForResponse(/sessions\/token/);
-      await login(page).getByRole('button', { name: 'Sign in', exact: true }).click();
+      await login(page).getByRole('button', { name: 'Log in', exact: true }).click();
       await answered;
     }
     await expect(login(page).getByRole('alert')).toHaveText('Too many wrong codes. Please ask for a new one.');

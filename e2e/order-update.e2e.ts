@@ -238,7 +238,7 @@ test.describe('on a new device', () => {
     await page.getByRole('button', { name: 'Proceed' }).click();
     await page.getByLabel('Email').fill(owner.email);
     await page.locator('[name=password]').fill(owner.password);
-    await page.getByRole('button', { name: 'Sign in', exact: true }).click();
+    await page.getByRole('button', { name: 'Log in', exact: true }).click();
     await page.getByLabel('CVV', { exact: true }).fill('123');
     await next(page).click();
     await expect(sum(page, 'Remaining balance')).toHaveText('₪17.80');

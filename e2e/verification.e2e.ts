@@ -107,7 +107,7 @@ test.describe('a retailer who had another shop before', () => {
     await page.goto('/?loginOrRegister=1');
     await page.getByLabel('Email').fill('ruth@greenbasket.example');
     await page.locator('[name=password]').fill('basket123');
-    await press(page, 'Sign in');
+    await press(page, 'Log in');
     await expect(dialog(page, /our previous site/)).toContainText('ruth@greenbasket.example');
     await press(page, 'Send me a verification code');
     await expect.poll(() => demo.state.codes.size).toBe(1);
