@@ -4,13 +4,13 @@ import { expect, follow, test } from './shop.ts';
 const dialog = (page: Page) => page.getByRole('dialog');
 const query = (page: Page) => decodeURIComponent(new URL(page.url()).search);
 
-/** The list of specials fails when the answered function is called, and an alert says so. */
+/** The list of specials is refused when the answered function is called, and an alert says so. */
 async function holdFailure(page: Page): Promise<() => void> {
   let fail!: () => void;
   const failing = new Promise<void>(resolve => (fail = resolve));
   await page.route(/branches\/1\/specials\?/, async route => {
     await failing;
-    await route.fulfill({ status: 500 });
+    await route.fulfill({ status: 400, json: { error: 'Not now' } });
   });
   return fail;
 }
