@@ -28,7 +28,7 @@ const fromCategory =
 /** What the shopper usually buys. The screen says when that can't be had. */
 const loadSmartList = () =>
   inject(Api)
-    .request<SmartList>({ url: '/v2/retailers/:rid/branches/:bid/users/:uid/smart-list' })
+    .request<SmartList>({ url: '/v2/retailers/:rid/branches/:bid/users/:uid/smart-list' }, { hideError: true })
     .catch(({ response }: RequestError) => ({ items: [], error: response?.error ?? '' }));
 
 export const states: Ng2StateDeclaration[] = [
