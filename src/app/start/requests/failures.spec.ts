@@ -1,5 +1,4 @@
 import { TestBed } from '@angular/core/testing';
-import { UIRouter } from '@uirouter/angular';
 import { ChosenArea } from '../../areas/chosen-area';
 import { Session } from '../../account/session';
 import { Config } from '../../frame/config/config';
@@ -20,7 +19,6 @@ function setUp() {
       { provide: MDesign, useValue: design },
       { provide: Session, useValue: session },
       { provide: Reload, useValue: reload },
-      { provide: UIRouter, useValue: { globals: {} } },
       ...[ChosenArea, Config].map(provide => ({ provide, useValue: { language: { id: 2 }, retailer: { settings } } })),
     ],
   });

@@ -1,5 +1,4 @@
 import { Injectable, Injector, inject } from '@angular/core';
-import { UIRouter } from '@uirouter/angular';
 import { Session } from '../../account/session';
 import { UserMigrationDialog } from '../../account/user-migration/user-migration-dialog';
 import { textOfFailure, unknownError } from '../../frame/api/failure-text';
@@ -22,7 +21,6 @@ export class Failures {
   private readonly config = inject(Config);
   private readonly design = inject(MDesign);
   private readonly injector = inject(Injector);
-  private readonly router = inject(UIRouter);
   private readonly session = inject(Session);
   /** The texts on show or waiting for it; a lost connection makes many requests fail alike. */
   private readonly shown = new Set<string>();
@@ -54,8 +52,8 @@ export class Failures {
     const body: Failure = data && typeof data === 'object' ? data : {};
     const { code, error, errors } = body;
     if (apiOptions.hideError || apiOptions.expectedStatus === status || code === 'deliveryTimeNotAvailable') return;
-    // The screen says so itself, or the step to it, and offers another try.
-    if ((apiOptions.ownLoading || this.router.globals.transition) && isOutage(failure)) return;
+    // The screen says so itself, and offers another try.
+    if (apiOptions.ownLoading && isOutage(failure)) return;
     const login = this.session.getUserLoginData();
     if (login?.branchKeyOrganization && !login.organizationBranches?.length) return;
     if (this.session.isSSOLoginInProgress) {
