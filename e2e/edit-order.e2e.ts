@@ -106,7 +106,11 @@ test('products of an order are changed in the cart', async ({ page, demo }) => {
     .getByRole('button', { name: /edit|update/i })
     .first()
     .click();
+  demo.delay(`/orders/${order.id}`, 1000);
   await dialog(page).getByRole('button', { name: 'Update order items' }).click();
+  await expect(dialog(page).getByRole('progressbar')).toBeVisible();
+  await expect(page).toHaveURL(/\/cart$/);
+  await expect(dialog(page)).toBeHidden();
   const milk = page.locator('cart-line', { hasText: 'Fresh milk 3%' });
   await milk.getByRole('button', { name: 'Increase the amount' }).click();
   await page.getByRole('button', { name: 'Update Order' }).click();

@@ -124,6 +124,17 @@ test('the open order shows first, in turn with the message', async ({ page, demo
   await expect(bubble.getByText('Thank you for your order!')).toBeHidden();
 });
 
+test('the open order shows although its first answer was lost', async ({ page, demo }) => {
+  demo.state.sessions.set('token', 501);
+  await page.addInitScript(() => localStorage.setItem('userLoginData', '{"uid":501,"token":"token","email":""}'));
+  demo.fail('/lastOrder', 0);
+  const lost = page.waitForEvent('requestfailed', request => request.url().includes('/lastOrder'));
+  await page.goto('/');
+  await lost;
+  demo.fail('/lastOrder', 200);
+  await expect(page.locator('home-page-bubble').getByText('Thank you for your order!')).toBeVisible();
+});
+
 test('a message that was closed stays closed', async ({ page }) => {
   await page.goto('/');
   const message = page.getByText('Strawberries are here');

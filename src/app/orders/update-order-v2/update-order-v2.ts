@@ -67,17 +67,25 @@ export class UpdateOrderV2Ctrl implements OnInit {
 
   /** From choosing what to change to the slots: the order goes into the cart first. */
   async next(): Promise<void> {
-    if (this.loading) return;
+    if (!(await this.reopen())) return;
+    // The cart has opened by now, and this dialog with it closed: another goes on.
+    this.orders.openEditOrderDialog('TIMESLOT', this.isCancelOnClose(), this.orderId()).catch(() => undefined);
+    this.currentTab = 'TIMESLOT';
+  }
+
+  /** Puts the order into the cart, whose screen takes this dialog's place. Until then the dialog shows that it works. */
+  async reopen(): Promise<boolean> {
+    if (this.loading) return false;
     this.loading = true;
     try {
       await this.orders.enableEditOrder(this.orderId());
-      // The cart has opened by now, and this dialog with it closed: another goes on.
-      this.orders.openEditOrderDialog('TIMESLOT', this.isCancelOnClose(), this.orderId()).catch(() => undefined);
-      this.currentTab = 'TIMESLOT';
+      return true;
     } catch {
       // The shopper has been told, and may try again.
+      return false;
+    } finally {
+      this.loading = false;
     }
-    this.loading = false;
   }
 
   /** The order isn't in edit: there is no slot to choose yet. */

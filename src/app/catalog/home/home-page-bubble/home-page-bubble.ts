@@ -1,5 +1,6 @@
 import { Component, DestroyRef, inject } from '@angular/core';
 import { Session } from '../../../account/session';
+import { isOutage } from '../../../frame/api/outage';
 import { Config } from '../../../frame/config/config';
 import { Retailer } from '../../../frame/config/retailer';
 import type { RetailerSettings } from '../../../frame/config/types';
@@ -13,6 +14,8 @@ import { OpenOrder } from './open-order';
 type Message = NonNullable<RetailerSettings['homePageMessages']>[number];
 
 const FLIP_EVERY = 6000;
+/** After an answer that didn't come: who doesn't see the order believes that there is none, and orders again. */
+const ASK_AGAIN_AFTER = 5000;
 /** The shopper has closed the message, until the app opens again. */
 let isClosed = false;
 
@@ -42,6 +45,7 @@ export class HomePageBubble {
   protected currentNum = 0;
   private messages: Message[] = [];
   private timer?: ReturnType<typeof setTimeout>;
+  private nextTry?: ReturnType<typeof setTimeout>;
   private isDestroyed = false;
   private startX = 0;
 
@@ -59,6 +63,7 @@ export class HomePageBubble {
     destroyed.onDestroy(() => {
       this.isDestroyed = true;
       clearTimeout(this.timer);
+      clearTimeout(this.nextTry);
     });
     refresh();
   }
@@ -88,6 +93,7 @@ export class HomePageBubble {
   }
 
   private async refresh(): Promise<void> {
+    clearTimeout(this.nextTry);
     const asked = this.session.getUserLoginData() && this.orders.getLastOrder({ fireAndForgot: true });
     asked?.catch(() => undefined);
     this.isWaiting = !!asked && !this.showBubble;
@@ -101,8 +107,11 @@ export class HomePageBubble {
       if (isOpen) this.orders.lastOrder = order;
       if (asked) localStorage.setItem(HAD_ORDER, String(isOpen));
       this.show(isOpen);
-    } catch {
+    } catch (error) {
+      if (this.isDestroyed) return;
       this.show(this.hasOrder);
+      clearTimeout(this.nextTry);
+      if (isOutage(error)) this.nextTry = setTimeout(() => void this.refresh(), ASK_AGAIN_AFTER);
     }
     this.isWaiting = false;
   }

@@ -72,11 +72,6 @@ export class LaunchEditOrderCtrl implements OnInit {
     return this.text(this.popup.cancelOrderText, 'cancel_def').replace('{cancel order}', () => button);
   }
 
-  protected async updateItems(): Promise<void> {
-    await this.dialog.close({ shouldKeepEditMode: true });
-    await this.orders.enableEditOrder(this.dialog.orderId()).catch(() => undefined);
-  }
-
   protected async cancelOrder({ target }: Event): Promise<void> {
     if (!(target as Element).closest('.cancel-btn')) return;
     await this.dialog.close({ shouldKeepEditMode: true });
