@@ -2,6 +2,7 @@ import { TestBed } from '@angular/core/testing';
 import { DataLayer } from '../analytics/data-layer';
 import { Cart } from '../cart/cart';
 import { Api } from '../frame/api/api';
+import { Events } from '../frame/events';
 import { QvCaptcha } from './captcha/qv-captcha';
 import { Registration } from './registration';
 import { Session } from './session';
@@ -41,4 +42,39 @@ it.each([
   expect(registration.externalUserCode).toBe(isDone ? undefined : 'invitation');
   const outcomes = push.mock.calls.map(([event]) => event as string).filter(event => event !== 'selectContent');
   expect(outcomes).toEqual(expected);
+});
+
+it('an account whose opening got no answer is taken at the next try, by who knows its password', async () => {
+  const failures = [{ statusCode: 0 }, { statusCode: 409 }, { statusCode: 409 }];
+  const shown: unknown[] = [];
+  let knowsPassword = false;
+  const login = async (_email: string, _password: string, _hash: undefined, tell: () => void) => {
+    if (knowsPassword) return {};
+    tell();
+    throw new Error();
+  };
+  TestBed.configureTestingModule({
+    providers: [
+      { provide: Api, useValue: { request: () => Promise.reject(failures.shift()) } },
+      { provide: Cart, useValue: {} },
+      { provide: DataLayer, useValue: { push: () => undefined } },
+      { provide: QvCaptcha, useValue: { renew: () => undefined, getLastCaptchaVerifyHash: () => null } },
+      {
+        provide: Session,
+        useValue: {
+          login,
+          getUserLoginData: () => (knowsPassword ? { uid: 5 } : undefined),
+          putOffReload: () => vi.fn(),
+        },
+      },
+    ],
+  });
+  TestBed.inject(Events).on('qvApi.error', ({ statusCode }) => shown.push(statusCode));
+  const register = () =>
+    TestBed.inject(Registration).register({ email: 'noa@shop.example', password: 'secret1' }, async () => undefined);
+  expect(await register()).toBe(false);
+  expect(await register()).toBe(false);
+  knowsPassword = true;
+  expect(await register()).toBe(true);
+  expect(shown).toEqual([0, 409]);
 });

@@ -3,6 +3,7 @@ import { DataLayer } from '../analytics/data-layer';
 import { EVENTS } from '../analytics/enums';
 import { Cart } from '../cart/cart';
 import { Api } from '../frame/api/api';
+import { isOutage } from '../frame/api/outage';
 import type { RequestError } from '../frame/api/types';
 import { Events } from '../frame/events';
 import { QvCaptcha } from './captcha/qv-captcha';
@@ -52,6 +53,9 @@ export class Registration {
   /** Proves that the shopper who registers was invited. */
   externalUserCode?: string;
 
+  /** Who may have an account by now, though the answer to that, or the login after it, got lost. */
+  private halfwayEmail?: string;
+
   /**
    * Answers whether it worked; failures are shown. `welcome` comes before the app starts anew for who is in the club at
    * once, and so does the cart.
@@ -77,25 +81,40 @@ export class Registration {
     const { email, password, firstName, lastName, allowSendPromotions } = user;
     this.tell('Register to site');
     this.session.emailForReActivation = email;
-    const answer = await this.api.request<RegistrationAnswer>({
-      method: 'POST',
-      url: 'retailers/:rid/users',
-      data: {
-        ...user,
-        invitePromotion: invitePromotion(),
-        externalUserCode: this.externalUserCode || undefined,
-        cartId: this.cart.serverCartId,
-        recaptchaHash: this.captcha.getLastCaptchaVerifyHash(),
-      },
-    });
+    const data = {
+      ...user,
+      invitePromotion: invitePromotion(),
+      externalUserCode: this.externalUserCode || undefined,
+      cartId: this.cart.serverCartId,
+      recaptchaHash: this.captcha.getLastCaptchaVerifyHash(),
+    };
+    let refusal: RequestError | undefined;
+    const answer = await this.api
+      .request<RegistrationAnswer>({ method: 'POST', url: 'retailers/:rid/users', data }, { hideError: true })
+      .catch((failure: RequestError) => {
+        // It may well be refused because there is that account: then its password opens it.
+        if (!isOutage(failure) && this.halfwayEmail === email) refusal = failure;
+        else {
+          if (isOutage(failure)) this.halfwayEmail = email;
+          this.show(failure);
+          throw failure;
+        }
+      });
+    this.halfwayEmail = email;
+    await this.session.login(email, password, undefined, refusal && (() => this.show(refusal!)));
+    this.halfwayEmail = undefined;
     // It was for this shopper, not for who registers next.
     this.externalUserCode = undefined;
     this.tell('Register successful');
-    await this.session.login(email, password);
-    this.events.emit('customerRegistration', { id: answer.userId, firstName, lastName, email, allowSendPromotions });
+    const id = answer?.userId ?? this.session.getUserLoginData()!.uid;
+    this.events.emit('customerRegistration', { id, firstName, lastName, email, allowSendPromotions });
     localStorage.setItem('isFirstUserLogin', 'true');
     this.dataLayer.push(EVENTS.SIGN_UP);
-    return answer;
+    return answer ?? { userId: id };
+  }
+
+  private show(failure: RequestError): void {
+    this.events.emit('qvApi.error', { ...failure, apiOptions: {} });
   }
 
   /** Records that it failed, and why in the back end's words: what was sent stays out of it. */
