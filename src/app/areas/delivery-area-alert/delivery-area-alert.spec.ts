@@ -4,9 +4,15 @@ import { MDesign } from '../../frame/dialogs/m-design';
 import { ChooseAreaDialog } from '../choose-area-dialog';
 import { DeliveryAreaAlert } from './delivery-area-alert';
 
-it('finds areas by how their names begin, those of closed branches too', async () => {
+it('finds areas by how their names begin, those of closed branches too, but none that can’t be chosen', async () => {
   const areas = (...names: string[]) => names.map((name, id) => ({ id, name, deliveryTypeId: 1 }));
-  const branches = [{ areas: areas('Haifa', 'Old Haifa') }, { isDisabled: true, areas: areas('haifa Port') }, {}];
+  const carts = [{ id: 9, name: 'Haifa, from the store', deliveryTypeId: 3 }];
+  const branches = [
+    { areas: areas('Haifa', 'Old Haifa') },
+    { isDisabled: true, areas: areas('haifa Port') },
+    {},
+    { areas: carts },
+  ];
   TestBed.configureTestingModule({
     providers: [
       { provide: User, useValue: { getRetailerData: async () => ({ branches }) } },

@@ -10,6 +10,10 @@ import { QvAutocompleteInput } from '../../frame/widgets/autocomplete/autocomple
 import { ChooseAreaDialog } from '../choose-area-dialog';
 import { DELIVERY_TYPES } from '../enums';
 
+/** The others can't be chosen where this leads to, which would say that nobody delivers there. */
+const isOffered = ({ deliveryTypeId }: Area) =>
+  deliveryTypeId === DELIVERY_TYPES.DELIVERY || deliveryTypeId === DELIVERY_TYPES.PICKUP;
+
 /** Tells whether the retailer serves an area. Changes nothing itself, but leads to where the area can be chosen. */
 @Component({
   selector: 'qv-delivery-area-alert',
@@ -69,7 +73,7 @@ export class DeliveryAreaAlert {
   constructor() {
     void inject(User)
       .getRetailerData()
-      .then(({ branches }) => (this.areas = branches.flatMap(({ areas = [] }) => areas)))
+      .then(({ branches }) => (this.areas = branches.flatMap(({ areas = [] }) => areas).filter(isOffered)))
       .catch(() => undefined);
   }
 
