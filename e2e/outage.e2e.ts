@@ -30,3 +30,22 @@ test('what nobody asked for fails in silence', async ({ page, demo }) => {
   await page.waitForTimeout(1000);
   await expect(page.getByRole('alertdialog')).toHaveCount(0);
 });
+
+test('code that gets lost on the way is fetched again: a screen’s, and the menu’s before it opens', async ({
+  page,
+  inApp,
+}) => {
+  test.skip(inApp, 'The phone has all files of the app');
+  await page.route(/later\.js/, route => route.abort());
+  const lose = (file: RegExp) => page.route(file, route => route.abort(), { times: 1 });
+  await lose(/\/cart-[^/]*\.js$/);
+  await lose(/\/side-menu-[^/]*\.js$/);
+  await page.goto('/cart');
+  await expect(page).toHaveTitle(/cart/i);
+  await expect(page).toHaveURL(/\/cart$/);
+  // It is fetched while nobody needs it.
+  await page.waitForTimeout(1000);
+  await page.getByRole('button', { name: 'Side menu' }).click();
+  await expect(page.getByText('Change language')).toBeVisible();
+  await expect(page.getByRole('alertdialog')).toHaveCount(0);
+});

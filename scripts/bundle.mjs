@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process';
-import { readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { readFileSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
 import { basename } from 'node:path';
 import { brotliCompressSync } from 'node:zlib';
 
@@ -18,11 +18,26 @@ export function bundle() {
   });
   const stats = JSON.parse(readFileSync('dist/shop/stats.json', 'utf8'));
   rmSync('dist/shop/stats.json');
+  fetchPartsAgain();
   writeFileSync('dist/shop/later.json', JSON.stringify(filesForLater(stats)));
   for (const file of firstLoad().map(name => `dist/shop/${name}`)) {
     // For web servers that send such a file instead of compressing at each visit.
     writeFileSync(`${file}.br`, brotliCompressSync(readFileSync(file)));
   }
+}
+
+/** What templates put off is fetched by `fetchPart` (`src/app/frame/fetch-part.ts`), which doesn't give up. */
+function fetchPartsAgain() {
+  let parts = 0;
+  for (const file of readdirSync('dist/shop').filter(name => name.endsWith('.js'))) {
+    const script = readFileSync(`dist/shop/${file}`, 'utf8');
+    const changed = script.replace(/=>\[(,?import\(`[^`]+`\)\.then\([^()]+\))+\]/g, list => {
+      parts++;
+      return list.replace(/import\(`[^`]+`\)/g, 'fetchPart(()=>$&)');
+    });
+    if (changed !== script) writeFileSync(`dist/shop/${file}`, changed);
+  }
+  if (!parts) throw new Error('The parts that templates put off weren’t found');
 }
 
 /** The scripts and styles that must be there before the shop shows. */

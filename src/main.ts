@@ -1,6 +1,7 @@
 import { bootstrapApplication } from '@angular/platform-browser';
 import { App } from './app/app';
 import { appConfig } from './app/app.config';
+import './app/frame/fetch-part';
 import { idle } from './app/frame/later';
 import { installTheme } from './app/frame/theme/theme';
 
