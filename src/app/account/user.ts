@@ -81,7 +81,9 @@ export class User {
 
   /** The retailer's record as the back end keeps it for accounts; held unless forced. */
   async getRetailerData(force = false): Promise<RetailerSettings> {
-    if (force || !this.retailerData) this.retailerData = await this.api.request({ url: 'retailers/:rid' });
+    // Those who need it say themselves when it fails.
+    if (force || !this.retailerData)
+      this.retailerData = await this.api.request({ url: 'retailers/:rid' }, { hideError: true });
     return this.retailerData!;
   }
 

@@ -37,15 +37,14 @@ export class ForceUpdate {
       inStore && platform === 'android' ? appVersion?.getUpdateInfo?.() : undefined,
     ]);
     const { settings } = await this.retailer.getRetailerSettings();
-    return !!(await this.api.request({
-      url: `/v2/services/${MOBILE_SERVICE_ID}/platforms/${PLATFORMS[platform]}/retailers/:rid/app-version/check-force-update`,
-      params: {
-        currentVersion,
-        appleAppId: settings.appleAppId,
-        qvVersion: qv.version,
-        androidUpdateAvailability: update?.updateAvailability,
-      },
-    }));
+    const url = `/v2/services/${MOBILE_SERVICE_ID}/platforms/${PLATFORMS[platform]}/retailers/:rid/app-version/check-force-update`;
+    const params = {
+      currentVersion,
+      appleAppId: settings.appleAppId,
+      qvVersion: qv.version,
+      androidUpdateAvailability: update?.updateAvailability,
+    };
+    return !!(await this.api.request({ url, params }, { hideError: true }));
   }
 
   private async show(): Promise<void> {

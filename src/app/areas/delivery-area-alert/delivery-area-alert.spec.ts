@@ -21,9 +21,8 @@ it('finds areas by how their names begin, those of closed branches too, but none
     ],
   });
   const dialog = TestBed.runInInjectionContext(() => new DeliveryAreaAlert());
-  expect(dialog.querySearch()).toEqual([]);
-  await Promise.resolve();
-  expect(dialog.querySearch()).toHaveLength(3);
+  // What is typed before they are known counts.
+  const found = dialog.querySearch();
   dialog.searchText = 'HAI';
-  expect(dialog.querySearch().map(({ name }) => name)).toEqual(['Haifa', 'haifa Port']);
+  expect((await found).map(({ name }) => name)).toEqual(['Haifa', 'haifa Port']);
 });

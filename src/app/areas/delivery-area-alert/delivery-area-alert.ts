@@ -7,6 +7,7 @@ import { QvDialog } from '../../frame/dialogs/qv-dialog/qv-dialog';
 import { TranslatePipe } from '../../frame/filters/translate';
 import { QvAutocomplete } from '../../frame/widgets/autocomplete/autocomplete';
 import { QvAutocompleteInput } from '../../frame/widgets/autocomplete/autocomplete-input';
+import { LoadFailed } from '../../frame/widgets/load-failed';
 import { ChooseAreaDialog } from '../choose-area-dialog';
 import { DELIVERY_TYPES } from '../enums';
 
@@ -17,34 +18,38 @@ const isOffered = ({ deliveryTypeId }: Area) =>
 /** Tells whether the retailer serves an area. Changes nothing itself, but leads to where the area can be chosen. */
 @Component({
   selector: 'qv-delivery-area-alert',
-  imports: [FormsModule, QvAutocomplete, QvAutocompleteInput, QvDialog, TranslatePipe],
+  imports: [FormsModule, QvAutocomplete, QvAutocompleteInput, QvDialog, LoadFailed, TranslatePipe],
   template: `
     <qv-dialog [heading]="'Choose your delivery area' | translate">
-      <div>
-        <input
-          name="area"
-          [attr.aria-label]="'Type in city' | translate"
-          [placeholder]="'Type in city' | translate"
-          [(ngModel)]="searchText"
-          [qvAutocomplete]="list"
-        />
-        <qv-autocomplete
-          #list
-          qvShowOnFocus
-          mobile
-          [threshold]="0"
-          [(qvModel)]="searchText"
-          [(qvOptionModel)]="selectedArea"
-          [qvGetOptions]="querySearch"
-          [qvValue]="nameOf"
-          [qvIdentifier]="idOf"
-        />
-      </div>
-      <p role="status">
-        @if (selectedArea) {
-          {{ 'We serve your area' | translate: ':' }} {{ selectedArea.name }}
-        }
-      </p>
+      @if (hasFailed) {
+        <load-failed (retry)="load()" />
+      } @else {
+        <div>
+          <input
+            name="area"
+            [attr.aria-label]="'Type in city' | translate"
+            [placeholder]="'Type in city' | translate"
+            [(ngModel)]="searchText"
+            [qvAutocomplete]="list"
+          />
+          <qv-autocomplete
+            #list
+            qvShowOnFocus
+            mobile
+            [threshold]="0"
+            [(qvModel)]="searchText"
+            [(qvOptionModel)]="selectedArea"
+            [qvGetOptions]="querySearch"
+            [qvValue]="nameOf"
+            [qvIdentifier]="idOf"
+          />
+        </div>
+        <p role="status">
+          @if (selectedArea) {
+            {{ 'We serve your area' | translate: ':' }} {{ selectedArea.name }}
+          }
+        </p>
+      }
       @if (selectedArea) {
         <button type="button" class="button" actions (click)="choose(selectedArea)">{{ 'Choose' | translate }}</button>
       }
@@ -66,20 +71,28 @@ const isOffered = ({ deliveryTypeId }: Area) =>
 export class DeliveryAreaAlert {
   private readonly chooseArea = inject(ChooseAreaDialog);
   private readonly design = inject(MDesign);
-  private areas: Area[] = [];
+  private readonly user = inject(User);
+  private areas!: Promise<Area[]>;
+  protected hasFailed = false;
   searchText = '';
   protected selectedArea: Area | null = null;
 
   constructor() {
-    void inject(User)
-      .getRetailerData()
-      .then(({ branches }) => (this.areas = branches.flatMap(({ areas = [] }) => areas).filter(isOffered)))
-      .catch(() => undefined);
+    this.load();
   }
 
-  readonly querySearch = (): Area[] => {
+  protected load(): void {
+    this.hasFailed = false;
+    this.areas = this.user
+      .getRetailerData()
+      .then(({ branches }) => branches.flatMap(({ areas = [] }) => areas).filter(isOffered));
+    this.areas.catch(() => (this.hasFailed = true));
+  }
+
+  readonly querySearch = async (): Promise<Area[]> => {
+    const areas = await this.areas;
     const text = this.searchText.toLowerCase();
-    return this.areas.filter(({ name = '' }) => name.toLowerCase().startsWith(text));
+    return areas.filter(({ name = '' }) => name.toLowerCase().startsWith(text));
   };
 
   protected choose({ name, deliveryTypeId }: Area): void {

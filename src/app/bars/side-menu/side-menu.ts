@@ -159,7 +159,11 @@ export class SideMenu implements AfterViewChecked {
         },
       ],
       [
-        { label: translate('Change language'), icon: 'qv-change-language', action: () => (this.showsLanguages = true) },
+        !!this.config.retailerLanguages.length && {
+          label: translate('Change language'),
+          icon: 'qv-change-language',
+          action: () => (this.showsLanguages = true),
+        },
         this.links.showMoreLinks && { label: translate('More links'), icon: 'ms-link', state: 'app.toolbar' },
         !settings?.isHiddenCrmActive && {
           label: translate('Contact Us'),

@@ -107,6 +107,22 @@ it('a card with a CVV is asked for by both, and points in use are paid already',
   expect(element.querySelector<HTMLInputElement>('amount-field input')!.value).toBe('70');
 });
 
+it('what is found out of a card doesn’t hold for a number typed meanwhile, and no answer is no wrong card', async () => {
+  const { press, type, isOffered, element, getGiftCardBalance } = open();
+  let answer!: (balance: { balance: number; token: string }) => void;
+  getGiftCardBalance.mockReturnValueOnce(new Promise(resolve => (answer = resolve)));
+  await press('BUYME');
+  await type('[name=number]', '1050');
+  await press('Check');
+  await type('[name=number]', '1051');
+  answer({ balance: 50, token: 'of 1050' });
+  await type('[name=number]', '1052');
+  expect(isOffered('Redeem')).toBe(false);
+  getGiftCardBalance.mockRejectedValueOnce({ status: 0 });
+  await press('Check');
+  expect(element.querySelector('[role=alert]')!.textContent).toContain('Please try again');
+});
+
 const buyMe = { 34: { methodId: 34, amount: 60 } };
 
 it('closing keeps what was removed', async () => {

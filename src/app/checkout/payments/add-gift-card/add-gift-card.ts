@@ -1,6 +1,7 @@
 import { Component, OnInit, inject, input } from '@angular/core';
 import { FormsModule } from '@angular/forms';
 import { Cart } from '../../../cart/cart';
+import { isOutage } from '../../../frame/api/outage';
 import { Config } from '../../../frame/config/config';
 import { MDesign } from '../../../frame/dialogs/m-design';
 import { QvDialog } from '../../../frame/dialogs/qv-dialog/qv-dialog';
@@ -117,9 +118,14 @@ export class AddGiftCardCtrl implements OnInit {
     return !balance || !amount || amount < 0 || !!this.wrongAmountError(id);
   }
 
-  /** Only digits, "." and "-" make a number. */
+  /** Only digits, "." and "-" make a number. What is known, or still asked, of the one before doesn't hold for it. */
   protected typeNumber(id: PaymentMethodId, typed: string): void {
-    this.entry(id).number = /^[\d.-]*$/.test(typed.trim()) ? typed.trim() : '';
+    const number = /^[\d.-]*$/.test(typed.trim()) ? typed.trim() : '';
+    this.entries[id] = { number, cvv: this.entry(id).cvv };
+  }
+
+  protected typeCvv(id: PaymentMethodId, cvv: string): void {
+    this.entries[id] = { number: this.entry(id).number, cvv };
   }
 
   protected async checkGiftCard({ paymentMethodId: id, isCvvRequired }: (typeof this.cards)[number]): Promise<void> {
@@ -132,8 +138,8 @@ export class AddGiftCardCtrl implements OnInit {
       const { balance, token, lastFourDigits } = await this.payments.getGiftCardBalance(id, number);
       Object.assign(entry, { token, lastFourDigits, balance: roundCurrency(balance ?? 0) });
       entry.amount = Math.min(entry.balance!, this.balanceToBePayed);
-    } catch {
-      entry.errorMessage = 'gift_card_error_message';
+    } catch (failure) {
+      entry.errorMessage = isOutage(failure) ? 'could_not_load_balance_error_message' : 'gift_card_error_message';
     } finally {
       this.isBusy = false;
     }
