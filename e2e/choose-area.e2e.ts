@@ -223,10 +223,15 @@ test.describe('a new visitor', () => {
     await expect(page.locator('#my-cart')).toContainText('1');
   });
 
-  test('may look the area up before that', async ({ page }) => {
+  test('may look the area up before that', async ({ page, demo }) => {
+    demo.fail('/retailers/1', 500);
     await page.goto('/');
     await page.getByRole('button', { name: 'Choose your delivery area' }).click();
     const dialog = page.locator('qv-dialog-container');
+    const retry = dialog.getByRole('button', { name: 'Retry' });
+    await expect(retry).toBeVisible();
+    demo.fail('/retailers/1', 200);
+    await retry.click();
     await dialog.getByRole('combobox').fill('hai');
     await page.getByRole('option', { name: 'Haifa' }).click();
     await dialog.getByRole('button', { name: 'Choose' }).click();

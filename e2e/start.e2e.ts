@@ -274,8 +274,9 @@ test.describe('in the phone app', () => {
   test('a check for updates that fails leaves the shop as it is', async ({ page, demo }) => {
     await inShell(page);
     demo.fail('/check-force-update', 500, { error: 'Later' });
+    const checked = page.waitForResponse(/check-force-update/);
     await page.goto('/');
-    await notice(page).getByRole('button').click();
+    await checked;
     await page.getByRole('button', { name: 'Side menu' }).tap();
     await expect(page.getByRole('dialog', { name: 'Menu' })).toBeVisible();
   });
