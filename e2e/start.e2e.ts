@@ -243,7 +243,7 @@ test.describe('in the phone app', () => {
     const isTime = new Promise<void>(resolve => (fail = resolve));
     await page.route(/branches\/1\/specials\?/, async route => {
       await isTime;
-      await route.fulfill({ status: 500, json: {} });
+      await route.fulfill({ status: 400, json: { error: 'Not now' } });
     });
     await page.goto('/');
     await follow(page, '/specials');
