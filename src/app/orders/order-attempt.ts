@@ -2,6 +2,7 @@ import { Injectable, inject } from '@angular/core';
 import { Session } from '../account/session';
 import { ChosenArea } from '../areas/chosen-area';
 import { Cart } from '../cart/cart';
+import type { PAYMENT_METHODS } from '../checkout/payments/methods';
 import type { OrderPayment } from '../checkout/payments/types';
 import { Api } from '../frame/api/api';
 import { isOutage } from '../frame/api/outage';
@@ -18,8 +19,8 @@ const { CANCELLED, WAITING_FOR_CONFIRMATION } = ORDER_STATUSES;
 /** So long may an order still be on its way whose request was given up. */
 const MAY_COME_WITHIN = 5000;
 
-/** The method of a payment with an EBT card. */
-const EBT = 9;
+/** As in the table of the ways to pay, which stands on a floor above: only its type can be had here. */
+const EBT: (typeof PAYMENT_METHODS.IDS)['EBT'] = 9;
 
 /** Nobody can say whether the order is placed, or changed. */
 export class OutcomeUnknown extends Error {}
