@@ -151,7 +151,8 @@ export class OrderPreparation {
     const { total } = this.sums.bill;
     this.attempt.note(request, total, isOrderedOnPage(this.config, this.chosen));
     request.checkoutResponse = await payByCard(main, options, this.payments);
-    this.attempt.note(request, total);
+    // An order that the page has placed stands on all that was approved, also after a reload.
+    this.attempt.note(request, total, !!request.checkoutResponse);
     return true;
   }
 

@@ -13,6 +13,7 @@ import { Config } from '../../frame/config/config';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { Events } from '../../frame/events';
 import { Root } from '../../frame/root';
+import { OrderAttempt } from '../../orders/order-attempt';
 import { Orders } from '../../orders/orders';
 import { ExternalCheckout } from '../external-checkout/external-checkout';
 import { OrderDraft } from '../order-draft';
@@ -44,6 +45,8 @@ async function submit(
     /** The PIN pages that the shopper goes through before leaving one. */
     pins = Infinity,
     meanwhile = (_cart: { total: object; serverCartId?: number }): void => undefined,
+    /** While analytics is waited for, between paying and sending. */
+    oncePaid = (): unknown => undefined,
   } = {},
 ) {
   const sent: [path: string, data: Record<string, unknown>][] = [];
@@ -85,6 +88,10 @@ async function submit(
     if (approved === pins) throw new Error('canceled');
     return { paymentToken: `pin ${++approved}` };
   };
+  const getGaParams = async () => {
+    await oncePaid();
+    return {};
+  };
   const emit = vi.fn();
   const steps = { isPlacing: false };
   TestBed.configureTestingModule({
@@ -92,7 +99,7 @@ async function submit(
       { provide: Api, useValue: { request } },
       { provide: Cart, useValue: cart },
       ...[ChosenArea, Config].map(provide => ({ provide, useValue: config })),
-      { provide: DataLayer, useValue: { push: vi.fn(), pushDebug: vi.fn(), getGaParams: async () => ({}) } },
+      { provide: DataLayer, useValue: { push: vi.fn(), pushDebug: vi.fn(), getGaParams } },
       { provide: MDesign, useValue: { alert, allClosed: async () => undefined, confirm, dialog } },
       { provide: Events, useValue: { emit, on: vi.fn() } },
       { provide: ExternalCheckout, useValue: { abandon: () => undefined } },
@@ -276,6 +283,15 @@ it.each<[name: string, options: Parameters<typeof submit>[2], answers: Answer[],
 ])('of several payments all come free that no order stands on: %s', async (_, options, answers, expected) => {
   const { released } = await submit(answers, ebt, options);
   expect(released).toEqual(expected);
+});
+
+it('who loads the app anew just after the card’s page has placed the order frees none of its payments', async () => {
+  const { released } = await submit([placed], ebt, {
+    page: { actionResponse: { id: 7 } },
+    duplicate: [{}, others],
+    oncePaid: () => TestBed.inject(OrderAttempt).find(),
+  });
+  expect(released).toEqual([]);
 });
 
 it('a consent comes free when the cart turns out to be ordered', async () => {
