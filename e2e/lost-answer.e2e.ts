@@ -113,6 +113,18 @@ test('an order is placed although the shopper’s record can’t be read then', 
   expect(demo.state.orders).toHaveLength(before + 1);
 });
 
+test('an order that never arrives is said to have failed, and can be placed again', async ({ page, demo }) => {
+  const before = await toSummary(page, demo);
+  await page.route(/_checkout\b/, route => route.abort());
+  await place(page).click();
+  await expect(message(page)).toContainText('No Internet connection', { timeout: 30_000 });
+  await message(page).getByRole('button').click();
+  await page.unrouteAll();
+  await place(page).click();
+  await expect(thanks(page)).toBeVisible();
+  expect(demo.state.orders).toHaveLength(before + 1);
+});
+
 test('a refusal by code alone is told, and a total that has changed shows before it is ordered', async ({
   page,
   demo,

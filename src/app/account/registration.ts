@@ -4,6 +4,7 @@ import { EVENTS } from '../analytics/enums';
 import { Cart } from '../cart/cart';
 import { Api } from '../frame/api/api';
 import { isOutage } from '../frame/api/outage';
+import { tellFailure } from '../frame/api/tell-failure';
 import type { RequestError } from '../frame/api/types';
 import { Events } from '../frame/events';
 import { QvCaptcha } from './captcha/qv-captcha';
@@ -96,12 +97,12 @@ export class Registration {
         if (!isOutage(failure) && this.halfwayEmail === email) refusal = failure;
         else {
           if (isOutage(failure)) this.halfwayEmail = email;
-          this.show(failure);
+          tellFailure(this.events, failure);
           throw failure;
         }
       });
     this.halfwayEmail = email;
-    await this.session.login(email, password, undefined, refusal && (() => this.show(refusal!)));
+    await this.session.login(email, password, undefined, refusal && (() => tellFailure(this.events, refusal)));
     this.halfwayEmail = undefined;
     // It was for this shopper, not for who registers next.
     this.externalUserCode = undefined;
@@ -111,10 +112,6 @@ export class Registration {
     localStorage.setItem('isFirstUserLogin', 'true');
     this.dataLayer.push(EVENTS.SIGN_UP);
     return answer ?? { userId: id };
-  }
-
-  private show(failure: RequestError): void {
-    this.events.emit('qvApi.error', { ...failure, apiOptions: {} });
   }
 
   /** Records that it failed, and why in the back end's words: what was sent stays out of it. */

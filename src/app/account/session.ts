@@ -2,6 +2,7 @@ import { Location } from '@angular/common';
 import { Injectable, inject } from '@angular/core';
 import { StateService } from '@uirouter/angular';
 import { Api } from '../frame/api/api';
+import { tellFailure } from '../frame/api/tell-failure';
 import type { RequestError } from '../frame/api/types';
 import { Config } from '../frame/config/config';
 import { withParams } from '../frame/config/start-address';
@@ -150,7 +151,7 @@ export class Session {
       const answer = await this.api.request<SessionResponse>({ method: 'POST', url, data }, { hideError: true });
       return this.accept(answer, username);
     } catch (error) {
-      if (hasHelp(error)) this.events.emit('qvApi.error', { ...(error as RequestError), apiOptions: {} });
+      if (hasHelp(error)) tellFailure(this.events, error);
       else void tell(reasonOf(error));
       throw error;
     }

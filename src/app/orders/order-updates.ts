@@ -7,7 +7,7 @@ import type { NewLine } from '../cart/types';
 import type { OrderPayment } from '../checkout/payments/types';
 import { Api } from '../frame/api/api';
 import { isOutage } from '../frame/api/outage';
-import type { RequestError } from '../frame/api/types';
+import { tellFailure } from '../frame/api/tell-failure';
 import { MDesign } from '../frame/dialogs/m-design';
 import { Events } from '../frame/events';
 import { roundCurrency } from '../frame/filters/currency';
@@ -152,8 +152,7 @@ export class OrderUpdates {
 
   /** By the central alert. */
   tell(failure: UpdateFailure): void {
-    const apiOptions = { ...failure.apiOptions, hideError: false };
-    this.events.emit('qvApi.error', { ...failure, apiOptions } as RequestError);
+    tellFailure(this.events, failure);
   }
 
   /** The shopper goes on with their own cart, and the order stays as it was. */

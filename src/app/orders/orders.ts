@@ -3,7 +3,8 @@ import { Session } from '../account/session';
 import { Cart } from '../cart/cart';
 import { Api } from '../frame/api/api';
 import { isOutage } from '../frame/api/outage';
-import type { ApiOptions, RequestError } from '../frame/api/types';
+import { tellFailure } from '../frame/api/tell-failure';
+import type { ApiOptions } from '../frame/api/types';
 import { Config } from '../frame/config/config';
 import { MDesign } from '../frame/dialogs/m-design';
 import { QvDialogUrlManager } from '../frame/dialogs/url-dialogs';
@@ -152,7 +153,7 @@ export class Orders {
           { method: 'POST', url: `${BRANCH_ORDERS}/${order.id}/_cancel` },
           { ...apiOptions, hideError: true },
         )
-        .catch((failure: RequestError) => this.checkCancelled(order, { ...failure, apiOptions: { ...apiOptions } }));
+        .catch(failure => this.checkCancelled(order, failure, apiOptions));
       this.events.emit('orders.cancelOrder', order);
       this.events.emit('orderCanceled', order.id);
       order.additionalData = answer;
@@ -168,10 +169,10 @@ export class Orders {
   }
 
   /** The answer to the cancellation may have been lost, or it was cancelled elsewhere: then nothing went wrong. */
-  private async checkCancelled({ id }: Order, failure: RequestError): Promise<undefined> {
+  private async checkCancelled({ id }: Order, failure: unknown, apiOptions?: ApiOptions): Promise<undefined> {
     const now = await this.getOrderStatus(id).catch(() => undefined);
     if (now?.statusId === ORDER_STATUSES.CANCELLED) return;
-    this.events.emit('qvApi.error', failure);
+    tellFailure(this.events, failure, apiOptions);
     throw failure;
   }
 

@@ -5,7 +5,7 @@ import { DataLayer } from '../../analytics/data-layer';
 import { isMapMethod } from '../../areas/address-form/rules';
 import { Api } from '../../frame/api/api';
 import { isOutage } from '../../frame/api/outage';
-import type { RequestError } from '../../frame/api/types';
+import { tellFailure } from '../../frame/api/tell-failure';
 import { Config } from '../../frame/config/config';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { Events } from '../../frame/events';
@@ -174,11 +174,9 @@ export class OrderSubmission {
   }
 
   private tell(failure: CheckoutFailure): void {
-    const { response, apiOptions } = failure;
+    const { response } = failure;
     if (response?.paymentError) void this.errors.showPaymentErrorDialog(response);
-    else if (!(response?.xErrorCode && response.details)) {
-      this.events.emit('qvApi.error', { ...failure, apiOptions: { ...apiOptions, hideError: false } } as RequestError);
-    }
+    else if (!(response?.xErrorCode && response.details)) tellFailure(this.events, failure);
   }
 
   /** What the shopper is yet to be told: there is no order. */
