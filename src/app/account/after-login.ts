@@ -8,6 +8,7 @@ import { QvDialogUrlManager } from '../frame/dialogs/url-dialogs';
 import { Events } from '../frame/events';
 import { tryParseJson } from '../frame/json';
 import { ObligatoryClub } from '../loyalty/obligatory-club';
+import { STATE_ON_HOLD_KEY } from './enums';
 import { LoginDialog } from './login-dialog';
 import { Session } from './session';
 import { User } from './user';
@@ -72,7 +73,7 @@ export class AfterLogin {
   }
 
   private async lead(destination: Destination): Promise<void> {
-    const onHold = localStorage.getItem('stateOnHold');
+    const onHold = localStorage.getItem(STATE_ON_HOLD_KEY);
     if (onHold && !destination.state) destination = this.destination({ loginDialogRetState: onHold });
     await this.close();
     if (!this.session.isReloading) {
@@ -90,7 +91,7 @@ export class AfterLogin {
    */
   async goOn({ state = '.', params = {} }: Destination): Promise<void> {
     if (this.session.isReloading) {
-      localStorage.removeItem('stateOnHold');
+      localStorage.removeItem(STATE_ON_HOLD_KEY);
       const to = state === '.' ? this.state.current.name! : state;
       // The phone app's addresses come with their "#", which is added again.
       const address = this.state.href(to, { ...params, ...NO_DIALOG }) ?? '/';

@@ -48,3 +48,9 @@ export type UserTypeForCompletionForm =
   (typeof USER_TYPE_FOR_COMPLETION_FORM)[keyof typeof USER_TYPE_FOR_COMPLETION_FORM];
 
 export const USER_ERRORS = { NOT_LOGGED_IN: 'not logged in', NOT_KNOWN: 'record not known' } as const;
+
+/** Under which the device keeps what a shopper has given for the next order. It goes with the login. */
+export const NEW_ADDRESS_KEY = 'newAddress';
+
+/** Under which it keeps the name of the screen that is to open after the login. */
+export const STATE_ON_HOLD_KEY = 'stateOnHold';

@@ -5,6 +5,7 @@ import { MDesign } from '../frame/dialogs/m-design';
 import { URL_DIALOG_DATA_QUERY_PARAMS } from '../frame/dialogs/params';
 import { urlDialog } from '../frame/dialogs/url-dialogs';
 import { RETAILER_STATUSES } from '../frame/enums';
+import { STATE_ON_HOLD_KEY } from './enums';
 import type { LoginOrRegisterCtrl } from './login-or-register/login-or-register';
 import type { LoginOrRegisterCtrlV2 } from './login-or-register-v2/login-or-register-v2';
 import { Session } from './session';
@@ -41,6 +42,6 @@ export const loginDialog = urlDialog<RetailerSettings | undefined>({
       dontPreventRouteChange: true,
     });
     // However it closes, the screen that was to open after it isn't wanted by a later login.
-    return result.finally(() => localStorage.removeItem('stateOnHold'));
+    return result.finally(() => localStorage.removeItem(STATE_ON_HOLD_KEY));
   },
 });

@@ -1,5 +1,5 @@
 import { Injectable, inject } from '@angular/core';
-import { ChosenArea } from '../areas/chosen-area';
+import { AREA_KEY, ChosenArea } from '../areas/chosen-area';
 import { Api } from '../frame/api/api';
 import type { ApiOptions, RequestError } from '../frame/api/types';
 import { Config } from '../frame/config/config';
@@ -158,7 +158,7 @@ export class User {
     if (!this.chosen.branchAreaId || !this.chosen.branchAreaName) {
       this.chosen.branchAreaId = areaId ?? undefined;
       this.chosen.branchAreaName = areaName ?? undefined;
-      if (areaId) this.chosen.setLocalStorageItem('zentaroBranchAreaId', areaId);
+      if (areaId) this.chosen.setLocalStorageItem(AREA_KEY, areaId);
     }
   }
 

@@ -1,6 +1,6 @@
 import { Location } from '@angular/common';
 import { Injectable, inject } from '@angular/core';
-import { ChosenArea } from './chosen-area';
+import { ChosenArea, isStoredAreaChosen, storedAreaId } from './chosen-area';
 import { Session } from '../account/session';
 import { Config } from '../frame/config/config';
 import { withParams } from '../frame/config/start-address';
@@ -40,8 +40,8 @@ export class BranchChoice {
     areas.setMultiRetailers(config.multiRetailers.retailers!);
     areas.setOrganizationBranches(this.session.getUserLoginData()?.organizationBranches ?? null);
 
-    this.chosen.setIsChosenArea(localStorage.getItem('zentaroIsAreaChosen') === 'true');
-    const storedArea = Number(localStorage.getItem('zentaroBranchAreaId')) || null;
+    this.chosen.setIsChosenArea(isStoredAreaChosen());
+    const storedArea = storedAreaId() || null;
     const [isZipCodeArea, chooseAreaEvent, start] = await Promise.all([
       areas.isZipCodeArea(),
       areas.getChooseAreaEvent(),

@@ -2,7 +2,7 @@ import { Location } from '@angular/common';
 import { Injectable, inject } from '@angular/core';
 import { StateService, TransitionService, UIRouterGlobals } from '@uirouter/angular';
 import { BranchChoice } from './branch-choice';
-import { ChosenArea } from './chosen-area';
+import { AREA_KEY, ChosenArea } from './chosen-area';
 import { Cart } from '../cart/cart';
 import { Config } from '../frame/config/config';
 import { queryOf } from '../frame/config/start-address';
@@ -91,7 +91,7 @@ export class ChooseAreaDialog {
 
   private async take({ id, name, branch, retailer, path }: GivenArea): Promise<void> {
     await this.areas.setRetailerIdCookie(retailer.id);
-    this.chosen.setLocalStorageItem('zentaroBranchAreaId', id);
+    this.chosen.setLocalStorageItem(AREA_KEY, id);
     await this.branchChoice.changeBranch(branch.id, id, { typedArea: name, newRetailerId: retailer.id });
     await this.state.go('app.home');
     if (path.includes('specials')) setTimeout(() => this.state.go('app.specials'), 200);

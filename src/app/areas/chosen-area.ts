@@ -12,6 +12,15 @@ declare module '../frame/events' {
   }
 }
 
+export const AREA_KEY = 'zentaroBranchAreaId';
+const IS_CHOSEN_KEY = 'zentaroIsAreaChosen';
+
+/** The area that the device keeps for the next start, or 0. It isn't the shop's in a branch that came with a link. */
+export const storedAreaId = (): number => Number(localStorage.getItem(AREA_KEY));
+
+/** The same for whether the shopper has chosen it. */
+export const isStoredAreaChosen = (): boolean => localStorage.getItem(IS_CHOSEN_KEY) === 'true';
+
 /** The branch and area where the shopper is. `BranchChoice` decides which they are. */
 @Injectable({ providedIn: 'root' })
 export class ChosenArea {
@@ -60,13 +69,13 @@ export class ChosenArea {
     this.branchAreaName = known ? name : undefined;
     if (this.branchAreaId === before) return;
     this.events.emit('config.branchAreaId.set');
-    this.setLocalStorageItem('zentaroBranchAreaId', this.branchAreaId);
+    this.setLocalStorageItem(AREA_KEY, this.branchAreaId);
     if (!keepChosen) this.setIsChosenArea(false);
   }
 
   setIsChosenArea(isChosen: boolean): void {
     this.isChosenArea = isChosen;
-    this.setLocalStorageItem('zentaroIsAreaChosen', isChosen);
+    this.setLocalStorageItem(IS_CHOSEN_KEY, isChosen);
   }
 
   /** Keeps a choice of the shopper's, unless the branch came with the address that opened the app. */

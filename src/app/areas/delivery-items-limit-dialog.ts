@@ -2,6 +2,7 @@ import { Injectable, inject } from '@angular/core';
 import { MDesign } from '../frame/dialogs/m-design';
 import { QvDeliveryAreasService } from './delivery-areas';
 import { CHOOSE_AREA_MODE, DeliveryType } from './enums';
+import { typedPlace } from './typed-place';
 
 /** Says that the chosen area takes no more products. */
 @Injectable({ providedIn: 'root' })
@@ -17,7 +18,7 @@ export class DeliveryItemsLimitDialog {
 
   /** How the areas deliver that match what the shopper typed, when there are several. */
   private async otherMethods(): Promise<DeliveryType[]> {
-    const typed = localStorage.getItem('zentaroTypedAreaText');
+    const typed = typedPlace().area;
     if (!typed) return [];
     const mode = await this.areas.getChooseAreaMode(true);
     const areas =

@@ -1,5 +1,5 @@
 import { Injectable, inject } from '@angular/core';
-import { ChosenArea } from './chosen-area';
+import { ChosenArea, isStoredAreaChosen, storedAreaId } from './chosen-area';
 import { PermanentFilters } from '../product/permanent-filters';
 import { Config } from '../frame/config/config';
 import type { ByLanguage } from '../frame/config/settings';
@@ -27,8 +27,6 @@ interface Found {
   express: Area | null;
   isExpressSupported?: boolean;
 }
-
-const isAreaChosen = () => localStorage.getItem('zentaroIsAreaChosen') === 'true';
 
 /** Scheduled or express delivery, as the shopper chose. In express mode the whole shop shows what that brings. */
 @Injectable({ providedIn: 'root' })
@@ -97,7 +95,7 @@ export class DeliveryMode {
     if (!isFiltered && (this.mode ?? this.setting.deliveryModeToggle) !== EXPRESS) return;
     this.follow(EXPRESS);
     // The areas may have been found on another screen, before the mode was.
-    if (isAreaChosen()) this.goTo(this.areaOf(EXPRESS));
+    if (isStoredAreaChosen()) this.goTo(this.areaOf(EXPRESS));
   }
 
   /** Keeps the areas that were found. Who wanted express delivery that can't be had any more gets a scheduled one. */
@@ -108,9 +106,9 @@ export class DeliveryMode {
       Object.assign(branch, { foundScheduledDeliveryOrPickupArea: scheduled, foundExpressDeliveryArea: express });
     const isOver = this.kept === EXPRESS && (!this.isOffered || isExpressSupported === false);
     if (isOver) this.follow(SCHEDULED);
-    if (!branch || !this.isOffered || !isAreaChosen()) return;
+    if (!branch || !this.isOffered || !isStoredAreaChosen()) return;
     const area = this.areaOf(this.mode ?? SCHEDULED);
-    const isStored = area?.id === Number(localStorage.getItem('zentaroBranchAreaId'));
+    const isStored = area?.id === storedAreaId();
     if (isOver || this.isExpress || isStored || this.isAreaDue) this.goTo(area);
     if (area) this.isAreaDue = false;
   }

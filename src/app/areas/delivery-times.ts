@@ -3,6 +3,7 @@ import type { Address } from '../account/types';
 import { CART_LINE_TYPES } from '../cart/enums';
 import { Cart } from '../cart/cart';
 import { PRODUCT_TAG_TYPES } from '../product/enums';
+import { storedAreaId } from './chosen-area';
 import { Api } from '../frame/api/api';
 import type { ApiOptions } from '../frame/api/types';
 import { Config } from '../frame/config/config';
@@ -96,7 +97,7 @@ export class QvDeliveryTimesService {
     try {
       // Without any answer nothing is known of express delivery either.
       if (answers.some(Boolean)) {
-        this.delivery.found(findExpressArea(answers, Number(localStorage.getItem('zentaroBranchAreaId'))));
+        this.delivery.found(findExpressArea(answers, storedAreaId()));
       }
       const { next, moreSlots, currentNextDeliveryTypeId, ...found } = findNextSlot(answers, area);
       Object.assign(holder, { moreSlots, moreSlotsTypes: Object.keys(moreSlots), times: next ? [next] : [] });

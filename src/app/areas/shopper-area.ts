@@ -1,4 +1,5 @@
 import { Injectable, inject } from '@angular/core';
+import { storedCartId } from '../cart/stored-cart';
 import { ChosenArea } from './chosen-area';
 import { Api } from '../frame/api/api';
 import type { ApiOptions } from '../frame/api/types';
@@ -30,7 +31,7 @@ export class ShopperArea {
         areaName,
         branchId: area.branchId ?? area.branch?.id ?? null,
         deliveryTypeId: deliveryTypeIds,
-        cartId: serverCartId() || null,
+        cartId: storedCartId() ?? null,
         includeDeliveryFeeInCart: !!this.config.retailer?.settings.includeDeliveryFeeInCart,
       },
     });
@@ -41,11 +42,9 @@ export class ShopperArea {
     deliveryTypeIds: number[],
     options?: ApiOptions,
   ): Promise<unknown> {
-    const cartId = serverCartId();
+    const cartId = storedCartId();
     if (!areaId || !deliveryTypeIds.length || !cartId || !this.chosen.branch?.id) return true;
     const url = `/v2/retailers/:rid/branches/:bid/carts/${cartId}/delivery-line`;
     return this.api.request({ method: 'POST', url, data: { areaId, deliveryTypeIds } }, options);
   }
 }
-
-const serverCartId = () => Number(localStorage.getItem('serverCartId')) || 0;

@@ -13,7 +13,7 @@ import { Changes, RefusedLine, Sent, ofLines, refusedLines } from './changes';
 import { mergeLines } from './merge';
 import { FIND_ORDER } from './ordered-cart';
 import { serverKey } from './server-line';
-import { storedCartId } from './stored-cart';
+import { CART_ID_KEY, forgetCartId, storeCartId, storedCartId } from './stored-cart';
 import { trafficParams } from './traffic-params';
 import type {
   CartLine,
@@ -171,7 +171,7 @@ export class CartSync {
 
   private forget(): void {
     this.serverCartId = this.timeTravel = undefined;
-    localStorage.removeItem('serverCartId');
+    forgetCartId();
     clearTimeout(this.failures?.timer);
     this.failures = undefined;
     for (const asked of [this.saved, this.queued]) if (asked) asked.options = {};
@@ -187,7 +187,7 @@ export class CartSync {
 
   /** Another tab has begun a cart: a second one would take its place at the next start. */
   private joinTab({ key, newValue }: StorageEvent): void {
-    if (key !== 'serverCartId' || this.serverCartId || !Number(newValue)) return;
+    if (key !== CART_ID_KEY || this.serverCartId || !Number(newValue)) return;
     this.join(Number(newValue));
     void this.send();
   }
@@ -339,7 +339,7 @@ export class CartSync {
   private merge(cart: ServerCart, sent: Sent, options: SendOptions, locals: CartLocals): void {
     this.serverCartId = cart.id;
     // At once: the next request may fail, and then the app start anew.
-    localStorage.setItem('serverCartId', String(cart.id));
+    storeCartId(cart.id);
     this.acceptData(cart);
     this.setEditOrder(cart.editOrderId);
     for (const key of sent.keys) if (this.held.byKey[key]) this.showChanged(this.held.byKey[key]);
@@ -458,7 +458,7 @@ export class CartSync {
       this.held.drop([...this.changes.unconfirmed({ keys: new Set() })].map(key => this.held.byKey[key]));
       return this.events.emit('cart.ordered', { cartId: cartId!, ...order });
     }
-    if (storedCartId() === this.serverCartId) localStorage.removeItem('serverCartId');
+    if (storedCartId() === this.serverCartId) forgetCartId();
     this.lostCartId = this.serverCartId;
     this.serverCartId = undefined;
     void this.send(options);

@@ -89,10 +89,11 @@ it('one notice tells of an area that takes no more, until it has closed', async 
   const tell = () => events.emit('cart.lines.deliveryItemsLimit', { lines: [] });
   tell();
   tell();
+  await vi.waitFor(() => expect(show).toHaveResolved());
   await settled();
-  await settled();
+  expect(show).toHaveBeenCalledTimes(1);
   tell();
-  expect(show).toHaveBeenCalledTimes(2);
+  await vi.waitFor(() => expect(show).toHaveBeenCalledTimes(2));
 });
 
 it('who would gain by the loyalty club is led to it, once', async () => {

@@ -1,4 +1,4 @@
-import { Injectable, inject } from '@angular/core';
+import { Injectable, Injector, inject } from '@angular/core';
 import { StateService } from '@uirouter/angular';
 import { ORGANIZATION_TYPES } from '../account/enums';
 import { User } from '../account/user';
@@ -6,7 +6,6 @@ import type { UserSettings } from '../account/types';
 import { DataLayer } from '../analytics/data-layer';
 import { EVENTS } from '../analytics/enums';
 import { lineProducts } from '../analytics/line-products';
-import { DeliveryItemsLimitDialog } from '../areas/delivery-items-limit-dialog';
 import { DeliveryWithinDaysWarningDialog } from '../areas/delivery-within-days-warning-dialog';
 import { DeliveryMode } from '../areas/delivery-mode';
 import { DELIVERY_MODE_TOGGLE } from '../areas/enums';
@@ -17,13 +16,14 @@ import { MDesign } from '../frame/dialogs/m-design';
 import { AppEvents, Events } from '../frame/events';
 import { cartLineQuantity, productName } from '../product/filters';
 import { translate } from '../frame/filters/translate';
-import { idle, later } from '../frame/later';
+import { idle, insist, later } from '../frame/later';
 import { setLiveAlert } from '../frame/live-alert';
 import { Destination } from '../frame/routing/destination';
 import { Loyalty } from '../loyalty/loyalty';
 import { Orders } from '../orders/orders';
 import { Cart } from './cart';
 import { flyToCart } from './fly-to-cart';
+import { forgetCartId } from './stored-cart';
 import type { CartLine, InactiveLine, LineError } from './types';
 
 const { SCHEDULED_DELIVERY_PICKUP, EXPRESS_DELIVERY } = DELIVERY_MODE_TOGGLE;
@@ -46,7 +46,7 @@ export class CartReactions {
   private readonly design = inject(MDesign);
   private readonly events = inject(Events);
   private readonly destination = inject(Destination);
-  private readonly itemsLimit = inject(DeliveryItemsLimitDialog);
+  private readonly injector = inject(Injector);
   private readonly loyalty = inject(Loyalty);
   private readonly orders = inject(Orders);
   private readonly state = inject(StateService);
@@ -75,7 +75,7 @@ export class CartReactions {
       this.alertLines('The following products were not saved correctly due to an error', errors.map(errorText)),
     );
     events.on('cart.update.complete', () => {
-      if (!this.cart.serverCartId) localStorage.removeItem('serverCartId');
+      if (!this.cart.serverCartId) forgetCartId();
       this.user.getUserSettings().then(
         settings => this.followShopper(settings),
         () => undefined,
@@ -98,7 +98,7 @@ export class CartReactions {
     events.on('loyaltyLoginActionsFinished', () => void this.cart.save().catch(() => undefined));
     events.on('logout', () => {
       // At once: the app may be about to reload, and the cart isn't the next shopper's.
-      localStorage.removeItem('serverCartId');
+      forgetCartId();
       void this.cart.clear(true);
     });
   }
@@ -177,8 +177,13 @@ export class CartReactions {
   private async showItemsLimit(): Promise<void> {
     if (this.isItemsLimitShown) return;
     this.isItemsLimitShown = true;
-    await this.itemsLimit.show().catch(() => undefined);
-    this.isItemsLimitShown = false;
+    try {
+      const { DeliveryItemsLimitDialog } = await insist(() => import('../areas/delivery-items-limit-dialog'));
+      const dialog = this.injector.get(DeliveryItemsLimitDialog);
+      await dialog.show().catch(() => undefined);
+    } finally {
+      this.isItemsLimitShown = false;
+    }
   }
 
   private countChange({ lines, direction }: AppEvents['cart.lines.quantityChanged.click']): void {

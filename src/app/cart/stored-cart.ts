@@ -5,11 +5,17 @@ import type { Product } from '../product/product';
 import type { CartLine, NewLine, RequestLines, ServerCartLine } from './types';
 import type { Late } from './unanswered';
 
+export const CART_ID_KEY = 'serverCartId';
+
 /** The server's cart that this device fills, whichever tab began it. */
 export function storedCartId(): number | undefined {
-  const id = Number(localStorage.getItem('serverCartId'));
+  const id = Number(localStorage.getItem(CART_ID_KEY));
   return id > 0 ? id : undefined;
 }
+
+export const storeCartId = (id: number): void => localStorage.setItem(CART_ID_KEY, String(id));
+
+export const forgetCartId = (): void => localStorage.removeItem(CART_ID_KEY);
 
 type OldLine = Product & Pick<CartLine, 'isCase' | 'isPseudo' | 'comments' | 'quantity'>;
 

@@ -1,7 +1,7 @@
 import { Location } from '@angular/common';
 import { Injectable, Injector, inject } from '@angular/core';
 import { TransitionService } from '@uirouter/angular';
-import { ChosenArea } from '../areas/chosen-area';
+import { AREA_KEY, ChosenArea } from '../areas/chosen-area';
 import type { GivenArea } from '../areas/choose-area-dialog';
 import { loadChooseArea } from '../areas/choose-area-look';
 import { CHOOSE_AREA_EVENT, DELIVERY_TYPES } from '../areas/enums';
@@ -81,7 +81,7 @@ export class AreaPrompts {
     if (!retailer || !area) return undefined;
     this.chosen.setBranch(branch);
     this.chosen.branchAreaName = area.name;
-    this.chosen.setLocalStorageItem('zentaroBranchAreaId', area.id);
+    this.chosen.setLocalStorageItem(AREA_KEY, area.id);
     return { ...area, branch, retailer, deliveryTypeId: DELIVERY_TYPES.PICKUP, path: this.path };
   }
 

@@ -7,6 +7,7 @@ import { FieldKey, isSameAddress } from '../../areas/address-form/fields';
 import { dropUncheckedPlace } from '../../areas/address-form/rules';
 import type { FormAddress } from '../../areas/address-form/types';
 import { cleanUserAddressObject } from '../../areas/address-text';
+import { forgetTypedTexts } from '../../areas/typed-place';
 import type { MapAddress } from '../../areas/types';
 import { Config } from '../../frame/config/config';
 import { TranslatePipe } from '../../frame/filters/translate';
@@ -96,7 +97,7 @@ export class AccountAddress implements OnInit {
       if (!(await this.isRight())) return;
       const addresses = [this.userAdress];
       await this.changes.save({ addresses }, { addresses });
-      for (const key of ['zentaroTypedAreaText', 'zentaroTypedAddressText', 'newAddress']) localStorage.removeItem(key);
+      forgetTypedTexts();
       await this.load();
     } catch {
       // The failure has been told. What was typed stays, to be sent again.

@@ -10,6 +10,7 @@ import { FILTERS } from '../../frame/filters/filters';
 import { Checked, ProblemOf, focusFirstProblem } from '../../frame/widgets/checked';
 import { Captcha } from '../captcha/captcha';
 import { QvCaptcha } from '../captcha/qv-captcha';
+import { STATE_ON_HOLD_KEY } from '../enums';
 import { all, filled, isEmail } from '../field-checks';
 import { isLoginUnified } from '../login-url-dialog';
 import { NewPassword } from '../new-password/new-password';
@@ -51,7 +52,7 @@ export class ForgottenPasswordCtrl {
     this.email = email ?? '';
     this.isSendEmail = !!this.resetCode;
     this.isCodeAsked = !this.resetCode;
-    if (localStorage.getItem('stateOnHold')) localStorage.setItem('stateOnHold', '');
+    if (localStorage.getItem(STATE_ON_HOLD_KEY)) localStorage.setItem(STATE_ON_HOLD_KEY, '');
     // The code stays in the address for a reload, but must not go along to the next screen.
     setTimeout(() => this.state.go('.', { resetPasswordCode: null, email: null }, { location: false }));
   }

@@ -1,6 +1,6 @@
 import { Location } from '@angular/common';
 import { Injectable, inject } from '@angular/core';
-import { ChosenArea } from '../chosen-area';
+import { AREA_KEY, ChosenArea } from '../chosen-area';
 import { Cart } from '../../cart/cart';
 import { Loading } from '../../frame/api/loading';
 import { Config } from '../../frame/config/config';
@@ -10,6 +10,7 @@ import { QvDeliveryAreasService } from '../delivery-areas';
 import { DeliveryMode } from '../delivery-mode';
 import { DELIVERY_MODE_TOGGLE, DELIVERY_TYPES } from '../enums';
 import { ShopperArea } from '../shopper-area';
+import { keepTypedPlace } from '../typed-place';
 import type { AddressComponent, IndexedArea } from '../types';
 
 const { EXPRESS_DELIVERY, SCHEDULED_DELIVERY_PICKUP } = DELIVERY_MODE_TOGGLE;
@@ -74,12 +75,8 @@ export class AreaChoice {
       const isExpress = area.deliveryTypeId === DELIVERY_TYPES.EXPRESS_DELIVERY;
       this.delivery.follow(isExpress ? EXPRESS_DELIVERY : SCHEDULED_DELIVERY_PICKUP);
     }
-    this.chosen.setLocalStorageItem('zentaroTypedAreaText', text);
-    this.chosen.setLocalStorageItem(
-      'zentaroTypedAreaAddressComponents',
-      addressComponents && JSON.stringify(addressComponents),
-    );
-    this.chosen.setLocalStorageItem('zentaroBranchAreaId', area.id);
+    keepTypedPlace(this.chosen, { area: text, components: addressComponents });
+    this.chosen.setLocalStorageItem(AREA_KEY, area.id);
     this.delivery.isSupported = !!(hasExpress || (scheduled && express));
 
     const options = { typedArea: text || undefined, newRetailerId: area.retailer.id };

@@ -6,6 +6,7 @@ import { TranslatePipe, translate } from '../../frame/filters/translate';
 import { QvIcon } from '../../frame/icons/icon';
 import { ChooseAreaDialog } from '../choose-area-dialog';
 import { DELIVERY_TYPES, DeliveryType } from '../enums';
+import { typedPlace } from '../typed-place';
 
 const ICONS: Partial<Record<DeliveryType, string>> = {
   [DELIVERY_TYPES.EXPRESS_DELIVERY]: 'qv-icons-express-delivery-motorcycle',
@@ -74,7 +75,7 @@ export class DeliveryItemsLimit {
 
   protected changeDeliveryType(): void {
     this.design.hide();
-    const areaName = localStorage.getItem('zentaroTypedAreaText');
+    const areaName = typedPlace().area;
     this.chooseArea.show({ allowClosing: true, areaName })?.catch(() => undefined);
   }
 }

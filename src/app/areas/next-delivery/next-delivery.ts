@@ -1,6 +1,6 @@
 import { NgTemplateOutlet } from '@angular/common';
 import { Component, DestroyRef, ElementRef, NgZone, inject } from '@angular/core';
-import { ChosenArea } from '../chosen-area';
+import { ChosenArea, storedAreaId } from '../chosen-area';
 import { UpcomingDelivery } from '../upcoming-delivery';
 import { Session } from '../../account/session';
 import { Cart } from '../../cart/cart';
@@ -167,7 +167,7 @@ export class NextDeliveryWidget {
   ): void {
     this.chosen.deliveryAreaPrice = deliveryAreaPrice;
     void this.areas.getChooseAreaEvent().then(event => {
-      const stored = Number(localStorage.getItem('zentaroBranchAreaId')) || id;
+      const stored = storedAreaId() || id;
       if (event === CHOOSE_AREA_EVENT.NONE && stored === id) this.chosen.setBranchArea(id, name);
     });
     if (!nextTime?.isToday && nextTime?.type !== DELIVERY_TIMES_TYPES.DELIVERY_WITHIN_HOURS)

@@ -1,5 +1,6 @@
 import { Component, inject } from '@angular/core';
 import { ChooseAreaDialog } from '../../areas/choose-area-dialog';
+import { isStoredAreaChosen } from '../../areas/chosen-area';
 import { DeliveryMode } from '../../areas/delivery-mode';
 import { DELIVERY_MODE_TOGGLE, DeliveryModeToggle } from '../../areas/enums';
 import { fitExpress } from '../../areas/fit-express';
@@ -82,8 +83,8 @@ export class DeliveryModeSwitch {
   }
 
   protected async choose(mode: DeliveryModeToggle): Promise<void> {
-    const isAreaChosen = localStorage.getItem('zentaroIsAreaChosen') === 'true';
-    if (!isAreaChosen) return void this.chooseArea.show({ doNotAllowChooseRetailers: true })?.catch(() => undefined);
+    if (!isStoredAreaChosen())
+      return void this.chooseArea.show({ doNotAllowChooseRetailers: true })?.catch(() => undefined);
     if (this.isAsking || mode === (this.delivery.mode ?? SCHEDULED)) return;
     this.isAsking = true;
     const isRefused = mode === EXPRESS && (await fitExpress(this.cart, this.mDesign)) === false;

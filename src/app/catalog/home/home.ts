@@ -1,5 +1,6 @@
 import { Component, DestroyRef, DoCheck, NgZone, inject, viewChild, viewChildren } from '@angular/core';
 import { StateService } from '@uirouter/angular';
+import { STATE_ON_HOLD_KEY } from '../../account/enums';
 import { LoginDialog } from '../../account/login-dialog';
 import { Session } from '../../account/session';
 import { DeliveryArea } from '../../areas/delivery-area/delivery-area';
@@ -156,7 +157,7 @@ export class HomeCtrl implements DoCheck {
 
   /** A guest is asked to log in on the way there. */
   protected goToShopLists(): void {
-    if (!this.session.getUserLoginData()) localStorage.setItem('stateOnHold', 'app.recentPurchases');
+    if (!this.session.getUserLoginData()) localStorage.setItem(STATE_ON_HOLD_KEY, 'app.recentPurchases');
   }
 
   protected async openPromotion(): Promise<void> {

@@ -10,7 +10,8 @@ import { FieldKey, isSameAddress } from '../../areas/address-form/fields';
 import { dropUncheckedPlace } from '../../areas/address-form/rules';
 import { checkAddressFields } from '../../areas/address-text';
 import { QvDeliveryAreasService } from '../../areas/delivery-areas';
-import type { AddressComponent, MapAddress } from '../../areas/types';
+import { typedPlace } from '../../areas/typed-place';
+import type { MapAddress } from '../../areas/types';
 import { Cart } from '../../cart/cart';
 import { Api } from '../../frame/api/api';
 import { Config } from '../../frame/config/config';
@@ -97,13 +98,8 @@ export class CheckoutAddressCtrl {
     const name = [firstName, lastName].filter(Boolean).join(' ').trim() || friendlyName;
     const known = { ...address, addressId, friendlyName: name };
     if (checkAddressFields(known) || retailer.settings.autocompleteAddressField) return known;
-    const components = tryParseJson<AddressComponent[] | null>(
-      localStorage.getItem('zentaroTypedAreaAddressComponents'),
-      null,
-    );
-    const typed = Array.isArray(components)
-      ? this.areas.addressComponentsToQvAddress(components)
-      : { city: localStorage.getItem('zentaroTypedAreaText') ?? '' };
+    const { area, components } = typedPlace();
+    const typed = components ? this.areas.addressComponentsToQvAddress(components) : { city: area ?? '' };
     return { ...known, ...typed };
   }
 

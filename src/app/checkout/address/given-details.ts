@@ -1,7 +1,7 @@
+import { NEW_ADDRESS_KEY as KEY } from '../../account/enums';
 import { tryParseJson } from '../../frame/json';
 import type { AddressDetails, MobilePhone } from '../types';
 
-const KEY = 'newAddress';
 const DAY = 24 * 60 * 60 * 1000;
 
 /** What a shopper gives for the next order and nobody has stored yet. */

@@ -5,6 +5,7 @@ import { User } from '../../account/user';
 import type { UserSettings } from '../../account/types';
 import { QvDeliveryTimesService } from '../../areas/delivery-times';
 import { DELIVERY_TYPES } from '../../areas/enums';
+import { forgetTypedComponents } from '../../areas/typed-place';
 import { Cart } from '../../cart/cart';
 import { Config } from '../../frame/config/config';
 import { Events } from '../../frame/events';
@@ -157,7 +158,7 @@ export class ExternalCheckoutFinishCtrl {
     const order = (await asked?.catch(() => undefined)) ?? { id };
     this.events.emit('checkout', order);
     if (this.checkoutData?.request?.options?.cartId === this.cart.serverCartId) void this.cart.clear(true);
-    localStorage.removeItem('zentaroTypedAreaAddressComponents');
+    forgetTypedComponents();
     this.draft.begin();
   }
 }

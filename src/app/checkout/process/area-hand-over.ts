@@ -1,8 +1,9 @@
 import { Injectable, inject } from '@angular/core';
 import { BranchChoice } from '../../areas/branch-choice';
-import { ChosenArea } from '../../areas/chosen-area';
+import { AREA_KEY, ChosenArea } from '../../areas/chosen-area';
 import { Session } from '../../account/session';
 import { ShopperArea } from '../../areas/shopper-area';
+import { keepTypedPlace } from '../../areas/typed-place';
 import { QvDeliveryAreasService } from '../../areas/delivery-areas';
 import { CHOOSE_AREA_MODE } from '../../areas/enums';
 import type { Area } from '../../frame/config/types';
@@ -37,14 +38,8 @@ export class AreaHandOver {
     const found = await this.areas.filterDeliveryAreas(CHOOSE_AREA_MODE.TYPE_GOOGLE_ADDRESS, text);
     config.multiRetailers.hasCookie = true;
     if (retailerId !== config.retailerId) this.reload.clearLocalStorage();
-    const { addressComponents } = found;
-    this.chosen.setLocalStorageItem('zentaroTypedAreaText', address.city);
-    this.chosen.setLocalStorageItem('zentaroTypedAddressText', address.text1);
-    this.chosen.setLocalStorageItem(
-      'zentaroTypedAreaAddressComponents',
-      addressComponents && JSON.stringify(addressComponents),
-    );
-    this.chosen.setLocalStorageItem('zentaroBranchAreaId', area.id);
+    keepTypedPlace(this.chosen, { area: address.city, address: address.text1, components: found.addressComponents });
+    this.chosen.setLocalStorageItem(AREA_KEY, area.id);
     await this.branchChoice.changeBranch(branchId, area.id, { typedArea: text, newRetailerId: retailerId });
   }
 }

@@ -13,6 +13,7 @@ import { QvDeliveryAreasService } from '../../areas/delivery-areas';
 import { DeliveryMode } from '../../areas/delivery-mode';
 import { QvDeliveryTimesService, SlotQuery } from '../../areas/delivery-times';
 import { CHOOSE_AREA_MODE, DELIVERY_MODE_TOGGLE, DELIVERY_TYPES } from '../../areas/enums';
+import { keepTypedPlace } from '../../areas/typed-place';
 import type { AreaTimes, GeocoderResult } from '../../areas/types';
 import { Cart } from '../../cart/cart';
 import { CartChecks } from '../../cart/cart-checks';
@@ -160,8 +161,7 @@ export class CheckoutDelivery {
   /** Lets the shopper choose another branch or area; `answer` is where the address could be delivered from. */
   async showChooseAreaDialog(answer?: OtherBranch): Promise<void> {
     const { addressDetails: address, isDelivery } = this.draft;
-    this.chosen.setLocalStorageItem('zentaroTypedAreaText', address?.city);
-    this.chosen.setLocalStorageItem('zentaroTypedAddressText', address?.text1);
+    keepTypedPlace(this.chosen, { area: address?.city, address: address?.text1 });
     let name: string | undefined;
     if (isDelivery) {
       const isByAddress = (await this.areasService.getChooseAreaMode()) === CHOOSE_AREA_MODE.TYPE_GOOGLE_ADDRESS;
@@ -185,7 +185,7 @@ export class CheckoutDelivery {
     const typed = isByAddress ? [text1, zipCode, city].filter(Boolean).join(', ') : name;
     this.chosen.setBranchArea(area.id, name);
     this.chosen.setIsChosenArea(true);
-    this.chosen.setLocalStorageItem('zentaroTypedAreaText', isTyped ? typed : undefined);
+    keepTypedPlace(this.chosen, { area: isTyped ? typed : undefined });
   }
 
   private get type() {

@@ -4,10 +4,9 @@ import { User } from '../../account/user';
 import { QvDeliveryAreasService } from '../../areas/delivery-areas';
 import { QvDeliveryTimesService } from '../../areas/delivery-times';
 import { DELIVERY_TYPES, DeliveryType } from '../../areas/enums';
-import type { AddressComponent } from '../../areas/types';
+import { typedPlace } from '../../areas/typed-place';
 import { Cart } from '../../cart/cart';
 import { Config } from '../../frame/config/config';
-import { tryParseJson } from '../../frame/json';
 import { CHECKOUT_METHODS, CheckoutMethod } from '../enums';
 import type { BranchArea } from '../types';
 
@@ -32,15 +31,11 @@ export async function firstBranchArea(method: CheckoutMethod): Promise<BranchAre
   const type = method === CHECKOUT_METHODS.VALUES.DELIVERY ? DELIVERY : DELIVERY_TYPES.PICK_AND_GO;
   if (!(type in types)) return undefined;
   const stored = settings?.addresses?.[0];
-  let typedCity = localStorage.getItem('zentaroTypedAreaText');
-  const components = tryParseJson<AddressComponent[] | null>(
-    localStorage.getItem('zentaroTypedAreaAddressComponents'),
-    null,
-  );
-  if (Array.isArray(components)) typedCity = areas.addressComponentsToQvAddress(components).city ?? null;
+  const typed = typedPlace();
+  const typedCity = typed.components ? areas.addressComponentsToQvAddress(typed.components).city : typed.area;
   if (typedCity && stored && stored.city !== typedCity && !config.retailer!.settings.autocompleteAddressField) {
     // The address step begins with these.
-    stored.text1 ||= localStorage.getItem('zentaroTypedAddressText') ?? '';
+    stored.text1 ||= typed.address ?? '';
     stored.city ||= typedCity;
   }
   if (!stored?.text1?.trim() || !stored.street?.trim()) return ask(type, { areaId: chosen.branchAreaId });

@@ -3,6 +3,7 @@ import { RawParams, StateService } from '@uirouter/angular';
 import { User } from '../../account/user';
 import { DataLayer } from '../../analytics/data-layer';
 import { EVENTS } from '../../analytics/enums';
+import { forgetTypedComponents } from '../../areas/typed-place';
 import { Cart } from '../../cart/cart';
 import { beginNextCart } from '../../cart/ordered-cart';
 import { MDesign } from '../../frame/dialogs/m-design';
@@ -43,7 +44,7 @@ export class OrderEnd {
     const purchase = purchaseOf(this.cart, draft, id);
     dataLayer.pushDebug('analytics debug on mobilePurchaseA', true);
     events.emit('checkout', order);
-    localStorage.removeItem('zentaroTypedAreaAddressComponents');
+    forgetTypedComponents();
     this.orders.barcode = null;
     this.beginCart(attempt);
     if (orderExists) dataLayer.pushDebug('analytics debug on frontendPurchaseC', true);

@@ -7,6 +7,7 @@ import { DataLayer } from '../../analytics/data-layer';
 import type { GaParams } from '../../analytics/pipeline/ga-params';
 import { AddressForm } from '../../areas/address-form/address-form';
 import { ShopperArea } from '../../areas/shopper-area';
+import { forgetTypedTexts } from '../../areas/typed-place';
 import { Cart } from '../../cart/cart';
 import { Api } from '../../frame/api/api';
 import { Config } from '../../frame/config/config';
@@ -66,7 +67,7 @@ export class OrderPreparation {
     const { cart, draft } = this;
     if (await cart.checkUserCreditLimited(true, 'app.cart')) throw new Ended('userCreditLimited');
     await this.updateUser();
-    for (const key of ['zentaroTypedAreaText', 'zentaroTypedAddressText', 'newAddress']) localStorage.removeItem(key);
+    forgetTypedTexts();
     if (draft.isPickAndGo) request.barcode = await this.barcode();
     await this.askAboutGiftCards();
   }
