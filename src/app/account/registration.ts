@@ -79,7 +79,7 @@ export class Registration {
   }
 
   private async open(user: NewUser): Promise<RegistrationAnswer> {
-    const { email, password, firstName, lastName, allowSendPromotions } = user;
+    const { email, firstName, lastName, allowSendPromotions } = user;
     this.tell('Register to site');
     this.session.emailForReActivation = email;
     const data = {
@@ -89,21 +89,7 @@ export class Registration {
       cartId: this.cart.serverCartId,
       recaptchaHash: this.captcha.getLastCaptchaVerifyHash(),
     };
-    let refusal: RequestError | undefined;
-    const answer = await this.api
-      .request<RegistrationAnswer>({ method: 'POST', url: 'retailers/:rid/users', data }, { hideError: true })
-      .catch((failure: RequestError) => {
-        // It may well be refused because there is that account: then its password opens it.
-        if (!isOutage(failure) && this.halfwayEmail === email) refusal = failure;
-        else {
-          if (isOutage(failure)) this.halfwayEmail = email;
-          tellFailure(this.events, failure);
-          throw failure;
-        }
-      });
-    this.halfwayEmail = email;
-    await this.session.login(email, password, undefined, refusal && (() => tellFailure(this.events, refusal)));
-    this.halfwayEmail = undefined;
+    const answer = await this.createAndLogIn(user, data);
     // It was for this shopper, not for who registers next.
     this.externalUserCode = undefined;
     this.tell('Register successful');
@@ -112,6 +98,28 @@ export class Registration {
     localStorage.setItem('isFirstUserLogin', 'true');
     this.dataLayer.push(EVENTS.SIGN_UP);
     return answer ?? { userId: id };
+  }
+
+  /** Answers nothing when an earlier try turns out to have made the account. */
+  private async createAndLogIn({ email, password }: NewUser, data: object): Promise<RegistrationAnswer | undefined> {
+    let answer: RegistrationAnswer | undefined;
+    let tellRefusal: (() => void) | undefined;
+    try {
+      answer = await this.api.request({ method: 'POST', url: 'retailers/:rid/users', data }, { hideError: true });
+    } catch (failure) {
+      if (isOutage(failure)) this.halfwayEmail = email;
+      tellRefusal = () => tellFailure(this.events, failure);
+      // It may well be refused because there is that account: then its password opens it.
+      const mayExist = !isOutage(failure) && this.halfwayEmail === email;
+      if (!mayExist) {
+        tellRefusal();
+        throw failure;
+      }
+    }
+    this.halfwayEmail = email;
+    await this.session.login(email, password, undefined, tellRefusal);
+    this.halfwayEmail = undefined;
+    return answer;
   }
 
   /** Records that it failed, and why in the back end's words: what was sent stays out of it. */

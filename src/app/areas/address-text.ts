@@ -15,7 +15,7 @@ const OF_FORMS = [
   'isDisabledAddressField',
 ];
 
-/** The address of a place that the maps service proposed. */
+/** The address of a place that the maps service proposed; no screen needs it so far. */
 export function getAddressFromAutocomplete({
   address_components: components,
 }: {

@@ -106,7 +106,7 @@ export class QvDeliveryAreasService {
     return chooseStartArea(stored, { retailer, visible, event, mode });
   }
 
-  /** What to propose while the shopper types an area or an address. */
+  /** What to propose while the shopper types an area or an address; no screen needs it so far. */
   async autoCompleteDeliveryAreas(mode: ChooseAreaMode, text: string): Promise<string[]> {
     if (mode !== CHOOSE_AREA_MODE.TYPE_GOOGLE_ADDRESS) return this.namesLike(text);
     return (await this.mapsUtil.placesAutocomplete(text)).map(({ description }) => description);

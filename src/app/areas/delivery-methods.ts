@@ -14,7 +14,7 @@ const TEXTS: Record<DeliveryType, 'delivery' | 'pickup'> = {
 /** The part of a text's key that says how an order reaches the shopper. */
 export const getDeliveryTypeText = (type?: DeliveryType): 'delivery' | 'pickup' | '' => (type && TEXTS[type]) ?? '';
 
-/** Which ways of getting an order the retailer has anywhere. */
+/** Which ways of getting an order the retailer has anywhere; no screen needs it so far. */
 export function getRetailerSupportedDeliveryMethod(): { isPickupSupported: boolean; isDeliverySupported: boolean } {
   const open = (display.retailer?.branches ?? []).filter(({ isDisabled }) => !isDisabled);
   const types = open.flatMap(({ areas = [] }) => areas.map(({ deliveryTypeId }) => deliveryTypeId));

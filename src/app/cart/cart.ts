@@ -341,6 +341,7 @@ export class Cart {
     return ebtEligible(order ? orderLines(order) : Object.values(this.lines));
   }
 
+  /** No screen needs it so far: those of an EBT card reckon anew at every answer of the cart. */
   checkEBTEligibleCartChange(): boolean {
     return this.getLines().some(isEbtEligible);
   }
@@ -357,7 +358,7 @@ export class Cart {
     return sortByTree(groups, this.config.tree?.categories);
   }
 
-  /** The groups without a line that left the cart. */
+  /** The groups without a line that left the cart; no screen needs it so far. */
   filterCartLineRemoved<L extends Grouped>(groups: CategoryGroups<L>, { lines }: { lines: CartLine[] }): L[][] {
     takeOut(groups, lines[0].id);
     return this.sortByTree(groups);

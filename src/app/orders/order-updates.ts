@@ -140,7 +140,7 @@ export class OrderUpdates {
     // The edit may have ended elsewhere, which the cart finds out.
     if (statusCode === 400) void this.cart.init();
     if (!isOpen) {
-      if (statusCode === 401) this.forgetEdit();
+      if (statusCode === 401) this.leaveEdit();
       else await this.giveUp();
       await leave?.();
     }
@@ -160,14 +160,14 @@ export class OrderUpdates {
     try {
       await this.orders.cancelEdit(orderId);
     } catch {
-      return this.forgetEdit();
+      return this.leaveEdit();
     }
     // Until it is there, the order's lines would show.
     await this.orders.leaveCart(false);
   }
 
-  /** The back end keeps what it still takes for an edit, and the cart finds it there again. */
-  private forgetEdit(): void {
+  /** Without telling the back end: that keeps what it still takes for an edit, and the cart finds it there again. */
+  private leaveEdit(): void {
     this.orders.orderInEdit = null;
     this.orders.leaveCart(true);
   }

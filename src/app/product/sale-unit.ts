@@ -32,7 +32,7 @@ export function getProductUnit(product: Product, soldBy?: SoldBy | null): Unit |
   return units[Math.max((large < 0 ? units.length - 1 : large) - 1, 0)];
 }
 
-/** The name of the unit that a line counts. */
+/** The name of the unit that a line counts; no screen needs it so far. */
 export function getProductUnitWithoutSoldBy({ product, quantity }: Pick<CartLine, 'product' | 'quantity'>): string {
   const names = product.unitOfMeasure?.names;
   return names ? name(names) : translate('units', quantity);

@@ -97,11 +97,12 @@ export class PaymentsService {
     return showInWindow({ url, finish: WALLETS[methodId], from: [config.domain, url] }, this.tapAgain);
   }
 
+  /** The address of a payment's page, for who opens that without this service; no screen does so far. */
   async getPaymentUrl(methodId: PaymentMethodId, options: PayOptions = {}): Promise<string> {
     return this.payUrl(methodId, await this.getConfig(methodId), options);
   }
 
-  /** By the token that an EBT card's PIN page answered. */
+  /** By the token that an EBT card's PIN page answered; no screen needs it so far. */
   getEBTBalance(paymentToken: string): Promise<EbtBalance> {
     const url = '/retailers/:rid/users/:uid/_ebt-balance';
     return this.api.request({ method: 'POST', url, data: { paymentToken } });

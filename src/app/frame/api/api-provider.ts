@@ -27,6 +27,7 @@ export class ApiProvider {
   maxConcurrentRequests = 8;
   readonly retryRules = new Map<string, RetryRule>();
 
+  /** The shop has no such rule: the cart and the order try again by themselves, as they know when that is safe. */
   addRetry(name: string, rule: RetryRule): void {
     this.retryRules.set(name, rule);
   }
