@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 import type { Demo } from '../demo/server.ts';
-import { cart, expect, shopWithRice, test } from './shop.ts';
+import { cart, expect, losePricing, shopWithRice, test } from './shop.ts';
 
 const next = (page: Page) => page.getByRole('button', { name: 'Next', exact: true });
 const total = (page: Page) => page.locator('checkout-process footer .price');
@@ -227,15 +227,28 @@ test.describe('promotions that end before the delivery', () => {
     await begin(page);
     await next(page).click();
     await expect(slots(page).first()).toBeVisible();
+    const isLost = await losePricing(page);
     await next(page).click();
     const dialog = page.getByRole('dialog');
     await expect(dialog).toContainText('Fresh milk 3%');
+    expect(isLost()).toBe(true);
     await dialog.getByRole('button', { name: 'Change chosen time' }).click();
     await expect(page).toHaveURL(step('times'));
     await next(page).click();
     await dialog.getByRole('button', { name: 'OK, continue' }).click();
     await expect.poll(() => cart(demo)).toEqual(['Basmati rice 10 units']);
     await expect(page).toHaveURL(step('payment'));
+  });
+
+  test('no time is taken for which the cart couldn’t be priced', async ({ page }) => {
+    await begin(page);
+    await next(page).click();
+    await expect(slots(page).first()).toBeVisible();
+    await losePricing(page, Infinity);
+    await next(page).click();
+    await expect(page.getByRole('alertdialog')).toContainText('Something went wrong', { timeout: 40_000 });
+    await page.getByRole('alertdialog').getByRole('button', { name: 'OK' }).click();
+    await expect(page).toHaveURL(step('times'));
   });
 });
 

@@ -1,6 +1,6 @@
 import type { Page, Route } from '@playwright/test';
 import type { Demo } from '../demo/server.ts';
-import { cart, expect, shopWithRice, test } from './shop.ts';
+import { cart, expect, losePricing, shopWithRice, test } from './shop.ts';
 
 test.use({
   retailer: { premiumFeaturesEnabled: [25] },
@@ -113,8 +113,12 @@ test('products of an order are changed in the cart', async ({ page, demo }) => {
   await expect(dialog(page)).toBeHidden();
   const milk = page.locator('cart-line', { hasText: 'Fresh milk 3%' });
   await milk.getByRole('button', { name: 'Increase the amount' }).click();
+  // One press is enough, although the request that prices the cart for its slot gets lost.
+  const isLost = await losePricing(page);
   await page.getByRole('button', { name: 'Update Order' }).click();
   await expect(page.getByRole('heading', { name: 'Your order has been updated' })).toBeVisible();
+  expect(isLost()).toBe(true);
+  await expect(page.getByRole('link', { name: 'Back to home screen' })).toBeVisible();
   expect(order.lines!.find(({ name }) => name === 'Fresh milk 3%')!.quantity).toBe(3);
   expect(unitsOf('Tomatoes')).toBe(tomatoes);
   await expect(page.locator('cart-line')).toHaveText([/Basmati rice/]);

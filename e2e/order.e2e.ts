@@ -14,6 +14,8 @@ test('an order is placed once: paid with a stored card, and found again after a 
   await page.getByLabel('CVV', { exact: true }).fill('123');
   await next(page).click();
   await expect(page.locator('checkout-summary .total .price')).toHaveText('₪168.90');
+  // What analytics can't be told must not look like an order that has failed.
+  demo.fail('/_log', 500);
   await place(page).dblclick();
 
   await expect(page.getByText('Dana, thank you for shopping at')).toBeVisible();
@@ -24,6 +26,7 @@ test('an order is placed once: paid with a stored card, and found again after a 
   const number = page.locator('checkout-finish .number');
   await expect(number).toContainText(String(orders[0].id));
   await page.getByRole('button', { name: 'OK' }).click();
+  await expect(page.getByRole('alertdialog')).toHaveCount(0);
   expect(await page.evaluate(() => JSON.stringify(localStorage))).not.toContain('"123');
   await page.reload();
   await expect(number).toContainText(String(orders[0].id));

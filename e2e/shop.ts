@@ -159,3 +159,12 @@ export async function follow(page: Page, address: string): Promise<void> {
     link.click();
   }, address);
 }
+
+/** The next requests that price the cart for a time of delivery get lost. Answers what says whether one has. */
+export async function losePricing(page: Page, times = 1): Promise<() => boolean> {
+  let lost = 0;
+  await page.route(/\/carts\//, route =>
+    route.request().postData()?.includes('timeTravel') && lost++ < times ? route.abort() : route.fallback(),
+  );
+  return () => lost > 0;
+}

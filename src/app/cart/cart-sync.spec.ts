@@ -342,6 +342,16 @@ it('a refused line is told and left alone, the others go without it', async () =
   expect(cart.lines['10'].quantity).toBe(1);
 });
 
+it('what is only sent anew keeps its promotions meanwhile', async () => {
+  const { cart, requests } = started([() => server({ ...line(1, 1), totalGifts: 3 }), () => new Promise(() => 0)]);
+  await pass(0);
+  const before = cart.total.finalPriceForView;
+  void cart.forceUpdate();
+  await pass(500);
+  expect(sentLines(requests[1])).toHaveLength(1);
+  expect([cart.total.giftsForView, cart.total.finalPriceForView]).toEqual([3, before]);
+});
+
 it('who has everything sent anew hears of a refusal', async () => {
   const { cart } = started([
     () => server(line(1, 1)),

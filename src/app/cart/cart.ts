@@ -318,9 +318,10 @@ export class Cart {
     this.events.emit('cart.lines.deliveryItemsLimit', { lines });
   }
 
-  /** Sends every line anew. Settles with the answer, also when that is a refusal. */
+  /** Sends every line anew; they keep their promotions meanwhile. Settles with the answer, also when that is a refusal. */
   forceUpdate(): Promise<ServerCartAnswer> {
-    return this.save({ affectedLines: this.getLines() });
+    this.sync.changes.note(this.getLines());
+    return this.save();
   }
 
   totalLinesWithoutCoupon(): number {

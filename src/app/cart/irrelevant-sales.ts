@@ -3,10 +3,12 @@ import { DELIVERY_TIMES_TYPES, DeliveryTimesType } from '../areas/enums';
 import type { Special } from '../product/special';
 import { isSellOnDate, markStock } from './stock';
 import { Api } from '../frame/api/api';
+import { Events } from '../frame/events';
 import { display } from '../frame/filters/display';
 import { Cart } from './cart';
 import { CHARGE_SPECIALS_CALCULATION_TIME, CartLineType } from './enums';
 import { isIrrelevantSale } from './line';
+import { savedInTheEnd } from './settled';
 import type { CartLine, Gift } from './types';
 
 /** When an order is to come. */
@@ -57,6 +59,7 @@ const startOfDay = (date: string | Date): Date => new Date(Math.floor(new Date(d
 export class IrrelevantSales {
   private readonly api = inject(Api);
   private readonly cart = inject(Cart);
+  private readonly events = inject(Events);
 
   /** Nothing when all holds that matters. The cart stays priced for that time. */
   async check(time: DeliveryTime, order: { id?: number; timePlaced?: string }): Promise<IrrelevantSalesResult | null> {
@@ -68,7 +71,7 @@ export class IrrelevantSales {
     const date = skip ? order.timePlaced : end;
     if (date) {
       cart.setTimeTravel({ date, override: false });
-      await cart.save();
+      await savedInTheEnd(cart, this.events, cart.save());
     }
 
     const day = startOfDay(time.newFrom ?? end ?? new Date());

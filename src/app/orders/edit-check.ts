@@ -8,7 +8,7 @@ import { Orders } from './orders';
 import type { Order } from './types';
 
 const STARTED = 'We have started collecting your original order.';
-const { IN_PROCESS, READY } = ORDER_STATUS_STAGES;
+const { CANCELLED, IN_PROCESS, READY } = ORDER_STATUS_STAGES;
 
 /** Asks whether an order can still be changed, and says why not. */
 @Injectable({ providedIn: 'root' })
@@ -38,6 +38,7 @@ export class EditCheck {
 }
 
 function reasonOf(order: Order): string {
+  if (isOrderInStatuses(order, CANCELLED)) return 'This is a canceled order.';
   if (isOrderInStatuses(order, IN_PROCESS)) return STARTED;
   const isPickAndGo = order.branchDeliveryTypeId === DELIVERY_TYPES.PICK_AND_GO;
   if (isPickAndGo && !isOrderInStatuses(order, READY)) return 'This is a pick and go order';

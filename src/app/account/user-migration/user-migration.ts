@@ -1,6 +1,6 @@
 import { Component, OnDestroy, OnInit, inject, input } from '@angular/core';
 import { FormsModule, NgForm } from '@angular/forms';
-import { UISref } from '@uirouter/angular';
+import { AnchorUISref, UISref } from '@uirouter/angular';
 import type { RequestError } from '../../frame/api/types';
 import { Config } from '../../frame/config/config';
 import { MDesign } from '../../frame/dialogs/m-design';
@@ -21,7 +21,18 @@ import { UserMigrationService } from './user-migration-service';
 /** Takes over an account of the retailer's former shop: e-mail address, code, new password. */
 @Component({
   selector: 'qv-user-migration',
-  imports: [AccountDialog, Captcha, Checked, CodeBoxes, FormsModule, NewPassword, ProblemOf, TranslatePipe, UISref],
+  imports: [
+    AccountDialog,
+    AnchorUISref,
+    Captcha,
+    Checked,
+    CodeBoxes,
+    FormsModule,
+    NewPassword,
+    ProblemOf,
+    TranslatePipe,
+    UISref,
+  ],
   templateUrl: './user-migration.html',
   styleUrl: './user-migration.scss',
 })

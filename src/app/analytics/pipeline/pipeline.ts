@@ -275,7 +275,7 @@ export class Pipeline {
   private log(entry: { message: string; event?: string; error?: string }): void {
     const data = { ...entry, metadata: this.metadata, userId: this.userId };
     const url = '/v2/retailers/:rid/analytic-services/_log';
-    this.api.request({ method: 'POST', url, data }).catch(() => undefined);
+    this.api.request({ method: 'POST', url, data }, { fireAndForgot: true }).catch(() => undefined);
   }
 }
 

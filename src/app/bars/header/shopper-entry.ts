@@ -1,5 +1,5 @@
 import { Component, inject } from '@angular/core';
-import { UISref } from '@uirouter/angular';
+import { AnchorUISref, UISref } from '@uirouter/angular';
 import { LoginDialog } from '../../account/login-dialog';
 import { Session } from '../../account/session';
 import { User } from '../../account/user';
@@ -9,7 +9,7 @@ import { QvIcon } from '../../frame/icons/icon';
 /** The login, or the way to the shopper's account, where the header has room for it; elsewhere the side menu has both. */
 @Component({
   selector: 'shopper-entry',
-  imports: [QvIcon, TranslatePipe, UISref],
+  imports: [AnchorUISref, QvIcon, TranslatePipe, UISref],
   template: `
     @if (session.getUserLoginData()) {
       <a uiSref="app.account">

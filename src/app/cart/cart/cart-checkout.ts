@@ -25,7 +25,7 @@ import { CartChecks } from '../cart-checks';
 import { CartSync } from '../cart-sync';
 import { ShippingTermsPopup } from '../shipping-terms-popup/shipping-terms-popup';
 import type { IrrelevantSalesDialog } from '../dialogs/irrelevant-sales/irrelevant-sales';
-import { cartSettled, cartSettledWithin } from '../settled';
+import { cartSettled, cartSettledWithin, savedInTheEnd } from '../settled';
 
 declare module '../../frame/events' {
   interface AppEvents {
@@ -222,7 +222,7 @@ export class CartCheckout {
 
   /** Goes on with a cart that the back end has without them, unless nothing is left. */
   private async drop(lines: CartLine[], isForGood: boolean): Promise<void> {
-    await this.cart.removeLines(lines, isForGood);
+    await savedInTheEnd(this.cart, this.events, this.cart.removeLines(lines, isForGood));
     if (!this.cart.total.lines) throw undefined;
   }
 

@@ -1,5 +1,5 @@
 import { Component, DestroyRef, Injector, afterNextRender, inject } from '@angular/core';
-import { StateService, TransitionService, UIRouterGlobals, UISref, UIView } from '@uirouter/angular';
+import { AnchorUISref, StateService, TransitionService, UIRouterGlobals, UISref, UIView } from '@uirouter/angular';
 import { ChosenArea } from '../../areas/chosen-area';
 import { Session } from '../../account/session';
 import { User } from '../../account/user';
@@ -60,6 +60,7 @@ const { PRODUCT, COUPON, DELIVERY, REGISTER_LOYALTY } = CART_LINE_TYPES;
 @Component({
   selector: 'qv-cart',
   imports: [
+    AnchorUISref,
     CartBar,
     CartReminders,
     CartSuggestions,

@@ -1,5 +1,5 @@
 import { Component, input } from '@angular/core';
-import { UISref } from '@uirouter/angular';
+import { AnchorUISref, UISref } from '@uirouter/angular';
 import { DELIVERY_TYPES } from '../../areas/enums';
 import { FILTERS } from '../../frame/filters/filters';
 import { QvIcon } from '../../frame/icons/icon';
@@ -8,7 +8,7 @@ import type { OrderSummary } from './order-summary';
 /** Says that an order was updated, and what it comes to now. */
 @Component({
   selector: 'qv-updated-order',
-  imports: [FILTERS, QvIcon, UISref],
+  imports: [AnchorUISref, FILTERS, QvIcon, UISref],
   template: `
     <div class="empty">
       <qv-icon name="qv-icons-v" />

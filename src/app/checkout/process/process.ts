@@ -10,12 +10,14 @@ import { AddressPlace } from '../../areas/address-form/address-place';
 import { Cart } from '../../cart/cart';
 import { CartSync } from '../../cart/cart-sync';
 import { cartSettledWithin } from '../../cart/settled';
+import { isOutage } from '../../frame/api/outage';
 import { Config } from '../../frame/config/config';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { Events } from '../../frame/events';
 import { TranslatePipe, translate } from '../../frame/filters/translate';
 import { Root } from '../../frame/root';
 import { wait } from '../../frame/wait';
+import { whatFailed } from '../../frame/widgets/load-failed';
 import { Orders } from '../../orders/orders';
 import { CheckoutCtrl } from '../checkout';
 import { CheckoutViewIndicator } from '../checkout-view-indicator';
@@ -117,7 +119,7 @@ export class CheckoutProcessCtrl implements OnInit {
       left();
       removeEventListener('keyboardDidShow', typing);
       this.cart.disableLoyalty(false);
-      void this.timeCheck.end();
+      this.timeCheck.end().catch(() => undefined);
     });
   }
 
@@ -252,7 +254,12 @@ export class CheckoutProcessCtrl implements OnInit {
   private async checkTime(): Promise<boolean> {
     const { timesDetails } = this.draft;
     if (!timesDetails?.deliveryDay) return true;
-    const isRight = await this.timeCheck.check(timesDetails).catch(() => true);
+    const isRight = await this.timeCheck.check(timesDetails).catch(failure => {
+      // The cart tells of a refusal itself. After an outage nobody knows what holds at that time.
+      if (!isOutage(failure) || this.isGone) return true;
+      void this.design.alert(whatFailed());
+      return false;
+    });
     if (isRight) return true;
     // What was pressed meanwhile ends here.
     this.timeChecked = Promise.resolve(true);

@@ -3,6 +3,7 @@ import { Cart } from '../../cart/cart';
 import type { IrrelevantSalesDialog, Unavailable } from '../../cart/dialogs/irrelevant-sales/irrelevant-sales';
 import { IrrelevantSales, checkIsCalculateCheckoutTime, deliveryDate, endedGifts } from '../../cart/irrelevant-sales';
 import { isIrrelevantSale } from '../../cart/line';
+import { savedInTheEnd } from '../../cart/settled';
 import type { CartLine, Gift } from '../../cart/types';
 import { Config } from '../../frame/config/config';
 import { MDesign } from '../../frame/dialogs/m-design';
@@ -20,7 +21,7 @@ export class TimeCheck {
   private readonly events = inject(Events);
   private readonly sales = inject(IrrelevantSales);
 
-  /** Answers false when the shopper would rather have another time. */
+  /** Answers false when the shopper would rather have another time. Fails when the cart can't be priced. */
   async check(times: TimesDetails): Promise<boolean> {
     const { cart } = this;
     const day = new Date(times.deliveryDay?.date ?? Date.now());
@@ -42,8 +43,8 @@ export class TimeCheck {
     if (!isWanted) return false;
     if (isPricedForThen) cart.setTimeTravel({ override: true });
     const removed = this.unsold(day);
-    if (removed.length) await cart.removeLines(removed);
-    else if (isPricedForThen) await cart.save();
+    if (removed.length) await this.saved(cart.removeLines(removed));
+    else if (isPricedForThen) await this.saved(cart.save());
     return true;
   }
 
@@ -59,7 +60,7 @@ export class TimeCheck {
     }
     const { type, typeId = type, daysRange, to } = deliveryTime;
     this.cart.setTimeTravel({ date: deliveryDate({ typeId, daysRange, newFrom: date, newTo: to })!, override: false });
-    await this.cart.save();
+    await this.saved(this.cart.save());
     return true;
   }
 
@@ -86,7 +87,11 @@ export class TimeCheck {
   async end(): Promise<void> {
     if (!this.cart.timeTravel) return;
     this.cart.setTimeTravel(null);
-    await this.cart.save();
+    await this.saved(this.cart.save());
+  }
+
+  private saved(saving: Promise<unknown>): Promise<void> {
+    return savedInTheEnd(this.cart, this.events, saving);
   }
 
   private ask(unavailable: Unavailable): Promise<boolean> {

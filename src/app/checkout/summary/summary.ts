@@ -1,5 +1,5 @@
 import { Component, DestroyRef, inject } from '@angular/core';
-import { UISref } from '@uirouter/angular';
+import { AnchorUISref, UISref } from '@uirouter/angular';
 import { ChosenArea } from '../../areas/chosen-area';
 import { User } from '../../account/user';
 import { DELIVERY_PROVIDERS } from '../../areas/enums';
@@ -31,7 +31,7 @@ import { SummaryRows, SummaryTotal } from './summary-rows';
 /** The step that shows the whole order before it is placed. */
 @Component({
   selector: 'checkout-summary',
-  imports: [FILTERS, OrderTime, SummaryRows, SummaryTotal, UISref],
+  imports: [AnchorUISref, FILTERS, OrderTime, SummaryRows, SummaryTotal, UISref],
   templateUrl: './summary.html',
   styleUrls: ['./rows.scss', './summary.scss'],
   host: { '(document:visibilitychange)': 'comeBack()' },
