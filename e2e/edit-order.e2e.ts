@@ -123,3 +123,18 @@ test('products of an order are changed in the cart', async ({ page, demo }) => {
   expect(unitsOf('Tomatoes')).toBe(tomatoes);
   await expect(page.locator('cart-line')).toHaveText([/Basmati rice/]);
 });
+
+test('the choice of what to change gives way to the products also where it stands over the cart', async ({
+  page,
+  demo,
+}) => {
+  const { id } = openOrder(demo);
+  await shopWithRice(page, demo);
+  // As after "forward" to the slots of an edit that was given up.
+  await page.goto(`/cart?updateOrderV2=1&step=TIMESLOT&isCancelOnClose=true&orderId=${id}`);
+  await dialog(page).getByRole('button', { name: 'Update order items' }).click();
+  await expect(page.locator('cart-line', { hasText: 'Fresh milk 3%' })).toBeVisible();
+  await expect(dialog(page)).toBeHidden();
+  await expect(page).toHaveURL(/\/cart$/);
+  expect(editedIds(demo)).toEqual([id]);
+});

@@ -247,8 +247,8 @@ export class SideMenu implements AfterViewChecked {
     this.state.go('app.home');
   };
 
-  private async readRetailer(force = false): Promise<void> {
-    this.retailerData = await this.user.getRetailerData(force).catch(() => this.retailerData);
+  private async readRetailer(): Promise<void> {
+    this.retailerData = await this.user.getRetailerData().catch(() => this.retailerData);
   }
 
   private async readShopper(force = false): Promise<void> {
