@@ -7,7 +7,7 @@ import { existsSync, mkdirSync, readdirSync, rmSync, writeFileSync } from 'node:
 import { basename } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { homeComponents } from '../demo/data/home.ts';
-import { drawIcon, drawLogo, drawProduct, drawScene, photographOf } from '../demo/data/pictures.ts';
+import { drawIcon, drawLogo, drawPattern, drawProduct, drawScene, photographOf } from '../demo/data/pictures.ts';
 import { tags } from '../demo/data/tags.ts';
 import { drawOffer, drawRecipe } from '../demo/pictures.ts';
 import { greenBasket, heron } from '../demo/shops.ts';
@@ -26,12 +26,15 @@ const SCENES: Record<string, Parameters<typeof drawScene>> = {
   'no-waste.hebrew': ['#4d7c0f', ['carrot', 'potato', 'banana', 'bread'], 'חבל לזרוק'],
   coffee: ['#5b3a29', ['hot-beverage', 'cookie', 'croissant']],
 };
+/** Those that the home screen shows as posters, and those that lie behind the logo. */
+const POSTERS = ['barbecue', 'no-waste', 'no-waste.hebrew'];
+const GROUNDS = ['market', 'breakfast', 'dinner'];
 
 const { browser, page, style } = await openDrawingPage();
-for (const [name, scene] of Object.entries(SCENES)) {
-  await page.setContent(style + drawScene(...scene));
-  await page.evaluate(() => document.fonts.ready);
-  await page.screenshot({ path: `demo/data/scenes/${name}.jpg`, quality: 78 });
+for (const [name, [ground, things, title]] of Object.entries(SCENES)) {
+  await keepScene(name, drawScene(ground, things, title));
+  if (POSTERS.includes(name)) await keepScene(`${name}.wide`, drawScene(ground, things, title, 1000), 2000);
+  if (GROUNDS.includes(name)) await keepScene(`${name}.pattern`, drawPattern(ground, things));
 }
 
 /** Pixels of a side at most: enough for a phone's whole width. */
@@ -56,6 +59,13 @@ for (const drawing of drawings()) {
 }
 for (const name of readdirSync(FOLDER)) if (!kept.has(name)) rmSync(new URL(name, FOLDER));
 await browser.close();
+
+async function keepScene(name: string, drawing: string, width = 800): Promise<void> {
+  await page.setViewportSize({ width, height: 400 });
+  await page.setContent(style + drawing);
+  await page.evaluate(() => document.fonts.ready);
+  await page.screenshot({ path: `demo/data/scenes/${name}.jpg`, quality: 78 });
+}
 
 /** All that the sample retailer sells, offers and cooks, its icons, and both retailers' logos. */
 function drawings(): string[] {

@@ -38,7 +38,7 @@ export const clubs = {
     promotionSentence: 'Every day of the year, in forty shops',
     url: { registrationUrl: '/club-365/' },
     text: { registrationCompletedSuccessfully: 'Welcome to Club 365' },
-    banners: picture('market'),
+    banners: picture('dinner'),
   }),
   byCreditCard: club(
     15,

@@ -36,8 +36,10 @@ function block(id: number, typeId: number, english: string, hebrew: string, more
 function item(href: string, english: string, hebrew: string, picture: string, hebrewPicture = picture) {
   const titles = texts(english, hebrew);
   const names = (title: string, file: string) => {
-    const imageResourceUrl = `${PICTURES}/${file}`;
-    return { name: title, title: '', text: '', imageResourceUrl, mobileImageResourceUrl: imageResourceUrl };
+    const mobileImageResourceUrl = `${PICTURES}/${file}`;
+    // A poster has a wider picture for larger screens.
+    const imageResourceUrl = mobileImageResourceUrl.replace(/\.jpg$/, '.wide.jpg');
+    return { name: title, title: '', text: '', imageResourceUrl, mobileImageResourceUrl };
   };
   return { href, names: { 1: names(titles[1], hebrewPicture), 2: names(titles[2], picture) }, ...colours };
 }
@@ -53,9 +55,9 @@ export const homeComponents: HomeComponent[] = [
   block(2, 2, 'Fresh from the field', 'טרי מהשדה', where({ 'family.categoriesPaths.id': 100, productTags: 6 })),
   block(3, 5, 'Shop by department', 'לפי מחלקה', {
     items: [
-      item('/categories/200/products', 'Dairy & eggs', 'חלב וביצים', 'icons/glass-of-milk.svg'),
+      item('/categories/200/products', 'Dairy & Eggs', 'חלב וביצים', 'icons/glass-of-milk.svg'),
       item('/categories/300/products', 'Bakery', 'מאפייה', 'icons/croissant.svg'),
-      item('/categories/400/products', 'Meat & fish', 'בשר ודגים', 'icons/cut-of-meat.svg'),
+      item('/categories/400/products', 'Meat & Fish', 'בשר ודגים', 'icons/cut-of-meat.svg'),
       item('/categories/700/products', 'Drinks', 'משקאות', 'icons/cup-with-straw.svg'),
     ],
   }),

@@ -84,8 +84,8 @@ export const driver: LoyaltyDriver = {
     text: {
       joinOrConnectMainTitle: 'Green Basket Club',
       joinOrConnectSubtitle: 'Member prices every week, and points on every order.',
-      customerSavingLabel: 'Green Basket Club <b>+${0.02}</b>',
-      customerCouldSaveLabel: 'Green Basket Club <b>+${0.02}</b>',
+      customerSavingLabel: 'You earn with the club <b>${0.02}</b>',
+      customerCouldSaveLabel: 'Club members earn <b>${0.02}</b>',
     },
     banners: { loyaltyClubPicture: `${PICTURES}/scenes/fresh.jpg`, ...pagePictures },
     bannersMap: {},

@@ -144,8 +144,9 @@ export function drawGroup(drawings: Drawing[]): string {
   );
 }
 
-/** A wide picture: drawings in a heap at the end of the line and, where there are any, words. */
-export function drawScene(ground: string, drawings: string[], title?: string): string {
+/** A wide picture, 200 high: drawings in a heap at the end of the line and, where there are any, words. */
+export function drawScene(ground: string, drawings: string[], title?: string, width = 400): string {
+  const more = width - 400;
   const lines = title?.split('\n') ?? [];
   const heap = title
     ? [
@@ -165,14 +166,25 @@ export function drawScene(ground: string, drawings: string[], title?: string): s
         [234, 96, 88],
       ];
   return picture(
-    `<circle cx="330" cy="110" r="150" fill="#fff" opacity=".25"/>` +
+    `<g transform="translate(${more * 0.85})"><circle cx="330" cy="110" r="150" fill="#fff" opacity=".25"/>` +
       drawings.map((name, at) => symbol(name, `a${at}`)).join('') +
       heap.map(([x, y, size], at) => place(`a${at % drawings.length}`, x, y, size, (at % 3) * 10 - 10)).join('') +
-      lines.map((line, at) => words(line, 20, 128 - 17 * lines.length + 38 * at, 34, '#fff', 'start')).join(''),
-    400,
+      `</g><g transform="translate(${more * 0.05} ${-more * 0.1}) scale(${1 + more / 1000})">` +
+      lines.map((line, at) => words(line, 20, 128 - 17 * lines.length + 38 * at, 34, '#fff', 'start')).join('') +
+      '</g>',
+    width,
     200,
     ground,
   );
+}
+
+/** Small drawings in rows: a ground that looks whole, whichever strip of it is shown. */
+export function drawPattern(ground: string, drawings: string[]): string {
+  const spots = Array.from({ length: 45 }, (_, at) => {
+    const [row, column] = [Math.floor(at / 9), at % 9];
+    return place(`a${at % drawings.length}`, column * 50 + (row % 2 ? 0 : 25), row * 50, 28, (at % 3) * 10 - 10);
+  });
+  return picture(drawings.map((name, at) => symbol(name, `a${at}`)).join('') + spots.join(''), 400, 200, ground);
 }
 
 /** An EAN-8 as cameras read it, with room around it. */

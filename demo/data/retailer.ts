@@ -245,7 +245,7 @@ const sample = {
 
   homePageImages: ['market', 'breakfast', 'dinner'].map(name => ({
     serviceId: 3,
-    url: `${PICTURES}/scenes/${name}.jpg`,
+    url: `${PICTURES}/scenes/${name}.pattern.jpg`,
   })),
   homePageVideos: [],
   homePageMessages: [
