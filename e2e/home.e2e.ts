@@ -34,6 +34,21 @@ test('a product goes into the cart from its strip, and the rest comes on scrolli
   await expect(page.locator('#main')).toHaveJSProperty('scrollTop', 0);
 });
 
+test('a strip that was far out of sight comes back at its beginning', async ({ page }) => {
+  await page.goto('/');
+  const strip = block(page, 'Fresh from the field').locator('.strip');
+  const tiles = strip.locator('qv-product-tile');
+  await strip.scrollIntoViewIfNeeded();
+  await expect(tiles.first()).toBeInViewport();
+  await expect(async () => {
+    await page.locator('#main').evaluate(main => main.scrollBy(0, 700));
+    await expect(tiles).toHaveCount(0, { timeout: 100 });
+  }).toPass();
+  await strip.scrollIntoViewIfNeeded();
+  await expect(tiles.first()).toBeInViewport();
+  await expect(strip).toHaveJSProperty('scrollLeft', 0);
+});
+
 test('back leads to where the shopper was, far down', async ({ page }) => {
   await page.goto('/');
   const main = page.locator('#main');
