@@ -65,11 +65,11 @@ test('what costs the same by the case comes by the case, also by a link', async 
 
 test('tomatoes by weight, with a word to whoever packs them', async ({ page, demo }) => {
   await page.goto(address(demo, 'Tomatoes'));
-  await expect(bar(page)).toContainText('est. weight');
+  await expect(bar(page)).toContainText('Est. weight');
   await page.locator('product-page .about').getByRole('button', { name: 'kg' }).click();
-  await expect(bar(page)).not.toContainText('est. weight');
+  await expect(bar(page)).not.toContainText('Est. weight');
   await bar(page).getByRole('button', { name: 'Add to cart' }).click();
-  await bar(page).getByRole('button', { name: 'Add a comment' }).click();
+  await bar(page).getByRole('button', { name: 'Add comment' }).click();
   await page.getByRole('textbox', { name: 'Tomatoes' }).fill('Firm ones');
   await page.getByRole('button', { name: 'Save' }).click();
   await expect(bar(page)).toContainText('"Firm ones"');

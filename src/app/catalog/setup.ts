@@ -85,7 +85,7 @@ export const setup: (Provider | EnvironmentProviders)[] = [
         inputs: { specialId: Number(value), showProductsFrom: showFrom },
         multiple: true,
         dontPreventRouteChange: true,
-        fullscreen: true,
+        fullscreen: 'fitting',
       }),
   }),
   provideAppInitializer(() => {

@@ -15,6 +15,14 @@ import { QvIcon } from '../../frame/icons/icon';
       <button type="button" class="button text" (click)="clearFilters.emit()">{{ 'Clear filters' | translate }}</button>
     }
   `,
+  styles: `
+    /* As the heading of every other empty place. */
+    p ::ng-deep b {
+      display: block;
+      color: var(--text);
+      font-size: var(--size-l);
+    }
+  `,
 })
 export class NoResultsMessage {
   /** Markup. */

@@ -12,12 +12,17 @@ import { ProductList } from '../lists/product-list/product-list';
   selector: 'qv-product-suggestions',
   imports: [ProductList, QvDialog, TranslatePipe],
   template: `
-    <qv-dialog [heading]="'suggestions_dialog_header_1' | translate">
-      <p>
-        {{ 'suggestions_dialog_header_2' | translate }}
-        <b>{{ 'suggestions_dialog_header_3' | translate }}</b>
-      </p>
-      <product-list [products]="products" [isFromRecommendationPopup]="true" source="Replacements Pop Up" />
+    <qv-dialog
+      [heading]="('suggestions_dialog_header_1' | translate) + ' ' + ('suggestions_dialog_header_2' | translate)"
+    >
+      <p>{{ 'suggestions_dialog_header_3' | translate }}</p>
+      <product-list
+        class="missing"
+        mode="landscape"
+        [products]="products"
+        [isFromRecommendationPopup]="true"
+        source="Replacements Pop Up"
+      />
       <h3>{{ 'suggestions_dialog_header_4' | translate }}</h3>
       <product-list [products]="product()._suggestions ?? []" source="Replacements Pop Up" />
       <button type="button" class="button" actions (click)="design.hide(true)">{{ 'Confirm' | translate }}</button>
@@ -30,8 +35,10 @@ import { ProductList } from '../lists/product-list/product-list';
       margin-block-end: var(--s2);
     }
 
-    product-list + h3 {
-      margin-block-start: var(--s4);
+    /* One low row, so that the replacements are seen at once. */
+    .missing {
+      --tile-height: 5.5rem;
+      margin-block-end: var(--s4);
     }
   `,
 })

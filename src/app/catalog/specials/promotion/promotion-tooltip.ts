@@ -5,7 +5,7 @@ import type { Special } from '../../../product/special';
 import { specialTag } from '../../../product/special-texts';
 import { SpecialText } from './special-text';
 
-/** Explains a product's specials, one at a time, at the lower edge of the screen. A tap elsewhere closes it. */
+/** Explains a product's specials, one at a time, at the lower edge of a phone's screen. A tap elsewhere closes it. */
 @Component({
   selector: 'qv-promotion-tooltip',
   imports: [QvIcon, SpecialText, TranslatePipe],
