@@ -120,6 +120,17 @@ test.describe('where cards aren’t kept', () => {
     settings: { creditCardMode: 'ONE_TIME' },
   });
 
+  test('a reload of the shop leaves no window behind that would still take the card', async ({ page, demo }) => {
+    await toPayment(page, demo);
+    await next(page).click();
+    const opened = page.waitForEvent('popup');
+    await page.getByRole('button', { name: 'Pay with credit card' }).click();
+    const provider = await opened;
+    await provider.getByLabel('Card number').waitFor();
+    await page.reload();
+    await expect.poll(() => provider.isClosed()).toBe(true);
+  });
+
   test('the phone app takes the card in its own browser, which closes with the order', async ({ page, demo }) => {
     await inShell(page);
     await withBrowser(page);

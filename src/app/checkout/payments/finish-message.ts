@@ -11,6 +11,9 @@ export interface PaymentPage {
   from: string[];
 }
 
+/** A page was closed before it said anything: before its card was sent, or after. */
+export class PageClosed extends Error {}
+
 /** Calls the handler with every finish message, until the answered function is called. */
 export function onFinish({ finish, from }: PaymentPage, handler: (message: PaymentFinish) => void): () => void {
   const listener = ({ data, origin }: MessageEvent) => {
@@ -46,11 +49,18 @@ export async function showInWindow(
     const settle = (message?: PaymentFinish) => {
       stop();
       removeEventListener('pointerdown', bringBack);
+      removeEventListener('pagehide', abandon);
       clearInterval(check);
       clearTimeout(last);
       resolve(message);
     };
     const stop = onFinish(page, settle);
+    // Left open after a reload it would still take money, for an order that nobody sends any more.
+    const abandon = () => {
+      popup.close();
+      settle();
+    };
+    addEventListener('pagehide', abandon);
     let last: ReturnType<typeof setTimeout>;
     const check = setInterval(() => {
       if (!popup.closed) return;

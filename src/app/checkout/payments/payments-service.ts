@@ -7,7 +7,7 @@ import { Config } from '../../frame/config/config';
 import { Retailer } from '../../frame/config/retailer';
 import { LocationChange, MDesign } from '../../frame/dialogs/m-design';
 import { translate } from '../../frame/filters/translate';
-import { POPUP_SIZE, PaymentPage, onFinish, showInWindow } from './finish-message';
+import { POPUP_SIZE, PageClosed, PaymentPage, onFinish, showInWindow } from './finish-message';
 import { CREDIT_CARD_WINDOW_TYPES, PAYMENT_METHODS, type CreditCardWindowType, type PaymentMethodId } from './methods';
 import { isOrderedOnPage } from './offered-methods';
 import { type AddedMethodId, type PaymentsConfig, addingPage, payingPage } from './page-address';
@@ -192,7 +192,7 @@ export class PaymentsService {
       throw error ?? answer.error;
     }
     if (answer?.paymentToken || answer?.skip3DS || answer?.actionResponse) return answer;
-    throw new Error('canceled');
+    throw answer ? new Error('canceled') : new PageClosed('canceled');
   }
 }
 

@@ -17,6 +17,7 @@ import { OrderAttempt } from '../../orders/order-attempt';
 import { Orders } from '../../orders/orders';
 import { ExternalCheckout } from '../external-checkout/external-checkout';
 import { OrderDraft } from '../order-draft';
+import { PageClosed } from '../payments/finish-message';
 import { PaymentErrors } from '../payments/payment-errors';
 import { PaymentsService } from '../payments/payments-service';
 import type { OrderPayment, PaymentDetails } from '../payments/types';
@@ -42,6 +43,7 @@ async function submit(
     isWithoutCards = true,
     shown = 100,
     isGivenUp = false,
+    isOrderedOnPage = false,
     /** The PIN pages that the shopper goes through before leaving one. */
     pins = Infinity,
     meanwhile = (_cart: { total: object; serverCartId?: number }): void => undefined,
@@ -75,12 +77,13 @@ async function submit(
   const checkoutPaymentMethods = isWithoutCards ? [{ name: 'CreditCard', branchDeliveryTypeId: 1 }] : [];
   const retailer = { branches: [], settings: {}, deliveryAreaMethod: 2, checkoutPaymentMethods };
   const getBranchSettings = () => ({});
-  const config = { retailer, branch: { id: 1 }, language: { id: 2, culture: 'en' }, getBranchSettings };
+  const branch = { id: 1, creditCardSupportsExternalPaymentFlow: isOrderedOnPage };
+  const config = { retailer, branch, language: { id: 2, culture: 'en' }, getBranchSettings };
   const go = vi.fn(async () => undefined);
   const [alert, confirm, dialog] = [1, 2, 3].map(() => vi.fn(async () => undefined));
   const payWithCreditCard = vi.fn(async () => {
     meanwhile(cart);
-    if ('statusCode' in page) throw page;
+    if ('statusCode' in page || page instanceof Error) throw page;
     return page;
   });
   let approved = 0;
@@ -292,6 +295,18 @@ it('who loads the app anew just after the card’s page has placed the order fre
     oncePaid: () => TestBed.inject(OrderAttempt).find(),
   });
   expect(released).toEqual([]);
+});
+
+it('an order that the card’s page places just after it was closed is found, and keeps its payments', async () => {
+  const { go, released } = await submit([], ebt, {
+    isOrderedOnPage: true,
+    // Typing a card takes its time.
+    meanwhile: () => void vi.setSystemTime(Date.now() + 60_000),
+    page: new PageClosed(),
+    duplicate: [{}, {}, others],
+  });
+  expect(released).toEqual([]);
+  expect(go).toHaveBeenCalledExactlyOnceWith(...finish);
 });
 
 it('a consent comes free when the cart turns out to be ordered', async () => {

@@ -1,6 +1,7 @@
 import type { ChosenArea } from '../../areas/chosen-area';
 import type { MDesign } from '../../frame/dialogs/m-design';
 import { alreadyPlaced } from '../../orders/already-placed';
+import { PageClosed } from '../payments/finish-message';
 import { PAYMENT_METHODS } from '../payments/methods';
 import type { PaymentsService } from '../payments/payments-service';
 import type { OrderPayment, PayOptions, PaymentDetails, PaymentFinish } from '../payments/types';
@@ -41,16 +42,20 @@ export const isPaidOnPage = ({ methodId }: OrderPayment, choice: CardChoice): bo
 
 /**
  * Charges a card on its page, and notes on its payment what that said. Answers the order when the back end has placed or
- * updated it there already.
+ * updated it there already. `mayBeSent` is called whenever the card may be on its way from now on: as the page opens, and
+ * when it is closed without a word, which the shopper may do while the bank still thinks.
  */
 export async function payByCard(
   payment: OrderPayment,
   options: PayOptions,
   payments: PaymentsService,
+  mayBeSent: () => void,
 ): Promise<PaymentFinish['actionResponse']> {
+  mayBeSent();
   const answer: PaymentFinish = await payments.payWithCreditCard(options).catch(failure => {
     const id = alreadyPlaced(failure);
     if (id) return { actionResponse: { id } };
+    if (failure instanceof PageClosed) mayBeSent();
     throw failure;
   });
   const { actionResponse, skip3DS, paymentToken: token, authNum, isPaymentCompleted, amount, paymentsNumber } = answer;

@@ -86,7 +86,6 @@ export class UpdateSubmission {
     await this.pins.approve(parts, this.pinOptions, () => updates.note(order, request));
     const isByPage = isPaidOnPage(main, draft);
     if (isByPage) {
-      updates.note(order, request, isOrderedOnPage(this.config, this.chosen));
       if (await this.payOnPage(main, request)) {
         this.attempt.succeeded();
         return undefined;
@@ -108,7 +107,8 @@ export class UpdateSubmission {
       action: isEdit ? 'checkoutUpdate' : 'finishUserConfirm',
       actionData: request,
     };
-    return payByCard(main, options, this.payments);
+    const note = () => this.updates.note(order!, request, isOrderedOnPage(this.config, this.chosen));
+    return payByCard(main, options, this.payments, note);
   }
 
   private request(orderId: number): UpdateRequest {
