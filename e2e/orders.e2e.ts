@@ -94,3 +94,23 @@ test('an order whose edit broke off on its way never takes the shopper’s own p
   await expect.poll(() => cart(demo)).toHaveLength(order.itemsCount!);
   expect(cart(demo).join()).not.toContain('rice');
 });
+
+test('an edit that fails on its way into the cart says so, and two taps within one frame begin one', async ({
+  page,
+  demo,
+}) => {
+  await shopWithRice(page, demo);
+  const { id } = demo.state.orders.findLast(({ userId, statusId }) => userId === 501 && statusId === 1)!;
+  await page.goto('/');
+  const begun: string[] = [];
+  page.on('request', request => request.url().includes('/reopen/') && begun.push(request.url()));
+  await page.getByRole('button', { name: 'Edit order' }).click();
+  const edit = page.getByRole('dialog').getByRole('button', { name: 'Edit order' });
+  await edit.waitFor();
+  demo.fail(`/orders/${id}`, 500);
+  await edit.evaluate((button: HTMLElement) => [1, 2].forEach(() => button.click()));
+  await page.getByRole('alertdialog').getByRole('button', { name: 'OK' }).click();
+  await expect(page.getByRole('dialog')).toBeHidden();
+  expect(begun).toHaveLength(1);
+  expect(cart(demo).join()).toContain('rice');
+});

@@ -7,6 +7,7 @@ import { SOURCES } from '../cart/enums';
 import { Tree } from '../catalog/categories/tree';
 import { Api } from '../frame/api/api';
 import { isOutage } from '../frame/api/outage';
+import type { ApiOptions } from '../frame/api/types';
 import { Config } from '../frame/config/config';
 import { MDesign } from '../frame/dialogs/m-design';
 import { Events } from '../frame/events';
@@ -150,16 +151,16 @@ export class OrderEditing {
     return order;
   }
 
-  private async take(orderId: number): Promise<Order> {
+  private async take(orderId: number, options?: ApiOptions): Promise<Order> {
     localStorage.removeItem(ENDED_HERE_KEY);
-    return (this.orders.orderInEdit = await this.orders.getOrderDetails(orderId, { fireAndForgot: true }));
+    return (this.orders.orderInEdit = await this.orders.getOrderDetails(orderId, options));
   }
 
   /** Waits out an outage, as the cart is no new order meanwhile. An order that can't be had any more is let go. */
   private async read(orderId: number): Promise<Order> {
     for (let delay = 5000; ; delay = Math.min(2 * delay, 120_000)) {
       try {
-        return await this.take(orderId);
+        return await this.take(orderId, { fireAndForgot: true });
       } catch (error) {
         if (!isOutage(error)) {
           await this.orders.cancelEdit(orderId);

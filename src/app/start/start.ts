@@ -19,6 +19,7 @@ import { wait } from '../frame/wait';
 import { openLinksOutside } from '../frame/shell/links';
 import { isIos } from '../frame/shell/is-ios';
 import { NativeShellService } from '../frame/shell/native-shell-service';
+import { takeOnePress } from '../frame/widgets/one-press';
 import { followDeepLinks } from './deep-links';
 import { OpeningChain } from './opening-chain';
 import { showInside } from './show-inside';
@@ -45,6 +46,7 @@ export async function start(): Promise<void> {
   inject(QvDialogUrlManager);
   inject(BackButton).follow();
   inject(OrganizationCheck);
+  takeOnePress();
   followWindowMessages();
   followDeepLinks();
   const { shell } = inject(NativeShellService);
