@@ -3,6 +3,7 @@ import { loggedIn } from './account.ts';
 import { EBT, EBT_PARTS, chargeCredit, contentOf, paymentFields, slotOf, takeSlot } from './checkout.ts';
 import { type PlacedOrder, shown } from './data/orders.ts';
 import { type Routes, flag, ids, int, list, maybe, number, orNull, record, text } from './forms.ts';
+import { cents } from './promotions.ts';
 import type { State } from './state.ts';
 
 const V2 = '/v2/retailers/:rid';
@@ -57,6 +58,7 @@ export function orderUpdateRoutes(api: Routes, state: State): void {
       if (payments) order.initialCheckoutCharge = order.totalAmount;
       chargeCredit(shopper, order, order.totalAmount! - totalAmount);
       const isEbt = chargeEbt(order, (payments ?? []) as OrderPayment[]);
+      chargeCard(order, (payments ?? []) as OrderPayment[], request.body.creditCardReminder);
       state.carts.delete(newCartId);
       return { id: orderId, ebtBalance: isEbt ? { fsBalanceUpdated: 120.5, cbBalanceUpdated: 64 } : undefined };
     },
@@ -99,13 +101,20 @@ export function orderUpdateRoutes(api: Routes, state: State): void {
   );
 }
 
+/** The order's card pays what its page has taken on top, or what is left to it beside an EBT card. */
+function chargeCard({ paymentData }: PlacedOrder, payments: OrderPayment[], rest?: number): void {
+  const card = paymentData?.mainPayment;
+  const more = payments.find(({ methodId }) => methodId !== EBT)?.preAuthAmount;
+  if (card && (more || rest !== undefined)) card.initialAmount = rest ?? cents((card.initialAmount ?? 0) + more!);
+}
+
 /** Charges an EBT card what it pays more, or gives back what it pays less; answers whether it did. */
 function chargeEbt({ paymentData }: PlacedOrder, payments: OrderPayment[]): boolean {
   const changes = payments.filter(({ methodId }) => methodId === EBT);
-  for (const { typeId, amount = 0 } of changes) {
+  for (const { typeId, amount = 0, preAuthAmount = amount } of changes) {
     const part = EBT_PARTS[typeId!]!;
-    const before = paymentData![part]?.preAuthAmount ?? 0;
-    paymentData![part] = { preAuthAmount: Math.round((before + amount) * 100) / 100, amountCharged: null };
+    const sum = cents((paymentData![part]?.preAuthAmount ?? 0) + preAuthAmount);
+    paymentData![part] = { preAuthAmount: sum, initialAmount: sum, amountCharged: null };
   }
   return changes.length > 0;
 }

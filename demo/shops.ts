@@ -1,7 +1,7 @@
 import demo from '../retailers/demo.json' with { type: 'json' };
 import heronMarket from '../retailers/heron.json' with { type: 'json' };
 import { american } from './data/american.ts';
-import { type Area, branchDetails, delivery, express, pickup } from './data/branches.ts';
+import { type Area, EVENING, branchDetails, delivery, express, pickup } from './data/branches.ts';
 import { withClubs } from './data/clubs.ts';
 import { contactPage } from './data/contact-page.ts';
 import { homeVideo } from './data/home.ts';
@@ -52,7 +52,8 @@ export const greenBasket: DemoOptions = {
 /** The same areas as the first retailer's, elsewhere. */
 const area = (id: number, city: string, zipCode: string, shekels: number, more: Partial<Area> = {}): Area => {
   const found = delivery(id, city, zipCode, shekels, { deliveryMinimumCost: 20, ...more });
-  return { ...found, retailerProductDeliveryPrice: american.price(shekels) };
+  const { price } = american;
+  return { ...found, retailerProductDeliveryPrice: price(shekels), eveningPrice: price(shekels + EVENING) };
 };
 
 const PHONE = '734-555-0142';

@@ -80,6 +80,8 @@ test('an EBT card pays what it can of a changed order, and gets back the rest', 
   await approve(page);
   await expect(updated(page)).toBeVisible();
   expect(paidByEbt(order)).toEqual([7.5, 6]);
+  const due = order.totalAmount! - order.ebtSnapTaxSaved! + order.ebtWeightDeposit!;
+  expect(order.paymentData!.mainPayment!.initialAmount).toBeCloseTo(due - 13.5);
 });
 
 test('who leaves the second PIN of an EBT card has paid nothing with the first', async ({ page, demo }) => {

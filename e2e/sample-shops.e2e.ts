@@ -61,6 +61,11 @@ test.describe('Heron Market', () => {
     await expect(page.getByLabel('Zip code')).toHaveValue('48104');
     await next(page).click();
     await expect(page).toHaveURL(/times$/);
+    await page
+      .getByRole('button', { name: /^(Mon|Tue) / })
+      .last()
+      .click();
+    await page.getByRole('button', { name: /^8:00 PM .*\$8\.29/ }).click();
     await next(page).click();
     await page.getByRole('radio', { name: 'EBT' }).click();
     await page.getByLabel('Amount to pay').first().fill('20');
@@ -87,6 +92,7 @@ test.describe('Heron Market', () => {
     await expect(page.getByText('thank you for shopping at Heron Market')).toBeVisible();
     expect(orders.at(-1)).toMatchObject({
       totalAmount: shown,
+      deliveryFee: 8.29,
       paymentData: { ebtPayment: { lastFourDigits: '6161' }, ebtSNAPPayment: { initialAmount: 20 } },
     });
   });

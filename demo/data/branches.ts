@@ -3,6 +3,8 @@ export const DELIVERY_PRODUCTS = { scheduled: 9001, express: 9002 };
 
 /** What a scheduled delivery may cost, each with its product. */
 export const FEES: Record<number, number> = { 9001: 19.9, 9003: 24.9, 9004: 29.9, 9005: 34.9 };
+/** The evening costs so much more. */
+export const EVENING = 5;
 export const feeProduct = (price: number) => Number(Object.keys(FEES).find(id => FEES[Number(id)] === price));
 
 export interface Area {
@@ -16,6 +18,8 @@ export interface Area {
   deliveryProduct_Id?: number;
   deliveryMinimumCost?: number;
   retailerProductDeliveryPrice?: number;
+  /** What a delivery in the evening costs, where prices aren't in shekels. */
+  eveningPrice?: number;
   /** It takes no more products than these. */
   deliveryItemsLimit?: number;
   /** Carriers take the orders there instead of the shop. */

@@ -1,5 +1,5 @@
 import type { SlotDay, TimeSlot, Times } from '../../src/app/areas/types.ts';
-import { type Area, feeProduct } from './branches.ts';
+import { type Area, EVENING, FEES, feeProduct } from './branches.ts';
 
 const DAY = 86_400_000;
 const HOURS = [8, 10, 12, 14, 16, 18, 20];
@@ -35,9 +35,8 @@ const carriers = [
 
 function slot(area: Area, date: Date, hour: number, id: number): TimeSlot {
   const [from, to] = [hour, hour + 2].map(each => new Date(date.getTime() + each * 3_600_000).toISOString());
-  const fee = area.retailerProductDeliveryPrice ?? 0;
-  // The evening costs more.
-  const price = area.deliveryTypeId === 1 && hour >= 18 ? fee + 5 : null;
+  const isDearer = area.deliveryTypeId === 1 && hour >= 18;
+  const shekels = FEES[area.deliveryProduct_Id!] + EVENING;
   return {
     id,
     type: 1,
@@ -47,8 +46,8 @@ function slot(area: Area, date: Date, hour: number, id: number): TimeSlot {
     newFrom: from,
     newTo: to,
     dayInWeek: date.getUTCDay(),
-    deliveryTimePrice: price,
-    deliveryTimeProductId: price ? feeProduct(price) : area.deliveryProduct_Id,
+    deliveryTimePrice: isDearer ? (area.eveningPrice ?? shekels) : null,
+    deliveryTimeProductId: isDearer ? feeProduct(shekels) : area.deliveryProduct_Id,
   };
 }
 
