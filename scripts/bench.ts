@@ -21,15 +21,23 @@ const LIST = '/categories/110/products';
 /** Loads of a page with nothing kept. The first of all is slower, since the browser itself has yet to start. */
 const LOADS = 7;
 
+const TILE = '[id^="product_line_"]';
+/** What else links lead to, and what stands in the page once the shopper sees it. */
+const LINKS = [
+  ['a search', '/search/milk', TILE],
+  ['a product', '/?product=101', 'product-page qv-price'],
+  ['a special', '/?special=5001', `[role=dialog] ${TILE}`],
+];
+
 /** Until the screen shows a product. */
-async function firstProducts(page: Page, url: string): Promise<number> {
-  await page.addInitScript(() => {
+async function firstProducts(page: Page, url: string, product = TILE): Promise<number> {
+  await page.addInitScript(selector => {
     const look = () => {
-      if (document.querySelector('[id^="product_line_"]')) console.info('first products', performance.now());
+      if (document.querySelector(selector)) console.info('first products', performance.now());
       else requestAnimationFrame(look);
     };
     look();
-  });
+  }, product);
   // Told by the page, since a script that asks it would add to its work.
   const isTold = (message: ConsoleMessage) => message.text().startsWith('first products');
   const told = page.waitForEvent('console', { predicate: isTold, timeout: GIVE_UP_AFTER });
@@ -37,16 +45,19 @@ async function firstProducts(page: Page, url: string): Promise<number> {
   return Number((await told).text().split(' ')[2]);
 }
 
-/** How soon a screen opens, what scripts and styles have to travel for it, and the work of the page until it rests. */
-async function opening(browser: Browser, name: string, url: string): Promise<void> {
+/** How soon a screen opens. */
+async function opening(browser: Browser, name: string, url: string, product?: string): Promise<void> {
   const times: Timed[] = [];
   for (let at = 0; at < LOADS; at++) {
     const page = await slowPage(browser, 4);
-    times.push(await timed(page, () => firstProducts(page, url)));
+    times.push(await timed(page, () => firstProducts(page, url, product)));
     await page.close();
   }
   sayTime(`${name}: first products`, medianTime(times));
+}
 
+/** What scripts and styles have to travel for a screen, and the work of the page until it rests. */
+async function cost(browser: Browser, name: string, url: string): Promise<void> {
   const page = await slowPage(browser, 4);
   const files: Promise<number>[] = [];
   page.on('response', response => {
@@ -145,8 +156,11 @@ const browser = await chromium.launch({ executablePath: findChromium() });
 // A real shop's server has answered before.
 await fetch(demo.url, { headers: { accept: 'text/html' } });
 
-await opening(browser, 'home', demo.url);
-await opening(browser, 'a category', demo.url + LIST);
+for (const [name, address] of Object.entries({ home: '', 'a category': LIST })) {
+  await opening(browser, name, demo.url + address);
+  await cost(browser, name, demo.url + address);
+}
+for (const [name, address, product] of LINKS) await opening(browser, name, demo.url + address, product);
 await memory(browser, demo.url);
 await reprice(browser, 1000);
 

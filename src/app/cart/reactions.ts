@@ -1,4 +1,4 @@
-import { Injectable, Injector, inject } from '@angular/core';
+import { EnvironmentInjector, Injectable, inject } from '@angular/core';
 import { StateService } from '@uirouter/angular';
 import { ORGANIZATION_TYPES } from '../account/enums';
 import { User } from '../account/user';
@@ -46,7 +46,7 @@ export class CartReactions {
   private readonly design = inject(MDesign);
   private readonly events = inject(Events);
   private readonly destination = inject(Destination);
-  private readonly injector = inject(Injector);
+  private readonly injector = inject(EnvironmentInjector);
   private readonly loyalty = inject(Loyalty);
   private readonly orders = inject(Orders);
   private readonly state = inject(StateService);
@@ -63,7 +63,7 @@ export class CartReactions {
     const { events } = this;
     void events.next('cart.update.complete').then(() => this.startAgeChecks());
     const isInUse = events.next('cart.lines.add');
-    later(async () => void prepareScreen(isInUse).catch(() => undefined));
+    later(async () => void this.prepareScreen(isInUse).catch(() => undefined));
     events.on('cart.lines.add', ({ lines, isSecondTime }) => {
       // What the server's cart brings was there before.
       if (isSecondTime === undefined) lines.forEach(announce);
@@ -101,6 +101,14 @@ export class CartReactions {
       forgetCartId();
       void this.cart.clear(true);
     });
+  }
+
+  /** Who has something in the cart is going to open it. */
+  private async prepareScreen(isInUse: Promise<unknown>): Promise<void> {
+    await isInUse;
+    await idle();
+    const { rehearse } = await import('./cart/rehearse');
+    await rehearse(this.injector);
   }
 
   /** Whoever has a restricted product in the cart already has confirmed it. */
@@ -201,13 +209,6 @@ export class CartReactions {
   private count(event: 'addToCart' | 'removeFromCart', lines: CartLine[], quantity = 1): void {
     for (const product of lineProducts(lines)) this.dataLayer.push(event, { products: [product], data: { quantity } });
   }
-}
-
-/** Who has something in the cart is going to open it. */
-async function prepareScreen(isInUse: Promise<unknown>): Promise<void> {
-  await isInUse;
-  await idle();
-  await import('./cart/cart');
 }
 
 function announce(line: CartLine): void {

@@ -35,7 +35,9 @@ export class CartBar {
   protected readonly user = inject(User);
   readonly goToClub = output();
 
+  /** What the cart earns follows a tap on "+" in a moment: the sum is shown first. */
   protected earned?: Points;
+  protected cashback = '';
   /** The area charges for the delivery, and the cart says so. */
   private hasFee = false;
 
@@ -49,6 +51,7 @@ export class CartBar {
 
   private async refresh(): Promise<void> {
     const { cart } = this;
+    this.cashback = this.cashbackLabel();
     [this.hasFee, this.earned] = await Promise.all([
       this.checks.checkForDeliveryPickupServiceFee(cart.lines),
       this.points.of(cart.total),
@@ -73,7 +76,7 @@ export class CartBar {
   }
 
   /** What the club pays back of this cart, or would pay back. */
-  protected get cashback(): string {
+  private cashbackLabel(): string {
     const { clientConfig } = this.club ?? {};
     if (!clientConfig?.showCashbackLabel) return '';
     const { customerSavingLabel = '', customerCouldSaveLabel = '' } = clientConfig.text ?? {};

@@ -1,4 +1,4 @@
-import { Component, DestroyRef, Injector, afterNextRender, inject } from '@angular/core';
+import { Component, DestroyRef, Injector, OnInit, afterNextRender, inject } from '@angular/core';
 import { AnchorUISref, StateService, TransitionService, UIRouterGlobals, UISref, UIView } from '@uirouter/angular';
 import { ChosenArea } from '../../areas/chosen-area';
 import { Session } from '../../account/session';
@@ -81,7 +81,7 @@ const { PRODUCT, COUPON, DELIVERY, REGISTER_LOYALTY } = CART_LINE_TYPES;
   styleUrl: './cart.scss',
   host: { '[class.open]': '!isInCheckout' },
 })
-export class CartCtrl {
+export class CartCtrl implements OnInit {
   protected readonly checkout = inject(CartCheckout);
   private readonly dataLayer = inject(DataLayer);
   private readonly design = inject(MDesign);
@@ -124,6 +124,7 @@ export class CartCtrl {
     events.on('cart.update.complete', () => this.refresh(), destroyed);
     events.on('cart.lines.add', () => this.refresh(), destroyed);
     events.on('cart.lines.remove', () => this.refresh(), destroyed);
+    events.on('config.initiated', () => this.refresh(), destroyed);
     // The names of the sections are of one language.
     events.on('config.language.set', () => this.refresh(), destroyed);
     events.on('cart.lines.quantityChanged', ({ lines }) => this.dropFaded(lines), destroyed);
@@ -150,10 +151,14 @@ export class CartCtrl {
     });
 
     void this.cart.init().catch(() => undefined);
-    void this.config.waitForInit().then(() => this.refresh());
     if (this.session.getUserLoginData()) this.user.getUserSettings().catch(() => undefined);
     void this.cart.save();
     void this.checkout.resume();
+  }
+
+  /** The screen is drawn once, with its lines. */
+  ngOnInit(): void {
+    this.refresh();
   }
 
   protected get isInCheckout(): boolean {

@@ -183,7 +183,7 @@ export class MDesign {
 
   /** Refuses to leave the screen under an open dialog; one that closes on a tap outside closes instead. */
   private guard(transition: Transition): false | void {
-    if (!this.url.config.html5Mode() || !transition.from().name) return;
+    if (!this.guarding.length || !this.url.config.html5Mode() || !transition.from().name) return;
     const from = this.state.href(transition.from(), transition.params('from')) ?? '';
     const to = this.state.href(transition.to(), transition.params()) ?? '';
     // A screen that notes what it shows in its address stays.

@@ -28,14 +28,8 @@ export class Places {
   constructor() {
     const transitions = inject(TransitionService);
     transitions.onStart({}, transition => this.leave(transition));
-    transitions.onSuccess({}, transition => {
-      if (transition.dynamic() || !transition.from().name) return;
-      this.scroll(this.current?.top ?? 0);
-      // The checkout's steps take the focus themselves.
-      if (transition.to().name!.includes('app.cart.checkout')) return;
-      clearTimeout(this.timer);
-      this.timer = this.zone.runOutsideAngular(() => setTimeout(focusMain, SETTLED_MS));
-    });
+    // Before the new screen is made: to scroll afterwards would lay it out once more, and undo where it puts itself.
+    transitions.onSuccess({}, transition => this.arrive(transition), { priority: 10 });
   }
 
   /** What the screen kept under this key when the shopper left it, for one to which they came back. */
@@ -59,6 +53,15 @@ export class Places {
     }
     const isByHistory = transition.originalTransition().options().source === 'url';
     this.current = isByHistory && entry.position !== settledPosition ? this.places.get(entry.position) : undefined;
+  }
+
+  private arrive(transition: Transition): void {
+    if (transition.dynamic() || !transition.from().name) return;
+    this.scroll(this.current?.top ?? 0);
+    // The checkout's steps take the focus themselves.
+    if (transition.to().name!.includes('app.cart.checkout')) return;
+    clearTimeout(this.timer);
+    this.timer = this.zone.runOutsideAngular(() => setTimeout(focusMain, SETTLED_MS));
   }
 
   private scroll(top: number): void {

@@ -34,7 +34,7 @@ export interface Screen extends Omit<Ng2StateDeclaration, 'resolve' | 'data' | '
   load?: () => Promise<Type<unknown>>;
 }
 
-/** What a declared screen keeps for `fetchScreens`. */
+/** What a declared screen keeps for `fetchScreen`. */
 interface Fetched {
   fetchView?: () => Promise<void>;
 }
@@ -71,8 +71,11 @@ export function screen({ view = '$default@', load, resolve = {}, failsTo, ...sta
  * another has overtaken it, which its own `lazyLoad` doesn't wait for.
  */
 export async function fetchScreens(transition: Transition): Promise<void> {
-  await Promise.all(transition.entering().map(state => (state as Fetched).fetchView?.()));
+  await Promise.all(transition.entering().map(fetchScreen));
 }
+
+/** A screen whose code was fetched before opens within the tap that asks for it. */
+export const fetchScreen = (state: Ng2StateDeclaration): Promise<void> | undefined => (state as Fetched).fetchView?.();
 
 /** Values got before a state is entered. */
 export const resolvables = (resolve: NonNullable<Screen['resolve']>) =>
