@@ -113,6 +113,21 @@ test('an order is placed although the shopper’s record can’t be read then', 
   expect(demo.state.orders).toHaveLength(before + 1);
 });
 
+test('who can’t get the screen that thanks for an order hears of it all the same', async ({ page, demo, inApp }) => {
+  test.skip(inApp, 'The phone has all files of the app');
+  await page.route(/\/(later|finish-[^/]*)\.js$/, route => route.abort());
+  await toSummary(page, demo);
+  await place(page).click();
+  const ok = message(page).getByRole('button', { name: 'OK' });
+  // That code is missing is said as well, before or after.
+  await page.addLocatorHandler(message(page).filter({ hasText: 'No Internet connection' }), () => ok.click());
+  await expect(message(page)).toContainText('Thank you for your order!');
+  await expect(message(page)).toContainText(String(demo.state.orders.at(-1)!.id));
+  await ok.click();
+  await expect(page.getByRole('heading', { name: 'My Cart' })).toBeVisible();
+  await expect(place(page)).toBeHidden();
+});
+
 test('an order that never arrives is said to have failed, and can be placed again', async ({ page, demo }) => {
   const before = await toSummary(page, demo);
   await page.route(/_checkout\b/, route => route.abort());

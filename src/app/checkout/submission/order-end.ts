@@ -8,6 +8,7 @@ import { Cart } from '../../cart/cart';
 import { beginNextCart } from '../../cart/ordered-cart';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { Events } from '../../frame/events';
+import { translate } from '../../frame/filters/translate';
 import { Root } from '../../frame/root';
 import type { Attempt } from '../../orders/order-attempt';
 import { OrderUpdates } from '../../orders/order-updates';
@@ -55,7 +56,7 @@ export class OrderEnd {
     }
     this.external.abandon();
     events.emit('checkoutFinished');
-    await this.goTo(FINISH, { order: id, isCreditCardLoyalty });
+    await this.tell(FINISH, { order: id, isCreditCardLoyalty }, translate('Thank you for your order!'));
     draft.begin();
     this.user.getUserSettings(true).catch(() => undefined);
   }
@@ -64,15 +65,27 @@ export class OrderEnd {
   async showChange(attempt: Attempt): Promise<void> {
     const { orderId: order, cartId, total: totalAmount } = attempt;
     if (cartId) await this.updates.endLate(attempt);
-    await this.goTo(cartId ? CHANGED : APPROVED, { order, totalAmount });
+    const title = `${translate('Your order')} ${translate('has been updated')}`;
+    await this.tell(cartId ? CHANGED : APPROVED, { order, totalAmount }, title);
   }
 
-  private async goTo(screen: string, params: RawParams): Promise<void> {
+  /** Where the screen doesn't open, a message says it: who hears nothing takes the order for failed. */
+  private async tell(screen: string, params: RawParams, title: string): Promise<void> {
+    if (await this.goTo(screen, params)) return;
+    await this.design.alert({ title, content: `${translate('Order Id', ':')} ${params['order']}` });
+    if (this.state.includes('app.cart')) await this.goTo('app.cart');
+  }
+
+  /** Answers whether the screen has opened. */
+  private async goTo(screen: string, params: RawParams = {}): Promise<boolean> {
     // The app may have only just begun, and a message would refuse the move.
     if (!this.root.initDialogClosed) await this.events.next('initDialog.closed');
     await this.design.allClosed();
     // There is no way back into an order that is placed.
-    await this.state.go(screen, params, { reload: screen, location: 'replace' }).catch(() => undefined);
+    return this.state.go(screen, params, { reload: screen, location: 'replace' }).then(
+      () => true,
+      () => false,
+    );
   }
 
   /** What was put in since the order left is the next cart. One that has been begun already stays as it is. */
