@@ -106,6 +106,26 @@ test('a reload begins the checkout anew, "back" leads out of it, and what was ty
   await expect(page.getByLabel('House number')).toHaveValue('77');
 });
 
+test.describe('where the cart shows the delivery fee', () => {
+  test.use({ settings: { includeDeliveryFeeInCart: true } });
+
+  test('no total is said to include a fee that it hasn’t, and a reload doesn’t take the fee out', async ({ page }) => {
+    const checkout = page.getByRole('button', { name: /^Checkout/ });
+    await page.goto('/cart');
+    await expect(checkout).toContainText('₪149.00');
+    await expect(checkout).not.toContainText('Includes');
+    await begin(page);
+    await next(page).click();
+    await slots(page).nth(1).click();
+    await next(page).click();
+    await expect(total(page)).toHaveText('₪168.90');
+    await page.reload();
+    await expect(page).toHaveURL(step('address'));
+    await page.getByRole('button', { name: 'Exit' }).click();
+    await expect(checkout).toContainText(/₪168.90\s*Includes delivery fee/);
+  });
+});
+
 test('what was typed isn’t left to the next shopper, who logs in in another tab', async ({ page, demo }) => {
   await begin(page);
   await page.getByLabel('Mobile').fill('0521112223');

@@ -2,10 +2,8 @@ import type { Page, Route } from '@playwright/test';
 import type { Demo } from '../demo/server.ts';
 import { cart, expect, losePricing, shopWithRice, test } from './shop.ts';
 
-test.use({
-  retailer: { premiumFeaturesEnabled: [25] },
-  settings: { changeTimeSlot: { isActive: true, canUpdateBeforeHours: 4, maxPostponeDays: 7 } },
-});
+const changeTimeSlot = { isActive: true, canUpdateBeforeHours: 4, maxPostponeDays: 7 };
+test.use({ retailer: { premiumFeaturesEnabled: [25] }, settings: { changeTimeSlot } });
 
 const RICE = 'Basmati rice 10 units';
 const dialog = (page: Page) => page.getByRole('dialog');
@@ -94,6 +92,26 @@ test('a slot that was taken meanwhile leaves the order in edit, for what its own
   await expect.poll(() => fees(demo)).toEqual([9001]);
   expect(cart(demo)).toHaveLength(order.itemsCount! + 1);
   expect(order).toEqual(before);
+});
+
+test.describe('where the cart shows the delivery fee', () => {
+  test.use({ settings: { changeTimeSlot, includeDeliveryFeeInCart: true } });
+
+  test('an order keeps the fee of its own slot when it is changed', async ({ page, demo }) => {
+    const { order } = await toSlots(page, demo);
+    await pick(page, '18:00 - 20:00');
+    await confirm(page).click();
+    await dialog(page).getByRole('button', { name: 'Back To Home Page' }).click();
+    const { totalAmount } = order;
+
+    await page.getByRole('button', { name: 'Update order' }).click();
+    await dialog(page).getByRole('button', { name: 'Update order items' }).click();
+    await expect(page.getByRole('button', { name: 'Delivery fee ₪24.90' })).toBeVisible();
+    await expect.poll(() => fees(demo)).toEqual([9003]);
+    await page.getByRole('button', { name: 'Update Order' }).click();
+    await expect(page.getByRole('heading', { name: 'Your order has been updated' })).toBeVisible();
+    expect(order.totalAmount).toBe(totalAmount);
+  });
 });
 
 test('products of an order are changed in the cart', async ({ page, demo }) => {

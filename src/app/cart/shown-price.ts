@@ -2,6 +2,7 @@ import type { ChosenArea } from '../areas/chosen-area';
 import { DELIVERY_TYPES } from '../areas/enums';
 import type { Config } from '../frame/config/config';
 import type { Cart } from './cart';
+import { CART_LINE_TYPES } from './enums';
 import { isEmptyObjectWithDelivery } from './line';
 import { orderTotal } from './order-total';
 
@@ -30,7 +31,10 @@ export function feeIncluded(
   chosen: ChosenArea,
   { lines, total, editOrderId }: Shown,
 ): string | undefined {
-  const isInCart = config.retailer?.settings.includeDeliveryFeeInCart && chosen.deliveryAreaPrice;
+  const isInCart =
+    config.retailer?.settings.includeDeliveryFeeInCart &&
+    chosen.deliveryAreaPrice &&
+    Object.values(lines).some(({ type }) => type === CART_LINE_TYPES.DELIVERY);
   const isShown = editOrderId ? total.deliveryCost.finalPriceWithTax : isInCart;
   if (!isShown || !chosen.branch || !chosen.getBranchArea() || isEmptyObjectWithDelivery(lines)) return undefined;
   return `includes_${feeName(chosen)}`;

@@ -30,6 +30,7 @@ async function resume(statuses: number[], isAtCart = false) {
     editOrderId: 4,
     init: note('asks for the cart'),
     clear: () => undefined,
+    bringFee: () => undefined,
     checkHeavyLimitBeforeAddLines: () => false,
     addLines: note('puts its lines into the cart'),
   };

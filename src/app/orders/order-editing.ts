@@ -3,7 +3,7 @@ import { StateService } from '@uirouter/angular';
 import { BranchChoice } from '../areas/branch-choice';
 import { ActiveLines, SourceLine } from '../cart/active-lines';
 import { Cart } from '../cart/cart';
-import { SOURCES } from '../cart/enums';
+import { CART_LINE_TYPES, SOURCES } from '../cart/enums';
 import { Tree } from '../catalog/categories/tree';
 import { Api } from '../frame/api/api';
 import { isOutage } from '../frame/api/outage';
@@ -191,7 +191,8 @@ export class OrderEditing {
     void this.cart.clear();
     const added = this.activeLines.getActiveLines(sources, { allTypes: true, withRegisterLoyalty: true });
     if (!this.cart.checkHeavyLimitBeforeAddLines(added)) {
-      if (this.config.retailer?.settings.includeDeliveryFeeInCart) this.cart.addDeliveryFeeLineIfNeeded();
+      // What the order's own slot costs needn't be the area's usual fee.
+      if (!added.some(({ type }) => type === CART_LINE_TYPES.DELIVERY)) this.cart.bringFee();
       await this.cart.addLines(added, { source: SOURCES.ORDERS, skipActiveProductsValidation: true });
     }
     // What was ordered stays, though it may not be sold any more.

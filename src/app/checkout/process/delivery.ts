@@ -150,8 +150,10 @@ export class CheckoutDelivery {
 
   /** Puts the lines into the cart that charge for the order's way to the shopper, in place of earlier ones. */
   addDeliveryProduct(): Promise<void> {
-    const replace = () => {
+    const replace = async () => {
       const { branchArea, deliveryTime } = this.draft.timesDetails ?? {};
+      // A reload has forgotten the slot, which doesn't make the delivery free.
+      if (!branchArea && !deliveryTime && !this.draft.isPickAndGo) return;
       return replaceFees(this.cart, this.config, feeOf(deliveryTime, branchArea?.area));
     };
     // Two at once would both find no fee in the cart, and add one.
