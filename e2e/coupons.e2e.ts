@@ -75,3 +75,20 @@ test('coupons are searched, and added by their code', async ({ page, demo }) => 
   await expect(page.getByRole('dialog')).toContainText('Add 1 more to use the coupon');
   await expect.poll(() => cart(demo)).toContain('Coffee break 1 units');
 });
+
+test.describe('in the older design of promotions', () => {
+  test.use({ settings: { isNewPromotionDesignEnabled: false, showCouponsSpecials: true } });
+
+  test('a line names the coupon that lowers its price, not the special that it has outdone', async ({ page }) => {
+    await page.goto('/search/coffee');
+    for (const name of ['Espresso beans', 'Coffee capsules']) {
+      await page.locator('qv-product-tile', { hasText: name }).getByRole('button', { name: /^Add/ }).click();
+    }
+    await page.getByRole('link', { name: /cart/i }).first().click();
+    const beans = page.locator('cart-line', { hasText: 'Espresso beans' });
+    await expect(beans).toContainText('Now ₪54.90');
+    await page.getByRole('textbox', { name: 'Add coupon' }).fill('COFFEE25');
+    await page.getByRole('textbox', { name: 'Add coupon' }).press('Enter');
+    await expect(beans).toContainText('Coffee break: 25% off');
+  });
+});

@@ -126,7 +126,7 @@ test.describe('in the older design', () => {
     const heading = dialog.getByRole('heading', { level: 2 });
     await expect(heading).toContainText(special.names![2].name!);
     const burgers = dialog.locator('qv-product-tile').filter({ hasText: 'Beef burgers, pure' });
-    await burgers.locator('qv-sale-icon button').click();
+    await burgers.locator('qv-sale-icon').getByRole('button', { name: 'Beef burgers' }).click();
     await expect(heading).toContainText('Beef burgers, pure');
     await page.goBack();
     await expect(heading).toContainText(special.names![2].name!);

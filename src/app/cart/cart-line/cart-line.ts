@@ -106,7 +106,8 @@ export class QvCartLine {
   }
 
   protected giftText({ Description, promotion }: Gift): string {
-    const [special] = this.line().product.branch?.specials ?? [];
+    const specials = this.line().product.branch?.specials ?? [];
+    const special = specials.find(({ id }) => id === promotion.id) ?? specials.at(0);
     const text = special ? specialName(special) : (Description ?? '');
     const end = specialEnd(promotion);
     return end ? `${text} (${translate('special_exp')} ${end})` : text;

@@ -7,6 +7,7 @@ import { FILTERS } from '../../../frame/filters/filters';
 import { QvIcon } from '../../../frame/icons/icon';
 import type { Special } from '../../../product/special';
 import { specialsOf } from '../../../product/running-specials';
+import { specialName } from '../../../product/special-texts';
 import { SpecialDetailsDialog } from '../special-details-dialog';
 import { SaleIconKind, chooseSpecial, saleIconKind } from './kind';
 
@@ -47,6 +48,11 @@ export class QvSaleIcon {
 
   protected get saleIcon(): SaleIconKind | undefined {
     return this.kind();
+  }
+
+  /** Most badges are only a picture. */
+  protected get name(): string {
+    return specialName(this.specialToShow!);
   }
 
   /** Something more in the cart would bring the special. */
