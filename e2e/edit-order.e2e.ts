@@ -114,6 +114,35 @@ test.describe('where the cart shows the delivery fee', () => {
   });
 });
 
+test('whoever goes back while the cart is priced for another slot hasn’t updated the order', async ({ page, demo }) => {
+  const { order, before } = await toSlots(page, demo);
+  await pick(page, '18:00 - 20:00');
+  let answer!: () => void;
+  const isBack = new Promise<void>(resolve => (answer = resolve));
+  await page.route(/\/carts\//, route =>
+    route.request().postData()?.includes('timeTravel') ? isBack.then(() => route.fallback()) : route.fallback(),
+  );
+  const pricing = page.waitForRequest(request => !!request.postData()?.includes('timeTravel'));
+  await confirm(page).click();
+  await pricing;
+  await page.goBack();
+  await expect(dialog(page)).toBeHidden();
+  answer();
+  await expect.poll(() => fees(demo)).toEqual([9001]);
+  await page.waitForTimeout(2000);
+  expect(order).toEqual(before);
+  await expect(page.getByRole('main')).toContainText(`Order ${order.id}`);
+});
+
+test('an update whose code can’t be fetched says so', async ({ page, demo, inApp }) => {
+  test.skip(inApp, 'The phone has all files of the app');
+  await page.route(/\/order-update-[^/]*\.js$/, route => route.abort());
+  await toSlots(page, demo);
+  await pick(page, '18:00 - 20:00');
+  await confirm(page).click();
+  await expect(page.getByRole('alertdialog')).toContainText('No Internet connection');
+});
+
 test('products of an order are changed in the cart', async ({ page, demo }) => {
   const order = openOrder(demo);
   const unitsOf = (product: string) => order.lines!.find(({ name }) => name === product)!.weighableProductUnits;

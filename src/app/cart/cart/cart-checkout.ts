@@ -1,4 +1,4 @@
-import { Injectable, Injector, inject } from '@angular/core';
+import { ErrorHandler, Injectable, Injector, inject } from '@angular/core';
 import { StateService } from '@uirouter/angular';
 import { ChosenArea } from '../../areas/chosen-area';
 import { LoginDialog } from '../../account/login-dialog';
@@ -79,11 +79,16 @@ export class CartCheckout {
     this.isStarting = true;
     try {
       if ((await this.isSaved()) && (await this.mayStart())) await this.goOn();
-    } catch {
-      // Whatever stopped it has told the shopper.
+    } catch (failure) {
+      this.stopped(failure);
     } finally {
       this.isStarting = false;
     }
+  }
+
+  /** Whatever stops the way has told the shopper, but for code that couldn't be fetched, or is at fault. */
+  stopped(failure: unknown): void {
+    if (failure instanceof TypeError) this.injector.get(ErrorHandler).handleError(failure);
   }
 
   /** Goes on where a login came between. For that the app may load anew, even while this is under way. */

@@ -18,7 +18,7 @@ export class UpdateOrderV2Service {
     const { slotChange } = this;
     if (slotChange.isUnderWay) return;
     slotChange.isUnderWay = true;
-    await this.checkout.goOn(change).catch(() => undefined);
+    await this.checkout.goOn(change).catch(failure => this.checkout.stopped(failure));
     slotChange.isUnderWay = false;
     this.events.emit('order.update.timeslot.stop-loading');
     await slotChange.giveUp().catch(() => undefined);

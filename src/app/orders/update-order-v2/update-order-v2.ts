@@ -108,8 +108,14 @@ export class UpdateOrderV2Ctrl implements OnInit {
     this.currentTab = 'IRRE_SALES';
   }
 
+  /** "Back" has closed the dialog, which gives up the slot: what was under way for that doesn't go on. */
+  get isLeft(): boolean {
+    return !this.state.params['updateOrderV2'];
+  }
+
   /** The shopper came for another slot if the edit began here. */
   async updateOrder(): Promise<void> {
+    if (this.isLeft) return;
     this.loading = true;
     const isChangeDeliveryTime = !!this.delivery.slot && this.isCancelOnClose();
     await this.updates.editOrder({ isChangeDeliveryTime });

@@ -148,6 +148,7 @@ export class EditOrderTimeslotCtrl implements OnInit {
     dialog.loading = true;
     try {
       await this.slotChange.choose(slot!, area);
+      if (dialog.isLeft) return;
       const sales = await this.cart.checkIrrelevantSales(slot, { id, timePlaced });
       if (sales) dialog.showSales(sales);
       else await dialog.updateOrder();
