@@ -76,7 +76,7 @@ function driverRoutes(api: Routes, state: State): void {
     { schema: { params, querystring: record({ cardId: text }) } },
     ({ query }, reply) =>
       memberOf(query.cardId)
-        ? JSON.stringify(`GB-${query.cardId.slice(-5)}`)
+        ? JSON.stringify(`CLUB-${query.cardId.slice(-5)}`)
         : reply.code(404).send({ error: 'Loyalty user not found' }),
   );
 }

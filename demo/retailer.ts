@@ -26,7 +26,7 @@ export function retailerRoutes(api: Routes, state: State): void {
       webSiteTitle: 'The hub',
       hubRegisterName: 'Market Street',
       hubRegisterPolicyText:
-        '<h3>Market Street</h3><p>Market Street keeps your name and e-mail address to send you the offers of its shops. ' +
+        '<h3>Market Street</h3><p>Market Street keeps your name and email address to send you the offers of its shops. ' +
         'You can <b>end that at any time</b> in your account.</p>',
     },
   }));

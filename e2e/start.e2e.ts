@@ -82,7 +82,7 @@ test.describe('with a cookie wall', () => {
     expect(await stored(page, 'approvedCookies')).toBe('null');
 
     await page.reload();
-    await wall(page).getByText('Setup my cookies').click();
+    await wall(page).getByText('Set up my cookies').click();
     await wall(page).getByLabel('Marketing').check();
     await wall(page).getByText('Accept', { exact: true }).click();
     await expect(notice(page)).toBeVisible();

@@ -100,7 +100,7 @@ test('a code finds out who is new, who is only in the club and who shares a phon
   await ask(page, '0505550109');
   await enterCode(page, demo, '0505550109');
   await expect(login(page).getByLabel('First name')).toHaveValue('Rivka');
-  await expect(login(page).getByLabel('Date of birth')).toHaveValue('1961-09-03');
+  await expect(login(page).getByLabel('Birth date')).toHaveValue('1961-09-03');
   await expect(login(page).locator('.check [name]')).toHaveCount(2);
 
   await page.goto('/?loginOrRegister=1');

@@ -33,7 +33,7 @@ const unifiedAuth: UnifiedAuth = {
       field('lastName', 'Last name', 'שם משפחה'),
       field('email', 'Email', 'דוא״ל', { type: 'email' }),
       field('phoneNumber', 'Mobile phone', 'טלפון נייד', { isMandatory: false }),
-      field('birthDate', 'Date of birth', 'תאריך לידה', { type: 'date', isMandatory: false }),
+      field('birthDate', 'Birth date', 'תאריך לידה', { type: 'date', isMandatory: false }),
       field('gender', 'Gender', 'מגדר', {
         type: 'radio',
         isMandatory: false,

@@ -27,7 +27,7 @@ const CLOSED_KEY = 'installAppShown';
             <small>{{ 'Online grocery service' | translate }}</small>
             <small>{{ 'Download' | translate }}</small>
           </span>
-          <b class="get" [innerHTML]="'GET<br>THE APP' | translate"></b>
+          <b class="get" [innerHTML]="'Get<br>the app' | translate"></b>
         </a>
       </aside>
     }
