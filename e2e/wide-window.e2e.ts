@@ -47,6 +47,16 @@ test('what is ordered stands beside the steps of the checkout, with the button t
   await expect(rice).toBeHidden();
 });
 
+test('the button that checks an area stays under a mouse that presses it', async ({ page }) => {
+  await page.goto('/');
+  await page.getByRole('button', { name: 'Side menu' }).click();
+  await page.getByRole('button', { name: 'Change area' }).click();
+  await page.locator('#area').fill('Nesher');
+  await expect(page.getByRole('option', { name: 'Nesher' })).toBeVisible();
+  await page.getByRole('button', { name: 'Check', exact: true }).click({ delay: 400 });
+  await expect(page.getByRole('dialog')).toContainText('We serve your area');
+});
+
 test('nothing moves while the home screen loads', async ({ page, demo }) => {
   demo.state.sessions.set('token', 501);
   await page.addInitScript(() => {

@@ -15,6 +15,11 @@ import { RetailerPicture } from './retailer-picture';
     </qv-dialog>
   `,
   styles: `
+    /* The way back stays in sight above a long form. */
+    :host {
+      display: contents;
+    }
+
     .column {
       padding-block-end: var(--s6);
     }

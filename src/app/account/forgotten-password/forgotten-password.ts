@@ -4,7 +4,6 @@ import { StateService, UIRouterGlobals } from '@uirouter/angular';
 import { Api } from '../../frame/api/api';
 import type { RequestError } from '../../frame/api/types';
 import { Config } from '../../frame/config/config';
-import { Retailer } from '../../frame/config/retailer';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { FILTERS } from '../../frame/filters/filters';
 import { Checked, ProblemOf, focusFirstProblem } from '../../frame/widgets/checked';
@@ -14,6 +13,7 @@ import { STATE_ON_HOLD_KEY } from '../enums';
 import { all, filled, isEmail } from '../field-checks';
 import { isLoginUnified } from '../login-url-dialog';
 import { NewPassword } from '../new-password/new-password';
+import { RetailerPicture } from '../retailer-picture';
 import { Session } from '../session';
 
 const URL = 'retailers/:rid/users/_forgottenPassword';
@@ -21,18 +21,17 @@ const URL = 'retailers/:rid/users/_forgottenPassword';
 /** Sends a code to who forgot the password, and takes a new password for it. The mail's link brings the code along. */
 @Component({
   selector: 'forgotten-password',
-  imports: [Captcha, Checked, FILTERS, FormsModule, NewPassword, ProblemOf],
+  imports: [Captcha, Checked, FILTERS, FormsModule, NewPassword, ProblemOf, RetailerPicture],
   templateUrl: './forgotten-password.html',
   styleUrl: './forgotten-password.scss',
 })
 export class ForgottenPasswordCtrl {
   private readonly api = inject(Api);
   private readonly captcha = inject(QvCaptcha);
-  protected readonly config = inject(Config);
+  private readonly config = inject(Config);
   private readonly design = inject(MDesign);
   private readonly session = inject(Session);
   private readonly state = inject(StateService);
-  protected readonly backgroundImage = inject(Retailer).backgroundImage;
 
   protected resetCode = '';
   protected email = '';

@@ -1,12 +1,9 @@
 import { Component, OnInit, inject, input, viewChild } from '@angular/core';
 import { FormsModule, NgForm } from '@angular/forms';
 import { StateService } from '@uirouter/angular';
-import { Config } from '../../frame/config/config';
 import { DataLayer } from '../../analytics/data-layer';
 import { EVENTS } from '../../analytics/enums';
-import { Retailer } from '../../frame/config/retailer';
 import type { RetailerSettings } from '../../frame/config/types';
-import { QvDialog } from '../../frame/dialogs/qv-dialog/qv-dialog';
 import { QvDialogUrlManager } from '../../frame/dialogs/url-dialogs';
 import { RETAILER_STATUSES } from '../../frame/enums';
 import { Events } from '../../frame/events';
@@ -19,6 +16,7 @@ import { HubRetailer, hubRetailer } from '../../frame/mobile-data';
 import { Checked, ProblemOf, focusFirstProblem, forgive, refuse } from '../../frame/widgets/checked';
 import { PasswordEye } from '../../frame/widgets/password-eye';
 import { QvRadioOptions } from '../../frame/widgets/radio-options';
+import { AccountDialog } from '../account-dialog';
 import { AfterLogin, Destination, LoginParams } from '../after-login';
 import { Captcha } from '../captcha/captcha';
 import { QvCaptcha } from '../captcha/qv-captcha';
@@ -54,6 +52,7 @@ const { DEFAULT, SELECT_OTP_OPTION, ENTER_OTP_PHONE_OR_EMAIL } = LOGIN_OR_REGIST
 @Component({
   selector: 'login-or-register',
   imports: [
+    AccountDialog,
     Captcha,
     Checked,
     FILTERS,
@@ -61,7 +60,6 @@ const { DEFAULT, SELECT_OTP_OPTION, ENTER_OTP_PHONE_OR_EMAIL } = LOGIN_OR_REGIST
     OneTimeCodeLogin,
     PasswordEye,
     ProblemOf,
-    QvDialog,
     QvIcon,
     QvRadioOptions,
     RegisterForm,
@@ -72,7 +70,6 @@ const { DEFAULT, SELECT_OTP_OPTION, ENTER_OTP_PHONE_OR_EMAIL } = LOGIN_OR_REGIST
 export class LoginOrRegisterCtrl implements OnInit {
   private readonly afterLogin = inject(AfterLogin);
   private readonly captcha = inject(QvCaptcha);
-  protected readonly config = inject(Config);
   private readonly dataLayer = inject(DataLayer);
   private readonly events = inject(Events);
   private readonly facebook = inject(Facebook);
@@ -103,7 +100,6 @@ export class LoginOrRegisterCtrl implements OnInit {
   protected isSending = false;
 
   protected readonly DEFAULT = DEFAULT;
-  protected readonly backgroundImage = inject(Retailer).backgroundImage;
   protected readonly isLoginEmail = all(filled('E-mail'), isEmail);
   protected readonly isPassword = filled('Password');
   protected readonly tabTitle = ({ title }: Tab) => title;

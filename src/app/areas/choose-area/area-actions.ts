@@ -12,12 +12,14 @@ import { CHOOSE_AREA_STATES, ChooseAreaCtrl } from './choose-area-ctrl';
       <p class="notice error" role="alert">{{ ctrl.problem }}</p>
     }
     @if (ctrl.visibleState === typing) {
+      <!-- The field keeps the focus: without its proposals the button would move away from under the mouse. -->
       <button
         type="submit"
         form="area-search"
         class="button"
         [disabled]="!ctrl.area"
         [attr.aria-busy]="ctrl.isSearching"
+        (mousedown)="$event.preventDefault()"
       >
         {{ 'Check' | translate }}
       </button>

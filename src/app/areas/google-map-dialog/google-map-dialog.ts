@@ -17,7 +17,15 @@ import type { MapAddress } from '../types';
       </button>
     </qv-dialog>
   `,
-  styles: 'pin-on-map { height: calc(80dvh - 140px); }',
+  styles: `
+    pin-on-map {
+      height: calc(80dvh - 140px);
+
+      @media (width >= 600px) {
+        width: 512px;
+      }
+    }
+  `,
 })
 export class GoogleMapDialogCtrl {
   protected readonly mDesign = inject(MDesign);
