@@ -47,6 +47,19 @@ test.describe('a shop with several clubs', () => {
     await expect(page).toHaveURL(`${demo.url}/`);
   });
 
+  test('a member isn’t taken for a stranger while the account can’t be read', async ({ page, demo }) => {
+    await shopWithRice(page, demo, 504);
+    demo.fail('/users/504', 500);
+    await page.goto('/loyalty-club');
+    const retry = main(page).getByRole('button', { name: 'Retry', includeHidden: true });
+    await expect(retry).toBeAttached();
+    await expect(main(page)).not.toContainText('Not a club member yet');
+    demo.fail('/users/504', 200);
+    await retry.dispatchEvent('click');
+    await expect(main(page)).toContainText('70010000504');
+    await expect(main(page)).not.toContainText('Continue without a club');
+  });
+
   test('a card that has expired leads to its club’s form', async ({ page, demo }) => {
     const membership = { id: 8898, loyaltyClubId: 1, loyaltyClubDriverId: 8, loyaltyCardId: '70120000501' } as const;
     dana(demo).loyaltyClubs = [{ ...membership, loyaltyClubExpiration: '2024-03-01T00:00:00.000Z' }];

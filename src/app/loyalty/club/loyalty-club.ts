@@ -92,7 +92,9 @@ export class LoyaltyClubCtrl implements OnInit {
   protected isIdentificationFormShown = false;
   protected captchaIsInvalid = false;
   protected inProgress = false;
-  /** Nothing is known of the only club, so that there is nothing to tap. */
+  /** Until then nobody is called a member, or none. */
+  protected areMembershipsKnown = false;
+  /** Nothing is known of the shopper or of the only club, so that there is nothing to tap. */
   protected hasFailed = false;
   /** Tapped last: only its answer counts. */
   private wanted?: LoyaltyDriver;
@@ -190,7 +192,11 @@ export class LoyaltyClubCtrl implements OnInit {
     this.wanted = this.loyaltyClubDriver = this.alertRegisterIfCartAboveValue = undefined;
     this.isIdentificationFormShown = !!this.state.params['showLookupForm'];
     if (!this.loggedIn) return;
-    await this.user.getUserSettings();
+    this.hasFailed = false;
+    if (!(await this.user.getKnownUserSettings().catch(() => undefined))) {
+      this.hasFailed = true;
+      return;
+    }
     this.readMemberships();
     if (this.drivers.length === 1) await this.initDriver(this.drivers[0]);
   }
@@ -293,6 +299,7 @@ export class LoyaltyClubCtrl implements OnInit {
   }
 
   private readMemberships(): void {
+    this.areMembershipsKnown = true;
     this.userClubsByDriversObject = Object.fromEntries(
       (this.userData.loyaltyClubs ?? []).map(club => {
         const { loyaltyClubDriverId, loyaltyClubExpiration: end } = club;
