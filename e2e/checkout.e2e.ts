@@ -300,6 +300,8 @@ test.describe('shipping terms', () => {
     await dialog.getByLabel(terms[0]).check();
     await dialog.getByRole('button', { name: 'Ok' }).click();
     await expect(dialog.getByRole('alert')).toContainText('All conditions must be marked');
+    await expect(dialog.getByLabel(terms[1])).toBeFocused();
+    await expect(dialog.locator('[aria-invalid=true]')).toHaveCount(1);
     await dialog.getByLabel(terms[1]).check();
     await dialog.getByRole('button', { name: 'Ok' }).click();
     await page.getByRole('link', { name: 'Next' }).click();

@@ -114,7 +114,11 @@ test.describe('where a changed order is paid at once', () => {
     await update(page, proceed);
     await proceed.click();
     await page.getByLabel('CVV', { exact: true }).fill('123');
+    const due = page.locator('step-frame > footer > p .price');
+    const announced = (await due.textContent())!;
     await next(page).click();
+    await expect(sum(page, 'Remaining balance')).toHaveText(announced);
+    await expect(due).toHaveText(announced);
     // Another device adds one more: that shows before it is paid.
     const total = sum(page, 'Total');
     const before = (await total.textContent())!;

@@ -43,6 +43,8 @@ test('what is ordered stands beside the steps of the checkout, with the button t
     [page.getByLabel('Mobile phone'), rice, next(page)].map(each => each.boundingBox()),
   );
   for (const box of beside) expect(box!.x).toBeGreaterThan(field!.x + field!.width);
+  // The title begins at the edge of what stands below it, as on every screen.
+  expect((await page.getByRole('heading', { name: 'Checkout' }).boundingBox())!.x).toBe(field!.x);
   await page.setViewportSize({ width: 390, height: 844 });
   await expect(rice).toBeHidden();
 });

@@ -10,13 +10,14 @@ import { QvIcon } from '../../frame/icons/icon';
 import { ORGANIZATION_TYPES } from '../enums';
 import type { CreditCard, PaypalAccount, UserSettings } from '../types';
 import { User } from '../user';
+import { CardNumber } from './card-number';
 
 const CREDIT_CARD: PaymentMethodName = 'CreditCard';
 
 /** The cards and accounts that the shopper has stored to pay with. */
 @Component({
   selector: 'qv-payment-methods',
-  imports: [CreditCardNamePipe, QvIcon, TranslatePipe],
+  imports: [CardNumber, CreditCardNamePipe, QvIcon, TranslatePipe],
   templateUrl: './payment-methods.html',
   styleUrl: './payment-methods.scss',
 })

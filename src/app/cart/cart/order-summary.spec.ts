@@ -22,7 +22,7 @@ it.each([
   expect([summary.day, summary.time]).toEqual([day, time]);
   expect(summary.columns[0].map(({ text, value }) => `${text}: ${value}`)).toEqual([
     'Items: 3',
-    'Sub total: 0',
+    'Subtotal: 0',
     'Delivery fee: 20.00',
     'Service fee: 4.00',
     'Tax: 10.00',

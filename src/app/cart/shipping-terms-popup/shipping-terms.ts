@@ -1,4 +1,4 @@
-import { Component, inject, input } from '@angular/core';
+import { Component, ElementRef, inject, input, viewChildren } from '@angular/core';
 import { Api } from '../../frame/api/api';
 import { Config } from '../../frame/config/config';
 import { MDesign } from '../../frame/dialogs/m-design';
@@ -20,7 +20,13 @@ import type { Terms } from './shipping-terms-popup';
       }
       @for (condition of terms().conditions; track condition.id) {
         <label class="check">
-          <input type="checkbox" [checked]="marked[$index]" (change)="marked[$index] = !marked[$index]" />
+          <input
+            #box
+            type="checkbox"
+            [checked]="marked[$index]"
+            [attr.aria-invalid]="isTried && !marked[$index]"
+            (change)="marked[$index] = !marked[$index]"
+          />
           <bdi>{{ condition.title }}</bdi>
         </label>
       }
@@ -33,7 +39,19 @@ import type { Terms } from './shipping-terms-popup';
       </button>
     </qv-dialog>
   `,
-  styles: 'p { margin-block-end: var(--s2); }',
+  styles: `
+    p {
+      margin-block-end: var(--s2);
+    }
+
+    .check {
+      padding-block: var(--s2);
+    }
+
+    [aria-invalid='true'] + bdi {
+      color: var(--error);
+    }
+  `,
 })
 export class ShippingTerms {
   private readonly api = inject(Api);
@@ -42,16 +60,20 @@ export class ShippingTerms {
   protected readonly design = inject(MDesign);
   protected readonly own = this.design.activeDialog;
   readonly terms = input.required<Terms>();
+  private readonly boxes = viewChildren<ElementRef<HTMLElement>>('box');
   /** By the place of each condition. */
   protected readonly marked: boolean[] = [];
   protected problem = '';
+  protected isTried = false;
   protected isSending = false;
 
   protected async check(): Promise<void> {
     const { title, description, conditions } = this.terms();
-    const isComplete = conditions.every((_, index) => this.marked[index]);
-    this.problem = isComplete ? '' : 'All conditions must be marked in order to complete the order';
-    if (!isComplete || this.isSending) return;
+    const unticked = this.boxes().find((_, index) => !this.marked[index]);
+    this.problem = unticked ? 'All conditions must be marked in order to complete the order' : '';
+    this.isTried = true;
+    if (unticked) return unticked.nativeElement.focus();
+    if (this.isSending) return;
     const labels = [title, description, ...conditions].flatMap(term => term?.id ?? []);
     const params = { cartId: this.cart.serverCartId ?? 0, languageId: this.config.language.id, labels };
     this.isSending = true;

@@ -32,6 +32,7 @@ export class StepFrame {
   readonly button = input.required<string>();
   /** What is to be paid. */
   readonly total = input<number>();
+  readonly totalText = input('Total');
   readonly isDisabled = input(false);
   /** Something else is to end before the shopper can go on. */
   readonly isBusy = input(false);

@@ -13,6 +13,8 @@ export interface UpdateStep {
   forward?: () => unknown;
   /** What the button that leads on says, if not the usual. */
   button?: string;
+  /** What is left to pay, which stands beside that button. */
+  due?: () => number;
   /** Nothing but the step is shown, which has its own way out. */
   isAlone?: boolean;
 }

@@ -1,6 +1,7 @@
 import { NgTemplateOutlet } from '@angular/common';
 import { Component, OnInit, booleanAttribute, inject, input } from '@angular/core';
 import { FormsModule } from '@angular/forms';
+import { CardNumber } from '../../account/payment-methods/card-number';
 import { ChosenArea } from '../../areas/chosen-area';
 import type { CreditCard } from '../../account/types';
 import { User } from '../../account/user';
@@ -28,7 +29,7 @@ export interface CardConfirmation {
 /** Has the shopper confirm the card of a changed order with its code. Closes with a `CardConfirmation`. */
 @Component({
   selector: 'qv-update-cvv-confirm-dialog',
-  imports: [FILTERS, FormsModule, NgTemplateOutlet, QvDialog, QvIcon],
+  imports: [CardNumber, FILTERS, FormsModule, NgTemplateOutlet, QvDialog, QvIcon],
   templateUrl: './update-cvv-confirm-dialog.html',
   styleUrl: './update-cvv-confirm-dialog.scss',
 })

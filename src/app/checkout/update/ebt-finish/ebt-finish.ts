@@ -34,7 +34,7 @@ export class EBTFinishPaymentCtrl {
 
   protected deliveryText({ order }: Resplit): string {
     const { DELIVERY, PICKUP } = DELIVERY_TYPES;
-    return { [DELIVERY]: 'Delivery', [PICKUP]: 'PickUp' }[order.branchDeliveryTypeId as 1] ?? '';
+    return { [DELIVERY]: 'Delivery', [PICKUP]: 'Pickup' }[order.branchDeliveryTypeId as 1] ?? '';
   }
 
   protected slotText({ slot: { shippingTimeFrom: from, shippingTimeTo: to } }: Resplit): string {
@@ -47,7 +47,7 @@ export class EBTFinishPaymentCtrl {
     const { subTotal, ebtWeightDeposit, deliveryFee, serviceFee, finalTax, finalTotal } = summary;
     return [
       row('Items', String(items)),
-      row('Sub total', subTotal + ebtWeightDeposit),
+      row('Subtotal', subTotal + ebtWeightDeposit),
       ...(deliveryFee ? [row('Delivery fee', deliveryFee)] : []),
       ...(serviceFee ? [row('Service fee', serviceFee)] : []),
       row('Tax', toCents(finalTax - amounts.total.taxSaved)),

@@ -1,4 +1,5 @@
 import { Component, DestroyRef, inject } from '@angular/core';
+import { CardNumber } from '../../../account/payment-methods/card-number';
 import { ChosenArea } from '../../../areas/chosen-area';
 import type { EbtCard } from '../../../account/types';
 import { User } from '../../../account/user';
@@ -24,7 +25,7 @@ import { ResplitSubmission } from './resplit-submission';
 /** Asks anew how much of an order that was changed an EBT card pays. */
 @Component({
   selector: 'qv-update-ebt-payment',
-  imports: [AmountField, FILTERS, LoadFailed, QvIcon],
+  imports: [AmountField, CardNumber, FILTERS, LoadFailed, QvIcon],
   templateUrl: './ebt-payment.html',
   styleUrl: './ebt-payment.scss',
   providers: [ResplitSubmission],

@@ -4,7 +4,7 @@ import { Cart } from '../../../cart/cart';
 import type { CartTotals } from '../../../cart/types';
 import { Config } from '../../../frame/config/config';
 import { Orders } from '../../../orders/orders';
-import { costOf } from '../../payments/bill';
+import { costOf, dueOf } from '../../payments/bill';
 import { calculateEBTAmounts, ebtEligibleOf, fitEntered } from '../../payments/ebt-amounts';
 import { PAYMENT_METHODS } from '../../payments/methods';
 import { OrderSums } from '../../summary/order-sums';
@@ -50,6 +50,10 @@ export class ChangeSums {
   get charged(): Sums {
     const { all, before } = this;
     return { ...all, bill: { ...all.bill, total: all.bill.total - before } };
+  }
+
+  get due(): number {
+    return dueOf(this.charged.bill);
   }
 
   /** What the order was to cost. */

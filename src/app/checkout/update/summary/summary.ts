@@ -5,7 +5,6 @@ import { Events } from '../../../frame/events';
 import { currency } from '../../../frame/filters/currency';
 import { FILTERS } from '../../../frame/filters/filters';
 import { translate } from '../../../frame/filters/translate';
-import { dueOf } from '../../payments/bill';
 import { PAYMENT_METHODS } from '../../payments/methods';
 import { type Row, costRows, methodsText, paymentRows, savingRows } from '../../summary/rows';
 import { SummaryRows, SummaryTotal } from '../../summary/summary-rows';
@@ -43,16 +42,16 @@ export class UpdateOrderSummaryCtrl {
     sums.fitEbt();
     inject(Events).on('cart.update.complete', () => sums.fitEbt(), inject(DestroyRef));
     const isChosen = draft.paymentDetails.paymentMethod !== PAYMENT_METHODS.NAMES.CUSTOMER_CREDIT;
-    steps.begin({ back: isChosen ? choose : steps.exit, forward: () => submission.submit() });
+    steps.begin({ back: isChosen ? choose : steps.exit, forward: () => submission.submit(), due: () => sums.due });
   }
 
   protected get chargeRows(): Row[] {
-    const { before, charged } = this.sums;
+    const { before, charged, due } = this.sums;
     return [
       { label: translate('Payment method'), amount: methodsText(charged.payment?.paymentMethod) },
       ...(charged.ebt ? paymentRows(charged) : []),
       { label: translate('Previously charged'), amount: currency(before) },
-      { label: translate('Remaining balance'), amount: currency(dueOf(charged.bill)) },
+      { label: translate('Remaining balance'), amount: currency(due) },
     ];
   }
 }

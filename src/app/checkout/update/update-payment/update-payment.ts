@@ -5,6 +5,7 @@ import { LoadFailed } from '../../../frame/widgets/load-failed';
 import { PAYMENT_METHODS } from '../../payments/methods';
 import { PaymentChooser } from '../../payments/payment-chooser/payment-chooser';
 import { tellProblem } from '../../tell-problem';
+import { ChangeSums } from '../summary/change-sums';
 import { UpdateDraft } from '../update-draft';
 import { UpdateSteps } from '../update-steps';
 import { SignIn } from './sign-in';
@@ -24,12 +25,14 @@ import { SignIn } from './sign-in';
       />
     }
   `,
+  providers: [ChangeSums],
 })
 export class UpdateOrderPaymentCtrl {
   private readonly design = inject(MDesign);
   protected readonly draft = inject(UpdateDraft);
   private readonly signIn = inject(SignIn);
   private readonly steps = inject(UpdateSteps);
+  private readonly sums = inject(ChangeSums);
   private readonly user = inject(User);
   /** The shopper's cards are. */
   protected isKnown = false;
@@ -53,7 +56,7 @@ export class UpdateOrderPaymentCtrl {
       if (!user) return;
       if (user.isCreditCustomer) return this.payOnCredit();
       this.isKnown = true;
-      steps.begin({ back: steps.exit, forward: () => this.next() });
+      steps.begin({ back: steps.exit, forward: () => this.next(), due: () => this.sums.due });
     } catch {
       this.hasFailed = true;
     }

@@ -52,6 +52,7 @@ import { paymentRows } from './payment-rows';
 
     .link {
       min-height: var(--tap);
+      margin-block-end: calc(-1 * var(--s3));
     }
   `,
 })

@@ -35,7 +35,8 @@ function sumRows(order: Order): PaymentRow[] {
   return [
     ...(NAMED.includes(method) ? [{ label: 'Payment Method', value: translate(paymentMethod(method)) }] : []),
     { label: 'Subtotal', value: currency(totalAmount - totalTax + extra) },
-    { label: 'Delivery fee', value: currency(deliveryFee) },
+    // The subtotal holds it already.
+    { label: deliveryFee ? 'includes_delivery_type_1_fee' : 'Delivery fee', value: currency(deliveryFee) },
     { label: 'Tax', value: currency(totalTax - (ebtSnapTaxSaved ?? 0)) },
   ].map(translated);
 }

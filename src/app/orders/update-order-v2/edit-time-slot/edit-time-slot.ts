@@ -9,7 +9,7 @@ import { Cart } from '../../../cart/cart';
 import { Config } from '../../../frame/config/config';
 import { QvDialog } from '../../../frame/dialogs/qv-dialog/qv-dialog';
 import { Events } from '../../../frame/events';
-import { weekday, written } from '../../../frame/filters/dates';
+import { WrittenPipe, weekday, written } from '../../../frame/filters/dates';
 import { FILTERS } from '../../../frame/filters/filters';
 import { translate } from '../../../frame/filters/translate';
 import { LoadFailed, whatFailed } from '../../../frame/widgets/load-failed';
@@ -24,7 +24,7 @@ const DAY = 86_400_000;
 /** Another slot for the order, in its own area. */
 @Component({
   selector: 'edit-time-slot',
-  imports: [FILTERS, LoadFailed, QvDialog, SlotPicker],
+  imports: [FILTERS, LoadFailed, QvDialog, SlotPicker, WrittenPipe],
   templateUrl: './edit-time-slot.html',
   styleUrl: './edit-time-slot.scss',
 })
@@ -81,12 +81,10 @@ export class EditOrderTimeslotCtrl implements OnInit {
   }
 
   /** When the order comes as it is. */
-  protected get present(): string {
-    const { shippingTimeFrom: from, shippingTimeTo: to } = this.order!;
-    if (!from || !to) return '';
+  protected get presentDay(): string {
+    const from = this.order!.shippingTimeFrom;
     const day = `${translate('on_day')} ${weekday(from)}${translate(',')} ${written(from, 'date')}`;
-    const times = `\u2066${written(from, 'time')}\u00a0-\u00a0${written(to, 'time')}\u2069`;
-    return `${day} ${translate('at_hour')} ${times}`.trim();
+    return `${day} ${translate('at_hour')}`.trim();
   }
 
   /** The days from the last one on, up to the last to which the order may be moved. */

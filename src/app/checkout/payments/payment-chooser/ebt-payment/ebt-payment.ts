@@ -1,6 +1,7 @@
 import { NgTemplateOutlet } from '@angular/common';
 import { Component, DestroyRef, OnInit, inject, input } from '@angular/core';
 import { FormsModule } from '@angular/forms';
+import { CardNumber } from '../../../../account/payment-methods/card-number';
 import { ChosenArea } from '../../../../areas/chosen-area';
 import { User } from '../../../../account/user';
 import { Cart } from '../../../../cart/cart';
@@ -26,7 +27,7 @@ import { Missing } from '../missing';
 /** The shopper's EBT card, and how much of the order food stamps and cash benefits pay. */
 @Component({
   selector: 'ebt-payment',
-  imports: [AmountField, FILTERS, FormsModule, Missing, NgTemplateOutlet, QvIcon],
+  imports: [AmountField, CardNumber, FILTERS, FormsModule, Missing, NgTemplateOutlet, QvIcon],
   templateUrl: './ebt-payment.html',
   styleUrl: './ebt-payment.scss',
 })

@@ -1,4 +1,5 @@
 import { Component, inject, input } from '@angular/core';
+import { CardNumber } from '../../../../account/payment-methods/card-number';
 import { Config } from '../../../../frame/config/config';
 import { MDesign } from '../../../../frame/dialogs/m-design';
 import { FILTERS } from '../../../../frame/filters/filters';
@@ -13,7 +14,7 @@ import type { CheckoutPaymentMethod, GiftCardRedemption, PaymentDetails } from '
 /** The gift cards that pay a part of the order beside the main method. */
 @Component({
   selector: 'gift-cards',
-  imports: [FILTERS, PaymentMethodPipe, QvIcon],
+  imports: [CardNumber, FILTERS, PaymentMethodPipe, QvIcon],
   template: `
     <h3>{{ giftCardDisplay?.sectionTitle || 'Gift Cards' | translate }}</h3>
     @if (giftCardDisplay?.sectionSubTitle; as text) {
@@ -26,7 +27,7 @@ import type { CheckoutPaymentMethod, GiftCardRedemption, PaymentDetails } from '
           <span>
             {{ card.methodId | paymentMethod | translate }}
             <br />
-            <bdi class="hint">**** **** **** {{ card.cardNumber?.slice(-4) }}</bdi>
+            <card-number class="hint" [digits]="card.cardNumber?.slice(-4)" />
           </span>
           <span class="price" [attr.aria-label]="('Amount to pay' | translate) + ' ' + (card.amount | currency)">
             {{ card.amount | currency }}

@@ -1,5 +1,6 @@
 import { Component, OnInit, inject, input } from '@angular/core';
 import { FormsModule } from '@angular/forms';
+import { CardNumber } from '../../../../account/payment-methods/card-number';
 import { ChosenArea } from '../../../../areas/chosen-area';
 import type { CreditCard } from '../../../../account/types';
 import { User } from '../../../../account/user';
@@ -19,7 +20,7 @@ import { Missing } from '../missing';
 /** The shopper's stored credit cards, of which one pays. */
 @Component({
   selector: 'payment-cards',
-  imports: [CvvPicture, FILTERS, FieldHelp, FormsModule, Missing, QvIcon],
+  imports: [CardNumber, CvvPicture, FILTERS, FieldHelp, FormsModule, Missing, QvIcon],
   templateUrl: './payment-cards.html',
   styleUrl: './payment-cards.scss',
 })

@@ -1,4 +1,5 @@
 import { Component, inject, input } from '@angular/core';
+import { CardNumber } from '../../../../account/payment-methods/card-number';
 import { Cart } from '../../../../cart/cart';
 import { MDesign } from '../../../../frame/dialogs/m-design';
 import { roundCurrency } from '../../../../frame/filters/currency';
@@ -17,7 +18,7 @@ import { voucherFault, voucherLimit } from '../../voucher';
 /** A voucher that pays the order, or a part of it. */
 @Component({
   selector: 'voucher-payment',
-  imports: [AmountField, FILTERS, Missing, QvIcon],
+  imports: [AmountField, CardNumber, FILTERS, Missing, QvIcon],
   template: `
     @let voucher = details().tavPlusCard;
     <h3>
@@ -29,7 +30,7 @@ import { voucherFault, voucherLimit } from '../../voucher';
     <div class="card">
       @if (voucher) {
         <div class="line">
-          <bdi>*** **** **** **** {{ voucher.lastFourDigits }}</bdi>
+          <card-number isLong [digits]="voucher.lastFourDigits" />
           <button type="button" class="button text" (click)="details().tavPlusCard = undefined">
             {{ 'Remove' | translate }}
           </button>
