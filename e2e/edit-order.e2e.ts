@@ -185,3 +185,48 @@ test('the choice of what to change gives way to the products also where it stand
   await expect(page).toHaveURL(/\/cart$/);
   expect(editedIds(demo)).toEqual([id]);
 });
+
+/** With an empty cart, up to the button that puts the order into it. */
+async function toLaunch(page: Page, demo: Demo) {
+  await shopWithRice(page, demo);
+  demo.state.carts.clear();
+  await page.goto(`/orders-history/${openOrder(demo).id}`);
+  await page.getByRole('button', { name: 'Edit order' }).click();
+  const launch = dialog(page).getByRole('button', { name: 'Update order items' });
+  await launch.waitFor();
+  return launch;
+}
+
+test('an order keeps its wine on a device that doesn’t know the shopper’s age', async ({ page, demo }) => {
+  const wine = demo.state.products.find(({ names }) => names[2].short === 'Chardonnay')!;
+  const milk = openOrder(demo).lines!.find(({ name }) => name === 'Fresh milk 3%')!;
+  Object.assign(milk, { product: wine, productId: wine.productId, name: 'Chardonnay' });
+  await (await toLaunch(page, demo)).click();
+  await expect.poll(() => cart(demo).join()).toContain('Chardonnay');
+  await page.getByRole('button', { name: 'I am over' }).click();
+  await expect(page).toHaveURL(/\/cart$/);
+  await expect(page.locator('cart-line', { hasText: 'Chardonnay' })).toBeVisible();
+});
+
+test('an edit that gets no cart says so, and begins at the next tap', async ({ page, demo }) => {
+  const launch = await toLaunch(page, demo);
+  demo.fail('/carts', 503);
+  await launch.click();
+  await expect(page.getByRole('alertdialog')).toContainText('Something went wrong');
+  demo.fail('/carts', 200);
+  await page.getByRole('button', { name: 'OK' }).click();
+  await expect(dialog(page).getByRole('progressbar')).toBeHidden();
+  await launch.click();
+  await expect(page.locator('cart-line', { hasText: 'Fresh milk 3%' })).toBeVisible();
+});
+
+test('an edit that began unheard and couldn’t be ended goes on, and is no other device’s', async ({ page, demo }) => {
+  const launch = await toLaunch(page, demo);
+  await page.route(/\/reopen\//, route => route.fetch().then(() => route.abort()));
+  await page.route(/\/cancelEdit\//, route => route.abort());
+  await launch.click();
+  const note = page.getByRole('alertdialog').filter({ hasText: 'in the middle of editing' });
+  await note.getByRole('button', { name: 'OK' }).click();
+  await expect(page.locator('cart-line', { hasText: 'Fresh milk 3%' })).toBeVisible();
+  await expect(page.getByRole('button', { name: 'Update Order' })).toBeVisible();
+});

@@ -18,3 +18,15 @@ test('another site’s link fills the cart, with as much as can be bought', asyn
   const all = ['Bananas 8 Unit', 'Fresh milk 3% 1 units', 'Lemons 1 Unit', 'Tomatoes 1.5 Weight'];
   await expect.poll(() => cart(demo).sort()).toEqual(all);
 });
+
+test('the cart opens once the shopper has confirmed their age, with all that was added', async ({ page, demo }) => {
+  const wine = demo.state.products.find(({ names }) => names[2].short === 'Chardonnay')!;
+  await page.goto(`/?externalCart=${wine.localBarcode},2`);
+  await page.getByRole('button', { name: /^Add .*to cart/ }).click();
+  await expect.poll(() => cart(demo)).toEqual(['Chardonnay 2 units']);
+  // Longer than the dialog takes to lead on.
+  await page.waitForTimeout(1000);
+  await page.getByRole('button', { name: 'I am over' }).click();
+  await expect(page).toHaveURL(/\/cart$/);
+  await expect(page.locator('cart-line')).toHaveText([/Chardonnay/]);
+});

@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 import type { Demo } from '../demo/server.ts';
-import { cart, expect, test } from './shop.ts';
+import { cart, expect, requests, test } from './shop.ts';
 
 test.beforeEach(async ({ page, demo }) => {
   demo.state.sessions.set('token', 501);
@@ -28,8 +28,10 @@ test('an open order is found, looked at and cancelled, of which the list knows',
   await dialog.getByRole('button', { name: 'Cancel Order' }).click();
   await page.getByRole('alertdialog').getByRole('button').last().click();
   demo.fail('/_cancel', 200);
-  await dialog.getByRole('button', { name: 'Cancel Order' }).click();
+  const cancellations = requests(page, /_cancel/);
+  await dialog.getByRole('button', { name: 'Cancel Order' }).dblclick();
   await expect(dialog).toContainText('Your order was cancelled');
+  expect(cancellations).toHaveLength(1);
   await dialog.getByRole('button', { name: 'Close' }).click();
   await expect(page.getByRole('main')).toContainText('Cancelled');
   await expect(page.getByRole('button', { name: 'Cancel order' })).toBeHidden();

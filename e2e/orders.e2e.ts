@@ -89,8 +89,8 @@ test('an order whose edit broke off on its way never takes the shopper’s own p
   await page.getByRole('button', { name: 'Edit order' }).click();
   await page.getByRole('dialog').getByRole('button', { name: 'Edit order' }).click();
   const ok = page.getByRole('alertdialog').getByRole('button', { name: 'OK' });
-  for (let alert = 0; alert < 2; alert++) await ok.click();
-  await page.getByRole('button', { name: 'Add to updated order' }).click();
+  // Both failures, and that the order is in edit all the same.
+  for (let alert = 0; alert < 3; alert++) await ok.click();
   await expect.poll(() => cart(demo)).toHaveLength(order.itemsCount!);
   expect(cart(demo).join()).not.toContain('rice');
 });

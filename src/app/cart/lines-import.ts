@@ -1,5 +1,6 @@
 import { Injectable, inject } from '@angular/core';
 import { amountAs } from '../product/sale-unit';
+import { AgeCheck } from './age-check';
 import { Cart } from './cart';
 import { keyByLine } from './line';
 import type { NewLine } from './types';
@@ -10,6 +11,7 @@ const DOUBLE_TAP_MS = 500;
 /** Puts many lines into the cart at once: those of a list, of an order or of another site. */
 @Injectable({ providedIn: 'root' })
 export class LinesImport {
+  private readonly ageCheck = inject(AgeCheck);
   private readonly cart = inject(Cart);
 
   /** False when the cart mustn't hold so much, of which the shopper is told. */
@@ -20,6 +22,7 @@ export class LinesImport {
     // A double tap wants it once.
     const rest = wait(DOUBLE_TAP_MS);
     await Promise.all([this.cart.addLines(wanted, { source, skipActiveProductsValidation }), rest]);
+    await this.ageCheck.answered;
     return true;
   }
 

@@ -21,6 +21,7 @@ import { setLiveAlert } from '../frame/live-alert';
 import { Destination } from '../frame/routing/destination';
 import { Loyalty } from '../loyalty/loyalty';
 import { Orders } from '../orders/orders';
+import { AgeCheck } from './age-check';
 import { Cart } from './cart';
 import { flyToCart } from './fly-to-cart';
 import { forgetCartId } from './stored-cart';
@@ -39,6 +40,7 @@ const PAYING = [
 /** What the shopper sees and the shop does when something happens to the cart. */
 @Injectable({ providedIn: 'root' })
 export class CartReactions {
+  private readonly ageCheck = inject(AgeCheck);
   private readonly cart = inject(Cart);
   private readonly config = inject(Config);
   private readonly dataLayer = inject(DataLayer);
@@ -53,15 +55,13 @@ export class CartReactions {
   private readonly user = inject(User);
   private readonly withinDaysWarning = inject(DeliveryWithinDaysWarningDialog);
 
-  /** One age question after another. */
-  private ages: Promise<unknown> = Promise.resolve();
   private isOtherCartShown = false;
   private isItemsLimitShown = false;
   private wasInvited = false;
 
   constructor() {
     const { events } = this;
-    void events.next('cart.update.complete').then(() => this.startAgeChecks());
+    void events.next('cart.update.complete').then(() => this.ageCheck.start());
     const isInUse = events.next('cart.lines.add');
     later(async () => void this.prepareScreen(isInUse).catch(() => undefined));
     events.on('cart.lines.add', ({ lines, isSecondTime }) => {
@@ -109,29 +109,6 @@ export class CartReactions {
     await idle();
     const { rehearse } = await import('./cart/rehearse');
     await rehearse(this.injector);
-  }
-
-  /** Whoever has a restricted product in the cart already has confirmed it. */
-  private startAgeChecks(): void {
-    const ages = Object.values(this.cart.lines).map(({ product }) => product.branch?.ageRestriction ?? 0);
-    const oldest = Math.max(0, ...ages);
-    if (!localStorage.getItem('ageRestriction') && oldest) localStorage.setItem('ageRestriction', String(oldest));
-    this.events.on('cart.lines.add', ({ lines }) => {
-      for (const line of lines) this.ages = this.ages.then(() => this.checkAge(line));
-    });
-  }
-
-  private async checkAge(line: CartLine): Promise<void> {
-    const ageLimit = line.product.branch?.ageRestriction;
-    // It may have left the cart while another question was open.
-    if (!this.cart.lines[line.id] || !ageLimit || ageLimit <= Number(localStorage.getItem('ageRestriction'))) return;
-    const load = () => import('./dialogs/age-restriction').then(m => m.AgeRestrictionDialog);
-    try {
-      await this.design.dialog({ load, inputs: { ageLimit } });
-      localStorage.setItem('ageRestriction', String(ageLimit));
-    } catch {
-      this.cart.removeLine(line, true);
-    }
   }
 
   private alertLines(heading: string, lines: string[]): void {

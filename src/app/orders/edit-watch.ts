@@ -27,7 +27,8 @@ export class EditWatch {
     } else if (state.includes('app.cart.checkout')) {
       // What is being paid for stays an order of its own.
       await orders.cancelEdit(editOrderId);
-    } else await (isStart ? editing.resume(editOrderId) : editing.chooseOrder(editOrderId));
+    } else if (isStart || orders.givenUp === editOrderId) await editing.resume(editOrderId);
+    else await editing.chooseOrder(editOrderId);
   }
 
   private async end(order: Order, isStart: boolean): Promise<void> {

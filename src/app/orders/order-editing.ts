@@ -2,6 +2,7 @@ import { Injectable, Injector, inject } from '@angular/core';
 import { StateService } from '@uirouter/angular';
 import { BranchChoice } from '../areas/branch-choice';
 import { ActiveLines, SourceLine } from '../cart/active-lines';
+import { AgeCheck } from '../cart/age-check';
 import { Cart } from '../cart/cart';
 import { CART_LINE_TYPES, SOURCES } from '../cart/enums';
 import { Tree } from '../catalog/categories/tree';
@@ -28,6 +29,7 @@ const CHOICE = { focusOnOpen: false, clickOutsideToClose: false };
 @Injectable({ providedIn: 'root' })
 export class OrderEditing {
   private readonly activeLines = inject(ActiveLines);
+  private readonly ageCheck = inject(AgeCheck);
   private readonly api = inject(Api);
   private readonly attempt = inject(OrderAttempt);
   private readonly branchChoice = inject(BranchChoice);
@@ -73,7 +75,7 @@ export class OrderEditing {
     const ownId = cart.getLines().length && !cart.editOrderId ? cart.serverCartId : undefined;
     if (orderInEdit) await orders.cancelEdit();
     if (ownId) {
-      await cart.save();
+      await this.orTell(cart.save());
       cart.clear(true).catch(() => undefined);
       localStorage.setItem(OWN_CART_KEY, String(ownId));
     }
@@ -94,9 +96,13 @@ export class OrderEditing {
 
   /** What the shopper has in the cart may still be on its way, and would be taken for nothing. */
   private async readCart(): Promise<void> {
-    if (this.cart.sendingSucceeded) return;
-    await this.cart.init().catch(async failure => {
-      await this.design.alert(whatFailed());
+    if (!this.cart.sendingSucceeded) await this.orTell(this.cart.init());
+  }
+
+  /** For a request that fails in silence elsewhere: here the shopper waits for it. */
+  private orTell<T>(request: Promise<T>): Promise<T> {
+    return request.catch(failure => {
+      void this.design.alert(whatFailed());
       throw failure;
     });
   }
@@ -111,7 +117,7 @@ export class OrderEditing {
     else await this.orders.cancelEdit(orderId);
   }
 
-  /** The app starts with a cart that edits an order. */
+  /** The cart edits an order: the app has only just started, or an edit couldn't be ended here. */
   async resume(orderId: number): Promise<void> {
     if (!this.config.preventDialogsOnLoad) await this.design.alert('Note! You in the middle of editing order');
     const order = await this.read(orderId);
@@ -137,7 +143,7 @@ export class OrderEditing {
       await this.orders.cancelEdit(orderId).catch(() => undefined);
       throw error;
     };
-    await this.cart.createCart();
+    await this.orTell(this.cart.createCart());
     const url = `/retailers/:rid/users/:uid/orders/${orderId}/reopen/${this.cart.serverCartId}`;
     localStorage.setItem(ADD_LINES_KEY, '1');
     // It may have arrived though the answer was lost.
@@ -153,6 +159,7 @@ export class OrderEditing {
 
   private async take(orderId: number, options?: ApiOptions): Promise<Order> {
     localStorage.removeItem(ENDED_HERE_KEY);
+    this.orders.givenUp = undefined;
     return (this.orders.orderInEdit = await this.orders.getOrderDetails(orderId, options));
   }
 
@@ -197,6 +204,7 @@ export class OrderEditing {
     }
     // What was ordered stays, though it may not be sold any more.
     void this.cart.init({ source: SOURCES.ORDERS, skipActiveProductsValidation: true });
+    await this.ageCheck.answered;
   }
 
   /** A free text has no product of its own: it gets one, under the category that the shopper gave it. */

@@ -98,8 +98,10 @@ export class Orders {
   constructor() {
     this.events.on('cart.update.complete', () => {
       this.isSynchronised = true;
-      // An order whose edit broke off on its way hasn't got there.
-      if (!this.attaching && !this.orderInEdit && !this.cart.editOrderId) localStorage.removeItem(ADD_LINES_KEY);
+      if (this.attaching || this.orderInEdit || this.cart.editOrderId) return;
+      // An order whose edit broke off on its way hasn't got there, and one that was given up has left.
+      localStorage.removeItem(ADD_LINES_KEY);
+      this.givenUp = undefined;
     });
     this.events.on('logout', () => {
       this.orderInEdit = this.lastOrder = this.barcode = null;
