@@ -206,11 +206,13 @@ test.describe('where an EBT card pays at once', () => {
       checkoutPaymentMethods: [
         { name: 'CreditCard', paymentMethodId: 2, branchDeliveryTypeId: 1, isPrimary: true },
         { name: 'EBT', paymentMethodId: 9, branchDeliveryTypeId: 1, isPrimary: true },
+        { name: 'PayPal', paymentMethodId: 4, branchDeliveryTypeId: 1, isPrimary: true },
       ],
     },
   });
 
-  test('the card that pays the rest needs its CVV', async ({ page, demo }) => {
+  test.beforeEach(async ({ page, demo }) => {
+    demo.state.shoppers.find(({ id }) => id === 501)!.ebtCards = [{ id: 61, lastFourDigits: '6001' }];
     const milk = demo.state.products.find(({ names }) => names[2].short === 'Fresh milk 3%')!;
     Object.assign(milk.branch, { isEbtEligible: true, isEbtCashEligible: true });
     await editOrder(page, demo);
@@ -218,6 +220,18 @@ test.describe('where an EBT card pays at once', () => {
     await update(page, proceed);
     await proceed.click();
     await page.getByRole('radio', { name: 'EBT' }).click();
+  });
+
+  test('what food stamps are to pay stays ticked after a look at another way to pay', async ({ page }) => {
+    const stamps = page.getByRole('checkbox', { name: 'EBT SNAP' });
+    await stamps.check();
+    await page.getByRole('radio', { name: 'PayPal' }).click();
+    await expect(stamps).toBeHidden();
+    await page.getByRole('radio', { name: 'EBT' }).click();
+    await expect(stamps).toBeChecked();
+  });
+
+  test('the card that pays the rest needs its CVV', async ({ page }) => {
     await next(page).click();
     const cvv = page.getByLabel('CVV', { exact: true });
     await expect(cvv).toBeFocused();

@@ -65,6 +65,9 @@ export class EbtPayment implements OnInit {
   }
 
   ngOnInit(): void {
+    // The amounts outlive a look at another way to pay, and would be charged without a tick.
+    this.useEbtBalance.useSnap ||= !!this.ebt.fsAmount;
+    this.useEbtBalance.useCash ||= !!this.ebt.cbAmount;
     this.reckon();
   }
 
