@@ -150,8 +150,10 @@ export class OrderPreparation {
       action: 'checkout',
     };
     const { total } = this.sums.bill;
-    const note = () => this.attempt.note(request, total, isOrderedOnPage(this.config, this.chosen));
-    request.checkoutResponse = await payByCard(main, options, this.payments, note);
+    request.checkoutResponse = await payByCard(main, options, this.payments, {
+      mayBeSent: () => this.attempt.note(request, total, isOrderedOnPage(this.config, this.chosen)),
+      release: () => this.attempt.failed(),
+    });
     // An order that the page has placed stands on all that was approved, also after a reload.
     this.attempt.note(request, total, !!request.checkoutResponse);
     return true;

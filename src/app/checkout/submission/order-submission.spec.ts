@@ -281,6 +281,8 @@ it.each<[name: string, options: Parameters<typeof submit>[2], answers: Answer[],
   ['the second PIN isn’t given', { pins: 1 }, [], ['pin 1']],
   ['the card’s page is closed', { page: outage }, [], ['pin 1', 'pin 2']],
   ['another device was quicker', { page: outage, duplicate: [{}, others] }, [], ['pin 1', 'pin 2']],
+  ['the cart is ordered before the card’s page opens', { page: existing }, [existing], ['pin 1', 'pin 2']],
+  ['the card’s page has placed the order', { page: { actionResponse: { id: 7 } } }, [existing], []],
   ['the order is refused', {}, [{ statusCode: 400, response: {} }], ['pin 1', 'pin 2', 'token']],
   ['the order is placed', {}, [placed], []],
 ])('of several payments all come free that no order stands on: %s', async (_, options, answers, expected) => {

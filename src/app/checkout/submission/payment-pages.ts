@@ -43,18 +43,22 @@ export const isPaidOnPage = ({ methodId }: OrderPayment, choice: CardChoice): bo
 /**
  * Charges a card on its page, and notes on its payment what that said. Answers the order when the back end has placed or
  * updated it there already. `mayBeSent` is called whenever the card may be on its way from now on: as the page opens, and
- * when it is closed without a word, which the shopper may do while the bank still thinks.
+ * when it is closed without a word, which the shopper may do while the bank still thinks. `release` is called when the
+ * order was there before the page could open: it stands on other payments than those approved for this try.
  */
 export async function payByCard(
   payment: OrderPayment,
   options: PayOptions,
   payments: PaymentsService,
-  mayBeSent: () => void,
+  { mayBeSent, release }: { mayBeSent: () => void; release: () => void },
 ): Promise<PaymentFinish['actionResponse']> {
   mayBeSent();
   const answer: PaymentFinish = await payments.payWithCreditCard(options).catch(failure => {
     const id = alreadyPlaced(failure);
-    if (id) return { actionResponse: { id } };
+    if (id) {
+      release();
+      return { actionResponse: { id } };
+    }
     if (failure instanceof PageClosed) mayBeSent();
     throw failure;
   });

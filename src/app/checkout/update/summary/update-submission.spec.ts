@@ -23,6 +23,7 @@ import { UpdateSubmission } from './update-submission';
 const updated = { id: 7 };
 const lost = { statusCode: 0 };
 const refused = { statusCode: 400, response: { error: 'No' } };
+const made = { statusCode: 409, response: { error: 'Already checked out', orderId: 7 } };
 const closed = new Error('canceled');
 
 const { EDIT_ORDER_UPDATE, USER_CONFIRMATION_UPDATE } = UPDATE_ORDER_PAYMENT_TYPE;
@@ -72,7 +73,7 @@ async function submit(setup: Setup) {
     return answer;
   });
   const pay = vi.fn(async () => {
-    if (page instanceof Error) throw page;
+    if (page instanceof Error || 'statusCode' in page) throw page;
     total.finalPriceWithTax += dearerBy;
     return page;
   });
@@ -227,6 +228,7 @@ it.each<[string, Setup, string]>([
   ['it costs more by now', { dearerBy: 5 }, 'pin 1 pin 2 t'],
   ['the change is refused', { answers: [refused] }, 'pin 1 pin 2 t'],
   ['another device was quicker', { page: closed, searches: [found] }, 'pin 1 pin 2'],
+  ['it is made before the card’s page opens', { page: made, isOrderedOnPage: true }, 'pin 1 pin 2'],
   ['the card’s page may have updated it', { page: closed, searches: [found], isOrderedOnPage: true }, ''],
 ])('all that was approved for a change comes free when %s', async (_, setup, released) => {
   expect(await submit({ details: ebt, ...setup })).toMatchObject({ released });

@@ -107,8 +107,10 @@ export class UpdateSubmission {
       action: isEdit ? 'checkoutUpdate' : 'finishUserConfirm',
       actionData: request,
     };
-    const note = () => this.updates.note(order!, request, isOrderedOnPage(this.config, this.chosen));
-    return payByCard(main, options, this.payments, note);
+    return payByCard(main, options, this.payments, {
+      mayBeSent: () => this.updates.note(order!, request, isOrderedOnPage(this.config, this.chosen)),
+      release: () => this.attempt.failed(),
+    });
   }
 
   private request(orderId: number): UpdateRequest {
