@@ -73,7 +73,7 @@ it.each([null, { ...open, statusId: 4 as const }, { ...open, shippingTimeTo: '20
 it.each([
   ['is being collected', { statusId: 6 as const }, 'We have started collecting your original order.'],
   ['is collected', { statusId: 2 as const }, 'We have finished collecting your original order.'],
-  ['is cancelled', { statusId: 4 as const }, 'This is a canceled order.'],
+  ['is cancelled', { statusId: 4 as const }, 'This is a cancelled order.'],
   ['is for pick and go', { branchDeliveryTypeId: 3 as const }, 'This is a pick and go order'],
 ])('says why an order that %s can’t be changed', async (_name, more, reason) => {
   const { widget, orders, alert } = start({ last: { ...open, ...more } });
