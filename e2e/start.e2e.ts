@@ -27,7 +27,7 @@ for (const { address, login, asks } of [
   { address: '/specials', asks: [SPECIALS] },
   { address: '/specials/5001', asks: [/\/1\/specials\/5001$/] },
   { address: '/?special=5001', asks: [/\/1\/specials\/5001$/, PRODUCTS] },
-  { address: '/?product=101', asks: [/\/products\/101$/, PRODUCTS] },
+  { address: '/?product=1001', asks: [/\/products\/1001$/, SPECIALS] },
 ]) {
   test(`what the start page asks for, the app doesn’t ask for again: ${address}${login ? ', logged in' : ''}`, async ({
     page,
@@ -42,10 +42,23 @@ for (const { address, login, asks } of [
     if (login) await page.addInitScript(text => (localStorage['userLoginData'] = text), login);
     const asked = [/\/configuration$/, ...asks].map(path => requests(page, path));
     await page.goto(address);
-    await expect(page.locator('[id^="product_line_"], product-page, qv-special-tile').first()).toBeVisible();
+    await expect(page.locator('#main').locator('[id^="product_line_"], qv-special-tile').first()).toBeVisible();
     expect(asked.map(queries => queries.filter(({ from = '0' }) => from === '0').length)).toEqual(asked.map(() => 1));
   });
 }
+
+test('a link to a product outlasts an outage, and home stands behind it', async ({ page, demo }) => {
+  demo.fail('/products/1001', 503);
+  await page.goto('/?product=1001');
+  await expect(notice(page)).toContainText('Something went wrong');
+  demo.fail('/products/1001', 200);
+  await notice(page).getByRole('button', { name: 'Retry' }).click();
+  await expect(page.locator('product-page')).toBeVisible();
+  await page.keyboard.press('Escape');
+  await expect(page).toHaveURL('/');
+  await expect(page.locator('#main [id^="product_line_"]').first()).toBeVisible();
+  await expect(page.locator('#placeholder')).toHaveCount(0);
+});
 
 test('an app that runs before the first answers have come asks for the products alone', async ({ page, demo }) => {
   demo.delay('/home-page-components', 2000);

@@ -25,7 +25,7 @@ const TILE = '[id^="product_line_"]';
 /** What else links lead to, and what stands in the page once the shopper sees it. */
 const LINKS = [
   ['a search', '/search/milk', TILE],
-  ['a product', '/?product=101', 'product-page qv-price'],
+  ['a product', '/?product=1001', 'product-page qv-price'],
   ['a special', '/?special=5001', `[role=dialog] ${TILE}`],
 ];
 

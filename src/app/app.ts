@@ -5,6 +5,7 @@ import { Retailer } from './frame/config/retailer';
 import { AppFooter } from './bars/footer/footer';
 import { InstallApp } from './bars/footer/install-app';
 import { AppHeader } from './bars/header/header';
+import { QvDialogUrlManager } from './frame/dialogs/url-dialogs';
 import { Navigation } from './frame/navigation';
 import { painted } from './frame/painted';
 import { Root } from './frame/root';
@@ -21,6 +22,7 @@ import { MainContent } from './frame/widgets/main-content';
   styleUrl: './app.scss',
 })
 export class App implements DoCheck {
+  protected readonly dialogs = inject(QvDialogUrlManager);
   protected readonly navigation = inject(Navigation);
   protected readonly retailer = inject(Retailer);
   protected readonly root = inject(Root);
@@ -42,6 +44,7 @@ export class App implements DoCheck {
 
   /** Of the start page's picture of the shop, piece by piece. */
   private async takePlace(shown: Promise<void>): Promise<void> {
+    await this.dialogs.headStart;
     void shown.then(() => uncover('section'));
     await painted();
     this.hasScreen.set(true);

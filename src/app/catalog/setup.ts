@@ -32,6 +32,7 @@ export const setup: (Provider | EnvironmentProviders)[] = [
     dataQueryParams: ['menuProduct'],
     canShow: isNumber,
     paramResolve: productByAddress,
+    comesFirst: true,
     paramChangedEventName: 'dialogProduct.change',
     show: ({ value, params: { menuProduct } }) =>
       inject(MDesign).dialog({
@@ -78,6 +79,7 @@ export const setup: (Provider | EnvironmentProviders)[] = [
     queryParams: ['special'],
     dataQueryParams: ['showFrom'],
     canShow: isNumber,
+    comesFirst: true,
     paramChangedEventName: 'dialogSpecial.change',
     show: ({ value, params: { showFrom } }) =>
       inject(MDesign).dialog({

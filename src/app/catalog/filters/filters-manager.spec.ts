@@ -5,6 +5,7 @@ import { ChosenArea } from '../../areas/chosen-area';
 import { Session } from '../../account/session';
 import { Config } from '../../frame/config/config';
 import { FiltersManager } from './filters-manager';
+import { TagClauses } from './tag-clauses';
 import { PermanentFilters } from '../../product/permanent-filters';
 import { QvProductTags } from '../../product/product-tags';
 import type { FilterOptions, SearchParams } from '../lists/search-params';
@@ -67,15 +68,15 @@ it.each([
   const selected = params();
   filter.parse(selected);
   expect(selected).toEqual(expected);
-  expect(await manager.parsePermanentProductTags(params(), isSpecials)).toEqual(expected);
+  expect(await TestBed.inject(TagClauses).parsePermanentProductTags(params(), isSpecials)).toEqual(expected);
   filter.selected = [2];
   filter.parse(selected);
   expect(selected.isExpressDeliveryMode).toBe(false);
 });
 
 it('leaves lists alone while the retailer has no filters of the whole shop', async () => {
-  const { manager } = setUp({ stored: [2], isActive: false });
-  expect(await manager.parsePermanentProductTags({})).toEqual({});
+  setUp({ stored: [2], isActive: false });
+  expect(await TestBed.inject(TagClauses).parsePermanentProductTags({})).toEqual({});
 });
 
 it('selects what the address says and what the whole shop is filtered by', async () => {

@@ -5,11 +5,12 @@ import { DeliveryMode } from '../../areas/delivery-mode';
 import { Config } from '../../frame/config/config';
 import { name } from '../../frame/filters/name';
 import { translate } from '../../frame/filters/translate';
-import { PRODUCT_TAG_ID, SEARCH_SORT_BOOST_TYPES } from '../../product/enums';
+import { SEARCH_SORT_BOOST_TYPES } from '../../product/enums';
 import { PermanentFilters } from '../../product/permanent-filters';
 import { QvProductTags } from '../../product/product-tags';
-import type { FilterOptions, SearchParams, SortBoost, TagClause } from '../lists/search-params';
+import type { FilterOptions, SortBoost } from '../lists/search-params';
 import type { FilterItem, SideFilter } from './side-filter';
+import { addTagClauses } from './tag-clauses';
 import { isTagLocked, isTagOffered } from './tag-rules';
 
 /** The field by which a list is sorted, and the direction. */
@@ -116,15 +117,6 @@ export class FiltersManager {
     return filter;
   }
 
-  /** Narrows a request to the tags by which the whole shop is filtered. */
-  async parsePermanentProductTags<T extends SearchParams>(params: T, isSpecials = false): Promise<T> {
-    await this.config.waitForInit();
-    if (this.config.retailer?.isPermanentViewFiltersActive) {
-      addTagClauses(params, this.permanent.productTags, isSpecials);
-    }
-    return params;
-  }
-
   /** Puts first the products of the selected tags. */
   getProductTagsSortBoost({ selected }: SideFilter): SortBoost | undefined {
     if (!selected.length) return undefined;
@@ -215,17 +207,3 @@ const OWN = { isOwn: true };
 
 const named = (all: FilterOptions['brands'] = []): FilterItem[] =>
   all.map(({ id, names, count }) => ({ value: id, names, count }));
-
-/** Products carry a tag themselves or from the global catalogue, and may be kept out of the shop's filters. */
-function addTagClauses(params: SearchParams, ids: readonly number[], isSpecials: boolean): void {
-  if (!ids.length) return;
-  const must = ((params.filters ??= {}).must ??= {});
-  params.isExpressDeliveryMode = ids.includes(PRODUCT_TAG_ID.EXPRESS_DELIVERY);
-  const clause = (id: number): TagClause => {
-    const own = isSpecials ? { 'branch.productsData.productTags.id': id } : { productTags: id, globalProductTags: id };
-    const excluded = isSpecials ? 'branch.productsData.viewFilterProductTags' : 'viewFilterProductTags';
-    const isExpress = id === PRODUCT_TAG_ID.EXPRESS_DELIVERY;
-    return { should: { term: own, ...(!isExpress && { filters: [{ mustNot: { term: { [excluded]: id } } }] }) } };
-  };
-  must.filters = [...(must.filters ?? []), ...ids.map(clause)];
-}

@@ -3,7 +3,7 @@ import { Cart } from '../../cart/cart';
 import type { AddOptions } from '../../cart/events';
 import type { Product } from '../../product/product';
 import type { CartLine } from '../../cart/types';
-import { FiltersManager } from '../filters/filters-manager';
+import { TagClauses } from '../filters/tag-clauses';
 import type { SearchParams } from './search-params';
 
 /** What the tiles of one list do; one tile at a time shows its stepper. */
@@ -51,7 +51,7 @@ export class ProductsEditContext {
 @Injectable({ providedIn: 'root' })
 export class Products {
   private readonly cart = inject(Cart);
-  private readonly filters = inject(FiltersManager);
+  private readonly tagClauses = inject(TagClauses);
 
   productsEditContext(products: readonly Product[]): ProductsEditContext {
     return new ProductsEditContext(this.cart, products);
@@ -59,6 +59,6 @@ export class Products {
 
   /** Narrows the query to the tags by which the whole shop is filtered. */
   prepareSearchParams<T extends SearchParams>(params: T): Promise<T> {
-    return this.filters.parsePermanentProductTags(params);
+    return this.tagClauses.parsePermanentProductTags(params);
   }
 }

@@ -2,6 +2,9 @@ import { inject } from '@angular/core';
 import { StateService } from '@uirouter/angular';
 import type { Product } from '../../product/product';
 import { Api } from '../../frame/api/api';
+import { isOutage } from '../../frame/api/outage';
+import type { RequestError } from '../../frame/api/types';
+import { offerRetry } from '../../frame/dialogs/offer-retry';
 import { MDesign } from '../../frame/dialogs/m-design';
 import type { UrlParam } from '../../frame/dialogs/url-dialogs';
 import { ProductPage, productRequest } from '../lists/search-params';
@@ -11,7 +14,12 @@ type Named = UrlParam & { savedParamData: unknown };
 /** The product that the address names. Where the back end has nothing to show for it, the shopper is told. */
 export async function productByAddress(named: Named): Promise<Product> {
   const [api, design, state] = [inject(Api), inject(MDesign), inject(StateService)];
-  const product = await find(api, named);
+  const again = async (failure: RequestError): Promise<Product | undefined> => {
+    const isWanted = String(state.params[named.paramName]) === named.paramValue;
+    if (!isWanted || !isOutage(failure) || !(await offerRetry(design, failure))) throw failure;
+    return find(api, named).catch(again);
+  };
+  const product = await find(api, named).catch(again);
   if (product) return product;
   void design.alert('Product not found').then(() => state.go('app.home'));
   throw new Error('Product not found');

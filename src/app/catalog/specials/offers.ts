@@ -3,7 +3,7 @@ import { Api } from '../../frame/api/api';
 import type { ApiOptions } from '../../frame/api/types';
 import { Config } from '../../frame/config/config';
 import { merged } from '../../frame/json';
-import { FiltersManager } from '../filters/filters-manager';
+import { TagClauses } from '../filters/tag-clauses';
 import { SPECIALS, offerRequest, offersRequest, runningOffers } from './offers-request';
 import type { FilterOptions, ProductPage, SearchParams, SpecialPage } from '../lists/search-params';
 import type { Special } from '../../product/special';
@@ -28,7 +28,7 @@ const HELD_MS = 60_000;
 export class Offers {
   private readonly api = inject(Api);
   private readonly config = inject(Config);
-  private readonly filters = inject(FiltersManager);
+  private readonly tagClauses = inject(TagClauses);
   private categories: SpecialCategory[] = [];
   private first?: Promise<Special[]>;
 
@@ -67,6 +67,6 @@ export class Offers {
 
   /** Narrows the query to the tags by which the whole shop is filtered. */
   prepareSearchParams<T extends SearchParams>(params: T): Promise<T> {
-    return this.filters.parsePermanentProductTags(params, true);
+    return this.tagClauses.parsePermanentProductTags(params, true);
   }
 }

@@ -3,6 +3,8 @@ import { TargetState, Transition, UIRouter } from '@uirouter/angular';
 import { AppEvents, Events } from '../events';
 import { Address } from '../routing/address';
 import { MDesign } from './m-design';
+import { idle } from '../later';
+import { painted } from '../painted';
 import { wait } from '../wait';
 
 declare module '../events' {
@@ -28,6 +30,8 @@ export interface UrlDialog<T> {
   paramResolve?: (param: UrlParam & { savedParamData: unknown }) => T | Promise<T>;
   /** Opens it with `MDesign.dialog`, `multiple` and `dontPreventRouteChange`, and answers that promise. */
   show: (dialog: UrlParam & { value: T; params: Record<string, string> }) => Promise<unknown>;
+  /** Links lead to it: where the app opens with it, it is drawn before the screen that it covers. */
+  comesFirst?: boolean;
   /** Told the new value while the dialog stays open. */
   paramChangedEventName?: { [K in keyof AppEvents]: T extends AppEvents[K] ? K : never }[keyof AppEvents];
 }
@@ -58,6 +62,9 @@ interface Open extends Match {
   closing?: boolean;
 }
 
+/** For a dialog whose contents take longer to come, the screen doesn't wait. */
+const HEAD_START_MS = 1000;
+
 const without = (names: readonly string[]) => Object.fromEntries(names.map(name => [name, null]));
 const paramsOf = ({ queryParams, dataQueryParams = [] }: UrlDialog<unknown>) => [...queryParams, ...dataQueryParams];
 const byAddress = (transition: Transition) => transition.originalTransition().options().source === 'url';
@@ -77,11 +84,14 @@ export class QvDialogUrlManager {
   private readonly saved = new Map<string, unknown>();
   private open?: Open;
   private goingBack?: Promise<void>;
+  /** The first screen waits for this: a dialog that comes first is being drawn. */
+  headStart?: Promise<unknown>;
 
   constructor() {
     const { transitionService } = this.router;
     transitionService.onBefore({}, transition => this.leaveBehind(transition), { priority: 10 });
     transitionService.onStart({}, transition => this.closeBefore(transition), { priority: -20 });
+    transitionService.onSuccess({}, transition => this.giveHeadStart(transition), { priority: 10, invokeLimit: 1 });
     transitionService.onSuccess({}, transition => this.follow(transition), { priority: -20 });
   }
 
@@ -145,6 +155,14 @@ export class QvDialogUrlManager {
 
   private canShow({ dialog, param }: Match): boolean {
     return !dialog.canShow || runInInjectionContext(this.injector, () => dialog.canShow!(param));
+  }
+
+  private giveHeadStart(transition: Transition): void {
+    if (!this.named(transition).at(-1)?.dialog.comesFirst) return;
+    this.headStart = Promise.race([this.events.next('mDesign.shown'), wait(HEAD_START_MS)])
+      .then(painted)
+      .then(idle)
+      .then(() => (this.headStart = undefined));
   }
 
   /** A dialog stays behind when the shopper moves on to another screen. */

@@ -3,6 +3,7 @@ import { RejectType, Rejection, Transition, UIRouter } from '@uirouter/angular';
 import { isOutage } from '../api/outage';
 import type { RequestError } from '../api/types';
 import { MDesign } from '../dialogs/m-design';
+import { offerRetry } from '../dialogs/offer-retry';
 import { STATE_NAMES } from '../enums';
 import type { LinkedErrors } from '../linked-errors';
 import type { Address } from './address';
@@ -39,9 +40,8 @@ export function followFailures(router: UIRouter, address: Address, injector: Inj
 }
 
 /** What the screen needs couldn't be had: the shopper may try again. */
-async function askAgain(transition: Transition, { status }: RequestError, injector: Injector): Promise<boolean> {
-  const content = status ? 'Something went wrong' : 'No Internet connection';
-  const again = await injector.get(MDesign).confirm({ content, ok: 'Retry' });
+async function askAgain(transition: Transition, outage: RequestError, injector: Injector): Promise<boolean> {
+  const again = await offerRetry(injector.get(MDesign), outage);
   if (again) void transition.router.stateService.go(transition.to().name!, transition.params());
   return again;
 }

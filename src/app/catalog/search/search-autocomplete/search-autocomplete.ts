@@ -26,7 +26,7 @@ import { QvIcon } from '../../../frame/icons/icon';
 import { setLiveAlert } from '../../../frame/live-alert';
 import { Root } from '../../../frame/root';
 import { QvFocusManagement } from '../../../frame/widgets/focus-management';
-import { FiltersManager } from '../../filters/filters-manager';
+import { TagClauses } from '../../filters/tag-clauses';
 import { QvProductTile } from '../../lists/product-tile/product-tile';
 import { Products, ProductsEditContext } from '../../lists/products';
 import { searchFilters } from '../../lists/search-params';
@@ -77,7 +77,7 @@ export class QvSearchAutocomplete implements OnChanges, OnInit, DoCheck {
   private readonly config = inject(Config);
   private readonly destroyed = inject(DestroyRef);
   private readonly events = inject(Events);
-  private readonly filters = inject(FiltersManager);
+  private readonly tagClauses = inject(TagClauses);
   private readonly host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
   private readonly panel = viewChild.required<ElementRef<HTMLElement>>('panel');
   private readonly root = inject(Root);
@@ -224,7 +224,7 @@ export class QvSearchAutocomplete implements OnChanges, OnInit, DoCheck {
   private async request(): Promise<void> {
     const asked = ++this.asked;
     const query = this.query();
-    const params = await this.filters.parsePermanentProductTags({
+    const params = await this.tagClauses.parsePermanentProductTags({
       from: 0,
       size: PRODUCTS,
       query,
