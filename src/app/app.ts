@@ -6,13 +6,18 @@ import { AppFooter } from './bars/footer/footer';
 import { InstallApp } from './bars/footer/install-app';
 import { AppHeader } from './bars/header/header';
 import { QvDialogUrlManager } from './frame/dialogs/url-dialogs';
+import { idle } from './frame/later';
 import { Navigation } from './frame/navigation';
 import { painted } from './frame/painted';
 import { Root } from './frame/root';
+import { wait } from './frame/wait';
 import { SideMenu } from './bars/side-menu/side-menu';
 import { uncover } from './start/uncover';
 import { Unreachable } from './start/unreachable';
 import { MainContent } from './frame/widgets/main-content';
+
+/** For a screen that takes longer, the bars don't wait. */
+const BARS_WAIT_MS = 1000;
 
 /** The frame around every screen. */
 @Component({
@@ -28,6 +33,7 @@ export class App implements DoCheck {
   protected readonly root = inject(Root);
   /** The screen is drawn first: it is what the shopper waits for. */
   protected readonly hasScreen = signal(false);
+  private readonly globals = inject(UIRouterGlobals);
   private classes: string[] = [];
 
   constructor() {
@@ -36,7 +42,7 @@ export class App implements DoCheck {
     wide.addEventListener('change', () => (this.root.isWide = wide.matches));
     const transitions = inject(TransitionService);
     const shown = new Promise<void>(resolve => {
-      if (inject(UIRouterGlobals).current.name) resolve();
+      if (this.globals.current.name) resolve();
       else transitions.onSuccess({}, () => resolve(), { invokeLimit: 1 });
     });
     afterNextRender(() => void this.takePlace(shown));
@@ -46,6 +52,8 @@ export class App implements DoCheck {
   private async takePlace(shown: Promise<void>): Promise<void> {
     await this.dialogs.headStart;
     void shown.then(() => uncover('section'));
+    // The code of a screen that a link leads to is most often about to run, and its products about to be drawn.
+    if (!this.globals.current.name) await Promise.race([shown.then(painted).then(idle), wait(BARS_WAIT_MS)]);
     await painted();
     this.hasScreen.set(true);
     await painted();
