@@ -7,7 +7,6 @@ useDisplay({ language: EnLanguage, retailerCulture: 'en' });
 // Unit tests have no screen on which anything could move.
 Object.assign(globalThis, { matchMedia: () => ({ matches: true }) });
 Element.prototype.animate = () => ({ finished: Promise.resolve() }) as never;
-Element.prototype.getAnimations = () => [];
 Element.prototype.scrollIntoView = Element.prototype.scrollBy = () => undefined;
 
 beforeAll(() => loadTexts(EnLanguage));

@@ -107,6 +107,8 @@ export class QvVerticalValueSlider implements OnChanges, AfterViewInit {
   private readonly old = viewChild.required<ElementRef<HTMLElement>>('old');
   private readonly injector = inject(Injector);
   private readonly zone = inject(NgZone);
+  /** Kept here, since to ask the page for them would have it laid out in the middle of a change. */
+  private rolls: Animation[] = [];
 
   ngOnChanges({ qvModel }: SimpleChanges<QvVerticalValueSlider>): void {
     if (!qvModel || qvModel.firstChange) return;
@@ -150,13 +152,15 @@ export class QvVerticalValueSlider implements OnChanges, AfterViewInit {
   /** The old number rolls out while the new one rolls in. A change meanwhile shows at once: nobody reads an old number. */
   private roll(value: number, before: number): void {
     const [box, old] = [this.box().nativeElement, this.old().nativeElement];
-    const rolling = [box, old].flatMap(each => each.getAnimations());
+    const rolling = this.rolls.filter(({ playState }) => playState === 'running');
     for (const animation of rolling) animation.finish();
     this.write(value);
     if (rolling.length || matchMedia('(prefers-reduced-motion: reduce)').matches) return;
     const side = value > before ? 100 : -100;
     old.dataset['value'] = String(before);
-    box.animate({ translate: [`0 ${side}%`, '0 0'] }, 200);
-    old.animate({ visibility: ['visible', 'visible'], translate: ['0 0', `0 ${-side}%`] }, 200);
+    this.rolls = [
+      box.animate({ translate: [`0 ${side}%`, '0 0'] }, 200),
+      old.animate({ visibility: ['visible', 'visible'], translate: ['0 0', `0 ${-side}%`] }, 200),
+    ];
   }
 }
