@@ -231,6 +231,17 @@ test.describe('where an EBT card pays at once', () => {
     await expect(stamps).toBeChecked();
   });
 
+  test('the tax that food stamps save is off the balance as soon as they are ticked', async ({ page }) => {
+    const due = page.locator('step-frame > footer > p .price');
+    const withTax = (await due.textContent())!;
+    await page.getByRole('checkbox', { name: 'EBT SNAP' }).check();
+    await expect(due).not.toHaveText(withTax);
+    const announced = (await due.textContent())!;
+    await page.getByLabel('CVV', { exact: true }).fill('123');
+    await next(page).click();
+    await expect(sum(page, 'Remaining balance')).toHaveText(announced);
+  });
+
   test('the card that pays the rest needs its CVV', async ({ page }) => {
     await next(page).click();
     const cvv = page.getByLabel('CVV', { exact: true });

@@ -27,11 +27,10 @@ export class ChangeSums {
 
   /** An EBT card pays no more than it may pay of the order as it is now. */
   fitEbt(): void {
-    const { order, paymentDetails: details } = this.draft;
-    if (!order || details?.paymentMethod !== PAYMENT_METHODS.NAMES.EBT) return;
-    const eligible = ebtEligibleOf(this.cart, this.orders, order);
-    fitEntered((details.ebt ??= {}), eligible, costOf(this.total).total - this.before);
-    this.draft.ebtCalculatedAmounts = calculateEBTAmounts(details.ebt, eligible);
+    const { draft, eligible } = this;
+    if (!eligible) return;
+    fitEntered((draft.paymentDetails!.ebt ??= {}), eligible, costOf(this.total).total - this.before);
+    draft.ebtCalculatedAmounts = this.enteredEbt;
   }
 
   get toPay(): number {
@@ -40,7 +39,9 @@ export class ChangeSums {
 
   get all(): Sums {
     const { draft, total } = this;
-    const { ebtCalculatedAmounts: ebt, isRememberCreditCardsMode: isRememberCardsMode, order, paymentDetails } = draft;
+    const { isRememberCreditCardsMode: isRememberCardsMode, order, paymentDetails } = draft;
+    // Before the summary, what the shopper is entering counts.
+    const ebt = draft.ebtCalculatedAmounts ?? this.enteredEbt;
     const bill = { ...costOf(total), taxSaved: ebt?.total.taxSaved, deposit: ebt?.total.deposit };
     const isDelivery = order?.branchDeliveryTypeId !== DELIVERY_TYPES.PICKUP;
     return this.orderSums.of({ total, bill, payment: paymentDetails, ebt, isDelivery, isRememberCardsMode });
@@ -59,6 +60,18 @@ export class ChangeSums {
   /** What the order was to cost. */
   get before(): number {
     return this.draft.order?.initialCheckoutCharge ?? 0;
+  }
+
+  /** What an EBT card may pay, if one pays. */
+  private get eligible() {
+    const { order, paymentDetails } = this.draft;
+    const isByEbt = paymentDetails?.paymentMethod === PAYMENT_METHODS.NAMES.EBT;
+    return order && isByEbt ? ebtEligibleOf(this.cart, this.orders, order) : undefined;
+  }
+
+  private get enteredEbt() {
+    const { draft, eligible } = this;
+    return eligible && calculateEBTAmounts(draft.paymentDetails!.ebt, eligible);
   }
 
   private get total(): CartTotals {
