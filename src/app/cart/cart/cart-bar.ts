@@ -37,7 +37,7 @@ export class CartBar {
 
   /** What the cart earns follows a tap on "+" in a moment: the sum is shown first. */
   protected earned?: Points;
-  protected cashback = '';
+  private earningSum = 0;
   /** The area charges for the delivery, and the cart says so. */
   private hasFee = false;
 
@@ -51,7 +51,7 @@ export class CartBar {
 
   private async refresh(): Promise<void> {
     const { cart } = this;
-    this.cashback = this.cashbackLabel();
+    this.earningSum = cart.total.finalPriceForView;
     [this.hasFee, this.earned] = await Promise.all([
       this.checks.checkForDeliveryPickupServiceFee(cart.lines),
       this.points.of(cart.total),
@@ -76,14 +76,11 @@ export class CartBar {
   }
 
   /** What the club pays back of this cart, or would pay back. */
-  private cashbackLabel(): string {
+  protected get cashback(): string {
     const { clientConfig } = this.club ?? {};
     if (!clientConfig?.showCashbackLabel) return '';
     const { customerSavingLabel = '', customerCouldSaveLabel = '' } = clientConfig.text ?? {};
-    return getCashbackLabel(
-      this.isMember ? customerSavingLabel : customerCouldSaveLabel,
-      this.cart.total.finalPriceForView,
-    );
+    return getCashbackLabel(this.isMember ? customerSavingLabel : customerCouldSaveLabel, this.earningSum);
   }
 
   protected get canMove(): boolean {

@@ -89,9 +89,10 @@ export class QvDialogUrlManager {
 
   constructor() {
     const { transitionService } = this.router;
+    // From the very start: a screen that is there already would be taken away, and made once more.
+    transitionService.onBefore({}, transition => this.giveHeadStart(transition), { priority: 20, invokeLimit: 1 });
     transitionService.onBefore({}, transition => this.leaveBehind(transition), { priority: 10 });
     transitionService.onStart({}, transition => this.closeBefore(transition), { priority: -20 });
-    transitionService.onSuccess({}, transition => this.giveHeadStart(transition), { priority: 10, invokeLimit: 1 });
     transitionService.onSuccess({}, transition => this.follow(transition), { priority: -20 });
   }
 
