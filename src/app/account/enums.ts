@@ -52,5 +52,8 @@ export const USER_ERRORS = { NOT_LOGGED_IN: 'not logged in', NOT_KNOWN: 'record 
 /** Under which the device keeps what a shopper has given for the next order. It goes with the login. */
 export const NEW_ADDRESS_KEY = 'newAddress';
 
+/** Under which it keeps the highest age that the shopper has confirmed. That goes with the login, too. */
+export const CONFIRMED_AGE_KEY = 'ageRestriction';
+
 /** Under which it keeps the name of the screen that is to open after the login. */
 export const STATE_ON_HOLD_KEY = 'stateOnHold';

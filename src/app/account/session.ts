@@ -11,7 +11,13 @@ import { Events } from '../frame/events';
 import { tryParseJson } from '../frame/json';
 import { Notifications } from '../frame/notifications';
 import { Reload } from '../frame/reload';
-import { LOGIN_WITH_OTP_OPTIONS, LoginWithOtpOption, NEW_ADDRESS_KEY, POLICY_ENFORCEMENT_MODES } from './enums';
+import {
+  CONFIRMED_AGE_KEY,
+  LOGIN_WITH_OTP_OPTIONS,
+  LoginWithOtpOption,
+  NEW_ADDRESS_KEY,
+  POLICY_ENFORCEMENT_MODES,
+} from './enums';
 import { EMAIL, hasOtherOrganization, toLoginData } from './login-data';
 import { PolicyConsent } from './policy-approval/policy-consent';
 import type { NewLoginData, SessionResponse, UserLoginData } from './types';
@@ -249,7 +255,7 @@ export class Session {
 
   /** Nothing of the last shopper's is left for the next one. */
   private clearAway(): void {
-    for (const key of [LOGIN_KEY, FORMER_KEY, 'deliveryArea', 'ageRestriction', NEW_ADDRESS_KEY]) {
+    for (const key of [LOGIN_KEY, FORMER_KEY, 'deliveryArea', CONFIRMED_AGE_KEY, NEW_ADDRESS_KEY]) {
       localStorage.removeItem(key);
     }
     this.events.emit('logout');

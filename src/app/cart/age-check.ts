@@ -1,11 +1,9 @@
 import { Injectable, inject } from '@angular/core';
+import { CONFIRMED_AGE_KEY } from '../account/enums';
 import { MDesign } from '../frame/dialogs/m-design';
 import { Events } from '../frame/events';
 import { Cart } from './cart';
 import type { CartLine } from './types';
-
-/** Under which the device keeps the highest age that the shopper has confirmed. */
-const CONFIRMED_KEY = 'ageRestriction';
 
 /** Asks who adds a product for grown-ups how old they are; without a yes it leaves the cart. */
 @Injectable({ providedIn: 'root' })
@@ -26,7 +24,7 @@ export class AgeCheck {
   start(): void {
     const ages = Object.values(this.cart.lines).map(({ product }) => product.branch?.ageRestriction ?? 0);
     const oldest = Math.max(0, ...ages);
-    if (!localStorage.getItem(CONFIRMED_KEY) && oldest) localStorage.setItem(CONFIRMED_KEY, String(oldest));
+    if (!localStorage.getItem(CONFIRMED_AGE_KEY) && oldest) localStorage.setItem(CONFIRMED_AGE_KEY, String(oldest));
     this.events.on('cart.lines.add', ({ lines }) => {
       for (const line of lines) this.questions = this.questions.then(() => this.check(line));
     });
@@ -35,11 +33,11 @@ export class AgeCheck {
   private async check(line: CartLine): Promise<void> {
     const ageLimit = line.product.branch?.ageRestriction;
     // It may have left the cart while another question was open.
-    if (!this.cart.lines[line.id] || !ageLimit || ageLimit <= Number(localStorage.getItem(CONFIRMED_KEY))) return;
+    if (!this.cart.lines[line.id] || !ageLimit || ageLimit <= Number(localStorage.getItem(CONFIRMED_AGE_KEY))) return;
     const load = () => import('./dialogs/age-restriction').then(m => m.AgeRestrictionDialog);
     try {
       await this.design.dialog({ load, inputs: { ageLimit } });
-      localStorage.setItem(CONFIRMED_KEY, String(ageLimit));
+      localStorage.setItem(CONFIRMED_AGE_KEY, String(ageLimit));
     } catch {
       this.cart.removeLine(line, true);
     }

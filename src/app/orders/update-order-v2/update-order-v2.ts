@@ -76,7 +76,7 @@ export class UpdateOrderV2Ctrl implements OnInit {
   /** From choosing what to change to the order's products. */
   async updateItems(): Promise<void> {
     // Where the cart was the screen already, no other has come to take this dialog's place.
-    if ((await this.reopen()) && this.state.params['updateOrderV2']) await this.close({ shouldKeepEditMode: true });
+    if ((await this.reopen()) && !this.isLeft) await this.close({ shouldKeepEditMode: true });
   }
 
   /** Puts the order into the cart, whose screen takes this dialog's place. Until then the dialog shows that it works. */
