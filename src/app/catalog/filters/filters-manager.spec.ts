@@ -54,7 +54,7 @@ it.each([
     },
   },
 ])('narrows lists by tags, of specials: $isSpecials', async ({ isSpecials, express, other }) => {
-  const { manager, tagFilter } = setUp({ stored: [1088, 2] });
+  const { tagFilter } = setUp({ stored: [1088, 2] });
   const filter = tagFilter({}, isSpecials);
   const untouched: SearchParams = {};
   filter.parse(untouched);
