@@ -35,7 +35,7 @@ export function orderUpdateRoutes(api: Routes, state: State): void {
     `${V2}/branches/:bid/users/:uid/_checkoutUpdate`,
     { schema: { params: ids('rid', 'bid', 'uid'), body: update } },
     (request, reply) => {
-      const { orderId, newCartId, newAreaDeliveryTimeId, payments, ebtSnapTaxSaved, ebtWeightDeposit } = request.body;
+      const { orderId, newCartId, newAreaDeliveryTimeId, payments } = request.body;
       const shopper = loggedIn(state, request, reply);
       if (!shopper) return reply;
       const order = state.orders.find(({ id, userId }) => id === orderId && userId === shopper.id);
@@ -54,6 +54,8 @@ export function orderUpdateRoutes(api: Routes, state: State): void {
         takeSlot(state, order, slot);
       }
       const { totalAmount = 0 } = order;
+      // Only a new division of the whole order names them.
+      const { ebtSnapTaxSaved, ebtWeightDeposit } = { ...order, ...request.body };
       Object.assign(order, contentOf(state, cart, orderId), { cartId: newCartId, ebtSnapTaxSaved, ebtWeightDeposit });
       if (payments) order.initialCheckoutCharge = order.totalAmount;
       chargeCredit(shopper, order, order.totalAmount! - totalAmount);

@@ -1,5 +1,5 @@
 import type { EbtAmounts, EbtEligible } from '../../cart/ebt';
-import { calculateEBTAmounts, recalculate } from './ebt-amounts';
+import { calculateEBTAmounts, ebtEligibleOf, recalculate } from './ebt-amounts';
 
 /** What an EBT card may pay: goods without and with tax, and the deposit on them. */
 const part = (withoutTax: number, withTax = withoutTax, deposit = 0): EbtAmounts => {
@@ -98,4 +98,17 @@ it.each([
 it('cash that isn’t entered takes nothing from goods that only stamps pay', () => {
   const eligible = recalculate({ fsAmount: 20 }, { snap: part(50), cash: part(0), entireCart: part(50) });
   expect(eligible.snap.totalWithoutTax).toBe(50);
+});
+
+it.each([
+  { paid: undefined, deposit: 1, most: 22 },
+  { paid: 1.5, deposit: 0.5, most: 20.5 },
+  { paid: 2, deposit: 0, most: 20 },
+  // Weighed goods have been taken out since.
+  { paid: 3, deposit: 0, most: 20 },
+])('the change of an order that has paid $paid of a deposit of 2 pays $deposit', ({ paid, deposit, most }) => {
+  const order = { id: 7, ebtWeightDeposit: paid };
+  const eligible = ebtEligibleOf({ getEBTEligible: weighed }, { orderInEdit: order }, order);
+  expect(calculateEBTAmounts({ fsAmount: 11 }, eligible).total).toMatchObject({ deposit, amount: 11 - deposit });
+  expect(recalculate({}, eligible).snap.totalWithoutTax).toBe(most);
 });

@@ -1,15 +1,29 @@
-import type { EbtEligible } from '../../cart/ebt';
+import type { EbtAmounts, EbtEligible } from '../../cart/ebt';
 import { roundCurrency } from '../../frame/filters/currency';
 import { roundNumber } from '../../frame/round-number';
 import type { Order } from '../../orders/types';
 import type { EbtCalculatedAmounts, EbtEntered, EbtPart } from './types';
 
 /** What an EBT card may pay: of the cart, which may hold the order in edit, or of another order. */
-export const ebtEligibleOf = (
+export function ebtEligibleOf(
   cart: { getEBTEligible(order?: Order): EbtEligible },
   { orderInEdit }: { orderInEdit?: Order | null },
   order?: Order,
-): EbtEligible => cart.getEBTEligible(order?.id === orderInEdit?.id ? undefined : order);
+): EbtEligible {
+  const eligible = cart.getEBTEligible(order?.id === orderInEdit?.id ? undefined : order);
+  if (order?.ebtWeightDeposit) for (const part of Object.values(eligible)) lowerDeposit(part, order.ebtWeightDeposit);
+  return eligible;
+}
+
+/** The deposit that was paid with an order isn't taken again with its change. */
+function lowerDeposit(part: EbtAmounts, paid: number): void {
+  for (const form of ['WithTax', 'WithoutTax'] as const) {
+    const less = Math.min(paid, part[`deposit${form}`]);
+    for (const sum of ['deposit', 'immutableDeposit', 'total', 'immutable'] as const) {
+      part[`${sum}${form}`] = roundCurrency(part[`${sum}${form}`] - less);
+    }
+  }
+}
 
 /**
  * How the goods that food stamps may pay grow with tax. Food stamps pay them without it, so this turns what they pay
