@@ -110,6 +110,15 @@ test.describe('with a cookie wall', () => {
     await expect(notice(page)).toContainText('Open on Sunday');
     await expect(wall(page)).toHaveCount(0);
   });
+
+  test('who accepts and reloads in the same moment isn’t asked again', async ({ page }) => {
+    await page.goto('/');
+    const accept = wall(page).getByRole('button', { name: 'Accept all cookies' });
+    const kept = await accept.evaluate((button: HTMLElement) => (button.click(), localStorage['approvedCookies']));
+    expect(kept).toContain('"marketing":true');
+    await page.reload();
+    await expect(notice(page)).toContainText('Open on Sunday');
+  });
 });
 
 for (const { status, closedSiteText, text } of [

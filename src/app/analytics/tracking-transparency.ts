@@ -72,6 +72,16 @@ export class TrackingTransparency {
     this.tell();
   }
 
+  /** The device remembers what the shopper has accepted. */
+  keep(cookies: CookieCategories): void {
+    const accepted = Object.entries(cookies).filter(([, isOn]) => isOn);
+    this.consent.setApprovedCookies({
+      ...Object.fromEntries(accepted),
+      _time: new Date().toISOString(),
+      _usedStrategy: this.strategy,
+    });
+  }
+
   private async initiate(): Promise<void> {
     await this.config.waitForInit();
     await this.decide(() => {
@@ -118,14 +128,7 @@ export class TrackingTransparency {
   private async decide(find: () => Promise<TrackingPermission>): Promise<void> {
     const { isTrackingAllowed, cookies } = await find().catch(() => REFUSED);
     if (isTrackingAllowed === false) this.consent.setApprovedCookies(null);
-    else if (cookies) {
-      const accepted = Object.entries(cookies).filter(([, isOn]) => isOn);
-      this.consent.setApprovedCookies({
-        ...Object.fromEntries(accepted),
-        _time: new Date().toISOString(),
-        _usedStrategy: this.strategy,
-      });
-    }
+    else if (cookies) this.keep(cookies);
     this.isTrackingAllowed = isTrackingAllowed;
   }
 

@@ -4,7 +4,7 @@ import { MDesign } from '../../frame/dialogs/m-design';
 import { QvDialog } from '../../frame/dialogs/qv-dialog/qv-dialog';
 import { Events } from '../../frame/events';
 import { TranslatePipe } from '../../frame/filters/translate';
-import { ALL_COOKIES, CookieCategories, TrackingPermission } from '../tracking-transparency';
+import { ALL_COOKIES, CookieCategories, TrackingPermission, TrackingTransparency } from '../tracking-transparency';
 
 declare module '../../frame/events' {
   interface AppEvents {
@@ -23,6 +23,7 @@ declare module '../../frame/events' {
 export class CookieWall {
   private readonly design = inject(MDesign);
   private readonly events = inject(Events);
+  private readonly tracking = inject(TrackingTransparency);
 
   protected isMainView = true;
   protected cookies: CookieCategories = {
@@ -58,7 +59,9 @@ export class CookieWall {
 
   protected accept(): void {
     this.events.emit('util.cookieWall.event', { approvedCookies: { ...this.cookies } });
-    this.close({ isTrackingAllowed: true, cookies: this.cookies });
+    // At once: the page may be left while the dialog is still closing.
+    this.tracking.keep(this.cookies);
+    this.close({ isTrackingAllowed: true });
   }
 
   protected acceptAll(): void {
