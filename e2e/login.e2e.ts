@@ -61,9 +61,11 @@ test.describe('at the checkout', () => {
     const fill = (name: string, text: string) => login(page).locator(`[name=${name}]`).fill(text);
     for (const [name, text] of Object.entries(form)) await fill(name, text);
     // The terms can be read without losing any of that.
-    const terms = page.waitForEvent('popup');
+    const opened = page.waitForEvent('popup');
     await login(page).getByRole('link', { name: 'Terms & Conditions' }).click();
-    await (await terms).close();
+    const terms = await opened;
+    await terms.getByRole('heading', { name: /Terms/ }).first().waitFor();
+    await terms.close();
     await fill('confirmPassword', 'abcdef1');
     await expect(login(page).getByText('at least one numeric digit')).toBeVisible();
     await fill('password', 'abcdef1');

@@ -103,8 +103,11 @@ test.describe('with a window of its own', () => {
     await openAccount(page, demo);
     const add = page.getByRole('button', { name: 'Add card' });
     const open = async () => {
-      const popup = page.waitForEvent('popup');
+      const opened = page.waitForEvent('popup');
       await add.click();
+      const popup = await opened;
+      // Chromium may forget to close a window whose page is only just coming.
+      await popup.getByLabel('Card number').waitFor();
       return popup;
     };
     await (await open()).close();
