@@ -53,6 +53,18 @@ describe('a product for grown-ups', () => {
   });
 });
 
+it('a screen reader hears of the product that was added, not of the fees that come with it', async () => {
+  const { events } = start();
+  const lines = ['Milk', 'Delivery', 'Service'].map((name, at) => ({
+    type: [1, 2, 5][at],
+    quantity: 1,
+    product: { id: at + 1, name },
+  }));
+  events.emit('cart.lines.add', { lines: lines as CartLine[] });
+  await settled();
+  expect(document.querySelector('.accessibility-alert')?.textContent).toMatch(/^Milk /);
+});
+
 it('the cart’s id stays on the device until the shopper logs out', async () => {
   const { events } = start({ locals: { userId: 1 }, answer: async () => ({ cart: { id: 7, lines: [] } }) });
   await vi.waitFor(() => expect(localStorage.getItem('serverCartId')).toBe('7'));

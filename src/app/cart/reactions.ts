@@ -23,6 +23,7 @@ import { Loyalty } from '../loyalty/loyalty';
 import { Orders } from '../orders/orders';
 import { AgeCheck } from './age-check';
 import { Cart } from './cart';
+import { CART_LINE_TYPES } from './enums';
 import { flyToCart } from './fly-to-cart';
 import { forgetCartId } from './stored-cart';
 import type { CartLine, InactiveLine, LineError } from './types';
@@ -189,7 +190,9 @@ export class CartReactions {
 }
 
 function announce(line: CartLine): void {
-  const { product } = line;
+  const { product, type } = line;
+  // A fee comes by itself, and would cut short what is said of the product that has brought it.
+  if (type === CART_LINE_TYPES.DELIVERY || type === CART_LINE_TYPES.SERVICE_FEE) return;
   const name = productName(product, product.isCaseMode) || product.name;
   if (!name) return;
   flyToCart(product);

@@ -15,17 +15,17 @@ it.each([
     id: 7,
     ...slot,
     lines,
-    totalAmount: 30,
+    totalAmount: 84,
     deliveryFee: 20,
     totalTax: 10,
   });
   expect([summary.day, summary.time]).toEqual([day, time]);
   expect(summary.columns[0].map(({ text, value }) => `${text}: ${value}`)).toEqual([
     'Items: 3',
-    'Subtotal: 0',
+    'Subtotal: 50.00',
     'Delivery fee: 20.00',
     'Service fee: 4.00',
     'Tax: 10.00',
-    'Total (estimated): 30.00',
+    'Total (estimated): 84.00',
   ]);
 });

@@ -36,7 +36,7 @@ export function orderSummary(order: Order): OrderSummary {
     columns: [
       [
         { text: 'Items', value: items },
-        money('Subtotal', totalAmount - deliveryFee - totalTax),
+        money('Subtotal', totalAmount - deliveryFee - serviceFee - totalTax),
         money('Delivery fee', deliveryFee),
         money('Service fee', serviceFee),
         money('Tax', totalTax),
