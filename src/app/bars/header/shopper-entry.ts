@@ -14,7 +14,7 @@ import { QvIcon } from '../../frame/icons/icon';
     @if (session.getUserLoginData()) {
       <a uiSref="app.account">
         <qv-icon name="ms-account-circle" />
-        <span>{{ user.settings.firstName || ('Account' | translate) }}</span>
+        <span dir="auto">{{ user.settings.firstName || ('Account' | translate) }}</span>
       </a>
     } @else {
       <button type="button" (click)="login()">
