@@ -33,6 +33,30 @@ test('an order is placed once: paid with a stored card, and found again after a 
   await expect(page.getByText('Your order will be delivered')).toBeVisible();
 });
 
+test('a reload between the order’s answer and its screen still ends in the thanks', async ({ page, demo }) => {
+  await toPayment(page, demo);
+  await page.getByRole('radio', { name: 'Call me' }).click();
+  await next(page).click();
+  await expect(place(page)).toBeVisible();
+  // That instant: the address is still the summary's, and the tab has forgotten nothing yet.
+  const summary = page.url();
+  await page.evaluate(() => {
+    const { removeItem } = Storage.prototype;
+    Storage.prototype.removeItem = function (key) {
+      if (this === localStorage) removeItem.call(this, key);
+    };
+  });
+  await place(page).click();
+  const number = page.locator('checkout-finish .number');
+  await number.waitFor();
+  await page.evaluate(url => history.replaceState(history.state, '', url), summary);
+  await page.reload();
+  await expect(number).toContainText(String(demo.state.orders.at(-1)!.id));
+  // Only once
+  await page.goto('/cart');
+  await expect(page.getByRole('heading', { name: 'my cart' })).toBeVisible();
+});
+
 test('who comes back to the summary from another tab sees what the order costs by now', async ({ page, demo }) => {
   await toPayment(page, demo);
   await page.getByRole('radio', { name: 'Call me' }).click();

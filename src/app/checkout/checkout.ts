@@ -58,7 +58,7 @@ export class CheckoutCtrl {
 
   protected async enter(): Promise<void> {
     this.hasFailed = false;
-    const types = await this.times.init().catch(() => undefined);
+    const types = await this.times.init({ ownLoading: true }).catch(() => undefined);
     if (!this.root.initDialogClosed) await this.events.next('initDialog.closed');
     const isHere = this.state.is(CHECKOUT);
     if (!types) return void (this.hasFailed = !!isHere);

@@ -2,7 +2,7 @@ import { EnvironmentProviders, Injector, Provider, inject, provideAppInitializer
 import { TransitionService, UIRouterGlobals } from '@uirouter/angular';
 import { Config } from '../frame/config/config';
 import { Events } from '../frame/events';
-import { PENDING_ORDER, PENDING_PAYMENT } from '../frame/reload';
+import { PENDING_ORDER, PENDING_PAYMENT, UNTOLD_ORDER } from '../frame/reload';
 import { orderLookup } from '../orders/lookup';
 import { dropOldDetails } from './address/given-details';
 import { OrderDraft } from './order-draft';
@@ -30,6 +30,14 @@ export const setup: (Provider | EnvironmentProviders)[] = [
       .waitForInit()
       .then(() => import('./external-checkout/external-checkout'))
       .then(({ ExternalCheckout }) => injector.get(ExternalCheckout).init());
+  }),
+  provideAppInitializer(() => {
+    if (!sessionStorage.getItem(UNTOLD_ORDER)) return;
+    const injector = inject(Injector);
+    void inject(Config)
+      .waitForInit()
+      .then(() => import('./submission/order-end'))
+      .then(({ OrderEnd }) => injector.get(OrderEnd).showUntold());
   }),
   provideAppInitializer(lookForOrders),
 ];

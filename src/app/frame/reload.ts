@@ -7,6 +7,8 @@ import { withParams } from './config/start-address';
 export const PENDING_PAYMENT = 'zentaroExternalCheckoutData';
 /** So does this: orders of which nobody knows yet whether they were placed. */
 export const PENDING_ORDER = 'unansweredOrder';
+/** In the tab's own storage: an order is placed, and the screen that says so hasn't opened yet. */
+export const UNTOLD_ORDER = 'untoldOrder';
 
 /** Starts the app afresh, with or without what the device keeps. */
 @Injectable({ providedIn: 'root' })

@@ -9,6 +9,8 @@ import { beginNextCart } from '../../cart/ordered-cart';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { Events } from '../../frame/events';
 import { translate } from '../../frame/filters/translate';
+import { tryParseJson } from '../../frame/json';
+import { UNTOLD_ORDER } from '../../frame/reload';
 import { Root } from '../../frame/root';
 import type { Attempt } from '../../orders/order-attempt';
 import { OrderUpdates } from '../../orders/order-updates';
@@ -19,6 +21,8 @@ import { purchaseOf } from './purchase';
 import type { PlacedOrder } from './types';
 
 type Ordered = Partial<Pick<Attempt, 'cartId' | 'quantities'>>;
+
+type News = [screen: string, params: RawParams, title: string];
 
 const FINISH = 'app.cart.checkout.finish';
 const CHANGED = 'app.cart.order-update.finish';
@@ -69,9 +73,23 @@ export class OrderEnd {
     await this.tell(cartId ? CHANGED : APPROVED, { order, totalAmount }, title);
   }
 
+  /** The page was loaded anew before the shopper had heard of it. */
+  async showUntold(): Promise<void> {
+    const news = tryParseJson<News | null>(sessionStorage.getItem(UNTOLD_ORDER), null);
+    if (news) await this.tell(...news);
+  }
+
   /** Where the screen doesn't open, a message says it: who hears nothing takes the order for failed. */
-  private async tell(screen: string, params: RawParams, title: string): Promise<void> {
-    if (await this.goTo(screen, params)) return;
+  private async tell(...news: News): Promise<void> {
+    const [screen, params, title] = news;
+    try {
+      sessionStorage.setItem(UNTOLD_ORDER, JSON.stringify(news));
+    } catch {
+      // The device is full; the order stands.
+    }
+    const isOpen = await this.goTo(screen, params);
+    sessionStorage.removeItem(UNTOLD_ORDER);
+    if (isOpen) return;
     await this.design.alert({ title, content: `${translate('Order Id', ':')} ${params['order']}` });
     if (this.state.includes('app.cart')) await this.goTo('app.cart');
   }
