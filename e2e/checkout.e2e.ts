@@ -32,12 +32,12 @@ test('who has ordered before only confirms, can leave and go on there, and begin
   await begin(page);
   await next(page).click();
   await expect(page).toHaveURL(step('times'));
-  await expect(total(page)).toHaveText('₪149.00');
   await slots(page).nth(1).click();
+  // With the delivery
+  await expect(total(page)).toHaveText('₪168.90');
   const chosen = await slots(page).nth(1).textContent();
   await next(page).click();
   await expect(page).toHaveURL(step('payment'));
-  // With the delivery
   await expect(total(page)).toHaveText('₪168.90');
   expect([...demo.state.carts.values()][0].lines.size).toBe(2);
 
@@ -285,6 +285,18 @@ test.describe('a pickup', () => {
     await next(page).click();
     await expect(page).toHaveURL(/pickup\/payment$/);
     await expect(total(page)).toHaveText('₪149.00');
+  });
+
+  test('whose places couldn’t be had says so, and lists them at the next try', async ({ page }) => {
+    await page.route(/\/areas\?/, route => route.abort());
+    await page.goto('/cart/checkout/pickup/address');
+    const retry = page.locator('checkout-address').getByRole('button', { name: 'Retry' });
+    await retry.waitFor();
+    await page.unrouteAll();
+    await retry.click();
+    await page.getByLabel('Pickup address').selectOption('Savidor station lockers');
+    await next(page).click();
+    await expect(page).toHaveURL(/pickup\/times$/);
   });
 });
 

@@ -6,11 +6,14 @@ import { FILTERS } from '../frame/filters/filters';
 import { IMAGES_PATHS } from '../frame/images';
 import { ErrSrc } from '../frame/widgets/err-src';
 import { PRODUCT_FILTERS } from '../product/filters';
+import { OrderSums } from './summary/order-sums';
+import { type Row, beyondLinesRows } from './summary/rows';
+import { SummaryRows } from './summary/summary-rows';
 
 /** What is being ordered, at a glance. */
 @Component({
   selector: 'order-contents',
-  imports: [ErrSrc, FILTERS, PRODUCT_FILTERS],
+  imports: [ErrSrc, FILTERS, PRODUCT_FILTERS, SummaryRows],
   template: `
     <h2>
       {{ 'my cart' | translate }}
@@ -42,6 +45,7 @@ import { PRODUCT_FILTERS } from '../product/filters';
         </li>
       }
     </ul>
+    <dl [summaryRows]="rows"></dl>
   `,
   styles: `
     h2 {
@@ -54,7 +58,7 @@ import { PRODUCT_FILTERS } from '../product/filters';
 
     /* The total and the button below it stay in sight. */
     ul {
-      max-height: calc(100dvh - 280px);
+      max-height: calc(100dvh - 320px);
       margin-block-start: var(--s2);
       overflow: hidden auto;
       overscroll-behavior: contain;
@@ -75,6 +79,12 @@ import { PRODUCT_FILTERS } from '../product/filters';
       }
     }
 
+    dl {
+      padding-block-start: var(--s3);
+      border-block-start: 1px solid var(--line);
+      font-size: var(--size-s);
+    }
+
     img {
       object-fit: contain;
     }
@@ -82,7 +92,12 @@ import { PRODUCT_FILTERS } from '../product/filters';
 })
 export class OrderContents {
   protected readonly cart = inject(Cart);
+  private readonly sums = inject(OrderSums);
   protected readonly isOut = isShowOutOfStock;
   protected readonly isProduct = isProduct;
   protected readonly missing = IMAGES_PATHS.MISSING_ICON;
+
+  protected get rows(): Row[] {
+    return beyondLinesRows(this.sums.all);
+  }
 }

@@ -56,6 +56,7 @@ export class CheckoutAddressCtrl {
   protected readonly phone: OrderPhone;
   /** What is asked of the address couldn't be found out. */
   protected hasFailed = false;
+  protected isLoadingPoints = false;
 
   constructor() {
     this.fillIn();
@@ -87,6 +88,18 @@ export class CheckoutAddressCtrl {
     } catch {
       this.hasFailed = true;
     }
+  }
+
+  /** The places of a pickup couldn't be had when the checkout began. */
+  protected get arePointsMissing(): boolean {
+    return !this.draft.timesDetails?.branchArea && !this.delivery.first;
+  }
+
+  protected async loadPoints(): Promise<void> {
+    this.isLoadingPoints = true;
+    await this.delivery.findPoints().catch(() => undefined);
+    this.isLoadingPoints = false;
+    if (!this.isPointChosen) this.delivery.setAreaByConfigAreaId();
   }
 
   private findKnown(): AddressDetails {
@@ -162,8 +175,7 @@ export class CheckoutAddressCtrl {
 
   private async checkPickup(): Promise<ValidationResult | undefined> {
     const { delivery } = this;
-    if (!this.draft.timesDetails?.branchArea && !this.delivery.first) {
-      // The places couldn't be had when the checkout began.
+    if (this.arePointsMissing) {
       const refusal = await delivery.getDeliveryTimes();
       if (refusal || delivery.areas.length) return refusal ?? { selector: '#multi_pickup' };
     }

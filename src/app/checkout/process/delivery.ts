@@ -75,6 +75,13 @@ export class CheckoutDelivery {
     this.followMode();
   }
 
+  /** For a pickup that began without its places. */
+  async findPoints(): Promise<void> {
+    const { cart, config } = this;
+    const query = { cartId: cart.serverCartId, isDeliveryWithinDaysByTag: config.retailer!.isDeliveryWithinDaysByTag };
+    this.beginWith(await this.times.getTimes(DELIVERY_TYPES.PICKUP, query));
+  }
+
   /** Where express delivery can be had, the whole shop follows the area's way to deliver. */
   followMode(deliveryTypeId = this.chosen.getBranchArea()?.deliveryTypeId): void {
     if (!this.mode.isOffered || !this.mode.isSupported) return;

@@ -187,6 +187,12 @@ export class CheckoutProcessCtrl implements OnInit {
     return this.draft.isPickAndGo ? undefined : toPay(this.sums.all);
   }
 
+  /** The back end has yet to price a line, such as the fee of the slot that was just chosen. */
+  protected get isTotalPending(): boolean {
+    const { changes, isStuck } = this.sync;
+    return !isStuck && (!changes.isEmpty || !!changes.underway?.changes.length);
+  }
+
   protected get heading(): string | undefined {
     if (this.isNativeMapOpening) return undefined;
     if (!this.draft.isPickAndGo) return translate('checkout_title');

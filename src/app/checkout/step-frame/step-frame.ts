@@ -32,6 +32,8 @@ export class StepFrame {
   readonly button = input.required<string>();
   /** What is to be paid. */
   readonly total = input<number>();
+  /** It is about to change: what it was before isn't shown. */
+  readonly isTotalPending = input(false);
   readonly totalText = input('Total');
   readonly isDisabled = input(false);
   /** Something else is to end before the shopper can go on. */

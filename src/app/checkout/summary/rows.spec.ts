@@ -3,7 +3,7 @@ import type { CartTotals } from '../../cart/types';
 import { billOf } from '../payments/bill';
 import { calculateEBTAmounts } from '../payments/ebt-amounts';
 import type { PaymentDetails } from '../payments/types';
-import { type Sums, paymentRows, toPay } from './rows';
+import { type Sums, beyondLinesRows, paymentRows, toPay } from './rows';
 
 /** What an EBT card may pay of weighed goods for 20. */
 const part = {
@@ -49,4 +49,16 @@ it.each<[string, Sums, total: number, shares: string[]]>([
 ])('the summary of an order paid by %s', (_, all, total, shares) => {
   expect(toPay(all)).toBe(total);
   expect(paymentRows(all).map(({ amount }) => amount.replace(/[^\d.]/g, ''))).toEqual(shares);
+});
+
+it.each<[string, shown: [goods: number, fee: number], PaymentDetails, rows: string[]]>([
+  ['prices that hold the tax', [53, 10.6], byCard, []],
+  ['a tax on top of goods and fee', [50, 10], byCard, ['3.60']],
+  ['a deposit', [50, 10], { paymentMethod: 'EBT', ebt: { fsAmount: 22 } }, ['3.60', '2.00']],
+  ['points', [53, 10.6], { ...points, userPointsToCashback: 30 }, ['-30.00']],
+])('the lines of the cart add up to what is paid, with %s', (_, [goods, fee], payment, rows) => {
+  const all = sums(53, 10.6, payment);
+  all.total.finalPriceForView = goods;
+  all.total.deliveryCost.finalPriceForView = fee;
+  expect(beyondLinesRows(all).map(({ amount }) => amount.replace(/[^-\d.]/g, ''))).toEqual(rows);
 });

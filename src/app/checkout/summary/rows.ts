@@ -58,12 +58,10 @@ const pointsOf = (sums: Sums): number =>
 
 /** What the order costs, and what is taken off. */
 export function costRows(sums: Sums, subtotal = 'Subtotal'): Row[] {
-  const { total, ebt, isDelivery, pointsName } = sums;
+  const { total, ebt, isDelivery } = sums;
   const { serviceFee, deliveryCost } = total;
   const { finalPriceWithTax: fee, priceWithTax: fullFee, giftsWithTax, clubsGiftsWithTax } = deliveryCost;
   const taxSaved = ebt?.total.taxSaved ?? 0;
-  const paid = pointsOf(sums);
-  const points = `${translate('Payment with')} ${pointsName || translate('loyalty points')}`;
   return toRows([
     [true, subtotal, total.finalPriceWithoutTax],
     [total.tax || taxSaved, 'Tax', roundCurrency(total.tax) - taxSaved],
@@ -74,10 +72,28 @@ export function costRows(sums: Sums, subtotal = 'Subtotal'): Row[] {
       fee ? currency(fee) : translate('Free'),
       { before: giftsWithTax || clubsGiftsWithTax ? currency(fullFee) : undefined },
     ],
+    ...paymentEntries(sums),
+  ]);
+}
+
+/** What lies between the lines of the cart, at the prices that the shop shows, and what is left to pay. */
+export function beyondLinesRows(sums: Sums): Row[] {
+  const { total, bill } = sums;
+  const shown = total.finalPriceForView + total.serviceFee.finalPriceForView + total.deliveryCost.finalPriceForView;
+  const tax = roundCurrency(bill.total - shown - (bill.taxSaved ?? 0));
+  return toRows([[tax > 0, 'Tax', tax], ...paymentEntries(sums)]);
+}
+
+/** What the way to pay adds, or takes off. */
+function paymentEntries(sums: Sums): Entry[] {
+  const { ebt, pointsName } = sums;
+  const paid = pointsOf(sums);
+  const points = `${translate('Payment with')} ${pointsName || translate('loyalty points')}`;
+  return [
     [ebt?.fs.deposit, 'EBT SNAP weight debit', ebt?.fs.deposit ?? 0, { help: 'debit' }],
     [ebt?.cb.deposit, 'EBT cash weight debit', ebt?.cb.deposit ?? 0, { help: 'debit' }],
     [paid, points, `-${currency(paid)}`],
-  ]);
+  ];
 }
 
 /** What is left to pay with money. */

@@ -1,4 +1,4 @@
-import { Component, DestroyRef, inject } from '@angular/core';
+import { Component, DestroyRef, DoCheck, inject } from '@angular/core';
 import { FormsModule } from '@angular/forms';
 import { ChosenArea } from '../../areas/chosen-area';
 import { User } from '../../account/user';
@@ -44,7 +44,7 @@ const DAY = 86_400_000;
   templateUrl: './times.html',
   styleUrl: './times.scss',
 })
-export class CheckoutTimesCtrl {
+export class CheckoutTimesCtrl implements DoCheck {
   private readonly cart = inject(Cart);
   private readonly chosen = inject(ChosenArea);
   protected readonly config = inject(Config);
@@ -71,11 +71,24 @@ export class CheckoutTimesCtrl {
   /** The shopper wanted to go on. */
   protected isSent = false;
   private isGone = false;
+  /** The slot or the carrier whose fee the cart has been given. */
+  private charged?: object | null;
 
   constructor() {
     inject(DestroyRef).onDestroy(() => (this.isGone = true));
     if (this.draft.addressDetails) this.start();
     else void this.steps.goTo(STEPS.ADDRESS, { isCorrection: true });
+  }
+
+  /** The total holds the fee of what is chosen, in whichever of the many ways that was. */
+  ngDoCheck(): void {
+    const chosen = this.chosenTime;
+    if (chosen && chosen !== this.charged) void this.delivery.addDeliveryProduct();
+    this.charged = chosen;
+  }
+
+  private get chosenTime() {
+    return this.isShipping ? this.details.deliveryDay : this.details.deliveryTime;
   }
 
   private start(): void {
@@ -272,12 +285,10 @@ export class CheckoutTimesCtrl {
   }
 
   private validateView(): ValidationResult | undefined {
-    const { deliveryDay, deliveryTime } = this.details;
     this.isSent = true;
     if (this.codeProblem) return { selector: '#carrier_code' };
     if (this.itemsLimit) return this.itemsLimit;
-    const isChosen = this.isShipping ? deliveryDay : deliveryTime;
     const kind = this.draft.isDelivery ? 'delivery' : 'pickup';
-    return isChosen ? undefined : { msg: `Sorry, no available ${kind} time slots` };
+    return this.chosenTime ? undefined : { msg: `Sorry, no available ${kind} time slots` };
   }
 }
