@@ -60,6 +60,16 @@ test('a link to a product outlasts an outage, and home stands behind it', async 
   await expect(page.locator('#placeholder')).toHaveCount(0);
 });
 
+test('a link to a special doesn’t cover what has to be settled first', async ({ page, demo }) => {
+  demo.fail('/configuration', 503);
+  await page.goto('/?special=5001');
+  await expect(page.getByRole('button', { name: 'Retry' })).toBeVisible();
+  await expect(page.getByRole('dialog')).toHaveCount(0);
+  // The shop asks again by itself.
+  demo.fail('/configuration', 200);
+  await expect(page.getByRole('dialog').locator('[id^="product_line_"]').first()).toBeVisible({ timeout: 30_000 });
+});
+
 test('an app that runs before the first answers have come asks for the products alone', async ({ page, demo }) => {
   demo.delay('/home-page-components', 2000);
   const asked = [/\/branches\/1\/products$/, /\/1\/specials$/].map(path => requests(page, path));

@@ -1,6 +1,7 @@
 import { Location } from '@angular/common';
 import { EnvironmentProviders, Injector, Provider, inject, provideAppInitializer } from '@angular/core';
 import type { Product } from '../product/product';
+import { ChosenArea } from '../areas/chosen-area';
 import { Config } from '../frame/config/config';
 import { MDesign } from '../frame/dialogs/m-design';
 import { wait } from '../frame/wait';
@@ -79,6 +80,11 @@ export const setup: (Provider | EnvironmentProviders)[] = [
     queryParams: ['special'],
     dataQueryParams: ['showFrom'],
     canShow: isNumber,
+    // Specials are a branch's: until it is known, the dialog would only cover the question for the area.
+    paramResolve: async ({ paramValue }) => {
+      await inject(ChosenArea).waitForBranchId();
+      return paramValue;
+    },
     comesFirst: true,
     paramChangedEventName: 'dialogSpecial.change',
     show: ({ value, params: { showFrom } }) =>
