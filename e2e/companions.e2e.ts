@@ -78,7 +78,7 @@ test.describe('whose page brings its configuration', () => {
 
   test('guests are offered to take over their former account', async ({ page }) => {
     await page.goto('/');
-    await expect(page.getByRole('dialog')).toContainText('login with your former account');
+    await expect(page.getByRole('dialog')).toContainText('log in with your former account');
   });
 });
 
