@@ -72,15 +72,17 @@ async function cost(browser: Browser, name: string, url: string): Promise<void> 
   const client = await page.context().newCDPSession(page);
   await client.send('Performance.enable', { timeDomain: 'threadTicks' });
   let drawing = 0;
+  let sizes: number[] = [];
   const work = await timed(page, async () => {
     await firstProducts(page, url);
+    // What is fetched ahead from here on keeps nobody waiting.
+    sizes = await Promise.all(files);
     await page.waitForTimeout(QUIET_AFTER);
     // Of scripts the browser counts a part only: neither modules nor what follows a promise.
     const { TaskDuration, RecalcStyleDuration, LayoutDuration } = await counts(client);
     drawing = Math.round(RecalcStyleDuration + LayoutDuration);
     return TaskDuration;
   });
-  const sizes = await Promise.all(files);
   say(`${name}: scripts and styles`, `${Math.round(sizes.reduce((sum, size) => sum + size, 0) / 1000)} KB`);
   sayTime(`${name}: work until quiet`, work);
   say(`${name}: of which style and layout`, `${drawing} ms`);
