@@ -57,6 +57,19 @@ test('a reload between the order’s answer and its screen still ends in the tha
   await expect(page.getByRole('heading', { name: 'my cart' })).toBeVisible();
 });
 
+test('thanks that are opened in an outage offer another try, with no alert above it', async ({ page, demo }) => {
+  await shopWithRice(page, demo);
+  const { id } = demo.state.orders.findLast(({ userId }) => userId === 501)!;
+  const reads = new RegExp(`/(lastOrder|orders/${id})\\?`);
+  await page.route(reads, route => route.fulfill({ status: 500, json: {} }));
+  await page.goto(`/cart/checkout/finish/${id}`);
+  const retry = page.getByRole('button', { name: 'Retry' });
+  await expect(retry).toBeVisible();
+  await page.unroute(reads);
+  await retry.click();
+  await expect(page.locator('checkout-finish .number')).toContainText(String(id));
+});
+
 test('who comes back to the summary from another tab sees what the order costs by now', async ({ page, demo }) => {
   await toPayment(page, demo);
   await page.getByRole('radio', { name: 'Call me' }).click();

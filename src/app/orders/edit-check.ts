@@ -1,5 +1,6 @@
 import { Injectable, inject } from '@angular/core';
 import { DELIVERY_TYPES } from '../areas/enums';
+import type { ApiOptions } from '../frame/api/types';
 import { MDesign } from '../frame/dialogs/m-design';
 import { translate } from '../frame/filters/translate';
 import { isOrderEditable, isOrderInStatuses } from './edit-policy';
@@ -17,8 +18,8 @@ export class EditCheck {
   private readonly orders = inject(Orders);
 
   /** The store lets the shopper change nothing any more. */
-  async isBlocked({ id }: Order): Promise<boolean> {
-    return (await this.orders.checkIfUserCanUpdateOrder(id)).isCustomerEditBlocked;
+  async isBlocked({ id }: Order, apiOptions?: ApiOptions): Promise<boolean> {
+    return (await this.orders.checkIfUserCanUpdateOrder(id, apiOptions)).isCustomerEditBlocked;
   }
 
   /** Answers true when it is, and has told the shopper otherwise. */

@@ -23,6 +23,8 @@ declare module '../frame/events' {
 
 const POLL_EVERY = 240_000;
 const DAY = 86_400_000;
+/** The order is an offer beside what the screen is for: nobody waits for it, or misses it. */
+const UNASKED = { fireAndForgot: true };
 
 /**
  * The shopper's last order, for a screen that shows it and offers to edit it. Each host has its own: it names this
@@ -104,9 +106,9 @@ export class EditOrder {
     const { lastOrder } = this.ordersService;
     if (lastOrder && !isFresh) return this.show(lastOrder);
     this.hasFetched = true;
-    const order = await this.ordersService.getLastOrder();
+    const order = await this.ordersService.getLastOrder(UNASKED);
     if (!order?.id) return;
-    const isBlocked = await this.check.isBlocked(order);
+    const isBlocked = await this.check.isBlocked(order, UNASKED);
     // The shopper may have gone on, or logged out, meanwhile.
     if (this.isDestroyed || this.session.getUserLoginData()?.uid !== login.uid) return;
     if (isBlocked) return this.check.tell();

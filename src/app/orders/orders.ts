@@ -132,8 +132,8 @@ export class Orders {
   }
 
   /** Whether the store has stopped the shopper from editing the order. */
-  checkIfUserCanUpdateOrder(orderId: number): Promise<{ isCustomerEditBlocked: boolean }> {
-    return this.api.request({ url: `/v2/retailers/:rid/orders/${orderId}/isCustomerEditBlocked` });
+  checkIfUserCanUpdateOrder(orderId: number, apiOptions?: ApiOptions): Promise<{ isCustomerEditBlocked: boolean }> {
+    return this.api.request({ url: `/v2/retailers/:rid/orders/${orderId}/isCustomerEditBlocked` }, apiOptions);
   }
 
   getOrderBoxesStatuses(orderId: number, apiOptions?: ApiOptions): Promise<PackageStatus[]> {
