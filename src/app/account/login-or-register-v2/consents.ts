@@ -3,7 +3,7 @@ import { translate } from '../../frame/filters/translate';
 import type { Check } from '../../frame/widgets/checked';
 import { USER_TYPE_FOR_COMPLETION_FORM, UserTypeForCompletionForm } from '../enums';
 import { ticked } from '../field-checks';
-import { inOwnWindow } from '../own-window';
+import { bareAddress, inOwnWindow } from '../own-window';
 import { UnifiedAuth, ownText } from './unified-auth';
 
 /** A box to tick. */
@@ -27,9 +27,7 @@ export function buildCompletionCheckboxes(
   { signupForm }: UnifiedAuth,
   state: StateService,
 ): Consent[] {
-  // Without the dialog in it, which would lie over the page.
-  const link = (name: string, text: string) =>
-    ` <a href="${state.href(name, {}, { inherit: false })}">${translate(text)}</a> `;
+  const link = (name: string, text: string) => ` <a href="${bareAddress(state, name)}">${translate(text)}</a> `;
   const links: Record<string, string> = {
     '{Terms & Conditions}': link('app.terms-and-conditions', 'Terms & Conditions'),
     '{Privacy Policy}': link('app.policies', 'Privacy Policy'),

@@ -1,15 +1,15 @@
 import { Component, inject, input } from '@angular/core';
 import { FormsModule } from '@angular/forms';
-import { UIRouterModule } from '@uirouter/angular';
 import { Api } from '../../frame/api/api';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { QvDialog } from '../../frame/dialogs/qv-dialog/qv-dialog';
 import { TranslatePipe } from '../../frame/filters/translate';
+import { OwnWindow } from '../own-window';
 
 /** Asks for consent to the terms and the privacy policy. */
 @Component({
   selector: 'policy-approval',
-  imports: [FormsModule, QvDialog, TranslatePipe, UIRouterModule],
+  imports: [FormsModule, OwnWindow, QvDialog, TranslatePipe],
   templateUrl: './policy-approval.html',
   styles: '.notice { margin-block-end: var(--s3); }',
 })

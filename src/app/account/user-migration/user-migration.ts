@@ -1,6 +1,5 @@
 import { Component, OnDestroy, OnInit, inject, input } from '@angular/core';
 import { FormsModule, NgForm } from '@angular/forms';
-import { AnchorUISref, UISref } from '@uirouter/angular';
 import type { RequestError } from '../../frame/api/types';
 import { Config } from '../../frame/config/config';
 import { MDesign } from '../../frame/dialogs/m-design';
@@ -14,6 +13,7 @@ import { QvCaptcha } from '../captcha/qv-captcha';
 import { CodeBoxes } from '../code-boxes/code-boxes';
 import { all, filled, isEmail } from '../field-checks';
 import { NewPassword } from '../new-password/new-password';
+import { OwnWindow } from '../own-window';
 import { Session } from '../session';
 import { User } from '../user';
 import { UserMigrationService } from './user-migration-service';
@@ -21,18 +21,7 @@ import { UserMigrationService } from './user-migration-service';
 /** Takes over an account of the retailer's former shop: e-mail address, code, new password. */
 @Component({
   selector: 'qv-user-migration',
-  imports: [
-    AccountDialog,
-    AnchorUISref,
-    Captcha,
-    Checked,
-    CodeBoxes,
-    FormsModule,
-    NewPassword,
-    ProblemOf,
-    TranslatePipe,
-    UISref,
-  ],
+  imports: [AccountDialog, Captcha, Checked, CodeBoxes, FormsModule, NewPassword, OwnWindow, ProblemOf, TranslatePipe],
   templateUrl: './user-migration.html',
   styleUrl: './user-migration.scss',
 })

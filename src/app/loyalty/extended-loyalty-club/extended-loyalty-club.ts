@@ -1,13 +1,14 @@
 import { formatDate } from '@angular/common';
 import { Component, DestroyRef, OnInit, inject, input } from '@angular/core';
 import { FormsModule, NgForm } from '@angular/forms';
-import { StateService, UIRouterModule } from '@uirouter/angular';
+import { StateService } from '@uirouter/angular';
 import { dayOf } from '../../account/birth-date';
 import { Captcha } from '../../account/captcha/captcha';
 import { QvCaptcha } from '../../account/captcha/qv-captcha';
 import { GENDER_OPTIONS } from '../../account/enums';
 import { all, filled, isEmail, isMobilePhone, isPersonalId } from '../../account/field-checks';
 import { NewPassword } from '../../account/new-password/new-password';
+import { OwnWindow } from '../../account/own-window';
 import { PersonField } from '../../account/person-field';
 import { Session } from '../../account/session';
 import { User } from '../../account/user';
@@ -58,11 +59,11 @@ interface Registration {
     FormsModule,
     LoyaltySpecialsListCtrl,
     NewPassword,
+    OwnWindow,
     PersonField,
     ProblemOf,
     QvAutocomplete,
     QvAutocompleteInput,
-    UIRouterModule,
   ],
   templateUrl: './extended-loyalty-club.html',
   styleUrl: './extended-loyalty-club.scss',

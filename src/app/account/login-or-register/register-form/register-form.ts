@@ -1,6 +1,5 @@
 import { Component, OnInit, input, output } from '@angular/core';
 import { FormsModule, NgForm } from '@angular/forms';
-import { UIRouterModule } from '@uirouter/angular';
 import type { RetailerSettings } from '../../../frame/config/types';
 import { FILTERS } from '../../../frame/filters/filters';
 import { name } from '../../../frame/filters/name';
@@ -10,7 +9,7 @@ import { Checked, ProblemOf, focusFirstProblem } from '../../../frame/widgets/ch
 import { Captcha } from '../../captcha/captcha';
 import { all, filled, isEmail, isFirstName, isLastName, isPhoneNumber, ticked } from '../../field-checks';
 import { NewPassword } from '../../new-password/new-password';
-import { inOwnWindow } from '../../own-window';
+import { OwnWindow, inOwnWindow } from '../../own-window';
 import { PersonField } from '../../person-field';
 import type { NewUser } from '../../registration';
 import { customText } from '../custom-text';
@@ -18,7 +17,7 @@ import { customText } from '../custom-text';
 /** Takes a new shopper's details. A retailer in a hub also has them agree to the hub's terms. */
 @Component({
   selector: 'register-form',
-  imports: [Captcha, Checked, FILTERS, FormsModule, NewPassword, PersonField, ProblemOf, UIRouterModule],
+  imports: [Captcha, Checked, FILTERS, FormsModule, NewPassword, OwnWindow, PersonField, ProblemOf],
   templateUrl: './register-form.html',
   styles: `
     :host,
