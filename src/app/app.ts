@@ -6,18 +6,14 @@ import { AppFooter } from './bars/footer/footer';
 import { InstallApp } from './bars/footer/install-app';
 import { AppHeader } from './bars/header/header';
 import { QvDialogUrlManager } from './frame/dialogs/url-dialogs';
-import { idle } from './frame/later';
+import { headStart } from './frame/head-start';
 import { Navigation } from './frame/navigation';
 import { painted } from './frame/painted';
 import { Root } from './frame/root';
-import { wait } from './frame/wait';
 import { SideMenu } from './bars/side-menu/side-menu';
 import { uncover } from './start/uncover';
 import { Unreachable } from './start/unreachable';
 import { MainContent } from './frame/widgets/main-content';
-
-/** For a screen that takes longer, the bars don't wait. */
-const BARS_WAIT_MS = 1000;
 
 /** The frame around every screen. */
 @Component({
@@ -53,7 +49,7 @@ export class App implements DoCheck {
     await this.dialogs.headStart;
     void shown.then(() => uncover('section'));
     // The code of a screen that a link leads to is most often about to run, and its products about to be drawn.
-    if (!this.globals.current.name) await Promise.race([shown.then(painted).then(idle), wait(BARS_WAIT_MS)]);
+    if (!this.globals.current.name) await headStart(shown);
     await painted();
     this.hasScreen.set(true);
     await painted();

@@ -1,10 +1,9 @@
 import { Injectable, InjectionToken, Injector, Provider, inject, runInInjectionContext } from '@angular/core';
 import { TargetState, Transition, UIRouter } from '@uirouter/angular';
 import { AppEvents, Events } from '../events';
+import { headStart } from '../head-start';
 import { Address } from '../routing/address';
 import { MDesign } from './m-design';
-import { idle } from '../later';
-import { painted } from '../painted';
 import { wait } from '../wait';
 
 declare module '../events' {
@@ -61,9 +60,6 @@ interface Open extends Match {
   place?: MDesign['activeDialog'];
   closing?: boolean;
 }
-
-/** For a dialog whose contents take longer to come, the screen doesn't wait. */
-const HEAD_START_MS = 1000;
 
 const without = (names: readonly string[]) => Object.fromEntries(names.map(name => [name, null]));
 const paramsOf = ({ queryParams, dataQueryParams = [] }: UrlDialog<unknown>) => [...queryParams, ...dataQueryParams];
@@ -160,10 +156,7 @@ export class QvDialogUrlManager {
 
   private giveHeadStart(transition: Transition): void {
     if (!this.named(transition).at(-1)?.dialog.comesFirst) return;
-    this.headStart = Promise.race([this.events.next('mDesign.shown'), wait(HEAD_START_MS)])
-      .then(painted)
-      .then(idle)
-      .then(() => (this.headStart = undefined));
+    this.headStart = headStart(this.events.next('mDesign.shown')).then(() => (this.headStart = undefined));
   }
 
   /** A dialog stays behind when the shopper moves on to another screen. */
