@@ -23,24 +23,25 @@ export const setup: (Provider | EnvironmentProviders)[] = [
       latest.forget();
     });
   }),
-  provideAppInitializer(() => {
-    if (!localStorage.getItem(PENDING_PAYMENT)) return;
-    const injector = inject(Injector);
-    void inject(Config)
-      .waitForInit()
-      .then(() => import('./external-checkout/external-checkout'))
-      .then(({ ExternalCheckout }) => injector.get(ExternalCheckout).init());
-  }),
-  provideAppInitializer(() => {
-    if (!sessionStorage.getItem(UNTOLD_ORDER)) return;
-    const injector = inject(Injector);
-    void inject(Config)
-      .waitForInit()
-      .then(() => import('./submission/order-end'))
-      .then(({ OrderEnd }) => injector.get(OrderEnd).showUntold());
-  }),
+  takeUp(localStorage, PENDING_PAYMENT, async injector =>
+    injector.get((await import('./external-checkout/external-checkout')).ExternalCheckout).init(),
+  ),
+  takeUp(sessionStorage, UNTOLD_ORDER, async injector =>
+    injector.get((await import('./submission/order-end')).OrderEnd).showUntold(),
+  ),
   provideAppInitializer(lookForOrders),
 ];
+
+/** Goes on with what the page before this one has noted as unfinished. */
+function takeUp(storage: Storage, note: string, goOn: (injector: Injector) => Promise<unknown>): EnvironmentProviders {
+  return provideAppInitializer(() => {
+    if (!storage.getItem(note)) return;
+    const injector = inject(Injector);
+    void inject(Config)
+      .waitForInit()
+      .then(() => goOn(injector));
+  });
+}
 
 /** An order, or its change, whose answer was lost is looked for at the start, with the network, and on the way to the cart. */
 function lookForOrders(): void {
