@@ -60,9 +60,13 @@ export const emptyTotals = (crossProductTagTypes?: TagTypes): CartTotals => ({
 export function calculateTotals(lines: CartLine[], locals: CartLocals, multiPass: MultiPass): CartTotals {
   const total = emptyTotals();
   const base = { shown: 0, withTax: 0 };
+  const fees: Partial<Record<CartLineType, Totals>> = {
+    [DELIVERY]: total.deliveryCost,
+    [SERVICE_FEE]: total.serviceFee,
+  };
 
   for (const line of lines) {
-    const record = { [DELIVERY]: total.deliveryCost, [SERVICE_FEE]: total.serviceFee }[line.type as number] ?? total;
+    const record = fees[line.type] ?? total;
     line.id = keyByLine(line);
     count(line, record);
     addColleagueGifts(line, record);
