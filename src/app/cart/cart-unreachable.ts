@@ -1,6 +1,6 @@
 import { Component, inject } from '@angular/core';
+import { whatFailed } from '../frame/api/outage';
 import { TranslatePipe } from '../frame/filters/translate';
-import { whatFailed } from '../frame/widgets/load-failed';
 import { CartSync } from './cart-sync';
 
 /** Says that the cart can't be had for a while, where something waits for it. */

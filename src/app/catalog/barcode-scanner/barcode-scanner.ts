@@ -1,4 +1,5 @@
 import { Injectable, Injector, inject } from '@angular/core';
+import { whatFailed } from '../../frame/api/outage';
 import { Config } from '../../frame/config/config';
 import { type CameraPermissionPopup, Retailer } from '../../frame/config/retailer';
 import { DialogAvailability } from '../../frame/dialogs/dialog-availability';
@@ -7,7 +8,6 @@ import { translate } from '../../frame/filters/translate';
 import { Root } from '../../frame/root';
 import type { NativeShell } from '../../frame/shell/native-shell';
 import { NativeShellService } from '../../frame/shell/native-shell-service';
-import { whatFailed } from '../../frame/widgets/load-failed';
 
 /** What the camera's dialog says where the retailer has no words for it. */
 const TEXTS: Record<keyof CameraPermissionPopup, string> = {

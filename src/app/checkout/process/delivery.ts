@@ -19,6 +19,7 @@ import { Cart } from '../../cart/cart';
 import { CartChecks } from '../../cart/cart-checks';
 import { feeOf, replaceFees } from '../../cart/fees';
 import { Api } from '../../frame/api/api';
+import { whatFailed } from '../../frame/api/outage';
 import type { RequestError } from '../../frame/api/types';
 import { Config } from '../../frame/config/config';
 import { MDesign } from '../../frame/dialogs/m-design';
@@ -282,7 +283,7 @@ export class CheckoutDelivery {
     // The area and slots known so far may do: the back end checks them again when the order is placed.
     if (failure instanceof Error) console.error(failure);
     if (draft.timesDetails?.branchArea ?? this.first) return undefined;
-    return { msg: statusCode ? 'Something went wrong' : 'No Internet connection' };
+    return { msg: whatFailed(statusCode) };
   };
 
   /** The slots of the area that was taken without the address. */

@@ -1,10 +1,10 @@
 import { Injectable, inject } from '@angular/core';
 import { Cart } from '../../cart/cart';
 import { readAnew } from '../../cart/settled';
+import { whatFailed } from '../../frame/api/outage';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { Events } from '../../frame/events';
 import { roundCurrency } from '../../frame/filters/currency';
-import { whatFailed } from '../../frame/widgets/load-failed';
 import { Ended } from './failures';
 
 /** Another tab or device may change the cart at any time: the shopper pays nothing but what they have seen. */

@@ -8,3 +8,7 @@ export const isOutage = (error: unknown): boolean => {
   const { status, statusCode = status } = (error ?? {}) as Partial<RequestError>;
   return Number(statusCode) <= 0 || Number(statusCode) >= 500 || PASSING.includes(statusCode!);
 };
+
+/** The text that says why nothing came: by the request's status, or else as far as the device knows. */
+export const whatFailed = (status?: number): string =>
+  (status ?? navigator.onLine) ? 'Something went wrong' : 'No Internet connection';

@@ -1,9 +1,7 @@
 import { Component, output } from '@angular/core';
+import { whatFailed } from '../api/outage';
 import { TranslatePipe } from '../filters/translate';
 import { QvIcon } from '../icons/icon';
-
-/** The text that says why nothing came, as far as the device knows. */
-export const whatFailed = (): string => (navigator.onLine ? 'Something went wrong' : 'No Internet connection');
 
 /** In the place of what couldn't be loaded. */
 @Component({

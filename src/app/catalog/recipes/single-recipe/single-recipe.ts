@@ -1,5 +1,6 @@
 import { Component, OnInit, inject, input } from '@angular/core';
 import { Cart } from '../../../cart/cart';
+import { whatFailed } from '../../../frame/api/outage';
 import { Config } from '../../../frame/config/config';
 import { MDesign } from '../../../frame/dialogs/m-design';
 import { QvDialog } from '../../../frame/dialogs/qv-dialog/qv-dialog';
@@ -10,7 +11,6 @@ import { IMAGES_PATHS } from '../../../frame/images';
 import { Root } from '../../../frame/root';
 import { NativeShellService } from '../../../frame/shell/native-shell-service';
 import { ErrSrc } from '../../../frame/widgets/err-src';
-import { whatFailed } from '../../../frame/widgets/load-failed';
 import type { Product } from '../../../product/product';
 import { countAdConversions } from '../../lists/ad-conversions';
 import { ProductList } from '../../lists/product-list/product-list';
