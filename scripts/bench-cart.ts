@@ -41,6 +41,21 @@ async function tapping(page: Page, tap: () => Promise<unknown>, times = TAPS): P
   });
 }
 
+/** Taps on a "+" that is in view, so that nothing scrolls meanwhile. */
+async function benchPlus(page: Page, where: string): Promise<void> {
+  const { id, x, y } = await page.locator('.action-increase').evaluateAll(buttons => {
+    const middle = (button: Element) => {
+      const { left, top, width, height } = button.getBoundingClientRect();
+      return { id: button.parentElement!.id, x: left + width / 2, y: top + height / 2 };
+    };
+    return buttons.map(middle).find(({ x, y }, at) => buttons[at].contains(document.elementFromPoint(x, y)))!;
+  });
+  const quantity = async () => Number(await page.locator(`#${id} input`).inputValue());
+  const before = await quantity();
+  sayTime(`${where}: tap on + to paint`, await tapping(page, () => page.touchscreen.tap(x, y)));
+  if ((await quantity()) !== before + TAPS) throw new Error(`${where}: taps went beside the "+"`);
+}
+
 /** From the tap on the cart until its lines are painted. */
 async function openCart(page: Page): Promise<number> {
   const time = page.evaluate(
@@ -96,8 +111,7 @@ export async function benchCart(browser: Browser): Promise<void> {
   const add = page.locator('qv-product-tile .round').first();
   await add.tap();
   await page.waitForTimeout(1000);
-  const plus = page.locator('.action-increase');
-  sayTime('tap on + to new total painted', await tapping(page, () => plus.tap()));
+  await benchPlus(page, '1,000 products');
   const openProduct = async () => {
     await page.locator('qv-product-tile .open').nth(1).tap();
     await page.locator('product-page').waitFor();
@@ -112,7 +126,7 @@ export async function benchCart(browser: Browser): Promise<void> {
   await page.waitForTimeout(1000);
   sayTime(`cart of ${LINES} lines: opened after`, await timed(page, () => openCart(page)));
   await page.waitForTimeout(3000);
-  sayTime(`cart of ${LINES} lines: tap on + to paint`, await tapping(page, () => plus.last().tap()));
+  await benchPlus(page, `cart of ${LINES} lines`);
   await page.close();
   await demo.close();
 }
