@@ -14,7 +14,7 @@ type TaxLocals = Pick<CartLocals, 'includeTaxInPrice' | 'isRegularPriceWithTax'>
 
 type Amount = 'totalPrice' | 'totalGifts' | 'totalClubsGifts' | 'totalSimulateClubsGifts';
 
-const fieldsOf = <Name extends Amount>(name: Name) =>
+const fieldsOf = <Name extends Amount | 'finalPrice'>(name: Name) =>
   Object.fromEntries([...AMOUNT_FORMS, 'Markup', 'MarkupPotential'].map(form => [form, name + form])) as {
     [Form in AmountForm | 'Markup' | 'MarkupPotential']: `${Name}${Form}`;
   };
@@ -25,6 +25,7 @@ const FIELDS = {
   totalGifts: fieldsOf('totalGifts'),
   totalClubsGifts: fieldsOf('totalClubsGifts'),
   totalSimulateClubsGifts: fieldsOf('totalSimulateClubsGifts'),
+  finalPrice: fieldsOf('finalPrice'),
 };
 
 /** Shown prices include tax. */
@@ -39,8 +40,9 @@ export function priceLine(line: CartLine, locals: TaxLocals): void {
   spread(line, 'totalPrice', price, price, locals);
   const { totalSimulateClubsGifts: simulated, totalSimulateClubsGiftsPotential: potential } = line;
   spread(line, 'totalSimulateClubsGifts', simulated, potential, locals);
+  const { finalPrice, totalPrice, totalGifts, totalClubsGifts } = FIELDS;
   for (const form of AMOUNT_FORMS) {
-    line[`finalPrice${form}`] = line[`totalPrice${form}`] - line[`totalGifts${form}`] - line[`totalClubsGifts${form}`];
+    line[finalPrice[form]] = line[totalPrice[form]] - line[totalGifts[form]] - line[totalClubsGifts[form]];
   }
   const { finalPriceWithTax, finalPriceWithoutTax, totalPriceMarkup } = line;
   line.priced = { finalPriceWithTax, finalPriceWithoutTax, totalPriceMarkup };
