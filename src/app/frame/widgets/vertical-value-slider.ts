@@ -21,31 +21,41 @@ import { TranslatePipe } from '../filters/translate';
   selector: 'qv-vertical-value-slider',
   imports: [TranslatePipe],
   template: `
-    @if (qvTagName() === 'input') {
-      <input
-        #box
-        type="number"
-        step="any"
-        inputmode="decimal"
-        [attr.aria-label]="'quantity' | translate"
-        [disabled]="qvDisabled()"
-        (beforeinput)="refuse($event)"
-        (input)="typed($event)"
-        (focus)="qvFocus.emit($event)"
-        (blur)="qvBlur.emit($event)"
-      />
-    } @else {
-      <span #box></span>
-    }
-    <i #old></i>
+    <div #reel>
+      @if (qvTagName() === 'input') {
+        <input
+          #box
+          type="number"
+          step="any"
+          inputmode="decimal"
+          [attr.aria-label]="'quantity' | translate"
+          [disabled]="qvDisabled()"
+          (beforeinput)="refuse($event)"
+          (input)="typed($event)"
+          (focus)="qvFocus.emit($event)"
+          (blur)="qvBlur.emit($event)"
+        />
+      } @else {
+        <span #box></span>
+      }
+      <i #old aria-hidden="true"></i>
+    </div>
   `,
   styles: `
     :host {
       position: relative;
       display: inline-block;
       overflow: hidden;
+      /* Where the browser knows it: nothing can scroll the old number back into view. */
+      overflow: clip;
       font-variant-numeric: tabular-nums;
       text-align: center;
+    }
+
+    /* Both numbers roll as one piece, which the browser moves without the page. */
+    div {
+      position: relative;
+      height: 100%;
     }
 
     input,
@@ -72,8 +82,8 @@ import { TranslatePipe } from '../filters/translate';
     /* The number that rolls out; drawn, not written, so that nobody reads two. */
     i {
       position: absolute;
-      inset: 0;
-      visibility: hidden;
+      inset: -100% 0 auto;
+      height: 100%;
       font-style: normal;
 
       &::after {
@@ -82,7 +92,7 @@ import { TranslatePipe } from '../filters/translate';
     }
 
     /* In the stepper that is in use, the number that will roll has its layer already: a tap shows sooner. */
-    :host-context(qv-line-quantity:focus-within) :is(input, i) {
+    :host-context(qv-line-quantity:focus-within) div {
       will-change: translate;
     }
 
@@ -104,11 +114,12 @@ export class QvVerticalValueSlider implements OnChanges, AfterViewInit {
   readonly qvBlur = output<FocusEvent>();
 
   private readonly box = viewChild.required<ElementRef<HTMLElement>>('box');
+  private readonly reel = viewChild.required<ElementRef<HTMLElement>>('reel');
   private readonly old = viewChild.required<ElementRef<HTMLElement>>('old');
   private readonly injector = inject(Injector);
   private readonly zone = inject(NgZone);
-  /** Kept here, since to ask the page for them would have it laid out in the middle of a change. */
-  private rolls: Animation[] = [];
+  /** Kept here, since to ask the page for it would have it laid out in the middle of a change. */
+  private rolling?: Animation;
 
   ngOnChanges({ qvModel }: SimpleChanges<QvVerticalValueSlider>): void {
     if (!qvModel || qvModel.firstChange) return;
@@ -151,16 +162,13 @@ export class QvVerticalValueSlider implements OnChanges, AfterViewInit {
 
   /** The old number rolls out while the new one rolls in. A change meanwhile shows at once: nobody reads an old number. */
   private roll(value: number, before: number): void {
-    const [box, old] = [this.box().nativeElement, this.old().nativeElement];
-    const rolling = this.rolls.filter(({ playState }) => playState === 'running');
-    for (const animation of rolling) animation.finish();
     this.write(value);
-    if (rolling.length || matchMedia('(prefers-reduced-motion: reduce)').matches) return;
+    if (this.rolling?.playState === 'running') return this.rolling.finish();
+    if (matchMedia('(prefers-reduced-motion: reduce)').matches) return;
     const side = value > before ? 100 : -100;
+    const old = this.old().nativeElement;
     old.dataset['value'] = String(before);
-    this.rolls = [
-      box.animate({ translate: [`0 ${side}%`, '0 0'] }, 200),
-      old.animate({ visibility: ['visible', 'visible'], translate: ['0 0', `0 ${-side}%`] }, 200),
-    ];
+    old.style.top = `${-side}%`;
+    this.rolling = this.reel().nativeElement.animate({ translate: [`0 ${side}%`, '0 0'] }, 200);
   }
 }
