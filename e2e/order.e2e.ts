@@ -57,18 +57,27 @@ test('a reload between the order’s answer and its screen still ends in the tha
   await expect(page.getByRole('heading', { name: 'my cart' })).toBeVisible();
 });
 
-test('thanks that are opened in an outage offer another try, with no alert above it', async ({ page, demo }) => {
-  await shopWithRice(page, demo);
-  const { id } = demo.state.orders.findLast(({ userId }) => userId === 501)!;
-  const reads = new RegExp(`/(lastOrder|orders/${id})\\?`);
-  await page.route(reads, route => route.fulfill({ status: 500, json: {} }));
-  await page.goto(`/cart/checkout/finish/${id}`);
-  const retry = page.getByRole('button', { name: 'Retry' });
-  await expect(retry).toBeVisible();
-  await page.unroute(reads);
-  await retry.click();
-  await expect(page.locator('checkout-finish .number')).toContainText(String(id));
-});
+for (const read of ['lastOrder', 'isCustomerEditBlocked']) {
+  test(`thanks in an outage of ${read} and of the order offer another try, and no alert`, async ({ page, demo }) => {
+    await shopWithRice(page, demo);
+    const { id } = demo.state.orders.findLast(({ userId }) => userId === 501)!;
+    const [aside, order] = [new RegExp(`/${read}\\?`), new RegExp(`/orders/${id}\\?`)];
+    for (const url of [aside, order]) await page.route(url, route => route.fulfill({ status: 500, json: {} }));
+    const failed = page.waitForResponse(aside);
+    await page.goto(`/cart/checkout/finish/${id}`);
+    await (await failed).finished();
+    const retry = page.getByRole('button', { name: 'Retry' });
+    await expect(retry).toBeVisible();
+    for (const url of [aside, order]) await page.unroute(url);
+    await retry.click();
+    await expect(page.locator('checkout-finish .number')).toContainText(String(id));
+    // The retailer's word after an order is the only alert.
+    await expect(page.getByRole('alertdialog')).not.toContainText('error');
+    await page.getByRole('button', { name: 'OK' }).click();
+    await expect(page.getByRole('button', { name: 'Edit order' })).toBeVisible();
+    await expect(page.getByRole('alertdialog')).toHaveCount(0);
+  });
+}
 
 test('who comes back to the summary from another tab sees what the order costs by now', async ({ page, demo }) => {
   await toPayment(page, demo);

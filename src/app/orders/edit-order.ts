@@ -63,14 +63,14 @@ export class EditOrder {
       },
       destroyRef,
     );
-    this.load().catch(() => undefined);
+    void this.load();
   }
 
   /** Asks the back end, unless this host has done so already. */
   loadLastOrder(): void {
     if (this.hasFetched) return;
     this.show(undefined);
-    this.load(true).catch(() => undefined);
+    void this.load(true);
   }
 
   async editOrder(event: Event): Promise<void> {
@@ -82,7 +82,7 @@ export class EditOrder {
     const mayEdit = !!order && !this.isDestroyed && (await this.check.mayEdit(order).catch(() => false));
     this.isAsking = false;
     if (!mayEdit || this.isDestroyed) return;
-    await this.ordersService.editOrderDialog(order).catch(() => this.load(true).catch(() => undefined));
+    await this.ordersService.editOrderDialog(order).catch(() => this.load(true));
   }
 
   /** Its slot ends so many days from today, by the shop's calendar. */
@@ -106,11 +106,16 @@ export class EditOrder {
     const { lastOrder } = this.ordersService;
     if (lastOrder && !isFresh) return this.show(lastOrder);
     this.hasFetched = true;
+    // What didn't come is asked for again with the host's next try.
+    await this.fetch(login.uid).catch(() => (this.hasFetched = false));
+  }
+
+  private async fetch(uid: number): Promise<void> {
     const order = await this.ordersService.getLastOrder(UNASKED);
     if (!order?.id) return;
     const isBlocked = await this.check.isBlocked(order, UNASKED);
     // The shopper may have gone on, or logged out, meanwhile.
-    if (this.isDestroyed || this.session.getUserLoginData()?.uid !== login.uid) return;
+    if (this.isDestroyed || this.session.getUserLoginData()?.uid !== uid) return;
     if (isBlocked) return this.check.tell();
     this.ordersService.lastOrder = order;
     this.show(order);
