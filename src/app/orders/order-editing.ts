@@ -8,7 +8,7 @@ import { CART_LINE_TYPES, SOURCES } from '../cart/enums';
 import { Tree } from '../catalog/categories/tree';
 import { Api } from '../frame/api/api';
 import { isOutage, whatFailed } from '../frame/api/outage';
-import type { ApiOptions } from '../frame/api/types';
+import type { ApiOptions, RequestError } from '../frame/api/types';
 import { Config } from '../frame/config/config';
 import { MDesign } from '../frame/dialogs/m-design';
 import { Events } from '../frame/events';
@@ -100,8 +100,8 @@ export class OrderEditing {
 
   /** For a request that fails in silence elsewhere: here the shopper waits for it. */
   private orTell<T>(request: Promise<T>): Promise<T> {
-    return request.catch(failure => {
-      void this.design.alert(whatFailed());
+    return request.catch((failure?: Partial<RequestError>) => {
+      void this.design.alert(whatFailed(failure?.statusCode));
       throw failure;
     });
   }

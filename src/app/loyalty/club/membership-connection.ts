@@ -184,5 +184,5 @@ function explain(failure: unknown): string {
   const [first] = (Array.isArray(response?.errors) ? response.errors : []) as { message?: string }[];
   if (first) return `Loyalty register failed : ${first.message ?? ''}`;
   if (response?.error) return response.error;
-  return statusCode === undefined && failure instanceof Error ? failure.message : whatFailed();
+  return statusCode === undefined && failure instanceof Error ? failure.message : whatFailed(statusCode);
 }
