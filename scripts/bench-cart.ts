@@ -48,7 +48,9 @@ async function benchPlus(page: Page, where: string): Promise<void> {
       const { left, top, width, height } = button.getBoundingClientRect();
       return { id: button.parentElement!.id, x: left + width / 2, y: top + height / 2 };
     };
-    return buttons.map(middle).find(({ x, y }, at) => buttons[at].contains(document.elementFromPoint(x, y)))!;
+    const seen = buttons.map(middle).find(({ x, y }, at) => buttons[at].contains(document.elementFromPoint(x, y)));
+    if (!seen) throw new Error('No "+" is in view');
+    return seen;
   });
   const quantity = async () => Number(await page.locator(`#${id} input`).inputValue());
   const before = await quantity();

@@ -45,8 +45,7 @@ import { TranslatePipe } from '../filters/translate';
     :host {
       position: relative;
       display: inline-block;
-      overflow: hidden;
-      /* Where the browser knows it: nothing can scroll the old number back into view. */
+      /* Unlike with "hidden", nothing can scroll the old number back into view. */
       overflow: clip;
       font-variant-numeric: tabular-nums;
       text-align: center;
@@ -84,6 +83,7 @@ import { TranslatePipe } from '../filters/translate';
       position: absolute;
       inset: -100% 0 auto;
       height: 100%;
+      overflow: clip;
       font-style: normal;
 
       &::after {
