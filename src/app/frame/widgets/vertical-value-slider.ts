@@ -55,6 +55,7 @@ import { TranslatePipe } from '../filters/translate';
     div {
       position: relative;
       height: 100%;
+      min-height: 0;
     }
 
     input,
@@ -83,7 +84,8 @@ import { TranslatePipe } from '../filters/translate';
       position: absolute;
       inset: -100% 0 auto;
       height: 100%;
-      overflow: clip;
+      overflow-y: clip;
+      white-space: nowrap;
       font-style: normal;
 
       &::after {
