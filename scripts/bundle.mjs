@@ -2,6 +2,7 @@ import { execFileSync } from 'node:child_process';
 import { readFileSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
 import { basename } from 'node:path';
 import { brotliCompressSync } from 'node:zlib';
+import { minify_sync } from 'terser';
 
 /** The screens that most shoppers open next, by the name of their file. */
 const LIKELY = ['search', 'categories', 'category-products', 'cart'];
@@ -21,9 +22,15 @@ export function bundle() {
   fetchPartsAgain();
   writeFileSync('dist/shop/later.json', JSON.stringify(filesForLater(stats)));
   for (const file of firstLoad().map(name => `dist/shop/${name}`)) {
+    if (file.endsWith('.js')) packAgain(file);
     // For web servers that send such a file instead of compressing at each visit.
     writeFileSync(`${file}.br`, brotliCompressSync(readFileSync(file)));
   }
+}
+
+/** Packed once more, a script is a twentieth lighter. That takes seconds, so only the first load is. */
+function packAgain(file) {
+  writeFileSync(file, minify_sync(readFileSync(file, 'utf8'), { module: true, compress: { passes: 2 } }).code);
 }
 
 /** What templates put off is fetched by `fetchPart` (`src/app/frame/fetch-part.ts`), which doesn't give up. */
