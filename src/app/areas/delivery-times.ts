@@ -1,4 +1,4 @@
-import { Injectable, Injector, inject } from '@angular/core';
+import { Injectable, Injector, NgZone, inject } from '@angular/core';
 import type { Address } from '../account/types';
 import { CART_LINE_TYPES } from '../cart/enums';
 import { Cart } from '../cart/cart';
@@ -46,6 +46,7 @@ export class QvDeliveryTimesService {
   private readonly config = inject(Config);
   private readonly delivery = inject(DeliveryMode);
   private readonly injector = inject(Injector);
+  private readonly zone = inject(NgZone);
   private readonly answers = new Map<string, Promise<AreaTimes>>();
 
   /** The branch's delivery types, by their ids. */
@@ -68,7 +69,7 @@ export class QvDeliveryTimesService {
       const forget = () => void this.answers.delete(key);
       const url = '/v2/retailers/:rid/branches/:bid/areas';
       answer = this.api.request<AreaTimes>({ url, params }, { fireAndForgot: true });
-      answer.then(() => setTimeout(forget, 5000), forget);
+      answer.then(() => this.zone.runOutsideAngular(() => setTimeout(forget, 5000)), forget);
       this.answers.set(key, answer);
     }
     const area = structuredClone(await answer);

@@ -1,4 +1,5 @@
 import type { Product } from '../product/product';
+import { isMotionUnwanted } from '../frame/motion';
 
 /** Lets the picture of a product's tile fly to the cart button, where the page shows both, once it shows the new cart. */
 export const flyToCart = (product: Product): void => void requestAnimationFrame(() => setTimeout(() => fly(product)));
@@ -6,7 +7,7 @@ export const flyToCart = (product: Product): void => void requestAnimationFrame(
 function fly({ id }: Product): void {
   const image = document.getElementById(`product_line_${id}`)?.querySelector('img');
   const target = document.getElementById('my-cart')?.getBoundingClientRect();
-  if (!image || !target || matchMedia('(prefers-reduced-motion: reduce)').matches) return;
+  if (!image || !target || isMotionUnwanted()) return;
   const { left, top, width, height } = image.getBoundingClientRect();
   const copy = image.cloneNode() as HTMLImageElement;
   copy.className = 'fly-cart';

@@ -117,7 +117,8 @@ export class SiteStatus {
 
   private async greet(): Promise<void> {
     const { preventDialogsOnLoad, retailer } = this.config;
-    const { onOpenSiteAlertText = '' } = retailer!.settings;
+    const { onOpenSiteAlertText } = retailer!.settings;
+    if (!onOpenSiteAlertText) return;
     const { body } = new DOMParser().parseFromString(onOpenSiteAlertText, 'text/html');
     if (!body.textContent?.trim() || preventDialogsOnLoad || this.screen === PASSWORD_RESET) return;
     if (queryOf(this.location.path()).get('invitedUser')) return;

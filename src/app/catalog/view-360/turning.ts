@@ -1,4 +1,5 @@
 import type { ViewerSettings } from './settings';
+import { isMotionUnwanted } from '../../frame/motion';
 
 /** A glide slows down: every ten milliseconds it covers a sixth of the way that is left. */
 const TICK_MS = 10;
@@ -72,7 +73,7 @@ export class Turning {
   }
 
   private glide(way: number): void {
-    if (matchMedia('(prefers-reduced-motion: reduce)').matches) return void (this.isPaused = false);
+    if (isMotionUnwanted()) return void (this.isPaused = false);
     cancelAnimationFrame(this.frame);
     const [start, from] = [performance.now(), this.column];
     const step = () => {

@@ -1,4 +1,4 @@
-import { Injectable } from '@angular/core';
+import { Injectable, NgZone, inject } from '@angular/core';
 import type { EarlyAnswer } from '../mobile-data';
 import { withoutNulls } from '../json';
 import { withQuery } from './address';
@@ -36,13 +36,15 @@ const IS_PAGE = /^\s*<(!doctype|html)/i;
 /** Sends requests as they are. What goes to the back end goes through `Api`. */
 @Injectable({ providedIn: 'root' })
 export class Http {
+  private readonly zone = inject(NgZone);
   private readonly cached = new Map<string, Response>();
 
   /** Rejects with the answer when its status tells of a failure. */
   async send(config: HttpOptions): Promise<HttpAnswer> {
     let answer: HttpAnswer = { data: null, status: 0, statusText: '', headers: new Headers(), config };
     try {
-      const { status, statusText, headers, text } = await this.fetch(config);
+      // Nothing changes on the screen before the whole answer is in.
+      const { status, statusText, headers, text } = await this.zone.runOutsideAngular(() => this.fetch(config));
       if (status < 300 && IS_PAGE.test(text)) throw new Error(`A page came instead of an answer: ${config.url}`);
       answer = { data: parsed(text), status, statusText, headers, config };
     } catch (error) {

@@ -15,6 +15,7 @@ import {
   viewChild,
 } from '@angular/core';
 import { TranslatePipe } from '../filters/translate';
+import { isMotionUnwanted } from '../motion';
 
 /** A number that rolls when it changes: a counter (`qvTagName="span"`), or a box in which a quantity can be typed. */
 @Component({
@@ -43,7 +44,6 @@ import { TranslatePipe } from '../filters/translate';
   `,
   styles: `
     :host {
-      position: relative;
       display: inline-block;
       /* Unlike with "hidden", nothing can scroll the old number back into view. */
       overflow: clip;
@@ -166,7 +166,7 @@ export class QvVerticalValueSlider implements OnChanges, AfterViewInit {
   private roll(value: number, before: number): void {
     this.write(value);
     if (this.rolling?.playState === 'running') return this.rolling.finish();
-    if (matchMedia('(prefers-reduced-motion: reduce)').matches) return;
+    if (isMotionUnwanted()) return;
     const side = value > before ? 100 : -100;
     const old = this.old().nativeElement;
     old.dataset['value'] = String(before);

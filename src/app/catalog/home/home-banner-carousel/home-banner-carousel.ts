@@ -2,6 +2,7 @@ import { Component, DestroyRef, ElementRef, NgZone, afterNextRender, inject, inp
 import type { Banner } from '../../../frame/config/types';
 import { translate } from '../../../frame/filters/translate';
 import { HomeBanner } from './home-banner';
+import { isMotionUnwanted } from '../../../frame/motion';
 
 /** The retailer's banners on the home screen. They take turns, and are swiped. */
 @Component({
@@ -34,8 +35,14 @@ export class HomeBannerCarousel {
   protected show(index: number): void {
     const strip = this.strip().nativeElement;
     const startOf = (element: Element) => element.getBoundingClientRect().left;
+    const left = startOf(strip.children[index]) - startOf(strip);
     // Not into view: the shopper may have scrolled past them all.
-    strip.scrollBy({ left: startOf(strip.children[index]) - startOf(strip) });
+    strip.scrollBy({ left, behavior: 'instant' });
+    if (isMotionUnwanted()) return;
+    // The banners follow their places. Unlike a smooth scroll, that doesn't busy the page at every frame.
+    for (const banner of strip.querySelectorAll('home-banner')) {
+      banner.animate({ translate: [`${left}px`, '0px'] }, { duration: 200, easing: 'ease-out' });
+    }
   }
 
   /** The next one comes when this one's time is over, counted anew from whatever the shopper does. */

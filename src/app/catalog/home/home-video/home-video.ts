@@ -1,6 +1,7 @@
 import { Component, DestroyRef, ElementRef, NgZone, afterNextRender, inject, input, viewChild } from '@angular/core';
 import type { HomePagePicture } from '../../../frame/config/types';
 import { attach } from './play';
+import { isMotionUnwanted } from '../../../frame/motion';
 
 /** Its first picture may come later than it says that it plays. */
 const FIRST_PICTURE_MS = 200;
@@ -80,5 +81,5 @@ export class HomeVideo {
 /** By those who want things to stand still, or pay for what they fetch. */
 function isUnwanted(): boolean {
   const { connection } = navigator as { connection?: { saveData?: boolean } };
-  return !!connection?.saveData || matchMedia('(prefers-reduced-motion: reduce)').matches;
+  return !!connection?.saveData || isMotionUnwanted();
 }
