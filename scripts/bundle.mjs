@@ -30,7 +30,9 @@ export function bundle() {
 
 /** Packed once more, a script is a twentieth lighter. That takes seconds, so only the first load is. */
 function packAgain(file) {
-  writeFileSync(file, minify_sync(readFileSync(file, 'utf8'), { module: true, compress: { passes: 2 } }).code);
+  // Functions stay where they are: moved into their callers, they would be made anew at every call.
+  const compress = { passes: 2, inline: 1, reduce_funcs: false };
+  writeFileSync(file, minify_sync(readFileSync(file, 'utf8'), { module: true, compress }).code);
 }
 
 /** What templates put off is fetched by `fetchPart` (`src/app/frame/fetch-part.ts`), which doesn't give up. */
