@@ -16,6 +16,8 @@ import { Timed, counts, medianTime, say, sayTime, slowPage, timed } from './slow
 const GIVE_UP_AFTER = 60_000;
 /** By then nothing more is fetched. */
 const QUIET_AFTER = 12_000;
+/** By then a screen that was opened does nothing more. */
+const AT_REST_AFTER = 6000;
 const LIST = '/categories/110/products';
 
 /** Loads of a page with nothing kept. The first of all is slower, since the browser itself has yet to start. */
@@ -95,6 +97,8 @@ async function memory(browser: Browser, url: string): Promise<void> {
   const client = await page.context().newCDPSession(page);
   await client.send('Performance.enable');
   const measure = async () => {
+    // A screen that is still being filled, and timers that hold the ones before it, aren't left behind.
+    await page.waitForTimeout(AT_REST_AFTER);
     for (let at = 0; at < 3; at++) await client.send('HeapProfiler.collectGarbage');
     return counts(client);
   };
