@@ -7,6 +7,7 @@ const PRODUCTS = 1000;
 const LINES = 100;
 const SLOWED = 6;
 const TAPS = 15;
+const SCROLLED = 12_000;
 const DAIRY = 200;
 
 /** As many dairy products as the largest shops have, and others for the cart. */
@@ -82,9 +83,12 @@ async function scroll(page: Page): Promise<[dropped: number, all: number]> {
     requestAnimationFrame(frame);
   });
   const client = await page.context().newCDPSession(page);
-  const gesture = { x: 195, y: 600, yDistance: -12_000, speed: 3000, gestureSourceType: 'touch' } as const;
+  // As a touch it would move nothing in a browser without a window.
+  const gesture = { x: 195, y: 600, yDistance: -SCROLLED, speed: 3000, gestureSourceType: 'mouse' } as const;
   await client.send('Input.synthesizeScrollGesture', gesture);
   const times = await page.evaluate(() => (globalThis as unknown as { times: number[] }).times);
+  const reached = await page.locator('#main').evaluate(main => main.scrollTop);
+  if (reached < 0.9 * SCROLLED) throw new Error(`The list scrolled only ${reached} pixels`);
   const all = Math.round((times.at(-1)! - times[0]) / (1000 / 60));
   return [Math.max(0, all - times.length + 1), all];
 }
