@@ -39,6 +39,20 @@ test('after a change of screen the keyboard goes on in the new one, unless a fie
   await expect(search).toBeFocused();
 });
 
+test('banners take turns all the way round, and a dot leads to its own', async ({ page }) => {
+  await page.clock.install();
+  await page.goto('/');
+  const dot = (number: number) => page.getByRole('button', { name: `Image ${number} of 3` });
+  const expectShown = async (number: number) => {
+    await expect(dot(number)).toHaveAttribute('aria-current', 'true');
+    await expect(page.locator('qv-home-banner-carousel home-banner').nth(number - 1)).toBeInViewport({ ratio: 0.95 });
+  };
+  await dot(3).click();
+  await expectShown(3);
+  await page.clock.fastForward(10_000);
+  await expectShown(1);
+});
+
 test('banners stay in sight when the language turns the page round', async ({ page }) => {
   await page.goto('/');
   const banners = page.locator('qv-home-banner-carousel home-banner');

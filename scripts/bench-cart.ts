@@ -75,7 +75,7 @@ async function openCart(page: Page): Promise<number> {
   return time;
 }
 
-/** Fifteen screens in four seconds: how many frames the browser left out, and how many there should have been. */
+/** Fifteen screens in four seconds, by a wheel: how many frames the page left out, and how many there should have been. */
 async function scroll(page: Page): Promise<[dropped: number, all: number]> {
   await page.evaluate(() => {
     const { times } = Object.assign(globalThis, { times: [] as number[] });

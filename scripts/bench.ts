@@ -97,7 +97,7 @@ async function memory(browser: Browser, url: string): Promise<void> {
   const client = await page.context().newCDPSession(page);
   await client.send('Performance.enable');
   const measure = async () => {
-    // A screen that is still being filled, and timers that hold the ones before it, aren't left behind.
+    // A screen that is still being filled, and timers that hold the ones before it, don't count as left behind.
     await page.waitForTimeout(AT_REST_AFTER);
     for (let at = 0; at < 3; at++) await client.send('HeapProfiler.collectGarbage');
     return counts(client);

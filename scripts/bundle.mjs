@@ -28,7 +28,10 @@ export function bundle() {
   }
 }
 
-/** Packed once more, a script is a twentieth lighter. That takes seconds, so only the first load is. */
+/**
+ * Packed once more, a script is a twentieth lighter. That takes seconds, so only the first load is. The file keeps its
+ * name: a change here alone doesn't reach the browsers that have it.
+ */
 function packAgain(file) {
   // Functions stay where they are: moved into their callers, they would be made anew at every call.
   const compress = { passes: 2, inline: 1, reduce_funcs: false };

@@ -10,5 +10,6 @@ import { UIView } from '@uirouter/angular';
       <ui-view name="checkout" />
     </div>
   `,
+  styles: ':host { display: block; }',
 })
 export class UserConfirmation {}

@@ -36,10 +36,10 @@ export class HomeBannerCarousel {
     const strip = this.strip().nativeElement;
     const startOf = (element: Element) => element.getBoundingClientRect().left;
     const left = startOf(strip.children[index]) - startOf(strip);
-    // Not into view: the shopper may have scrolled past them all.
-    strip.scrollBy({ left, behavior: 'instant' });
+    // Not into view: the shopper may have scrolled past them all. Nor by a distance, which stops at the next banner.
+    strip.scrollTo({ left: strip.scrollLeft + left, behavior: 'instant' });
     if (isMotionUnwanted()) return;
-    // The banners follow their places. Unlike a smooth scroll, that doesn't busy the page at every frame.
+    // The banners slide in from where they were. Unlike a smooth scroll, that doesn't busy the page at every frame.
     for (const banner of strip.querySelectorAll('home-banner')) {
       banner.animate({ translate: [`${left}px`, '0px'] }, { duration: 200, easing: 'ease-out' });
     }
