@@ -98,7 +98,7 @@ export class Api {
     answer = { ...answer, config: httpOptions };
     if (this.isStale(call)) return call.reject({ aborted: true, apiOptions: call.api, response: answer });
     const record: Finished = {
-      login: isLoginHeld && (isLoginHeld() ? 'held' : 'ended'),
+      ...(isLoginHeld && { login: isLoginHeld() ? 'held' : 'ended' }),
       httpOptions,
       apiOptions: call.api,
       response: answer.data,
