@@ -19,9 +19,10 @@ test.describe('a shop with several clubs', () => {
     await page.getByLabel('Member number').fill('123');
     await page.goBack();
     await expect(page.getByText('Not a club member yet')).toBeVisible();
-    await teachers.click();
     await page.reload();
     await teachers.click();
+    await expect(page.getByLabel('Member number')).toBeVisible();
+    await page.reload();
 
     const number = page.getByLabel('Member number');
     await number.fill('123');

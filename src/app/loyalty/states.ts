@@ -18,7 +18,9 @@ async function resolveCoupons(): Promise<unknown> {
 export const states: Ng2StateDeclaration[] = [
   screen({
     name: 'app.loyaltyClub',
-    url: '/loyalty-club?{showRegistrationForm}&{showLookupForm}',
+    url: '/loyalty-club?{showRegistrationForm}&{showLookupForm}&{club:int}',
+    // The screen itself follows a change of the club.
+    params: { club: { dynamic: true } },
     data: { stateAccess: NOT_ORGANIZATION_MEMBER, bodyClass: 'loyalty-club', metaTags: { title: 'Loyalty club' } },
     resolve,
     load: () => import('./club/loyalty-club').then(m => m.LoyaltyClubCtrl),

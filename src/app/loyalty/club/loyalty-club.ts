@@ -1,6 +1,6 @@
 import { Component, DestroyRef, ElementRef, OnInit, inject, input } from '@angular/core';
 import { FormsModule, NgForm } from '@angular/forms';
-import { StateService } from '@uirouter/angular';
+import { RawParams, StateService } from '@uirouter/angular';
 import { ChosenArea } from '../../areas/chosen-area';
 import { dayOf } from '../../account/birth-date';
 import { Captcha } from '../../account/captcha/captcha';
@@ -98,15 +98,18 @@ export class LoyaltyClubCtrl implements OnInit {
   protected hasFailed = false;
   /** Tapped last: only its answer counts. */
   private wanted?: LoyaltyDriver;
+  /** Of several clubs, the one that the address names. */
+  private clubId?: number;
 
   ngOnInit(): void {
     const { destroyed, events, root } = this;
+    this.clubId = this.state.params['club'] ?? undefined;
     events.on('login', () => void this.open(), destroyed);
     events.on('loyaltyLoginActionsFinished', () => this.applyMembership(), destroyed);
     // From a club back to the clubs, then off the screen.
     const back = () => {
       if (!this.isMultiLoyalty || !this.wanted) return false;
-      void this.open();
+      void this.openClubs();
       document.getElementById('main')?.scrollTo(0, 0);
       return true;
     };
@@ -114,6 +117,14 @@ export class LoyaltyClubCtrl implements OnInit {
     destroyed.onDestroy(() => {
       if (root.preventHistoryBack === back) root.preventHistoryBack = false;
     });
+    void this.open();
+  }
+
+  /** A link to the clubs was followed. */
+  uiOnParamsChanged(changed: RawParams): void {
+    const club = changed['club'] ?? undefined;
+    if (!('club' in changed) || club === this.clubId) return;
+    this.clubId = club;
     void this.open();
   }
 
@@ -187,7 +198,19 @@ export class LoyaltyClubCtrl implements OnInit {
     this.back.press();
   }
 
-  /** The list of clubs, or the only one. */
+  private openClubs(): Promise<void> {
+    this.nameClub();
+    return this.open();
+  }
+
+  /** A reload opens the same club. */
+  private nameClub(club?: LoyaltyDriver): void {
+    if (!this.isMultiLoyalty || this.clubId === club?.id) return;
+    this.clubId = club?.id;
+    void this.state.go('.', { club: club?.id ?? null }, { location: 'replace' });
+  }
+
+  /** The list of clubs, the one of them that the address names, or the only one. */
   protected async open(): Promise<void> {
     this.wanted = this.loyaltyClubDriver = this.alertRegisterIfCartAboveValue = undefined;
     this.isIdentificationFormShown = !!this.state.params['showLookupForm'];
@@ -198,7 +221,13 @@ export class LoyaltyClubCtrl implements OnInit {
       return;
     }
     this.readMemberships();
-    if (this.drivers.length === 1) await this.initDriver(this.drivers[0]);
+    const club = this.isMultiLoyalty ? this.drivers.find(({ id }) => id === this.clubId) : this.drivers[0];
+    const membership = this.userClubsByDriversObject[club?.loyaltyClubDriverId ?? 0];
+    // A valid card shows among the clubs: there is nothing more to do.
+    if (club && !(this.isMultiLoyalty && membership?.loyaltyCardId && !membership.isExpired))
+      await this.initDriver(club);
+    else this.nameClub();
+    this.areMembershipsKnown = true;
   }
 
   protected async initDriver(driver: LoyaltyDriver): Promise<void> {
@@ -211,10 +240,12 @@ export class LoyaltyClubCtrl implements OnInit {
     if (this.wanted !== driver) return;
     if (!answer) {
       this.wanted = this.loyaltyClubDriver;
+      this.nameClub(this.wanted);
       this.hasFailed = !this.isMultiLoyalty;
       return;
     }
     this.loyaltyClubDriver = driver;
+    this.nameClub(driver);
     this.lookupFields = answer.lookup ?? [];
     this.registerFields = answer.register ?? [];
     this.lookupData = {};
@@ -262,7 +293,7 @@ export class LoyaltyClubCtrl implements OnInit {
         const showsClubs = this.view.looksUp
           ? await this.lookUp(driver, !!valid, !qv.captcha || !!controls['captcha']?.valid)
           : await this.connection.register(driver, this.registerData, !!valid);
-        if (showsClubs) await this.open();
+        if (showsClubs) await this.openClubs();
       }
     } catch {
       // The shopper has been told, and what was typed stays.
@@ -299,7 +330,6 @@ export class LoyaltyClubCtrl implements OnInit {
   }
 
   private readMemberships(): void {
-    this.areMembershipsKnown = true;
     this.userClubsByDriversObject = Object.fromEntries(
       (this.userData.loyaltyClubs ?? []).map(club => {
         const { loyaltyClubDriverId, loyaltyClubExpiration: end } = club;
