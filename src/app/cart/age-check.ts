@@ -5,6 +5,9 @@ import { Events } from '../frame/events';
 import { Cart } from './cart';
 import type { CartLine } from './types';
 
+/** In place of an age: the question has no answer yet. */
+const ASKING = '0';
+
 /** Asks who adds a product for grown-ups how old they are; without a yes it leaves the cart. */
 @Injectable({ providedIn: 'root' })
 export class AgeCheck {
@@ -20,26 +23,33 @@ export class AgeCheck {
     return this.questions;
   }
 
-  /** Whoever has a restricted product in the cart already has confirmed it. */
+  /** Whoever has a restricted product in the cart already has confirmed it, unless the page was left at the question. */
   start(): void {
-    const ages = Object.values(this.cart.lines).map(({ product }) => product.branch?.ageRestriction ?? 0);
-    const oldest = Math.max(0, ...ages);
-    if (!localStorage.getItem(CONFIRMED_AGE_KEY) && oldest) localStorage.setItem(CONFIRMED_AGE_KEY, String(oldest));
-    this.events.on('cart.lines.add', ({ lines }) => {
-      for (const line of lines) this.questions = this.questions.then(() => this.check(line));
-    });
+    const lines = Object.values(this.cart.lines);
+    const oldest = Math.max(0, ...lines.map(({ product }) => product.branch?.ageRestriction ?? 0));
+    const confirmed = localStorage.getItem(CONFIRMED_AGE_KEY);
+    if (confirmed === ASKING) this.ask(lines);
+    else if (!confirmed && oldest) localStorage.setItem(CONFIRMED_AGE_KEY, String(oldest));
+    this.events.on('cart.lines.add', ({ lines }) => this.ask(lines));
+  }
+
+  private ask(lines: CartLine[]): void {
+    for (const line of lines) this.questions = this.questions.then(() => this.check(line));
   }
 
   private async check(line: CartLine): Promise<void> {
     const ageLimit = line.product.branch?.ageRestriction;
+    const confirmed = localStorage.getItem(CONFIRMED_AGE_KEY);
     // It may have left the cart while another question was open.
-    if (!this.cart.lines[line.id] || !ageLimit || ageLimit <= Number(localStorage.getItem(CONFIRMED_AGE_KEY))) return;
+    if (!this.cart.lines[line.id] || !ageLimit || ageLimit <= Number(confirmed)) return;
     const load = () => import('./dialogs/age-restriction').then(m => m.AgeRestrictionDialog);
+    if (!confirmed) localStorage.setItem(CONFIRMED_AGE_KEY, ASKING);
     try {
       await this.design.dialog({ load, inputs: { ageLimit } });
       localStorage.setItem(CONFIRMED_AGE_KEY, String(ageLimit));
     } catch {
       this.cart.removeLine(line, true);
+      if (localStorage.getItem(CONFIRMED_AGE_KEY) === ASKING) localStorage.removeItem(CONFIRMED_AGE_KEY);
     }
   }
 }

@@ -42,10 +42,28 @@ describe('a product for grown-ups', () => {
     expect(localStorage.getItem('ageRestriction')).toBe('18');
   });
 
+  const withBeer = async () => ({ cart: { id: 7, lines: [{ retailerProductId: 1, quantity: 1, ...beer(1) }] } });
+
+  it('is asked about again by a page that was loaded anew at the question', async () => {
+    const first = start();
+    await settled();
+    first.dialog.mockReturnValueOnce(new Promise(() => undefined));
+    await first.cart.addLine(beer(1));
+    await settled();
+    expect(first.dialog).toHaveBeenCalledTimes(1);
+
+    TestBed.resetTestingModule();
+    localStorage.setItem('serverCartId', '7');
+    const { cart, dialog } = start({ answer: withBeer });
+    dialog.mockRejectedValueOnce(undefined as never);
+    await settled();
+    expect(dialog).toHaveBeenCalledTimes(1);
+    expect(cart.lines).toEqual({});
+  });
+
   it('that was in the cart before was confirmed', async () => {
     localStorage.setItem('serverCartId', '7');
-    const lines = [{ retailerProductId: 1, quantity: 1, ...beer(1) }];
-    const { cart, dialog } = start({ answer: async () => ({ cart: { id: 7, lines } }) });
+    const { cart, dialog } = start({ answer: withBeer });
     await settled();
     await cart.addLine(beer(2));
     await settled();
