@@ -97,29 +97,37 @@ describe('the stepper', () => {
   });
 
   it('says why a number doesn’t do, once no more is typed', async () => {
-    const { line, type, rest, dialog, fixture } = await show(
-      { product: product(1, { packQuantity: 4, packPrice: 10 }), quantity: 4 },
-      { isPack: true },
-    );
+    const { line, type, rest, dialog, fixture } = await show({ product: kilos({ unitResolution: 0.25 }) });
     const leave = () => fixture.nativeElement.querySelector('input').dispatchEvent(new Event('blur'));
     const enter = (text: string) => {
       fixture.nativeElement.querySelector('input').dispatchEvent(new Event('focus'));
       type(text);
     };
-    enter('1');
+    enter('0.7');
     await rest();
-    type('12');
+    type('0.75');
     await rest();
     leave();
-    expect([line.quantity, dialog.mock.calls.length]).toEqual([12, 0]);
-    enter('5');
+    expect([line.quantity, dialog.mock.calls.length]).toEqual([0.75, 0]);
+    enter('0.8');
     await rest();
     expect(dialog).not.toHaveBeenCalled();
     leave();
     expect([line.quantity, dialog.mock.calls]).toEqual([
-      12,
-      [[{ title: 'Quantity limitation', content: 'Please enter a multiple of 4' }]],
+      0.75,
+      [[{ title: 'Quantity limitation', content: 'Please enter a multiple of 0.25 kg' }]],
     ]);
+  });
+
+  it('taps count packs, but any number may be typed', async () => {
+    const packed = product(1, { packQuantity: 4, packPrice: 10 });
+    const { line, plus, type, rest } = await show({ product: packed, quantity: 4 }, { isPack: true });
+    plus();
+    await rest();
+    expect(line.quantity).toBe(8);
+    type('5');
+    await rest();
+    expect(line.quantity).toBe(5);
   });
 
   it('a removed line comes back with what is typed, sold as it was', async () => {

@@ -161,7 +161,8 @@ export class QvLineQuantity {
     clearTimeout(this.timer);
     const line = this.line() as CartLine;
     const { typed, before = line.quantity } = this;
-    const { step, unit } = this.amount;
+    // Only taps count by the pack.
+    const { step, unit } = shownAmount(line);
     const isRefused = typed !== undefined && !isWholeSteps(typed, step);
     // A 1 may become a 12.
     if (isRefused && this.isTyping) return;
