@@ -83,11 +83,12 @@ it('groups lines by category, in the order of the tree', async () => {
     { product: of(4, 15) },
     { product: { id: 'milk' }, isPseudo: true },
     { product: product(6), type: CART_LINE_TYPES.COUPON },
+    { product: product(7), type: CART_LINE_TYPES.REGISTER_LOYALTY },
     { product: { id: -1 }, type: CART_LINE_TYPES.DELIVERY },
   ]);
   const groups = cart.sortCartByCategories(cart.lines) as Record<string, (typeof cart.lines)[string][]>;
   const ids = () => cart.sortByTree(groups).map(group => group.map(line => line.product.id));
-  expect(ids()).toEqual([[3], [1, 4], [2], [6], ['milk']]);
+  expect(ids()).toEqual([[3], [1, 4], [2], [6], [7, 'milk']]);
   cart.filterCartLineRemoved(groups, { lines: [cart.lines['10']] });
   expect(ids()[1]).toEqual([4]);
 });

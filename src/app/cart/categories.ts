@@ -20,9 +20,9 @@ const { COUPON, DELIVERY } = CART_LINE_TYPES;
 
 function mainCategory({ product, type, isPseudo }: Grouped): { id: number | string; names?: PerLanguage<string> } {
   if (type === COUPON) return { id: 'coupon' };
-  // What the shopper described belongs to no family of products.
-  const own = isPseudo ? (product?.categories?.[0] ?? { id: 'unknown' }) : { id: '' };
-  return product?.family?.categories?.[0] ?? own;
+  // What the shopper described belongs to no family of products. Nor may a membership, which is charged all the same.
+  const own = isPseudo ? product?.categories?.[0] : undefined;
+  return product?.family?.categories?.[0] ?? own ?? { id: 'unknown' };
 }
 
 /** Groups lines by main category. Groups that are there already stay, unless forced. */
@@ -38,7 +38,7 @@ export function sortCartByCategories<L extends Grouped>(
   if (!taken.length) return [];
   const sorted = taken
     .map(([key, line]) => Object.assign(line, { $key: key }))
-    .filter(line => line.product && mainCategory(line).id !== '')
+    .filter(line => line.product)
     .sort(byDeepFamily);
   const found: CategoryGroups<L> = {};
   for (const line of sorted) {
