@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
 import { withClubs } from '../demo/data/clubs.ts';
 import type { Demo } from '../demo/server.ts';
-import { expect, follow, pressCheckout, shopWithRice, test } from './shop.ts';
+import { expect, follow, next, pressCheckout, shopWithRice, test } from './shop.ts';
 
 const main = (page: Page) => page.locator('#main');
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
@@ -177,6 +177,23 @@ test.describe('a club that everybody has to be in', () => {
     expect(dana(demo).loyaltyClubs).toMatchObject([{ loyaltyCardId: '55500077712' }]);
     await page.goto('/cart');
     await pressCheckout(page, page.getByRole('link', { name: 'Next' }));
+  });
+
+  test('who joins with the order gets to the checkout by its address, and is thanked', async ({ page, demo }) => {
+    await shopWithRice(page, demo);
+    const id = club.clientConfig!.product!.registerRetailerProductId!;
+    const [{ lines }] = demo.state.carts.values();
+    lines.set(String(id), { retailerProductId: id, quantity: 1, type: 4, metaData: '{"club":1,"registerData":{}}' });
+    await page.goto('/cart/checkout/delivery/address');
+    await page.getByRole('heading', { name: 'Checkout' }).waitFor();
+    await next(page).click();
+    await page.locator('slot-picker .slot').nth(1).click();
+    await next(page).click();
+    await page.getByRole('radio', { name: 'Call me' }).click();
+    await next(page).click();
+    await button(page, 'Place order').click();
+    await expect(page).toHaveURL(/checkout\/finish\/\d+/);
+    await expect(page.getByText('Dana, thank you for shopping at')).toBeVisible();
   });
 });
 

@@ -44,6 +44,8 @@ export const states: Ng2StateDeclaration[] = [
     name: 'app.cart.checkout.finish',
     url: '/finish/{order:int}?isCreditCardLoyalty',
     view: 'checkoutView',
+    // Who has just ordered the membership of an obligatory club has neither its card yet nor that cart any more.
+    data: { stateAccess: LOGGED_IN },
     load: () => import('./finish/finish').then(m => m.CheckoutFinishCtrl),
   }),
   screen({

@@ -5,6 +5,8 @@ import { LoginDialog } from '../account/login-dialog';
 import { Session } from '../account/session';
 import { User } from '../account/user';
 import { UserVerificationDialog } from '../account/user-verification/user-verification-dialog';
+import { Cart } from '../cart/cart';
+import { cartSettledWithin } from '../cart/settled';
 import { ObligatoryClub } from '../loyalty/obligatory-club';
 import { Config } from '../frame/config/config';
 import { STATE_NAMES } from '../frame/enums';
@@ -62,9 +64,8 @@ export class Access {
       if (!this.knowsShopper() || !this.user.isVerified()) {
         return this.refuse(transition, () => this.askFirst(target, () => this.askVerification(target, params)));
       }
-      const club = this.injector.get(ObligatoryClub).page;
-      if (club) {
-        return this.refuse(transition, () => this.settled().then(() => this.enter(club)));
+      if (this.injector.get(ObligatoryClub).page) {
+        return this.refuse(transition, () => this.askFirst(target, () => this.askToJoin(target, params)));
       }
     }
     const isBarred =
@@ -128,6 +129,14 @@ export class Access {
       return this.enter(target.name!, params);
     }
     if (this.user.isVerified()) await this.enter(target.name!, params);
+  }
+
+  /** The cart, which may still have to be read, can say that the shopper is joining. */
+  private async askToJoin(target: StateDeclaration, params: RawParams): Promise<void> {
+    await this.settled();
+    await cartSettledWithin(this.injector.get(Cart), this.events);
+    const { page } = this.injector.get(ObligatoryClub);
+    await (page ? this.enter(page) : this.enter(target.name!, params));
   }
 
   /** Notices that come meanwhile are read first. */

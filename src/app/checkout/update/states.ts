@@ -42,7 +42,11 @@ export const states: Ng2StateDeclaration[] = [
   }),
   step('app.cart.order-update.payment', '/payment', payment),
   step('app.cart.order-update.summary', '/summary', summary),
-  step('app.cart.order-update.finish', '/finish/{order:int}?{totalAmount}&{isPickAndGo:bool}', finish),
+  {
+    ...step('app.cart.order-update.finish', '/finish/{order:int}?{totalAmount}&{isPickAndGo:bool}', finish),
+    // As the thanks for an order.
+    data: { stateAccess: PAGE_ACCESS.LOGGED_IN },
+  },
   step('app.cart.order-update.ebt-payment', '/ebt-payment', () =>
     import('./ebt-payment/ebt-payment').then(m => m.EBTPaymentCtrl),
   ),
