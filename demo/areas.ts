@@ -48,7 +48,7 @@ export function areaRoutes(api: Routes, state: State): void {
       if (!areas.length) return reply.code(404).send({ error: 'Sorry, we do not deliver to your area' });
       const { address_components: addressComponents, geometry } = toResult(places[0], query.languageId);
       return {
-        areas: areas.map(area => ({ id: area.id, times: slots(state, area) })),
+        areas: areas.map(area => ({ id: area.id, times: freeSlots(state, area) })),
         addressComponents,
         boundsAddress: geometry,
       };
@@ -153,7 +153,7 @@ function timesRoute(api: Routes, state: State): void {
       if (!chosen) return reply.code(404).send({ error: 'Sorry, we do not deliver to your area' });
       const answer: AreaTimes = {
         ...chosen,
-        haveAvailableDeliverySlots: slots(state, areas[all.indexOf(chosen)]).length > 0,
+        haveAvailableDeliverySlots: freeSlots(state, areas[all.indexOf(chosen)]).length > 0,
         areas: all.length > 1 && (query.isMobileExpress || !area) ? all : undefined,
       };
       return answer;
@@ -314,7 +314,8 @@ function withTimes(state: State, area: Area, start?: Date): AreaOfTimes {
   };
 }
 
-function slots(state: State, area: Area) {
+/** What can be chosen now, the soonest first, with express delivery at the end. */
+export function freeSlots(state: State, area: Area) {
   const { localDelivery = {} } = timesOf(area, shopTime(state), state.takenSlots);
   return [...(localDelivery[1] ?? []).flatMap(({ times }) => times), ...(localDelivery[5] ? [localDelivery[5]] : [])];
 }

@@ -11,8 +11,7 @@ import type { PaymentDetails } from '../src/app/checkout/payments/types.ts';
 import { type Row, type Sums, costRows, paymentRows, toPay } from '../src/app/checkout/summary/rows.ts';
 import { priced } from '../src/testing/priced.ts';
 import { randomFrom } from '../src/testing/random.ts';
-import { shopTime } from './areas.ts';
-import { timesOf } from './data/slots.ts';
+import { freeSlots } from './areas.ts';
 import { type DemoOptions, createDemo } from './server.ts';
 import { heron } from './shops.ts';
 
@@ -70,8 +69,7 @@ async function checkOut({ state, server }: Awaited<ReturnType<typeof createDemo>
   const sums = { total, bill, payment, ebt, isEbtCashAllowed: true } as Sums;
 
   const area = state.retailer.branches[0].areas.find(({ id }) => id === order.areaId)!;
-  const days = timesOf(area, shopTime(state), state.takenSlots).localDelivery![1]!;
-  const deliveryTimeId = days.flatMap(({ times }) => times ?? [])[0].id;
+  const [{ id: deliveryTimeId }] = freeSlots(state, area);
   const payments = orderPayments(payment, bill, true);
   const sent = { ...order, cartId, payments, deliveryTimeId, taxSaved, ebtWeightDeposit: deposit };
   const answer = await post('users/501/_checkout', sent);

@@ -1,4 +1,5 @@
 import type { Page } from '@playwright/test';
+import { freeSlots } from '../demo/areas.ts';
 import type { Demo } from '../demo/server.ts';
 import { cart, expect, losePricing, shopWithRice, test } from './shop.ts';
 
@@ -209,8 +210,9 @@ test('a time that fills up meanwhile is named, and another one chosen', async ({
   await slots(page).first().click();
   await next(page).click();
   await expect(page).toHaveURL(step('payment'));
-  const { takenSlots } = demo.state;
-  for (let day = 0; day < 10_000; day++) takenSlots.add((101 * 1e5 + day) * 10);
+  const { retailer, takenSlots } = demo.state;
+  const area = retailer.branches[0].areas.find(({ id }) => id === 101)!;
+  takenSlots.add(freeSlots(demo.state, area)[0].id);
   // For so long the app takes the slots that it has.
   await page.waitForTimeout(5000);
   await page.locator('checkout-view-indicator button').first().click();
