@@ -180,7 +180,10 @@ test.describe('a wallet in another window', () => {
       await expect(page.getByText(String(demo.state.orders.at(-1)!.id))).toBeVisible();
     }
     expect(placed(demo, before)).toHaveLength(1);
-    await page.goto('/cart');
+    // Whichever way the thanks are left, no later look leads back to them.
+    await page.getByRole('link', { name: /cart/i }).first().click();
+    await expect(page).toHaveURL('/cart');
+    await expect.poll(() => page.evaluate(() => localStorage.getItem('zentaroExternalCheckoutData'))).toBeNull();
     await expect.poll(() => cart(demo)).toEqual([]);
   });
 });

@@ -9,7 +9,7 @@ import { Orders } from './orders';
 import type { Order } from './types';
 
 const STARTED = 'We have started collecting your original order.';
-const { CANCELLED, IN_PROCESS, READY } = ORDER_STATUS_STAGES;
+const { CANCELLED, IN_PROCESS, READY, RECEIVED } = ORDER_STATUS_STAGES;
 
 /** Asks whether an order can still be changed, and says why not. */
 @Injectable({ providedIn: 'root' })
@@ -34,14 +34,16 @@ export class EditCheck {
   }
 
   tell(reason = STARTED): Promise<void> {
-    return this.design.alert(`${translate(reason)}\n${translate('Your order can no longer be changed')}.`);
+    const texts = [translate(reason), `${translate('Your order can no longer be changed')}.`];
+    return this.design.alert(texts.filter(Boolean).join('\n'));
   }
 }
 
+/** None for an order that nobody has begun with: it is only too late. */
 function reasonOf(order: Order): string {
   if (isOrderInStatuses(order, CANCELLED)) return 'This is a canceled order.';
   if (isOrderInStatuses(order, IN_PROCESS)) return STARTED;
   const isPickAndGo = order.branchDeliveryTypeId === DELIVERY_TYPES.PICK_AND_GO;
   if (isPickAndGo && !isOrderInStatuses(order, READY)) return 'This is a pick and go order';
-  return 'We have finished collecting your original order.';
+  return isOrderInStatuses(order, RECEIVED) ? '' : 'We have finished collecting your original order.';
 }

@@ -1,5 +1,6 @@
 import { TestBed } from '@angular/core/testing';
 import { Session } from '../account/session';
+import { DeliveryMode } from '../areas/delivery-mode';
 import { Config } from '../frame/config/config';
 import { MDesign } from '../frame/dialogs/m-design';
 import { Events } from '../frame/events';
@@ -32,6 +33,7 @@ function start({ last = open as Order | null, cached = null as Order | null, isB
     providers: [
       EditOrder,
       { provide: Config, useValue: {} },
+      { provide: DeliveryMode, useValue: { isOffered: true } },
       { provide: MDesign, useValue: { alert } },
       { provide: Orders, useValue: orders },
       { provide: Root, useValue: {} },
@@ -71,16 +73,28 @@ it.each([null, { ...open, statusId: 4 as const }, { ...open, shippingTimeTo: '20
 );
 
 it.each([
-  ['is being collected', { statusId: 6 as const }, 'We have started collecting your original order.'],
-  ['is collected', { statusId: 2 as const }, 'We have finished collecting your original order.'],
-  ['is cancelled', { statusId: 4 as const }, 'This is a cancelled order.'],
-  ['is for pick and go', { branchDeliveryTypeId: 3 as const }, 'This is a pick and go order'],
+  ['is being collected', { statusId: 6 as const }, 'We have started collecting your original order.\n'],
+  ['is collected', { statusId: 2 as const }, 'We have finished collecting your original order.\n'],
+  ['is cancelled', { statusId: 4 as const }, 'This is a cancelled order.\n'],
+  ['is for pick and go', { branchDeliveryTypeId: 3 as const }, 'This is a pick and go order\n'],
+  ['nobody has begun with, but too late,', { shippingTimeTo: '2026-03-01T10:00:00Z' }, ''],
 ])('says why an order that %s can’t be changed', async (_name, more, reason) => {
   const { widget, orders, alert } = start({ last: { ...open, ...more } });
   await settle();
   await widget.editOrder(new Event('click'));
-  expect(alert).toHaveBeenCalledWith(`${reason}\nYour order can no longer be changed.`);
+  expect(alert).toHaveBeenCalledWith(`${reason}Your order can no longer be changed.`);
   expect(orders.editOrderDialog).not.toHaveBeenCalled();
+});
+
+it.each([
+  ['one that is still to come', {}, true],
+  ['express delivery', { branchDeliveryTypeId: 5 as const }, false],
+  ['one that is being packed', { statusId: 6 as const }, false],
+  ['another', { id: 5 }, false],
+])('thanks for an order offer to change %s: %o', async (_, more, isOffered) => {
+  const { widget } = start({ last: { ...open, ...more } });
+  await settle();
+  expect(widget.isChangeable(open.id)).toBe(isOffered);
 });
 
 it('looks again after the shopper decided not to edit', async () => {

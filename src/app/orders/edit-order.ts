@@ -2,11 +2,13 @@ import { DestroyRef, Injectable, inject } from '@angular/core';
 import { ChosenArea } from '../areas/chosen-area';
 import { Session } from '../account/session';
 import { getDeliveryTypeText } from '../areas/delivery-methods';
+import { DeliveryMode } from '../areas/delivery-mode';
 import { QvDeliveryTimesService } from '../areas/delivery-times';
+import { DELIVERY_TYPES } from '../areas/enums';
 import { Config } from '../frame/config/config';
 import { Events } from '../frame/events';
 import { EditCheck } from './edit-check';
-import { isOrderOpen } from './edit-policy';
+import { isOrderEditable, isOrderOpen } from './edit-policy';
 import { Orders } from './orders';
 import type { Order, OrderStatusRecord } from './types';
 
@@ -36,6 +38,7 @@ export class EditOrder {
   private readonly chosen = inject(ChosenArea);
   private readonly config = inject(Config);
   private readonly events = inject(Events);
+  private readonly mode = inject(DeliveryMode);
   readonly ordersService = inject(Orders);
   private readonly session = inject(Session);
   private readonly times = inject(QvDeliveryTimesService);
@@ -83,6 +86,13 @@ export class EditOrder {
     this.isAsking = false;
     if (!mayEdit || this.isDestroyed) return;
     await this.ordersService.editOrderDialog(order).catch(() => this.load(true));
+  }
+
+  /** It is that order, and may still be changed: what comes at once, or was taken from the store, never is. */
+  isChangeable(orderId?: number): boolean {
+    const { order } = this;
+    const fixed = this.mode.isOffered ? DELIVERY_TYPES.EXPRESS_DELIVERY : DELIVERY_TYPES.PICK_AND_GO;
+    return order?.id === orderId && order?.branchDeliveryTypeId !== fixed && isOrderEditable(order);
   }
 
   /** Its slot ends so many days from today, by the shop's calendar. */

@@ -1,5 +1,6 @@
 import { Component, ElementRef, inject, input, viewChildren } from '@angular/core';
 import { Api } from '../../frame/api/api';
+import { whatFailed } from '../../frame/api/outage';
 import { Config } from '../../frame/config/config';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { QvDialog } from '../../frame/dialogs/qv-dialog/qv-dialog';
@@ -82,7 +83,7 @@ export class ShippingTerms {
       await this.api.request(request, { fireAndForgot: true });
       this.design.hide(true, this.own);
     } catch {
-      this.problem = 'Something went wrong';
+      this.problem = whatFailed();
     }
     this.isSending = false;
   }

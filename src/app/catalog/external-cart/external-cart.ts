@@ -9,6 +9,7 @@ import { QvDialogUrlManager } from '../../frame/dialogs/url-dialogs';
 import { FILTERS } from '../../frame/filters/filters';
 import { translate } from '../../frame/filters/translate';
 import { QvIcon } from '../../frame/icons/icon';
+import { wait } from '../../frame/wait';
 import { PRODUCT_FILTERS } from '../../product/filters';
 import { QvProductTile } from '../lists/product-tile/product-tile';
 import { Products } from '../lists/products';
@@ -36,6 +37,8 @@ export class ExternalCartCtrl {
   /** What the other site calls itself. */
   readonly externalName = input<string>();
   protected isAdding = false;
+  /** All at once: whoever couldn't be led to the cart then, as without a network, isn't given it twice. */
+  private isAdded = false;
   protected readonly close = () => void this.urlDialogs.backClose();
 
   protected addProductToCart(line: ExternalLine): void {
@@ -52,9 +55,9 @@ export class ExternalCartCtrl {
     const lines = this.externalCartLines().cartLines.map(({ product, quantity }) => ({
       ...{ product, quantity, soldBy: product.soldBy },
     }));
-    const isAdded = await this.linesImport.add(lines, SOURCES.RECIPE, true).catch(() => false);
-    if (isAdded) this.closeAndGoToCart();
-    else this.isAdding = false;
+    this.isAdded ||= await this.linesImport.add(lines, SOURCES.RECIPE, true).catch(() => false);
+    if (this.isAdded) await this.closeAndGoToCart();
+    this.isAdding = false;
   }
 
   /** Such as "we could not identify 2 more products from the soup website". */
@@ -69,7 +72,8 @@ export class ExternalCartCtrl {
       .join(' ');
   }
 
-  protected closeAndGoToCart(): void {
-    setTimeout(() => this.state.go('app.cart', { externalCart: null, externalName: null }), MOMENT);
+  protected async closeAndGoToCart(): Promise<void> {
+    await wait(MOMENT);
+    await this.state.go('app.cart', { externalCart: null, externalName: null }).catch(() => undefined);
   }
 }

@@ -43,7 +43,7 @@ export class ExternalCheckoutFinishCtrl {
   private readonly times = inject(QvDeliveryTimesService);
   private readonly users = inject(User);
 
-  protected externalPaymentKey?: string;
+  private externalPaymentKey?: string;
   protected checkoutData?: ExternalCheckoutData;
   /** Unless the order is somebody else's. */
   protected user?: UserSettings;
@@ -53,11 +53,14 @@ export class ExternalCheckoutFinishCtrl {
   /** The back end hasn't said what became of the payment. */
   protected hasFailed = false;
   protected isResuming = false;
-  private isDeleted = false;
   private isGone = false;
 
   constructor() {
-    inject(DestroyRef).onDestroy(() => (this.isGone = true));
+    inject(DestroyRef).onDestroy(() => {
+      this.isGone = true;
+      // However it is left: with "back" or a link, too. While the shopper may still pay, the app goes on asking.
+      if (this.initiated && this.checkoutData?.response) this.forget();
+    });
     void this.load();
   }
 
@@ -76,23 +79,6 @@ export class ExternalCheckoutFinishCtrl {
     return translate('shopping at {retailerName}').replace('{retailerName}', () => this.config.retailerName ?? '');
   }
 
-  /** Once: after that the back end knows nothing of the payment any more. */
-  protected deleteCheckoutData(): void {
-    if (!this.initiated || this.isDeleted || !this.externalPaymentKey) return;
-    this.isDeleted = true;
-    this.external.deleteCheckoutData(this.externalPaymentKey).catch(() => undefined);
-  }
-
-  /** While the shopper may still pay, the app goes on asking. */
-  protected leave(): void {
-    if (this.checkoutData?.response) this.deleteCheckoutData();
-  }
-
-  protected edit(event: Event): void {
-    this.deleteCheckoutData();
-    void this.editOrder.editOrder(event);
-  }
-
   /** Back to the payment. */
   protected async continueCheckout(): Promise<void> {
     const options = this.checkoutData!.request!.options!;
@@ -106,7 +92,7 @@ export class ExternalCheckoutFinishCtrl {
       if (this.isGone) return;
       this.draft.begin(resumedCheckout(options, area));
       this.state.go(PROCESS, { method: this.draft.method });
-      this.deleteCheckoutData();
+      this.forget();
     } catch {
       // The shopper stays here and can try again.
     } finally {
@@ -135,6 +121,12 @@ export class ExternalCheckoutFinishCtrl {
     if (!response?.orderId) return;
     if (this.user) this.editOrder.loadLastOrder();
     await this.close(response.orderId);
+  }
+
+  private forget(): void {
+    const key = this.externalPaymentKey;
+    this.externalPaymentKey = undefined;
+    if (key) this.external.deleteCheckoutData(key);
   }
 
   /** The cart is still the one that was to be paid. */

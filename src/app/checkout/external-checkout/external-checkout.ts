@@ -64,19 +64,19 @@ export class ExternalCheckout {
     return { externalPaymentKey, checkoutData };
   }
 
-  /** The shopper has seen what became of it. */
-  async deleteCheckoutData(key?: string): Promise<void> {
-    if (!key) throw new Error('Checkout key must be provided');
-    await this.api.request({ method: 'DELETE', url: urlOf(key) });
+  /**
+   * The shopper has seen what became of it: that isn't shown again, even if the back end can't be told. A window that is
+   * still open pays nothing any more.
+   */
+  deleteCheckoutData(key: string): void {
     this.forget(key);
+    this.api.request({ method: 'DELETE', url: urlOf(key) }, { fireAndForgot: true }).catch(() => undefined);
   }
 
-  /** The order is placed: no window that is still open may pay it as well. */
+  /** The order is placed, or about to be paid anew. */
   abandon(): void {
     const key = this.getStorage();
-    if (!key) return;
-    this.forget(key);
-    this.api.request({ method: 'DELETE', url: urlOf(key) }, { hideError: true }).catch(() => undefined);
+    if (key) this.deleteCheckoutData(key);
   }
 
   watchCheckoutData(): void {

@@ -1,7 +1,6 @@
 import { Component, OnInit, inject } from '@angular/core';
 import { AnchorUISref, StateService, UIRouterGlobals, UISref } from '@uirouter/angular';
 import { User } from '../../account/user';
-import { DeliveryMode } from '../../areas/delivery-mode';
 import { DELIVERY_TIMES_TYPES, DELIVERY_TYPES } from '../../areas/enums';
 import { Cart } from '../../cart/cart';
 import { isOutage } from '../../frame/api/outage';
@@ -50,7 +49,6 @@ export class CheckoutFinishCtrl implements OnInit {
   private readonly design = inject(MDesign);
   protected readonly editOrder = inject(EditOrder);
   private readonly events = inject(Events);
-  private readonly isExpressOffered = inject(DeliveryMode).isOffered;
   private readonly orders = inject(Orders);
   private readonly params = inject(UIRouterGlobals).params;
   private readonly state = inject(StateService);
@@ -92,7 +90,7 @@ export class CheckoutFinishCtrl implements OnInit {
       }
       this.isPlaced = true;
     }
-    if (this.isEditable) this.editOrder.loadLastOrder();
+    this.editOrder.loadLastOrder();
     const markup = this.config.retailer!.settings.afterOrderFinishedText;
     if (markup?.trim()) setTimeout(() => void this.design.alert({ markup, buttonText: 'OK' }), 100);
   }
@@ -103,11 +101,6 @@ export class CheckoutFinishCtrl implements OnInit {
 
   protected get deliveryTypeText(): 'delivery' | 'pickup' {
     return this.isDelivery ? 'delivery' : 'pickup';
-  }
-
-  protected get isEditable(): boolean {
-    const isExpress = this.latest?.timesDetails?.deliveryTime?.type === DELIVERY_TIMES_TYPES.EXPRESS_DELIVERY;
-    return this.isExpressOffered ? !isExpress : !this.isPickAndGo;
   }
 
   private take(order: Order): void {

@@ -3,6 +3,7 @@ import { StateService } from '@uirouter/angular';
 import { Cart } from '../../cart/cart';
 import { BarcodeScanner } from '../../catalog/barcode-scanner/barcode-scanner';
 import { Api } from '../../frame/api/api';
+import { whatFailed } from '../../frame/api/outage';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { TranslatePipe, translate } from '../../frame/filters/translate';
 import { QvIcon } from '../../frame/icons/icon';
@@ -59,7 +60,7 @@ export class PickAndGoCtrl {
       await cart.createCart();
       return true;
     } catch {
-      void this.design.alert('Something went wrong');
+      void this.design.alert(whatFailed());
       return false;
     } finally {
       this.isChecking = false;

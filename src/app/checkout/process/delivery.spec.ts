@@ -144,6 +144,20 @@ it.each<[string, Setup, boolean]>([
     { settings: { minimumOrderPrice: '60' }, user: { personalMinOrderLimit: 0 } },
     true,
   ],
+  [
+    'the minimum of a scheduled area, though express delivery brings it',
+    {
+      answer: {
+        deliveryMinimumCost: 60,
+        areas: [
+          { id: 1, name: 'Here', deliveryTypeId: 1, deliveryMinimumCost: 60 },
+          { id: 5, name: 'Here at once', deliveryTypeId: 5 },
+        ],
+      },
+      mode: { isOffered: true, isExpress: true },
+    },
+    true,
+  ],
 ])('a cart below %s', async (_, setup, mayGoOn) => {
   const { delivery, dialog } = await create(setup);
   const refusal = await delivery.getDeliveryTimes();

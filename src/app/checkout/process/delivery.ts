@@ -121,7 +121,7 @@ export class CheckoutDelivery {
     try {
       const answer = await this.times.getTimes(this.type, this.query(externalPlaceId)).catch(this.explain);
       if (!answer || !('area' in answer)) return answer;
-      if (!(await this.isWorthIt(answer.area))) return {};
+      if (!(await this.isWorthIt(this.taken(answer)))) return {};
       this.apply(answer);
       if (await this.isBranchHidden()) {
         await this.keepArea();
@@ -255,10 +255,21 @@ export class CheckoutDelivery {
 
   /** Keeps the area and its slots. By default it is one that was found without the address. */
   private apply(answer: BranchArea, isDefault = false): void {
-    const all = answer.area.areas ?? [];
-    this.setAreas(all.length > 1 ? this.fitting(all) : [], isDefault);
-    const chosen = this.getAreaByConfigAreaId() ?? this.areas[0] ?? answer;
+    const area = this.taken(answer);
+    this.setAreas(this.offered(answer), isDefault);
+    const chosen = this.areas.find(each => each.area === area) ?? answer;
     (this.draft.timesDetails ??= {}).branchArea = Object.assign(chosen, { defaultSelected: isDefault });
+  }
+
+  /** The areas that the shopper may choose from, if there is more than one. */
+  private offered({ area: { areas = [] } }: BranchArea): AreaTimes[] {
+    return areas.length > 1 ? this.fitting(areas) : [];
+  }
+
+  /** The one of them that brings the order until the shopper chooses another: the own one, if it is there. */
+  private taken(answer: BranchArea): AreaTimes {
+    const areas = this.offered(answer);
+    return areas.findLast(({ id }) => id === this.chosen.branchAreaId) ?? areas[0] ?? answer.area;
   }
 
   /** Where the shop is in one of two modes, the area follows from that: the shopper's own, else one of the mode. */

@@ -276,7 +276,7 @@ export class CheckoutProcessCtrl implements OnInit {
     // A change of the cart is still on its way.
     if (!this.cart.sendingSucceeded) await cartSettledWithin(this.cart, this.events);
     if (this.isGone) return;
-    if (!this.cart.sendingSucceeded) return this.design.alert('Something went wrong');
+    if (!this.cart.sendingSucceeded) return this.design.alert(whatFailed());
     if (this.globals.current.name === STEPS.PAYMENT && !(await this.mayLoseDiscounts())) return;
     if (this.steps.isLast) await this.submission.submitOrder(total);
     else await this.steps.step?.nextView?.();
