@@ -30,3 +30,20 @@ test('the cart opens once the shopper has confirmed their age, with all that was
   await expect(page).toHaveURL(/\/cart$/);
   await expect(page.locator('cart-line')).toHaveText([/Chardonnay/]);
 });
+
+test('who couldn’t be led to the cart tries again, and has the products once', async ({ page, demo, inApp }) => {
+  test.skip(inApp, 'The phone has all files of the app');
+  const apples = demo.state.products.find(({ names }) => names[2].short === 'Pink Lady apples')!;
+  await page.goto(`/?externalCart=${apples.localBarcode},2`);
+  const add = page.getByRole('button', { name: /^Add .*to cart/ });
+  await add.waitFor();
+  await page.route(/\/cart-[^/]*\.js$/, route => route.abort());
+  await add.click();
+  await page.getByRole('alertdialog').getByRole('button', { name: 'OK' }).click();
+  await expect(page.getByRole('button', { name: 'Finish & go to cart' })).toBeEnabled();
+  await page.unroute(/\/cart-[^/]*\.js$/);
+  await add.click();
+  await expect(page).toHaveURL(/\/cart$/);
+  await expect(page.locator('cart-line')).toHaveText([/Pink Lady apples/]);
+  expect(cart(demo)).toEqual(['Pink Lady apples 2 Unit']);
+});

@@ -26,6 +26,9 @@ async function scan(page: Page, demo: Demo): Promise<void> {
 
 test('a cart that was filled in the store is scanned there and brought home', async ({ page, demo }) => {
   await scan(page, demo);
+  // The phone has thrown the page away meanwhile.
+  await page.reload();
+  await expect(page.getByRole('main')).toContainText('Cart no. 1007');
   await next(page).click();
   await expect(page.getByRole('heading', { name: 'Choose Delivery Time' })).toBeVisible();
   await next(page).click();

@@ -34,6 +34,8 @@ export const OWN_CART_KEY = 'zentaroCartBeforeEdit';
 /** The order whose edit this device has ended, or is ending, in whichever tab. */
 export const ENDED_HERE_KEY = 'zentaroEditEnded';
 
+const BARCODE_KEY = 'zentaroScannedCart';
+
 /** The steps of the dialog in which an order is edited. */
 export type EditStep = 'LAUNCH_EDIT' | 'TIMESLOT' | 'IRRE_SALES' | 'FINISH';
 
@@ -66,8 +68,6 @@ export class Orders {
   givenUp?: number;
   /** The shopper's last order, as the screens that show it have found it. */
   lastOrder: Order | null = null;
-  /** Of the cart that a pick-and-go shopper scanned. */
-  barcode: string | null = null;
 
   /** What the shopper reads of each status; keys of texts. */
   readonly orderStatus: Record<OrderStatus, { title: string; description: string }> = {
@@ -107,6 +107,16 @@ export class Orders {
       this.orderInEdit = this.lastOrder = this.barcode = null;
       localStorage.removeItem(OWN_CART_KEY);
     });
+  }
+
+  /** Of the cart that a pick-and-go shopper scanned. The phone may load the app anew before it is ordered. */
+  get barcode(): string | null {
+    return sessionStorage.getItem(BARCODE_KEY);
+  }
+
+  set barcode(code: string | null) {
+    if (code) sessionStorage.setItem(BARCODE_KEY, code);
+    else sessionStorage.removeItem(BARCODE_KEY);
   }
 
   getLastOrder(apiOptions?: ApiOptions): Promise<Order | null> {
