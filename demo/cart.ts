@@ -199,10 +199,11 @@ function answer(state: State, cart: Cart, loyalty?: number[], withInactive?: boo
     const { retailerProductId, isCase } = line;
     return { retailerProductId, isCase, text: product?.names[2].short, product };
   });
-  const other = cartsOf(state, cart.owner).findLast(each => each !== cart && each.lines.size);
+  const productsIn = ({ lines }: Cart) => [...lines.values()].filter(({ type }) => type !== DELIVERY).length;
+  const other = cartsOf(state, cart.owner).findLast(each => each !== cart && productsIn(each));
   return {
     cart: priceCart(state, cart, loyalty),
-    otherCart: other && { id: other.id, linesCount: other.lines.size },
+    otherCart: other && { id: other.id, linesCount: productsIn(other) },
     inactiveLines,
   };
 }

@@ -260,15 +260,18 @@ export class CartSync {
     });
   }
 
-  private request({ changes }: Sent, options: SendOptions, locals: CartLocals): Promise<ServerCartAnswer> {
+  private request(sent: Sent, options: SendOptions, locals: CartLocals): Promise<ServerCartAnswer> {
+    const { changes } = sent;
     const { cartToDelete, mergeDeletedCart, paymentMethodId, originatedId, source, forceCreation } = options;
     const { timeTravel, trafficParams, serverCartId } = this;
     const isAsItIs = this.editOrderId || options.skipActiveProductsValidation ? true : undefined;
-    const decisive = {
+    const asked = {
       ...(cartToDelete && { deleteCart: cartToDelete, merge: !!mergeDeletedCart }),
       paymentMethodId,
       skipActiveProductsValidation: isAsItIs,
       excludeCouponValidation: isAsItIs,
+    } satisfies Partial<ServerCartRequest>;
+    const pricing = {
       timeTravel,
       deliveryProduct: locals.withDeliveryProduct || this.editOrderId ? true : undefined,
     } satisfies Partial<ServerCartRequest>;
@@ -277,16 +280,20 @@ export class CartSync {
     const loyalty = this.isLoyaltyDisabled ? undefined : locals.loyaltyClubIds;
     const url = '/v2/retailers/:rid/branches/:bid/carts';
 
-    const hasReason =
-      forceCreation || changes.length || this.changes.hasSuspects || Object.values(decisive).some(Boolean);
-    if (!serverCartId && !hasReason) {
+    const reasons = [forceCreation, changes.length, this.changes.hasSuspects, ...Object.values(asked)];
+    // How a cart is priced begins none before the shopper's own was asked for.
+    const isPriced = Object.values(pricing).some(Boolean);
+    const isToRead = !!locals.userId && !this.changes.isRead;
+    if (!serverCartId && !reasons.some(Boolean) && (!isPriced || isToRead)) {
       if (!locals.userId) return Promise.resolve({});
+      sent.hasMore ||= isPriced;
       return this.api.request({ url, params: { loyalty, trafficParams } }, apiOptions);
     }
     const area = this.chosenArea();
     const data: ServerCartRequest = {
       lines: changes.map(([, line]) => line),
-      ...decisive,
+      ...asked,
+      ...pricing,
       originatedId,
       trafficParams,
       source,
@@ -450,7 +457,10 @@ export class CartSync {
     this.failures = { count, again, timer: setTimeout(again, delay) };
   }
 
-  /** Another cart begins with what this one hadn't sent, but for what has been ordered: perhaps on another device. */
+  /**
+   * Another cart takes what this one hadn't sent, but for what has been ordered: perhaps on another device. There it may
+   * also have been merged into the one that the shopper now has, so that one is asked for before one is begun.
+   */
   private async loseCart(isGone: boolean, cartId?: number, options?: SendOptions): Promise<void> {
     const order = isGone && cartId === this.serverCartId ? await this.findOrder(cartId!) : undefined;
     if (cartId !== this.serverCartId) return void this.send(options);
@@ -461,6 +471,7 @@ export class CartSync {
     if (storedCartId() === this.serverCartId) forgetCartId();
     this.lostCartId = this.serverCartId;
     this.serverCartId = undefined;
+    if (isGone && !this.editOrderId && this.held.latest?.userId) this.changes.isRead = false;
     void this.send(options);
   }
 
