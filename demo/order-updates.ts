@@ -60,7 +60,8 @@ export function orderUpdateRoutes(api: Routes, state: State): void {
       if (payments) order.initialCheckoutCharge = order.totalAmount;
       chargeCredit(shopper, order, order.totalAmount! - totalAmount);
       const isEbt = chargeEbt(order, (payments ?? []) as OrderPayment[]);
-      chargeCard(order, (payments ?? []) as OrderPayment[], request.body.creditCardReminder);
+      const more = payments ? undefined : order.totalAmount! - totalAmount;
+      chargeCard(order, (payments ?? []) as OrderPayment[], { rest: request.body.creditCardReminder, more });
       state.carts.delete(newCartId);
       return { id: orderId, ebtBalance: isEbt ? { fsBalanceUpdated: 120.5, cbBalanceUpdated: 64 } : undefined };
     },
@@ -103,10 +104,16 @@ export function orderUpdateRoutes(api: Routes, state: State): void {
   );
 }
 
-/** The order's card pays what its page has taken on top, or what is left to it beside an EBT card. */
-function chargeCard({ paymentData }: PlacedOrder, payments: OrderPayment[], rest?: number): void {
+/**
+ * The order's card pays what its page has taken on top, or what is left to it beside an EBT card; without a new payment
+ * simply what the order costs more or less.
+ */
+function chargeCard(
+  { paymentData }: PlacedOrder,
+  payments: OrderPayment[],
+  { rest, more = payments.find(({ methodId }) => methodId !== EBT)?.preAuthAmount }: { rest?: number; more?: number },
+): void {
   const card = paymentData?.mainPayment;
-  const more = payments.find(({ methodId }) => methodId !== EBT)?.preAuthAmount;
   if (card && (more || rest !== undefined)) card.initialAmount = rest ?? cents((card.initialAmount ?? 0) + more!);
 }
 

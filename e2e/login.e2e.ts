@@ -110,6 +110,22 @@ test.describe('a login that the back end ends in the checkout', () => {
   });
 });
 
+test('who fills the cart after the login has expired hears of it, and no guest’s cart takes more', async ({
+  page,
+  demo,
+}) => {
+  await page.goto('/categories/100/products?loginOrRegister=1');
+  await logIn(page, 'dana');
+  await expect(login(page)).toHaveCount(0);
+  const add = page.getByRole('button', { name: /^Add/ });
+  await add.first().click();
+  await expect.poll(() => cartOf(demo, 501)).toEqual([1]);
+  demo.state.sessions.clear();
+  await add.nth(1).click();
+  await page.getByRole('alertdialog').getByText('Your login has expired').waitFor();
+  expect(cartOf(demo, 501)).toEqual([1]);
+});
+
 test('a refusal that comes after a logout leaves the next shopper alone', async ({ page, demo }) => {
   await shopWithRice(page, demo);
   await page.goto('/');

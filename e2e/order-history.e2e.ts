@@ -65,6 +65,7 @@ test('what the store took, left out and added is told, and the products go on a 
   await expect(line('Labneh')).toContainText(/Replaced with.*--.*1 unit/s);
   await expect(line('Challah')).toContainText(/Out of stock.*1 unit.*--/s);
   await expect(line('Lemons')).toContainText('New product');
+  await expect(line('Delivery').getByRole('button', { name: 'Delivery' })).toBeDisabled();
 
   await page.getByRole('button', { name: 'Add to shopping list' }).dblclick();
   const dialog = page.getByRole('dialog');
@@ -86,6 +87,8 @@ test('a past order goes into the cart again, but for what is there already', asy
   await page.goto(`/orders/${order.id}`);
   const line = (name: string) => page.locator('list-item', { hasText: name });
   const buy = page.getByRole('button', { name: 'Import to cart' });
+  // The fee isn't a product that could be bought once more.
+  await expect(line('Delivery').getByRole('button', { name: 'Delivery' })).toBeDisabled();
   await buy.click();
   await expect(page.getByRole('alertdialog')).toContainText('No products were selected');
   await page.getByRole('button', { name: 'OK' }).click();

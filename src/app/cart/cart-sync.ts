@@ -420,7 +420,7 @@ export class CartSync {
     const isUnknown = statusCode === 404 && response?.error === 'Cart not found';
     if (isUnknown || (statusCode === 403 && !sent.changes.length)) {
       const { serverCartId: id } = this;
-      const again = () => this.tryLater(LOST_CART_AFTER, () => void this.loseCart(isUnknown, id, options).catch(again));
+      const again = () => this.tryLater(LOST_CART_AFTER, () => void this.loseCart(id, options).catch(again));
       return again();
     }
     const isPassing = isOutage({ statusCode });
@@ -461,8 +461,9 @@ export class CartSync {
    * Another cart takes what this one hadn't sent, but for what has been ordered: perhaps on another device. There it may
    * also have been merged into the one that the shopper now has, so that one is asked for before one is begun.
    */
-  private async loseCart(isGone: boolean, cartId?: number, options?: SendOptions): Promise<void> {
-    const order = isGone && cartId === this.serverCartId ? await this.findOrder(cartId!) : undefined;
+  private async loseCart(cartId?: number, options?: SendOptions): Promise<void> {
+    // Whose login has ended hears of it now, and not once a guest's cart has taken more.
+    const order = cartId === this.serverCartId ? await this.findOrder(cartId!) : undefined;
     if (cartId !== this.serverCartId) return void this.send(options);
     if (order) {
       this.held.drop([...this.changes.unconfirmed({ keys: new Set() })].map(key => this.held.byKey[key]));
@@ -471,7 +472,7 @@ export class CartSync {
     if (storedCartId() === this.serverCartId) forgetCartId();
     this.lostCartId = this.serverCartId;
     this.serverCartId = undefined;
-    if (isGone && !this.editOrderId && this.held.latest?.userId) this.changes.isRead = false;
+    if (!this.editOrderId && this.held.latest?.userId) this.changes.isRead = false;
     void this.send(options);
   }
 

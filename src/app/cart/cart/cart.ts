@@ -294,7 +294,8 @@ export class CartCtrl implements OnInit {
     // A checkout may stand over the cart, and has to be read from its top.
     if (!main || this.hasOpened || !this.sections.length || this.globals.current.name !== 'app.cart') return;
     this.hasOpened = true;
-    const isAtEnd = !this.isNew && !this.ordersService.orderInEdit;
+    // After a reload the cart knows of it before the order is read.
+    const isAtEnd = !this.isNew && !this.ordersService.orderInEdit && !this.cart.editOrderId;
     const groups = this.sections.flatMap(section => section.groups);
     while (this.opening.size < SEEN && groups.length) {
       for (const { id } of (isAtEnd ? groups.pop() : groups.shift())!) this.opening.add(id);

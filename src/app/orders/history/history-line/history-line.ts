@@ -1,6 +1,7 @@
 import { NgTemplateOutlet } from '@angular/common';
 import { Component, booleanAttribute, inject, input } from '@angular/core';
 import { Cart } from '../../../cart/cart';
+import { isProduct } from '../../../cart/line';
 import { QvPromotion } from '../../../catalog/specials/promotion/promotion';
 import { Config } from '../../../frame/config/config';
 import { FILTERS } from '../../../frame/filters/filters';
@@ -100,9 +101,10 @@ export class HistoryLine {
     return propertyText(this.line().productPropertyValue);
   }
 
+  /** A fee isn't a product that could be put into the cart. */
   protected get canOpen(): boolean {
     const { product, isPseudo } = this.line();
-    return !!product && !isPseudo && !this.isOut;
+    return !!product && !isPseudo && !this.isOut && isProduct(this.line());
   }
 
   protected goToProduct(): void {
