@@ -313,29 +313,6 @@ it('a lost cart gives way to a new one with what wasn’t confirmed', async () =
   expect(cart.serverCartId).toBe(8);
 });
 
-it('a shopper whose cart was merged into another on a second device goes on with that one', async () => {
-  const { cart, requests, told } = started(
-    [
-      () => server(line(1, 1)),
-      () => failure(404, { error: 'Cart not found' }),
-      () => ({ cart: { id: 8, lines: [line(1, 1), line(3, 2)] } }),
-      () => ({ cart: { id: 8, lines: [line(1, 1), line(3, 2), line(2, 1)] } }),
-    ],
-    // As in the checkout.
-    { locals: { userId: 3, withDeliveryProduct: true } },
-  );
-  await pass(0);
-  await cart.addLine({ product: product(2) });
-  await pass(1000);
-  expect(requests.slice(2).map(({ method, url }) => [method, url.split('/').at(-1)])).toEqual([
-    [undefined, 'carts'],
-    ['PATCH', '8'],
-  ]);
-  expect(sentLines(requests[3])).toMatchObject([{ quantity: 1, retailerProductId: 2 }]);
-  expect(Object.keys(cart.lines)).toEqual(['10', '20', '30']);
-  expect(told.filter(([name]) => name === 'cart.otherCart')).toEqual([]);
-});
-
 it('of a cart that was ordered on another device only what is more begins the next one', async () => {
   const lost = () => failure(404, { error: 'Cart not found' });
   const { cart, findOrder, requests } = started([() => server(line(1, 2), line(2, 1), line(3, 1)), lost]);

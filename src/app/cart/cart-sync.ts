@@ -6,6 +6,7 @@ import { isOutage } from '../frame/api/outage';
 import type { Aborted, RequestError } from '../frame/api/types';
 import { Config } from '../frame/config/config';
 import type { Area } from '../frame/config/types';
+import { type Deferred, deferred } from '../frame/deferred';
 import { Events } from '../frame/events';
 import { inOneTab } from '../frame/one-tab';
 import { CartLines } from './cart-lines';
@@ -489,17 +490,4 @@ export class CartSync {
 interface Asked {
   result: Deferred<ServerCartAnswer>;
   options: SendOptions;
-}
-
-/** A promise that is settled from outside. What it fails with concerns only who waits for it. */
-interface Deferred<T> {
-  promise: Promise<T>;
-  resolve: (value: T | Promise<T>) => void;
-}
-
-function deferred<T>(): Deferred<T> {
-  let resolve!: Deferred<T>['resolve'];
-  const promise = new Promise<T>(settle => (resolve = settle));
-  promise.catch(() => undefined);
-  return { promise, resolve };
 }

@@ -1,0 +1,28 @@
+import { createCart, product } from '../../testing/cart';
+import type { ServerCartAnswer } from './types';
+
+const server = (id: number, ...products: number[]): ServerCartAnswer => ({
+  cart: { id, lines: products.map(each => ({ retailerProductId: each, quantity: 1, product: product(each) })) },
+});
+
+it('a shopper whose cart was merged into another on a second device goes on with that one', async () => {
+  vi.useFakeTimers();
+  localStorage.clear();
+  localStorage.setItem('serverCartId', '7');
+  const lost = () => Promise.reject({ statusCode: 404, response: { error: 'Cart not found' } });
+  const answers = [() => server(7, 1), lost, () => server(8, 1, 3), () => server(8, 1, 3, 2)];
+  // As in the checkout.
+  const locals = { userId: 3, withDeliveryProduct: true };
+  const { cart, requests, told } = createCart({ locals, answer: async () => answers.shift()!() });
+  await vi.advanceTimersByTimeAsync(0);
+  await cart.addLine({ product: product(2) });
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(requests.slice(2).map(({ method, url }) => [method, url.split('/').at(-1)])).toEqual([
+    [undefined, 'carts'],
+    ['PATCH', '8'],
+  ]);
+  expect(requests[3].data!.lines).toMatchObject([{ quantity: 1, retailerProductId: 2 }]);
+  expect(Object.keys(cart.lines)).toEqual(['10', '20', '30']);
+  expect(told.filter(([name]) => name === 'cart.otherCart')).toEqual([]);
+  vi.useRealTimers();
+});
