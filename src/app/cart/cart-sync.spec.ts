@@ -343,17 +343,30 @@ it('a refused line is told and left alone, the others go without it', async () =
 });
 
 it('what is only sent anew keeps its promotions meanwhile', async () => {
-  const { cart, requests } = started([() => server({ ...line(1, 1), totalGifts: 3 }), () => new Promise(() => 0)]);
+  const withGift = () => server({ ...line(1, 1), totalGifts: 3 });
+  const { cart, requests } = started([withGift, withGift, () => new Promise(() => 0)]);
   await pass(0);
   const before = cart.total.finalPriceForView;
   void cart.forceUpdate();
   await pass(500);
-  expect(sentLines(requests[1])).toHaveLength(1);
+  expect(sentLines(requests[2])).toHaveLength(1);
   expect([cart.total.giftsForView, cart.total.finalPriceForView]).toEqual([3, before]);
+});
+
+it('what another device has changed is sent anew as it is by now', async () => {
+  const { cart, requests } = started([() => server(line(1, 1), line(2, 1)), () => server(line(1, 4), line(3, 1))]);
+  await pass(0);
+  void cart.forceUpdate();
+  await pass(500);
+  expect(sentLines(requests[2])).toMatchObject([
+    { retailerProductId: 1, quantity: 4 },
+    { retailerProductId: 3, quantity: 1 },
+  ]);
 });
 
 it('who has everything sent anew hears of a refusal', async () => {
   const { cart } = started([
+    () => server(line(1, 1)),
     () => server(line(1, 1)),
     () => failure(400, { errors: [{ param: 'lines[0].quantity' }] }),
   ]);

@@ -317,8 +317,12 @@ export class Cart {
     this.events.emit('cart.lines.deliveryItemsLimit', { lines });
   }
 
-  /** Sends every line anew; they keep their promotions meanwhile. Settles with the answer, also when that is a refusal. */
-  forceUpdate(): Promise<ServerCartAnswer> {
+  /**
+   * Sends every line anew, as the back end has it by now: another device may have changed it. They keep their promotions
+   * meanwhile. Settles with the answer, also when that is a refusal.
+   */
+  async forceUpdate(): Promise<ServerCartAnswer> {
+    await this.init();
     this.sync.changes.note(this.getLines());
     return this.save();
   }

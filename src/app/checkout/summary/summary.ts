@@ -79,7 +79,7 @@ export class CheckoutSummaryCtrl {
       counted: { step: 5, option: 'payment summary' },
     });
     this.events.on('cart.update.complete', () => this.refresh(), this.destroyed);
-    void cart.forceUpdate();
+    cart.forceUpdate().catch(() => undefined);
     cart.disableLoyalty(this.sums.all.isClubLost);
     const { paymentMethod } = draft.paymentDetails ?? {};
     if (paymentMethod) {
