@@ -104,6 +104,24 @@ test('who leaves the second PIN of an EBT card has paid nothing with the first',
   expect(paidByEbt(order)).toEqual([7.5, 9]);
 });
 
+test('an order that another device has updated meanwhile is left as it is', async ({ page, demo }) => {
+  const order = await editEbtOrder(page, demo);
+  await page.locator('#fsAmount').fill('7.5');
+  await next(page).click();
+  const update = `${demo.url}/v2/retailers/1/branches/1/users/501/_checkoutUpdate`;
+  const newCartId = [...demo.state.carts.values()].find(({ editOrderId }) => editOrderId === order.id)!.id;
+  const elsewhere = { data: { orderId: order.id, newCartId }, headers: { authorization: 'Bearer token' } };
+  expect((await page.request.post(`${update}?appId=3`, elsewhere)).ok()).toBe(true);
+
+  const sent: string[] = [];
+  page.on('request', request => /_checkoutUpdate|_cancelToken/.test(request.url()) && sent.push(request.url()));
+  await page.getByRole('button', { name: 'Confirm update' }).click();
+  await page.getByRole('alertdialog', { name: 'on a different device' }).getByRole('button', { name: 'OK' }).click();
+  await expect(page).toHaveURL('/cart');
+  await expect(page.getByRole('alertdialog')).toHaveCount(0);
+  expect(sent).toEqual([]);
+});
+
 test.describe('where a changed order is paid at once', () => {
   test.use({ settings: { paymentOnUpdateOrder: 'true' } });
 

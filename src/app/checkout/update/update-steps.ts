@@ -1,6 +1,7 @@
 import { DestroyRef, Injectable, inject } from '@angular/core';
 import { RawParams, StateService, Transition, TransitionService } from '@uirouter/angular';
 import { Session } from '../../account/session';
+import { Cart } from '../../cart/cart';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { Events } from '../../frame/events';
 import { Root } from '../../frame/root';
@@ -30,6 +31,7 @@ interface Move {
 /** Leads through the steps in which the change of a placed order is paid. */
 @Injectable()
 export class UpdateSteps {
+  private readonly cart = inject(Cart);
   private readonly design = inject(MDesign);
   private readonly draft = inject(UpdateDraft);
   private readonly events = inject(Events);
@@ -73,11 +75,11 @@ export class UpdateSteps {
 
   /** The order can still be updated here; leaves when it was updated, let go or given up elsewhere. */
   checkOrder(): boolean {
-    const { draft, orders } = this;
+    const { cart, draft, orders } = this;
     const { order, isEdit } = draft;
-    // The shopper may have logged out in another tab, too.
-    const isInEdit = orders.orderInEdit?.id === order?.id && !!this.session.getUserLoginData();
-    if (order && (!isEdit || isInEdit)) return true;
+    // The cart hears first of an edit that has ended elsewhere. The shopper may have logged out in another tab, too.
+    const isInEdit = [orders.orderInEdit?.id, cart.editOrderId].every(id => id === order?.id);
+    if (order && (!isEdit || (isInEdit && this.session.getUserLoginData()))) return true;
     void this.leave({ isCorrection: true });
     return false;
   }

@@ -61,6 +61,11 @@ export class UpdateOrderCtrl implements OnInit {
     return isAlone ? undefined : back;
   }
 
+  /** Not in the template, where `?.` makes null of what isn't there. */
+  protected get due(): number | undefined {
+    return this.steps.step.due?.();
+  }
+
   protected get buttonText(): string {
     const { draft, state, steps } = this;
     if (steps.step.button) return steps.step.button;
