@@ -47,17 +47,19 @@ test.describe('the back end refuses a request', () => {
   });
 
   for (const address of ['/', '/specials?token=old&userId=1']) {
-    test(`of a login that has expired, at ${address}: the app starts afresh, once`, async ({ page, demo }) => {
+    test(`of a login that has expired, at ${address}: the app starts afresh, once, in the shopper’s language`, async ({ page, demo }) => {
       demo.fail('/limitations', 401);
       let starts = 0;
       page.on('domcontentloaded', () => starts++);
       await page.addInitScript(() => {
-        if (!sessionStorage['loggedIn']) localStorage['userLoginData'] = '{"uid":1,"email":"","token":"old"}';
+        if (!sessionStorage['loggedIn']) {
+          Object.assign(localStorage, { userLoginData: '{"uid":1,"email":"","token":"old"}', zentaroLanguageId: '3' });
+        }
         sessionStorage['loggedIn'] = 'once';
       });
       await page.goto(address);
       await expect.poll(() => starts).toBe(2);
-      await page.getByRole('alertdialog').getByText('Your login has expired. Please log in again.').waitFor();
+      await page.getByRole('alertdialog').getByText('Tu sesión ha caducado. Inicia sesión de nuevo.').waitFor();
       expect(starts).toBe(2);
       expect((await device(page))['userLoginData']).toBeUndefined();
       expect(new URL(page.url()).search).toBe('');

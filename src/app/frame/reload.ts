@@ -7,6 +7,8 @@ import { withParams } from './config/start-address';
 export const PENDING_PAYMENT = 'zentaroExternalCheckoutData';
 /** So does this: orders of which nobody knows yet whether they were placed. */
 export const PENDING_ORDER = 'unansweredOrder';
+/** And the language that the shopper has chosen to read. */
+export const CHOSEN_LANGUAGE = 'zentaroLanguageId';
 /** In the tab's own storage: an order is placed, and the screen that says so hasn't opened yet. */
 export const UNTOLD_ORDER = 'untoldOrder';
 
@@ -28,9 +30,9 @@ export class Reload {
     this.reload();
   }
 
-  /** Empties local storage, login included. */
+  /** Empties local storage, login included, but for what survives every clearing. */
   clearLocalStorage(): void {
-    const kept = [PENDING_PAYMENT, PENDING_ORDER].map(key => [key, localStorage.getItem(key)] as const);
+    const kept = [PENDING_PAYMENT, PENDING_ORDER, CHOSEN_LANGUAGE].map(key => [key, localStorage.getItem(key)] as const);
     localStorage.clear();
     for (const [key, value] of kept) if (value) localStorage.setItem(key, value);
   }

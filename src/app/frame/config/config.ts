@@ -10,6 +10,7 @@ import { hook } from '../hook';
 import { tryParseJson } from '../json';
 import { insist } from '../later';
 import type { MobileData } from '../mobile-data';
+import { CHOSEN_LANGUAGE } from '../reload';
 import { AdvancedAreaSettings, advancedAreaSettings } from './advanced-area';
 import { Retailer } from './retailer';
 import type { ByLanguage } from './settings';
@@ -95,7 +96,7 @@ export class Config extends PageData {
 
     const language = (id: number) => languages.find(each => each.id === id);
     this.retailerLanguage = language(this.retailerLanguageId) ?? languages[0];
-    this.applyLanguage(language(Number(localStorage.getItem('zentaroLanguageId'))) ?? this.retailerLanguage);
+    this.applyLanguage(language(Number(localStorage.getItem(CHOSEN_LANGUAGE))) ?? this.retailerLanguage);
     const first = this.language;
     const errors = inject(ErrorHandler);
     this.texts = this.loadTexts(first).catch(error => {
@@ -148,7 +149,7 @@ export class Config extends PageData {
 
   private applyLanguage(language: Language): void {
     this.language = language;
-    localStorage.setItem('zentaroLanguageId', String(language.id));
+    localStorage.setItem(CHOSEN_LANGUAGE, String(language.id));
     this.events.emit('config.language.set', language);
   }
 
