@@ -40,6 +40,8 @@ test('code that gets lost on the way is fetched again: a screen’s, and the men
   const lose = (file: RegExp) => page.route(file, route => route.abort(), { times: 1 });
   await lose(/\/cart-[^/]*\.js$/);
   await lose(/\/side-menu-[^/]*\.js$/);
+  // Nobody asked for this one, nor hears that it was lost.
+  await lose(/\/coupon-count-[^/]*\.js$/);
   await page.goto('/cart');
   await expect(page).toHaveTitle(/cart/i);
   await expect(page).toHaveURL(/\/cart$/);

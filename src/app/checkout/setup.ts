@@ -2,6 +2,7 @@ import { EnvironmentProviders, Injector, Provider, inject, provideAppInitializer
 import { TransitionService, UIRouterGlobals } from '@uirouter/angular';
 import { Config } from '../frame/config/config';
 import { Events } from '../frame/events';
+import { fetchPart } from '../frame/fetch-part';
 import { PENDING_ORDER, PENDING_PAYMENT, UNTOLD_ORDER } from '../frame/reload';
 import { orderLookup } from '../orders/lookup';
 import { dropOldDetails } from './address/given-details';
@@ -24,10 +25,10 @@ export const setup: (Provider | EnvironmentProviders)[] = [
     });
   }),
   takeUp(localStorage, PENDING_PAYMENT, async injector =>
-    injector.get((await import('./external-checkout/external-checkout')).ExternalCheckout).init(),
+    injector.get((await fetchPart(() => import('./external-checkout/external-checkout'))).ExternalCheckout).init(),
   ),
   takeUp(sessionStorage, UNTOLD_ORDER, async injector =>
-    injector.get((await import('./submission/order-end')).OrderEnd).showUntold(),
+    injector.get((await fetchPart(() => import('./submission/order-end'))).OrderEnd).showUntold(),
   ),
   provideAppInitializer(lookForOrders),
 ];

@@ -32,7 +32,9 @@ export class Reload {
 
   /** Empties local storage, login included, but for what survives every clearing. */
   clearLocalStorage(): void {
-    const kept = [PENDING_PAYMENT, PENDING_ORDER, CHOSEN_LANGUAGE].map(key => [key, localStorage.getItem(key)] as const);
+    const kept = [PENDING_PAYMENT, PENDING_ORDER, CHOSEN_LANGUAGE].map(
+      key => [key, localStorage.getItem(key)] as const,
+    );
     localStorage.clear();
     for (const [key, value] of kept) if (value) localStorage.setItem(key, value);
   }

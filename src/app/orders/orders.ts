@@ -9,6 +9,7 @@ import { Config } from '../frame/config/config';
 import { MDesign } from '../frame/dialogs/m-design';
 import { QvDialogUrlManager } from '../frame/dialogs/url-dialogs';
 import { Events } from '../frame/events';
+import { insist } from '../frame/later';
 import { checkIsPremiumEditOrderToggled, newTimeSlotKey } from './edit-policy';
 import { ORDER_STATUSES, OrderStatus } from './enums';
 import type { OrderEditing } from './order-editing';
@@ -268,7 +269,7 @@ export class Orders {
     const { editOrderId } = this.cart;
     const isKnown = (editOrderId ?? undefined) === this.orderInEdit?.id;
     if (isKnown || !this.injector.get(Session).getUserLoginData()) return;
-    const { EditWatch } = await import('./edit-watch');
+    const { EditWatch } = await insist(() => import('./edit-watch'));
     await this.injector.get(EditWatch).follow(isStart);
   }
 
@@ -277,7 +278,7 @@ export class Orders {
   }
 
   private async editing(): Promise<OrderEditing> {
-    const { OrderEditing } = await import('./order-editing');
+    const { OrderEditing } = await insist(() => import('./order-editing'));
     return this.injector.get(OrderEditing);
   }
 }

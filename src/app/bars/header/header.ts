@@ -8,6 +8,7 @@ import { QvSearchAutocomplete } from '../../catalog/search/search-autocomplete/s
 import type { AutocompleteChoice } from '../../frame/widgets/autocomplete/autocomplete';
 import { Config } from '../../frame/config/config';
 import { Events } from '../../frame/events';
+import { fetchPart } from '../../frame/fetch-part';
 import { name } from '../../frame/filters/name';
 import { TranslatePipe, translate } from '../../frame/filters/translate';
 import { QvIcon } from '../../frame/icons/icon';
@@ -93,7 +94,7 @@ export class AppHeader {
     });
     void this.config.waitForInit().then(async () => {
       if (!this.config.retailer?.settings.enablePersonalizedCoupons) return;
-      const { CouponCount } = await import('../../loyalty/coupon-count');
+      const { CouponCount } = await fetchPart(() => import('../../loyalty/coupon-count'));
       injector.get(CouponCount);
     });
   }
