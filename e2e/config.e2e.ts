@@ -47,7 +47,10 @@ test.describe('the back end refuses a request', () => {
   });
 
   for (const address of ['/', '/specials?token=old&userId=1']) {
-    test(`of a login that has expired, at ${address}: the app starts afresh, once, in the shopper’s language`, async ({ page, demo }) => {
+    test(`of a login that has expired, at ${address}: the app starts afresh, once, in the shopper’s language`, async ({
+      page,
+      demo,
+    }) => {
       demo.fail('/limitations', 401);
       let starts = 0;
       page.on('domcontentloaded', () => starts++);

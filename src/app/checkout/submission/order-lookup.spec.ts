@@ -1,4 +1,5 @@
 import { TestBed } from '@angular/core/testing';
+import { Cart } from '../../cart/cart';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { OrderAttempt } from '../../orders/order-attempt';
 import { OrderEnd } from './order-end';
@@ -20,6 +21,7 @@ it('another order can be placed while a dialog keeps the screen of the one that 
       { provide: OrderAttempt, useValue: attempt },
       { provide: OrderEnd, useValue: { show } },
       { provide: MDesign, useValue: {} },
+      { provide: Cart, useValue: {} },
     ],
   });
   const lookup = TestBed.inject(OrderLookup);

@@ -1,4 +1,5 @@
 import { Injectable, inject } from '@angular/core';
+import { Cart } from '../../cart/cart';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { ifFree } from '../../frame/one-tab';
 import { OrderAttempt, OutcomeUnknown } from '../../orders/order-attempt';
@@ -14,6 +15,7 @@ export type After = (() => unknown) | undefined;
 @Injectable({ providedIn: 'root' })
 export class OrderLookup {
   private readonly attempt = inject(OrderAttempt);
+  private readonly cart = inject(Cart);
   private readonly design = inject(MDesign);
   private readonly end = inject(OrderEnd);
 
@@ -81,6 +83,9 @@ export class OrderLookup {
   private async tell(): Promise<void> {
     const content = "Your last order is being looked for: we don't know yet whether it has arrived.";
     const isAgain = await this.design.confirm({ content, ok: 'Retry', cancel: 'close' });
-    if (isAgain) await this.look(true);
+    if (!isAgain) return;
+    await this.look(true);
+    // Another tab may know by now, and the cart have become that order.
+    this.cart.init().catch(() => undefined);
   }
 }
