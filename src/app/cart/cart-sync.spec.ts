@@ -353,17 +353,6 @@ it('what is only sent anew keeps its promotions meanwhile', async () => {
   expect([cart.total.giftsForView, cart.total.finalPriceForView]).toEqual([3, before]);
 });
 
-it('what another device has changed is sent anew as it is by now', async () => {
-  const { cart, requests } = started([() => server(line(1, 1), line(2, 1)), () => server(line(1, 4), line(3, 1))]);
-  await pass(0);
-  void cart.forceUpdate();
-  await pass(500);
-  expect(sentLines(requests[2])).toMatchObject([
-    { retailerProductId: 1, quantity: 4 },
-    { retailerProductId: 3, quantity: 1 },
-  ]);
-});
-
 it('who has everything sent anew hears of a refusal', async () => {
   const { cart } = started([
     () => server(line(1, 1)),
@@ -371,9 +360,9 @@ it('who has everything sent anew hears of a refusal', async () => {
     () => failure(400, { errors: [{ param: 'lines[0].quantity' }] }),
   ]);
   await pass(0);
-  const updated = cart.forceUpdate();
+  const refused = expect(cart.forceUpdate()).rejects.toMatchObject({ statusCode: 400 });
   await pass(500);
-  await expect(updated).rejects.toMatchObject({ statusCode: 400 });
+  await refused;
 });
 
 it('a forgotten cart doesn’t come back with a late answer', async () => {

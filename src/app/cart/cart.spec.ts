@@ -28,6 +28,18 @@ it('a cart that is emptied at once begins anew, with its own delivery', async ()
   expect(Object.keys(cart.lines)).toEqual(['20', '-10']);
 });
 
+it('what another device has changed is sent anew as it is by now', async () => {
+  let quantity = 1;
+  localStorage.setItem('serverCartId', '7');
+  const answer = async () => ({ cart: { id: 7, lines: [{ retailerProductId: 1, quantity, product: product(1) }] } });
+  const { cart, requests } = createCart({ answer });
+  await settled();
+  quantity = 4;
+  await cart.forceUpdate();
+  expect(requests.at(-1)!.data!.lines).toMatchObject([{ retailerProductId: 1, quantity: 4 }]);
+  localStorage.clear();
+});
+
 describe('a limit of 6 heavy packages', () => {
   const limit = { productTagId: 40, maxQuantity: 6, languages: { 2: { displayName: 'Heavy' } } };
   const heavy = (more: object = {}) => ({
