@@ -144,7 +144,13 @@ test('who renews an expired membership pays for it once, with the order', async 
   await expect(page.getByText('Club membership, renewed')).toBeVisible();
   await pressCheckout(page, next);
   const [{ lines }] = demo.state.carts.values();
-  expect([...lines.values()].filter(({ type }) => type === 4)).toMatchObject([{ quantity: 1 }]);
+  const renewals = () => [...lines.values()].filter(({ type }) => type === 4);
+  expect(renewals()).toMatchObject([{ quantity: 1 }]);
+  // Who thinks better of it needn't empty the cart, nor swipe.
+  await page.goto('/cart');
+  await page.getByRole('button', { name: 'Remove item from cart' }).click();
+  await expect(page.getByText('Club membership, renewed')).toBeHidden();
+  await expect.poll(renewals).toEqual([]);
 });
 
 test('a guest who joins from the home screen and turns out to be a member sees the points', async ({ page }) => {

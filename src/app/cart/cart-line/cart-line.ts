@@ -50,7 +50,7 @@ const SELL_DATES = 9;
   host: { '[id]': "'cart_line_' + line().id", '[class.removed]': 'line().removed', '[class.out]': 'isOut' },
 })
 export class QvCartLine {
-  private readonly cart = inject(Cart);
+  protected readonly cart = inject(Cart);
   private readonly productDialog = inject(ProductDialog);
   protected readonly config = inject(Config);
   protected readonly permanentFilters = inject(PermanentFilters);
