@@ -4,6 +4,7 @@ import type { ServerCart, ServerCartAnswer } from '../src/app/cart/types.ts';
 import { priced } from '../src/testing/priced.ts';
 import { randomFrom } from '../src/testing/random.ts';
 import { cartTotal } from './cart.ts';
+import { MEMBERSHIP_PRODUCTS } from './data/loyalty.ts';
 import { createDemo } from './server.ts';
 
 const carts = '/v2/retailers/1/branches/1/carts';
@@ -65,6 +66,7 @@ test('the app and the back end find the same price for any cart', async () => {
       const isCase = !!branch.case && !random(3);
       return line(id, byWeight ? (1 + random(60)) / 20 : 1 + random(9), { isCase, soldBy: byWeight ? 'Weight' : null });
     });
+    if (!random(4)) lines.push(line(MEMBERSHIP_PRODUCTS.renewal, 1, { type: 4 }));
     const { cart } = await ask('POST', carts, { lines });
     const there = cartTotal(state, state.carts.get(cart!.id)!);
     const { finalPriceWithTax: charged, finalPriceForView: shown } = priced(cart!, true).total;

@@ -5,7 +5,7 @@ import type { ProductBranch } from '../product/product';
 import { calculateTotals } from './totals';
 import type { CartLine, CartLocals, CartTotals, NewLine } from './types';
 
-const { DELIVERY, COUPON, REGISTER_LOYALTY, SERVICE_FEE } = CART_LINE_TYPES;
+const { DELIVERY, COUPON, MARKETING, SERVICE_FEE } = CART_LINE_TYPES;
 const noPass = { multiPassDiscount: 0, multiPassObligo: 0, multiPassNoDiscountDepartments: [] };
 
 function total(lines: [ProductBranch, Partial<NewLine>?][], locals: Partial<CartLocals> = {}, multiPass = {}) {
@@ -89,7 +89,7 @@ describe('the totals of a cart', () => {
       ],
       { finalPriceWithTax: 8.9, tax: 0.9 },
     ],
-    ['no tax on what isn’t charged', [[[{}, { type: REGISTER_LOYALTY }]]], { finalPriceWithTax: 0, tax: 0 }],
+    ['no tax on what isn’t charged', [[[{}, { type: MARKETING }]]], { finalPriceWithTax: 0, tax: 0 }],
     [
       'without promotions',
       [

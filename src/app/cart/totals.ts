@@ -13,9 +13,10 @@ export interface MultiPass {
   multiPassNoDiscountDepartments: number[];
 }
 
-const { PRODUCT, DELIVERY, COUPON, SERVICE_FEE } = CART_LINE_TYPES;
-const CHARGED: readonly CartLineType[] = [PRODUCT, COUPON, SERVICE_FEE, DELIVERY];
-const IN_TOTAL: readonly CartLineType[] = [PRODUCT, COUPON];
+const { PRODUCT, DELIVERY, COUPON, REGISTER_LOYALTY, SERVICE_FEE } = CART_LINE_TYPES;
+/** A membership is paid with the order, too. */
+const IN_TOTAL: readonly CartLineType[] = [PRODUCT, COUPON, REGISTER_LOYALTY];
+const CHARGED: readonly CartLineType[] = [...IN_TOTAL, SERVICE_FEE, DELIVERY];
 
 /** The names of each sum and of what it adds up, made once. */
 const SUMS = AMOUNT_FORMS.flatMap(
