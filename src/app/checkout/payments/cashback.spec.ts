@@ -47,6 +47,12 @@ it.each([
   expect(leftToPay(details, bill)).toBe(0);
 });
 
+it('points leave everything to a voucher that takes nothing beside it', () => {
+  const details = member({ isUsedCashbackPoints: true, userPointsToCashback: 30 });
+  expect(leftToPay(details, order(50))).toBe(20);
+  expect(leftToPay({ ...details, isStandAlonePaymentMethod: true }, order(50))).toBe(50);
+});
+
 it('tells how far the points are from the least that can be redeemed', () => {
   const details = member();
   takePoints(details, { points: 40 });

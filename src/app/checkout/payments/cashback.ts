@@ -18,9 +18,9 @@ export function usableCashback(
   return Math.max(0, roundCurrency(Math.min(worth, bill.goods, bill.total - totalGiftCards)));
 }
 
-/** What they pay of this order. */
+/** What they pay of this order; nothing beside a way to pay that takes no other. */
 export const usedCashback = (details: PaymentDetails, bill: Bill): number =>
-  details.isUsedCashbackPoints ? usableCashback(details, bill) : 0;
+  details.isUsedCashbackPoints && !details.isStandAlonePaymentMethod ? usableCashback(details, bill) : 0;
 
 /** About how many points the order earns, by the goods that are paid with money; none for nothing. */
 export function earnedPoints(details: PaymentDetails, bill: Bill): number | undefined {
