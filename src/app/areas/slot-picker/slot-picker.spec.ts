@@ -54,6 +54,13 @@ it('keeps what was chosen while there are more days, and chooses anew among othe
   expect(chosen()).toBe('1 Y');
 });
 
+it('gives up a chosen slot that can’t be had any more', async () => {
+  const days = [day('aBC')];
+  const { chosen, shown } = show({ days, day: days[0], slot: days[0].times[0] });
+  await shown;
+  expect(chosen()).toBe('0 B');
+});
+
 it.each([
   { name: 'is chosen at once by who wants it', isWanted: true, fits: true, slot: 'A' },
   { name: 'isn’t while the cart doesn’t fit', isWanted: true, fits: false, slot: 'B' },

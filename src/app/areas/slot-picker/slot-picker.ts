@@ -136,14 +136,14 @@ export class SlotPicker implements DoCheck {
     return this.slotsOf(day).find(({ disabled }) => !disabled);
   }
 
-  /** What was chosen stays if the new days still have it; else the first comes that has a free slot. */
+  /** What was chosen stays if the new days still have it free; else the first comes that has a free slot. */
   private begin(isExpressNew: boolean): void {
     const [days, day, slot, express] = [this.days(), this.day(), this.slot(), this.express()];
     const isThere = !!day && (day === express?.day || days.includes(day));
     // The express slot may have been all that the day had.
     const isEmptied = isExpressNew && !this.slots.length;
     if (!isThere || isEmptied) this.choose(days.find(each => this.firstFree(each)) ?? days.at(-1)!);
-    else if (!slot || !this.slots.includes(slot)) this.choose(day);
+    else if (!slot || slot.disabled || !this.slots.includes(slot)) this.choose(day);
     else this.showChosen();
     afterNextRender(() => this.zone.run(() => this.tellLast()), { injector: this.injector });
     if (isExpressNew && express?.isWanted) void this.chooseExpress();

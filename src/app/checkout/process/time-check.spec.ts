@@ -1,9 +1,12 @@
 import { TestBed } from '@angular/core/testing';
+import { DeliveryMode } from '../../areas/delivery-mode';
+import { QvDeliveryTimesService } from '../../areas/delivery-times';
 import { Cart } from '../../cart/cart';
 import { IrrelevantSales } from '../../cart/irrelevant-sales';
 import { Config } from '../../frame/config/config';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { useDisplay } from '../../frame/filters/display';
+import { EnLanguage } from '../../translations/languages';
 import type { TimesDetails } from '../types';
 import { TimeCheck } from './time-check';
 
@@ -15,10 +18,15 @@ const regular = at({ to: '2026-03-02T10:00:00Z' });
 const open = at({});
 
 /** Checks a cart that costs 50 today, and at the delivery what is said here. */
-async function check(times: TimesDetails, { then = 50, settings = {}, answer = undefined as false | undefined } = {}) {
-  const config = { retailer: { settings } };
+async function check(
+  times: TimesDetails,
+  { then = 50, settings = {}, answer = undefined as false | undefined, isOffered = false, limits = {} } = {},
+) {
+  const config = { language: EnLanguage, retailer: { settings, expressDeliveryProductsLimit: 12 } };
   useDisplay(config as never);
   const dialog = vi.fn(async (_options: { inputs: object }) => answer);
+  const alert = vi.fn(async (_text: string) => undefined);
+  const getExpressTimeProductTagLimits = () => ({ isEnabled: true, isUnderQuantityLimit: true, ...limits });
   const save = vi.fn(async () => ({}));
   const cart = {
     timeTravel: { date: 'of an earlier choice' } as object | null,
@@ -31,12 +39,15 @@ async function check(times: TimesDetails, { then = 50, settings = {}, answer = u
     providers: [
       { provide: Cart, useValue: cart },
       { provide: Config, useValue: config },
+      { provide: DeliveryMode, useValue: { isOffered } },
       { provide: IrrelevantSales, useValue: { coupons: async () => [] } },
-      { provide: MDesign, useValue: { dialog } },
+      { provide: MDesign, useValue: { alert, dialog } },
+      { provide: QvDeliveryTimesService, useValue: { getExpressTimeProductTagLimits } },
     ],
   });
   const isRight = await TestBed.inject(TimeCheck).check(times);
-  return { isRight, asked: dialog.mock.calls.length, travel: cart.timeTravel, saved: save.mock.calls.length };
+  const told = alert.mock.calls.map(([text]) => text).join();
+  return { isRight, asked: dialog.mock.calls.length, travel: cart.timeTravel, saved: save.mock.calls.length, told };
 }
 
 const travel = { date: new Date('2026-03-02T10:00:00Z') };
@@ -62,9 +73,26 @@ it.each([
     { asked: 0, travel: null, saved: 1 },
   ],
 ])('%s', async (_, times, setup, expected) => {
-  expect(await check(times, setup)).toEqual({ isRight: true, ...expected });
+  expect(await check(times, setup)).toEqual({ isRight: true, told: '', ...expected });
 });
 
 it('the shopper may choose another time instead', async () => {
   expect((await check(regular, { then: 60, answer: false })).isRight).toBe(false);
+});
+
+describe('a cart that has grown since the time was chosen', () => {
+  const tooMany = { isUnderQuantityLimit: false };
+  it.each([
+    { type: 2, limits: tooMany, says: /limited to 12 items/ },
+    { type: 2, limits: { isEnabled: false }, says: /express items only/ },
+    { type: 5, isOffered: true, limits: tooMany, says: /limited to 12 items/ },
+    // Where express delivery is a way of its own, this one isn't it.
+    { type: 2, isOffered: true, limits: tooMany, says: /^$/ },
+    { type: 1, limits: tooMany, says: /^$/ },
+    { type: 2, limits: {}, says: /^$/ },
+  ])('may no longer come in a slot of type $type: $says', async ({ type, says, ...setup }) => {
+    const { isRight, told } = await check(at({ type }), setup);
+    expect(told).toMatch(says);
+    expect(isRight).toBe(!told);
+  });
 });

@@ -10,6 +10,7 @@ import { MDesign } from '../../frame/dialogs/m-design';
 import { Events } from '../../frame/events';
 import type { UserCoupon } from '../../loyalty/types';
 import { isSellOnDate } from '../../cart/stock';
+import { ExpressFit } from '../times/express-fit';
 import type { TimesDetails } from '../types';
 
 /** Prices the cart for the time at which it is to come, and shows what won't hold then. */
@@ -19,11 +20,18 @@ export class TimeCheck {
   private readonly config = inject(Config);
   private readonly design = inject(MDesign);
   private readonly events = inject(Events);
+  private readonly fit = inject(ExpressFit);
   private readonly sales = inject(IrrelevantSales);
 
-  /** Answers false when the shopper would rather have another time. Fails when the cart can't be priced. */
+  /** Answers false when it takes another time, or the shopper would rather have one. Fails when the cart can't be priced. */
   async check(times: TimesDetails): Promise<boolean> {
-    const { cart } = this;
+    const { cart, design } = this;
+    // The cart may have grown since.
+    const misfit = this.fit.findProblem(times.deliveryTime);
+    if (misfit) {
+      await design.alert(misfit);
+      return false;
+    }
     const day = new Date(times.deliveryDay?.date ?? Date.now());
     const isPricedForThen = await this.priceFor(times);
     if (!isPricedForThen && !this.unsold(day).length) return true;

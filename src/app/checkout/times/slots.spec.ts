@@ -81,6 +81,8 @@ it('a quick delivery stands first, once', () => {
   const today = day('2026-03-02', [slot(1)], true);
   const quick = slot(7, 8, { type: 5 });
   expect(putFirst(today, quick)).toBe(quick);
+  // They have been sorted since.
+  today.times.reverse();
   expect(putFirst(today, { ...quick })).toBe(quick);
   expect(today.times.map(({ id }) => id)).toEqual([7, 1]);
 });

@@ -5,11 +5,6 @@ import type { BranchArea, TimesDetails } from '../types';
 const { LOCAL_DELIVERY, SHIPPING } = DELIVERY_CHOICES;
 const { REGULAR, DELIVERY_WITHIN_HOURS, DELIVERY_WITHIN_DAYS, EXPRESS_DELIVERY } = DELIVERY_TIMES_TYPES;
 
-/** A slot that the cart doesn't fit can't be chosen; `customData` says why. */
-export type CheckoutSlot = TimeSlot & {
-  customData?: { exceededLimit: boolean; hasNonExpressProducts: boolean; productsLimit?: number };
-};
-
 /** How the area brings orders: itself, or by a carrier. */
 export const waysOf = ({ localDelivery, shipping }: Times = {}): DeliveryChoice[] => [
   ...(localDelivery ? [LOCAL_DELIVERY] : []),
@@ -43,9 +38,9 @@ export function hasTime(details: TimesDetails = {}): boolean {
   return isChosen && (!branchArea || !!findAgain(details, branchArea).deliveryDay);
 }
 
-/** Puts a slot before those of the day, unless one of its kind is there. Answers the one that is there then. */
-export function putFirst(day: SlotDay, slot: CheckoutSlot): CheckoutSlot {
-  const present = day.times.find(({ type }) => type === slot.type);
-  if (!present) day.times.unshift(slot);
-  return present ?? slot;
+/** Puts a slot before those of the day, unless one of its kind is there, which goes first then. Answers the one that did. */
+export function putFirst(day: SlotDay, slot: TimeSlot): TimeSlot {
+  const first = day.times.find(({ type }) => type === slot.type) ?? slot;
+  day.times = [first, ...day.times.filter(each => each !== first)];
+  return first;
 }

@@ -4,7 +4,6 @@ import { ChosenArea } from '../../areas/chosen-area';
 import { User } from '../../account/user';
 import { SeniorCitizenVerificationDialog } from '../../account/senior-citizen-verification/senior-citizen-verification-dialog';
 import { DeliveryDayPickerOption } from '../../areas/delivery-day-picker-option';
-import { DeliveryMode } from '../../areas/delivery-mode';
 import { QvDeliveryTimesService } from '../../areas/delivery-times';
 import {
   DELIVERY_CHOICES,
@@ -30,11 +29,12 @@ import { CheckoutDelivery } from '../process/delivery';
 import { CheckoutSteps } from '../process/steps';
 import { STEPS } from '../step-order';
 import type { BranchArea, TimesDetails, ValidationResult } from '../types';
+import { ExpressFit } from './express-fit';
 import { findItemsLimit } from './items-limit';
-import { CheckoutSlot, findAgain, putFirst, waysOf } from './slots';
+import { findAgain, putFirst, waysOf } from './slots';
 
 const { LOCAL_DELIVERY, SHIPPING } = DELIVERY_CHOICES;
-const { REGULAR, DELIVERY_WITHIN_HOURS, DELIVERY_WITHIN_DAYS, EXPRESS_DELIVERY } = DELIVERY_TIMES_TYPES;
+const { REGULAR, DELIVERY_WITHIN_DAYS } = DELIVERY_TIMES_TYPES;
 const DAY = 86_400_000;
 
 /** The step that asks when the order is to come. */
@@ -50,7 +50,7 @@ export class CheckoutTimesCtrl implements DoCheck {
   protected readonly config = inject(Config);
   private readonly design = inject(MDesign);
   private readonly expressDelivery = inject(ExpressDelivery);
-  protected readonly mode = inject(DeliveryMode);
+  private readonly fit = inject(ExpressFit);
   private readonly seniors = inject(SeniorCitizenVerificationDialog);
   private readonly times = inject(QvDeliveryTimesService);
   protected readonly delivery = inject(CheckoutDelivery);
@@ -192,35 +192,20 @@ export class CheckoutTimesCtrl implements DoCheck {
     first.times ??= [];
     const withinDays = local[DELIVERY_WITHIN_DAYS] && putFirst(first, local[DELIVERY_WITHIN_DAYS]);
     if (withinDays && isWithinDaysOnly) Object.assign(details, { deliveryDay: first, deliveryTime: withinDays });
-    const quick = local[this.mode.isOffered ? EXPRESS_DELIVERY : DELIVERY_WITHIN_HOURS];
-    if (quick) this.mark(putFirst(first, quick));
+    const quick = local[this.fit.type];
+    if (quick) {
+      const slot = putFirst(first, quick);
+      slot.disabled = !!this.fit.findProblem(slot);
+    }
     this.timesSlots = days;
     this.express = this.expressDelivery.find(days);
     if (this.express) this.express.isOnly = area.deliveryTypeId === DELIVERY_TYPES.EXPRESS_DELIVERY;
   }
 
-  /** Not every cart may go by express. */
-  private mark(slot: CheckoutSlot): void {
-    const { isExpressDeliveryByTag, expressDeliveryProductsLimit: productsLimit } = this.config.retailer!;
-    const limits = this.times.getExpressTimeProductTagLimits(isExpressDeliveryByTag, productsLimit);
-    slot.disabled = !limits.isEnabled || !limits.isUnderQuantityLimit;
-    slot.customData = {
-      exceededLimit: !limits.isUnderQuantityLimit,
-      hasNonExpressProducts: !limits.isEnabled,
-      productsLimit,
-    };
-  }
-
   /** Says why a slot can't be had. */
-  protected onDisabledOptionSelected({ customData }: CheckoutSlot): void {
-    const { exceededLimit, hasNonExpressProducts, productsLimit } = customData ?? {};
-    const limited = 'items. To enable this service, remove items from your cart';
-    const content = exceededLimit
-      ? `${translate('Express delivery is limited to')} ${productsLimit} ${translate(limited)}.`
-      : translate(
-          'This service is available for Express items only. Removing Non Express items from your cart will enable using this option',
-        ) + '.';
-    if (exceededLimit || hasNonExpressProducts) void this.design.alert({ content, buttonText: 'OK' });
+  protected onDisabledOptionSelected(slot: TimeSlot): void {
+    const content = this.fit.findProblem(slot);
+    if (content) void this.design.alert({ content, buttonText: 'OK' });
   }
 
   /** The last day that is shown has been reached: there may be more. */
