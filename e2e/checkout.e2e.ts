@@ -1,5 +1,5 @@
-import type { Page } from '@playwright/test';
-import { freeSlots } from '../demo/areas.ts';
+import type { Locator, Page } from '@playwright/test';
+import { freeSlots, shopTime } from '../demo/areas.ts';
 import type { Demo } from '../demo/server.ts';
 import { cart, expect, losePricing, shopWithRice, test } from './shop.ts';
 
@@ -188,16 +188,20 @@ test.describe('where shoppers don’t hear of branches', () => {
   });
 });
 
-test('another time costs what it costs, also when the browser’s buttons lead on', async ({ page }) => {
+/** A day to come that doesn't end early, in the shop's own time. */
+function fullDay(page: Page, { state }: Demo): Locator {
+  const today = shopTime(state).getUTCDay();
+  return page.locator('slot-picker .day').nth([1, 2, 3].find(days => (today + days) % 7 < 5)!);
+}
+
+test('another time costs what it costs, also when the browser’s buttons lead on', async ({ page, demo }) => {
   await begin(page);
   await next(page).click();
   await slots(page).first().click();
   await next(page).click();
   await expect(total(page)).toHaveText('₪168.90');
   await page.goBack();
-  // On a day that doesn't end early.
-  const ahead = [1, 2, 3].find(days => (new Date().getUTCDay() + days) % 7 < 5)!;
-  await page.locator('slot-picker .day').nth(ahead).click();
+  await fullDay(page, demo).click();
   await slots(page).last().click();
   await page.goForward();
   await expect(page).toHaveURL(step('payment'));

@@ -106,7 +106,7 @@ test('a slot that was taken meanwhile leads back to the free ones', async ({ pag
   await place(page).click();
   await page.getByRole('button', { name: 'Return to schedule' }).click();
   await expect(page).toHaveURL(/times$/);
-  await page.locator('slot-picker .day').nth(4).click();
+  // Of the first day that has any left.
   await page.locator('slot-picker .slot').first().click();
   await next(page).click();
   await expect(page.getByRole('heading', { name: 'Payment Method' })).toBeVisible();
