@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test';
-import { cart, expect, follow, pressCheckout, shopWithRice, test } from './shop.ts';
+import { cart, expect, follow, pressCheckout, shopWithRice, takeSlot, test } from './shop.ts';
 
 type Entry = Record<string, unknown> & {
   event?: string;
@@ -46,7 +46,7 @@ test('marketing sees the whole way from the home screen to the order', async ({ 
   await pressCheckout(page, on);
   await on.click();
   await next(page).click();
-  await page.locator('slot-picker .slot').nth(1).click();
+  await takeSlot(page, demo);
   await next(page).click();
   await page.getByLabel('CVV', { exact: true }).fill('987');
   await next(page).click();

@@ -1,7 +1,7 @@
-import type { Locator, Page } from '@playwright/test';
-import { freeSlots, shopTime } from '../demo/areas.ts';
+import type { Page } from '@playwright/test';
+import { freeSlots } from '../demo/areas.ts';
 import type { Demo } from '../demo/server.ts';
-import { cart, expect, losePricing, shopWithRice, test } from './shop.ts';
+import { cart, expect, losePricing, shopWithRice, takeSlot, test } from './shop.ts';
 
 const next = (page: Page) => page.getByRole('button', { name: 'Next', exact: true });
 const total = (page: Page) => page.locator('checkout-process footer .price');
@@ -33,7 +33,7 @@ test('who has ordered before only confirms, can leave and go on there, and begin
   await begin(page);
   await next(page).click();
   await expect(page).toHaveURL(step('times'));
-  await slots(page).nth(1).click();
+  await takeSlot(page, demo);
   // With the delivery
   await expect(total(page)).toHaveText('₪168.90');
   const chosen = await slots(page).nth(1).textContent();
@@ -110,14 +110,17 @@ test('a reload begins the checkout anew, "back" leads out of it, and what was ty
 test.describe('where the cart shows the delivery fee', () => {
   test.use({ settings: { includeDeliveryFeeInCart: true } });
 
-  test('no total is said to include a fee that it hasn’t, and a reload doesn’t take the fee out', async ({ page }) => {
+  test('no total is said to include a fee that it hasn’t, and a reload doesn’t take the fee out', async ({
+    page,
+    demo,
+  }) => {
     const checkout = page.getByRole('button', { name: /^Checkout/ });
     await page.goto('/cart');
     await expect(checkout).toContainText('₪149.00');
     await expect(checkout).not.toContainText('Includes');
     await begin(page);
     await next(page).click();
-    await slots(page).nth(1).click();
+    await takeSlot(page, demo);
     await next(page).click();
     await expect(total(page)).toHaveText('₪168.90');
     await page.reload();
@@ -188,20 +191,13 @@ test.describe('where shoppers don’t hear of branches', () => {
   });
 });
 
-/** A day to come that doesn't end early, in the shop's own time. */
-function fullDay(page: Page, { state }: Demo): Locator {
-  const today = shopTime(state).getUTCDay();
-  return page.locator('slot-picker .day').nth([1, 2, 3].find(days => (today + days) % 7 < 5)!);
-}
-
 test('another time costs what it costs, also when the browser’s buttons lead on', async ({ page, demo }) => {
   await begin(page);
   await next(page).click();
-  await slots(page).first().click();
+  await takeSlot(page, demo);
   await next(page).click();
   await expect(total(page)).toHaveText('₪168.90');
   await page.goBack();
-  await fullDay(page, demo).click();
   await slots(page).last().click();
   await page.goForward();
   await expect(page).toHaveURL(step('payment'));

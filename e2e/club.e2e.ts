@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
 import { withClubs } from '../demo/data/clubs.ts';
 import type { Demo } from '../demo/server.ts';
-import { expect, follow, next, pressCheckout, shopWithRice, test } from './shop.ts';
+import { expect, follow, next, pressCheckout, shopWithRice, takeSlot, test } from './shop.ts';
 
 const main = (page: Page) => page.locator('#main');
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
@@ -193,7 +193,7 @@ test.describe('a club that everybody has to be in', () => {
     await page.goto('/cart/checkout/delivery/address');
     await page.getByRole('heading', { name: 'Checkout' }).waitFor();
     await next(page).click();
-    await page.locator('slot-picker .slot').nth(1).click();
+    await takeSlot(page, demo);
     await next(page).click();
     await page.getByRole('radio', { name: 'Call me' }).click();
     await next(page).click();

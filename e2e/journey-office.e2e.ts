@@ -1,4 +1,4 @@
-import { cart, expect, next, pressCheckout, test, toPayment } from './shop.ts';
+import { cart, expect, next, pressCheckout, takeSlot, test, toPayment } from './shop.ts';
 
 test.use({ area: null });
 
@@ -48,6 +48,7 @@ test('an office on a new phone is led to its own branch, and orders on credit as
   await page.getByLabel('Mobile').fill('0525550102');
   await next(page).click();
   await expect(page).toHaveURL(/times$/);
+  await takeSlot(page, demo);
   await next(page).click();
   await expect(main).toContainText('Customer credit');
   await expect(total).toContainText('₪173.90');

@@ -102,7 +102,7 @@ test('a slot that was taken meanwhile leads back to the free ones', async ({ pag
   const { takenSlots } = demo.state;
   // All of the first days
   const today = Math.floor(Date.now() / 86_400_000) % 1e4;
-  for (let slot = today * 10; slot < (today + 4) * 10; slot++) takenSlots.add(101 * 1e6 + slot);
+  for (let slot = today * 10; slot < (today + 5) * 10; slot++) takenSlots.add(101 * 1e6 + slot);
   await place(page).click();
   await page.getByRole('button', { name: 'Return to schedule' }).click();
   await expect(page).toHaveURL(/times$/);

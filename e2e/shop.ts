@@ -1,4 +1,5 @@
 import { Locator, Page, Request, test as base, expect as baseExpect } from '@playwright/test';
+import { shopTime } from '../demo/areas.ts';
 import { Demo, DemoOptions, startDemo } from '../demo/server.ts';
 import { inShell } from './phone.ts';
 
@@ -107,12 +108,21 @@ export async function shopWithRice(page: Page, { state, url }: Demo, uid = 501):
 /** The wizard's button, on every step of the checkout. */
 export const next = (page: Page) => page.getByRole('button', { name: 'Next', exact: true });
 
+/** A slot that costs what most do: in the morning of a day to come, as today may have no more than a dearer evening. */
+export async function takeSlot(page: Page, { state }: Demo): Promise<void> {
+  const today = shopTime(state).getUTCDay();
+  // Neither a day that ends early nor one off.
+  const ahead = [1, 2, 3].find(days => (today + days) % 7 < 5)!;
+  await page.locator('slot-picker .day').nth(ahead).click();
+  await page.locator('slot-picker .slot').nth(1).click();
+}
+
 /** The same shopper, at the payment of the order. */
 export async function toPayment(page: Page, demo: Demo, uid?: number): Promise<void> {
   await shopWithRice(page, demo, uid);
   await page.goto('/cart/checkout/delivery/address');
   await next(page).click();
-  await page.locator('slot-picker .slot').nth(1).click();
+  await takeSlot(page, demo);
   await next(page).click();
   await expect(page.getByRole('heading', { name: 'Payment Method' })).toBeVisible();
 }
