@@ -262,6 +262,32 @@ test.describe('promotions that end before the delivery', () => {
     await expect(page).toHaveURL(step('payment'));
   });
 
+  test('what was pressed on one step doesn’t count on the next: nothing is ordered but by its own button', async ({
+    page,
+    demo,
+  }) => {
+    const before = demo.state.orders.length;
+    await begin(page);
+    await next(page).click();
+    await expect(slots(page).first()).toBeVisible();
+    let priced!: () => void;
+    const isPriced = new Promise<void>(resolve => (priced = resolve));
+    await page.route(/\/carts\//, async route => {
+      if (route.request().postData()?.includes('timeTravel')) await isPriced;
+      await route.continue();
+    });
+    await next(page).click();
+    await page.getByRole('radio', { name: 'Call me' }).click();
+    await next(page).click();
+    await page.locator('checkout-view-indicator button').last().click();
+    await expect(page).toHaveURL(step('summary'));
+    priced();
+    const order = page.getByRole('button', { name: 'Place order' });
+    await expect(order).toHaveAttribute('aria-busy', 'false');
+    await expect(page).toHaveURL(step('summary'));
+    expect(demo.state.orders).toHaveLength(before);
+  });
+
   test('no time is taken for which the cart couldn’t be priced', async ({ page }) => {
     await begin(page);
     await next(page).click();

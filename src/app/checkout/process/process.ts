@@ -135,8 +135,17 @@ export class CheckoutProcessCtrl implements OnInit {
   };
 
   protected readonly forward = async (): Promise<void> => {
+    const { step } = this.steps;
     const { total } = this.sums.bill;
-    if (await this.timeChecked) await this.goForward(total);
+    if (!(await this.timeChecked)) return;
+    // A change of the cart is still on its way.
+    if (!this.cart.sendingSucceeded) await cartSettledWithin(this.cart, this.events);
+    // By the browser's buttons or the circles another step may have come meanwhile, such as the one that orders.
+    if (this.isGone || step !== this.steps.step) return;
+    if (!this.cart.sendingSucceeded) return this.design.alert(whatFailed());
+    if (this.globals.current.name === STEPS.PAYMENT && !(await this.mayLoseDiscounts())) return;
+    if (this.steps.isLast) await this.submission.submitOrder(total);
+    else await step?.nextView?.();
   };
 
   /** There is a step before this one, or the choice of the way to deliver. */
@@ -270,16 +279,6 @@ export class CheckoutProcessCtrl implements OnInit {
     this.timeChecked = Promise.resolve(true);
     void this.steps.goTo(STEPS.TIMES);
     return false;
-  }
-
-  private async goForward(total: number): Promise<void> {
-    // A change of the cart is still on its way.
-    if (!this.cart.sendingSucceeded) await cartSettledWithin(this.cart, this.events);
-    if (this.isGone) return;
-    if (!this.cart.sendingSucceeded) return this.design.alert(whatFailed());
-    if (this.globals.current.name === STEPS.PAYMENT && !(await this.mayLoseDiscounts())) return;
-    if (this.steps.isLast) await this.submission.submitOrder(total);
-    else await this.steps.step?.nextView?.();
   }
 
   private async mayLoseDiscounts(): Promise<boolean> {
