@@ -122,6 +122,16 @@ it.each([
   },
 );
 
+it('who leaves the checkout meanwhile isn’t taken to another branch', async () => {
+  const { delivery, pass } = await create({
+    failure: { statusCode: 303, response: { areas: [{ id: 201 }] } },
+    settings: { isHiddenBranchName: true },
+  });
+  const asked = delivery.getDeliveryTimes();
+  TestBed.resetTestingModule();
+  expect([await asked, pass.mock.calls.length]).toEqual([{}, 0]);
+});
+
 it('without an answer the slots that are known may do', async () => {
   const branchArea = { area: { id: 9, name: 'Old', deliveryTypeId: 1 as const } };
   const { delivery } = await create({ failure: { statusCode: 500 }, times: { branchArea } });

@@ -1,4 +1,4 @@
-import { Injectable, inject } from '@angular/core';
+import { DestroyRef, Injectable, inject } from '@angular/core';
 import { ChosenArea } from '../../areas/chosen-area';
 import { User } from '../../account/user';
 import { HOUSE_ENTRIES } from '../../areas/address-form/fields';
@@ -68,6 +68,11 @@ export class CheckoutDelivery {
   private charging: Promise<void> = Promise.resolve();
   /** The areas of the address are being looked for. */
   checkingAddressInProgress = false;
+  private isGone = false;
+
+  constructor() {
+    inject(DestroyRef).onDestroy(() => (this.isGone = true));
+  }
 
   beginWith(first?: BranchArea): void {
     this.first = first;
@@ -119,7 +124,11 @@ export class CheckoutDelivery {
   > {
     this.checkingAddressInProgress = true;
     try {
-      const answer = await this.times.getTimes(this.type, this.query(externalPlaceId)).catch(this.explain);
+      const asked = this.times.getTimes(this.type, this.query(externalPlaceId));
+      await asked.catch(() => undefined);
+      // Who has left the checkout is neither told anything nor taken to another branch.
+      if (this.isGone) return {};
+      const answer = await asked.catch(this.explain);
       if (!answer || !('area' in answer)) return answer;
       if (!(await this.isWorthIt(this.taken(answer)))) return {};
       this.apply(answer);

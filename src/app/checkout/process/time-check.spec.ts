@@ -20,7 +20,14 @@ const open = at({});
 /** Checks a cart that costs 50 today, and at the delivery what is said here. */
 async function check(
   times: TimesDetails,
-  { then = 50, settings = {}, answer = undefined as false | undefined, isOffered = false, limits = {} } = {},
+  {
+    then = 50,
+    settings = {},
+    answer = undefined as false | undefined,
+    isOffered = false,
+    limits = {},
+    isLeft = false,
+  } = {},
 ) {
   const config = { language: EnLanguage, retailer: { settings, expressDeliveryProductsLimit: 12 } };
   useDisplay(config as never);
@@ -28,6 +35,10 @@ async function check(
   const alert = vi.fn(async (_text: string) => undefined);
   const getExpressTimeProductTagLimits = () => ({ isEnabled: true, isUnderQuantityLimit: true, ...limits });
   const save = vi.fn(async () => ({}));
+  const coupons = async () => {
+    if (isLeft) await TestBed.inject(TimeCheck).end();
+    return [];
+  };
   const cart = {
     timeTravel: { date: 'of an earlier choice' } as object | null,
     total: { finalPriceForView: 50, finalPriceForViewPotential: then },
@@ -40,7 +51,7 @@ async function check(
       { provide: Cart, useValue: cart },
       { provide: Config, useValue: config },
       { provide: DeliveryMode, useValue: { isOffered } },
-      { provide: IrrelevantSales, useValue: { coupons: async () => [] } },
+      { provide: IrrelevantSales, useValue: { coupons } },
       { provide: MDesign, useValue: { alert, dialog } },
       { provide: QvDeliveryTimesService, useValue: { getExpressTimeProductTagLimits } },
     ],
@@ -71,6 +82,12 @@ it.each([
     regular,
     { then: 60, settings: { specialsCalculationTime: '2' } },
     { asked: 0, travel: null, saved: 1 },
+  ],
+  [
+    'who has left the checkout meanwhile is asked nothing',
+    regular,
+    { then: 60, isLeft: true },
+    { asked: 0, travel: null, saved: 2 },
   ],
 ])('%s', async (_, times, setup, expected) => {
   expect(await check(times, setup)).toEqual({ isRight: true, told: '', ...expected });

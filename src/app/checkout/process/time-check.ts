@@ -22,10 +22,13 @@ export class TimeCheck {
   private readonly events = inject(Events);
   private readonly fit = inject(ExpressFit);
   private readonly sales = inject(IrrelevantSales);
+  /** How many times have been chosen, or given up: only the last one counts. */
+  private choices = 0;
 
   /** Answers false when it takes another time, or the shopper would rather have one. Fails when the cart can't be priced. */
   async check(times: TimesDetails): Promise<boolean> {
     const { cart, design } = this;
+    const choice = ++this.choices;
     // The cart may have grown since.
     const misfit = this.fit.findProblem(times.deliveryTime);
     if (misfit) {
@@ -37,6 +40,7 @@ export class TimeCheck {
     if (!isPricedForThen && !this.unsold(day).length) return true;
 
     const unavailable = await this.find(day, isPricedForThen);
+    if (choice !== this.choices) return true;
     const { finalPriceForView, finalPriceForViewPotential } = cart.total;
     const { lines, specials, coupons } = unavailable;
     const isNamed = !!(lines.length || specials!.length || coupons!.length);
@@ -63,7 +67,7 @@ export class TimeCheck {
   private async priceFor({ deliveryDay, deliveryTime }: TimesDetails): Promise<boolean> {
     const date = deliveryDay?.date;
     if (!date || !deliveryTime?.to || checkIsCalculateCheckoutTime()) {
-      await this.end();
+      await this.priceForToday();
       return false;
     }
     const { type, typeId = type, daysRange, to } = deliveryTime;
@@ -91,8 +95,13 @@ export class TimeCheck {
     return { lines, specials, coupons, potentialCartTotal };
   }
 
-  /** The cart is priced for today again. */
-  async end(): Promise<void> {
+  /** There is no time any more for which the cart is to be priced. */
+  end(): Promise<void> {
+    this.choices++;
+    return this.priceForToday();
+  }
+
+  private async priceForToday(): Promise<void> {
     if (!this.cart.timeTravel) return;
     this.cart.setTimeTravel(null);
     await this.saved(this.cart.save());
