@@ -18,11 +18,17 @@ async function press({
   area = {},
   isGuest = false,
   isSaving = false,
+  isLeaving = false,
   missing = 0,
   orderInEdit = null as Order | null,
 }) {
   const goToLoginDialog = vi.fn(async () => undefined);
+  let isInCart = true;
   const made = createCart({
+    answer: async ({ url }) => {
+      if (isLeaving && url.endsWith('last-minute-recommendations')) isInCart = false;
+      return {};
+    },
     config: {
       retailer: { settings: { minimumOrderPrice: '0', ...settings } },
       getBranchArea: () => ({ id: 1, deliveryTypeId: 1, ...area }),
@@ -47,7 +53,7 @@ async function press({
     })),
   );
   made.sync.serverCartId = 7;
-  Object.assign(made.state, { is: () => true });
+  Object.assign(made.state, { is: () => isInCart });
   if (isSaving) void made.cart.init();
   await TestBed.inject(CartCheckout).start();
   const sent = made.requests.flatMap(({ data }) => data?.lines ?? []);
@@ -90,6 +96,11 @@ describe('the checkout button', () => {
       orderInEdit: { id: 5, statusId: 1, shippingTimeFrom: '2020-01-01' },
     });
     expect([went, asked]).toEqual([undefined, 1]);
+  });
+
+  it('leads nobody away who has gone elsewhere meanwhile', async () => {
+    const { asked, went } = await press({ isLeaving: true });
+    expect([went, asked]).toEqual([undefined, 0]);
   });
 
   it('asks a guest to log in first', async () => {

@@ -91,6 +91,11 @@ export class CartCheckout {
     if (failure instanceof TypeError) this.injector.get(ErrorHandler).handleError(failure);
   }
 
+  /** The shopper has left the cart: what is found out now leads them nowhere. */
+  private get isLeft(): boolean {
+    return !this.state.is('app.cart');
+  }
+
   /** Goes on where a login came between. For that the app may load anew, even while this is under way. */
   async resume(): Promise<void> {
     if (this.isResuming || !sessionStorage.getItem(BEGUN_KEY)) return;
@@ -111,7 +116,7 @@ export class CartCheckout {
     if (!this.sync.changes.isEmpty) cart.init().catch(() => undefined);
     if (!cart.sendingSucceeded || cart.total.calculating) {
       await cartSettledWithin(cart, events);
-      if (!cart.sendingSucceeded || !this.state.is('app.cart')) return false;
+      if (!cart.sendingSucceeded || this.isLeft) return false;
     }
     return !!cart.serverCartId && !!cart.total.lines;
   }
@@ -135,6 +140,7 @@ export class CartCheckout {
       )
       // Nobody has to see them.
       .catch(() => undefined);
+    if (this.isLeft) return false;
     const isEnabled = recommendations?.settings?.config?.areLastMinuteRecommendationsEnabled === 'true';
     if (!isEnabled || !Object.values(recommendations.data).some(items => items?.length)) return true;
     const load = () =>
@@ -200,6 +206,7 @@ export class CartCheckout {
     if (!(await terms.showPopup())) return;
     if (!change) events.emit('firstCheckout');
     await this.checkMinimum();
+    if (this.isLeft) return;
     if (!orders.orderInEdit) return void this.state.go('app.cart.checkout');
 
     const order = await orders.getOrderDetails(orders.orderInEdit.id);
