@@ -171,6 +171,29 @@ test('products of an order are changed in the cart', async ({ page, demo }) => {
   await expect(page.locator('cart-line')).toHaveText([/Basmati rice/]);
 });
 
+test('what another device puts into a changed order is read before the order costs it', async ({ page, demo }) => {
+  const order = openOrder(demo);
+  const before = order.totalAmount;
+  await shopWithRice(page, demo);
+  await page.goto(`/orders-history/${order.id}`);
+  await page.getByRole('button', { name: 'Edit order' }).click();
+  await dialog(page).getByRole('button', { name: 'Update order items' }).click();
+  const update = page.getByRole('button', { name: /^Update order/i });
+  await expect(update).toContainText(`₪${before}`);
+  const edited = [...demo.state.carts.values()].find(({ editOrderId }) => editOrderId)!;
+  const { id } = demo.state.products.find(({ names }) => names[2].short === 'Jasmine rice')!;
+  edited.lines.set(String(id), { retailerProductId: id, quantity: 2, type: 1 });
+  await update.click();
+  const notice = page.getByRole('alertdialog');
+  await expect(notice).toContainText('Your cart has changed. Please check the new total.');
+  expect(order.totalAmount).toBe(before);
+  await notice.getByRole('button', { name: 'OK' }).click();
+  await expect(update).not.toContainText(`₪${before}`);
+  await update.click();
+  await expect(page.getByRole('heading', { name: 'Your order has been updated' })).toBeVisible();
+  expect(order.totalAmount).toBeCloseTo(before! + 27.8);
+});
+
 test('the choice of what to change gives way to the products also where it stands over the cart', async ({
   page,
   demo,

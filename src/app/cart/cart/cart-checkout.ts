@@ -23,6 +23,7 @@ import { Cart } from '../cart';
 import type { CartLine } from '../types';
 import { CartChecks } from '../cart-checks';
 import { CartSync } from '../cart-sync';
+import { priceWithFee } from '../shown-price';
 import { ShippingTermsPopup } from '../shipping-terms-popup/shipping-terms-popup';
 import type { IrrelevantSalesDialog } from '../dialogs/irrelevant-sales/irrelevant-sales';
 import { cartSettled, cartSettledWithin, savedInTheEnd } from '../settled';
@@ -68,6 +69,8 @@ export class CartCheckout {
 
   private isResuming = false;
   private isStarting = false;
+  /** What the shopper read on the button, less what they have left out since. */
+  private price = 0;
 
   /** Another press does nothing meanwhile. */
   get isUnderWay(): boolean {
@@ -77,6 +80,7 @@ export class CartCheckout {
   async start(): Promise<void> {
     if (this.isUnderWay || !this.cart.total.lines) return;
     this.isStarting = true;
+    this.price = priceWithFee(this.cart);
     try {
       if ((await this.isSaved()) && (await this.mayStart())) await this.goOn();
     } catch (failure) {
@@ -218,7 +222,7 @@ export class CartCheckout {
       return isTooLate ? this.design.alert('Your order can no longer be changed') : this.tellStatus(order);
     }
     const { OrderUpdate } = await import('./order-update');
-    await this.injector.get(OrderUpdate).start(order, change);
+    await this.injector.get(OrderUpdate).start(order, this.price, change);
   }
 
   /** Rejects when the shopper would rather go back to the cart. */
@@ -235,6 +239,7 @@ export class CartCheckout {
   /** Goes on with a cart that the back end has without them, unless nothing is left. */
   private async drop(lines: CartLine[], isForGood: boolean): Promise<void> {
     await savedInTheEnd(this.cart, this.events, this.cart.removeLines(lines, isForGood));
+    this.price = priceWithFee(this.cart);
     if (!this.cart.total.lines) throw undefined;
   }
 

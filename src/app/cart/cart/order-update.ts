@@ -45,8 +45,11 @@ export class OrderUpdate {
   /** Of the update under way, where it comes from the dialog that gives orders other slots. */
   private change?: SlotUpdate;
 
-  /** Ends at once where the order is updated on a screen of its own, or the shopper thinks better of it. */
-  async start(order: Order, change?: SlotUpdate): Promise<void> {
+  /**
+   * For the price that the shopper has read in the cart. Ends at once where the order is updated on a screen of its own,
+   * or the shopper thinks better of it.
+   */
+  async start(order: Order, price: number, change?: SlotUpdate): Promise<void> {
     this.change = change;
     const charge = this.remainingCharge(order);
     if (charge) {
@@ -62,13 +65,18 @@ export class OrderUpdate {
 
     const { creditCard3DSModes = [], cvvUpdateConfirm } = this.config.retailer!.settings;
     const isByCard = order.paymentData?.mainPayment?.paymentMethodId === CREDIT_CARD;
-    if (!cvvUpdateConfirm || !isByCard) return this.alone(() => this.send(order, this.request(order)));
+    if (!cvvUpdateConfirm || !isByCard) {
+      return this.alone(async () => {
+        // The dialog for other slots names no price.
+        if (!change) await this.check(price);
+        return this.send(order, this.request(order));
+      });
+    }
     await closeUpdateDialog(this.events);
     const confirmation = await this.confirmCard(order, !creditCard3DSModes.length);
     if (!confirmation) return;
     await this.alone(async () => {
-      const check = await this.checkOf(confirmation);
-      await check();
+      await this.check(confirmation.price);
       const payment = creditCard3DSModes.length ? await this.pay(order, confirmation) : undefined;
       if (payment === 'done') {
         this.attempt.succeeded();
@@ -77,17 +85,16 @@ export class OrderUpdate {
       const request = this.request(order, payment);
       if (payment) {
         this.updates.note(order, request);
-        await check();
+        await this.check(confirmation.price);
       }
       return this.send(order, request, true);
     });
   }
 
   /** Fails when the order costs something else by now, perhaps because of another device; the shopper is told then. */
-  private async checkOf({ price }: CardConfirmation): Promise<() => Promise<void>> {
+  private async check(price: number): Promise<void> {
     const { TotalCheck } = await import('../../checkout/submission/total-check');
-    const totals = this.injector.get(TotalCheck);
-    return () => totals.check(price, () => priceWithFee(this.cart));
+    await this.injector.get(TotalCheck).check(price, () => priceWithFee(this.cart));
   }
 
   private async alone(work: () => Promise<After>): Promise<void> {
