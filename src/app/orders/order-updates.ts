@@ -13,7 +13,7 @@ import { Events } from '../frame/events';
 import { roundCurrency } from '../frame/filters/currency';
 import { translate } from '../frame/filters/translate';
 import { type UpdateFailure, alreadyPlaced } from './already-placed';
-import { getNewTimeSlotData } from './edit-policy';
+import { getNewTimeSlotData, newTimeSlotKey } from './edit-policy';
 import { type Attempt, OrderAttempt } from './order-attempt';
 import { ENDED_HERE_KEY, OWN_CART_KEY, Orders } from './orders';
 import type { CancelAnswer, Order } from './types';
@@ -116,6 +116,7 @@ export class OrderUpdates {
   /** The cart has become the order: the shopper goes on with their own, and with what is for the next order. */
   async end(next: NewLine[] = []): Promise<void> {
     const { cart, orders } = this;
+    if (orders.orderInEdit) localStorage.removeItem(newTimeSlotKey(orders.orderInEdit.id, cart.serverCartId));
     // The one that the screens remember is out of date.
     orders.orderInEdit = orders.lastOrder = null;
     const left = orders.leaveCart(true);

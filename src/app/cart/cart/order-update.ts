@@ -21,6 +21,7 @@ import type {
   UpdateCvvConfirmDialog,
 } from '../../orders/update-cvv-confirm-dialog/update-cvv-confirm-dialog';
 import { Cart } from '../cart';
+import { orderTotal } from '../order-total';
 import { priceWithFee } from '../shown-price';
 import type { SlotUpdate } from './cart-checkout';
 
@@ -106,9 +107,7 @@ export class OrderUpdate {
   /** What is to be paid now, where the retailer doesn't wait for the delivery. */
   private remainingCharge({ initialCheckoutCharge = 0 }: Order): number {
     const { paymentOnUpdateOrder, paymentOnUpdateOrderMinSum } = this.config.retailer!.settings;
-    const { finalPriceWithTax, serviceFee, deliveryCost } = this.cart.total;
-    const total = finalPriceWithTax + serviceFee.finalPriceWithTax + deliveryCost.finalPriceWithTax;
-    const difference = roundCurrency(roundCurrency(total) - initialCheckoutCharge);
+    const difference = roundCurrency(roundCurrency(orderTotal(this.cart.total)) - initialCheckoutCharge);
     const isDue = paymentOnUpdateOrder && difference > (Number(paymentOnUpdateOrderMinSum) || 0);
     return isDue ? difference : 0;
   }

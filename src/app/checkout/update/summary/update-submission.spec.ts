@@ -9,6 +9,7 @@ import type { HttpOptions } from '../../../frame/api/http';
 import { Config } from '../../../frame/config/config';
 import { MDesign } from '../../../frame/dialogs/m-design';
 import { Events } from '../../../frame/events';
+import { newTimeSlotKey } from '../../../orders/edit-policy';
 import { UPDATE_ORDER_PAYMENT_TYPE } from '../../../orders/enums';
 import { Orders } from '../../../orders/orders';
 import { calculateEBTAmounts } from '../../payments/ebt-amounts';
@@ -195,6 +196,13 @@ it.each<[string, Setup, object]>([
   ['nobody can say', { answers: [lost], searches: [lost] }, { ...kept, told: 0, searched: 1, released: '' }],
 ])('an order in edit is updated whole, or waits as it is: %s', async (_name, setup, expected) => {
   expect(await submit(setup)).toMatchObject(expected);
+});
+
+it('the slot that was chosen for an order leaves the device once the order has it', async () => {
+  const key = newTimeSlotKey(7, 9);
+  localStorage.setItem(key, '{"newAreaDeliveryTimeId":5,"newDate":"2026-03-02T00:00:00.000Z"}');
+  const { sent } = await submit({});
+  expect([sent[0]['newAreaDeliveryTimeId'], localStorage.getItem(key)]).toEqual([5, null]);
 });
 
 it('a change that nobody could find is looked for before anything else is paid', async () => {
