@@ -172,6 +172,8 @@ test('a cart that can’t be had says so, and comes with "Retry"', async ({ page
   await page.goto('/categories/110/products');
   await add(page, 'Blueberries');
   await expect.poll(() => cart(demo)).toEqual(['Blueberries 1 units']);
+  // What isn't known to be saved, the device shows by itself.
+  await page.waitForFunction(() => localStorage['serverCartId']);
   demo.fail('/carts/9001', 500);
   await page.goto('/cart');
   const retry = page.getByRole('main').getByRole('button', { name: 'Retry' });
