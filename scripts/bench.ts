@@ -91,8 +91,12 @@ async function cost(browser: Browser, name: string, url: string): Promise<void> 
   await page.close();
 }
 
-/** What a hundred changes of screen leave behind. */
-async function memory(browser: Browser, url: string): Promise<void> {
+/**
+ * What a hundred changes of screen leave behind. Nothing is compiled here: most of it would else be the machine code
+ * that the browser makes of what runs often.
+ */
+async function memory(url: string): Promise<void> {
+  const browser = await chromium.launch({ executablePath: findChromium(), args: ['--js-flags=--jitless'] });
   const page = await slowPage(browser, 1);
   const client = await page.context().newCDPSession(page);
   await client.send('Performance.enable');
@@ -112,18 +116,18 @@ async function memory(browser: Browser, url: string): Promise<void> {
     await page.waitForURL(url + href);
     await page.locator('qv-product-tile').first().waitFor();
   };
-  await page.goto(url);
+  await firstProducts(page, url);
   const tour = async (times: number) => {
     for (let at = 0; at < times; at++) for (const href of [LIST, '/']) await visit(href);
   };
-  // The first visits fetch what every later one uses.
-  await tour(5);
+  // The first visits fetch what every later one uses, and fill the lists that are kept for "back".
+  await tour(10);
   const before = await measure();
   await tour(50);
   const after = await measure();
   const size = Math.round((after['JSHeapUsedSize'] - before['JSHeapUsedSize']) / 1000);
   say('100 changes of screen leave', `${size} KB, ${after['Nodes'] - before['Nodes']} nodes`);
-  await page.close();
+  await browser.close();
 }
 
 /** Pricing and adding up a cart, without the page around it. */
@@ -167,7 +171,7 @@ for (const [name, address] of Object.entries({ home: '', 'a category': LIST })) 
   await cost(browser, name, demo.url + address);
 }
 for (const [name, address, product] of LINKS) await opening(browser, name, demo.url + address, product);
-await memory(browser, demo.url);
+await memory(demo.url);
 await reprice(browser, 1000);
 
 await benchCart(browser);

@@ -49,7 +49,7 @@ export class Places {
     const kept = new Map([...this.keepers].map(([key, get]) => [key, get()]));
     this.places.set(settledPosition, { top: main()?.scrollTop ?? 0, kept });
     for (const [position, place] of this.places) {
-      if (Math.abs(position - entry.position) > KEPT_WITHIN) delete place.kept;
+      if (Math.abs(position - entry.position) > KEPT_WITHIN) place.kept = undefined;
     }
     const isByHistory = transition.originalTransition().options().source === 'url';
     this.current = isByHistory && entry.position !== settledPosition ? this.places.get(entry.position) : undefined;
