@@ -196,6 +196,7 @@ test('another time costs what it costs, also when the browser’s buttons lead o
   await next(page).click();
   await takeSlot(page, demo);
   await next(page).click();
+  await expect(page).toHaveURL(step('payment'));
   await expect(total(page)).toHaveText('₪168.90');
   await page.goBack();
   await slots(page).last().click();
