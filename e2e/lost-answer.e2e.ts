@@ -70,18 +70,25 @@ test('an order on its way can’t be given up any more', async ({ page, demo }) 
   expect(demo.state.orders).toHaveLength(before + 1);
 });
 
-test('it is found after a reload as well', async ({ page, demo }) => {
-  const before = await toSummary(page, demo);
-  await loseAnswer(page);
-  await place(page).click();
-  await expect(message(page)).toContainText('Your last order is being looked for');
-  await page.unrouteAll();
-  await page.goto('/');
-  // The shop opens first.
-  await expect(thanks(page)).toBeVisible({ timeout: 60_000 });
-  expect(demo.state.orders).toHaveLength(before + 1);
-  await expect.poll(() => cart(demo)).toEqual([]);
-});
+for (const [where, reload] of [
+  ['the home screen', (page: Page) => page.goto('/')],
+  ['the summary', (page: Page) => page.reload()],
+] as const) {
+  test(`it is found after ${where} has loaded as well, and its thanks stay`, async ({ page, demo }) => {
+    const before = await toSummary(page, demo);
+    await loseAnswer(page);
+    await place(page).click();
+    await expect(message(page)).toContainText('Your last order is being looked for');
+    await page.unrouteAll();
+    await reload(page);
+    // The shop opens first.
+    await expect(thanks(page)).toBeVisible({ timeout: 60_000 });
+    expect(demo.state.orders).toHaveLength(before + 1);
+    await expect.poll(() => cart(demo)).toEqual([]);
+    await page.waitForLoadState('networkidle');
+    await expect(thanks(page)).toBeVisible();
+  });
+}
 
 test('what another device has ordered meanwhile isn’t ordered again', async ({ page, demo }) => {
   await toPayment(page, demo);

@@ -143,3 +143,12 @@ it('opens the wanted screen once a notice that came meanwhile is read', async ()
   await vi.waitFor(() => expect(state.current.name).toBe('app.USER_VERIFIED'));
   expect(destination.wanted).toBeUndefined();
 });
+
+it('calls nobody back to a screen who has gone to another meanwhile', async () => {
+  const { state } = start({ login: {}, hasSettings: false });
+  await state.go('app.USER_VERIFIED');
+  expect(state.current.name).toBe('app.home');
+  await state.go('app.LOGGED_IN');
+  await soon();
+  expect(state.current.name).toBe('app.LOGGED_IN');
+});

@@ -26,6 +26,9 @@ const FOR_SHOPPERS: readonly (PageAccess | undefined)[] = [
   PAGE_ACCESS.NOT_ORGANIZATION_MEMBER,
 ];
 
+/** A screen that may open now, with its parameters. */
+type Opening = [screen: string, params?: RawParams];
+
 const accessOf = (state: StateDeclaration): PageAccess | undefined =>
   (state.data as StateData | undefined)?.stateAccess;
 
@@ -44,17 +47,21 @@ export class Access {
   private readonly session = inject(Session);
   private readonly user = inject(User);
   private readonly verification = inject(UserVerificationDialog);
+  /** What the shopper was last asked for on the way to a screen; nothing once they go elsewhere. */
+  private asked?: object;
 
   constructor() {
     this.router.transitionService.onStart({}, transition => this.check(transition), { priority: 10 });
     this.events.on('logout', () => {
       const { current, params } = this.router.globals;
-      if (FOR_SHOPPERS.includes(accessOf(current))) void this.askLogin(current, { ...params });
+      if (!FOR_SHOPPERS.includes(accessOf(current))) return;
+      void this.askFirst(current, () => this.askLogin(current, { ...params }));
     });
   }
 
   private check(transition: Transition): HookResult {
     if (transition.dynamic()) return;
+    if (!transition.redirectedFrom()) this.asked = undefined;
     const [target, params, login] = [transition.to(), transition.params(), this.session.getUserLoginData()];
     const access = accessOf(target);
     if (FOR_SHOPPERS.includes(access) ? !login : login && access === PAGE_ACCESS.NOT_LOGGED_IN) {
@@ -97,52 +104,51 @@ export class Access {
     await wait(200);
   }
 
-  /** Others know meanwhile where the shopper is going. */
-  private async askFirst({ name }: StateDeclaration, ask: () => Promise<void>): Promise<void> {
+  /** Opens the screen that `ask` answers. Others know meanwhile where the shopper is going. */
+  private async askFirst({ name }: StateDeclaration, ask: () => Promise<Opening | void>): Promise<void> {
+    const asked = (this.asked = {});
     this.destination.wanted = name;
     try {
-      await ask();
+      const opening = await ask();
+      if (!opening) return;
+      // Notices that come meanwhile are read first.
+      await this.design.allClosed();
+      if (this.asked === asked) await this.router.stateService.go(...opening);
     } finally {
       if (this.destination.wanted === name) this.destination.wanted = undefined;
     }
   }
 
-  private async askLogin(target: StateDeclaration, params: RawParams): Promise<void> {
+  private async askLogin(target: StateDeclaration, params: RawParams): Promise<Opening | void> {
     await this.settled();
-    if (this.session.getUserLoginData()) return this.enter(target.name!, params);
+    if (this.session.getUserLoginData()) return [target.name!, params];
     const { loginDialogRetState: _state, loginDialogRetStateParams: _params, ...rest } = params;
     const given = Object.entries(rest).filter(([name, value]) => value != null && name !== '#');
     const retStateParams = JSON.stringify(Object.fromEntries(given));
     await this.loginDialog.goToLoginDialog({ retState: target.name, retStateParams }).catch(() => undefined);
   }
 
-  private async askVerification(target: StateDeclaration, params: RawParams): Promise<void> {
+  private async askVerification(target: StateDeclaration, params: RawParams): Promise<Opening | void> {
     await this.settled();
     // What wasn't known at first may be by now.
-    if (this.knowsShopper() && this.user.isVerified()) return this.enter(target.name!, params);
+    if (this.knowsShopper() && this.user.isVerified()) return [target.name!, params];
     if (this.knowsShopper()) await this.verification.show().catch(() => undefined);
     else {
       await this.config.waitForInit();
       if (!this.knowsShopper()) await this.user.getUserSettings(true).catch(() => undefined);
       // What can't be read now would be asked for again and again.
       if (!this.knowsShopper()) return;
-      return this.enter(target.name!, params);
+      return [target.name!, params];
     }
-    if (this.user.isVerified()) await this.enter(target.name!, params);
+    if (this.user.isVerified()) return [target.name!, params];
   }
 
   /** The cart, which may still have to be read, can say that the shopper is joining. */
-  private async askToJoin(target: StateDeclaration, params: RawParams): Promise<void> {
+  private async askToJoin(target: StateDeclaration, params: RawParams): Promise<Opening> {
     await this.settled();
     await cartSettledWithin(this.injector.get(Cart), this.events);
     const { page } = this.injector.get(ObligatoryClub);
-    await (page ? this.enter(page) : this.enter(target.name!, params));
-  }
-
-  /** Notices that come meanwhile are read first. */
-  private async enter(screen: string, params?: RawParams): Promise<void> {
-    await this.design.allClosed();
-    await this.router.stateService.go(screen, params);
+    return page ? [page] : [target.name!, params];
   }
 
   private knowsShopper(): boolean {

@@ -1,5 +1,5 @@
 import { Injectable, inject } from '@angular/core';
-import { RawParams, StateService } from '@uirouter/angular';
+import { RawParams, RejectType, Rejection, StateService } from '@uirouter/angular';
 import { User } from '../../account/user';
 import { DataLayer } from '../../analytics/data-layer';
 import { EVENTS } from '../../analytics/enums';
@@ -100,10 +100,15 @@ export class OrderEnd {
     if (!this.root.initDialogClosed) await this.events.next('initDialog.closed');
     await this.design.allClosed();
     // There is no way back into an order that is placed.
-    return this.state.go(screen, params, { reload: screen, location: 'replace' }).then(
-      () => true,
-      () => false,
-    );
+    const go = () => this.state.go(screen, params, { reload: screen, location: 'replace' });
+    // The checkout may just be leading to another of its steps, which there is nothing left for: once more, then.
+    const again = ({ type }: Rejection) => (type === RejectType.SUPERSEDED ? go() : Promise.reject());
+    return go()
+      .catch(again)
+      .then(
+        () => true,
+        () => false,
+      );
   }
 
   /** What was put in since the order left is the next cart. One that has been begun already stays as it is. */
