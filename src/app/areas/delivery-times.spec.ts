@@ -123,6 +123,22 @@ describe('the next slot', () => {
     expect(holder.moreSlotsTypes).toEqual(['1', '2']);
   });
 
+  it.each([
+    ['nothing', 'is lost', { statusCode: 503 }, DELIVERY, undefined, 'true'],
+    ['that there is none', 'says so', { statusCode: 404 }, DELIVERY, 20, 'false'],
+    ['of pickup', 'is lost', { statusCode: 503 }, PICKUP, 20, 'true'],
+  ])('tells %s when the answer for delivery %s', async (_, __, failure, deliveryTypeId, id, isExpressSupported) => {
+    localStorage.setItem('zentaroAreaSupportedExpressDelivery', 'true');
+    const pickup = area(20, PICKUP, { 1: [day('a', late)] });
+    request.mockImplementation(async ({ params }) => {
+      if (params.deliveryTypeId === PICKUP) return pickup;
+      throw failure;
+    });
+    const next = await times.getNextDeliveryTimes(holder, { id: deliveryTypeId * 10, deliveryTypeId });
+    expect(next?.area?.id).toBe(id);
+    expect(localStorage.getItem('zentaroAreaSupportedExpressDelivery')).toBe(isExpressSupported);
+  });
+
   it('is none when the back end has none', async () => {
     answers({ ...area(10, DELIVERY), haveAvailableDeliverySlots: false }, undefined);
     const next = await times.getNextDeliveryTimes(holder);

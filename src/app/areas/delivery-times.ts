@@ -5,6 +5,7 @@ import { Cart } from '../cart/cart';
 import { PRODUCT_TAG_TYPES } from '../product/enums';
 import { storedAreaId } from './chosen-area';
 import { Api } from '../frame/api/api';
+import { isOutage } from '../frame/api/outage';
 import type { ApiOptions } from '../frame/api/types';
 import { Config } from '../frame/config/config';
 import type { Area } from '../frame/config/types';
@@ -81,29 +82,36 @@ export class QvDeliveryTimesService {
     this.answers.clear();
   }
 
-  /** Fills the holder with the next slot and all others; answers nothing when that fails. */
+  /**
+   * Fills the holder with the next slot and all others; answers nothing when that fails. Without an `area` in the answer
+   * an outage has hidden slots, so that the next one needn't be the first.
+   */
   async getNextDeliveryTimes(
     holder: NextDelivery,
     area?: Area,
     cartId?: number,
   ): Promise<NextDeliveryTime | undefined> {
+    const { DELIVERY, PICKUP } = DELIVERY_TYPES;
+    const lost: DeliveryType[] = [];
     const answers = (await Promise.all(
-      [DELIVERY_TYPES.DELIVERY, DELIVERY_TYPES.PICKUP].map(type =>
+      [DELIVERY, PICKUP].map(type =>
         this.getTimes(type, area?.deliveryTypeId === type ? { areaId: area.id, cartId } : {}).then(
           answer => answer.area,
-          () => undefined,
+          error => void (isOutage(error) && lost.push(type)),
         ),
       ),
     )) as Answers;
     try {
-      // Without any answer nothing is known of express delivery either.
-      if (answers.some(Boolean)) {
+      // Without that answer nothing is known of express delivery either.
+      if (answers.some(Boolean) && !lost.includes(DELIVERY)) {
         this.delivery.found(findExpressArea(answers, storedAreaId()));
       }
       const { next, moreSlots, currentNextDeliveryTypeId, ...found } = findNextSlot(answers, area);
       Object.assign(holder, { moreSlots, moreSlotsTypes: Object.keys(moreSlots), times: next ? [next] : [] });
       holder.currentNextDeliveryTypeId = currentNextDeliveryTypeId ?? holder.currentNextDeliveryTypeId;
-      return { nextTime: next, ...found };
+      const wanted = area && (area.deliveryTypeId === PICKUP ? PICKUP : DELIVERY);
+      const isHidden = wanted ? lost.includes(wanted) : lost.length > 0;
+      return { nextTime: next, ...found, area: isHidden ? undefined : found.area };
     } catch (error) {
       console.error(error);
       holder.times = [];
