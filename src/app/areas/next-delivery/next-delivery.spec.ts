@@ -62,3 +62,20 @@ it.each([
   expect(design.alert).toHaveBeenCalledTimes(calls);
   expect(setBranchArea.mock.calls).toEqual(area ? [[7, 'Haifa']] : []);
 });
+
+it('looks again when the shopper comes back after a while', async () => {
+  const area = { id: 7, name: 'Haifa' };
+  const getNextDeliveryTimes = vi.fn(async () => ({ area, nextTime: { isToday: true } }));
+  const { fixture } = create({ retailer: { settings: {} } }, getNextDeliveryTimes);
+  await TestBed.inject(Events).next('nextDelivery.toggle');
+  const clock = vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 60_000);
+  const comeBack = async () => {
+    document.dispatchEvent(new Event('visibilitychange'));
+    await fixture.whenStable();
+    return getNextDeliveryTimes.mock.calls.length;
+  };
+  expect(await comeBack()).toBe(1);
+  clock.mockReturnValue(Date.now() + 3_600_000);
+  expect([await comeBack(), await comeBack()]).toEqual([2, 2]);
+  clock.mockRestore();
+});

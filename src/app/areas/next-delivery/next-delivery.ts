@@ -29,6 +29,9 @@ declare module '../../frame/events' {
   }
 }
 
+/** Slots pass while the shop lies open in the background: what is older is looked for again when the shopper returns. */
+const FRESH_MS = 10 * 60_000;
+
 /** Once a run, whichever screen shows the widget. */
 let hasToldNoDeliveriesToday = false;
 
@@ -56,6 +59,7 @@ export class NextDeliveryWidget {
 
   protected nextDelivery: NextDelivery = {};
   private loads = 0;
+  private foundAt = 0;
   protected showMoreDetails = false;
   protected selectedDeliveryType?: string;
   protected shownAreas: (AreaSlots & { id: string })[] = [];
@@ -74,7 +78,12 @@ export class NextDeliveryWidget {
     };
     // Outside the zone: every tap anywhere comes by here.
     zone.runOutsideAngular(() => document.addEventListener('pointerdown', closeOutside));
-    destroyed.onDestroy(() => document.removeEventListener('pointerdown', closeOutside));
+    const comeBack = () => void (document.hidden || Date.now() < this.foundAt + FRESH_MS || this.load());
+    document.addEventListener('visibilitychange', comeBack);
+    destroyed.onDestroy(() => {
+      document.removeEventListener('pointerdown', closeOutside);
+      document.removeEventListener('visibilitychange', comeBack);
+    });
     void this.load();
   }
 
@@ -165,6 +174,7 @@ export class NextDeliveryWidget {
     { nextTime, noAvailableDeliverySlots }: NextDeliveryTime,
     { id, name, deliveryAreaPrice }: NonNullable<NextDeliveryTime['area']>,
   ): void {
+    this.foundAt = Date.now();
     this.chosen.deliveryAreaPrice = deliveryAreaPrice;
     void this.areas.getChooseAreaEvent().then(event => {
       const stored = storedAreaId() || id;
