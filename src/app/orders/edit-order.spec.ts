@@ -32,7 +32,7 @@ function start({ last = open as Order | null, cached = null as Order | null, isB
   TestBed.configureTestingModule({
     providers: [
       EditOrder,
-      { provide: Config, useValue: {} },
+      { provide: Config, useValue: { timeZoneOffset: 300 } },
       { provide: DeliveryMode, useValue: { isOffered: true } },
       { provide: MDesign, useValue: { alert } },
       { provide: Orders, useValue: orders },
@@ -95,6 +95,17 @@ it.each([
   const { widget } = start({ last: { ...open, ...more } });
   await settle();
   expect(widget.isChangeable(open.id)).toBe(isOffered);
+});
+
+it.each([
+  ['the evening before', '2026-03-02T03:00:00Z', [false, true]],
+  ['its own day', '2026-03-02T12:00:00Z', [true, false]],
+  ['its last hour', '2026-03-03T04:30:00Z', [true, false]],
+])('an order that comes until midnight is due on its day: on %s', async (_, now, isDue) => {
+  vi.setSystemTime(now);
+  const slot = { shippingTimeFrom: '2026-03-02T22:00:00Z', shippingTimeTo: '2026-03-03T00:00:00Z' };
+  const { widget } = start({ cached: { ...open, ...slot } });
+  expect([widget.isDeliveryToday(), widget.isDeliveryToday(1)]).toEqual(isDue);
 });
 
 it('looks again after the shopper decided not to edit', async () => {

@@ -95,10 +95,10 @@ export class EditOrder {
     return order?.id === orderId && order?.branchDeliveryTypeId !== fixed && isOrderEditable(order);
   }
 
-  /** Its slot ends so many days from today, by the shop's calendar. */
+  /** Its slot begins so many days from today, by the shop's calendar; it may end at midnight, or after. */
   isDeliveryToday(days = 0): boolean {
     const day = (time: number) => Math.floor(time / DAY);
-    return day(Date.parse(this.order?.shippingTimeTo ?? '')) === day(this.times.now().getTime()) + days;
+    return day(Date.parse(this.order?.shippingTimeFrom ?? '')) === day(this.times.now().getTime()) + days;
   }
 
   get retailerPhoneNumber(): string | undefined {
