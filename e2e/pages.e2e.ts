@@ -78,6 +78,26 @@ test('a message reaches the retailer once a person has filled the form', async (
   await expect(page).toHaveURL(/\/about$/);
 });
 
+test('who has left the form before the message is sent stays where they are', async ({ page }) => {
+  await page.goto('/about');
+  await follow(page, '/retailer/contact-us');
+  await page.getByLabel('Full name').fill('Dana Levi');
+  await page.getByLabel('Email').fill('dana@greenbasket.example');
+  await page.getByLabel('How can we help you?').fill('An egg was broken');
+  await page.getByLabel('not a robot').check();
+  await page.route(/contactUs/, async route => {
+    await page.waitForURL(/\/about$/);
+    await route.continue();
+  });
+  await page.getByRole('button', { name: 'Send' }).click();
+  await page.goBack();
+  await page.getByRole('alertdialog').getByRole('button', { name: 'OK' }).click();
+  await expect(page.getByRole('alertdialog')).toBeHidden();
+  // The step back would have come by now.
+  await page.waitForTimeout(300);
+  await expect(page).toHaveURL(/\/about$/);
+});
+
 test.describe('the way to the phone app', () => {
   test.use({ settings: { androidBundleId: 'example.greenbasket' } });
 

@@ -1,4 +1,4 @@
-import { Component, inject } from '@angular/core';
+import { Component, DestroyRef, inject } from '@angular/core';
 import { FormsModule, NgForm } from '@angular/forms';
 import { ChosenArea } from '../../areas/chosen-area';
 import { Captcha } from '../../account/captcha/captcha';
@@ -57,8 +57,10 @@ export class ContactUsCtrl {
   protected inProgress = false;
   protected showCaptcha = false;
   protected captchaIsInvalid = false;
+  private isGone = false;
 
   constructor() {
+    inject(DestroyRef).onDestroy(() => (this.isGone = true));
     inject(Root).title = 'Contact us';
     this.dataLayer.push(EVENTS.VIEW_CONTACT_US);
     void this.fillIn().catch(() => undefined);
@@ -131,7 +133,7 @@ export class ContactUsCtrl {
     this.inProgress = false;
     if (!this.isSent || this.isUseContactPage) return;
     await this.design.alert('Your message was sent successfully');
-    this.back.press();
+    if (!this.isGone) this.back.press();
   }
 
   /** A page that has not been designed in the shopper's language shows in the retailer's, or nothing could be sent. */
