@@ -71,6 +71,19 @@ export default tseslint.config(
     extends: [...angular.configs.tsRecommended],
     processor: angular.processInlineTemplates,
   },
+  {
+    files: ['src/**/*.ts'],
+    ignores: ['**/*.spec.ts'],
+    rules: {
+      'no-restricted-syntax': [
+        'error',
+        {
+          selector: 'AwaitExpression > ImportExpression',
+          message: 'Code may get lost on the way: insist() or fetchPart() asks for it again.',
+        },
+      ],
+    },
+  },
   ...direction,
   { files: ['demo/**', 'scripts/**'], rules: { 'no-console': 'off' } },
   {

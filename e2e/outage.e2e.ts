@@ -40,8 +40,10 @@ test('code that gets lost on the way is fetched again: a screen’s, and the men
   const lose = (file: RegExp) => page.route(file, route => route.abort(), { times: 1 });
   await lose(/\/cart-[^/]*\.js$/);
   await lose(/\/side-menu-[^/]*\.js$/);
-  // Nobody asked for this one, nor hears that it was lost.
+  // Nobody asked for these, nor hears that they were lost.
   await lose(/\/coupon-count-[^/]*\.js$/);
+  await lose(/\/companions-[^/]*\.js$/);
+  const companions = page.waitForResponse(/\/companions-[^/]*\.js$/);
   await page.goto('/cart');
   await expect(page).toHaveTitle(/cart/i);
   await expect(page).toHaveURL(/\/cart$/);
@@ -49,5 +51,6 @@ test('code that gets lost on the way is fetched again: a screen’s, and the men
   await page.waitForTimeout(1000);
   await page.getByRole('button', { name: 'Side menu' }).click();
   await expect(page.getByText('Change language')).toBeVisible();
+  await companions;
   await expect(page.getByRole('alertdialog')).toHaveCount(0);
 });

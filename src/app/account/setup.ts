@@ -1,6 +1,7 @@
 import { EnvironmentProviders, Injector, Provider, inject } from '@angular/core';
 import { MDesign } from '../frame/dialogs/m-design';
 import { urlDialog } from '../frame/dialogs/url-dialogs';
+import { insist } from '../frame/later';
 import type { EmailVerification } from './email-verification/email-verification-service';
 import type { InvitedUser } from './external-user-verification/external-user-verification-service';
 import { loginDialog } from './login-url-dialog';
@@ -16,7 +17,9 @@ export const setup: (Provider | EnvironmentProviders)[] = [
     canShow: ({ paramValue }) => !!paramValue,
     paramResolve: async ({ paramValue }) => {
       const injector = inject(Injector);
-      const { EmailVerificationService } = await import('./email-verification/email-verification-service');
+      const { EmailVerificationService } = await insist(
+        () => import('./email-verification/email-verification-service'),
+      );
       return injector.get(EmailVerificationService).doEmailVerification(paramValue);
     },
     show: ({ value: verificationResponse }) =>
@@ -32,8 +35,9 @@ export const setup: (Provider | EnvironmentProviders)[] = [
     canShow: ({ paramValue }) => !!paramValue,
     paramResolve: async ({ paramValue }) => {
       const injector = inject(Injector);
-      const { ExternalUserVerificationService } =
-        await import('./external-user-verification/external-user-verification-service');
+      const { ExternalUserVerificationService } = await insist(
+        () => import('./external-user-verification/external-user-verification-service'),
+      );
       return injector.get(ExternalUserVerificationService).checkEmail(paramValue);
     },
     show: ({ value: checkEmailResponse }) =>

@@ -3,7 +3,7 @@ import { Transition, UIRouter } from '@uirouter/angular';
 import { Config } from '../frame/config/config';
 import { Events } from '../frame/events';
 import type { Names } from '../frame/filters/name';
-import { idle } from '../frame/later';
+import { idle, insist } from '../frame/later';
 import type { Product } from '../product/product';
 import { Consent } from './consent';
 import { EVENTS, EventName, PARAMETERS_WITHIN } from './enums';
@@ -135,7 +135,7 @@ export class DataLayer {
 
   private async fetch(): Promise<Pipeline> {
     await idle();
-    const { Pipeline } = await import('./pipeline/pipeline');
+    const { Pipeline } = await insist(() => import('./pipeline/pipeline'));
     this.pipeline = this.injector.get(Pipeline);
     for (const work of this.waiting.splice(0)) work(this.pipeline);
     return this.pipeline;

@@ -10,6 +10,7 @@ import { MDesign } from '../frame/dialogs/m-design';
 import { Config } from '../frame/config/config';
 import { Events } from '../frame/events';
 import { roundCurrency } from '../frame/filters/currency';
+import { insist } from '../frame/later';
 import type { Order } from '../orders/types';
 import { CartLines } from './cart-lines';
 import { CartSync } from './cart-sync';
@@ -205,7 +206,7 @@ export class Cart {
     this.isAddingCoupon = true;
     const { timesEmptied } = this.sync;
     try {
-      const { CouponCode } = await import('./coupon-code');
+      const { CouponCode } = await insist(() => import('./coupon-code'));
       const product = await this.injector.get(CouponCode).find(code);
       if (timesEmptied !== this.sync.timesEmptied) return true;
       const { isCouponPriceZero } = this.config.retailer!;
@@ -380,7 +381,7 @@ export class Cart {
     order: { id?: number; timePlaced?: string } = {},
   ): Promise<IrrelevantSalesResult | null> {
     if (!time) return null;
-    const { IrrelevantSales } = await import('./irrelevant-sales');
+    const { IrrelevantSales } = await insist(() => import('./irrelevant-sales'));
     return this.injector.get(IrrelevantSales).check(time, order);
   }
 

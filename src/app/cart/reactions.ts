@@ -14,6 +14,7 @@ import { PRODUCT_TAG_TYPES } from '../product/enums';
 import { Config } from '../frame/config/config';
 import { MDesign } from '../frame/dialogs/m-design';
 import { AppEvents, Events } from '../frame/events';
+import { fetchPart } from '../frame/fetch-part';
 import { cartLineQuantity, productName } from '../product/filters';
 import { translate } from '../frame/filters/translate';
 import { idle, insist, later } from '../frame/later';
@@ -108,7 +109,7 @@ export class CartReactions {
   private async prepareScreen(isInUse: Promise<unknown>): Promise<void> {
     await isInUse;
     await idle();
-    const { rehearse } = await import('./cart/rehearse');
+    const { rehearse } = await fetchPart(() => import('./cart/rehearse'));
     await rehearse(this.injector);
   }
 

@@ -5,7 +5,7 @@ import { ChosenArea } from '../areas/chosen-area';
 import { Config } from '../frame/config/config';
 import { MDesign } from '../frame/dialogs/m-design';
 import { wait } from '../frame/wait';
-import { idle } from '../frame/later';
+import { idle, insist } from '../frame/later';
 import { UrlParam, urlDialog } from '../frame/dialogs/url-dialogs';
 import type { ExternalCart } from './external-cart/external-cart-service';
 import { HomeItems } from './home/home-items';
@@ -64,7 +64,7 @@ export const setup: (Provider | EnvironmentProviders)[] = [
     canShow: ({ paramValue }) => !!paramValue,
     paramResolve: async ({ paramValue }) => {
       const injector = inject(Injector);
-      const { ExternalCartService } = await import('./external-cart/external-cart-service');
+      const { ExternalCartService } = await insist(() => import('./external-cart/external-cart-service'));
       return injector.get(ExternalCartService).createProductsList(paramValue);
     },
     show: ({ value, params: { externalName } }) =>

@@ -1,6 +1,7 @@
 import { Injector, inject, runInInjectionContext } from '@angular/core';
 import { Ng2StateDeclaration } from '@uirouter/angular';
 import { User } from '../account/user';
+import { insist } from '../frame/later';
 import { PAGE_ACCESS } from '../frame/routing/page-access';
 import { Screen, screen } from '../frame/routing/screen';
 import { mayStartCheckout } from './may-start-checkout';
@@ -27,7 +28,7 @@ export const states: Ng2StateDeclaration[] = [
     resolve: {
       validateLoyaltyExpirationDate: async () => {
         const injector = inject(Injector);
-        const { MembershipExpiry } = await import('../loyalty/membership-expiry');
+        const { MembershipExpiry } = await insist(() => import('../loyalty/membership-expiry'));
         return injector.get(MembershipExpiry).validateLoyaltyExpirationDate();
       },
     },
@@ -60,7 +61,7 @@ export const states: Ng2StateDeclaration[] = [
           .catch(() => undefined),
       branchArea: async ({ method }) => {
         const injector = inject(Injector);
-        const { firstBranchArea } = await import('./process/first-branch-area');
+        const { firstBranchArea } = await insist(() => import('./process/first-branch-area'));
         return runInInjectionContext(injector, () => firstBranchArea(method));
       },
     },

@@ -2,6 +2,7 @@ import { Injectable, Injector, inject } from '@angular/core';
 import { DialogAvailability } from './dialogs/dialog-availability';
 import { hubRetailer } from './mobile-data';
 import type { PushMessage } from './shell/native-shell';
+import { fetchPart } from './fetch-part';
 
 declare module './events' {
   interface AppEvents {
@@ -23,7 +24,7 @@ export class Notifications {
   async register(): Promise<void> {
     if (hubRetailer()?.id || !(globalThis.nativeShell ?? qv.push)) return;
     await this.availability.requestDialog('NOTIFICATIONS');
-    const { connectPush } = await import('./push');
+    const { connectPush } = await fetchPart(() => import('./push'));
     await connectPush(this.injector);
   }
 }

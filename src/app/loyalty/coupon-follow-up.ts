@@ -1,6 +1,7 @@
 import { Injectable, Injector, inject } from '@angular/core';
 import { Cart } from '../cart/cart';
 import { CART_LINE_TYPES } from '../cart/enums';
+import { insist } from '../frame/later';
 
 /** Shows what coupons that came into the cart still ask for. */
 @Injectable({ providedIn: 'root' })
@@ -19,7 +20,7 @@ export class CouponFollowUp {
         return !!reminder?.showProductsFrom && !reminder.awarded;
       });
     if (!waiting.length) return;
-    const { CouponDetailsDialog } = await import('../catalog/specials/coupon-details-dialog');
+    const { CouponDetailsDialog } = await insist(() => import('../catalog/specials/coupon-details-dialog'));
     const details = this.injector.get(CouponDetailsDialog);
     if (details.isOpen) return;
     for (const { product } of waiting) void details.showOf(product);

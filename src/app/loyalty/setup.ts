@@ -3,6 +3,7 @@ import { User } from '../account/user';
 import { Cart } from '../cart/cart';
 import { Config } from '../frame/config/config';
 import { Events } from '../frame/events';
+import { fetchPart } from '../frame/fetch-part';
 
 declare module '../frame/events' {
   interface AppEvents {
@@ -18,7 +19,7 @@ export const setup: (Provider | EnvironmentProviders)[] = [
   provideAppInitializer(() => {
     const injector = inject(Injector);
     const sync = async (force?: boolean) => {
-      const { MembershipSync } = await import('./membership-sync');
+      const { MembershipSync } = await fetchPart(() => import('./membership-sync'));
       await injector.get(MembershipSync).syncLoyaltyMembership(force);
     };
     // A retailer that comes with the page is there already.
@@ -31,7 +32,7 @@ export const setup: (Provider | EnvironmentProviders)[] = [
     });
     events.on('cart.update.complete', async sent => {
       if (!Object.keys(injector.get(Cart).specialReminders.onCoupons ?? {}).length) return;
-      const { CouponFollowUp } = await import('./coupon-follow-up');
+      const { CouponFollowUp } = await fetchPart(() => import('./coupon-follow-up'));
       void injector.get(CouponFollowUp).show(Object.keys(sent));
     });
   }),

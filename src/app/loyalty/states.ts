@@ -2,6 +2,7 @@ import { Injector, inject } from '@angular/core';
 import { Ng2StateDeclaration } from '@uirouter/angular';
 import { User } from '../account/user';
 import { Retailer } from '../frame/config/retailer';
+import { insist } from '../frame/later';
 import { PAGE_ACCESS } from '../frame/routing/page-access';
 import { screen } from '../frame/routing/screen';
 
@@ -11,7 +12,7 @@ const resolve = { retailerSettings: () => inject(Retailer).getRetailerSettings()
 /** Their service comes with the cart's code, which the start doesn't wait for. */
 async function resolveCoupons(): Promise<unknown> {
   const injector = inject(Injector);
-  const { Coupons } = await import('./coupons');
+  const { Coupons } = await insist(() => import('./coupons'));
   return injector.get(Coupons).get();
 }
 

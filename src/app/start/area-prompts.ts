@@ -11,6 +11,7 @@ import { Config } from '../frame/config/config';
 import { pathOf } from '../frame/config/start-address';
 import { MDesign } from '../frame/dialogs/m-design';
 import { Events } from '../frame/events';
+import { insist } from '../frame/later';
 import { wait } from '../frame/wait';
 
 /** Some screens keep the question waiting; what else the shopper is asked at the start then goes first. */
@@ -67,7 +68,7 @@ export class AreaPrompts {
   private async ask(allowClosing: boolean, area?: GivenArea): Promise<boolean> {
     // Fetched side by side: on a slow network a new visitor waits for both.
     loadChooseArea(this.config.advancedAreaAvailabilityEnabled).catch(() => undefined);
-    const { ChooseAreaDialog } = await import('../areas/choose-area-dialog');
+    const { ChooseAreaDialog } = await insist(() => import('../areas/choose-area-dialog'));
     const closed = this.injector.get(ChooseAreaDialog).show({ allowClosing, area });
     await closed?.catch(() => undefined);
     return !!closed;

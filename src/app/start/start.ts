@@ -7,6 +7,7 @@ import { Failures } from './requests/failures';
 import { Config } from '../frame/config/config';
 import { queryOf } from '../frame/config/start-address';
 import { QvDialogUrlManager } from '../frame/dialogs/url-dialogs';
+import { fetchPart } from '../frame/fetch-part';
 import { idle } from '../frame/later';
 import { Notifications } from '../frame/notifications';
 import { Root } from '../frame/root';
@@ -60,7 +61,7 @@ export async function start(): Promise<void> {
   void switchRetailer().then(() => {
     void injector.get(OpeningChain).run();
     void idle()
-      .then(() => import('./companions'))
+      .then(() => fetchPart(() => import('./companions')))
       .then(({ startCompanions }) => startCompanions(injector, afterwards));
   });
   // Without its texts the shop stays in the language that it had.

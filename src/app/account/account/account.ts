@@ -5,6 +5,7 @@ import { AddressService } from '../../areas/address-service';
 import { Config } from '../../frame/config/config';
 import { TranslatePipe } from '../../frame/filters/translate';
 import { QvIcon } from '../../frame/icons/icon';
+import { insist } from '../../frame/later';
 import { Root } from '../../frame/root';
 import { LoadFailed } from '../../frame/widgets/load-failed';
 import { PageTitle } from '../../frame/widgets/page-title';
@@ -117,7 +118,7 @@ export class AccountCtrl implements OnInit {
   }
 
   protected async initAccountDeletionProcess(): Promise<void> {
-    const { AccountDeletionDialogSrv } = await import('./account-deletion/account-deletion-dialog');
+    const { AccountDeletionDialogSrv } = await insist(() => import('./account-deletion/account-deletion-dialog'));
     await this.injector
       .get(AccountDeletionDialogSrv)
       .show()

@@ -7,6 +7,7 @@ import { MDesign } from '../../frame/dialogs/m-design';
 import { TranslatePipe, translate } from '../../frame/filters/translate';
 import { CreditCardNamePipe } from '../../frame/filters/words';
 import { QvIcon } from '../../frame/icons/icon';
+import { insist } from '../../frame/later';
 import { ORGANIZATION_TYPES } from '../enums';
 import type { CreditCard, PaypalAccount, UserSettings } from '../types';
 import { User } from '../user';
@@ -92,7 +93,7 @@ export class PaymentMethods {
   }
 
   private async storedCards() {
-    const { StoredCards } = await import('../../checkout/payments/stored-cards');
+    const { StoredCards } = await insist(() => import('../../checkout/payments/stored-cards'));
     return this.injector.get(StoredCards);
   }
 }

@@ -6,6 +6,7 @@ import { Events } from '../../frame/events';
 import { translate } from '../../frame/filters/translate';
 import { retailerNameReplacement } from '../../frame/filters/words';
 import { tryParseJson } from '../../frame/json';
+import { insist } from '../../frame/later';
 import { AddressService, InternalCity } from '../address-service';
 import { constructAdrsText1 } from '../address-parts';
 import { checkAddressFields } from '../address-text';
@@ -222,7 +223,7 @@ export class AddressForm {
   };
 
   readonly getCountries = async (): Promise<{ name: string }[]> => {
-    const { getCountryAutocompleteOptions } = await import('../countries');
+    const { getCountryAutocompleteOptions } = await insist(() => import('../countries'));
     const typed = this.address.country?.trim().toLowerCase();
     const names = getCountryAutocompleteOptions().filter(name => typed && name.toLowerCase().includes(typed));
     return names.map(name => ({ name }));

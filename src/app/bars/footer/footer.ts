@@ -8,6 +8,7 @@ import { TranslatePipe, translate } from '../../frame/filters/translate';
 import { retailerNameReplacement } from '../../frame/filters/words';
 import { Navigation, Shortcut } from '../../frame/navigation';
 import { QvIcon } from '../../frame/icons/icon';
+import { insist } from '../../frame/later';
 import { NativeShellService } from '../../frame/shell/native-shell-service';
 import { QvVerticalValueSlider } from '../../frame/widgets/vertical-value-slider';
 
@@ -102,12 +103,12 @@ export class AppFooter {
 
   /** Where the shopper is: a product that is found opens above it. */
   protected async scan(): Promise<void> {
-    const { BarcodeSearch } = await import('./barcode-search');
+    const { BarcodeSearch } = await insist(() => import('./barcode-search'));
     await this.injector.get(BarcodeSearch).scanBarcode();
   }
 
   private async lookForSpecials(): Promise<void> {
-    const { Offers } = await import('../../catalog/specials/offers');
+    const { Offers } = await insist(() => import('../../catalog/specials/offers'));
     const specials = await this.injector
       .get(Offers)
       .getFirstSpecials()

@@ -14,6 +14,7 @@ import { TranslatePipe, translate } from '../../frame/filters/translate';
 import { QvIcon } from '../../frame/icons/icon';
 import { tryParseJson } from '../../frame/json';
 import { ImagePipe } from '../../frame/filters/image';
+import { insist } from '../../frame/later';
 import { Root } from '../../frame/root';
 import { BackButton } from '../../frame/routing/back-button';
 import { QvVerticalValueSlider } from '../../frame/widgets/vertical-value-slider';
@@ -89,7 +90,7 @@ export class AppHeader {
     this.user.getUserSettings().catch(() => undefined);
     events.on('cart.lines.add.click', async () => {
       if (!this.upcoming.noAvailableDeliverySlots) return;
-      const { DeliveryNoSlots } = await import('../../areas/delivery-no-slots-popup/delivery-no-slots');
+      const { DeliveryNoSlots } = await insist(() => import('../../areas/delivery-no-slots-popup/delivery-no-slots'));
       void injector.get(DeliveryNoSlots).showDeliveryNoAvailableSlotsPopup();
     });
     void this.config.waitForInit().then(async () => {

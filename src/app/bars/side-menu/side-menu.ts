@@ -18,6 +18,7 @@ import { NamePipe } from '../../frame/filters/name';
 import { TranslatePipe, translate } from '../../frame/filters/translate';
 import { Navigation } from '../../frame/navigation';
 import { QvIcon } from '../../frame/icons/icon';
+import { insist } from '../../frame/later';
 import { cashbackClub } from './loyalty-banner';
 import { menuLinks } from '../../catalog/links/retailer-links';
 
@@ -184,13 +185,15 @@ export class SideMenu implements AfterViewChecked {
 
   protected readonly login = async (): Promise<void> => {
     this.close();
-    const { LoginDialog } = await import('../../account/login-dialog');
+    const { LoginDialog } = await insist(() => import('../../account/login-dialog'));
     await this.injector.get(LoginDialog).goToLoginDialog();
   };
 
   protected async verify(): Promise<void> {
     this.close();
-    const { UserVerificationDialog } = await import('../../account/user-verification/user-verification-dialog');
+    const { UserVerificationDialog } = await insist(
+      () => import('../../account/user-verification/user-verification-dialog'),
+    );
     await this.injector
       .get(UserVerificationDialog)
       .show()
@@ -234,7 +237,7 @@ export class SideMenu implements AfterViewChecked {
 
   private readonly chooseArea = async () => {
     this.close();
-    const { ChooseAreaDialog } = await import('../../areas/choose-area-dialog');
+    const { ChooseAreaDialog } = await insist(() => import('../../areas/choose-area-dialog'));
     await this.injector
       .get(ChooseAreaDialog)
       .show({ allowClosing: true })

@@ -12,6 +12,7 @@ import { Api } from '../../frame/api/api';
 import { Config } from '../../frame/config/config';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { Events } from '../../frame/events';
+import { insist } from '../../frame/later';
 import { LoyaltyIFrameDialog } from '../../loyalty/loyalty-iframe-dialog';
 import { closeUpdateDialog } from '../../orders/close-update-dialog';
 import { checkIsPremiumEditOrderToggled, isOrderEditable, isOrderInStatuses } from '../../orders/edit-policy';
@@ -221,7 +222,7 @@ export class CartCheckout {
       const isTooLate = isOrderInStatuses(order, RECEIVED) && !order.isCustomerEditBlocked;
       return isTooLate ? this.design.alert('Your order can no longer be changed') : this.tellStatus(order);
     }
-    const { OrderUpdate } = await import('./order-update');
+    const { OrderUpdate } = await insist(() => import('./order-update'));
     await this.injector.get(OrderUpdate).start(order, this.price, change);
   }
 

@@ -7,6 +7,7 @@ import { MDesign } from '../../frame/dialogs/m-design';
 import { Events } from '../../frame/events';
 import { currency, roundCurrency } from '../../frame/filters/currency';
 import { translate } from '../../frame/filters/translate';
+import { insist } from '../../frame/later';
 import { type UpdateFailure, alreadyPlaced } from '../../orders/already-placed';
 import { closeUpdateDialog, isUpdateDialogOpen } from '../../orders/close-update-dialog';
 import { checkIsPremiumEditOrderToggled } from '../../orders/edit-policy';
@@ -94,7 +95,7 @@ export class OrderUpdate {
 
   /** Fails when the order costs something else by now, perhaps because of another device; the shopper is told then. */
   private async check(price: number): Promise<void> {
-    const { TotalCheck } = await import('../../checkout/submission/total-check');
+    const { TotalCheck } = await insist(() => import('../../checkout/submission/total-check'));
     await this.injector.get(TotalCheck).check(price, () => priceWithFee(this.cart));
   }
 
@@ -130,7 +131,7 @@ export class OrderUpdate {
     for (;;) {
       const answer = await this.design.dialog<UpdateCvvConfirmDialog, CardConfirmation>(options).catch(() => undefined);
       if (!answer?.popupAgain) return answer?.proceedToCheckout ? answer : undefined;
-      const { StoredCards } = await import('../../checkout/payments/stored-cards');
+      const { StoredCards } = await insist(() => import('../../checkout/payments/stored-cards'));
       await this.injector
         .get(StoredCards)
         .addCreditCard()
@@ -143,7 +144,7 @@ export class OrderUpdate {
 
   /** Charges the card on its provider's page. The back end may have updated the order there already. */
   private async pay(order: Order, { creditCard, cvv }: CardConfirmation): Promise<OrderPayment | 'done'> {
-    const { PaymentsService } = await import('../../checkout/payments/payments-service');
+    const { PaymentsService } = await insist(() => import('../../checkout/payments/payments-service'));
     const actionData = this.request(order);
     const options = { creditCardId: creditCard!.id, cvv, action: 'checkoutUpdate' as const, actionData };
     this.updates.note(order, actionData);

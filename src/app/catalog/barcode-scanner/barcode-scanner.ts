@@ -5,6 +5,7 @@ import { type CameraPermissionPopup, Retailer } from '../../frame/config/retaile
 import { DialogAvailability } from '../../frame/dialogs/dialog-availability';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { translate } from '../../frame/filters/translate';
+import { insist } from '../../frame/later';
 import { Root } from '../../frame/root';
 import type { NativeShell } from '../../frame/shell/native-shell';
 import { NativeShellService } from '../../frame/shell/native-shell-service';
@@ -61,7 +62,7 @@ export class BarcodeScanner {
   }
 
   private async scanInPage(): Promise<string> {
-    const { WebBarcodeScanner } = await import('./web-barcode-scanner');
+    const { WebBarcodeScanner } = await insist(() => import('./web-barcode-scanner'));
     return this.injector.get(WebBarcodeScanner).scan();
   }
 

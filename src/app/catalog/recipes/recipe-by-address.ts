@@ -1,6 +1,7 @@
 import { Injector, inject } from '@angular/core';
 import type { UrlParam } from '../../frame/dialogs/url-dialogs';
 import { tryParseJson } from '../../frame/json';
+import { insist } from '../../frame/later';
 import type { Recipe } from './recipe';
 
 export const isRecipeId = (text: string): boolean => /^\d+$/.test(text);
@@ -12,7 +13,7 @@ export const isValidRecipeQuery = (text: string): boolean =>
 /** The recipe that the address names or holds. */
 export async function recipeByAddress({ paramValue }: UrlParam): Promise<Recipe> {
   const injector = inject(Injector);
-  const { QvRecipeService } = await import('./qv-recipe-service');
+  const { QvRecipeService } = await insist(() => import('./qv-recipe-service'));
   const recipe = await injector.get(QvRecipeService).parseRecipeFromQuery(decoded(paramValue));
   if (!recipe) throw new Error('This is no recipe');
   return recipe;

@@ -1,6 +1,7 @@
 import { ApplicationRef, EnvironmentInjector, Injectable, createComponent, inject } from '@angular/core';
 import { PrintRecipe, STYLE } from './print-recipe/print-recipe';
 import type { Recipe } from './recipe';
+import { insist } from '../../frame/later';
 
 /** Prints recipes and makes pictures of them. A recipe may come from outside: its texts are only ever shown as texts. */
 @Injectable({ providedIn: 'root' })
@@ -24,7 +25,7 @@ export class RecipePaper {
 
   /** Downloads it as a picture. */
   async save(recipe: Recipe): Promise<void> {
-    const { toPng } = await import('html-to-image');
+    const { toPng } = await insist(() => import('html-to-image'));
     const href = await this.drawn(recipe, async page => {
       await Promise.all([...page.querySelectorAll('img')].map(embed));
       return toPng(page, { skipFonts: true });

@@ -5,6 +5,7 @@ import { compiledUserAddress } from '../../areas/address-text';
 import { Api } from '../../frame/api/api';
 import { Config } from '../../frame/config/config';
 import { MDesign } from '../../frame/dialogs/m-design';
+import { insist } from '../../frame/later';
 import { PaymentsService } from './payments-service';
 import type { AddCardOptions } from './types';
 import { wait } from '../../frame/wait';
@@ -53,7 +54,7 @@ export class StoredCards {
     const load = () => import('./use-delivery-address-as-billing').then(m => m.UseDeliveryAddressAsBilling);
     const sendUserAddress = (await this.design.dialog({ load, inputs: { compiledUserAddress: text } })) as boolean;
     const { text1, text2, city = '', country = '', countryCode = '' } = address ?? user.addresses![0];
-    const { getCountryCode } = await import('../../areas/countries');
+    const { getCountryCode } = await insist(() => import('../../areas/countries'));
     return {
       sendUserAddress,
       address: text1 || text2 || '',

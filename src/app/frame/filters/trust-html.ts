@@ -1,12 +1,12 @@
 import { Pipe, PipeTransform, inject } from '@angular/core';
 import { DomSanitizer, SafeHtml } from '@angular/platform-browser';
 import type DOMPurify from 'dompurify';
-import { later } from '../later';
+import { insist, later } from '../later';
 
 let purifier: typeof DOMPurify | undefined;
 async function load(): Promise<void> {
   if (purifier) return;
-  const { default: loaded } = await import('dompurify');
+  const { default: loaded } = await insist(() => import('dompurify'));
   if (!purifier) loaded.addHook('afterSanitizeAttributes', confine);
   purifier = loaded;
 }

@@ -1,4 +1,5 @@
 import { Component, OnInit, input, signal } from '@angular/core';
+import { insist } from '../later';
 
 /** A text as a barcode. It is drawn once. */
 @Component({
@@ -20,7 +21,7 @@ export class QvBarcode implements OnInit {
   protected readonly picture = signal('');
 
   async ngOnInit(): Promise<void> {
-    const { default: draw } = await import('jsbarcode');
+    const { default: draw } = await insist(() => import('jsbarcode'));
     const canvas = document.createElement('canvas');
     // Twice as large as shown, so that scanners find sharp edges.
     draw(canvas, this.text(), {

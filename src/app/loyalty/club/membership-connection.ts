@@ -15,6 +15,7 @@ import { whatFailed } from '../../frame/api/outage';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { Events } from '../../frame/events';
 import { translate } from '../../frame/filters/translate';
+import { insist } from '../../frame/later';
 import { LOYALTY_CLUB_DRIVERS, LoyaltyClubDriver } from '../enums';
 import type { LoyaltyDriver } from '../types';
 import type { LoyaltyValues } from './club-fields/club-fields';
@@ -42,7 +43,7 @@ export class MembershipConnection {
 
   /** Whoever adds the club's credit card is a member. */
   async addClubCard({ clientConfig }: LoyaltyDriver): Promise<void> {
-    const { PaymentsService } = await import('../../checkout/payments/payments-service');
+    const { PaymentsService } = await insist(() => import('../../checkout/payments/payments-service'));
     await this.holdingReload(async () => {
       // The record is one object for good: its count has to be taken now.
       const before = (await this.user.getUserSettings(true)).creditCards?.length ?? 0;

@@ -1,3 +1,5 @@
+import { insist } from '../../../frame/later';
+
 const HLS = 'application/vnd.apple.mpegurl';
 
 /** The shops' video server has each video in several forms; this is the one that browsers play. */
@@ -14,7 +16,7 @@ export async function attach(element: HTMLVideoElement, url: string, failed: () 
       element.load();
     };
   }
-  const { default: Hls } = await import('hls.js/light');
+  const { default: Hls } = await insist(() => import('hls.js/light'));
   const player = new Hls({ capLevelToPlayerSize: true });
   player.on(Hls.Events.ERROR, (_, { fatal }) => fatal && failed());
   player.loadSource(source);

@@ -6,6 +6,7 @@ import { QvDialog } from '../../../frame/dialogs/qv-dialog/qv-dialog';
 import { FILTERS } from '../../../frame/filters/filters';
 import { image } from '../../../frame/filters/image';
 import { QvIcon } from '../../../frame/icons/icon';
+import { insist } from '../../../frame/later';
 import { LoadFailed } from '../../../frame/widgets/load-failed';
 import { IMAGE_TYPES, IMAGE_ZOOM_MODES } from '../../../product/enums';
 import type { Qv360 } from '../../view-360/qv-360';
@@ -55,7 +56,7 @@ export class ProductImagesDialogCtrl implements OnInit {
   protected async fetchViewer(): Promise<void> {
     this.hasFailed = false;
     try {
-      this.viewer ??= (await import('../../view-360/qv-360')).Qv360;
+      this.viewer ??= (await insist(() => import('../../view-360/qv-360'))).Qv360;
     } catch {
       this.hasFailed = true;
     }
