@@ -1,5 +1,6 @@
 import type { EbtAmounts, EbtEligible } from '../../cart/ebt';
-import { calculateEBTAmounts, ebtEligibleOf, recalculate } from './ebt-amounts';
+import { calculateEBTAmounts, ebtEligibleOf, fitEntered, recalculate } from './ebt-amounts';
+import type { EbtEntered } from './types';
 
 /** What an EBT card may pay: goods without and with tax, and the deposit on them. */
 const part = (withoutTax: number, withTax = withoutTax, deposit = 0): EbtAmounts => {
@@ -93,6 +94,23 @@ it.each([
     stampsWithTax,
     cash,
   ]);
+});
+
+it.each([
+  // The change of an order adds goods for 10 and their tax.
+  { cart: taxed, due: 10.8, entered: { fsAmount: 10.8, cbAmount: 10 }, expected: [10, 0], rest: 0 },
+  { cart: taxed, due: 31.8 - 21, entered: { fsAmount: 5, cbAmount: 10 }, expected: [5, 5.4], rest: 0 },
+  // A cent more would be too much.
+  { cart: taxed, due: 10.6, entered: { fsAmount: 50 }, expected: [9.81, 0], rest: 0.01 },
+  { cart: taxed, due: 200, entered: { fsAmount: 60, cbAmount: 90 }, expected: [50, 32], rest: 114 },
+  { cart: weighed, due: 10, entered: { fsAmount: 22 }, expected: [10, 0], rest: 0.91 },
+])('of $due still due, $entered pays $expected and leaves $rest', ({ cart, due, entered, expected, rest }) => {
+  const fitted: EbtEntered = { ...entered };
+  fitEntered(fitted, cart(), due);
+  const { taxSaved, deposit } = calculateEBTAmounts(fitted, cart()).total;
+  const { fsAmount, cbAmount } = fitted;
+  expect([fsAmount, cbAmount]).toEqual(expected);
+  expect(due - taxSaved + deposit - fsAmount! - cbAmount!).toBeCloseTo(rest, 6);
 });
 
 it('cash that isn’t entered takes nothing from goods that only stamps pay', () => {

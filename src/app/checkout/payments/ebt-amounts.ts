@@ -33,6 +33,10 @@ function taxRatio({ snap }: EbtEligible): number {
   return snap.immutableWithTaxWithoutDeposit / snap.immutableWithoutTaxWithoutDeposit || 1;
 }
 
+/** What food stamps pay of goods that cost so much with tax: they save that tax. In whole cents, and none too many. */
+export const stampsFor = (costs: number, eligible: EbtEligible): number =>
+  Math.floor(roundNumber((costs / taxRatio(eligible)) * 100)) / 100;
+
 /** The deposit of a tenth for weighed products that an amount holds. */
 const depositIn = (amount: number, most: number) => roundCurrency(Math.min((amount / 1.1) * 0.1, most));
 
@@ -107,9 +111,10 @@ export function fitEntered(entered: EbtEntered, eligible: EbtEligible, due = Inf
   const lower = (field: keyof EbtEntered, ...limits: number[]) => {
     entered[field] = Math.max(0, Math.min(entered[field] || 0, ...limits));
   };
-  lower('fsAmount', recalculate(undefined, eligible).snap.totalWithoutTax, due);
+  lower('fsAmount', recalculate(undefined, eligible).snap.totalWithoutTax, stampsFor(due, eligible));
   const stamps = entered.fsAmount!;
-  lower('cbAmount', recalculate({ fsAmount: stamps }, eligible).cash.totalWithTax, roundCurrency(due - stamps));
+  const left = roundCurrency(due - stamps * taxRatio(eligible));
+  lower('cbAmount', recalculate({ fsAmount: stamps }, eligible).cash.totalWithTax, left);
 }
 
 const nothing = (): EbtPart => ({

@@ -16,7 +16,7 @@ import { QvIcon } from '../../../../frame/icons/icon';
 import { Orders } from '../../../../orders/orders';
 import type { Order } from '../../../../orders/types';
 import type { ValidationResult } from '../../../types';
-import { calculateEBTAmounts, ebtEligibleOf, recalculate } from '../../ebt-amounts';
+import { calculateEBTAmounts, ebtEligibleOf, recalculate, stampsFor } from '../../ebt-amounts';
 import { EBT_AMOUNTS, ebtBranchSettings, ebtProblems } from '../../ebt-branch-settings';
 import { AmountField } from '../../fields/amount-field';
 import { StoredCards } from '../../stored-cards';
@@ -85,9 +85,9 @@ export class EbtPayment implements OnInit {
     const { useSnap, useCash } = this.useEbtBalance;
     const { total, ebt } = this.cart.getRemainingPayment(this.orderInEdit);
     const upTo = (amount: number, most: number) => Math.max(0, roundCurrency(Math.min(amount, most)));
-    const fsAmount = useSnap ? upTo(ebt.snap, total) : 0;
-    const cbAmount = useCash ? upTo(ebt.cash - fsAmount, total - fsAmount) : 0;
-    this.onEBTAmountChange({ fsAmount, cbAmount });
+    const byStamps = useSnap ? upTo(ebt.snap, total) : 0;
+    const cbAmount = useCash ? upTo(ebt.cash - byStamps, total - byStamps) : 0;
+    this.onEBTAmountChange({ fsAmount: stampsFor(byStamps, this.cartEBTEligibleData), cbAmount });
   }
 
   protected async addEBTCard(): Promise<void> {
