@@ -171,6 +171,26 @@ test('products of an order are changed in the cart', async ({ page, demo }) => {
   await expect(page.locator('cart-line')).toHaveText([/Basmati rice/]);
 });
 
+test('an order that is cancelled while it is changed leaves the cart to the shopper’s own products', async ({
+  page,
+  demo,
+}) => {
+  const order = openOrder(demo);
+  await shopWithRice(page, demo);
+  await page.goto(`/orders-history/${order.id}`);
+  await page.getByRole('button', { name: 'Edit order' }).click();
+  await dialog(page).getByRole('button', { name: 'Update order items' }).click();
+  await expect(page.locator('cart-line', { hasText: 'Fresh milk 3%' })).toBeVisible();
+  await page.goBack();
+  await page.getByRole('button', { name: 'Cancel order' }).click();
+  await dialog(page).getByRole('button', { name: 'Cancel order' }).click();
+  await expect(dialog(page)).toContainText('Your order was cancelled');
+  await dialog(page).getByRole('button', { name: 'Close' }).click();
+  await expect.poll(() => [...editedIds(demo), ...cart(demo)]).toEqual([RICE]);
+  await page.getByRole('link', { name: /cart/i }).first().click();
+  await expect(page.locator('cart-line')).toHaveText([/Basmati rice/]);
+});
+
 test('what another device puts into a changed order is read before the order costs it', async ({ page, demo }) => {
   const order = openOrder(demo);
   const before = order.totalAmount;

@@ -167,6 +167,12 @@ export class OrderUpdates {
     await this.orders.leaveCart(false);
   }
 
+  /** The same where it may not be in edit. After a reload the cart may know of the edit before the order is there. */
+  async endEditOf(orderId: number): Promise<void> {
+    const { cart, orders } = this;
+    if ((orders.orderInEdit?.id ?? cart.editOrderId) === orderId) await this.giveUp(orderId);
+  }
+
   /** Without telling the back end: that keeps what it still takes for an edit, and the cart finds it there again. */
   private leaveEdit(): void {
     this.orders.orderInEdit = null;

@@ -6,6 +6,7 @@ import { QvDialog } from '../../frame/dialogs/qv-dialog/qv-dialog';
 import { FILTERS } from '../../frame/filters/filters';
 import { translate } from '../../frame/filters/translate';
 import { expectedTotal } from '../amounts';
+import { OrderUpdates } from '../order-updates';
 import { slotText } from '../slot-text';
 import type { Order } from '../types';
 
@@ -21,6 +22,7 @@ const CALL_CUSTOMER = 1;
 export class CancelOrder {
   protected readonly design = inject(MDesign);
   private readonly session = inject(Session);
+  private readonly updates = inject(OrderUpdates);
   readonly order = input.required<Order>();
   /** Cancels it on the back end. */
   readonly cancel = input.required<() => Promise<void>>();
@@ -34,6 +36,8 @@ export class CancelOrder {
     try {
       await this.cancel()();
       this.orderCancelled = true;
+      // What the shopper puts into the cart from now on is for another order.
+      void this.updates.endEditOf(this.order().id);
     } catch {
       // The shopper has been told why, and may try again.
     }

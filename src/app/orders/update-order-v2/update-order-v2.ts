@@ -128,7 +128,7 @@ export class UpdateOrderV2Ctrl implements OnInit {
     this.cart.setIrreSalesData(null);
     if (!shouldKeepEditMode && this.currentTab !== 'LAUNCH_EDIT') {
       this.loading = true;
-      await this.endEdit();
+      await this.orderUpdates.endEditOf(this.orderId());
     }
     this.loading = false;
     await this.dialogs.backClose();
@@ -136,13 +136,6 @@ export class UpdateOrderV2Ctrl implements OnInit {
 
   goToHomePage(): void {
     void this.updates.goToHomePage();
-  }
-
-  private async endEdit(): Promise<void> {
-    const { cart, orders } = this;
-    // After a reload the cart may know of the edit before the order is there.
-    if ((orders.orderInEdit?.id ?? cart.editOrderId) !== this.orderId()) return;
-    await this.orderUpdates.giveUp(this.orderId());
   }
 
   /** "Back" doesn't lead to the slots again. */
