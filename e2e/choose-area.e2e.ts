@@ -143,6 +143,22 @@ test.describe('by address', () => {
     await dialog.getByRole('button', { name: 'Check' }).click();
     await expect(dialog.getByRole('heading')).toHaveText('Apologies...');
   });
+
+  test('what a given up search finds doesn’t take the place of the pickup points', async ({ page }) => {
+    const dialog = await changeArea(page);
+    const pickup = dialog.getByRole('heading', { name: 'Pickup', exact: true });
+    await page.route(/retailers\/1\/areas\?/, async route => {
+      await pickup.waitFor();
+      await route.continue();
+    });
+    await page.locator('#area').fill('Dizengoff 5, Tel Aviv');
+    const found = page.waitForResponse(/retailers\/1\/areas\?/);
+    await page.getByRole('option').first().click();
+    await dialog.getByRole('button', { name: 'Or choose branch for pickup' }).click();
+    await found;
+    await page.waitForTimeout(300);
+    await expect(pickup).toBeVisible();
+  });
 });
 
 test.describe('in the retailer’s own design', () => {

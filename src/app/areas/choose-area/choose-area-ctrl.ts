@@ -167,6 +167,7 @@ export class ChooseAreaCtrl {
 
   /** The shopper types something else. */
   resetErrors(): void {
+    this.giveUpSearch();
     this.wrongAddressError = false;
     this.addressChoices = undefined;
     this.problem = '';
@@ -186,6 +187,7 @@ export class ChooseAreaCtrl {
   }
 
   changeVisibleState(state: ChooseAreaState): void {
+    this.giveUpSearch();
     this.visibleState = state;
     this.isTyping = false;
     this.problem = '';
@@ -281,6 +283,12 @@ export class ChooseAreaCtrl {
   get retryText(): string {
     if (this.chooseAreaMode === CHOOSE_AREA_MODE.TYPE_GOOGLE_ADDRESS) return translate('Try a different address');
     return translate(this.isZipCodeArea ? 'Try a different zip code' : 'Try a different city');
+  }
+
+  /** The shopper has gone on: what is still to be found would take the place of that. */
+  private giveUpSearch(): void {
+    this.searches++;
+    this.isSearching = false;
   }
 
   private showResults(found: IndexedArea[], addressComponents?: AddressComponent[]): void {
