@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test';
-import { expect, test } from './shop.ts';
+import { expect, shopWithRice, test } from './shop.ts';
 
 const bar = (page: Page) => page.locator('#footer');
 const field = (page: Page) => page.getByRole('search').locator('input');
@@ -83,6 +83,18 @@ test('the side menu leads on, changes the language and asks guests to log in', a
   await expect(page.locator('html')).toHaveAttribute('dir', 'rtl');
   await expect(bar(page)).toContainText('מבצעים');
   expect(page.url()).not.toContain('lang=');
+});
+
+test('who buys on credit opens the menu also when nobody can say how much is left', async ({ page, demo }) => {
+  await shopWithRice(page, demo, 502);
+  await page.goto('/');
+  await page.getByRole('button', { name: 'Start shopping' }).click();
+  demo.fail('/users/502', 503);
+  const lost = page.waitForResponse(/\/users\/502\?/);
+  await page.getByRole('button', { name: 'Side menu' }).click();
+  await lost;
+  await page.waitForTimeout(500);
+  await expect(page.getByRole('dialog', { name: 'Menu' })).toContainText('Noam');
 });
 
 const shortcut = (shortcutTo: string, name: string) => ({

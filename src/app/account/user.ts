@@ -39,8 +39,8 @@ export class User {
    * Held until the next login, logout or forced reading. Rejects with "not logged in" for a guest, but not when the back
    * end fails: the record stays as it was then, perhaps empty.
    */
-  getUserSettings(force = false): Promise<UserSettings> {
-    return (!force && this.reading) || this.startReading();
+  getUserSettings(force = false, options?: ApiOptions): Promise<UserSettings> {
+    return (!force && this.reading) || this.startReading(options);
   }
 
   /**

@@ -10,7 +10,6 @@ import type { LoyaltyMenu } from '../../loyalty/types';
 import type { Language } from '../../translations/languages';
 import { Loading } from '../../frame/api/loading';
 import { Config } from '../../frame/config/config';
-import type { RetailerSettings } from '../../frame/config/types';
 import { stopSecondTap } from '../../frame/dialogs/second-tap';
 import { Events } from '../../frame/events';
 import { CurrencyPipe } from '../../frame/filters/currency';
@@ -60,7 +59,6 @@ export class SideMenu implements AfterViewChecked {
   /** Nothing while they can't be told. */
   protected userPoints?: number;
   protected links = menuLinks(undefined, this.state);
-  private retailerData?: RetailerSettings;
 
   constructor() {
     // The menu may open before there is a configuration.
@@ -68,15 +66,11 @@ export class SideMenu implements AfterViewChecked {
       this.links = menuLinks(this.config.retailer, this.state);
       void this.readShopper();
     });
-    void this.readRetailer();
     // What asks for an answer is not to lie under the menu.
     this.events.on('mDesign.shown', () => this.close());
     this.events.on('session.ended', () => (this.userPoints = undefined));
     this.events.on('login', () => this.readShopper());
-    this.events.on('loyaltyLoginActionsFinished', () => {
-      void this.readShopper();
-      void this.readRetailer();
-    });
+    this.events.on('loyaltyLoginActionsFinished', () => this.readShopper());
   }
 
   ngAfterViewChecked(): void {
@@ -88,8 +82,11 @@ export class SideMenu implements AfterViewChecked {
       return dialog.close();
     }
     dialog.showModal();
-    // What is left of the shopper's credit may have changed.
-    if (this.user.isCreditCustomer) void this.readShopper(true);
+    const { user } = this;
+    // What is left of the shopper's credit may have changed, and a record that got lost is asked for once more. Nobody is
+    // told of a failure: that would close the menu.
+    if (user.isCreditCustomer) void this.readShopper(user.getUserSettings(true, { fireAndForgot: true }));
+    else if (this.isLoggedIn && !user.settings.id) void this.readShopper(user.getKnownUserSettings());
   }
 
   protected close(): void {
@@ -116,7 +113,7 @@ export class SideMenu implements AfterViewChecked {
     const { branchAreaName, chooseAreaEvent } = this.chosen;
     const { retailer } = this.config;
     const settings = retailer?.settings;
-    const { isLoggedIn, retailerData } = this;
+    const { isLoggedIn } = this;
     const isObligo = this.user.settings.organization?.organizationType === ORGANIZATION_TYPES.OBLIGO;
     const all: (Entry | false | undefined)[][] = [
       [
@@ -133,7 +130,7 @@ export class SideMenu implements AfterViewChecked {
             count: this.navigation.numberOfCoupons,
           },
         isLoggedIn &&
-          !!retailerData?.isSmartListDisplayEnabled && {
+          !!retailer?.isSmartListDisplayEnabled && {
             label: translate('Products I usually purchase'),
             icon: 'ms-history',
             state: 'app.smartList',
@@ -154,7 +151,7 @@ export class SideMenu implements AfterViewChecked {
             action: this.chooseArea,
           },
         {
-          label: translate((retailerData?.branches?.length ?? 0) > 1 ? 'menu_stores_info' : 'menu_store_info'),
+          label: translate((retailer?.branches.length ?? 0) > 1 ? 'menu_stores_info' : 'menu_store_info'),
           icon: 'qv-icons-retailer-details',
           state: 'app.retailer.information',
         },
@@ -250,12 +247,8 @@ export class SideMenu implements AfterViewChecked {
     this.state.go('app.home');
   };
 
-  private async readRetailer(): Promise<void> {
-    this.retailerData = await this.user.getRetailerData().catch(() => this.retailerData);
-  }
-
-  private async readShopper(force = false): Promise<void> {
-    const settings = await this.user.getUserSettings(force).catch(() => undefined);
+  private async readShopper(reading = this.user.getUserSettings()): Promise<void> {
+    const settings = await reading.catch(() => undefined);
     const club = settings && cashbackClub(settings, this.config.retailer);
     this.clientConfigMenu = club?.menu;
     if (!club) return;
