@@ -55,5 +55,8 @@ export const NEW_ADDRESS_KEY = 'newAddress';
 /** Under which it keeps the highest age that the shopper has confirmed. That goes with the login, too. */
 export const CONFIRMED_AGE_KEY = 'ageRestriction';
 
+/** Under which it keeps whether the shopper has just registered on it, and agreed to the terms then. */
+export const JUST_REGISTERED_KEY = 'isFirstUserLogin';
+
 /** Under which it keeps the name of the screen that is to open after the login. */
 export const STATE_ON_HOLD_KEY = 'stateOnHold';

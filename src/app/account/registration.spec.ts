@@ -31,6 +31,7 @@ it.each([
   });
   const registration = TestBed.inject(Registration);
   registration.externalUserCode = 'invitation';
+  Object.assign(localStorage, { inviteId: '70', promotionId: '7' });
   const user = { email: 'dana@shop.example', password: 'secret1' };
   const welcome = async () => {
     expect(reload).not.toHaveBeenCalled();
@@ -40,6 +41,7 @@ it.each([
   expect(reload).toHaveBeenCalledOnce();
   // It isn't for who registers next on this device.
   expect(registration.externalUserCode).toBe(isDone ? undefined : 'invitation');
+  expect(localStorage.getItem('inviteId')).toBe(isDone ? null : '70');
   const outcomes = push.mock.calls.map(([event]) => event as string).filter(event => event !== 'selectContent');
   expect(outcomes).toEqual(expected);
 });

@@ -8,6 +8,7 @@ import { tellFailure } from '../frame/api/tell-failure';
 import type { RequestError } from '../frame/api/types';
 import { Events } from '../frame/events';
 import { QvCaptcha } from './captcha/qv-captcha';
+import { JUST_REGISTERED_KEY } from './enums';
 import { Session } from './session';
 
 declare module '../frame/events' {
@@ -90,12 +91,13 @@ export class Registration {
       recaptchaHash: this.captcha.getLastCaptchaVerifyHash(),
     };
     const answer = await this.createAndLogIn(user, data);
-    // It was for this shopper, not for who registers next.
+    // Either invitation was for this shopper, not for who registers next.
     this.externalUserCode = undefined;
+    for (const key of INVITATION_KEYS) localStorage.removeItem(key);
     this.tell('Register successful');
     const id = answer?.userId ?? this.session.getUserLoginData()!.uid;
     this.events.emit('customerRegistration', { id, firstName, lastName, email, allowSendPromotions });
-    localStorage.setItem('isFirstUserLogin', 'true');
+    localStorage.setItem(JUST_REGISTERED_KEY, 'true');
     this.dataLayer.push(EVENTS.SIGN_UP);
     return answer ?? { userId: id };
   }
@@ -137,8 +139,10 @@ export class Registration {
   }
 }
 
+const INVITATION_KEYS = ['inviteId', 'promotionId'];
+
 /** What brought the shopper, where that was another's invitation. */
 function invitePromotion(): { inviteId: number; promotionId: number } | undefined {
-  const [inviteId, promotionId] = ['inviteId', 'promotionId'].map(key => Number(localStorage.getItem(key)));
+  const [inviteId, promotionId] = INVITATION_KEYS.map(key => Number(localStorage.getItem(key)));
   return inviteId && promotionId ? { inviteId, promotionId } : undefined;
 }

@@ -152,6 +152,19 @@ describe('logging out', () => {
     expect(session.isHeld('Bearer t6')).toBe(true);
   });
 
+  it.each([
+    ['true', 'false'],
+    ['false', 'false'],
+    [null, null],
+  ])('what a new shopper agreed to holds for nobody after them (%s)', async (before, after) => {
+    const { logIn, request, session } = account;
+    await logIn();
+    if (before) localStorage.setItem('isFirstUserLogin', before);
+    request.mockResolvedValueOnce({ success: true });
+    await session.logout();
+    expect(localStorage.getItem('isFirstUserLogin')).toBe(after);
+  });
+
   it('succeeds when the back end has ended the login already', async () => {
     const { logIn, request, session } = account;
     await logIn();

@@ -13,6 +13,7 @@ import { Notifications } from '../frame/notifications';
 import { Reload } from '../frame/reload';
 import {
   CONFIRMED_AGE_KEY,
+  JUST_REGISTERED_KEY,
   LOGIN_WITH_OTP_OPTIONS,
   LoginWithOtpOption,
   NEW_ADDRESS_KEY,
@@ -258,6 +259,8 @@ export class Session {
     for (const key of [LOGIN_KEY, FORMER_KEY, 'deliveryArea', CONFIRMED_AGE_KEY, NEW_ADDRESS_KEY]) {
       localStorage.removeItem(key);
     }
+    // Without it this would be the first login on the device.
+    if (localStorage.getItem(JUST_REGISTERED_KEY)) localStorage.setItem(JUST_REGISTERED_KEY, 'false');
     this.events.emit('logout');
   }
 

@@ -1,4 +1,5 @@
 import { Injectable, inject } from '@angular/core';
+import { JUST_REGISTERED_KEY } from '../account/enums';
 import { Session } from '../account/session';
 import type { UserSettings } from '../account/types';
 import { Config } from '../frame/config/config';
@@ -60,7 +61,7 @@ export class LoyaltyIFrameDialog {
   /** The club's own page asks for consent, unless the shopper gave it in a registration just now. */
   private async lead(url: string, settings: UserSettings): Promise<unknown> {
     const { firstName, lastName, email, allowSendPromotions = false } = settings;
-    const isUserConsentRequired = (localStorage.getItem('isFirstUserLogin') ?? 'false') === 'false';
+    const isUserConsentRequired = (localStorage.getItem(JUST_REGISTERED_KEY) ?? 'false') === 'false';
     await this.urlDialogs.backClose();
     return this.show(url, {
       retailerId: this.config.retailerId,

@@ -20,7 +20,7 @@ import { AccountDialog } from '../account-dialog';
 import { AfterLogin, Destination, LoginParams } from '../after-login';
 import { Captcha } from '../captcha/captcha';
 import { QvCaptcha } from '../captcha/qv-captcha';
-import { LOGIN_OR_REGISTER_SCREENS, LOGIN_WITH_OTP_OPTIONS } from '../enums';
+import { JUST_REGISTERED_KEY, LOGIN_OR_REGISTER_SCREENS, LOGIN_WITH_OTP_OPTIONS } from '../enums';
 import { Facebook } from '../facebook';
 import { all, filled, isEmail } from '../field-checks';
 import { LoginViews } from '../login-views';
@@ -237,8 +237,8 @@ export class LoginOrRegisterCtrl implements OnInit {
     this.isSending = true;
     try {
       await login();
-      if (!localStorage.getItem('isFirstUserLogin')) this.events.emit('loginForAnalyticServiceProvider');
-      localStorage.setItem('isFirstUserLogin', 'false');
+      if (!localStorage.getItem(JUST_REGISTERED_KEY)) this.events.emit('loginForAnalyticServiceProvider');
+      localStorage.setItem(JUST_REGISTERED_KEY, 'false');
       this.dataLayer.push(EVENTS.LOGIN);
       this.captcha.formSubmitSuccess(this);
       await this.leave('You have logged in successfully');

@@ -1,4 +1,4 @@
-import { USER_ERRORS } from '../../account/enums';
+import { JUST_REGISTERED_KEY, USER_ERRORS } from '../../account/enums';
 import type { UserSettings } from '../../account/types';
 import type { RetailerSettings } from '../../frame/config/types';
 import { tryParseJson } from '../../frame/json';
@@ -31,7 +31,7 @@ export async function gather({ retailer, user, warn }: Sources): Promise<Enrichm
   let session: KeptSession | null = null;
   try {
     session = stored<KeptSession>('session');
-    const isFirst = stored('isFirstUserLogin');
+    const isFirst = stored(JUST_REGISTERED_KEY);
     if (typeof isFirst === 'boolean') found.isFirst = isFirst ? 'true' : 'false';
     found.branchId = text(stored('branchId') || stored('zentaroBranchId') || 0);
   } catch {
