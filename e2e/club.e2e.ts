@@ -162,6 +162,25 @@ test('a guest who joins from the home screen and turns out to be a member sees t
   await expect(page.getByText('Hi Maya, you have 340 points')).toBeVisible();
 });
 
+test.describe('a club with a card of its own', () => {
+  const { loyaltyClubDriver: club } = withClubs('withOrder');
+  const driver = { ...club, clientConfig: { ...club.clientConfig, extendedLoyaltyClub: true } };
+  test.use({ retailer: { loyaltyClubDriver: driver, loyaltyClubDrivers: [driver], premiumFeaturesEnabled: [] } });
+
+  test('who has left its form before the answer gets its prices all the same', async ({ page, demo }) => {
+    await shopWithRice(page, demo);
+    await page.goto('/user-edit/extended-loyalty');
+    await page.getByLabel('ID', { exact: true }).fill('012345674');
+    await page.getByRole('checkbox', { name: 'loyalty terms' }).check();
+    demo.delay('/_extended-registration', 1000);
+    await button(page, 'Join club').click();
+    await follow(page, '/');
+    await expect(page).toHaveURL(`${demo.url}/`);
+    await page.waitForEvent('load');
+    expect(dana(demo).loyaltyClubs).toHaveLength(1);
+  });
+});
+
 test.describe('a club that everybody has to be in', () => {
   const { loyaltyClubDriver: club } = withClubs('withOrder');
   const driver = { ...club, clientConfig: { ...club.clientConfig, isRegisterToClubObligation: true } };

@@ -130,13 +130,14 @@ export class UserMigrationCtrl implements OnInit, OnDestroy {
 
   private async savePassword(): Promise<void> {
     const { password } = this.password;
+    // From now on: the dialog may close before the answer.
+    this.reloadLater ??= this.session.putOffReload();
     if (this.savedPassword !== password) {
       const { policyApproval, allowSendPromotions } = this;
       const consents = { policyApproval, allowSendPromotions };
       await this.user.setNewPassword(this.email, this.codeToSend, password, consents);
       this.savedPassword = password;
     }
-    this.reloadLater ??= this.session.putOffReload();
     await this.session.login(
       this.email,
       password,

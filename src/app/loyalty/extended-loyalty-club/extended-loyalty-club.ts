@@ -190,6 +190,8 @@ export class ExtendedLoyaltyClubCtrl implements OnInit {
     const { birthDate, ...rest } = this.registerData;
     this.isNewShopper = !this.loggedIn;
     const ofUser = this.loggedIn ? 'users/:uid/' : '';
+    // From now on: who leaves before the answer still gets the club's prices.
+    this.reloadLater ??= this.session.putOffReload();
     await this.api.request({
       method: 'POST',
       url: `retailers/:rid/${ofUser}loyalty/_extended-registration`,
@@ -199,12 +201,11 @@ export class ExtendedLoyaltyClubCtrl implements OnInit {
         recaptchaHash: this.captcha.getLastCaptchaVerifyHash(),
       },
     });
-    this.reloadLater = this.session.putOffReload();
     const isPremium = this.loyalty.isLoyaltyPremiumPackageEnabled();
     if (!isPremium) this.registrationLevel = LEVELS.REGISTER_SUCCESS;
     await this.logIn();
     await this.readShopper(true);
-    if (!isPremium) return;
+    if (!isPremium || this.destroyed.destroyed) return;
     const [driver] = this.retailerSettings().loyaltyClubDrivers ?? [];
     this.reloadLater = undefined;
     const params = { loyaltyClubDriverId: driver?.loyaltyClubDriverId };
