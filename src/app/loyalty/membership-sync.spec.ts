@@ -17,6 +17,7 @@ interface Situation {
   login?: Partial<UserLoginData>;
   lines?: object;
   isUnread?: boolean;
+  isLeaving?: boolean;
 }
 
 it.each<[name: string, situation: Situation, leadsTo: string[]]>([
@@ -25,14 +26,16 @@ it.each<[name: string, situation: Situation, leadsTo: string[]]>([
   ['who may not join', { login: { organizationTypeId: ORGANIZATION_TYPES.OBLIGO } }, []],
   ['who is joining with the next order', { lines: { 70: { type: CART_LINE_TYPES.REGISTER_LOYALTY } } }, []],
   ['whose record can’t be read', { isUnread: true }, []],
+  ['who logs out meanwhile', { isLeaving: true }, []],
 ])(
   'a club that everybody has to be in: a shopper %s',
-  async (_name, { isAutoConnectActive, login, lines, isUnread }, leadsTo) => {
+  async (_name, { isAutoConnectActive, login, lines, isUnread, isLeaving }, leadsTo) => {
     const driver = { id: 1, isActive: true, clientConfig: { isRegisterToClubObligation: true, isAutoConnectActive } };
     const retailer = { settings: {}, loyaltyClubDriver: driver, loyaltyClubDrivers: [driver] };
     const known: Partial<UserLoginData> = { uid: 5, ...login };
     const settings: UserSettings = isUnread ? {} : { id: 5 };
     let isMember = false;
+    let isGone = false;
     const opened: string[] = [];
     const provide = (token: unknown, useValue: object = {}) => ({ provide: token, useValue });
     TestBed.configureTestingModule({
@@ -43,11 +46,12 @@ it.each<[name: string, situation: Situation, leadsTo: string[]]>([
         provide(LoginDialog),
         provide(LoyaltyIFrameDialog, { joinIfDue: async () => false }),
         provide(StateService, { go: (name: string) => opened.push(name) }),
-        provide(Session, { getUserLoginData: () => known }),
+        provide(Session, { getUserLoginData: () => (isGone ? undefined : known) }),
         provide(User, {
           settings,
           getUserSettings: async (isForced?: boolean) => {
             if (isForced && isMember) known.loyaltyClubCardId = 9;
+            isGone = !!isLeaving;
             return settings;
           },
         }),

@@ -15,14 +15,14 @@ export class ObligatoryClub {
   private readonly session = inject(Session);
 
   /**
-   * Where a shopper joins it who isn't in it and isn't about to be. It isn't for those who buy for an organisation on
-   * credit: led there, they could never order.
+   * Where a shopper joins it who isn't in it and isn't about to be. It isn't for guests, nor for those who buy for an
+   * organisation on credit: led there, they could never order.
    */
   get page(): Loyalty['clubPage'] | undefined {
     const { isActive, clientConfig } = this.config.retailer?.loyaltyClubDriver ?? {};
-    const { loyaltyClubCardId, organizationTypeId } = this.session.getUserLoginData() ?? {};
-    if (!isActive || !clientConfig?.isRegisterToClubObligation || loyaltyClubCardId) return undefined;
-    if (organizationTypeId === ORGANIZATION_TYPES.OBLIGO) return undefined;
+    const login = this.session.getUserLoginData();
+    if (!isActive || !clientConfig?.isRegisterToClubObligation || !login || login.loyaltyClubCardId) return undefined;
+    if (login.organizationTypeId === ORGANIZATION_TYPES.OBLIGO) return undefined;
     const isJoining = Object.values(this.cart.lines).some(({ type }) => type === CART_LINE_TYPES.REGISTER_LOYALTY);
     return isJoining ? undefined : this.loyalty.clubPage;
   }
