@@ -47,13 +47,14 @@ export class LoginDialog {
 
   private async openExternalLogin(url: string): Promise<void> {
     this.iframeIsReady = false;
-    setTimeout(() => {
+    const late = setTimeout(() => {
       if (this.iframeIsReady) return;
       this.iframeIsReady = true;
       this.api.request({ url: '/v2/retailers/:rid/global/iframe-failure' }).catch(() => undefined);
       void this.design.alert('iframe source not loaded');
     }, 5000);
     await this.urlDialogs.backClose();
-    this.registration.show(url, { retailerId: this.config.retailerId }).catch(() => undefined);
+    const closed = this.registration.show(url, { retailerId: this.config.retailerId }).catch(() => undefined);
+    void closed.finally(() => clearTimeout(late));
   }
 }
