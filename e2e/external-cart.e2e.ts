@@ -31,6 +31,19 @@ test('the cart opens once the shopper has confirmed their age, with all that was
   await expect(page.locator('cart-line')).toHaveText([/Chardonnay/]);
 });
 
+test('who closes the dialog at once stays where they are', async ({ page, demo }) => {
+  const apples = demo.state.products.find(({ names }) => names[2].short === 'Pink Lady apples')!;
+  await page.goto(`/?externalCart=${apples.localBarcode},2`);
+  await page.getByRole('button', { name: /^Add .*to cart/ }).evaluate((add: HTMLElement) => {
+    add.click();
+    document.querySelector<HTMLElement>('qv-dialog [aria-label="Close"]')!.click();
+  });
+  await expect(page.getByRole('dialog')).toHaveCount(0);
+  // Longer than the dialog takes to lead on.
+  await page.waitForTimeout(1500);
+  await expect(page).toHaveURL(`${demo.url}/`);
+});
+
 test('who couldn’t be led to the cart tries again, and has the products once', async ({ page, demo, inApp }) => {
   test.skip(inApp, 'The phone has all files of the app');
   const apples = demo.state.products.find(({ names }) => names[2].short === 'Pink Lady apples')!;

@@ -148,6 +148,21 @@ test('what the shopper usually buys comes in pieces, and goes into the cart tick
   await expect(bananas).toContainText('5 In cart');
 });
 
+test('who goes elsewhere while the usual products are being added isn’t led to the cart', async ({ page, demo }) => {
+  await page.goto('/');
+  await follow(page, '/smart-list');
+  await row(page, 'Bananas').getByRole('checkbox').check();
+  const add = page.getByRole('button', { name: 'Import to cart' });
+  await add.evaluate((button: HTMLElement) => {
+    button.click();
+    history.back();
+  });
+  await expect.poll(() => cart(demo)).toHaveLength(1);
+  // Longer than a double tap is waited for.
+  await page.waitForTimeout(1000);
+  await expect(page).toHaveURL(`${demo.url}/`);
+});
+
 test('a product is put on a list, which then says so, and on a new one', async ({ page, demo }) => {
   await page.goto(`/?catalogProduct=${productNamed(demo, 'Strawberries').productId}`);
   const add = page.getByRole('button', { name: 'Add to list' });

@@ -1,4 +1,5 @@
 import { Injectable, inject } from '@angular/core';
+import { StateService } from '@uirouter/angular';
 import { amountAs } from '../product/sale-unit';
 import { AgeCheck } from './age-check';
 import { Cart } from './cart';
@@ -13,6 +14,7 @@ const DOUBLE_TAP_MS = 500;
 export class LinesImport {
   private readonly ageCheck = inject(AgeCheck);
   private readonly cart = inject(Cart);
+  private readonly state = inject(StateService);
 
   /** False when the cart mustn't hold so much, of which the shopper is told. */
   async add(lines: NewLine[], source: string, skipActiveProductsValidation?: boolean): Promise<boolean> {
@@ -24,6 +26,13 @@ export class LinesImport {
     await Promise.all([this.cart.addLines(wanted, { source, skipActiveProductsValidation }), rest]);
     await this.ageCheck.answered;
     return true;
+  }
+
+  /** The cart opens then, unless the shopper has gone elsewhere meanwhile. */
+  async addAndOpenCart(lines: NewLine[], source: string): Promise<void> {
+    const { current } = this.state;
+    const isAdded = await this.add(lines, source).catch(() => false);
+    if (isAdded && this.state.current === current && !this.state.transition) void this.state.go('app.cart');
   }
 
   /** Pieces don't add up with kilograms: the cart's way of counting the product holds. */

@@ -1,4 +1,4 @@
-import { Component, inject, input } from '@angular/core';
+import { Component, DestroyRef, inject, input } from '@angular/core';
 import { StateService } from '@uirouter/angular';
 import { Cart } from '../../cart/cart';
 import { SOURCES } from '../../cart/enums';
@@ -27,6 +27,7 @@ const MOMENT = 500;
 })
 export class ExternalCartCtrl {
   private readonly cart = inject(Cart);
+  private readonly destroyed = inject(DestroyRef);
   private readonly linesImport = inject(LinesImport);
   private readonly recipes = inject(QvRecipeService);
   private readonly state = inject(StateService);
@@ -74,6 +75,8 @@ export class ExternalCartCtrl {
 
   protected async closeAndGoToCart(): Promise<void> {
     await wait(MOMENT);
+    // The shopper may have closed it by now, to stay where they are.
+    if (this.destroyed.destroyed) return;
     await this.state.go('app.cart', { externalCart: null, externalName: null }).catch(() => undefined);
   }
 }

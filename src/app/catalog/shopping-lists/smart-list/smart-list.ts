@@ -119,9 +119,8 @@ export class SmartListCtrl implements OnInit {
     if (!selected.length) return this.design.alert('No products were selected');
     if (!(await haveProperties(selected, productName, this.design, this.rows()))) return;
     this.isBusy = true;
-    const isAdded = await this.linesImport.add(selected.map(toCartLine), SOURCES.SMART_LIST).catch(() => false);
+    await this.linesImport.addAndOpenCart(selected.map(toCartLine), SOURCES.SMART_LIST);
     this.isBusy = false;
-    if (isAdded) this.state.go('app.cart');
   }
 }
 

@@ -120,8 +120,7 @@ export class SingleOrderItemCtrl implements OnInit {
     };
     if (!(await haveProperties(lines, productName, this.design, [{ show }]))) return;
     this.isImporting = true;
-    const isAdded = await this.linesImport.add(lines.map(toCartLine), SOURCES.ORDER).catch(() => false);
+    await this.linesImport.addAndOpenCart(lines.map(toCartLine), SOURCES.ORDER);
     this.isImporting = false;
-    if (isAdded) this.state.go('app.cart');
   }
 }
