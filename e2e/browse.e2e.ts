@@ -282,7 +282,26 @@ test.describe('the search field', () => {
     await expect(panel(page).getByText('Sliced white bread')).toBeVisible();
     await page.waitForTimeout(1200);
     await expect(panel(page).getByText('Sliced white bread')).toBeVisible();
+    // Nor is that one for a text whose own answer gets lost.
+    demo.fail('/autocomplete', 503);
+    const lost = page.waitForResponse(/autocomplete/);
+    await page.locator('#search input').fill('apples');
+    await lost;
+    await expect(panel(page)).toBeHidden();
   });
+});
+
+test('clearing the shop’s filters closes no dialog that was opened meanwhile', async ({ page }) => {
+  await page.goto('/categories/200/products');
+  await tiles(page).first().waitFor();
+  await openFilters(page);
+  await page.getByRole('button', { name: 'Edit global filters' }).click();
+  await page.getByRole('button', { name: 'Clear all' }).last().click();
+  await page.keyboard.press('Escape');
+  await expect(page.getByRole('dialog')).toHaveCount(1);
+  // Longer than saving takes.
+  await page.waitForTimeout(1500);
+  await expect(page.getByRole('dialog')).toHaveCount(1);
 });
 
 test('the whole shop is filtered by what the shopper eats, and open lists follow', async ({ page }) => {

@@ -16,6 +16,7 @@ import { OwnWindow } from '../own-window';
 export class PolicyApproval {
   private readonly api = inject(Api);
   private readonly mDesign = inject(MDesign);
+  private readonly own = this.mDesign.activeDialog;
   readonly userId = input.required<number>();
   readonly allowClosing = input(true);
 
@@ -23,7 +24,7 @@ export class PolicyApproval {
   protected showError = false;
   protected isSending = false;
 
-  protected readonly cancel = () => this.mDesign.hide();
+  protected readonly close = () => this.mDesign.hide(undefined, this.own);
 
   protected async submit(): Promise<void> {
     this.showError = !this.policyApproval;
@@ -32,7 +33,7 @@ export class PolicyApproval {
     try {
       const url = `/retailers/:rid/users/${this.userId()}`;
       await this.api.request({ method: 'PATCH', url, data: { policyApproval: true } });
-      this.mDesign.hide();
+      this.close();
     } catch {
       // The central alert has said why; the shopper may send again.
       this.isSending = false;

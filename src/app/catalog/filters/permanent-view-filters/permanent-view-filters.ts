@@ -30,6 +30,7 @@ export class PermanentViewFiltersCtrl {
   private readonly delivery = inject(DeliveryMode);
   private readonly filters = inject(PermanentFilters);
   private readonly mDesign = inject(MDesign);
+  private readonly own = this.mDesign.activeDialog;
   private readonly tags = inject(QvProductTags);
   private readonly session = inject(Session);
 
@@ -93,7 +94,7 @@ export class PermanentViewFiltersCtrl {
     void this.save();
   }
 
-  protected readonly close = (): void => this.mDesign.hide();
+  protected readonly close = (): void => this.mDesign.hide(undefined, this.own);
 
   private offered({ productTags }: FilterGroup): FilterGroup['productTags'] {
     return productTags

@@ -237,9 +237,12 @@ export class QvSearchAutocomplete implements OnChanges, OnInit, DoCheck {
     const answer = await this.api.request<Answer>({ url, params }, { fireAndForgot: true }).catch(() => undefined);
     // The shopper has typed on.
     if (asked !== this.asked) return;
-    if (query !== this.settled) this.panel().nativeElement.scrollTop = 0;
+    if (query !== this.settled) {
+      this.panel().nativeElement.scrollTop = 0;
+      // Without one of its own, the text gets no other's.
+      this.answer = undefined;
+    }
     this.settled = query;
-    // The shopper has been told of a failure.
     if (!answer) return;
     this.answer = answer;
     this.isSearchResult = this.query().length >= SHORTEST;
