@@ -23,13 +23,15 @@ export class AgeCheck {
     return this.questions;
   }
 
-  /** Whoever has a restricted product in the cart already has confirmed it, unless the page was left at the question. */
+  /**
+   * Whoever has a restricted product in the cart already has confirmed it, unless this device knows better: the page may
+   * have been left at the question.
+   */
   start(): void {
     const lines = Object.values(this.cart.lines);
     const oldest = Math.max(0, ...lines.map(({ product }) => product.branch?.ageRestriction ?? 0));
-    const confirmed = localStorage.getItem(CONFIRMED_AGE_KEY);
-    if (confirmed === ASKING) this.ask(lines);
-    else if (!confirmed && oldest) localStorage.setItem(CONFIRMED_AGE_KEY, String(oldest));
+    if (localStorage.getItem(CONFIRMED_AGE_KEY)) this.ask(lines);
+    else if (oldest) localStorage.setItem(CONFIRMED_AGE_KEY, String(oldest));
     this.events.on('cart.lines.add', ({ lines }) => this.ask(lines));
   }
 

@@ -32,8 +32,8 @@ describe('a product for grown-ups', () => {
   const beer = (id: number, ageRestriction = 18) => ({ product: product(id, { ageRestriction }) });
 
   it('is asked about once, and leaves the cart of who isn’t old enough', async () => {
-    const { cart, dialog } = start();
-    await settled();
+    const { cart, dialog, events } = start();
+    await events.next('cart.update.complete');
     dialog.mockRejectedValueOnce(undefined as never);
     await cart.addLines([beer(1), beer(2), beer(3)]);
     await settled();
@@ -44,21 +44,23 @@ describe('a product for grown-ups', () => {
 
   const withBeer = async () => ({ cart: { id: 7, lines: [{ retailerProductId: 1, quantity: 1, ...beer(1) }] } });
 
-  it('is asked about again by a page that was loaded anew at the question', async () => {
+  it.each([
+    ['who has confirmed nothing', undefined],
+    ['who was old enough for others', '16'],
+  ])('is asked about again by a page that was loaded anew at the question of %s', async (_, confirmed) => {
+    if (confirmed) localStorage.setItem('ageRestriction', confirmed);
     const first = start();
-    await settled();
+    await first.events.next('cart.update.complete');
     first.dialog.mockReturnValueOnce(new Promise(() => undefined));
     await first.cart.addLine(beer(1));
-    await settled();
-    expect(first.dialog).toHaveBeenCalledTimes(1);
+    await vi.waitFor(() => expect(first.dialog).toHaveBeenCalledTimes(1));
 
     TestBed.resetTestingModule();
     localStorage.setItem('serverCartId', '7');
     const { cart, dialog } = start({ answer: withBeer });
     dialog.mockRejectedValueOnce(undefined as never);
-    await settled();
-    expect(dialog).toHaveBeenCalledTimes(1);
-    expect(cart.lines).toEqual({});
+    await vi.waitFor(() => expect(dialog).toHaveBeenCalledTimes(1));
+    await vi.waitFor(() => expect(cart.lines).toEqual({}));
   });
 
   it('that was in the cart before was confirmed', async () => {
