@@ -88,7 +88,7 @@ it.each([
 
 it.each([
   ['one that is still to come', {}, true],
-  ['express delivery', { branchDeliveryTypeId: 5 as const }, false],
+  ['express delivery', { branchDeliveryTypeId: 1 as const, deliveryTimeTypeId: 5 as const }, false],
   ['one that is being packed', { statusId: 6 as const }, false],
   ['another', { id: 5 }, false],
 ])('thanks for an order offer to change %s: %o', async (_, more, isOffered) => {

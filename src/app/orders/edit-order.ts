@@ -4,7 +4,7 @@ import { Session } from '../account/session';
 import { getDeliveryTypeText } from '../areas/delivery-methods';
 import { DeliveryMode } from '../areas/delivery-mode';
 import { QvDeliveryTimesService } from '../areas/delivery-times';
-import { DELIVERY_TYPES } from '../areas/enums';
+import { DELIVERY_TIMES_TYPES, DELIVERY_TYPES } from '../areas/enums';
 import { Config } from '../frame/config/config';
 import { Events } from '../frame/events';
 import { EditCheck } from './edit-check';
@@ -91,8 +91,11 @@ export class EditOrder {
   /** It is that order, and may still be changed: what comes at once, or was taken from the store, never is. */
   isChangeable(orderId?: number): boolean {
     const { order } = this;
-    const fixed = this.mode.isOffered ? DELIVERY_TYPES.EXPRESS_DELIVERY : DELIVERY_TYPES.PICK_AND_GO;
-    return order?.id === orderId && order?.branchDeliveryTypeId !== fixed && isOrderEditable(order);
+    if (!order || order.id !== orderId || !isOrderEditable(order)) return false;
+    // An ordinary area may bring it at once, too.
+    return this.mode.isOffered
+      ? Number(order.deliveryTimeTypeId) !== DELIVERY_TIMES_TYPES.EXPRESS_DELIVERY
+      : order.branchDeliveryTypeId !== DELIVERY_TYPES.PICK_AND_GO;
   }
 
   /** Its slot begins so many days from today, by the shop's calendar; it may end at midnight, or after. */
