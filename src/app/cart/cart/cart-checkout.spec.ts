@@ -24,6 +24,10 @@ async function press({
 }) {
   const goToLoginDialog = vi.fn(async () => undefined);
   let isInCart = true;
+  const getOrderDetails = async () => {
+    isInCart = !isLeaving;
+    return orderInEdit;
+  };
   const made = createCart({
     answer: async ({ url }) => {
       if (isLeaving && url.endsWith('last-minute-recommendations')) isInCart = false;
@@ -36,7 +40,7 @@ async function press({
     providers: [
       { provide: LoginDialog, useValue: { goToLoginDialog } },
       { provide: LoyaltyIFrameDialog, useValue: { joinIfDue: async () => false } },
-      { provide: Orders, useValue: { orderInEdit, getOrderDetails: async () => orderInEdit } },
+      { provide: Orders, useValue: { orderInEdit, getOrderDetails } },
       { provide: SlotChange, useValue: {} },
     ],
   });
@@ -89,17 +93,21 @@ describe('the checkout button', () => {
     expect(sent.filter(line => 'delete' in line)).toHaveLength(missing);
   });
 
+  const tooLate = {
+    settings: { updateOrderType: '2', maxHourForOrderUpdate: '0' },
+    orderInEdit: { id: 5, statusId: 1 as const, shippingTimeFrom: '2020-01-01' },
+  };
+
   it('says so when it is too late to change an order that the shop hasn’t begun with', async () => {
-    const settings = { updateOrderType: '2', maxHourForOrderUpdate: '0' };
-    const { asked, went } = await press({
-      settings,
-      orderInEdit: { id: 5, statusId: 1, shippingTimeFrom: '2020-01-01' },
-    });
+    const { asked, went } = await press(tooLate);
     expect([went, asked]).toEqual([undefined, 1]);
   });
 
-  it('leads nobody away who has gone elsewhere meanwhile', async () => {
-    const { asked, went } = await press({ isLeaving: true });
+  it.each([
+    ['orders', {}],
+    ['changes an order', tooLate],
+  ])('neither leads away nor tells anything to who %s and has gone elsewhere meanwhile', async (_, setup) => {
+    const { asked, went } = await press({ ...setup, isLeaving: true });
     expect([went, asked]).toEqual([undefined, 0]);
   });
 

@@ -211,10 +211,10 @@ export class CartCheckout {
     if (!(await terms.showPopup())) return;
     if (!change) events.emit('firstCheckout');
     await this.checkMinimum();
+    const order = orders.orderInEdit && (await orders.getOrderDetails(orders.orderInEdit.id));
     if (this.isLeft) return;
-    if (!orders.orderInEdit) return void this.state.go('app.cart.checkout');
+    if (!order) return void this.state.go('app.cart.checkout');
 
-    const order = await orders.getOrderDetails(orders.orderInEdit.id);
     if (!change) await this.dropUnsold(order);
     const isChangeable = change ? isOrderInStatuses(order, RECEIVED) : isOrderEditable(order);
     if (!isChangeable || order.isCustomerEditBlocked) {
