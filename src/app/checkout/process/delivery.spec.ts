@@ -122,14 +122,21 @@ it.each([
   },
 );
 
-it('who leaves the checkout meanwhile isn’t taken to another branch', async () => {
+it.each([
+  ['the slots', QvDeliveryTimesService, 'getTimes', { statusCode: 303, response: { areas: [{ id: 201 }] } }],
+  ['the form’s rules', AddressService, 'isEnabledAddressSetting', { isEnabled: false }],
+])('who leaves the checkout while it asks for %s isn’t taken to another branch', async (_, service, name, answer) => {
   const { delivery, pass } = await create({
     failure: { statusCode: 303, response: { areas: [{ id: 201 }] } },
     settings: { isHiddenBranchName: true },
   });
-  const asked = delivery.getDeliveryTimes();
-  TestBed.resetTestingModule();
-  expect([await asked, pass.mock.calls.length]).toEqual([{}, 0]);
+  const ask = vi.spyOn(TestBed.inject<Record<string, () => Promise<unknown>>>(service as never), name);
+  ask.mockImplementationOnce(async () => {
+    TestBed.resetTestingModule();
+    return 'statusCode' in answer ? Promise.reject(answer) : answer;
+  });
+  await delivery.getDeliveryTimes();
+  expect([ask.mock.calls.length, pass.mock.calls.length]).toEqual([1, 0]);
 });
 
 it('without an answer the slots that are known may do', async () => {

@@ -126,7 +126,7 @@ export class CheckoutDelivery {
     try {
       const asked = this.times.getTimes(this.type, this.query(externalPlaceId));
       await asked.catch(() => undefined);
-      // Who has left the checkout is neither told anything nor taken to another branch.
+      // Who has left the checkout is told nothing.
       if (this.isGone) return {};
       const answer = await asked.catch(this.explain);
       if (!answer || !('area' in answer)) return answer;
@@ -381,8 +381,9 @@ export class CheckoutDelivery {
     return !(isEnabled ? isGMapWithZipCodeProvider : isZipCodeLookup);
   }
 
+  /** Not for who has left the checkout meanwhile. */
   private async pass(area?: HandedArea): Promise<void> {
     const { text1 = '', city = '' } = this.draft.addressDetails ?? {};
-    if (area) await this.handOver.pass(area, { text1, city });
+    if (area && !this.isGone) await this.handOver.pass(area, { text1, city });
   }
 }
