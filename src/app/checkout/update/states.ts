@@ -9,8 +9,11 @@ import type { UpdateType } from '../types';
 
 const checkout = { bodyClass: 'checkout', metaTags: { title: 'Checkout' } };
 
-const step = (name: string, url: string, load: Screen['load'], title?: string) =>
-  screen({ name, url, view: 'updateOrder', data: title ? { metaTags: { title } } : {}, load });
+const step = (name: string, url: string, load: Screen['load'], data: Screen['data'] = {}) =>
+  screen({ name, url, view: 'updateOrder', data, load });
+
+/** As the thanks for an order. */
+const thanks = { stateAccess: PAGE_ACCESS.LOGGED_IN };
 
 const frame = () => import('./update').then(m => m.UpdateOrderCtrl);
 const payment = () => import('./update-payment/update-payment').then(m => m.UpdateOrderPaymentCtrl);
@@ -42,11 +45,7 @@ export const states: Ng2StateDeclaration[] = [
   }),
   step('app.cart.order-update.payment', '/payment', payment),
   step('app.cart.order-update.summary', '/summary', summary),
-  {
-    ...step('app.cart.order-update.finish', '/finish/{order:int}?{totalAmount}&{isPickAndGo:bool}', finish),
-    // As the thanks for an order.
-    data: { stateAccess: PAGE_ACCESS.LOGGED_IN },
-  },
+  step('app.cart.order-update.finish', '/finish/{order:int}?{totalAmount}&{isPickAndGo:bool}', finish, thanks),
   step('app.cart.order-update.ebt-payment', '/ebt-payment', () =>
     import('./ebt-payment/ebt-payment').then(m => m.EBTPaymentCtrl),
   ),
@@ -54,13 +53,13 @@ export const states: Ng2StateDeclaration[] = [
     'app.cart.order-update.ebt-summary',
     '/ebt-summary',
     () => import('./ebt-summary/ebt-summary').then(m => m.EBTSummaryCtrl),
-    'Summary details',
+    { metaTags: { title: 'Summary details' } },
   ),
   step(
     'app.cart.order-update.ebt-finish',
     '/ebt-finish',
     () => import('./ebt-finish/ebt-finish').then(m => m.EBTFinishPaymentCtrl),
-    'Payment finish details',
+    { ...thanks, metaTags: { title: 'Payment finish details' } },
   ),
   screen({
     name: 'app.user-confirmation',
