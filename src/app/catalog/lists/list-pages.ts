@@ -102,7 +102,7 @@ export abstract class ListPages<Item = unknown, Page extends { total: number } =
         this.ended = !length || (this.endsAtTotal && this.received >= page.total);
       }
     } catch {
-      // The shopper has been told.
+      // What follows the list says so, and offers to try again.
       if (era === this.era) this.failed = true;
     }
     if (era === this.era) this.loading = false;
