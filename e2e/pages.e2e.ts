@@ -13,6 +13,21 @@ test('a shop is found in the list, with its ways of reaching it', async ({ page,
   await expect(page.getByRole('heading', { level: 1 })).toHaveText('Our stores');
 });
 
+test('a screen that was left before the shops came doesn’t name the next one', async ({ page }) => {
+  await page.route(/\/retailers\/1\?/, async route => {
+    await page.waitForURL(/\/about$/);
+    await route.continue();
+  });
+  await page.goto('/about');
+  await follow(page, '/retailer/information');
+  await expect(page.getByRole('heading', { level: 1 })).toHaveText(/store/i);
+  const shops = page.waitForResponse(/\/retailers\/1\?/);
+  await page.goBack();
+  await shops;
+  await page.waitForTimeout(300);
+  await expect(page.getByRole('heading', { level: 1 })).toHaveText('About us');
+});
+
 test.describe('a text of the retailer’s', () => {
   const aboutUsText =
     '<p>Since <b>1998</b> <img src=data:, onerror="window.ran = 1"></p><script>window.ran = 1</script>';

@@ -1,4 +1,4 @@
-import { Component, inject } from '@angular/core';
+import { Component, DestroyRef, inject } from '@angular/core';
 import { AnchorUISref, UISref } from '@uirouter/angular';
 import { User } from '../../account/user';
 import { BranchDistance } from '../../areas/branch-distance';
@@ -24,8 +24,10 @@ export class InformationCtrl {
   protected branches?: Branch[];
   protected failed = false;
   protected readonly address = branchAddress;
+  private isGone = false;
 
   constructor() {
+    inject(DestroyRef).onDestroy(() => (this.isGone = true));
     this.root.title = 'Store info';
     void this.load();
   }
@@ -35,6 +37,7 @@ export class InformationCtrl {
     try {
       const { branches } = await this.user.getRetailerData();
       this.branches = branches;
+      if (this.isGone) return;
       if (branches.length > 1) this.root.title = 'Stores info';
       await this.distance.calcBranchesDistance(branches);
     } catch {
