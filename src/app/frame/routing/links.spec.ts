@@ -8,10 +8,11 @@ it.each([
   ['https://shop.example/specials?a=1', '/specials', undefined],
   ['https://shop.example/a-page-outside-the-app', undefined, 'https://shop.example/a-page-outside-the-app'],
   ['https://other.example/specials', undefined, 'https://other.example/specials'],
+  ['//other.example/specials', undefined, '//other.example/specials'],
 ])('within the phone app, %s opens the screen %s or the window %s', (href, screen, outside) => {
   const go = vi.fn();
   const match = ({ path }: { path: string }) => ({
-    rule: { type: path === '/specials' ? 'STATE' : 'OTHER', state: path },
+    rule: { type: ['/', '/specials'].includes(path) ? 'STATE' : 'OTHER', state: path },
   });
   const open = vi.spyOn(window, 'open').mockReturnValue(null);
   TestBed.configureTestingModule({

@@ -45,7 +45,7 @@ export class Links {
   goToBannerHref(link?: string | null, target = '_blank'): void {
     if (!link) return;
     // What is no screen may be a file of the shop's server; the phone app has none.
-    if (link.startsWith('/') && (this.go(link) || (this.shell && this.go('/')))) return;
+    if (/^\/(?!\/)/.test(link) && (this.go(link) || (this.shell && this.go('/')))) return;
     if (!SCHEMES.includes(parse(link)?.protocol ?? '')) return;
     if (link.includes('.pdf') && this.shell?.inAppBrowser && qv.documentViewer) {
       const url = `${qv.documentViewer}/gview?embedded=true&url=${encodeURIComponent(link)}`;
