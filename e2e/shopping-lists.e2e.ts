@@ -54,6 +54,21 @@ test('an amount that is changed on a list just before a reload is kept', async (
   await expect.poll(() => stored(demo, 1)).toContain('Fresh milk 3% 3');
 });
 
+test('who changes a list that another tab has deleted hears that it is gone, and leaves it', async ({ page, demo }) => {
+  await page.goto('/shop-lists/1');
+  const more = row(page, 'Fresh milk 3%').getByRole('button', { name: 'Increase the amount' });
+  await expect(more).toBeVisible();
+  demo.state.shopLists.splice(0, 1);
+  await more.click();
+  const message = page.getByRole('alertdialog');
+  await expect(message).toContainText('User products list not found');
+  await message.getByRole('button').click();
+  await expect(page).toHaveURL('/shop-lists');
+  await expect(page.getByRole('link', { name: 'Friday dinner' })).toBeVisible();
+  // What was asked of the list that is gone.
+  expect(demo.problems.splice(0)).toHaveLength(2);
+});
+
 test('what was weighed for the cart comes back from a list as the same amount', async ({ page, demo }) => {
   const { weight } = productNamed(demo, 'Tomatoes');
   await page.goto('/search/tomatoes');

@@ -1,4 +1,4 @@
-import { expect, follow, test } from './shop.ts';
+import { expect, follow, shopWithRice, test } from './shop.ts';
 
 test('the second of two quick taps on what closes a dialog presses nothing beneath it', async ({ page }) => {
   await page.goto('/');
@@ -75,4 +75,22 @@ test('a side menu that opens before the configuration gets the retailer’s link
   const menu = page.getByRole('dialog', { name: 'Menu' });
   await expect(menu).toBeVisible();
   await expect(menu.getByRole('link', { name: 'More links' })).toBeVisible();
+});
+
+test('Enter sends what was typed on a busy phone just before', async ({ page, demo }) => {
+  await shopWithRice(page, demo);
+  await page.goto('/cart');
+  const code = page.getByRole('textbox', { name: 'Add coupon' });
+  await code.focus();
+  await code.evaluate((field: HTMLInputElement) => {
+    const type = () => {
+      field.value = 'NOPE';
+      field.dispatchEvent(new Event('input', { bubbles: true }));
+      for (const end = performance.now() + 1500; performance.now() < end;);
+    };
+    setTimeout(type, 200);
+  });
+  await page.waitForTimeout(600);
+  await page.keyboard.press('Enter');
+  await expect(page.getByRole('alertdialog')).toContainText('Invalid coupon code');
 });

@@ -216,6 +216,7 @@ it.each([
   ['refused', { statusCode: 404 }, 'Invalid coupon code', true],
   ['unanswered', { statusCode: 0 }, 'Something went wrong', false],
   ['lost in an outage', { statusCode: 503 }, 'Something went wrong', false],
+  ['never sent, for want of code', new TypeError('Failed to fetch'), 'Something went wrong', false],
 ])('a coupon’s code that was %s', async (_name, failure, text, isDone) => {
   const { cart, dialog } = createCart({
     providers: [{ provide: CouponCode, useValue: { find: () => Promise.reject(failure) } }],

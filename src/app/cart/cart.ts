@@ -216,7 +216,8 @@ export class Cart {
       await this.addLine(line, null, { source });
       return true;
     } catch (failure) {
-      const isUnknown = isOutage(failure) || !navigator.onLine;
+      // A TypeError: what looks for the coupon couldn't be fetched.
+      const isUnknown = isOutage(failure) || failure instanceof TypeError || !navigator.onLine;
       await this.mDesign.alert(isUnknown ? whatFailed() : 'Invalid coupon code');
       return !isUnknown;
     } finally {

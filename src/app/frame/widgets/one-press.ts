@@ -2,15 +2,17 @@ import { ApplicationRef, NgZone, inject } from '@angular/core';
 
 /**
  * A button that works takes no second press. It says so by `aria-busy` or `disabled`, but only from the next frame on,
- * and a busy device hears both taps of a double tap before that; keys heed no `aria-busy` at all.
+ * and a busy device hears both taps of a double tap before that; keys heed no `aria-busy` at all. Nor does Enter submit a
+ * form whose button is to be enabled by what was typed just before.
  */
 export function takeOnePress(): void {
   const [app, zone] = [inject(ApplicationRef), inject(NgZone)];
   let last: Element | null;
+  const catchUp = () => zone.run(() => app.tick());
   const check = (event: Event) => {
     const button = (event.target as Element).closest('.button');
     if (button && button === last) {
-      zone.run(() => app.tick());
+      catchUp();
       if (button.matches('[aria-busy=true], :disabled')) {
         event.preventDefault();
         event.stopPropagation();
@@ -18,5 +20,11 @@ export function takeOnePress(): void {
     }
     last = button;
   };
-  zone.runOutsideAngular(() => document.addEventListener('click', check, { capture: true }));
+  const enter = ({ key, target }: KeyboardEvent) => {
+    if (key === 'Enter' && target instanceof HTMLInputElement && target.form) catchUp();
+  };
+  zone.runOutsideAngular(() => {
+    document.addEventListener('click', check, { capture: true });
+    document.addEventListener('keydown', enter, { capture: true });
+  });
 }

@@ -5,6 +5,7 @@ import { SOURCES } from '../../../cart/enums';
 import { quantityInterval } from '../../../cart/line';
 import { LinesImport } from '../../../cart/lines-import';
 import { Config } from '../../../frame/config/config';
+import type { RequestError } from '../../../frame/api/types';
 import { MDesign } from '../../../frame/dialogs/m-design';
 import { FILTERS } from '../../../frame/filters/filters';
 import { name } from '../../../frame/filters/name';
@@ -111,9 +112,17 @@ export class SingleShoppingListCtrl implements OnInit {
       void this.cart.setCartLineReplacements(known);
       const gone = items.length - known.length;
       if (gone) void this.design.alert(`${gone} ${translate('Products are no longer available', gone)}`);
-    } catch {
-      this.hasFailed = true;
+    } catch (failure) {
+      if (isGone(failure)) await this.leave();
+      else this.hasFailed = true;
     }
+  }
+
+  /** Nothing leads back to a list that is gone. What says so is read first. */
+  private async leave(): Promise<void> {
+    await this.design.allClosed();
+    // The shopper may have gone on meanwhile.
+    if (this.state.is('app.myShoppingLists.shoppingList')) this.state.go('^', {}, { location: 'replace' });
   }
 
   /** Puts the items into their groups, and adds them up. */
@@ -187,7 +196,7 @@ export class SingleShoppingListCtrl implements OnInit {
     const said = () => `${item.quantity} ${item.productPropertyValueId}`;
     for (let sent; sent !== said() && !item.isRemoving;) {
       sent = said();
-      await this.lists.changeItem(this.listId, item).catch(() => undefined);
+      await this.lists.changeItem(this.listId, item).catch(failure => (isGone(failure) ? this.load() : undefined));
     }
     this.saves.delete(item);
   }
@@ -222,10 +231,10 @@ export class SingleShoppingListCtrl implements OnInit {
     this.isBusy = true;
     try {
       await this.lists.request('DELETE', undefined, this.listId);
-      // The shopper may have gone on meanwhile. Nothing leads back to a list that is gone.
-      if (this.state.is('app.myShoppingLists.shoppingList')) this.state.go('^', {}, { location: 'replace' });
-    } catch {
-      // The list stays, as the shopper has been told.
+      await this.leave();
+    } catch (failure) {
+      // Another tab has deleted it. Else the list stays, as the shopper has been told.
+      if (isGone(failure)) await this.leave();
     }
     this.isBusy = false;
   }
@@ -257,6 +266,9 @@ export class SingleShoppingListCtrl implements OnInit {
     await this.lists.patchShopListItems(this.listId, [line]).catch(() => (line.comments = before));
   }
 }
+
+/** Another tab or device may have deleted the list. */
+const isGone = (failure: unknown): boolean => (failure as RequestError).statusCode === 404;
 
 /** By the third level of the product's category, in the order of its id. */
 function byCategory(items: ListItem[]): Group[] {
