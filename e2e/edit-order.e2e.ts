@@ -171,6 +171,24 @@ test('products of an order are changed in the cart', async ({ page, demo }) => {
   await expect(page.locator('cart-line')).toHaveText([/Basmati rice/]);
 });
 
+test('an order that the shop begins to pack while it is changed isn’t ordered a second time', async ({
+  page,
+  demo,
+}) => {
+  const order = openOrder(demo);
+  await (await toLaunch(page, demo, { withRice: true })).click();
+  await expect(page.locator('cart-line', { hasText: 'Fresh milk 3%' })).toBeVisible();
+  await expect.poll(() => cart(demo)).toHaveLength(order.itemsCount! + 1);
+  order.aisleStatuses = [{ status: 6 }];
+  await page.reload();
+  const note = page.getByRole('alertdialog');
+  await note.getByRole('button', { name: 'OK' }).click();
+  await expect(note).toContainText('Your order can no longer be changed');
+  await note.getByRole('button', { name: 'OK' }).click();
+  await expect(page.locator('cart-line')).toHaveText([/Basmati rice/]);
+  expect(cart(demo)).toEqual([RICE]);
+});
+
 test('an order that is cancelled while it is changed leaves the cart to the shopper’s own products', async ({
   page,
   demo,
@@ -233,10 +251,10 @@ test('the choice of what to change gives way to the products also where it stand
   expect(editedIds(demo)).toEqual([id]);
 });
 
-/** With an empty cart, up to the button that puts the order into it. */
-async function toLaunch(page: Page, demo: Demo) {
+/** Up to the button that puts the order into the cart, which is empty unless said otherwise. */
+async function toLaunch(page: Page, demo: Demo, { withRice = false } = {}) {
   await shopWithRice(page, demo);
-  demo.state.carts.clear();
+  if (!withRice) demo.state.carts.clear();
   await page.goto(`/orders-history/${openOrder(demo).id}`);
   await page.getByRole('button', { name: 'Edit order' }).click();
   const launch = dialog(page).getByRole('button', { name: 'Update order items' });

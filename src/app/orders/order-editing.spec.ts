@@ -44,7 +44,7 @@ async function resume(statuses: number[], isAtCart = false) {
     [BranchChoice, { changeBranch: async () => false }],
     [Config, { preventDialogsOnLoad: true }],
     [Destination, { isFor: () => isAtCart }],
-    [Orders, { getOrderDetails, cancelEdit: note('lets go') }],
+    [Orders, { getOrderDetails, cancelEdit: note('lets go'), leaveCart: note('takes the own cart') }],
     [SlotChange, { giveUp: async () => undefined }],
     [StateService, { go: note('opens the cart') }],
   ]);
@@ -91,9 +91,15 @@ it.each([
   ['is there', [200], false, ['read', 'opens the cart']],
   ['is there, for who comes back to a later step', [200], true, ['read']],
   ['can’t be read for a while', [503, 0, 200], false, ['read', 'opens the cart']],
-  ['can’t be had any more', [404, 200], false, ['lets go', 'asks for the cart']],
+  ['can’t be had any more', [404, 200], false, ['lets go', 'takes the own cart']],
 ])('an order in edit that %s', async (_name, statuses, isAtCart, expected) => {
   expect(await resume(statuses, isAtCart)).toEqual(expected);
+});
+
+it('an order that never got into the cart takes nothing out of it when it can’t be had any more', async () => {
+  localStorage.setItem('zentaroAddEditOrderLines', '1');
+  expect(await resume([404, 200])).toEqual(['lets go', 'asks for the cart']);
+  localStorage.clear();
 });
 
 it.each([

@@ -121,7 +121,7 @@ export class OrderEditing {
     if (!this.config.preventDialogsOnLoad) await this.design.alert('Note! You in the middle of editing order');
     const order = await this.read(orderId);
     if (!isOrderInStatuses(order, ORDER_STATUS_STAGES.RECEIVED)) {
-      await this.orders.cancelEdit();
+      await this.letGo(orderId);
       return this.design.alert('Your order can no longer be changed');
     }
     await this.goThere(order, localStorage.getItem(ADD_LINES_KEY) !== null);
@@ -169,14 +169,22 @@ export class OrderEditing {
         return await this.take(orderId, { fireAndForgot: true });
       } catch (error) {
         if (!isOutage(error)) {
-          await this.orders.cancelEdit(orderId);
-          void this.cart.init();
+          await this.letGo(orderId);
           throw error;
         }
         await wait(delay);
         if (this.cart.editOrderId !== orderId) throw error;
       }
     }
+  }
+
+  /** What was to be in the order isn't ordered a second time: the shopper goes on with their own cart. */
+  private async letGo(orderId: number): Promise<void> {
+    const isOnItsWay = localStorage.getItem(ADD_LINES_KEY) !== null;
+    await this.orders.cancelEdit(orderId);
+    // That is in the cart already where the order hasn't got there.
+    if (isOnItsWay && !localStorage.getItem(OWN_CART_KEY)) void this.cart.init();
+    else void this.orders.leaveCart();
   }
 
   private async toCart(order: Order, withLines: boolean): Promise<void> {
