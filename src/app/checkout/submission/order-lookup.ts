@@ -85,7 +85,7 @@ export class OrderLookup {
     const isAgain = await this.design.confirm({ content, ok: 'Retry', cancel: 'close' });
     if (!isAgain) return;
     await this.look(true);
-    // Another tab may know by now, and the cart have become that order.
-    this.cart.init().catch(() => undefined);
+    // Another tab knew, and the cart may have become that order. As long as nobody knows, it stays as it is.
+    if (!this.attempt.open) this.cart.init().catch(() => undefined);
   }
 }
