@@ -64,6 +64,7 @@ test('the side menu leads on, changes the language and asks guests to log in', a
   const menu = page.getByRole('dialog', { name: 'Menu' });
   const open = page.getByRole('button', { name: 'Side menu' });
   await open.tap();
+  await expect(menu).toBeVisible();
   await expect(menu.getByText('Log out')).toHaveCount(0);
   await page.keyboard.press('Escape');
   await expect(menu).toBeHidden();
