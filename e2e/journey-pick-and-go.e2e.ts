@@ -1,11 +1,11 @@
 import type { Page } from '@playwright/test';
 import type { Demo } from '../demo/server.ts';
-import { expect, follow, next, test } from './shop.ts';
+import { cart, expect, follow, hold, next, shopWithRice, test } from './shop.ts';
 
 test.use({ retailer: { pickAndGo: true } });
 
-/** A shopper in the store scans the card of a cart. */
-async function scan(page: Page, demo: Demo): Promise<void> {
+/** A shopper in the store is about to scan the card of a cart. */
+async function begin(page: Page, demo: Demo): Promise<void> {
   demo.state.sessions.set('token', 501);
   await page.addInitScript(() => {
     if (parent !== window) return;
@@ -20,6 +20,10 @@ async function scan(page: Page, demo: Demo): Promise<void> {
   });
   await page.goto('/');
   await page.getByRole('link', { name: 'Pick & Go' }).click();
+}
+
+async function scan(page: Page, demo: Demo): Promise<void> {
+  await begin(page, demo);
   await page.getByRole('button', { name: 'Start Pick & Go' }).click();
   await expect(page.getByRole('main')).toContainText('Cart no. 1007');
 }
@@ -50,4 +54,16 @@ test('whoever thinks better of it orders a cart of their own the usual way', asy
   await follow(page, '/cart/checkout');
   // It has yet to be filled.
   await expect(page).toHaveURL('/cart');
+});
+
+test('whoever leaves while the card is being read keeps their own cart', async ({ page, demo }) => {
+  await shopWithRice(page, demo);
+  await begin(page, demo);
+  const answer = await hold(page, /cartbarcodes/);
+  await page.getByRole('button', { name: 'Start Pick & Go' }).click();
+  await follow(page, '/specials');
+  await expect(page).toHaveURL('/specials');
+  await answer();
+  await expect(page).toHaveURL('/specials');
+  expect(cart(demo)).toEqual(['Basmati rice 10 units']);
 });

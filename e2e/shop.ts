@@ -170,6 +170,23 @@ export async function follow(page: Page, address: string): Promise<void> {
   }, address);
 }
 
+/** Answers that the address matches come late: not before the answered function is called, which waits for the first. */
+export async function hold(page: Page, url: RegExp): Promise<() => Promise<void>> {
+  let release!: () => void;
+  const released = new Promise<void>(resolve => (release = resolve));
+  await page.route(url, async route => {
+    await released;
+    await route.fallback();
+  });
+  return async () => {
+    const answer = page.waitForResponse(url);
+    release();
+    await answer;
+    // Time to do what it shouldn't.
+    await page.waitForTimeout(1000);
+  };
+}
+
 /** The next requests that price the cart for a time of delivery get lost. Answers what says whether one has. */
 export async function losePricing(page: Page, times = 1): Promise<() => boolean> {
   let lost = 0;

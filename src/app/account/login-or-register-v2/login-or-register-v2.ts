@@ -1,4 +1,4 @@
-import { Component, OnInit, inject, input } from '@angular/core';
+import { Component, DestroyRef, OnInit, inject, input } from '@angular/core';
 import { FormsModule, NgForm } from '@angular/forms';
 import { StateService } from '@uirouter/angular';
 import { DataLayer } from '../../analytics/data-layer';
@@ -46,6 +46,7 @@ export class LoginOrRegisterCtrlV2 implements OnInit {
   private readonly api = inject(Api);
   private readonly captcha = inject(QvCaptcha);
   private readonly dataLayer = inject(DataLayer);
+  private readonly destroyRef = inject(DestroyRef);
   private readonly loyalty = inject(Loyalty);
   private readonly registration = inject(Registration);
   private readonly reloader = inject(Reload);
@@ -248,6 +249,8 @@ export class LoginOrRegisterCtrlV2 implements OnInit {
 
   private async leave(message: string): Promise<void> {
     setTimeout(() => setLiveAlert(message), 500);
+    // Who has closed the dialog meanwhile stays where they are.
+    if (this.destroyRef.destroyed) return;
     await this.afterLogin.close();
     await this.afterLogin.goOn(this.destination);
   }

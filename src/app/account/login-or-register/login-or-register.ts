@@ -1,4 +1,4 @@
-import { Component, OnInit, inject, input, viewChild } from '@angular/core';
+import { Component, DestroyRef, OnInit, inject, input, viewChild } from '@angular/core';
 import { FormsModule, NgForm } from '@angular/forms';
 import { StateService } from '@uirouter/angular';
 import { DataLayer } from '../../analytics/data-layer';
@@ -71,6 +71,7 @@ export class LoginOrRegisterCtrl implements OnInit {
   private readonly afterLogin = inject(AfterLogin);
   private readonly captcha = inject(QvCaptcha);
   private readonly dataLayer = inject(DataLayer);
+  private readonly destroyRef = inject(DestroyRef);
   private readonly events = inject(Events);
   private readonly facebook = inject(Facebook);
   private readonly hubs = inject(HubService);
@@ -255,6 +256,8 @@ export class LoginOrRegisterCtrl implements OnInit {
   /** Closes the dialog and leads the shopper on, over what the retailer wants settled first. */
   private async leave(message: string): Promise<void> {
     setTimeout(() => setLiveAlert(message), 500);
+    // Who has closed the dialog meanwhile stays where they are.
+    if (this.destroyRef.destroyed) return;
     await this.afterLogin.settle(this.destination);
     // Not before, or the form would complain while the dialog still stands.
     this.user = { email: '', password: '' };

@@ -1,4 +1,4 @@
-import { Component, OnInit, inject } from '@angular/core';
+import { Component, DestroyRef, OnInit, inject } from '@angular/core';
 import { AnchorUISref, StateService, UIRouterGlobals, UISref } from '@uirouter/angular';
 import { User } from '../../account/user';
 import { DELIVERY_TIMES_TYPES, DELIVERY_TYPES } from '../../areas/enums';
@@ -47,6 +47,7 @@ export class CheckoutFinishCtrl implements OnInit {
   private readonly cart = inject(Cart);
   protected readonly config = inject(Config);
   private readonly design = inject(MDesign);
+  private readonly destroyRef = inject(DestroyRef);
   protected readonly editOrder = inject(EditOrder);
   private readonly events = inject(Events);
   private readonly orders = inject(Orders);
@@ -85,9 +86,10 @@ export class CheckoutFinishCtrl implements OnInit {
         this.take(await order);
       } catch (failure) {
         if (isOutage(failure)) this.hasFailed = true;
-        else this.state.go('app.home', {}, { location: 'replace' });
+        else if (!this.destroyRef.destroyed) this.state.go('app.home', {}, { location: 'replace' });
         return;
       }
+      if (this.destroyRef.destroyed) return;
       this.isPlaced = true;
     }
     this.editOrder.loadLastOrder();

@@ -1,4 +1,4 @@
-import { Component, inject } from '@angular/core';
+import { Component, DestroyRef, inject } from '@angular/core';
 import { StateService } from '@uirouter/angular';
 import { Cart } from '../../cart/cart';
 import { BarcodeScanner } from '../../catalog/barcode-scanner/barcode-scanner';
@@ -22,6 +22,7 @@ export class PickAndGoCtrl {
   private readonly api = inject(Api);
   private readonly cart = inject(Cart);
   private readonly design = inject(MDesign);
+  private readonly destroyRef = inject(DestroyRef);
   private readonly orders = inject(Orders);
   private readonly scanner = inject(BarcodeScanner);
   private readonly state = inject(StateService);
@@ -35,7 +36,7 @@ export class PickAndGoCtrl {
     this.isChecking = true;
     const isKnown = await this.isKnown(code.trim()).catch(() => undefined);
     this.isChecking = false;
-    if (isKnown === undefined) return;
+    if (isKnown === undefined || this.destroyRef.destroyed) return;
     if (!isKnown) return this.askAgain();
     if (!(await this.beginCart())) return;
     this.orders.barcode = code.trim();
@@ -50,15 +51,19 @@ export class PickAndGoCtrl {
     if (isSure) this.state.go('app.home');
   }
 
-  /** What is in the shopper's cart now would come back with it, so it goes first. */
+  /**
+   * What is in the shopper's cart now would come back with it, so it goes first. Answers whether to go on: who has left
+   * meanwhile may have begun another.
+   */
   private async beginCart(): Promise<boolean> {
     const { cart } = this;
     this.isChecking = true;
     try {
       if (!cart.editOrderId) await cart.clear();
+      if (this.destroyRef.destroyed) return false;
       cart.clear(true).catch(() => undefined);
       await cart.createCart();
-      return true;
+      return !this.destroyRef.destroyed;
     } catch {
       void this.design.alert(whatFailed());
       return false;

@@ -1,4 +1,4 @@
-import { Injectable, inject } from '@angular/core';
+import { DestroyRef, Injectable, inject } from '@angular/core';
 import { StateService } from '@uirouter/angular';
 import { ChosenArea } from '../../areas/chosen-area';
 import { DataLayer } from '../../analytics/data-layer';
@@ -48,6 +48,7 @@ export class OrderSubmission {
   private readonly dataLayer = inject(DataLayer);
   private readonly delivery = inject(CheckoutDelivery);
   private readonly design = inject(MDesign);
+  private readonly destroyRef = inject(DestroyRef);
   private readonly draft = inject(OrderDraft);
   private readonly end = inject(OrderEnd);
   private readonly errors = inject(PaymentErrors);
@@ -203,6 +204,8 @@ export class OrderSubmission {
     await this.design.dialog({ load, clickOutsideToClose: false }).catch(() => undefined);
     const externalPlaceId = draft.addressDetails?.externalPlaceId ?? undefined;
     const refusal = await this.delivery.getFreshTimes({ externalPlaceId });
+    // Who has given up the checkout meanwhile isn't taken back.
+    if (this.destroyRef.destroyed) return;
     const step = refusal ? STEPS.ADDRESS : STEPS.TIMES;
     draft.state = step;
     await this.state.go(step, { method: draft.method }, { reload: PROCESS }).catch(() => undefined);

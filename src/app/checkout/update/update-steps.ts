@@ -33,6 +33,7 @@ interface Move {
 export class UpdateSteps {
   private readonly cart = inject(Cart);
   private readonly design = inject(MDesign);
+  private readonly destroyRef = inject(DestroyRef);
   private readonly draft = inject(UpdateDraft);
   private readonly events = inject(Events);
   private readonly orders = inject(Orders);
@@ -44,16 +45,14 @@ export class UpdateSteps {
   step: UpdateStep = {};
   /** The change is being paid, or sent: the shopper stays where they are. */
   isSending = false;
-  private isGone = false;
+  /** The app may have something to ask before the shopper gets out. */
+  private isLeaving = false;
 
   constructor() {
     // What became of the order before shows all the same.
     const isOutcome = (t: Transition) => t.dynamic() || t.to().name!.endsWith('.finish');
     const guarded = inject(TransitionService).onStart({}, t => (this.isSending && !isOutcome(t) ? false : undefined));
-    inject(DestroyRef).onDestroy(() => {
-      guarded();
-      this.isGone = true;
-    });
+    this.destroyRef.onDestroy(() => guarded());
   }
 
   /** A step has come on the screen, or knows by now what leads on. */
@@ -66,15 +65,23 @@ export class UpdateSteps {
   }
 
   /** To where the shopper came from. */
-  readonly leave = (move?: Move): Promise<void> => this.go(this.draft.updateType.exitState, move);
+  readonly leave = async (move?: Move): Promise<void> => {
+    this.isLeaving = true;
+    await this.go(this.draft.updateType.exitState, move);
+    this.isLeaving = false;
+  };
 
   /** The same for a button; who has approved what the store changed came from outside the app, and has none. */
   get exit(): (() => unknown) | undefined {
     return this.draft.isEdit ? this.leave : undefined;
   }
 
-  /** The order can still be updated here; leaves when it was updated, let go or given up elsewhere. */
+  /**
+   * The shopper is still here, and the order can still be updated; leaves when it was updated, let go or given up
+   * elsewhere.
+   */
   checkOrder(): boolean {
+    if (this.isLeaving || this.destroyRef.destroyed) return false;
     const { cart, draft, orders } = this;
     const { order, isEdit } = draft;
     // The cart hears first of an edit that has ended elsewhere. The shopper may have logged out in another tab, too.
@@ -87,7 +94,7 @@ export class UpdateSteps {
   /** From under a dialog if need be. */
   private async go(name: string, { isCorrection, params = {} }: Move = {}): Promise<void> {
     if (!this.root.initDialogClosed) await this.events.next('initDialog.closed');
-    if (this.isGone) return;
+    if (this.destroyRef.destroyed) return;
     if (this.design.activeDialog) this.design.ignoreNextUrlChange();
     await this.state.go(name, params, { location: isCorrection ? 'replace' : true }).catch(() => undefined);
   }

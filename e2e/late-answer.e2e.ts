@@ -1,0 +1,60 @@
+import type { Page } from '@playwright/test';
+import { expect, follow, hold, next, shopWithRice, test, toPayment } from './shop.ts';
+
+/** What a shopper has asked for, and leaves before the answer comes. */
+const cases: { name: string; path: string; request: RegExp; ask: (page: Page) => Promise<void>; isGuest?: true }[] = [
+  {
+    name: 'thanks for an order that isn’t theirs',
+    path: '/cart/checkout/finish/999',
+    request: /\/orders\/999\?/,
+    ask: page => page.locator('checkout-finish').waitFor(),
+  },
+  {
+    name: 'a way into the cart',
+    path: '/?loginOrRegister=1&loginDialogRetState=app.cart',
+    request: /\/sessions\b/,
+    isGuest: true,
+    async ask(page) {
+      const login = page.getByRole('dialog', { name: 'Login/register popup' });
+      await login.getByLabel('Email').fill('dana@greenbasket.example');
+      await login.locator('[name=password]').fill('basket123');
+      await login.getByRole('button', { name: 'Log in', exact: true }).click();
+      await page.keyboard.press('Escape');
+      await expect(login).toHaveCount(0);
+    },
+  },
+];
+
+for (const { name, path, request, ask, isGuest } of cases) {
+  test(`who has left ${name} stays where they are`, async ({ page, demo }) => {
+    if (!isGuest) await shopWithRice(page, demo);
+    const answer = await hold(page, request);
+    await page.goto(path);
+    await ask(page);
+    await follow(page, '/specials');
+    await expect(page).toHaveURL('/specials');
+    await answer();
+    // A login first sees to the cart.
+    if (isGuest) await page.waitForTimeout(4000);
+    await expect(page).toHaveURL('/specials');
+  });
+}
+
+test('who has given up an order whose slot was taken isn’t led to other times', async ({ page, demo }) => {
+  await toPayment(page, demo);
+  await page.getByRole('radio', { name: 'Call me' }).click();
+  await next(page).click();
+  const place = page.getByRole('button', { name: 'Place order' });
+  await place.waitFor();
+  const today = Math.floor(Date.now() / 86_400_000) % 1e4;
+  for (let slot = today * 10; slot < (today + 5) * 10; slot++) demo.state.takenSlots.add(101 * 1e6 + slot);
+  await place.click();
+  const back = page.getByRole('button', { name: 'Return to schedule' });
+  await back.waitFor();
+  const answer = await hold(page, /\/areas\?/);
+  await back.click();
+  await follow(page, '/specials');
+  await expect(page).toHaveURL('/specials');
+  await answer();
+  await expect(page).toHaveURL('/specials');
+});
