@@ -37,6 +37,7 @@ export class EditOrder {
   private readonly check = inject(EditCheck);
   private readonly chosen = inject(ChosenArea);
   private readonly config = inject(Config);
+  private readonly destroyRef = inject(DestroyRef);
   private readonly events = inject(Events);
   private readonly mode = inject(DeliveryMode);
   readonly ordersService = inject(Orders);
@@ -48,14 +49,9 @@ export class EditOrder {
   private hasFetched = false;
   private isAsking = false;
   private timer?: ReturnType<typeof setTimeout>;
-  private isDestroyed = false;
 
   constructor() {
-    const destroyRef = inject(DestroyRef);
-    destroyRef.onDestroy(() => {
-      this.isDestroyed = true;
-      clearTimeout(this.timer);
-    });
+    this.destroyRef.onDestroy(() => clearTimeout(this.timer));
     this.events.on(
       'order.update.timeslot.refresh',
       ({ order }) => {
@@ -64,7 +60,7 @@ export class EditOrder {
         Object.assign(this.order, { shippingTimeFrom, shippingTimeTo, shippingTimeFromDisplay });
         this.show(this.order);
       },
-      destroyRef,
+      this.destroyRef,
     );
     void this.load();
   }
@@ -82,9 +78,9 @@ export class EditOrder {
     this.isAsking = true;
     if (!this.order) await this.events.next('order.edit');
     const { order } = this;
-    const mayEdit = !!order && !this.isDestroyed && (await this.check.mayEdit(order).catch(() => false));
+    const mayEdit = !!order && !this.destroyRef.destroyed && (await this.check.mayEdit(order).catch(() => false));
     this.isAsking = false;
-    if (!mayEdit || this.isDestroyed) return;
+    if (!mayEdit || this.destroyRef.destroyed) return;
     await this.ordersService.editOrderDialog(order).catch(() => this.load(true));
   }
 
@@ -128,7 +124,7 @@ export class EditOrder {
     if (!order?.id) return;
     const isBlocked = await this.check.isBlocked(order, UNASKED);
     // The shopper may have gone on, or logged out, meanwhile.
-    if (this.isDestroyed || this.session.getUserLoginData()?.uid !== uid) return;
+    if (this.destroyRef.destroyed || this.session.getUserLoginData()?.uid !== uid) return;
     if (isBlocked) return this.check.tell();
     this.ordersService.lastOrder = order;
     this.show(order);
@@ -139,11 +135,11 @@ export class EditOrder {
   private show(order?: Order): void {
     clearTimeout(this.timer);
     this.order = order;
-    if (!order || !isOrderOpen(order) || this.isDestroyed) return;
+    if (!order || !isOrderOpen(order) || this.destroyRef.destroyed) return;
     this.timer = setTimeout(async () => {
       const status = await this.ordersService.getOrderStatus(order.id).catch(() => undefined);
       // Another may be shown by now.
-      if (!status || this.order !== order || this.isDestroyed) return;
+      if (!status || this.order !== order || this.destroyRef.destroyed) return;
       const { lastOrder } = this.ordersService;
       // Whoever shows it next begins where it is now.
       if (lastOrder?.id === order.id) this.ordersService.lastOrder = { ...lastOrder, ...status };

@@ -1,4 +1,14 @@
-import { AfterViewInit, Component, ElementRef, OnDestroy, inject, input, output, viewChild } from '@angular/core';
+import {
+  AfterViewInit,
+  Component,
+  DestroyRef,
+  ElementRef,
+  OnDestroy,
+  inject,
+  input,
+  output,
+  viewChild,
+} from '@angular/core';
 import { FormsModule } from '@angular/forms';
 import { Config } from '../../frame/config/config';
 import { TranslatePipe } from '../../frame/filters/translate';
@@ -19,6 +29,7 @@ import type { GeocoderResult, LatLng, MapAddress } from '../types';
 })
 export class PinOnMap implements AfterViewInit, OnDestroy {
   private readonly config = inject(Config);
+  private readonly destroyRef = inject(DestroyRef);
   private readonly gMap = inject(GMap);
   private readonly locations = inject(LocationService);
   private readonly map = viewChild<ElementRef<HTMLElement>>('map');
@@ -37,13 +48,12 @@ export class PinOnMap implements AfterViewInit, OnDestroy {
   protected formattedAddress = '';
   protected mapErrorMessage = '';
   protected searchValue = '';
-  private isGone = false;
   private moves = 0;
 
   async ngAfterViewInit(): Promise<void> {
     try {
       const position = (await this.locations.getStartLocation(this.defaultLocation())) ?? this.fallback();
-      if (this.isGone) return;
+      if (this.destroyRef.destroyed) return;
       if (!position) return this.lost.emit();
       void this.locate(position);
       this.pinMap = await this.gMap.initMap(this.map()!.nativeElement, {
@@ -52,7 +62,7 @@ export class PinOnMap implements AfterViewInit, OnDestroy {
         moved: to => void this.locate(to),
         found: place => this.place(place),
       });
-      if (this.isGone) return this.pinMap.close();
+      if (this.destroyRef.destroyed) return this.pinMap.close();
       this.pinMap.searchWith?.(this.search()!.nativeElement);
       this.pinMap.setPopup(this.formattedAddress);
     } catch (error) {
@@ -62,7 +72,6 @@ export class PinOnMap implements AfterViewInit, OnDestroy {
   }
 
   ngOnDestroy(): void {
-    this.isGone = true;
     this.pinMap?.close();
   }
 
@@ -87,7 +96,7 @@ export class PinOnMap implements AfterViewInit, OnDestroy {
   }
 
   private place(result: GeocoderResult): void {
-    if (this.isGone) return;
+    if (this.destroyRef.destroyed) return;
     this.moves++;
     this.formattedAddress = result.formatted_address;
     this.pinMap?.setPopup(this.formattedAddress);

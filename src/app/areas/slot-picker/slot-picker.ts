@@ -41,6 +41,7 @@ const SETTLED_MS = 120;
 })
 export class SlotPicker implements DoCheck {
   private readonly config = inject(Config);
+  private readonly destroyRef = inject(DestroyRef);
   private readonly injector = inject(Injector);
   private readonly zone = inject(NgZone);
   protected readonly mode = inject(DeliveryMode);
@@ -60,7 +61,6 @@ export class SlotPicker implements DoCheck {
   readonly lastDay = output();
 
   private readonly row = viewChild.required<ElementRef<HTMLElement>>('row');
-  private isGone = false;
   /** The shopper moves the row, which otherwise follows what was chosen. */
   private isSwiped = false;
   private seen?: { days: readonly SlotDay[]; count: number; express?: ExpressOffer };
@@ -81,10 +81,7 @@ export class SlotPicker implements DoCheck {
         { passive: true },
       );
     });
-    inject(DestroyRef).onDestroy(() => {
-      this.isGone = true;
-      clearTimeout(timer);
-    });
+    this.destroyRef.onDestroy(() => clearTimeout(timer));
   }
 
   ngDoCheck(): void {
@@ -93,7 +90,7 @@ export class SlotPicker implements DoCheck {
     if (!days.length || (isSame && this.day())) return;
     this.seen = { days, count: days.length, express };
     // The screen around it has been checked already.
-    queueMicrotask(() => this.isGone || this.begin(!!express && express !== seen?.express));
+    queueMicrotask(() => this.destroyRef.destroyed || this.begin(!!express && express !== seen?.express));
   }
 
   /** Those of the chosen day. */
@@ -115,7 +112,7 @@ export class SlotPicker implements DoCheck {
 
   protected async chooseExpress(): Promise<void> {
     const express = this.express()!;
-    if ((await express.choose()) && !this.isGone) this.choose(express.day);
+    if ((await express.choose()) && !this.destroyRef.destroyed) this.choose(express.day);
   }
 
   /** The express slot isn't offered again among the day's. */

@@ -27,7 +27,7 @@ const MOMENT = 500;
 })
 export class ExternalCartCtrl {
   private readonly cart = inject(Cart);
-  private readonly destroyed = inject(DestroyRef);
+  private readonly destroyRef = inject(DestroyRef);
   private readonly linesImport = inject(LinesImport);
   private readonly recipes = inject(QvRecipeService);
   private readonly state = inject(StateService);
@@ -76,7 +76,7 @@ export class ExternalCartCtrl {
   protected async closeAndGoToCart(): Promise<void> {
     await wait(MOMENT);
     // The shopper may have closed it by now, to stay where they are.
-    if (this.destroyed.destroyed) return;
+    if (this.destroyRef.destroyed) return;
     await this.state.go('app.cart', { externalCart: null, externalName: null }).catch(() => undefined);
   }
 }

@@ -16,7 +16,7 @@ const { ADD_TO_CART, CHARGE } = ADVERTISEMENT_CONVERSION_TYPE;
  * count as sold by it.
  */
 export function countAdConversions(isSold: (product: Product) => boolean = () => true): void {
-  const [destroyed, events, promotions, root, state] = [
+  const [destroyRef, events, promotions, root, state] = [
     inject(DestroyRef),
     inject(Events),
     inject(Promotions),
@@ -37,13 +37,11 @@ export function countAdConversions(isSold: (product: Product) => boolean = () =>
       const sold = products.find(line => isSold(line.product));
       if (charged && sold) sold.adConversionUrl = charged;
     },
-    destroyed,
+    destroyRef,
   );
-  let isHere = true;
-  destroyed.onDestroy(() => (isHere = false));
-  const clean = () => isHere && state.go('.', { events: null }, { location: 'replace' });
+  const clean = () => destroyRef.destroyed || state.go('.', { events: null }, { location: 'replace' });
   if (root.initDialogClosed) setTimeout(clean);
-  else events.on('initDialog.closed', clean, destroyed);
+  else events.on('initDialog.closed', clean, destroyRef);
 }
 
 /** The back end will call it, so it must be nothing but an advertisement's id or a web address. */

@@ -1,6 +1,7 @@
 import {
   AfterViewInit,
   Component,
+  DestroyRef,
   ElementRef,
   NgZone,
   OnDestroy,
@@ -54,6 +55,7 @@ const FULL_SIZE_LOOK: Partial<LoadingInfoSettings> = {
 export class View360 implements OnInit, AfterViewInit, OnDestroy {
   private readonly host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
   private readonly zone = inject(NgZone);
+  private readonly destroyRef = inject(DestroyRef);
   private readonly box = viewChild.required<ElementRef<HTMLElement>>('box');
   private readonly canvas = viewChild.required<ElementRef<HTMLCanvasElement>>('canvas');
   private readonly area = viewChild.required<ElementRef<HTMLElement>>('area');
@@ -95,7 +97,6 @@ export class View360 implements OnInit, AfterViewInit, OnDestroy {
   private finger = NOWHERE;
   private ratio = 1;
   private drawing = 0;
-  private isDestroyed = false;
   /** A button turns it. */
   private isTurning = false;
   private readonly resized = new ResizeObserver(() => this.resize());
@@ -125,7 +126,6 @@ export class View360 implements OnInit, AfterViewInit, OnDestroy {
   }
 
   ngOnDestroy(): void {
-    this.isDestroyed = true;
     this.resized.disconnect();
     this.turning.stop();
     cancelAnimationFrame(this.drawing);
@@ -145,7 +145,7 @@ export class View360 implements OnInit, AfterViewInit, OnDestroy {
     void frames.load(initialImage).then(() => this.preview());
     await ready;
     await frames.loadAll(percent => (this.percent = percent));
-    if (this.isDestroyed) return;
+    if (this.destroyRef.destroyed) return;
     this.smallLoaded = true;
     turning.column = initialImage % columns;
     turning.row = Math.floor(initialImage / columns);
@@ -349,7 +349,7 @@ export class View360 implements OnInit, AfterViewInit, OnDestroy {
 
   /** However much moves at once, it is drawn once a frame. */
   private drawSoon(): void {
-    if (this.isDestroyed) return;
+    if (this.destroyRef.destroyed) return;
     this.drawing ||= this.zone.runOutsideAngular(() => requestAnimationFrame(() => this.draw()));
   }
 

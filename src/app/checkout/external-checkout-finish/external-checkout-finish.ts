@@ -34,6 +34,7 @@ export class ExternalCheckoutFinishCtrl {
   private readonly cart = inject(Cart);
   private readonly chosen = inject(ChosenArea);
   protected readonly config = inject(Config);
+  private readonly destroyRef = inject(DestroyRef);
   private readonly draft = inject(OrderDraft);
   protected readonly editOrder = inject(EditOrder);
   private readonly events = inject(Events);
@@ -53,11 +54,9 @@ export class ExternalCheckoutFinishCtrl {
   /** The back end hasn't said what became of the payment. */
   protected hasFailed = false;
   protected isResuming = false;
-  private isGone = false;
 
   constructor() {
-    inject(DestroyRef).onDestroy(() => {
-      this.isGone = true;
+    this.destroyRef.onDestroy(() => {
       // However it is left: with "back" or a link, too. While the shopper may still pay, the app goes on asking.
       if (this.initiated && this.checkoutData?.response) this.forget();
     });
@@ -89,7 +88,7 @@ export class ExternalCheckoutFinishCtrl {
         cartId: this.cart.serverCartId,
         startDate: startOfSlots(options.deliveryTimeDate, this.times.now()),
       });
-      if (this.isGone) return;
+      if (this.destroyRef.destroyed) return;
       this.draft.begin(resumedCheckout(options, area));
       this.state.go(PROCESS, { method: this.draft.method });
       this.forget();
@@ -109,7 +108,7 @@ export class ExternalCheckoutFinishCtrl {
       this.chosen.branch ? this.users.getUserSettings(!key).catch(() => undefined) : undefined,
       external.getCheckoutData(key || undefined).catch(() => void (this.hasFailed = true)),
     ]);
-    if (this.isGone) return;
+    if (this.destroyRef.destroyed) return;
     if (found && !found.checkoutData) return external.exitCheckoutProgress();
     this.externalPaymentKey = found?.externalPaymentKey;
     this.checkoutData = found?.checkoutData;

@@ -51,6 +51,7 @@ export class CheckoutDelivery {
   private readonly chosen = inject(ChosenArea);
   private readonly config = inject(Config);
   private readonly design = inject(MDesign);
+  private readonly destroyRef = inject(DestroyRef);
   private readonly draft = inject(OrderDraft);
   private readonly handOver = inject(AreaHandOver);
   private readonly mode = inject(DeliveryMode);
@@ -68,11 +69,6 @@ export class CheckoutDelivery {
   private charging: Promise<void> = Promise.resolve();
   /** The areas of the address are being looked for. */
   checkingAddressInProgress = false;
-  private isGone = false;
-
-  constructor() {
-    inject(DestroyRef).onDestroy(() => (this.isGone = true));
-  }
 
   beginWith(first?: BranchArea): void {
     this.first = first;
@@ -127,7 +123,7 @@ export class CheckoutDelivery {
       const asked = this.times.getTimes(this.type, this.query(externalPlaceId));
       await asked.catch(() => undefined);
       // Who has left the checkout is told nothing.
-      if (this.isGone) return {};
+      if (this.destroyRef.destroyed) return {};
       const answer = await asked.catch(this.explain);
       if (!answer || !('area' in answer)) return answer;
       if (!(await this.isWorthIt(this.taken(answer)))) return {};
@@ -384,6 +380,6 @@ export class CheckoutDelivery {
   /** Not for who has left the checkout meanwhile. */
   private async pass(area?: HandedArea): Promise<void> {
     const { text1 = '', city = '' } = this.draft.addressDetails ?? {};
-    if (area && !this.isGone) await this.handOver.pass(area, { text1, city });
+    if (area && !this.destroyRef.destroyed) await this.handOver.pass(area, { text1, city });
   }
 }

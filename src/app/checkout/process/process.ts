@@ -65,7 +65,7 @@ export class CheckoutProcessCtrl implements OnInit {
   private readonly dataLayer = inject(DataLayer);
   private readonly delivery = inject(CheckoutDelivery);
   private readonly design = inject(MDesign);
-  private readonly destroyed = inject(DestroyRef);
+  private readonly destroyRef = inject(DestroyRef);
   private readonly draft = inject(OrderDraft);
   private readonly events = inject(Events);
   private readonly globals = inject(UIRouterGlobals);
@@ -86,12 +86,11 @@ export class CheckoutProcessCtrl implements OnInit {
   protected isNativeMapOpening = false;
   /** Whether the chosen time may stay, once that is known. */
   private timeChecked: Promise<boolean> = Promise.resolve(true);
-  private isGone = false;
   /** Analytics has heard of the step. */
   private isCounted = false;
 
   constructor() {
-    const { destroyed, draft, events, root } = this;
+    const { destroyRef, draft, events, root } = this;
     const { from, method } = this.globals.params as { from?: string; method?: CheckoutMethod };
     const transitions = inject(TransitionService);
     // The account only borrows the map: no way to deliver is chosen by that.
@@ -103,17 +102,16 @@ export class CheckoutProcessCtrl implements OnInit {
     draft.receiptOption ??= firstReceiptOption(this.config, this.user.settings);
     draft.substitutePreference ??= offeredSubstitutions(this.chosen)[0];
 
-    events.on('nativeMap.opening', () => (this.isNativeMapOpening = !(root.header = false)), destroyed);
-    events.on('nativeMap.closing', () => (this.isNativeMapOpening = !(root.header = true)), destroyed);
-    events.on('cart.update.complete', () => this.count(), destroyed);
+    events.on('nativeMap.opening', () => (this.isNativeMapOpening = !(root.header = false)), destroyRef);
+    events.on('nativeMap.closing', () => (this.isNativeMapOpening = !(root.header = true)), destroyRef);
+    events.on('cart.update.complete', () => this.count(), destroyRef);
     const followed = transitions.onSuccess({}, transition => transition.dynamic() || this.follow(transition));
     // Before the new step says what it does.
     const left = transitions.onSuccess({}, t => void (t.dynamic() || this.endStep()), { priority: 10 });
     const typing = () => setTimeout(() => this.showField(), 100);
     addEventListener('keyboardDidShow', typing);
     replaceBars(() => this.hasBack);
-    destroyed.onDestroy(() => {
-      this.isGone = true;
+    destroyRef.onDestroy(() => {
       followed();
       left();
       removeEventListener('keyboardDidShow', typing);
@@ -141,7 +139,7 @@ export class CheckoutProcessCtrl implements OnInit {
     // A change of the cart is still on its way.
     if (!this.cart.sendingSucceeded) await cartSettledWithin(this.cart, this.events);
     // By the browser's buttons or the circles another step may have come meanwhile, such as the one that orders.
-    if (this.isGone || step !== this.steps.step) return;
+    if (this.destroyRef.destroyed || step !== this.steps.step) return;
     if (!this.cart.sendingSucceeded) return this.design.alert(whatFailed());
     if (this.globals.current.name === STEPS.PAYMENT && !(await this.mayLoseDiscounts())) return;
     if (this.steps.isLast) await this.submission.submitOrder(total);
@@ -239,7 +237,7 @@ export class CheckoutProcessCtrl implements OnInit {
     await this.showNotice();
     const shown = steps.position ?? indexOf(this.states, state);
     if (shown && shown > TIMES_INDEX) void this.delivery.addDeliveryProduct();
-    if (this.isGone || steps.position !== undefined) return;
+    if (this.destroyRef.destroyed || steps.position !== undefined) return;
     const isEbt = state === STEPS.SUMMARY && draft.paymentDetails?.paymentMethod === 'EBT';
     await steps.goTo(isEbt ? STEPS.PAYMENT : (state ?? STEPS.ADDRESS));
     document.querySelector<HTMLElement>('#checkout_views header .exit')?.focus();
@@ -250,7 +248,7 @@ export class CheckoutProcessCtrl implements OnInit {
     const markup = this.config.retailer?.settings.orderFinishedText;
     if (!markup) return;
     await wait(100);
-    if (!this.isGone) await this.design.alert({ markup, buttonText: 'OK' });
+    if (!this.destroyRef.destroyed) await this.design.alert({ markup, buttonText: 'OK' });
   }
 
   private follow(transition: Transition): void {
@@ -270,7 +268,7 @@ export class CheckoutProcessCtrl implements OnInit {
     if (!timesDetails?.deliveryDay) return true;
     const isRight = await this.timeCheck.check(timesDetails).catch(failure => {
       // The cart tells of a refusal itself. After an outage nobody knows what holds at that time.
-      if (!isOutage(failure) || this.isGone) return true;
+      if (!isOutage(failure) || this.destroyRef.destroyed) return true;
       void this.design.alert(whatFailed());
       return false;
     });

@@ -29,6 +29,7 @@ import type { CheckoutStep, ValidationResult } from '../types';
 @Injectable()
 export class CheckoutSteps {
   private readonly design = inject(MDesign);
+  private readonly destroyRef = inject(DestroyRef);
   private readonly events = inject(Events);
   private readonly globals = inject(UIRouterGlobals);
   private readonly root = inject(Root);
@@ -50,16 +51,12 @@ export class CheckoutSteps {
   isPlacing = false;
   /** The move that comes next has been checked. */
   private hasPassed = false;
-  private isGone = false;
 
   constructor() {
     const transitions = inject(TransitionService);
     orderSteps(this.states, this.isPaymentLast);
     const checked = transitions.onStart({}, transition => this.check(transition));
-    inject(DestroyRef).onDestroy(() => {
-      this.isGone = true;
-      checked();
-    });
+    this.destroyRef.onDestroy(() => checked());
   }
 
   /** Who buys on credit sees the summary before anything of a payment. */
@@ -86,7 +83,7 @@ export class CheckoutSteps {
     if (!this.root.initDialogClosed) await this.events.next('initDialog.closed');
     // A message would keep the shopper here, and close unread.
     await this.design.allClosed();
-    if (this.isGone) return;
+    if (this.destroyRef.destroyed) return;
     const location = isCorrection || this.globals.current.name === PROCESS ? 'replace' : true;
     await this.state.go(name, { method: this.method }, { location }).catch(() => undefined);
   }
@@ -117,7 +114,7 @@ export class CheckoutSteps {
     // Nor any under a message, which it would close unread.
     await this.design.allClosed();
     this.isPending = false;
-    if (this.isGone || this.globals.current !== transition.from()) return;
+    if (this.destroyRef.destroyed || this.globals.current !== transition.from()) return;
     if (refusal) return tellProblem(this.design, refusal);
     this.hasPassed = true;
     await this.state.go(transition.to(), transition.params()).catch(() => undefined);

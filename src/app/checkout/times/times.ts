@@ -49,6 +49,7 @@ export class CheckoutTimesCtrl implements DoCheck {
   private readonly chosen = inject(ChosenArea);
   protected readonly config = inject(Config);
   private readonly design = inject(MDesign);
+  private readonly destroyRef = inject(DestroyRef);
   private readonly expressDelivery = inject(ExpressDelivery);
   private readonly fit = inject(ExpressFit);
   private readonly seniors = inject(SeniorCitizenVerificationDialog);
@@ -70,12 +71,10 @@ export class CheckoutTimesCtrl implements DoCheck {
   protected isSlotGone = false;
   /** The shopper wanted to go on. */
   protected isSent = false;
-  private isGone = false;
   /** The slot or the carrier whose fee the cart has been given. */
   private charged?: object | null;
 
   constructor() {
-    inject(DestroyRef).onDestroy(() => (this.isGone = true));
     if (this.draft.addressDetails) this.start();
     else void this.steps.goTo(STEPS.ADDRESS, { isCorrection: true });
   }
@@ -116,7 +115,7 @@ export class CheckoutTimesCtrl implements DoCheck {
       (areas.length ? (this.delivery.getAreaByConfigAreaId() ?? areas[0]) : known);
     details.branchArea = entry;
     await this.reachChosenDay();
-    if (this.isGone) return;
+    if (this.destroyRef.destroyed) return;
     const before = details.deliveryTime;
     if (entry) Object.assign(details, { deliveryDay: undefined, deliveryTime: undefined }, findAgain(details, entry));
     this.isSlotGone = !!before && !details.deliveryTime && details.deliveryChoice !== SHIPPING;
@@ -183,7 +182,7 @@ export class CheckoutTimesCtrl implements DoCheck {
     const request = { deliveryTimesObj: local, areaId: area.id, retailerId: id, isDeliveryWithinDaysByTag };
     const isWithinDaysOnly = await this.times.isDeliveryWithinDaysOnly(request).catch(() => false);
     // The shopper has chosen another area or way meanwhile.
-    if (this.isGone || details.branchArea?.area !== area || this.isShipping) return;
+    if (this.destroyRef.destroyed || details.branchArea?.area !== area || this.isShipping) return;
 
     const days = local[REGULAR]?.length ? local[REGULAR] : this.times.timesObject({}, local, 1)[REGULAR]!;
     this.isDeliveryWithinDaysOnly = isWithinDaysOnly;
@@ -223,7 +222,8 @@ export class CheckoutTimesCtrl implements DoCheck {
     if (start >= today + ahead * DAY) return false;
     const { branchArea } = this.details;
     const answer = await this.delivery.getMoreTimes(new Date(start)).catch(() => undefined);
-    if (!answer || this.isGone || branchArea !== this.details.branchArea || last !== days.at(-1)) return false;
+    if (!answer || this.destroyRef.destroyed || branchArea !== this.details.branchArea || last !== days.at(-1))
+      return false;
     const listed = answer.area.areas?.find(({ id }) => id === branchArea?.area.id);
     const more = (listed?.times ?? listed?.timesObject?.times ?? answer.times)?.localDelivery?.[REGULAR] ?? [];
     days.push(...sortSlots(more, !!this.config.retailer!.twoHourLaw && this.draft.isDelivery));
@@ -236,10 +236,10 @@ export class CheckoutTimesCtrl implements DoCheck {
     const { draft } = this;
     await this.seniors.show().catch(() => undefined);
     const { isSeniorCitizen } = await this.user.getUserSettings(true);
-    if (!isSeniorCitizen || this.isGone) return;
+    if (!isSeniorCitizen || this.destroyRef.destroyed) return;
     const externalPlaceId = draft.addressDetails?.externalPlaceId ?? undefined;
     await this.delivery.getFreshTimes({ externalPlaceId });
-    if (!this.isGone) await this.bind();
+    if (!this.destroyRef.destroyed) await this.bind();
   }
 
   /** What the retailer wants to know of a delivery that it arranges by hand. */

@@ -30,6 +30,7 @@ export class UpdateOrderCtrl implements OnInit {
   private readonly chosen = inject(ChosenArea);
   private readonly cartScreen = inject(CartCtrl, { optional: true });
   private readonly config = inject(Config);
+  private readonly destroyRef = inject(DestroyRef);
   protected readonly draft = inject(UpdateDraft);
   private readonly globals = inject(UIRouterGlobals);
   private readonly orders = inject(Orders);
@@ -43,11 +44,9 @@ export class UpdateOrderCtrl implements OnInit {
 
   /** The steps show once the order is known. */
   protected isReady = false;
-  private isGone = false;
 
   constructor() {
     replaceBars(() => !!this.back);
-    inject(DestroyRef).onDestroy(() => (this.isGone = true));
   }
 
   ngOnInit(): void {
@@ -79,7 +78,7 @@ export class UpdateOrderCtrl implements OnInit {
     // An update that is done stays so when the app is loaded anew.
     const isDone = isAt('finish');
     draft.order = isDone ? null : draft.isEdit ? await this.orders.findOrderInEdit() : this.confirmedOrder();
-    if (this.isGone) return;
+    if (this.destroyRef.destroyed) return;
     if (!draft.order && !isDone) return steps.leave({ isCorrection: true });
     if (draft.order) this.readSettings(draft.order);
     if (!isDone && !isAt('ebt-')) await steps.goTo('payment', { isCorrection: true });

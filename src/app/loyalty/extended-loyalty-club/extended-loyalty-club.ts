@@ -71,7 +71,7 @@ interface Registration {
 export class ExtendedLoyaltyClubCtrl implements OnInit {
   private readonly api = inject(Api);
   private readonly captcha = inject(QvCaptcha);
-  private readonly destroyed = inject(DestroyRef);
+  private readonly destroyRef = inject(DestroyRef);
   private readonly events = inject(Events);
   private readonly loyalty = inject(Loyalty);
   private readonly reloader = inject(Reload);
@@ -120,7 +120,7 @@ export class ExtendedLoyaltyClubCtrl implements OnInit {
       return true;
     };
     root.preventHistoryBack = back;
-    this.destroyed.onDestroy(() => {
+    this.destroyRef.onDestroy(() => {
       if (root.preventHistoryBack === back) root.preventHistoryBack = false;
       // The card shows first; its prices come with the next screen.
       this.reloadLater?.();
@@ -132,7 +132,7 @@ export class ExtendedLoyaltyClubCtrl implements OnInit {
       this.registrationLevel = LEVELS.LOYALTY;
       void this.open();
     };
-    this.events.on('login', follow, this.destroyed);
+    this.events.on('login', follow, this.destroyRef);
     void this.open();
   }
 
@@ -205,7 +205,7 @@ export class ExtendedLoyaltyClubCtrl implements OnInit {
     if (!isPremium) this.registrationLevel = LEVELS.REGISTER_SUCCESS;
     await this.logIn();
     await this.readShopper(true);
-    if (!isPremium || this.destroyed.destroyed) return;
+    if (!isPremium || this.destroyRef.destroyed) return;
     const [driver] = this.retailerSettings().loyaltyClubDrivers ?? [];
     this.reloadLater = undefined;
     const params = { loyaltyClubDriverId: driver?.loyaltyClubDriverId };

@@ -33,7 +33,7 @@ const WAITING = 5;
 })
 export class MyCouponsCtrl implements OnInit {
   protected readonly cart = inject(Cart);
-  private readonly destroyed = inject(DestroyRef);
+  private readonly destroyRef = inject(DestroyRef);
   private readonly details = inject(CouponDetailsDialog);
   private readonly events = inject(Events);
   private readonly manager = inject(FiltersManager);
@@ -61,13 +61,13 @@ export class MyCouponsCtrl implements OnInit {
   private couponReceived = false;
 
   async ngOnInit(): Promise<void> {
-    const { destroyed, events, manager } = this;
+    const { destroyRef, events, manager } = this;
     const noted = ({ lines }: { lines: CartLine[] }) => {
       if (lines[0]?.type === CART_LINE_TYPES.COUPON) this.couponReceived = true;
     };
-    events.on('cart.lines.add', noted, destroyed);
-    events.on('cart.lines.remove', noted, destroyed);
-    events.on('cart.update.complete', () => this.followCart(), destroyed);
+    events.on('cart.lines.add', noted, destroyRef);
+    events.on('cart.lines.remove', noted, destroyRef);
+    events.on('cart.update.complete', () => this.followCart(), destroyRef);
 
     const options = Promise.resolve(this.options(this.couponsData()));
     this.types = manager.getTypesFilter(options, 'type.id');
@@ -127,7 +127,7 @@ export class MyCouponsCtrl implements OnInit {
     try {
       const { couponFilter: searchFilter } = this;
       const answer = await this.service.get({ searchFilter, ...params }, { id: 'myCoupons', ownLoading: true });
-      if (this.destroyed.destroyed) return;
+      if (this.destroyRef.destroyed) return;
       this.show(answer);
       if (this.isRefreshing) this.refresh(answer);
     } catch (error) {

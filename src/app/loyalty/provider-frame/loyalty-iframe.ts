@@ -20,7 +20,7 @@ import type { LoyaltyFrameData } from '../loyalty-iframe-dialog';
 })
 export class LoyaltyIFrameCtrl {
   private readonly design = inject(MDesign);
-  private readonly destroyed = inject(DestroyRef);
+  private readonly destroyRef = inject(DestroyRef);
   private readonly user = inject(User);
   private readonly own = this.design.activeDialog;
   readonly url = input.required<string>();
@@ -29,7 +29,7 @@ export class LoyaltyIFrameCtrl {
   protected async receive(message: { isSuccess?: boolean } | null): Promise<void> {
     if (message?.isSuccess !== true) return;
     const { foreignId } = await this.user.getUserSettings(true);
-    if (this.destroyed.destroyed) return;
+    if (this.destroyRef.destroyed) return;
     if (foreignId) this.design.cancel(undefined, this.own);
     else console.warn('NO FOREIGN ID');
   }

@@ -47,6 +47,7 @@ export class ContactUsCtrl {
   private readonly config = inject(Config);
   private readonly dataLayer = inject(DataLayer);
   private readonly design = inject(MDesign);
+  private readonly destroyRef = inject(DestroyRef);
   private readonly events = inject(Events);
   private readonly session = inject(Session);
   private readonly user = inject(User);
@@ -57,10 +58,8 @@ export class ContactUsCtrl {
   protected inProgress = false;
   protected showCaptcha = false;
   protected captchaIsInvalid = false;
-  private isGone = false;
 
   constructor() {
-    inject(DestroyRef).onDestroy(() => (this.isGone = true));
     inject(Root).title = 'Contact us';
     this.dataLayer.push(EVENTS.VIEW_CONTACT_US);
     void this.fillIn().catch(() => undefined);
@@ -133,7 +132,7 @@ export class ContactUsCtrl {
     this.inProgress = false;
     if (!this.isSent || this.isUseContactPage) return;
     await this.design.alert('Your message was sent successfully');
-    if (!this.isGone) this.back.press();
+    if (!this.destroyRef.destroyed) this.back.press();
   }
 
   /** A page that has not been designed in the shopper's language shows in the retailer's, or nothing could be sent. */

@@ -31,6 +31,7 @@ const HAD_ORDER = 'hadOpenOrder';
 })
 export class HomePageBubble {
   private readonly config = inject(Config);
+  private readonly destroyRef = inject(DestroyRef);
   private readonly orders = inject(Orders);
   private readonly retailer = inject(Retailer);
   private readonly session = inject(Session);
@@ -46,22 +47,21 @@ export class HomePageBubble {
   private messages: Message[] = [];
   private timer?: ReturnType<typeof setTimeout>;
   private nextTry?: ReturnType<typeof setTimeout>;
-  private isDestroyed = false;
   private startX = 0;
 
   constructor() {
-    const [destroyed, events] = [inject(DestroyRef), inject(Events)];
+    const { destroyRef } = this;
+    const events = inject(Events);
     const refresh = () => void this.refresh();
-    events.on('login', refresh, destroyed);
+    events.on('login', refresh, destroyRef);
     const lose = () => {
       this.hasOrder = false;
       refresh();
     };
-    events.on('logout', lose, destroyed);
-    events.on('orders.cancelOrder', lose, destroyed);
-    events.on('editOrder.polling', order => isOrderOpen(order) || this.show(false), destroyed);
-    destroyed.onDestroy(() => {
-      this.isDestroyed = true;
+    events.on('logout', lose, destroyRef);
+    events.on('orders.cancelOrder', lose, destroyRef);
+    events.on('editOrder.polling', order => isOrderOpen(order) || this.show(false), destroyRef);
+    destroyRef.onDestroy(() => {
       clearTimeout(this.timer);
       clearTimeout(this.nextTry);
     });
@@ -103,12 +103,12 @@ export class HomePageBubble {
       this.messages = retailer.homePageMessages ?? [];
       const order = asked && (await asked);
       const isOpen = !!order && isOrderOpen(order) && !!this.session.getUserLoginData();
-      if (this.isDestroyed) return;
+      if (this.destroyRef.destroyed) return;
       if (isOpen) this.orders.lastOrder = order;
       if (asked) localStorage.setItem(HAD_ORDER, String(isOpen));
       this.show(isOpen);
     } catch (error) {
-      if (this.isDestroyed) return;
+      if (this.destroyRef.destroyed) return;
       this.show(this.hasOrder);
       clearTimeout(this.nextTry);
       if (isOutage(error)) this.nextTry = setTimeout(() => void this.refresh(), ASK_AGAIN_AFTER);

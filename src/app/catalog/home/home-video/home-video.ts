@@ -23,7 +23,7 @@ export class HomeVideo {
   private readonly player = viewChild.required<ElementRef<HTMLVideoElement>>('player');
   private readonly host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
   private readonly zone = inject(NgZone);
-  private readonly destroyed = inject(DestroyRef);
+  private readonly destroyRef = inject(DestroyRef);
 
   protected videoIsPlaying = false;
   protected failed = false;
@@ -47,7 +47,7 @@ export class HomeVideo {
       else element.pause();
     });
     observer.observe(this.host);
-    this.destroyed.onDestroy(() => observer.disconnect());
+    this.destroyRef.onDestroy(() => observer.disconnect());
   }
 
   private async play(element: HTMLVideoElement): Promise<void> {
@@ -63,8 +63,8 @@ export class HomeVideo {
     try {
       const detach = await attach(element, this.video().url, () => this.fail());
       // The player may come after the shopper has left.
-      if (this.destroyed.destroyed) detach();
-      else this.destroyed.onDestroy(detach);
+      if (this.destroyRef.destroyed) detach();
+      else this.destroyRef.onDestroy(detach);
     } catch {
       this.fail();
     }
