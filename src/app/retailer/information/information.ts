@@ -18,16 +18,15 @@ import { branchAddress } from './branch-address';
   styleUrl: './information.scss',
 })
 export class InformationCtrl {
+  private readonly destroyRef = inject(DestroyRef);
   private readonly distance = inject(BranchDistance);
   private readonly root = inject(Root);
   private readonly user = inject(User);
   protected branches?: Branch[];
   protected failed = false;
   protected readonly address = branchAddress;
-  private isGone = false;
 
   constructor() {
-    inject(DestroyRef).onDestroy(() => (this.isGone = true));
     this.root.title = 'Store info';
     void this.load();
   }
@@ -37,7 +36,7 @@ export class InformationCtrl {
     try {
       const { branches } = await this.user.getRetailerData();
       this.branches = branches;
-      if (this.isGone) return;
+      if (this.destroyRef.destroyed) return;
       if (branches.length > 1) this.root.title = 'Stores info';
       await this.distance.calcBranchesDistance(branches);
     } catch {
