@@ -191,13 +191,14 @@ export class LoginOrRegisterCtrlV2 implements OnInit {
 
   protected async register(): Promise<void> {
     const welcome = async () => {
-      await this.afterLogin.close();
+      const isOpen = !this.destroyRef.destroyed;
+      if (isOpen) await this.afterLogin.close();
       if (!this.session.isReloading) {
         await this.shopper.getUserSettings(true);
         if (!this.shopper.isVerified()) await this.verification.show(true);
       }
       setLiveAlert('Registration completed successfully');
-      await this.afterLogin.goOn(this.destination);
+      if (isOpen) await this.afterLogin.goOn(this.destination);
     };
     await this.once(() => this.registration.register(this.user, welcome));
   }
@@ -211,8 +212,7 @@ export class LoginOrRegisterCtrlV2 implements OnInit {
         // The central alert has said why; what was typed stays.
         return;
       }
-      await this.afterLogin.close();
-      await this.afterLogin.goOn(this.destination);
+      await this.goOn();
       if (this.loyalty.isLoyaltyPremiumPackageEnabled()) this.reloader.reload();
       else await this.shopper.getUserSettings(true);
     });
@@ -249,7 +249,11 @@ export class LoginOrRegisterCtrlV2 implements OnInit {
 
   private async leave(message: string): Promise<void> {
     setTimeout(() => setLiveAlert(message), 500);
-    // Who has closed the dialog meanwhile stays where they are.
+    await this.goOn();
+  }
+
+  /** Who has closed the dialog meanwhile stays where they are. */
+  private async goOn(): Promise<void> {
     if (this.destroyRef.destroyed) return;
     await this.afterLogin.close();
     await this.afterLogin.goOn(this.destination);

@@ -219,8 +219,10 @@ export class LoginOrRegisterCtrl implements OnInit {
     this.isSending = true;
     let offer: (() => Promise<void>) | undefined;
     const isDone = await this.registration.register(this.user, async () => {
+      // The club's own page may close the dialog next, which isn't the shopper's doing.
+      const isOpen = !this.destroyRef.destroyed;
       offer = await this.welcome.greet(this.retailerData(), this.destination);
-      await this.leave('Registration completed successfully');
+      await this.leave('Registration completed successfully', isOpen);
     });
     this.isSending = false;
     if (!isDone) this.form()?.showFields();
@@ -254,10 +256,10 @@ export class LoginOrRegisterCtrl implements OnInit {
   }
 
   /** Closes the dialog and leads the shopper on, over what the retailer wants settled first. */
-  private async leave(message: string): Promise<void> {
+  private async leave(message: string, isOpen = !this.destroyRef.destroyed): Promise<void> {
     setTimeout(() => setLiveAlert(message), 500);
     // Who has closed the dialog meanwhile stays where they are.
-    if (this.destroyRef.destroyed) return;
+    if (!isOpen) return;
     await this.afterLogin.settle(this.destination);
     // Not before, or the form would complain while the dialog still stands.
     this.user = { email: '', password: '' };

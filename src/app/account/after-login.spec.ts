@@ -1,0 +1,69 @@
+import { Type } from '@angular/core';
+import { TestBed } from '@angular/core/testing';
+import { StateService } from '@uirouter/angular';
+import { createCart } from '../../testing/cart';
+import { DataLayer } from '../analytics/data-layer';
+import { MDesign } from '../frame/dialogs/m-design';
+import { QvDialogUrlManager } from '../frame/dialogs/url-dialogs';
+import { ObligatoryClub } from '../loyalty/obligatory-club';
+import type { Destination } from './after-login';
+import { QvCaptcha } from './captcha/qv-captcha';
+import { LoginDialog } from './login-dialog';
+import { LoginOrRegisterCtrl } from './login-or-register/login-or-register';
+import { Welcome } from './login-or-register/welcome';
+import { LoginOrRegisterCtrlV2 } from './login-or-register-v2/login-or-register-v2';
+import { Registration } from './registration';
+import { Session } from './session';
+import { User } from './user';
+import { UserVerificationDialog } from './user-verification/user-verification-dialog';
+
+type Closing = 'before the answer' | 'for the club’s own page' | 'afterwards';
+
+const dialogs: Record<string, Type<unknown>> = {
+  'the shop’s login': LoginOrRegisterCtrl,
+  'the login for shop and club': LoginOrRegisterCtrlV2,
+};
+
+it.each<[dialog: string, closes: Closing, leadsTo: string[]]>([
+  ['the shop’s login', 'afterwards', ['app.cart']],
+  ['the shop’s login', 'for the club’s own page', ['app.cart']],
+  ['the shop’s login', 'before the answer', []],
+  ['the login for shop and club', 'afterwards', ['app.cart']],
+  ['the login for shop and club', 'before the answer', []],
+])('%s, when it closes %s, leads a new shopper to %j', async (name, closes, leadsTo) => {
+  const dialog = dialogs[name];
+  const opened: string[] = [];
+  const close = async (when: Closing) => {
+    if (when === closes) fixture.destroy();
+  };
+  const provide = (token: unknown, useValue: object = {}) => ({ provide: token, useValue });
+  TestBed.overrideComponent(dialog, { set: { template: '', imports: [] } });
+  createCart({
+    providers: [
+      provide(DataLayer),
+      provide(LoginDialog),
+      provide(MDesign, { allClosed: async () => undefined }),
+      provide(ObligatoryClub),
+      provide(QvCaptcha),
+      provide(UserVerificationDialog),
+      provide(QvDialogUrlManager, { backClose: () => close('afterwards') }),
+      provide(Registration, {
+        async register(_user: unknown, welcome: () => Promise<void>) {
+          await close('before the answer');
+          await welcome();
+          return true;
+        },
+      }),
+      provide(Session, { getUserLoginData: () => undefined }),
+      provide(StateService, { go: async (name: string) => opened.push(name) }),
+      provide(User, { getUserSettings: async () => ({}), isVerified: () => true }),
+      provide(Welcome, { greet: () => close('for the club’s own page') }),
+    ],
+  });
+  const fixture = TestBed.createComponent(dialog);
+  fixture.componentRef.setInput('retailerData', {});
+  const screen = fixture.componentInstance as { destination: Destination; register(): Promise<void> };
+  screen.destination = { state: 'app.cart' };
+  await screen.register();
+  expect(opened).toEqual(leadsTo);
+});
