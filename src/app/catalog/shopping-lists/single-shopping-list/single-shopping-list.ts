@@ -54,6 +54,7 @@ export class SingleShoppingListCtrl implements OnInit {
   private readonly cart = inject(Cart);
   private readonly config = inject(Config);
   private readonly design = inject(MDesign);
+  private readonly destroyRef = inject(DestroyRef);
   private readonly linesImport = inject(LinesImport);
   private readonly lists = inject(ShoppingList);
   private readonly state = inject(StateService);
@@ -79,7 +80,7 @@ export class SingleShoppingListCtrl implements OnInit {
   constructor() {
     const sendAll = () => this.sendAll();
     addEventListener('pagehide', sendAll);
-    inject(DestroyRef).onDestroy(() => removeEventListener('pagehide', sendAll));
+    this.destroyRef.onDestroy(() => removeEventListener('pagehide', sendAll));
   }
 
   ngOnInit(): void {
@@ -121,8 +122,8 @@ export class SingleShoppingListCtrl implements OnInit {
   /** Nothing leads back to a list that is gone. What says so is read first. */
   private async leave(): Promise<void> {
     await this.design.allClosed();
-    // The shopper may have gone on meanwhile.
-    if (this.state.is('app.myShoppingLists.shoppingList')) this.state.go('^', {}, { location: 'replace' });
+    // The shopper may have gone on meanwhile, also to another list.
+    if (!this.destroyRef.destroyed) this.state.go('^', {}, { location: 'replace' });
   }
 
   /** Puts the items into their groups, and adds them up. */
@@ -215,11 +216,12 @@ export class SingleShoppingListCtrl implements OnInit {
     try {
       await this.saves.get(item);
       await this.lists.removeItem(this.listId, item);
-    } catch {
-      // It is still on the list.
+    } catch (failure) {
+      // It is still on the list, if there is one.
       item.isRemoving = false;
       item.quantity = quantity;
-      return this.addUp();
+      this.addUp();
+      return isGone(failure) ? this.load() : undefined;
     }
     this.allItems = this.allItems!.filter(each => each !== item);
     if (!this.allItems.length) return this.deleteShopList();
@@ -263,7 +265,12 @@ export class SingleShoppingListCtrl implements OnInit {
     } catch {
       return;
     }
-    await this.lists.patchShopListItems(this.listId, [line]).catch(() => (line.comments = before));
+    try {
+      await this.lists.patchShopListItems(this.listId, [line]);
+    } catch (failure) {
+      line.comments = before;
+      if (isGone(failure)) await this.load();
+    }
   }
 }
 

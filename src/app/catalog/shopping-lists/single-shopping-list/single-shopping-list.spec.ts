@@ -1,0 +1,45 @@
+import { TestBed } from '@angular/core/testing';
+import { StateService } from '@uirouter/angular';
+import { createCart, product } from '../../../../testing/cart';
+import { MDesign } from '../../../frame/dialogs/m-design';
+import { ShoppingList } from '../shopping-list';
+import { SingleShoppingListCtrl } from './single-shopping-list';
+
+/** A list with one product, of which another tab may have got rid. */
+async function open() {
+  const go = vi.fn();
+  const list = { isGone: false };
+  const family = { id: 1, categoriesPaths: [[{ id: 1 }]] };
+  const answer = async () => {
+    if (list.isGone) throw { statusCode: 404 };
+    return { name: 'Week', items: [{ product: product(1, {}, { family } as never), quantity: 1 }] };
+  };
+  TestBed.overrideComponent(SingleShoppingListCtrl, { set: { template: '', imports: [] } });
+  const { cart } = createCart({
+    providers: [
+      { provide: MDesign, useValue: { allClosed: async () => undefined } },
+      { provide: ShoppingList, useValue: { request: answer, removeItem: answer, patchShopListItems: answer } },
+      { provide: StateService, useValue: { go, params: { listId: 5 } } },
+    ],
+  });
+  vi.spyOn(cart, 'setCartLineReplacements').mockResolvedValue();
+  const fixture = TestBed.createComponent(SingleShoppingListCtrl);
+  fixture.detectChanges();
+  await fixture.whenStable();
+  return { fixture, go, list, screen: fixture.componentInstance };
+}
+
+it('who takes a product off a list that another tab has deleted leaves the list', async () => {
+  const { go, list, screen } = await open();
+  list.isGone = true;
+  await screen['removeItem'](screen['allItems']![0]);
+  expect(go).toHaveBeenCalledWith('^', {}, { location: 'replace' });
+});
+
+it('who has opened another list before this one is deleted stays there', async () => {
+  const { fixture, go, screen } = await open();
+  const deleted = screen['deleteShopList']();
+  fixture.destroy();
+  await deleted;
+  expect(go).not.toHaveBeenCalled();
+});
