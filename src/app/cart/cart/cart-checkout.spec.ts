@@ -1,5 +1,7 @@
 import { TestBed } from '@angular/core/testing';
 import { createCart, product } from '../../../testing/cart';
+import { TAG_DATE_CONFIGURATION_TYPE } from '../../product/enums';
+import type { ProductTagRelation } from '../../product/product-tag';
 import { Session } from '../../account/session';
 import { LoginDialog } from '../../account/login-dialog';
 import { LoyaltyIFrameDialog } from '../../loyalty/loyalty-iframe-dialog';
@@ -7,6 +9,7 @@ import { Orders } from '../../orders/orders';
 import type { Order } from '../../orders/types';
 import { SlotChange } from '../../orders/slot-change';
 import { CartCheckout } from './cart-checkout';
+import { OrderUpdate } from './order-update';
 
 const TO_CHECKOUT = 'app.cart.checkout';
 
@@ -19,18 +22,23 @@ async function press({
   isGuest = false,
   isSaving = false,
   isLeaving = false,
+  isLeavingLate = false,
   missing = 0,
+  tags = [] as ProductTagRelation[],
   orderInEdit = null as Order | null,
+  isAnswered = true,
 }) {
   const goToLoginDialog = vi.fn(async () => undefined);
-  let isInCart = true;
+  let [isInCart, isRead] = [true, false];
   const getOrderDetails = async () => {
+    isRead = true;
     isInCart = !isLeaving;
-    return orderInEdit;
+    return isAnswered ? orderInEdit : null;
   };
   const made = createCart({
     answer: async ({ url }) => {
       if (isLeaving && url.endsWith('last-minute-recommendations')) isInCart = false;
+      if (isLeavingLate && isRead) isInCart = false;
       return {};
     },
     config: {
@@ -53,7 +61,7 @@ async function press({
   const family = { id: 1, categoriesPaths: [[{ id: 1 }]] };
   await made.cart.addLines(
     Array.from({ length: lines }, (_, at) => ({
-      product: product(at + 1, { ...branch, isOutOfStock: at < missing }, { family }),
+      product: product(at + 1, { ...branch, isOutOfStock: at < missing }, { family, productTagsData: at ? [] : tags }),
     })),
   );
   made.sync.serverCartId = 7;
@@ -109,6 +117,33 @@ describe('the checkout button', () => {
   ])('neither leads away nor tells anything to who %s and has gone elsewhere meanwhile', async (_, setup) => {
     const { asked, went } = await press({ ...setup, isLeaving: true });
     expect([went, asked]).toEqual([undefined, 0]);
+  });
+
+  describe('for an order that is being changed', () => {
+    const orderInEdit: Order = { id: 5, statusId: 1, shippingTimeTo: '2999-01-01T10:00:00Z' };
+    const start = vi.spyOn(OrderUpdate.prototype, 'start').mockResolvedValue();
+    beforeEach(() => start.mockClear());
+    const notThen = {
+      typeId: 9,
+      isActive: true,
+      sellDaysType: TAG_DATE_CONFIGURATION_TYPE.DATE_RAGE,
+      sellDaysUnavailableDateRange: { start: '2998-12-31', end: '2999-01-02' },
+    } as ProductTagRelation;
+
+    it.each([
+      ['updates it', {}, 1],
+      ['updates nothing for who leaves while the cart is saved', { isLeavingLate: true }, 0],
+    ])('%s', async (_, setup, updates) => {
+      const { went } = await press({ lines: 2, tags: [notThen], orderInEdit, ...setup });
+      expect([went, start.mock.calls.length]).toEqual([undefined, updates]);
+    });
+
+    it('never orders its products once more, even when the back end answers nothing', async () => {
+      const log = vi.spyOn(console, 'error').mockReturnValue();
+      const { went } = await press({ orderInEdit, isAnswered: false });
+      log.mockRestore();
+      expect([went, start.mock.calls.length]).toEqual([undefined, 0]);
+    });
   });
 
   it('asks a guest to log in first', async () => {

@@ -211,10 +211,11 @@ export class CartCheckout {
     if (!(await terms.showPopup())) return;
     if (!change) events.emit('firstCheckout');
     await this.checkMinimum();
-    const order = orders.orderInEdit && (await orders.getOrderDetails(orders.orderInEdit.id));
     if (this.isLeft) return;
-    if (!order) return void this.state.go('app.cart.checkout');
+    if (!orders.orderInEdit) return void this.state.go('app.cart.checkout');
 
+    const order = await orders.getOrderDetails(orders.orderInEdit.id);
+    if (this.isLeft) return;
     if (!change) await this.dropUnsold(order);
     const isChangeable = change ? isOrderInStatuses(order, RECEIVED) : isOrderEditable(order);
     if (!isChangeable || order.isCustomerEditBlocked) {
@@ -223,6 +224,7 @@ export class CartCheckout {
       return isTooLate ? this.design.alert('Your order can no longer be changed') : this.tellStatus(order);
     }
     const { OrderUpdate } = await insist(() => import('./order-update'));
+    if (this.isLeft) return;
     await this.injector.get(OrderUpdate).start(order, this.price, change);
   }
 
