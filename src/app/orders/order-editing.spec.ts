@@ -1,5 +1,6 @@
 import { TestBed } from '@angular/core/testing';
 import { StateService } from '@uirouter/angular';
+import { User } from '../account/user';
 import { BranchChoice } from '../areas/branch-choice';
 import { ActiveLines } from '../cart/active-lines';
 import { Cart } from '../cart/cart';
@@ -16,7 +17,7 @@ import { SlotChange } from './slot-change';
 import type { Order } from './types';
 
 /** The app starts with a cart that edits order 4, which is asked for with these outcomes. */
-async function resume(statuses: number[], isAtCart = false) {
+async function resume(statuses: number[], { isAtCart = false, isRefused = false } = {}) {
   vi.useFakeTimers();
   const done: string[] = [];
   const note = (name: string) => async () => void done.push(name);
@@ -25,6 +26,10 @@ async function resume(statuses: number[], isAtCart = false) {
     if (status !== 200) throw { statusCode: status };
     done.push('read');
     return { id: 4, statusId: 1 };
+  };
+  const cancelEdit = async () => {
+    done.push('lets go');
+    if (isRefused) throw { statusCode: 404 };
   };
   const cart = {
     editOrderId: 4,
@@ -39,12 +44,13 @@ async function resume(statuses: number[], isAtCart = false) {
     [ActiveLines, { getActiveLines: () => [] }],
     [Api, {}],
     [Tree, {}],
+    [User, {}],
     [MDesign, {}],
     [Cart, cart],
     [BranchChoice, { changeBranch: async () => false }],
     [Config, { preventDialogsOnLoad: true }],
     [Destination, { isFor: () => isAtCart }],
-    [Orders, { getOrderDetails, cancelEdit: note('lets go'), leaveCart: note('takes the own cart') }],
+    [Orders, { getOrderDetails, cancelEdit, leaveCart: note('takes the own cart') }],
     [SlotChange, { giveUp: async () => undefined }],
     [StateService, { go: note('opens the cart') }],
   ]);
@@ -70,6 +76,7 @@ it('an order on its way into the cart arrives there, though its dialog is closed
     [ActiveLines, {}],
     [Api, { request: async () => done.push('reopened') }],
     [Tree, {}],
+    [User, {}],
     [MDesign, { dialog }],
     [Cart, cart],
     [BranchChoice, { changeBranch: async () => true }],
@@ -88,12 +95,13 @@ it('an order on its way into the cart arrives there, though its dialog is closed
 });
 
 it.each([
-  ['is there', [200], false, ['read', 'opens the cart']],
-  ['is there, for who comes back to a later step', [200], true, ['read']],
-  ['can’t be read for a while', [503, 0, 200], false, ['read', 'opens the cart']],
-  ['can’t be had any more', [404, 200], false, ['lets go', 'takes the own cart']],
-])('an order in edit that %s', async (_name, statuses, isAtCart, expected) => {
-  expect(await resume(statuses, isAtCart)).toEqual(expected);
+  ['is there', [200], {}, ['read', 'opens the cart']],
+  ['is there, for who comes back to a later step', [200], { isAtCart: true }, ['read']],
+  ['can’t be read for a while', [503, 0, 200], {}, ['read', 'opens the cart']],
+  ['can’t be had any more', [404, 200], {}, ['lets go', 'takes the own cart']],
+  ['can’t be had any more, nor let go', [404, 200], { isRefused: true }, ['lets go', 'takes the own cart']],
+])('an order in edit that %s', async (_name, statuses, setup, expected) => {
+  expect(await resume(statuses, setup)).toEqual(expected);
 });
 
 it('an order that never got into the cart takes nothing out of it when it can’t be had any more', async () => {
@@ -114,6 +122,7 @@ it.each([
     [ActiveLines, {}],
     [Api, { request: () => Promise.reject(answer) }],
     [Tree, {}],
+    [User, {}],
     [MDesign, {}],
     [Cart, cart],
     [BranchChoice, {}],
@@ -139,6 +148,7 @@ it.each([
     [ActiveLines, {}],
     [Api, { request: () => (failure ? Promise.reject(failure) : Promise.resolve()) }],
     [Tree, {}],
+    [User, {}],
     [MDesign, {}],
     [Cart, { sendingSucceeded: true, getLines: () => [], createCart: async () => undefined, init: () => undefined }],
     [BranchChoice, {}],
@@ -156,16 +166,20 @@ it.each([
     .catch(() => undefined);
   await new Promise(resolve => setTimeout(resolve));
   TestBed.resetTestingModule();
-  expect(await resume([200], true)).toEqual(['read', 'puts its lines into the cart', 'asks for the cart']);
+  expect(await resume([200], { isAtCart: true })).toEqual([
+    'read',
+    'puts its lines into the cart',
+    'asks for the cart',
+  ]);
   TestBed.resetTestingModule();
-  expect(await resume([200], true)).toEqual(['read']);
+  expect(await resume([200], { isAtCart: true })).toEqual(['read']);
 });
 
 it('the cart isn’t touched as long as nobody knows whether it has become an order', async () => {
   const provided = new Map<unknown, object>([
     [OrderAttempt, { open: { cartId: 9 } }],
     [OrderLookup, { isFree: async () => false }],
-    ...[ActiveLines, Api, Tree, MDesign, Cart, BranchChoice, Config, Destination, SlotChange, StateService].map(
+    ...[ActiveLines, Api, Tree, MDesign, Cart, BranchChoice, Config, Destination, SlotChange, StateService, User].map(
       each => [each, {}] as const,
     ),
     [Orders, {}],
