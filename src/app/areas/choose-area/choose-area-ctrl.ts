@@ -326,9 +326,11 @@ export class ChooseAreaCtrl {
   private async guess(text: string): Promise<void> {
     const { TYPE_AREA: BY_NAME } = CHOOSE_AREA_MODE;
     const isName = this.chooseAreaMode === BY_NAME;
+    const { searches } = this;
     const names = isName ? (await this.areas.autoCompleteDeliveryAreasWithFullData(BY_NAME, text)).names : [];
+    if (searches !== this.searches) return;
     if (names.length > 1) return this.offer(names);
-    if (names.length) {
+    if (names.length && names[0] !== text) {
       this.area = names[0];
       return this.searchTypedArea(true);
     }

@@ -1,0 +1,58 @@
+import { TestBed } from '@angular/core/testing';
+import { StateService } from '@uirouter/angular';
+import { Cart } from '../../cart/cart';
+import { Config } from '../../frame/config/config';
+import { MDesign } from '../../frame/dialogs/m-design';
+import { Navigation } from '../../frame/navigation';
+import { QvProductTags } from '../../product/product-tags';
+import { ChosenArea } from '../chosen-area';
+import { QvDeliveryAreasService } from '../delivery-areas';
+import { DeliveryMode } from '../delivery-mode';
+import { CHOOSE_AREA_MODE } from '../enums';
+import { AreaChoice } from './area-choice';
+import { CHOOSE_AREA_STATES, ChooseAreaCtrl } from './choose-area-ctrl';
+
+function create(names: () => Promise<{ names: string[] }>) {
+  const areas = {
+    filterDeliveryAreas: vi.fn(async () => ({ areas: [] })),
+    autoCompleteDeliveryAreasWithFullData: vi.fn(names),
+  };
+  const others = [AreaChoice, Cart, ChosenArea, Config, DeliveryMode, MDesign, Navigation, QvProductTags, StateService];
+  TestBed.configureTestingModule({
+    providers: [
+      ChooseAreaCtrl,
+      { provide: QvDeliveryAreasService, useValue: areas },
+      ...others.map(provide => ({ provide, useValue: {} })),
+    ],
+  });
+  const ctrl = TestBed.inject(ChooseAreaCtrl);
+  const start = { chooseAreaMode: CHOOSE_AREA_MODE.TYPE_AREA, visibleState: CHOOSE_AREA_STATES.TYPE_AREA, area: 'Tel' };
+  return { areas, ctrl: Object.assign(ctrl, start) };
+}
+
+it.each([
+  ['nothing', []],
+  ['one that begins so', ['Tel Aviv']],
+  ['several that begin so', ['Tel Aviv', 'Tel Mond']],
+])('who types on while names are looked for keeps that, though there is %s', async (_, names) => {
+  let tell!: (answer: { names: string[] }) => void;
+  const { areas, ctrl } = create(() => new Promise(resolve => (tell = resolve)));
+  const search = ctrl.searchTypedArea(true);
+  await vi.waitFor(() => expect(areas.autoCompleteDeliveryAreasWithFullData).toHaveBeenCalled());
+  ctrl.area = 'Haifa';
+  ctrl.resetErrors();
+  tell({ names });
+  await search;
+  expect(areas.filterDeliveryAreas).toHaveBeenCalledOnce();
+  expect(ctrl).toMatchObject({ area: 'Haifa', addressChoices: undefined, visibleState: CHOOSE_AREA_STATES.TYPE_AREA });
+});
+
+it('a name that is proposed and has no area is looked for once', async () => {
+  const { areas, ctrl } = create(async () => {
+    if (areas.filterDeliveryAreas.mock.calls.length > 2) throw new Error('Again and again');
+    return { names: ['Tel Aviv'] };
+  });
+  await ctrl.searchTypedArea(true);
+  expect(areas.filterDeliveryAreas).toHaveBeenCalledTimes(2);
+  expect(ctrl.visibleState).toBe(CHOOSE_AREA_STATES.AREA_NOT_FOUND);
+});
