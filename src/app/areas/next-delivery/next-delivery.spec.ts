@@ -79,3 +79,31 @@ it('looks again when the shopper comes back after a while', async () => {
   expect([await comeBack(), await comeBack()]).toEqual([2, 2]);
   clock.mockRestore();
 });
+
+it('keeps what it shows while a phone that has just woken up has no network, and looks again with it', async () => {
+  const area = { id: 7, name: 'Haifa' };
+  const slots = [1, undefined, 2];
+  const getNextDeliveryTimes = async (holder: NextDelivery) => {
+    const id = slots.shift();
+    holder.times = id ? [{ id, type: 1, isToday: true }] : [];
+    return { area: id ? area : undefined, nextTime: holder.times[0] };
+  };
+  const { fixture } = create({ retailer: { settings: {} } }, getNextDeliveryTimes);
+  const { nativeElement } = fixture;
+  const events = TestBed.inject(Events);
+  await events.next('nextDelivery.toggle');
+  const clock = vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 3_600_000);
+  const shown = [];
+  for (const [target, name] of [
+    [document, 'visibilitychange'],
+    [window, 'online'],
+  ] as const) {
+    const loaded = events.next('nextDelivery.toggle');
+    target.dispatchEvent(new Event(name));
+    await loaded;
+    fixture.detectChanges();
+    shown.push(nativeElement.textContent);
+  }
+  clock.mockRestore();
+  expect(shown).toEqual(['1', '2']);
+});

@@ -78,11 +78,14 @@ export class NextDeliveryWidget {
     };
     // Outside the zone: every tap anywhere comes by here.
     zone.runOutsideAngular(() => document.addEventListener('pointerdown', closeOutside));
-    const comeBack = () => void (document.hidden || Date.now() < this.foundAt + FRESH_MS || this.load());
+    const comeBack = () => void (document.hidden || Date.now() < this.foundAt + FRESH_MS || this.load(true));
     document.addEventListener('visibilitychange', comeBack);
+    // A phone that has just woken up may have no network yet.
+    addEventListener('online', comeBack);
     destroyed.onDestroy(() => {
       document.removeEventListener('pointerdown', closeOutside);
       document.removeEventListener('visibilitychange', comeBack);
+      removeEventListener('online', comeBack);
     });
     void this.load();
   }
@@ -138,7 +141,7 @@ export class NextDeliveryWidget {
     void this.noSlots.showDeliveryNoAvailableSlotsPopup(true);
   }
 
-  private async load(): Promise<void> {
+  private async load(isAgain = false): Promise<void> {
     const { config } = this;
     const load = ++this.loads;
     const nextDelivery: NextDelivery = {};
@@ -156,6 +159,8 @@ export class NextDeliveryWidget {
         this.chosen.branch && (await this.times.getNextDeliveryTimes(nextDelivery, area, this.cart.serverCartId));
       // Without an area there was no answer, which says nothing of today's deliveries.
       if (found?.area && load === this.loads) this.take(found, found.area);
+      // What was found before stays then.
+      else if (isAgain) Object.assign(nextDelivery, this.nextDelivery);
     } catch (error) {
       console.error(error);
       nextDelivery.times = [];
