@@ -21,6 +21,8 @@ interface Setup {
   settings?: object;
   user?: object;
   isFirstOrder?: boolean;
+  /** The shopper's last order comes after that. */
+  before?: Promise<void>;
   address?: AddressDetails;
   times?: TimesDetails;
   mode?: Partial<DeliveryMode>;
@@ -33,6 +35,7 @@ async function create({
   settings,
   user,
   isFirstOrder,
+  before,
   address,
   times,
   mode = {},
@@ -44,6 +47,10 @@ async function create({
     return { area, times: {} };
   });
   const show = vi.fn(async () => undefined);
+  const getLastOrder = async () => {
+    await before;
+    return isFirstOrder ? null : { id: 1 };
+  };
   const pass = vi.fn(async () => undefined);
   const made = createCart({
     config: {
@@ -59,7 +66,7 @@ async function create({
       CheckoutDelivery,
       { provide: AddressService, useValue: { isEnabledAddressSetting: async () => ({ isEnabled: false }) } },
       { provide: AreaHandOver, useValue: { pass } },
-      { provide: Orders, useValue: { getLastOrder: async () => (isFirstOrder ? null : { id: 1 }) } },
+      { provide: Orders, useValue: { getLastOrder } },
     ],
   });
   Object.assign(made.user, { settings: user ?? {} });
@@ -123,12 +130,13 @@ it.each([
 );
 
 it.each([
-  ['the slots', QvDeliveryTimesService, 'getTimes', { statusCode: 303, response: { areas: [{ id: 201 }] } }],
-  ['the form’s rules', AddressService, 'isEnabledAddressSetting', { isEnabled: false }],
-])('who leaves the checkout while it asks for %s isn’t taken to another branch', async (_, service, name, answer) => {
-  const { delivery, pass } = await create({
+  ['the slots', false, QvDeliveryTimesService, 'getTimes', { statusCode: 303, response: { areas: [{ id: 201 }] } }],
+  ['the form’s rules', false, AddressService, 'isEnabledAddressSetting', { isEnabled: false }],
+  ['the rules of a form with lookup', true, AddressService, 'isEnabledAddressSetting', { isEnabled: false }],
+])('who leaves while the checkout asks for %s hears of no other branch', async (_, lookup, service, name, answer) => {
+  const { delivery, dialog, pass } = await create({
     failure: { statusCode: 303, response: { areas: [{ id: 201 }] } },
-    settings: { isHiddenBranchName: true },
+    settings: { isHiddenBranchName: true, autocompleteAddressField: lookup },
   });
   const ask = vi.spyOn(TestBed.inject<Record<string, () => Promise<unknown>>>(service as never), name);
   ask.mockImplementationOnce(async () => {
@@ -136,7 +144,21 @@ it.each([
     return 'statusCode' in answer ? Promise.reject(answer) : answer;
   });
   await delivery.getDeliveryTimes();
-  expect([ask.mock.calls.length, pass.mock.calls.length]).toEqual([1, 0]);
+  expect([ask, pass, dialog].map(({ mock }) => mock.calls.length)).toEqual([1, 0, 0]);
+});
+
+it.each([
+  ['stays', 1],
+  ['leaves', 0],
+])('who %s while their last order is looked up is told %i times that the cart is worth too little', async (_, told) => {
+  let answer!: () => void;
+  const before = new Promise<void>(resolve => (answer = resolve));
+  const { delivery, dialog } = await create({ before, answer: { deliveryMinimumCost: 50 } });
+  const found = delivery.getDeliveryTimes();
+  await new Promise(resolve => setTimeout(resolve));
+  if (!told) TestBed.resetTestingModule();
+  answer();
+  expect([await found, dialog.mock.calls.length]).toEqual([{}, told]);
 });
 
 it('without an answer the slots that are known may do', async () => {

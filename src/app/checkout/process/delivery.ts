@@ -244,12 +244,13 @@ export class CheckoutDelivery {
     return !entry || entry === translate(HOUSE_ENTRIES[0]) ? undefined : entry;
   }
 
-  /** The cart is worth a delivery there; the shopper is told when it isn't. */
+  /** The cart is worth a delivery there; the shopper is told when it isn't, unless they have left the checkout. */
   private async isWorthIt({ deliveryMinimumCost, name }: AreaTimes): Promise<boolean> {
     const { notIncludeSpecials, settings } = this.config.retailer!;
     const { personalMinOrderLimit } = this.user.settings;
     // A first order may be small there.
     const isFirst = !!deliveryMinimumCost && !(await this.lastOrder);
+    if (this.destroyRef.destroyed) return false;
     const minimum = isFirst ? 0 : Number(deliveryMinimumCost || (personalMinOrderLimit ?? settings.minimumOrderPrice));
     if (!minimum || this.draft.isPickAndGo) return true;
     return this.checks.validateMinimumCost(minimum, notIncludeSpecials, deliveryMinimumCost ? name : undefined).then(
@@ -311,7 +312,9 @@ export class CheckoutDelivery {
   }
 
   private async offerBranch(other: OtherBranch): Promise<ValidationResult | undefined> {
-    if (await this.isBranchHidden()) {
+    const isHidden = await this.isBranchHidden();
+    if (this.destroyRef.destroyed) return {};
+    if (isHidden) {
       await this.keepArea();
       await this.pass(other.areas?.[0]);
       return undefined;
