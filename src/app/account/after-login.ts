@@ -77,8 +77,9 @@ export class AfterLogin {
     if (onHold && !destination.state) destination = this.destination({ loginDialogRetState: onHold });
     await this.close();
     if (!this.session.isReloading) {
-      await this.user.getUserSettings().catch(() => undefined);
-      if (!this.user.isVerified()) await this.verification.show().catch(() => undefined);
+      const settings = await this.user.getUserSettings().catch(() => undefined);
+      // Of whom nothing can be read, nobody knows that the phone has yet to be proved.
+      if (settings && !this.user.isVerified()) await this.verification.show().catch(() => undefined);
       const { page } = this.club;
       if (page) destination = { state: page, params: { showRegistrationForm: true } };
     }

@@ -1,4 +1,4 @@
-import { Component, inject } from '@angular/core';
+import { Component, DestroyRef, inject } from '@angular/core';
 import { FormsModule, NgForm } from '@angular/forms';
 import { StateService, UIRouterGlobals } from '@uirouter/angular';
 import { Api } from '../../frame/api/api';
@@ -30,6 +30,7 @@ export class ForgottenPasswordCtrl {
   private readonly captcha = inject(QvCaptcha);
   private readonly config = inject(Config);
   private readonly design = inject(MDesign);
+  private readonly destroyRef = inject(DestroyRef);
   private readonly session = inject(Session);
   private readonly state = inject(StateService);
 
@@ -93,7 +94,7 @@ export class ForgottenPasswordCtrl {
     try {
       await this.api.request({ method: 'POST', url: URL, data: { email, resetCode, password } });
       await this.session.login(email, password);
-      await this.state.go('app.home', {}, { location: 'replace' });
+      if (!this.destroyRef.destroyed) await this.state.go('app.home', {}, { location: 'replace' });
     } catch {
       // The shopper has been told why.
     }

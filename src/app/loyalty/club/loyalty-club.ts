@@ -199,15 +199,18 @@ export class LoyaltyClubCtrl implements OnInit {
   }
 
   private openClubs(): Promise<void> {
-    this.nameClub();
+    void this.nameClub();
     return this.open();
   }
 
   /** A reload opens the same club. */
-  private nameClub(club?: LoyaltyDriver): void {
+  private async nameClub(club?: LoyaltyDriver): Promise<void> {
     if (!this.isMultiLoyalty || this.clubId === club?.id) return;
     this.clubId = club?.id;
-    void this.state.go('.', { club: club?.id ?? null }, { location: 'replace' });
+    // A step to another screen isn't held up by that.
+    while (this.state.transition) await this.state.transition.promise.catch(() => undefined);
+    if (this.destroyed.destroyed || this.clubId !== club?.id) return;
+    await this.state.go('.', { club: club?.id ?? null }, { location: 'replace' });
   }
 
   /** The list of clubs, the one of them that the address names, or the only one. */
@@ -226,7 +229,7 @@ export class LoyaltyClubCtrl implements OnInit {
     // A valid card shows among the clubs: there is nothing more to do.
     if (club && !(this.isMultiLoyalty && membership?.loyaltyCardId && !membership.isExpired))
       await this.initDriver(club);
-    else this.nameClub();
+    else void this.nameClub();
     this.areMembershipsKnown = true;
   }
 
@@ -240,12 +243,12 @@ export class LoyaltyClubCtrl implements OnInit {
     if (this.wanted !== driver) return;
     if (!answer) {
       this.wanted = this.loyaltyClubDriver;
-      this.nameClub(this.wanted);
+      void this.nameClub(this.wanted);
       this.hasFailed = !this.isMultiLoyalty;
       return;
     }
     this.loyaltyClubDriver = driver;
-    this.nameClub(driver);
+    void this.nameClub(driver);
     this.lookupFields = answer.lookup ?? [];
     this.registerFields = answer.register ?? [];
     this.lookupData = {};
