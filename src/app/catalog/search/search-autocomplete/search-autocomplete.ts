@@ -241,6 +241,7 @@ export class QvSearchAutocomplete implements OnChanges, OnInit, DoCheck {
       this.panel().nativeElement.scrollTop = 0;
       // Without one of its own, the text gets no other's.
       this.answer = undefined;
+      this.products = [];
     }
     this.settled = query;
     if (!answer) return;
