@@ -4,6 +4,7 @@ import { RawParams, UIRouter } from '@uirouter/angular';
 import { QvDeliveryAreasService } from '../areas/delivery-areas';
 import { Config } from '../frame/config/config';
 import { Events } from '../frame/events';
+import { insist } from '../frame/later';
 import { hasLanguagePaths, languageInPath } from '../frame/routing/language-path';
 import { Language, languages, loadTexts } from '../translations/languages';
 
@@ -37,7 +38,7 @@ export async function followLanguagePath({ lang }: RawParams): Promise<void> {
   const culture = lang ?? qv.mobileData.retailer!.culture;
   const language = languages.find(each => each.culture === culture);
   if (language && language !== config.language) {
-    await loadTexts(language);
+    await insist(() => loadTexts(language));
     config.language = language;
     showLanguage(language, injector);
     areas.setLanguageId(language.id);

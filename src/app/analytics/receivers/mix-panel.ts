@@ -4,6 +4,7 @@ import { Cart } from '../../cart/cart';
 import { CART_LINE_TYPES } from '../../cart/enums';
 import type { CartLine } from '../../cart/types';
 import { Config } from '../../frame/config/config';
+import { insist } from '../../frame/later';
 import { withoutSecrets } from '../../frame/routing/without-secrets';
 import { Events } from '../../frame/events';
 import type { Product } from '../../product/product';
@@ -13,7 +14,8 @@ import { analyticsLocals } from './locals';
 /** Fetches the project's library. */
 export const MIXPANEL = new InjectionToken('mixpanel', {
   providedIn: 'root',
-  factory: () => (): Promise<Library> => import('mixpanel-browser/dist/mixpanel-core.cjs').then(m => m.default),
+  factory: () => (): Promise<Library> =>
+    insist(() => import('mixpanel-browser/dist/mixpanel-core.cjs').then(m => m.default)),
 });
 type Library = Pick<Mixpanel, 'identify' | 'init' | 'register' | 'reset' | 'set_config' | 'track'>;
 

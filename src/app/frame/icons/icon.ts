@@ -1,4 +1,8 @@
 import { Component, OnInit, input } from '@angular/core';
+import { fetchPart } from '../fetch-part';
+
+/** All icons but the home screen's, once any of them is needed. */
+let symbols: Promise<unknown> | undefined;
 
 /**
  * An icon in the colour and size of its text: `<qv-icon name="qv-icons-cart" />`, or any Material symbol as
@@ -15,7 +19,7 @@ export class QvIcon implements OnInit {
 
   /** The start page holds only the home screen's icons: whoever needs another doesn't wait for an idle browser. */
   ngOnInit(): void {
-    if (!document.getElementById(this.id)) import('./symbols').catch(() => undefined);
+    if (!document.getElementById(this.id)) symbols ??= fetchPart(() => import('./symbols'));
   }
 
   protected get id(): string {

@@ -2,6 +2,7 @@ import { Component, ElementRef, NgZone, OnDestroy, afterNextRender, inject, view
 import { MDesign } from '../../../frame/dialogs/m-design';
 import { QvDialog } from '../../../frame/dialogs/qv-dialog/qv-dialog';
 import { TranslatePipe } from '../../../frame/filters/translate';
+import { insist } from '../../../frame/later';
 
 /** Shows what the camera sees until there is a barcode in it. Closes with the code. */
 @Component({
@@ -33,10 +34,9 @@ export class CameraDialog implements OnDestroy {
   private async start(): Promise<void> {
     // Without a secure connection there is none.
     if (!navigator.mediaDevices) throw new DOMException('', 'NotFoundError');
-    const [{ BrowserMultiFormatOneDReader }, { BarcodeFormat, DecodeHintType }] = await Promise.all([
-      import('@zxing/browser'),
-      import('@zxing/library'),
-    ]);
+    const [{ BrowserMultiFormatOneDReader }, { BarcodeFormat, DecodeHintType }] = await insist(() =>
+      Promise.all([import('@zxing/browser'), import('@zxing/library')]),
+    );
     const { UPC_A, UPC_E, EAN_13, EAN_8 } = BarcodeFormat;
     const reader = new BrowserMultiFormatOneDReader(
       new Map([[DecodeHintType.POSSIBLE_FORMATS, [UPC_A, UPC_E, EAN_13, EAN_8]]]),
