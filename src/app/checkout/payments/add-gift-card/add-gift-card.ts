@@ -5,6 +5,7 @@ import { isOutage } from '../../../frame/api/outage';
 import { Config } from '../../../frame/config/config';
 import { MDesign } from '../../../frame/dialogs/m-design';
 import { QvDialog } from '../../../frame/dialogs/qv-dialog/qv-dialog';
+import { stopSecondTap } from '../../../frame/dialogs/second-tap';
 import { roundCurrency } from '../../../frame/filters/currency';
 import { FILTERS } from '../../../frame/filters/filters';
 import { QvIcon } from '../../../frame/icons/icon';
@@ -155,6 +156,8 @@ export class AddGiftCardCtrl implements OnInit {
       paymentsNumber: 1,
     };
     delete this.entries[id];
+    // The next kind of card comes under the finger.
+    stopSecondTap();
   }
 
   protected removeCard(id: PaymentMethodId): void {
