@@ -325,7 +325,8 @@ export class CartSync {
     this.changes.noteRead(!!this.serverCartId);
     // The one that is about to take this one's place needn't be asked about.
     if (otherCart && otherCart.id !== this.nextCartId) {
-      const next = (cartToDelete: number, merge?: boolean) => this.send({ cartToDelete, mergeDeletedCart: merge });
+      const next = (cartToDelete: number, merge?: boolean) =>
+        this.send({ cartToDelete, mergeDeletedCart: merge, isChosen: true });
       if (otherCart.id === this.lostCartId) {
         // Once: should the server keep it all the same, the shopper decides.
         this.lostCartId = undefined;
@@ -462,7 +463,9 @@ export class CartSync {
    * Another cart takes what this one hadn't sent, but for what has been ordered: perhaps on another device. There it may
    * also have been merged into the one that the shopper now has, so that one is asked for before one is begun.
    */
-  private async loseCart(cartId?: number, options?: SendOptions): Promise<void> {
+  private async loseCart(cartId?: number, asked: SendOptions = {}): Promise<void> {
+    // On another device the shopper has chosen at the same time: the other cart is all that is left.
+    const options = asked.isChosen ? ofLines(asked) : asked;
     // Whose login has ended hears of it now, and not once a guest's cart has taken more.
     const order = cartId === this.serverCartId ? await this.findOrder(cartId!) : undefined;
     if (cartId !== this.serverCartId) return void this.send(options);

@@ -1,15 +1,21 @@
 import { createCart, product } from '../../testing/cart';
+import type { AppEvents } from '../frame/events';
 import type { ServerCartAnswer } from './types';
 
 const server = (id: number, ...products: number[]): ServerCartAnswer => ({
   cart: { id, lines: products.map(each => ({ retailerProductId: each, quantity: 1, product: product(each) })) },
 });
 
-it('a shopper whose cart was merged into another on a second device goes on with that one', async () => {
+const lost = () => Promise.reject({ statusCode: 404, response: { error: 'Cart not found' } });
+
+beforeEach(() => {
   vi.useFakeTimers();
   localStorage.clear();
   localStorage.setItem('serverCartId', '7');
-  const lost = () => Promise.reject({ statusCode: 404, response: { error: 'Cart not found' } });
+});
+afterEach(() => vi.useRealTimers());
+
+it('a shopper whose cart was merged into another on a second device goes on with that one', async () => {
   const answers = [() => server(7, 1), lost, () => server(8, 1, 3), () => server(8, 1, 3, 2)];
   // As in the checkout.
   const locals = { userId: 3, withDeliveryProduct: true };
@@ -24,5 +30,16 @@ it('a shopper whose cart was merged into another on a second device goes on with
   expect(requests[3].data!.lines).toMatchObject([{ quantity: 1, retailerProductId: 2 }]);
   expect(Object.keys(cart.lines)).toEqual(['10', '20', '30']);
   expect(told.filter(([name]) => name === 'cart.otherCart')).toEqual([]);
-  vi.useRealTimers();
+});
+
+it('who chooses this cart while a second device merges it into the other one deletes neither', async () => {
+  const answers = [() => ({ ...server(7, 1), otherCart: { id: 8, linesCount: 1 } }), lost, () => server(8, 1, 3)];
+  const { cart, requests, told } = createCart({ locals: { userId: 3 }, answer: async () => answers.shift()!() });
+  await vi.advanceTimersByTimeAsync(0);
+  const [, question] = told.find(([name]) => name === 'cart.otherCart')!;
+  const { next } = question as AppEvents['cart.otherCart'];
+  next(8, false).catch(() => undefined);
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(requests.map(({ data }) => data?.deleteCart)).toEqual([undefined, 8, undefined]);
+  expect(Object.keys(cart.lines)).toEqual(['10', '30']);
 });
