@@ -289,6 +289,22 @@ test.describe('the search field', () => {
     await lost;
     await expect(panel(page)).toBeHidden();
   });
+
+  test('give way on Escape, so that the keyboard gets past them', async ({ page }) => {
+    await page.goto('/categories');
+    const field = page.locator('#search input');
+    await field.fill('milk');
+    await expect(panel(page)).toHaveAttribute('aria-busy', 'false');
+    await page.keyboard.press('Tab');
+    await expect(panel(page).locator(':focus')).toHaveCount(1);
+    await page.keyboard.press('Escape');
+    await expect(panel(page)).toBeHidden();
+    await expect(field).toBeFocused();
+    await expect(field).toHaveValue('milk');
+    await page.keyboard.press('Tab');
+    await expect(field).not.toBeFocused();
+    await expect(panel(page)).toBeHidden();
+  });
 });
 
 test('clearing the shop’s filters closes no dialog that was opened meanwhile', async ({ page }) => {

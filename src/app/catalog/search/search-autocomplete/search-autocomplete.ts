@@ -69,6 +69,7 @@ const PRODUCTS = 10;
   host: {
     '(document:focusin)': 'moved($event)',
     '(document:click)': 'moved($event)',
+    '(document:keydown.escape)': 'escape($event)',
   },
 })
 export class QvSearchAutocomplete implements OnChanges, OnInit, DoCheck {
@@ -193,6 +194,16 @@ export class QvSearchAutocomplete implements OnChanges, OnInit, DoCheck {
   protected hide(): void {
     this.isChosen = true;
     this.field().blur();
+  }
+
+  /** Closes the panel, which else lies before all that follows the field. */
+  protected escape(event: Event): void {
+    if (!this.shown) return;
+    // Browsers would empty the field.
+    event.preventDefault();
+    this.field().focus();
+    clearTimeout(this.timer);
+    this.isChosen = true;
   }
 
   /** The panel stays while the shopper is busy in it. */
