@@ -71,3 +71,11 @@ test('a badge explains the specials of its product one by one', async ({ page })
   await expect(told).toHaveCount(0);
   await expect(badge).toBeFocused();
 });
+
+test('on a narrow phone the brand is cut off, and not how much there is', async ({ page }) => {
+  await page.setViewportSize({ width: 320, height: 568 });
+  await page.goto('/search/eggs');
+  const contents = tile(page, 'Eggs, large, dozen').locator('.contents');
+  await expect(contents).toContainText('Green Basket | 12 units');
+  expect(await contents.evaluate(({ scrollWidth, clientWidth }) => scrollWidth - clientWidth)).toBe(0);
+});
