@@ -118,3 +118,11 @@ test('a past order goes into the cart again, but for what is there already', asy
   // It came in the place of the cottage cheese.
   expect(cart(demo).join()).not.toContain('Labneh');
 });
+
+test('what was ordered and is sold out now can be replaced', async ({ page, demo }) => {
+  demo.state.products.find(({ names }) => names[2].short === 'Tomatoes')!.branch.isOutOfStock = true;
+  const order = ordersOf(demo).find(({ lines }) => lines!.some(({ substituteId }) => substituteId))!;
+  await page.goto(`/orders/${order.id}`);
+  await page.locator('list-item', { hasText: 'Tomatoes' }).getByRole('button', { name: 'Replace' }).click();
+  await expect(page.getByRole('dialog')).toContainText('Cherry tomatoes');
+});

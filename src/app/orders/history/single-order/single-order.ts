@@ -61,7 +61,7 @@ export class SingleOrderItemCtrl implements OnInit {
       order.lines = this.linesByCategories.flatMap(({ lines }) => lines);
       for (const line of order.lines) this.items.set(line, pickedLine(line));
       this.order = order;
-      void this.cart.setCartLineReplacements(order.lines);
+      void this.cart.setCartLineReplacements([...this.items.values()].filter(item => !!item));
     } catch {
       this.hasFailed = true;
     }
