@@ -79,6 +79,8 @@ test('a message reaches the retailer once a person has filled the form', async (
   await page.getByRole('alertdialog').getByRole('button').click();
   await expect(page.getByLabel('How can we help you?')).toHaveValue('An egg was broken');
   demo.fail('/contactUs', 200);
+  // The captcha's proof is spent.
+  await page.getByLabel('not a robot').check();
   const request = page.waitForRequest(/contactUs/);
   await send.click();
   expect((await request).postDataJSON()).toEqual({

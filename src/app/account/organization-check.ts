@@ -5,6 +5,7 @@ import { RETAILER_STATUSES } from '../frame/enums';
 import { Events } from '../frame/events';
 import { ORGANIZATION_TYPES } from './enums';
 import type { UserSettings } from './types';
+import { fullName } from './full-name';
 import { Session } from './session';
 import { User } from './user';
 
@@ -31,8 +32,7 @@ export class OrganizationCheck {
     const settings = await this.user.getUserSettings();
     // Of a shopper whose record couldn't be read nothing is known.
     if (!settings.id) return;
-    const { firstName = '', lastName = '', organization } = settings;
-    const inputs = { username: `${firstName} ${lastName}`, organizationName: organization?.name };
+    const inputs = { username: fullName(settings), organizationName: settings.organization?.name };
     const messageType = this.problem(settings);
     if (messageType) {
       const load = () => import('./organization-inactive').then(m => m.OrganizationInactive);

@@ -2,6 +2,7 @@ import { AfterViewChecked, Component, ElementRef, ErrorHandler, Injector, inject
 import { AnchorUISref, StateService, UISref } from '@uirouter/angular';
 import { ChosenArea } from '../../areas/chosen-area';
 import { ORGANIZATION_TYPES } from '../../account/enums';
+import { fullName } from '../../account/full-name';
 import { Session } from '../../account/session';
 import { User } from '../../account/user';
 import { CHOOSE_AREA_EVENT, DELIVERY_TYPES } from '../../areas/enums';
@@ -104,8 +105,7 @@ export class SideMenu implements AfterViewChecked {
   }
 
   protected get name(): string {
-    const { firstName = '', lastName = '' } = this.user.settings;
-    return `${firstName} ${lastName}`.trim();
+    return fullName(this.user.settings);
   }
 
   /** In groups, with a line between them. */

@@ -3,6 +3,7 @@ import { Session } from '../../account/session';
 import { Component, DestroyRef, inject } from '@angular/core';
 import { FormsModule } from '@angular/forms';
 import { UIRouterGlobals } from '@uirouter/angular';
+import { fullName } from '../../account/full-name';
 import { User } from '../../account/user';
 import { AddressForm } from '../../areas/address-form/address-form';
 import { AddressFields } from '../../areas/address-form/address-fields';
@@ -103,12 +104,12 @@ export class CheckoutAddressCtrl {
   }
 
   private findKnown(): AddressDetails {
-    const { addresses = [], firstName, lastName } = this.user.settings;
+    const { addresses = [] } = this.user.settings;
     const retailer = this.config.retailer!;
     const [stored = {}] = addresses;
     dropUncheckedPlace(stored, retailer);
     const { id: addressId, friendlyName, ...address } = stored;
-    const name = [firstName, lastName].filter(Boolean).join(' ').trim() || friendlyName;
+    const name = fullName(this.user.settings).trim() || friendlyName;
     const known = { ...address, addressId, friendlyName: name };
     if (checkAddressFields(known) || retailer.settings.autocompleteAddressField) return known;
     const { area, components } = typedPlace();

@@ -1,6 +1,7 @@
 import { Component, ElementRef, OnInit, inject, input } from '@angular/core';
 import { ChosenArea } from '../../areas/chosen-area';
 import { Replacements } from '../../cart/replacements';
+import { fullName } from '../../account/full-name';
 import { User } from '../../account/user';
 import { DELIVERY_TYPES } from '../../areas/enums';
 import { Cart } from '../../cart/cart';
@@ -123,13 +124,13 @@ export class LastMinuteRecommendationsCtrl implements OnInit {
   }
 
   protected get headline(): string {
-    const { firstName = '', lastName = '' } = this.user.settings;
+    const { firstName = '' } = this.user.settings;
     const own = this.texts['pageHeadline'];
     if (!own)
       return [firstName, translate('last_minute_recommendations_headline')].filter(Boolean).join(`${translate(',')} `);
     return own
       .replaceAll('{first_name}', () => firstName)
-      .replaceAll('{full_name}', () => `${firstName} ${lastName}`.trim());
+      .replaceAll('{full_name}', () => fullName(this.user.settings));
   }
 
   protected get picture(): string {

@@ -1,6 +1,7 @@
 import { Injectable, Injector, inject } from '@angular/core';
 import { StateService } from '@uirouter/angular';
 import { ChosenArea } from '../../areas/chosen-area';
+import { fullName } from '../../account/full-name';
 import { Session } from '../../account/session';
 import type { UserSettings } from '../../account/types';
 import { User } from '../../account/user';
@@ -156,9 +157,8 @@ export class MembershipConnection {
       { hideError: true },
     );
     if (!loyaltyId) throw new Error('Failed to register to loyalty club');
-    const { firstName, lastName } = this.user.settings;
     const load = () => import('./loyalty-congratulations').then(m => m.LoyaltyCongratulations);
-    const inputs = { customerName: [firstName, lastName].filter(Boolean).join(' '), loyaltyId };
+    const inputs = { customerName: fullName(this.user.settings), loyaltyId };
     // Nothing for the link to the member's card, false for a tap outside.
     const isDone = await this.design.dialog<unknown, true | undefined>({ load, inputs }).catch(() => false);
     await this.finish(isDone === true);

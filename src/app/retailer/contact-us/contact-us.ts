@@ -3,6 +3,7 @@ import { FormsModule, NgForm } from '@angular/forms';
 import { ChosenArea } from '../../areas/chosen-area';
 import { Captcha } from '../../account/captcha/captcha';
 import { QvCaptcha } from '../../account/captcha/qv-captcha';
+import { fullName } from '../../account/full-name';
 import { PHONE_TYPES } from '../../account/enums';
 import { Session } from '../../account/session';
 import { User } from '../../account/user';
@@ -127,6 +128,7 @@ export class ContactUsCtrl {
       this.events.emit('contactUs', { email, fullName });
       this.dataLayer.push(EVENTS.CONTACT_US);
     } catch (error) {
+      this.captcha.renew();
       this.dataLayer.push(EVENTS.ERROR_CONTACT_US, { data: { error } });
     }
     this.inProgress = false;
@@ -142,9 +144,10 @@ export class ContactUsCtrl {
   }
 
   private async fillIn(): Promise<void> {
-    const { firstName, lastName = '', email = '', phones = [] } = await this.user.getUserSettings();
+    const user = await this.user.getUserSettings();
+    const { email = '', phones = [] } = user;
     const phone = phones.find(({ typeVal }) => typeVal === PHONE_TYPES.MOBILE) ?? phones[0];
-    const known = { fullName: [firstName, lastName].filter(Boolean).join(' '), email, phone: phone?.phoneNumber ?? '' };
+    const known = { fullName: fullName(user), email, phone: phone?.phoneNumber ?? '' };
     // What the shopper has typed meanwhile stays.
     for (const [name, value] of Object.entries(known)) this.details[name] ||= value;
   }

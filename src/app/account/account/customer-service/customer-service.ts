@@ -11,6 +11,7 @@ import { TranslatePipe } from '../../../frame/filters/translate';
 import { QvIcon } from '../../../frame/icons/icon';
 import { LoadFailed } from '../../../frame/widgets/load-failed';
 import type { AddTicket, Draft } from '../../add-ticket';
+import { fullName } from '../../full-name';
 import { Tickets } from '../../tickets';
 import type { Ticket, UserSettings } from '../../types';
 
@@ -75,8 +76,8 @@ export class CustomerService implements OnInit {
     if (!message) return this.design.alert({ content: 'Please add new request', buttonText: 'Close' });
     if (this.isSending) return;
     this.isSending = true;
-    const { id: userId, firstName, lastName, email = '', phones } = this.user();
-    const name = `${firstName} ${lastName}`;
+    const { id: userId, email = '', phones } = this.user();
+    const name = fullName(this.user());
     const data = {
       branchId: this.chosen.branch?.id,
       userId,

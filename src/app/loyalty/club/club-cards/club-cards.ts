@@ -1,6 +1,7 @@
 import { NgTemplateOutlet } from '@angular/common';
 import { Component, inject, input, output } from '@angular/core';
 import { PHONE_TYPES } from '../../../account/enums';
+import { fullName } from '../../../account/full-name';
 import type { UserSettings } from '../../../account/types';
 import { Config } from '../../../frame/config/config';
 import { written } from '../../../frame/filters/dates';
@@ -50,8 +51,7 @@ export class ClubCards {
   }
 
   protected get holder(): string {
-    const { firstName, lastName, phones } = this.user();
-    const mobile = phones?.find(({ typeVal }) => typeVal === PHONE_TYPES.MOBILE)?.phoneNumber;
-    return [[firstName, lastName].filter(Boolean).join(' '), mobile].filter(Boolean).join(', ');
+    const mobile = this.user().phones?.find(({ typeVal }) => typeVal === PHONE_TYPES.MOBILE)?.phoneNumber;
+    return [fullName(this.user()), mobile].filter(Boolean).join(', ');
   }
 }
