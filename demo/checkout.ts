@@ -33,9 +33,11 @@ const params = ids('rid', 'bid', 'uid');
 const SLOT_HOLDS = 20;
 const STOCK = 500;
 /** The methods that pay with a club's points, and on the account of an office. */
-const POINTS = 11;
+export const POINTS = 11;
 const CREDIT = 7;
 export const EBT = 9;
+/** Their tokens name an account, not one payment. */
+const BY_ACCOUNT = [3, 5];
 /** Where an order keeps what each account of an EBT card pays, by the type of the payment: food stamps and cash. */
 export const EBT_PARTS: Partial<Record<number, 'ebtSNAPPayment' | 'ebtCashPayment'>> = {
   3: 'ebtSNAPPayment',
@@ -128,6 +130,7 @@ export function checkoutRoutes(api: Routes, state: State): void {
   api.post(`${V2}/_checkout`, { schema: { params, body: orderRequest } }, (request, reply) => {
     const shopper = loggedIn(state, request, reply);
     if (!shopper) return reply;
+    checkTokens(state, request.body.payments);
     const { order, status, refusal } = checkOut(state, shopper, request.params.bid, request.body);
     return order ? { id: order.id, isCreditCardLoyalty: false } : reply.code(status!).send(refusal);
   });
@@ -135,8 +138,19 @@ export function checkoutRoutes(api: Routes, state: State): void {
   api.post(
     `${V2}/_cancelTokenPayment`,
     { schema: { params, body: record({ payments: list(payment) }) } },
-    (request, reply) => (loggedIn(state, request, reply) ? {} : reply),
+    (request, reply) => {
+      if (!loggedIn(state, request, reply)) return reply;
+      for (const { methodId, token } of request.body.payments) {
+        if (token && !BY_ACCOUNT.includes(methodId)) state.releasedTokens.add(token);
+      }
+      return {};
+    },
   );
+}
+
+/** No order stands on a payment that was given up. */
+export function checkTokens({ releasedTokens }: State, payments: Request['payments'] | null = []): void {
+  if (payments?.some(({ token }) => releasedTokens.has(token!))) throw malformed('a payment that was released');
 }
 
 interface Outcome {

@@ -111,3 +111,8 @@ export function spendPoints(shopper: Shopper, amount = 0): void {
   shopper.points = Math.max(0, Math.round((shopper.points ?? 0) - amount / worthOf(1)));
   for (const club of shopper.loyaltyClubs ?? []) delete club.redeemedPointsAmount;
 }
+
+/** The order that they paid was cancelled. */
+export function returnPoints(shopper: Shopper, amount = 0): void {
+  shopper.points = Math.round((shopper.points ?? 0) + amount / worthOf(1));
+}

@@ -1,6 +1,6 @@
 import type { OrderPayment } from '../src/app/checkout/payments/types.ts';
 import { loggedIn } from './account.ts';
-import { EBT, EBT_PARTS, chargeCredit, contentOf, paymentFields, slotOf, takeSlot } from './checkout.ts';
+import { EBT, EBT_PARTS, chargeCredit, checkTokens, contentOf, paymentFields, slotOf, takeSlot } from './checkout.ts';
 import { type PlacedOrder, shown } from './data/orders.ts';
 import { type Routes, flag, ids, int, list, maybe, number, orNull, record, text } from './forms.ts';
 import { cents } from './promotions.ts';
@@ -38,6 +38,7 @@ export function orderUpdateRoutes(api: Routes, state: State): void {
       const { orderId, newCartId, newAreaDeliveryTimeId, payments } = request.body;
       const shopper = loggedIn(state, request, reply);
       if (!shopper) return reply;
+      checkTokens(state, payments);
       const order = state.orders.find(({ id, userId }) => id === orderId && userId === shopper.id);
       const cart = state.carts.get(newCartId);
       // The answer to the same request was lost.
@@ -115,6 +116,12 @@ function chargeCard(
 ): void {
   const card = paymentData?.mainPayment;
   if (card && (more || rest !== undefined)) card.initialAmount = rest ?? cents((card.initialAmount ?? 0) + more!);
+  // Gift cards and the like pay no more than the order costs.
+  for (const part of paymentData?.secondaryPayments?.toReversed() ?? []) {
+    const over = Math.min(part.initialAmount ?? 0, Math.max(0, -(card?.initialAmount ?? 0)));
+    part.initialAmount = cents((part.initialAmount ?? 0) - over);
+    if (card) card.initialAmount = cents(card.initialAmount! + over);
+  }
 }
 
 /** Charges an EBT card what it pays more, or gives back what it pays less; answers whether it did. */

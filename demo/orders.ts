@@ -1,7 +1,9 @@
 import type { FastifyReply, FastifyRequest } from 'fastify';
 import { loggedIn } from './account.ts';
+import { POINTS, chargeCredit } from './checkout.ts';
 import { type PlacedOrder, shown } from './data/orders.ts';
 import { type Routes, ids, int, record, text } from './forms.ts';
+import { returnPoints } from './loyalty.ts';
 import { orderUpdateRoutes } from './order-updates.ts';
 import type { State } from './state.ts';
 
@@ -63,6 +65,10 @@ export function orderRoutes(api: Routes, state: State): void {
       if (!order) return reply;
       if (order.statusId !== NEW) return reply.code(409).send({ error: 'Your order can no longer be changed' });
       order.statusId = CANCELLED;
+      const shopper = state.shoppers.find(({ id }) => id === order.userId)!;
+      const byPoints = order.paymentData?.secondaryPayments?.find(part => part.paymentMethodId === POINTS);
+      returnPoints(shopper, byPoints?.initialAmount);
+      chargeCredit(shopper, order, -order.totalAmount!);
       return {};
     },
   );

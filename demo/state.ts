@@ -31,6 +31,8 @@ export interface State extends Catalog {
   /** How much of each product has been ordered. */
   sold: Map<number, number>;
   shoppers: Shopper[];
+  /** Of payments that were given up: no order can stand on them. */
+  releasedTokens: Set<string>;
   /** The shoppers' ids by their login tokens. */
   sessions: Map<string, number>;
   /** One-time codes under way, by the phone number or e-mail address that they went to. */
@@ -57,6 +59,7 @@ export function createState({ settings, retailer, now, market = home }: DemoOpti
     carts: new Map(),
     takenSlots: new Set(),
     sold: new Map(),
+    releasedTokens: new Set(),
     shoppers: people,
     orders: createOrders(catalog, people, clock(), !shop['isRegularPriceWithTax']),
     sessions: new Map(),

@@ -3,6 +3,7 @@ import { CREDIT_CARD_TYPES } from '../enums';
 import { type Bill, dueOf } from './bill';
 import { usableCashback } from './cashback';
 import { PAYMENT_METHODS, PAYMENT_TYPES, type PaymentMethodId } from './methods';
+import { isConsentGiven } from './paypal-consent';
 import type { OrderPayment, PaymentDetails } from './types';
 
 const { NAMES, IDS, ID_BY_NAME } = PAYMENT_METHODS;
@@ -108,8 +109,7 @@ export function mainPayment(details: PaymentDetails, isRememberCardsMode: boolea
   } else if (methodId === IDS.STORE_CREDIT && details.storeCredit) {
     main.token = details.storeCredit;
   } else if (methodId === IDS.PAYPAL && (paymentToken || paypalAccount)) {
-    const isJustPaid = paymentToken && details.paypalPayerId && paypalAccount?.payerId === details.paypalPayerId;
-    if (isJustPaid) main.token = paymentToken;
+    if (isConsentGiven(details)) main.token = paymentToken;
     else main.billingAgreement = paypalAccount?.billingAgreement ?? null;
   } else if (methodId === IDS.ORGANIZATION) {
     main.token = paymentToken;

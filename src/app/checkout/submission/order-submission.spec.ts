@@ -49,6 +49,7 @@ async function submit(
     meanwhile = (_cart: { total: object; serverCartId?: number }): void => undefined,
     /** While analytics is waited for, between paying and sending. */
     oncePaid = (): unknown => undefined,
+    presses = 1,
   } = {},
 ) {
   const sent: [path: string, data: Record<string, unknown>][] = [];
@@ -56,9 +57,10 @@ async function submit(
     const path = url.split('/').at(-1)!;
     sent.push([path, structuredClone(data) as Record<string, unknown>]);
     if (isGivenUp) TestBed.inject(OrderDraft).begin();
-    if (path === 'isDuplicateOrder') return Array.isArray(duplicate) ? (duplicate.shift() ?? {}) : duplicate;
-    if (path !== '_checkout') return {};
-    const answer = answers.shift()!;
+    const isSearch = path === 'isDuplicateOrder';
+    if (!isSearch && path !== '_checkout') return {};
+    const found = () => (Array.isArray(duplicate) ? (duplicate.shift() ?? {}) : duplicate);
+    const answer = isSearch ? found() : answers.shift()!;
     if ('statusCode' in answer) throw answer;
     return answer;
   });
@@ -96,7 +98,7 @@ async function submit(
     return {};
   };
   const emit = vi.fn();
-  const steps = { isPlacing: false };
+  const steps = { isPlacing: false, goTo: vi.fn() };
   TestBed.configureTestingModule({
     providers: [
       { provide: Api, useValue: { request } },
@@ -137,9 +139,11 @@ async function submit(
   });
   const submission = TestBed.inject(OrderSubmission);
   vi.useFakeTimers();
-  const all = [submission.submitOrder(shown), submission.submitOrder(shown)];
-  await vi.advanceTimersByTimeAsync(60_000);
-  await Promise.all(all);
+  for (let press = 0; press < presses; press++) {
+    const all = [submission.submitOrder(shown), submission.submitOrder(shown)];
+    await vi.advanceTimersByTimeAsync(60_000);
+    await Promise.all(all);
+  }
   vi.useRealTimers();
   const tries = sent.filter(([path]) => path === '_checkout').map(([, data]) => data);
   const releases = sent.filter(([path]) => path === '_cancelTokenPayment').map(([, data]) => data);
@@ -268,6 +272,14 @@ it('a consent that a refused order has used up isn’t sent again, though only t
   expect(tries).toMatchObject([{ payments: [{ token: 'consent' }] }]);
   expect(cancelled).toMatchObject({ payments: [{ token: 'consent' }] });
   expect(draft.paymentDetails).toEqual({ paymentMethod: 'PayPal' });
+});
+
+it('a consent isn’t sent again either when it wasn’t known for a while that no order stands on it', async () => {
+  const lost = { statusCode: 0 };
+  const duplicate = [{}, lost, {}];
+  const { released, steps, tries } = await submit([lost, lost, lost, lost, lost], paypal, { duplicate, presses: 2 });
+  expect([tries.length, released]).toEqual([5, ['consent']]);
+  expect(steps.goTo).toHaveBeenCalledExactlyOnceWith('app.cart.checkout.process.payment');
 });
 
 const ebt: PaymentDetails = {

@@ -17,6 +17,7 @@ import { PAYMENT_METHODS } from '../payments/methods';
 import { triesFor } from '../payments/order-payments';
 import { PaymentErrors } from '../payments/payment-errors';
 import { PaymentsService } from '../payments/payments-service';
+import { isConsentGiven, isConsentMissing, withoutConsent } from '../payments/paypal-consent';
 import { CheckoutDelivery } from '../process/delivery';
 import { CheckoutSteps } from '../process/steps';
 import { PROCESS, STEPS } from '../step-order';
@@ -31,7 +32,7 @@ import { payWithMasterPass } from './payment-pages';
 import { TotalCheck } from './total-check';
 import type { OrderRequest, PlacedOrder } from './types';
 
-const { IDS, NAMES } = PAYMENT_METHODS;
+const { NAMES } = PAYMENT_METHODS;
 const TRY_AGAIN_AFTER = 5000;
 
 /**
@@ -75,6 +76,7 @@ export class OrderSubmission {
   private async submit(total: number): Promise<After> {
     const { bit, draft, steps } = this;
     if (steps.isPaymentLast) draft.paymentDetails = { paymentMethod: NAMES.CUSTOMER_CREDIT };
+    if (isConsentMissing(draft.paymentDetails)) return () => steps.goTo(STEPS.PAYMENT);
     const { paymentMethod } = draft.paymentDetails ?? {};
     if (paymentMethod === NAMES.BIT) {
       await bit.pay(() => this.prepare(total));
@@ -123,11 +125,11 @@ export class OrderSubmission {
     try {
       order = await this.send(request, total);
     } catch (failure) {
+      const { draft, steps } = this;
+      const isConsentUsed = isConsentGiven(draft.paymentDetails);
+      if (isConsentUsed) draft.paymentDetails = withoutConsent(draft.paymentDetails);
       if (failure instanceof OutcomeUnknown) throw failure;
-      const { methodId, token } = request.payments.at(-1)!;
-      const isConsentUsed = methodId === IDS.PAYPAL && token;
-      if (isConsentUsed) this.forgetConsent();
-      return this.explain(failure) ?? (isConsentUsed ? () => this.steps.goTo(STEPS.PAYMENT) : undefined);
+      return this.explain(failure) ?? (isConsentUsed ? () => steps.goTo(STEPS.PAYMENT) : undefined);
     }
     await this.finish(request, order, total);
     return undefined;
@@ -188,12 +190,6 @@ export class OrderSubmission {
     if (!xErrorCode || !details) return undefined;
     const load = () => import('../payments/ebt-error-dialog').then(m => m.EbtErrorDialog);
     return () => this.design.dialog({ load, inputs: { error: { xErrorCode, details } } }).catch(() => undefined);
-  }
-
-  /** A consent for one payment is used up with it, and the shopper gives another. */
-  private forgetConsent(): void {
-    const used = { paymentToken: undefined, paypalPayerId: undefined, paypalAccount: undefined };
-    this.draft.paymentDetails = { ...this.draft.paymentDetails, ...used };
   }
 
   /** Somebody else has taken the slot. */

@@ -141,7 +141,7 @@ async function submit(setup: Setup) {
   }
   // Each press with a second tap, on a screen that was opened anew.
   vi.useFakeTimers();
-  while (sent.length < answers.length && draft.order) {
+  for (let press = 0; press < answers.length && draft.order; press++) {
     const submission = TestBed.runInInjectionContext(() => new UpdateSubmission());
     const pressed = [submission.submit(), submission.submit()];
     await vi.advanceTimersByTimeAsync(10_000);
@@ -185,6 +185,11 @@ it.each<[string, Setup, object]>([
     'refused, with a consent that is used up',
     { answers: [refused], details: paypal },
     { ...kept, went: ['payment'], told: 1, paid: 0, released: 'p' },
+  ],
+  [
+    'nobody can say for a while, and the consent has gone with it',
+    { answers: [lost, updated], searches: [lost], details: paypal },
+    { ...kept, went: ['payment'], sent: [{ orderId: 7 }], paid: 0, searched: 1, released: 'p' },
   ],
   ['it costs more by now', { dearerBy: 5 }, { ...kept, sent: [], told: 1, released: 't' }],
   ['refused', { answers: [refused] }, { ...kept, told: 1 }],

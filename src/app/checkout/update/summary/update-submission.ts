@@ -13,6 +13,7 @@ import { PAYMENT_METHODS, PAYMENT_TYPES, type PaymentType } from '../../payments
 import { isOrderedOnPage } from '../../payments/offered-methods';
 import { mainPayment } from '../../payments/order-payments';
 import { PaymentsService } from '../../payments/payments-service';
+import { isConsentGiven, isConsentMissing, withoutConsent } from '../../payments/paypal-consent';
 import type { EbtPart, OrderPayment, PayOptions } from '../../payments/types';
 import { EbtPins } from '../../submission/ebt-pins';
 import { Ended } from '../../submission/failures';
@@ -55,12 +56,14 @@ export class UpdateSubmission {
   }
 
   private async pay(shown: number): Promise<After> {
-    const { draft } = this;
+    const { draft, steps } = this;
+    if (isConsentMissing(draft.paymentDetails)) return () => steps.goTo('payment');
     const request = await this.prepare(shown);
     try {
       if (request && draft.isEdit) await this.updates.send(draft.order!, request);
       else if (request) await this.updates.sendApproved(draft.order!, request);
     } catch (failure) {
+      if (isConsentGiven(draft.paymentDetails)) draft.paymentDetails = withoutConsent(draft.paymentDetails);
       if (failure instanceof OutcomeUnknown) throw failure;
       return () => this.recover(failure as UpdateFailure);
     }
@@ -166,13 +169,7 @@ export class UpdateSubmission {
       isInEdit = false;
       return steps.leave();
     });
-    if (isInEdit && this.isConsentUsed) await steps.goTo('payment');
-  }
-
-  /** A consent for one payment is used up with it. */
-  private get isConsentUsed(): boolean {
-    const { paymentMethod, paymentToken } = this.draft.paymentDetails ?? {};
-    return paymentMethod === NAMES.PAYPAL && !!paymentToken;
+    if (isInEdit && isConsentMissing(draft.paymentDetails)) await steps.goTo('payment');
   }
 
   private async askAgain({ response }: UpdateFailure): Promise<void> {
@@ -181,6 +178,6 @@ export class UpdateSubmission {
     const inputs = { errorMessage: response?.error };
     const options = { load, inputs, focusOnOpen: false, clickOutsideToClose: false };
     const isWanted = await this.design.dialog<UserConfirmationErrorDialog, boolean>(options).catch(() => false);
-    if (isWanted) await (this.isConsentUsed ? this.steps.goTo('payment') : this.submit());
+    if (isWanted) await this.submit();
   }
 }
