@@ -282,6 +282,22 @@ test.describe('a new visitor', () => {
     });
   }
 
+  test.describe('of several retailers, where a link names the branch', () => {
+    test.use({ mobileData: { multiRetailers: { is: true, retailers } } });
+
+    test('is asked for the area only once, too', async ({ page }) => {
+      await page.goto('/?branchId=2');
+      const dialog = page.locator('qv-dialog-container');
+      await page.locator('#area').fill('Haifa');
+      await dialog.getByRole('button', { name: 'Check' }).click();
+      await dialog.getByRole('button', { name: 'Continue Shopping' }).click();
+      await expect(dialog).toHaveCount(0);
+      await page.reload();
+      await expect(page.getByText('Next delivery')).toBeVisible();
+      await expect(dialog).toHaveCount(0);
+    });
+  });
+
   test.describe('of several retailers who are to be chosen among, in a shop with tabs', () => {
     test.use({
       settings: { multiDomainsPicker: 2, advancedAreaAvailabilityEnabled: true },

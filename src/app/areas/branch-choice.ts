@@ -82,7 +82,7 @@ export class BranchChoice {
 
     const isTyped = (await this.areas.getChooseAreaMode()) === CHOOSE_AREA_MODE.TYPE_AREA;
     const hasNames = isTyped && area.deliveryTypeId !== DELIVERY_TYPES.PICKUP && area.names?.length;
-    this.endLink(branchId);
+    this.chosen.endLink();
     this.chosen.setBranch(branch);
     this.chosen.setBranchArea(area.id, hasNames ? (typedArea ?? area.names![0].name) : area.name);
     this.chosen.setIsChosenArea(true);
@@ -95,11 +95,6 @@ export class BranchChoice {
       this.reload.reload();
     });
     return true;
-  }
-
-  /** Who chooses another branch is done with the one that the address names: the choice is kept, as any other. */
-  endLink(branchId: number): void {
-    if (branchId !== this.chosen.branch?.id) this.chosen.isQueryBranch = false;
   }
 
   /** The branch, of this retailer unless another is named, if the shopper may go there. */

@@ -12,6 +12,7 @@ declare module '../frame/events' {
   }
 }
 
+const BRANCH_KEY = 'zentaroBranchId';
 export const AREA_KEY = 'zentaroBranchAreaId';
 const IS_CHOSEN_KEY = 'zentaroIsAreaChosen';
 
@@ -52,7 +53,7 @@ export class ChosenArea {
   setBranch(branch: Branch): void {
     if (branch.id === this.branch?.id) return;
     this.branch = branch;
-    this.setLocalStorageItem('zentaroBranchId', branch.id);
+    this.setLocalStorageItem(BRANCH_KEY, branch.id);
     const { retailer } = this.config;
     if (retailer) retailer.contactPhone ||= branch.phone;
     this.events.emit('config.branch.set', branch);
@@ -76,6 +77,14 @@ export class ChosenArea {
   setIsChosenArea(isChosen: boolean): void {
     this.isChosenArea = isChosen;
     this.setLocalStorageItem(IS_CHOSEN_KEY, isChosen);
+  }
+
+  /** Who chooses an area is done with the branch that the address names: the choice is kept, as any other. */
+  endLink(): void {
+    if (!this.isQueryBranch) return;
+    this.isQueryBranch = false;
+    this.setLocalStorageItem(BRANCH_KEY, this.branch?.id);
+    this.setLocalStorageItem(AREA_KEY, this.branchAreaId);
   }
 
   /** Keeps a choice of the shopper's, unless the branch came with the address that opened the app. */

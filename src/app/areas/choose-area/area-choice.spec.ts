@@ -25,6 +25,8 @@ function setUp({ isUsable = true, isExpress = false, cookieFails = false } = {})
     retailer: { settings: { mobileExpressDelivery: `{"isActive":${isExpress}}` } },
     branch: { id: 5 } as ChosenArea['branch'],
     getBranchArea: () => area(50, 5),
+    endLink: () => undefined,
+    setIsChosenArea: () => undefined,
     setLocalStorageItem: (key: string, value?: unknown) =>
       value ? localStorage.setItem(key, String(value)) : localStorage.removeItem(key),
     changeBranch: vi.fn(async (id: number, _area: number, _options: unknown) => {
@@ -38,10 +40,7 @@ function setUp({ isUsable = true, isExpress = false, cookieFails = false } = {})
   TestBed.configureTestingModule({
     providers: [
       ...[ChosenArea, Config].map(provide => ({ provide, useValue: config })),
-      {
-        provide: BranchChoice,
-        useValue: { findUsableBranch, endLink: () => undefined, changeBranch: config.changeBranch },
-      },
+      { provide: BranchChoice, useValue: { findUsableBranch, changeBranch: config.changeBranch } },
       { provide: Cart, useValue: { init: step('cart') } },
       { provide: ShopperArea, useValue: { setUserArea: async ({ id }: Area) => void order.push(`area ${id}`) } },
       { provide: QvDeliveryAreasService, useValue: { setRetailerIdCookie } },

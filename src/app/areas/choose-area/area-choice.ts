@@ -67,7 +67,7 @@ export class AreaChoice {
       throw new Error(WITHDRAWN);
     }
 
-    this.branches.endLink(area.branch.id);
+    this.chosen.endLink();
     const { foundScheduledDeliveryOrPickupArea: scheduled, foundExpressDeliveryArea: express } =
       this.chosen.branch ?? {};
     if (area.retailer.id !== config.retailerId) this.reload.clearLocalStorage();
@@ -81,6 +81,8 @@ export class AreaChoice {
 
     const options = { typedArea: text || undefined, newRetailerId: area.retailer.id };
     const isReloading = await this.branches.changeBranch(area.branch.id, area.id, options);
+    // It may be where the shopper was before without having chosen it.
+    this.chosen.setIsChosenArea(true);
     if (isReloading) {
       // The screen may show what the other branch doesn't have.
       this.location.replaceState('/');

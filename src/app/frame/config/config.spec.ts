@@ -120,6 +120,13 @@ it('stores nothing of the branch that a link names, until the shopper chooses an
   expect(location.search).toBe('?inviteId=3');
 });
 
+it('keeps an area that the shopper chooses in the branch that a link names', async () => {
+  const before = { zentaroBranchId: '6', zentaroBranchAreaId: '61' };
+  const { branches } = await start('/?branchId=5', before);
+  await branches.changeBranch(5, 52);
+  expect(kept()).toMatchObject({ BranchId: '5', BranchAreaId: '52', IsAreaChosen: 'true' });
+});
+
 describe('changeBranch', () => {
   const other = { ...shop(), id: 2, branches: [branch(20, [area(201)])] };
 
