@@ -41,6 +41,7 @@ import type { ZipCodeAddress } from '../address-service';
 })
 export class ChooseAddress implements OnInit {
   protected readonly design = inject(MDesign);
+  private readonly own = this.design.activeDialog;
   /** The addresses, as soon as they are known. */
   readonly found = input.required<Promise<ZipCodeAddress[]>>();
   protected addresses?: ZipCodeAddress[];
@@ -51,7 +52,7 @@ export class ChooseAddress implements OnInit {
       this.addresses = await this.found();
     } catch (error) {
       // The message about the failure waits for this dialog to close.
-      this.design.cancel(error);
+      this.design.cancel(error, this.own);
     }
   }
 

@@ -244,7 +244,7 @@ export class ChooseAreaCtrl {
         () => !this.own?.settle,
       );
       if (isReloading) return 'reloading';
-      this.design.hide();
+      this.cancel();
       return 'closed';
     } catch {
       this.problem = translate(REFUSED);
@@ -277,7 +277,7 @@ export class ChooseAreaCtrl {
     }
   }
 
-  readonly cancel = (): void => this.design.hide();
+  readonly cancel = (): void => this.design.hide(undefined, this.own);
 
   /** Offers to look for something else. */
   get retryText(): string {
