@@ -8,6 +8,7 @@ import { Api } from '../frame/api/api';
 import { isOutage } from '../frame/api/outage';
 import type { ApiOptions } from '../frame/api/types';
 import { Config } from '../frame/config/config';
+import { onShopClock } from '../frame/config/shop-clock';
 import type { Area } from '../frame/config/types';
 import { QvDeliveryAreasService } from './delivery-areas';
 import { DeliveryMode } from './delivery-mode';
@@ -146,7 +147,7 @@ export class QvDeliveryTimesService {
 
   /** The present moment, with the retailer's wall clock in its UTC fields. */
   now(): Date {
-    return new Date(Date.now() - this.config.timeZoneOffset * 60_000);
+    return onShopClock(Date.now(), this.config);
   }
 
   /** Whether the cart may go by express delivery. */

@@ -18,11 +18,11 @@ const slot = (id: number, day: number, from: number, to = from + 2) => {
   return { id, from: at(day, from), newFrom: at(day, from), newTo: at(day, to) };
 };
 
-/** An order that comes on the 2nd from 10 to 12, and may be moved until the 4th. */
-async function open(times: ReturnType<typeof slot>[]) {
+/** An order that comes on the 2nd from 10 to 12, and may be moved until three days after it was placed. */
+async function open(times: ReturnType<typeof slot>[], { timePlaced = at(1, 9), timeZoneOffset = 0 } = {}) {
   useDisplay({ ...display, retailer: { settings: { changeTimeSlot: { maxPostponeDays: 3 } } } });
   const order = {
-    ...{ id: 4, branchDeliveryTypeId: 1, branchAreaId: 1, timePlaced: at(1, 9) },
+    ...{ id: 4, branchDeliveryTypeId: 1, branchAreaId: 1, timePlaced },
     ...{ shippingTimeFrom: at(2, 10), shippingTimeTo: at(2, 12) },
   };
   const days = [2, 3, 4, 5].map(day => ({
@@ -34,7 +34,7 @@ async function open(times: ReturnType<typeof slot>[]) {
   const container = { _addAriaLabelledBy: () => undefined, _removeAriaLabelledBy: () => undefined };
   const provided = new Map<unknown, object>([
     [Cart, {}],
-    [Config, { language: { id: 2, culture: 'en' }, retailer: {} }],
+    [Config, { language: { id: 2, culture: 'en' }, retailer: {}, timeZoneOffset }],
     [DeliveryMode, {}],
     [DialogRef, { config: {}, containerInstance: container }],
     [MDesign, {}],
@@ -65,3 +65,13 @@ it.each([
   // The 5th is too late.
   expect(await open(times)).toEqual({ chosen, isAbleUpdate, days: 3 });
 });
+
+it.each([
+  ['in the evening in America', at(2, 1), 300],
+  ['after midnight in Israel', '2026-02-28T23:00:00.000Z', -120],
+])(
+  'the days until which it may be moved are the shop’s: an order of the 1st, %s',
+  async (_when, timePlaced, offset) => {
+    expect((await open([], { timePlaced, timeZoneOffset: offset })).days).toBe(3);
+  },
+);

@@ -8,6 +8,7 @@ import type { AreaTimes, SlotDay } from '../../../areas/types';
 import { Cart } from '../../../cart/cart';
 import { whatFailed } from '../../../frame/api/outage';
 import { Config } from '../../../frame/config/config';
+import { onShopClock } from '../../../frame/config/shop-clock';
 import { QvDialog } from '../../../frame/dialogs/qv-dialog/qv-dialog';
 import { Events } from '../../../frame/events';
 import { WrittenPipe, weekday, written } from '../../../frame/filters/dates';
@@ -91,7 +92,7 @@ export class EditOrderTimeslotCtrl implements OnInit {
   /** The days from the last one on, up to the last to which the order may be moved. */
   protected async setDeliveryTimes({ scroll = false } = {}): Promise<void> {
     const order = this.order!;
-    const limitDate = calculatePostponeUpdateDateTime(order.timePlaced!);
+    const limitDate = onShopClock(calculatePostponeUpdateDateTime(order.timePlaced!), this.config);
     const last = this.timesSlots.at(-1)?.date;
     const startDate = scroll ? this.dayAfter(last) : undefined;
     if (scroll && (this.getDeliveryTimeInProgress || startDate! > limitDate)) return;
