@@ -3,7 +3,7 @@ import { Api } from '../../frame/api/api';
 import type { RequestError } from '../../frame/api/types';
 import { Config } from '../../frame/config/config';
 
-type Answer = { success: true; response: unknown } | { success: false; error: RequestError; email: string };
+export type Answer = { success: true; response: unknown } | { success: false; error: RequestError; email: string };
 
 /** Proves who an account of the retailer's former shop belongs to. */
 @Injectable({ providedIn: 'root' })

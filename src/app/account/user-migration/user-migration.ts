@@ -1,5 +1,6 @@
 import { Component, OnDestroy, OnInit, inject, input } from '@angular/core';
 import { FormsModule, NgForm } from '@angular/forms';
+import { isOutage } from '../../frame/api/outage';
 import type { RequestError } from '../../frame/api/types';
 import { Config } from '../../frame/config/config';
 import { MDesign } from '../../frame/dialogs/m-design';
@@ -16,7 +17,7 @@ import { NewPassword } from '../new-password/new-password';
 import { OwnWindow } from '../own-window';
 import { Session } from '../session';
 import { User } from '../user';
-import { UserMigrationService } from './user-migration-service';
+import { type Answer, UserMigrationService } from './user-migration-service';
 
 /** Takes over an account of the retailer's former shop: e-mail address, code, new password. */
 @Component({
@@ -94,14 +95,14 @@ export class UserMigrationCtrl implements OnInit, OnDestroy {
     const isAgain = !form;
     const answer = await this.once(() => this.migration.verifyEmail(this.email));
     if (!answer || isAgain) return;
-    this.showFormError = !answer.success;
+    this.showFormError = isRefused(answer);
     if (answer.success) this.currentStep = 'verifyCode';
   }
 
   protected async verifyCode(): Promise<void> {
     const answer = await this.once(() => this.migration.verifyCode(this.email, this.codeToSend));
     if (!answer) return;
-    this.showFormError = !answer.success;
+    this.showFormError = isRefused(answer);
     if (answer.success) this.currentStep = 'setPassword';
   }
 
@@ -160,3 +161,6 @@ export class UserMigrationCtrl implements OnInit, OnDestroy {
     return this.config.retailer?.settings[`${name}${this.config.language.culture.toUpperCase()}`] ?? '';
   }
 }
+
+/** An outage says nothing of the address or the code. */
+const isRefused = (answer: Answer): boolean => !answer.success && !isOutage(answer.error);

@@ -12,25 +12,47 @@ const phones = [
   { typeVal: 4, phoneNumber: '0504' },
 ] as UserSettings['phones'];
 
+async function open(record: object, template: string, request?: () => Promise<unknown>) {
+  TestBed.configureTestingModule({
+    providers: [
+      { provide: Api, useValue: { request } },
+      { provide: Config, useValue: {} },
+      { provide: MDesign, useValue: {} },
+      { provide: User, useValue: { getUserSettings: async () => record } },
+    ],
+  });
+  TestBed.overrideComponent(UserVerificationCtrl, { set: { template } });
+  const fixture = TestBed.createComponent(UserVerificationCtrl);
+  fixture.autoDetectChanges();
+  await fixture.whenStable();
+  return fixture;
+}
+
 it.each([
   ['a shopper without a code', { verificationStatusId: 1, phones }, 'phone 0504'],
   ['a code that waits', { verificationStatusId: 2, verificationCodeExpiration: ahead(5), phones }, 'code'],
   ['a code that has expired', { verificationStatusId: 2, verificationCodeExpiration: ahead(-5) }, 'phone '],
   ['a verified shopper', { verificationStatusId: 3 }, 'done'],
 ])('opens for %s', async (_, record, shown) => {
-  TestBed.configureTestingModule({
-    providers: [
-      { provide: Api, useValue: {} },
-      { provide: Config, useValue: {} },
-      { provide: MDesign, useValue: {} },
-      { provide: User, useValue: { getUserSettings: async () => record } },
-    ],
+  const { nativeElement } = await open(
+    record,
+    `{{ isVerified ? 'done' : codeSent ? 'code' : 'phone ' + phoneNumber }}`,
+  );
+  expect(nativeElement.textContent).toBe(shown);
+});
+
+it.each([
+  ['wrong', 400, 2, 'wrong'],
+  ['unanswered', 0, 2, 'open'],
+  ['unanswered, but taken,', 0, 3, 'done'],
+])('a code that is %s ends in its own way', async (_, statusCode, verificationStatusId, shown) => {
+  const record = { verificationStatusId: 2, phones };
+  const template = `<button (click)="code = '123456'; verify()"></button>{{ isVerified ? 'done' : verifyError ? 'wrong' : 'open' }}`;
+  const fixture = await open(record, template, async () => {
+    record.verificationStatusId = verificationStatusId;
+    throw { statusCode };
   });
-  TestBed.overrideComponent(UserVerificationCtrl, {
-    set: { template: `{{ isVerified ? 'done' : codeSent ? 'code' : 'phone ' + phoneNumber }}` },
-  });
-  const fixture = TestBed.createComponent(UserVerificationCtrl);
-  fixture.autoDetectChanges();
+  fixture.nativeElement.querySelector('button').click();
   await fixture.whenStable();
   expect(fixture.nativeElement.textContent).toBe(shown);
 });

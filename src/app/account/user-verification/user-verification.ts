@@ -1,9 +1,12 @@
 import { Component, OnInit, inject, input } from '@angular/core';
 import { FormsModule, NgForm } from '@angular/forms';
 import { Api } from '../../frame/api/api';
+import { isOutage } from '../../frame/api/outage';
+import { tellFailure } from '../../frame/api/tell-failure';
 import type { ApiOptions, RequestError } from '../../frame/api/types';
 import { Config } from '../../frame/config/config';
 import { MDesign } from '../../frame/dialogs/m-design';
+import { Events } from '../../frame/events';
 import { TranslatePipe, translate } from '../../frame/filters/translate';
 import { QvIcon } from '../../frame/icons/icon';
 import { Checked, ProblemOf, focusFirstProblem } from '../../frame/widgets/checked';
@@ -27,6 +30,7 @@ export class UserVerificationCtrl implements OnInit {
   private readonly api = inject(Api);
   protected readonly config = inject(Config);
   private readonly design = inject(MDesign);
+  private readonly events = inject(Events);
   private readonly user = inject(User);
   /** Greets a shopper who has just registered. */
   readonly isPostRegistration = input(false);
@@ -72,13 +76,15 @@ export class UserVerificationCtrl implements OnInit {
   protected async verify(): Promise<void> {
     if (this.inPrgress || this.code.length < 6) return;
     this.verifyError = false;
-    try {
-      await this.post('_verify', { code: this.code }, { hideError: true });
-    } catch {
-      this.verifyError = true;
-      return;
-    }
+    const failure = await this.post('_verify', { code: this.code }, { hideError: true }).then(
+      () => undefined,
+      (error: RequestError) => error,
+    );
+    this.verifyError = !!failure && !isOutage(failure);
+    if (this.verifyError) return;
+    // The code may have been taken though the answer got lost.
     await this.readState();
+    if (failure && !this.isVerified) tellFailure(this.events, failure);
   }
 
   private async post(path: string, data: object, options?: ApiOptions): Promise<void> {
