@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 import type { Demo } from '../demo/server.ts';
-import { cart, expect, next, pressCheckout, shopWithRice, test, toPayment } from './shop.ts';
+import { cart, expect, follow, hold, next, pressCheckout, shopWithRice, test, toPayment } from './shop.ts';
 
 const place = (page: Page) => page.getByRole('button', { name: 'Place order' });
 const placed = ({ state }: Demo, before: number) => state.orders.slice(before);
@@ -166,6 +166,22 @@ test.describe('a wallet in another window', () => {
     await first.getByRole('button', { name: 'Pay' }).click();
     await expect(first.getByLabel('Phone number')).toBeHidden();
     expect(placed(demo, before)).toEqual([]);
+  });
+
+  test('leaves in the cart what was put in since', async ({ page, demo }) => {
+    await toPayment(page, demo);
+    await next(page).click();
+    const details = await hold(page, /\/orders\/\d+(\?|$)/);
+    await pay(page, '0501234567');
+    await page.evaluate(() => dispatchEvent(new Event('focus')));
+    await expect(page.getByText('thank you for shopping at')).toBeVisible();
+    const saving = await hold(page, /\/carts/);
+    await follow(page, '/categories/100/products');
+    const add = page.getByRole('button', { name: /^Add/ }).first();
+    await add.click();
+    await details();
+    await saving();
+    await expect.poll(() => cart(demo)).toHaveLength(1);
   });
 
   test('shows the order after a reload as well, and whoever comes back has an empty cart', async ({ page, demo }) => {

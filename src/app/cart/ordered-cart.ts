@@ -1,6 +1,7 @@
 import { hook } from '../frame/hook';
+import type { Order } from '../orders/types';
 import type { Cart } from './cart';
-import { cleanQuantity, isActiveProductLine } from './line';
+import { cleanQuantity, isActiveProductLine, lineKey } from './line';
 import type { NewLine } from './types';
 
 /** The order that a server's cart has become, and how much it has of each line, by the lines' keys. */
@@ -10,6 +11,14 @@ export interface OrderedCart {
 }
 
 export const FIND_ORDER = hook<(cartId: number) => Promise<OrderedCart | undefined>>('findOrder of Cart');
+
+export const quantitiesOf = ({ lines = [] }: Pick<Order, 'lines'>): OrderedCart['quantities'] =>
+  Object.fromEntries(
+    lines.map(({ name, product, productId, isCase, isPseudo, weighableProductUnits: units, quantity = 0 }) => {
+      const key = lineKey(isPseudo ? name : (product?.id ?? productId), isCase, isPseudo);
+      return [key, (!isCase && units) || quantity];
+    }),
+  );
 
 /** What the cart holds beyond those quantities. */
 export const notOrdered = (cart: Cart, quantities: OrderedCart['quantities']): NewLine[] =>

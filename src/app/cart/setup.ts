@@ -13,8 +13,7 @@ import { Cart } from './cart';
 import { GET_LOCALS } from './cart-lines';
 import { CartReactions } from './reactions';
 import { HeavyLimits } from './heavy-limits';
-import { lineKey } from './line';
-import { FIND_ORDER, type OrderedCart, beginNextCart } from './ordered-cart';
+import { FIND_ORDER, type OrderedCart, beginNextCart, quantitiesOf } from './ordered-cart';
 import type { CartLocals } from './types';
 
 /** What this subsystem fills and starts: hooks, dialogs by address, work at start. */
@@ -69,10 +68,5 @@ async function findOrder(cartId: number): Promise<OrderedCart | undefined> {
     if (isOutage(failure)) throw failure;
   });
   const order = latest?.find(each => each.cartId === cartId);
-  if (!order) return undefined;
-  const lines = (order.lines ?? []).map(line => {
-    const { name, product, productId, isCase, isPseudo, weighableProductUnits: units, quantity = 0 } = line;
-    return [lineKey(isPseudo ? name : (product?.id ?? productId), isCase, isPseudo), (!isCase && units) || quantity];
-  });
-  return { orderId: order.id, quantities: Object.fromEntries(lines) };
+  return order && { orderId: order.id, quantities: quantitiesOf(order) };
 }

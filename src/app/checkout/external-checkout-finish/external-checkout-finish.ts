@@ -7,6 +7,7 @@ import { QvDeliveryTimesService } from '../../areas/delivery-times';
 import { DELIVERY_TYPES } from '../../areas/enums';
 import { forgetTypedComponents } from '../../areas/typed-place';
 import { Cart } from '../../cart/cart';
+import { beginNextCart, quantitiesOf } from '../../cart/ordered-cart';
 import { Config } from '../../frame/config/config';
 import { Events } from '../../frame/events';
 import { FILTERS } from '../../frame/filters/filters';
@@ -143,13 +144,14 @@ export class ExternalCheckoutFinishCtrl {
 
   /** The back end has placed the order: the rest of it is done here. */
   private async close(id: number): Promise<void> {
+    forgetTypedComponents();
+    this.draft.begin();
     const isKnown = !!this.user && !!this.chosen.branch;
     const asked = isKnown ? this.orders.getOrderDetails(id, { fireAndForgot: true }) : undefined;
     // What is ordered leaves the cart, whatever else is known of it.
     const order = (await asked?.catch(() => undefined)) ?? { id };
     this.events.emit('checkout', order);
-    if (this.checkoutData?.request?.options?.cartId === this.cart.serverCartId) void this.cart.clear(true);
-    forgetTypedComponents();
-    this.draft.begin();
+    if (this.checkoutData?.request?.options?.cartId !== this.cart.serverCartId) return;
+    beginNextCart(this.cart, order.lines && quantitiesOf(order));
   }
 }
