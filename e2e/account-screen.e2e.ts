@@ -152,6 +152,28 @@ test('a request becomes a ticket, and a comment goes with its file', async ({ pa
   await expect(page.getByLabel('Type in new request')).toHaveValue('');
 });
 
+test('a message whose answer gets lost is known to have arrived, or not known', async ({ page }) => {
+  await page.route(/contactUs/, async route => {
+    await route.fetch();
+    await route.abort();
+  });
+  await press(page, 'Customer service');
+  await expect(page.getByText('One egg of the dozen was broken.')).toBeVisible();
+  const message = page.getByLabel('Type in new request');
+  await message.fill('Where is my milk?');
+  await press(page, 'Contact us');
+  await expect(page.getByRole('alertdialog')).toContainText('Your message was sent successfully');
+  await press(page, 'OK');
+  await expect(page.getByRole('button', { name: /Where is my milk/ })).toHaveCount(1);
+
+  await page.route(/tickets\/customer/, route => route.abort());
+  await message.fill('And my eggs?');
+  await press(page, 'Contact us');
+  await expect(page.getByRole('alertdialog')).toContainText('know whether your message has arrived');
+  await press(page, 'OK');
+  await expect(message).toHaveValue('And my eggs?');
+});
+
 test('the account is deleted after a captcha, a mailed code and a word', async ({ page, demo }) => {
   await press(page, 'Delete account');
   const next = page.getByRole('button', { name: 'Next' });

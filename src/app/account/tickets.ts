@@ -1,19 +1,42 @@
 import { Injectable, inject } from '@angular/core';
 import { Api } from '../frame/api/api';
+import { isOutage, whatFailed } from '../frame/api/outage';
+import { MDesign } from '../frame/dialogs/m-design';
 import type { NewTicketComment, Ticket } from './types';
 
 /** What the shopper wrote to customer service, with its answers. */
 @Injectable({ providedIn: 'root' })
 export class Tickets {
   private readonly api = inject(Api);
+  private readonly design = inject(MDesign);
 
+  /** The caller says when it fails. */
   async getUserTickets(getLastData?: boolean): Promise<Ticket[]> {
     const url = '/retailers/:rid/users/tickets/customer';
-    return (await this.api.request<{ tickets: Ticket[] }>({ url, params: { getLastData } })).tickets;
+    return (await this.api.request<{ tickets: Ticket[] }>({ url, params: { getLastData } }, { hideError: true }))
+      .tickets;
   }
 
   createUserTicketComment(data: NewTicketComment): Promise<{ success?: boolean }> {
-    return this.api.request({ method: 'POST', url: '/retailers/:rid/users/tickets/customer', data });
+    const url = '/retailers/:rid/users/tickets/customer';
+    return this.api.request({ method: 'POST', url, data }, { ownLoading: true });
+  }
+
+  /**
+   * Sends what the shopper has written by a request with `ownLoading`. Answers whether it has arrived; else the shopper
+   * has been told, also when nobody knows: without an answer `hasArrived` may find out.
+   */
+  async deliver(send: () => Promise<unknown>, hasArrived = async () => false): Promise<boolean> {
+    const { onLine } = navigator;
+    try {
+      await send();
+      return true;
+    } catch (failure) {
+      if (!isOutage(failure)) return false;
+      if (await hasArrived()) return true;
+      void this.design.alert(onLine ? "We don't know whether your message has arrived." : whatFailed());
+      return false;
+    }
   }
 
   async uploadTicketAttachment(file?: File): Promise<{ url: { fullUrl: string } } | undefined> {

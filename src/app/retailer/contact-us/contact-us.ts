@@ -6,6 +6,7 @@ import { QvCaptcha } from '../../account/captcha/qv-captcha';
 import { fullName } from '../../account/full-name';
 import { PHONE_TYPES } from '../../account/enums';
 import { Session } from '../../account/session';
+import { Tickets } from '../../account/tickets';
 import { User } from '../../account/user';
 import { DataLayer } from '../../analytics/data-layer';
 import { EVENTS } from '../../analytics/enums';
@@ -51,6 +52,7 @@ export class ContactUsCtrl {
   private readonly destroyRef = inject(DestroyRef);
   private readonly events = inject(Events);
   private readonly session = inject(Session);
+  private readonly tickets = inject(Tickets);
   private readonly user = inject(User);
 
   protected readonly ENUM = CONTACT_US_ENUM;
@@ -122,17 +124,19 @@ export class ContactUsCtrl {
       recaptchaHash: this.captcha.getLastCaptchaVerifyHash(),
       userId: this.session.getUserLoginData()?.uid,
     };
-    try {
-      await this.api.request({ method: 'POST', url: 'retailers/:rid/contactUs', data });
-      this.isSent = true;
-      this.events.emit('contactUs', { email, fullName });
-      this.dataLayer.push(EVENTS.CONTACT_US);
-    } catch (error) {
-      this.captcha.renew();
-      this.dataLayer.push(EVENTS.ERROR_CONTACT_US, { data: { error } });
-    }
+    const url = 'retailers/:rid/contactUs';
+    const send = () =>
+      this.api.request({ method: 'POST', url, data }, { ownLoading: true }).catch(error => {
+        this.captcha.renew();
+        this.dataLayer.push(EVENTS.ERROR_CONTACT_US, { data: { error } });
+        throw error;
+      });
+    this.isSent = await this.tickets.deliver(send);
     this.inProgress = false;
-    if (!this.isSent || this.isUseContactPage) return;
+    if (!this.isSent) return;
+    this.events.emit('contactUs', { email, fullName });
+    this.dataLayer.push(EVENTS.CONTACT_US);
+    if (this.isUseContactPage) return;
     await this.design.alert('Your message was sent successfully');
     if (!this.destroyRef.destroyed) this.back.press();
   }

@@ -4,6 +4,7 @@ import { ChosenArea } from '../../../areas/chosen-area';
 import { ChooseAreaDialog } from '../../../areas/choose-area-dialog';
 import { Api } from '../../../frame/api/api';
 import { Config } from '../../../frame/config/config';
+import { onShopClock } from '../../../frame/config/shop-clock';
 import { MDesign } from '../../../frame/dialogs/m-design';
 import { Events } from '../../../frame/events';
 import { WrittenPipe } from '../../../frame/filters/dates';
@@ -66,8 +67,18 @@ export class CustomerService implements OnInit {
 
   /** The retailer's clock at a moment that the back end writes in UTC, to be shown as it stands. */
   protected toRetailerTime(moment: string): Date {
-    const time = new Date(/Z$|[+-]\d\d:\d\d$/.test(moment) ? moment : `${moment}Z`).getTime();
-    return new Date(time - this.config.timeZoneOffset * 60_000);
+    return onShopClock(/Z$|[+-]\d\d:\d\d$/.test(moment) ? moment : `${moment}Z`, this.config);
+  }
+
+  /** To be asked after an outage: whether the retailer has got that text since. */
+  private arrivalOf(text: string): () => Promise<boolean> {
+    const count = () =>
+      this.tickets?.flatMap(({ comments }) => comments).filter(({ comment }) => comment === text).length ?? Infinity;
+    const before = count();
+    return async () => {
+      await this.loadTickets(true);
+      return count() > before;
+    };
   }
 
   protected async sendTicket(): Promise<void> {
@@ -86,17 +97,15 @@ export class CustomerService implements OnInit {
       phone: phones?.[0]?.phoneNumber ?? '',
       message,
     };
-    try {
-      await this.api.request({ method: 'POST', url: '/retailers/:rid/contactUs', data });
+    const url = '/retailers/:rid/contactUs';
+    const send = () => this.api.request({ method: 'POST', url, data }, { ownLoading: true });
+    if (await this.service.deliver(send, this.arrivalOf(message))) {
       this.events.emit('contactUs', { email, fullName: name });
       this.contactUs = '';
       void this.design.alert('Your message was sent successfully');
       await this.loadTickets(true);
-    } catch {
-      // The failure has been told, and the text stays.
-    } finally {
-      this.isSending = false;
     }
+    this.isSending = false;
   }
 
   protected async createNewTicket(ticket: Ticket): Promise<void> {
@@ -116,12 +125,14 @@ export class CustomerService implements OnInit {
     try {
       const file = await this.service.uploadTicketAttachment(answer!.attachment ?? undefined);
       const attachments = file && [file.url.fullUrl];
-      const { success } = await this.service.createUserTicketComment({ comment, ticketId: ticket.id, attachments });
-      if (!success) return void this.design.alert('Something went wrong');
-      this.drafts.delete(ticket.id);
-      // The list may have been read again meanwhile.
-      const { comments } = this.tickets!.find(({ id }) => id === ticket.id) ?? ticket;
-      comments.push({ comment, attachments, commentById: this.user().id, dbDate: new Date().toISOString() });
+      const send = async () => {
+        const { success } = await this.service.createUserTicketComment({ comment, ticketId: ticket.id, attachments });
+        if (!success) throw await this.design.alert('Something went wrong');
+        // The list may have been read again meanwhile.
+        const { comments } = this.tickets!.find(({ id }) => id === ticket.id) ?? ticket;
+        comments.push({ comment, attachments, commentById: this.user().id, dbDate: new Date().toISOString() });
+      };
+      if (await this.service.deliver(send, this.arrivalOf(comment))) this.drafts.delete(ticket.id);
     } catch {
       // The failure has been told. The dialog opens with what was written.
     } finally {
