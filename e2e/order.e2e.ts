@@ -82,7 +82,8 @@ for (const read of ['lastOrder', 'isCustomerEditBlocked']) {
 test('who comes back to the summary from another tab sees what the order costs by now', async ({ page, demo }) => {
   await toPayment(page, demo);
   await page.getByRole('radio', { name: 'Call me' }).click();
-  const saved = page.waitForResponse(each => !!each.request().postData()?.includes('checkoutSummary'));
+  // The summary sends every line anew.
+  const saved = page.waitForResponse(each => !!each.request().postData()?.includes('"quantity":10'));
   await next(page).click();
   const total = page.locator('checkout-summary .total .price');
   await expect(total).toHaveText('₪168.90');
