@@ -225,6 +225,7 @@ test.describe('where an EBT card pays at once', () => {
         { name: 'CreditCard', paymentMethodId: 2, branchDeliveryTypeId: 1, isPrimary: true },
         { name: 'EBT', paymentMethodId: 9, branchDeliveryTypeId: 1, isPrimary: true },
         { name: 'PayPal', paymentMethodId: 4, branchDeliveryTypeId: 1, isPrimary: true },
+        { name: 'Bit', paymentMethodId: 8, branchDeliveryTypeId: 1, isPrimary: true },
       ],
     },
   });
@@ -238,6 +239,11 @@ test.describe('where an EBT card pays at once', () => {
     await update(page, proceed);
     await proceed.click();
     await page.getByRole('radio', { name: 'EBT' }).click();
+  });
+
+  test('nobody chooses a wallet that opens for new orders alone', async ({ page }) => {
+    const methods = page.getByRole('radiogroup', { name: 'Payment Method' }).getByRole('radio');
+    await expect(methods).toHaveText([/Credit Card/i, /EBT/, /PayPal/]);
   });
 
   test('what food stamps are to pay stays ticked after a look at another way to pay', async ({ page }) => {

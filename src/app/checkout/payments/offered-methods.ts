@@ -7,7 +7,7 @@ import { CHECKOUT_METHODS, CREDIT_CARD_3DS_MODES, CREDIT_CARD_MODES, CheckoutMet
 import { PAYMENT_METHODS, PaymentMethodName } from './methods';
 import type { CheckoutPaymentMethod, PaymentDetails } from './types';
 
-const { CREDIT_CARD, CUSTOMER_CREDIT, EBT, ORGANIZATION } = PAYMENT_METHODS.NAMES;
+const { BIT, CREDIT_CARD, CUSTOMER_CREDIT, EBT, ORGANIZATION, TAV_PLUS, TAV_PLUS_LIGHT } = PAYMENT_METHODS.NAMES;
 const { NOFSHONIT } = PAYMENT_METHODS.IDS;
 
 /** Of a checkout, or of an order that is placed. */
@@ -59,6 +59,10 @@ export function offeredMethods(
   const first = [CREDIT_CARD, EBT].flatMap(name => fitting.findLast(each => each.name === name) ?? []);
   return [...first, ...fitting.filter(({ name }) => name !== CREDIT_CARD && name !== EBT)];
 }
+
+/** Those that also pay the change of a placed order: vouchers pay only a part, and the Bit wallet opens for new orders alone. */
+export const methodsForChange = (methods: CheckoutPaymentMethod[]): CheckoutPaymentMethod[] =>
+  methods.filter(({ name }) => name !== BIT && name !== TAV_PLUS && name !== TAV_PLUS_LIGHT);
 
 /** What pays a part of the order beside the chosen way. */
 export const partialMethods = (methods: CheckoutPaymentMethod[]): CheckoutPaymentMethod[] =>

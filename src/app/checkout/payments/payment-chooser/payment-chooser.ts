@@ -25,7 +25,7 @@ import { ebtEligibleOf, recalculate } from '../ebt-amounts';
 import { findEbtProblem, isEbtOffered } from '../ebt-branch-settings';
 import { dropExceedingGiftCards, setGiftCards } from '../gift-cards';
 import { PAYMENT_METHODS, PaymentMethodName } from '../methods';
-import { isRememberCardsMode, offeredMethods, partialMethods } from '../offered-methods';
+import { isRememberCardsMode, methodsForChange, offeredMethods, partialMethods } from '../offered-methods';
 import { PaymentsService } from '../payments-service';
 import type { CheckoutPaymentMethod, PaymentDetails } from '../types';
 import { chargeableAccounts, chooseStored } from './default-choice';
@@ -127,9 +127,7 @@ export class PaymentChooser implements OnInit {
     details.paymentsNumber ??= 1;
     chooseStored(details, user);
     const methods = offeredMethods(config, this.deliveryTypeId(), user);
-    this.offerMethods(
-      this.order() ? methods.filter(({ name }) => name !== TAV_PLUS && name !== TAV_PLUS_LIGHT) : methods,
-    );
+    this.offerMethods(this.order() ? methodsForChange(methods) : methods);
     const { total } = this.cart;
     this.hasDropped = !total.calculating && dropExceedingGiftCards(details, costOf(total));
     if (this.order()) return;
