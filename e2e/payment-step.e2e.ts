@@ -139,7 +139,11 @@ test.describe('in a club whose points are money', () => {
     await toPayment(page, demo, 504);
     const points = page.locator('points-payment');
     await expect(points).toContainText('₪17.00');
+    // Done, but the answer gets lost.
+    await page.route(/insertUserRedemptionPoints/, route => route.fetch().then(() => route.abort()));
     await points.getByRole('button', { name: 'Redeem now' }).click();
+    await page.getByRole('alertdialog').getByRole('button').first().click();
+    await page.unrouteAll();
     await expect(points).toContainText('We have updated your discount');
     expect(maya.loyaltyClubs![0].redeemedPointsAmount).toBe(17);
     await points.getByRole('button', { name: 'I have changed my mind' }).click();

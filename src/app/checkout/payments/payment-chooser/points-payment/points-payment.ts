@@ -1,4 +1,5 @@
 import { Component, DestroyRef, inject, input, output } from '@angular/core';
+import { User } from '../../../../account/user';
 import { Cart } from '../../../../cart/cart';
 import { Config } from '../../../../frame/config/config';
 import { MDesign } from '../../../../frame/dialogs/m-design';
@@ -27,6 +28,7 @@ export class PointsPayment {
   private readonly config = inject(Config);
   private readonly design = inject(MDesign);
   private readonly redemption = inject(PointsRedemption);
+  private readonly user = inject(User);
   readonly details = input.required<PaymentDetails>();
   /** Asks for the balance again. */
   readonly retry = output();
@@ -108,9 +110,19 @@ export class PointsPayment {
     this.details().showAnimation = false;
   }
 
+  /** Who doesn't know whether it worked looks it up, as what is set aside has to pay for this order. */
   private async change(make: () => Promise<void>): Promise<void> {
     this.isBusy = true;
-    await make().finally(() => (this.isBusy = false));
+    try {
+      await make();
+    } catch (failure) {
+      const { loyaltyClubs } = await this.user.getUserSettings(true, { hideError: true });
+      const membership = loyaltyClubs?.find(({ id }) => id === this.details().userCashbackLoyalty?.id);
+      if (membership) this.note(membership.redeemedPointsAmount);
+      throw failure;
+    } finally {
+      this.isBusy = false;
+    }
   }
 
   /** The shopper's record, which says so already, may have been read anew since. */
