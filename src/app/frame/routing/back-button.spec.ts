@@ -28,6 +28,7 @@ it.each([
   { when: 'on a screen that doesn’t want it now', root: { preventHistoryBack: () => false }, does: 'back' },
   { when: 'on the home screen', isHome: true, sideNavIsOpen: true, does: 'exit' },
   { when: 'on the first screen', position: 0, does: 'exit' },
+  { when: 'over the phone’s scanner', isHome: true, root: { preventHistoryBack: true }, does: 'nothing' },
 ])(
   'the phone’s button $when: $does',
   async ({ root = {}, sideNavIsOpen = false, isHome = false, position = 1, does }) => {

@@ -59,6 +59,8 @@ export class BackButton {
 
   /** The phone's button closes the dialog on top, else goes back, and leaves the app from its first screen. */
   private leave(isSearching: boolean): void {
+    // The phone's scanner lies over the app, and closes by itself.
+    if (this.root.preventHistoryBack === true) return;
     const design = this.injector.get(MDesign);
     const dialog = design.activeDialog;
     // One that the address names closes with the step back.
