@@ -9,6 +9,8 @@ import { Component, computed, input } from '@angular/core';
     }
   `,
   styles: '.qv-search-highlight { font-weight: 700 }',
+  // "12 Main St" stays so among Hebrew texts.
+  host: { dir: 'auto' },
 })
 export class QvSearchHighlight {
   readonly query = input('');
