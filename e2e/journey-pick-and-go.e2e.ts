@@ -30,6 +30,7 @@ async function scan(page: Page, demo: Demo): Promise<void> {
 
 test('a cart that was filled in the store is scanned there and brought home', async ({ page, demo }) => {
   await scan(page, demo);
+  await expect(page).toHaveURL(/address$/);
   // The phone has thrown the page away meanwhile.
   await page.reload();
   await expect(page.getByRole('main')).toContainText('Cart no. 1007');
@@ -45,6 +46,10 @@ test('a cart that was filled in the store is scanned there and brought home', as
     branchDeliveryTypeId: 3,
     branchAreaId: 108,
   });
+  // That cart is on its way: "back" leads to where the next one is scanned.
+  await page.getByRole('button', { name: 'OK' }).click();
+  await page.goBack();
+  await expect(page.getByRole('button', { name: 'Start Pick & Go' })).toBeVisible();
 });
 
 test('whoever thinks better of it orders a cart of their own the usual way', async ({ page, demo }) => {

@@ -31,6 +31,16 @@ test('an order is placed once: paid with a stored card, and found again after a 
   await page.reload();
   await expect(number).toContainText(String(orders[0].id));
   await expect(page.getByText('Your order will be delivered')).toBeVisible();
+
+  // "Back" leads out of the checkout, whose steps are over.
+  await page.getByRole('button', { name: 'OK' }).click();
+  await page.getByRole('link', { name: /cart/i }).first().click();
+  await expect(page).toHaveURL('/cart');
+  await page.goBack();
+  await expect(number).toBeVisible();
+  await page.getByRole('button', { name: 'OK' }).click();
+  await page.goBack();
+  await expect(page).toHaveURL('/');
 });
 
 test('a reload between the order’s answer and its screen still ends in the thanks', async ({ page, demo }) => {

@@ -3,13 +3,16 @@ import type { RawParams } from '@uirouter/angular';
 import { Cart } from '../cart/cart';
 import { cartSettled } from '../cart/settled';
 import { Events } from '../frame/events';
+import { Orders } from '../orders/orders';
 import { CHECKOUT_METHODS } from './enums';
 
-/** A validation of screens: only a cart that the back end knows, with something in it, can be paid. */
+/** A validation of screens: only a cart that the back end knows, with something in it, can be paid, or one of the store's. */
 export async function mayStartCheckout({ method, from }: RawParams = {}): Promise<string | undefined> {
-  const [cart, events] = [inject(Cart), inject(Events)];
-  // The shop scans what is in that cart; and the account only borrows the map.
-  if (method === CHECKOUT_METHODS.VALUES.PICK_AND_GO || from === 'app.account') return undefined;
+  const [cart, events, orders] = [inject(Cart), inject(Events), inject(Orders)];
+  // The account only borrows the map.
+  if (from === 'app.account') return undefined;
+  // The shop scans what is in that cart, which has a number until it is ordered.
+  if (method === CHECKOUT_METHODS.VALUES.PICK_AND_GO) return orders.barcode ? undefined : 'app.pickAndGo';
   await cartSettled(cart, events);
   return cart.serverCartId && cart.total.actualLines ? undefined : 'app.cart';
 }

@@ -29,8 +29,11 @@ const FOR_SHOPPERS: readonly (PageAccess | undefined)[] = [
 /** A screen that may open now, with its parameters. */
 type Opening = [screen: string, params?: RawParams];
 
-const accessOf = (state: StateDeclaration): PageAccess | undefined =>
-  (state.data as StateData | undefined)?.stateAccess;
+/** So long "back" may wait for the check of the screen that it leads to. */
+const BACK_WITHIN_MS = 500;
+
+const dataOf = (state: StateDeclaration): StateData => (state.data as StateData | undefined) ?? {};
+const accessOf = (state: StateDeclaration): PageAccess | undefined => dataOf(state).stateAccess;
 
 /** Lets shoppers open only the screens that are for them, and leads them to what a screen asks for first. */
 @Injectable({ providedIn: 'root' })
@@ -79,7 +82,7 @@ export class Access {
       (access === PAGE_ACCESS.ORGANIZATION_ADMIN && login!.organizationRoleId !== ORGANIZATIONS_ROLES.ADMIN) ||
       (access === PAGE_ACCESS.NOT_ORGANIZATION_MEMBER && login!.organizationTypeId === ORGANIZATION_TYPES.OBLIGO);
     if (isBarred) return this.refuse(transition);
-    this.validate(transition);
+    return this.validate(transition);
   }
 
   /**
@@ -156,18 +159,34 @@ export class Access {
     return !!retailer && (!retailer.settings.isUserVerificationActive || !!this.user.settings.id);
   }
 
-  /** The screen's own check. The screen opens meanwhile, and gives way if it turns out that it shouldn't have. */
-  private validate(transition: Transition): void {
-    const { validation } = (transition.to().data ?? {}) as StateData;
+  /**
+   * The screen's own check. The screen opens meanwhile, and gives way if it turns out that it shouldn't have. Only "back"
+   * waits for it: it would lead to that screen, and from there to where it came from, again and again.
+   */
+  private validate(transition: Transition): HookResult {
+    const { validation } = dataOf(transition.to());
     if (!validation) return;
-    setTimeout(async () => {
-      const check = runInInjectionContext(this.injector, () => validation(transition.params()));
-      const instead = await check.catch(() => undefined);
-      if (!instead) return;
-      await this.design.allClosed();
-      const { globals, stateService } = this.router;
-      const wanted = globals.transition?.$to() ?? globals.$current;
-      if (wanted.includes[transition.to().name!]) void stateService.go(instead);
+    const check = () =>
+      runInInjectionContext(this.injector, () => validation(transition.params()).catch(() => undefined));
+    const isBegun = dataOf(transition.from()).validation === validation;
+    if (isBegun || !this.address.isStepBack(transition)) {
+      setTimeout(() => void this.giveWay(transition, check()));
+      return;
+    }
+    const checking = check();
+    return Promise.race([checking, wait(BACK_WITHIN_MS)]).then(instead => {
+      if (instead) return this.refuse(transition);
+      void this.giveWay(transition, checking);
+      return undefined;
     });
+  }
+
+  private async giveWay(transition: Transition, checking: Promise<string | void>): Promise<void> {
+    const instead = await checking;
+    if (!instead) return;
+    await this.design.allClosed();
+    const { globals, stateService } = this.router;
+    const wanted = globals.transition?.$to() ?? globals.$current;
+    if (wanted.includes[transition.to().name!]) void stateService.go(instead);
   }
 }
