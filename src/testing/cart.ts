@@ -60,7 +60,7 @@ export function createCart({
     getReplacementSuggestions: vi.fn(async (_ids: number[], _not: number[]): Promise<unknown> => []),
     updateReplacementSuggestions: vi.fn(async (_taken: unknown) => undefined),
   };
-  const state = { go: vi.fn(), includes: vi.fn(() => false) };
+  const state = { go: vi.fn(async (_name: string, _params?: object) => undefined), includes: vi.fn(() => false) };
   const settings: CartLocals = { loyaltyClubIds: null, userId: null, languageId: 2, ...locals };
   const findOrder = vi.fn(async (_cartId: number): Promise<unknown> => undefined);
   const getLocals = vi.fn(async () => settings);

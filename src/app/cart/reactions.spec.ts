@@ -143,7 +143,7 @@ it('who would gain by the loyalty club is led to it, once', async () => {
   expect(state.go).not.toHaveBeenCalled();
   await update({ id: 5 });
   await update({ id: 5 });
-  expect(state.go.mock.calls).toEqual([['app.loyaltyClub']]);
+  expect(state.go.mock.calls.map(([name]) => name)).toEqual(['app.loyaltyClub']);
 });
 
 interface Change {

@@ -1,5 +1,4 @@
 import { EnvironmentInjector, Injectable, inject } from '@angular/core';
-import { StateService } from '@uirouter/angular';
 import { ORGANIZATION_TYPES } from '../account/enums';
 import { User } from '../account/user';
 import type { UserSettings } from '../account/types';
@@ -31,14 +30,6 @@ import type { CartLine, InactiveLine, LineError } from './types';
 
 const { SCHEDULED_DELIVERY_PICKUP, EXPRESS_DELIVERY } = DELIVERY_MODE_TOGGLE;
 
-/** Screens on which an order is paid. */
-const PAYING = [
-  'app.cart.checkout',
-  'app.cart.order-update',
-  'app.externalCheckoutFinish',
-  'app.bitCompleteExternalCheckout',
-];
-
 /** What the shopper sees and the shop does when something happens to the cart. */
 @Injectable({ providedIn: 'root' })
 export class CartReactions {
@@ -53,7 +44,6 @@ export class CartReactions {
   private readonly injector = inject(EnvironmentInjector);
   private readonly loyalty = inject(Loyalty);
   private readonly orders = inject(Orders);
-  private readonly state = inject(StateService);
   private readonly user = inject(User);
   private readonly withinDaysWarning = inject(DeliveryWithinDaysWarningDialog);
 
@@ -130,10 +120,7 @@ export class CartReactions {
       const least = clientConfig?.alertRegisterIfCartAbove;
       return !!least && least < priceForView;
     });
-    // Whoever pays isn't led away; a page of the checkout may just have loaded anew.
-    if (!isAbove || PAYING.some(screen => this.destination.isFor(screen))) return;
-    this.wasInvited = true;
-    void this.state.go(this.loyalty.clubPage);
+    this.wasInvited = isAbove && !!this.loyalty.leadToClub();
   }
 
   private async chooseCart({ otherCart, next }: AppEvents['cart.otherCart']): Promise<void> {

@@ -6,6 +6,7 @@ import type { UserSettings } from '../account/types';
 import { Api } from '../frame/api/api';
 import { Config } from '../frame/config/config';
 import type { RetailerSettings } from '../frame/config/types';
+import { Destination } from '../frame/routing/destination';
 import { Loyalty } from './loyalty';
 import type { LoyaltyDriver } from './types';
 
@@ -34,7 +35,8 @@ const member = {
 
 function start(retailer: Partial<RetailerSettings> = {}, settings: UserSettings = member, isLoggedIn = true) {
   const request = vi.fn(async (_: unknown): Promise<unknown> => ({}));
-  const go = vi.fn();
+  const go = vi.fn().mockResolvedValue({});
+  const isFor = vi.fn();
   const getUserSettings = vi.fn();
   const getUserLoginData = () => (isLoggedIn ? {} : undefined);
   TestBed.configureTestingModule({
@@ -44,12 +46,13 @@ function start(retailer: Partial<RetailerSettings> = {}, settings: UserSettings 
         provide: Config,
         useValue: { retailer: { loyaltyClubDrivers: drivers, loyaltyClubDriver: drivers[0], ...retailer } },
       },
+      { provide: Destination, useValue: { isFor } },
       { provide: StateService, useValue: { go } },
       { provide: Session, useValue: { getUserLoginData } },
       { provide: User, useValue: { settings, getUserSettings } },
     ],
   });
-  return { loyalty: TestBed.inject(Loyalty), request, go, getUserSettings };
+  return { loyalty: TestBed.inject(Loyalty), request, go, isFor, getUserSettings };
 }
 
 it('keeps row, driver type and club apart', () => {
@@ -91,14 +94,16 @@ it.each<[name: string, retailer: Partial<RetailerSettings>, settings: UserSettin
 });
 
 it.each([
-  [{ isDeleted: true, isChanged: true }, 'app.loyaltyClub', 0],
-  [{ isChanged: true }, undefined, 1],
-  [{}, undefined, 0],
-])('a renewal answered with %s', async (answer, page, readings) => {
-  const { loyalty, request, go, getUserSettings } = start();
+  [{ isDeleted: true, isChanged: true }, 'home', 'app.loyaltyClub', 1],
+  [{ isDeleted: true }, 'cart.checkout', undefined, 0],
+  [{ isChanged: true }, 'home', undefined, 1],
+  [{}, 'home', undefined, 0],
+])('a renewal answered with %s on the screen app.%s', async (answer, screen, page, readings) => {
+  const { loyalty, request, go, isFor, getUserSettings } = start();
   request.mockResolvedValue(answer);
+  isFor.mockImplementation(name => name === `app.${screen}`);
   await loyalty.loyaltyClubAutoRenew(member);
-  expect(go.mock.calls).toEqual(page ? [[page]] : []);
+  expect(go.mock.calls.map(([name]) => name)).toEqual(page ? [page] : []);
   expect(getUserSettings).toHaveBeenCalledTimes(readings);
 });
 

@@ -1,11 +1,13 @@
 import { Injectable, inject } from '@angular/core';
-import { StateService } from '@uirouter/angular';
+import { RawParams, StateService } from '@uirouter/angular';
 import type { UserLoyaltyClub, UserSettings } from '../account/types';
 import { Session } from '../account/session';
 import { User } from '../account/user';
+import { isPaying } from '../cart/paying';
 import { Api } from '../frame/api/api';
 import type { ApiOptions } from '../frame/api/types';
 import { Config } from '../frame/config/config';
+import { Destination } from '../frame/routing/destination';
 import { LOYALTY_CLUB_DRIVERS, LoyaltyClubDriver, RETAILER_PROMOTION_EVENTS } from './enums';
 import type { LoyaltyClubConfig, LoyaltyDriver, LoyaltyMonth } from './types';
 
@@ -25,6 +27,7 @@ export const clubPageOf = (driver?: LoyaltyDriver): ClubPage =>
 export class Loyalty {
   private readonly api = inject(Api);
   private readonly config = inject(Config);
+  private readonly destination = inject(Destination);
   private readonly session = inject(Session);
   private readonly state = inject(StateService);
   private readonly user = inject(User);
@@ -119,8 +122,13 @@ export class Loyalty {
       method: 'POST',
       url: `${MEMBERSHIPS}/_auto-renew`,
     });
-    if (isDeleted) this.state.go(this.clubPage);
-    else if (isChanged) await this.user.getUserSettings(true);
+    // Read only there: that the card is gone loads the app anew. Whoever pays hears of it at the next start.
+    if (isDeleted ? await this.leadToClub() : isChanged) await this.user.getUserSettings(true);
+  }
+
+  /** Leads there who hasn't asked for it, unless they are paying: nothing then. */
+  leadToClub(params?: RawParams): Promise<unknown> | undefined {
+    return isPaying(this.destination) ? undefined : this.state.go(this.clubPage, params).catch(() => undefined);
   }
 
   /** Where shoppers join the main driver's club. */

@@ -9,6 +9,7 @@ import { Cart } from '../cart/cart';
 import { CART_LINE_TYPES } from '../cart/enums';
 import { Api } from '../frame/api/api';
 import { Config } from '../frame/config/config';
+import { Destination } from '../frame/routing/destination';
 import { LoyaltyIFrameDialog } from './loyalty-iframe-dialog';
 import { MembershipSync } from './membership-sync';
 
@@ -18,6 +19,7 @@ interface Situation {
   lines?: object;
   isUnread?: boolean;
   isLeaving?: boolean;
+  isPaying?: boolean;
 }
 
 it.each<[name: string, situation: Situation, leadsTo: string[]]>([
@@ -27,9 +29,10 @@ it.each<[name: string, situation: Situation, leadsTo: string[]]>([
   ['who is joining with the next order', { lines: { 70: { type: CART_LINE_TYPES.REGISTER_LOYALTY } } }, []],
   ['whose record can’t be read', { isUnread: true }, []],
   ['who logs out meanwhile', { isLeaving: true }, []],
+  ['who has just ordered the membership', { isPaying: true }, []],
 ])(
   'a club that everybody has to be in: a shopper %s',
-  async (_name, { isAutoConnectActive, login, lines, isUnread, isLeaving }, leadsTo) => {
+  async (_name, { isAutoConnectActive, login, lines, isUnread, isLeaving, isPaying }, leadsTo) => {
     const driver = { id: 1, isActive: true, clientConfig: { isRegisterToClubObligation: true, isAutoConnectActive } };
     const retailer = { settings: {}, loyaltyClubDriver: driver, loyaltyClubDrivers: [driver] };
     const known: Partial<UserLoginData> = { uid: 5, ...login };
@@ -43,9 +46,10 @@ it.each<[name: string, situation: Situation, leadsTo: string[]]>([
         provide(Api, { request: async () => (isMember = true) }),
         provide(Cart, { total: {}, sendingSucceeded: true, lines: lines ?? {} }),
         provide(Config, { retailer }),
+        provide(Destination, { isFor: () => !!isPaying }),
         provide(LoginDialog),
         provide(LoyaltyIFrameDialog, { joinIfDue: async () => false }),
-        provide(StateService, { go: (name: string) => opened.push(name) }),
+        provide(StateService, { go: async (name: string) => opened.push(name) }),
         provide(Session, { getUserLoginData: () => (isGone ? undefined : known) }),
         provide(User, {
           settings,

@@ -1,5 +1,4 @@
 import { Injectable, inject } from '@angular/core';
-import { StateService } from '@uirouter/angular';
 import { LoginDialog } from '../account/login-dialog';
 import { Session } from '../account/session';
 import { User } from '../account/user';
@@ -25,7 +24,6 @@ export class MembershipSync {
   private readonly loyalty = inject(Loyalty);
   private readonly loyaltyFrame = inject(LoyaltyIFrameDialog);
   private readonly session = inject(Session);
-  private readonly state = inject(StateService);
   private readonly user = inject(User);
 
   /** `force` also connects a shopper whom the provider has refused before. */
@@ -48,7 +46,6 @@ export class MembershipSync {
     await this.loginDialog.leadingOn;
     if (mayBeMember) await this.user.getUserSettings(true);
     await cartSettledWithin(this.cart, this.events, CART_WITHIN);
-    const { page } = this.club;
-    if (page) this.state.go(page, { showRegistrationForm: true });
+    if (this.club.page) void this.loyalty.leadToClub({ showRegistrationForm: true });
   }
 }

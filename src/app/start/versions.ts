@@ -1,13 +1,15 @@
 import { inject } from '@angular/core';
+import { isPaying } from '../cart/paying';
 import { Api } from '../frame/api/api';
 import { MOBILE_SERVICE_ID } from '../frame/enums';
 import { Reload } from '../frame/reload';
+import { Destination } from '../frame/routing/destination';
 
 const SIX_HOURS = 6 * 60 * 60 * 1000;
 
 /** Loads a page anew that has been open for long, once there is a newer release. */
 export function followVersions(): void {
-  const [api, reload] = [inject(Api), inject(Reload)];
+  const [api, destination, reload] = [inject(Api), inject(Destination), inject(Reload)];
   if (!qv.version) return;
   const due = Date.now() + SIX_HOURS;
   let isChecking = false;
@@ -17,7 +19,8 @@ export function followVersions(): void {
     const url = `/v2/services/${MOBILE_SERVICE_ID}/versions/active`;
     const answer = await api.request<{ version?: string }>({ url }, { fireAndForgot: true }).catch(() => undefined);
     isChecking = false;
-    if (!answer?.version || answer.version === qv.version) return;
+    // Whoever comes back from the bank's app goes on paying.
+    if (!answer?.version || answer.version === qv.version || isPaying(destination)) return;
     qv.version = answer.version;
     reload.reload();
   };
