@@ -1,10 +1,11 @@
 import type { Page } from '@playwright/test';
 import { expect, follow, hold, next, shopWithRice, test, toPayment } from './shop.ts';
 
-/** What a shopper has asked for, and leaves before the answer comes. */
-const cases: { name: string; path: string; request: RegExp; ask: (page: Page) => Promise<void>; isGuest?: true }[] = [
+/** What a shopper, or a guest, has asked for, and leaves before the answer comes. */
+const cases: { name: string; uid?: number; path: string; request: RegExp; ask: (page: Page) => Promise<void> }[] = [
   {
     name: 'thanks for an order that isn’t theirs',
+    uid: 501,
     path: '/cart/checkout/finish/999',
     request: /\/orders\/999\?/,
     ask: page => page.locator('checkout-finish').waitFor(),
@@ -13,7 +14,6 @@ const cases: { name: string; path: string; request: RegExp; ask: (page: Page) =>
     name: 'a way into the cart',
     path: '/?loginOrRegister=1&loginDialogRetState=app.cart',
     request: /\/sessions\b/,
-    isGuest: true,
     async ask(page) {
       const login = page.getByRole('dialog', { name: 'Login/register popup' });
       await login.getByLabel('Email').fill('dana@greenbasket.example');
@@ -23,11 +23,28 @@ const cases: { name: string; path: string; request: RegExp; ask: (page: Page) =>
       await expect(login).toHaveCount(0);
     },
   },
+  {
+    name: 'an order whose products were to go on a list',
+    uid: 501,
+    path: '/orders-history',
+    request: /\/shopLists\?/,
+    async ask(page) {
+      await page.getByRole('link', { name: 'Order details' }).last().click();
+      await page.getByRole('button', { name: 'Add to shopping list' }).click();
+    },
+  },
+  {
+    name: 'the history of their points',
+    uid: 504,
+    path: '/premium-loyalty-club?loyaltyClubDriverId=3',
+    request: /\/_lastTransactions\?/,
+    ask: page => page.getByRole('button', { name: 'Accumulation and redemption history' }).click(),
+  },
 ];
 
-for (const { name, path, request, ask, isGuest } of cases) {
+for (const { name, uid, path, request, ask } of cases) {
   test(`who has left ${name} stays where they are`, async ({ page, demo }) => {
-    if (!isGuest) await shopWithRice(page, demo);
+    if (uid) await shopWithRice(page, demo, uid);
     const answer = await hold(page, request);
     await page.goto(path);
     await ask(page);
@@ -35,8 +52,9 @@ for (const { name, path, request, ask, isGuest } of cases) {
     await expect(page).toHaveURL('/specials');
     await answer();
     // A login first sees to the cart.
-    if (isGuest) await page.waitForTimeout(4000);
+    if (!uid) await page.waitForTimeout(4000);
     await expect(page).toHaveURL('/specials');
+    await expect(page.getByRole('dialog')).toHaveCount(0);
   });
 }
 

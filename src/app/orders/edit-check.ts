@@ -1,4 +1,4 @@
-import { Injectable, inject } from '@angular/core';
+import { DestroyRef, Injectable, inject } from '@angular/core';
 import { DELIVERY_TYPES } from '../areas/enums';
 import type { ApiOptions } from '../frame/api/types';
 import { MDesign } from '../frame/dialogs/m-design';
@@ -22,9 +22,11 @@ export class EditCheck {
     return (await this.orders.checkIfUserCanUpdateOrder(id, apiOptions)).isCustomerEditBlocked;
   }
 
-  /** Answers true when it is, and has told the shopper otherwise. */
-  async mayEdit(order: Order): Promise<boolean> {
-    if (await this.isBlocked(order)) {
+  /** Answers true when it is, and has told the shopper otherwise, unless they have left the screen that asks. */
+  async mayEdit(order: Order, screen: DestroyRef): Promise<boolean> {
+    const isBlocked = await this.isBlocked(order).catch(() => undefined);
+    if (isBlocked === undefined || screen.destroyed) return false;
+    if (isBlocked) {
       await this.design.alert({ title: STARTED, content: 'Your order cannot be changed at this time' });
       return false;
     }

@@ -78,10 +78,9 @@ export class EditOrder {
     this.isAsking = true;
     if (!this.order) await this.events.next('order.edit');
     const { order } = this;
-    const mayEdit = !!order && !this.destroyRef.destroyed && (await this.check.mayEdit(order).catch(() => false));
+    const mayEdit = !!order && !this.destroyRef.destroyed && (await this.check.mayEdit(order, this.destroyRef));
     this.isAsking = false;
-    if (!mayEdit || this.destroyRef.destroyed) return;
-    await this.ordersService.editOrderDialog(order).catch(() => this.load(true));
+    if (mayEdit) await this.ordersService.editOrderDialog(order).catch(() => this.load(true));
   }
 
   /** It is that order, and may still be changed: what comes at once, or was taken from the store, never is. */

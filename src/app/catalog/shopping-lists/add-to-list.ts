@@ -1,4 +1,4 @@
-import { Injectable, inject } from '@angular/core';
+import { DestroyRef, Injectable, inject } from '@angular/core';
 import { UIRouterGlobals } from '@uirouter/angular';
 import { LoginDialog } from '../../account/login-dialog';
 import { Session } from '../../account/session';
@@ -21,21 +21,21 @@ export class AddToList {
   private readonly urlDialogs = inject(QvDialogUrlManager);
   private isOpen = false;
 
-  /** Asks for the list, once however often it is tapped while the answer is on its way. */
-  async open(line: NewLine): Promise<void> {
+  /** Asks for the list, once however often it is tapped, and not for who has left the page meanwhile. */
+  async open(line: NewLine, page: DestroyRef): Promise<void> {
     if (this.isOpen) return;
     this.isOpen = true;
-    const isNew = await this.ask(line).finally(() => (this.isOpen = false));
+    const isNew = await this.ask(line, page).finally(() => (this.isOpen = false));
     if (!isNew) return;
     this.dataLayer.push(EVENTS.ADD_TO_WISH_LIST, { wishListItem: line.product });
     await this.design.alert('Product added to shop list');
   }
 
   /** Whether a list has it now that hadn't. A guest is asked to log in, for which the product's dialog closes. */
-  private async ask(line: NewLine): Promise<boolean | void> {
+  private async ask(line: NewLine, page: DestroyRef): Promise<boolean | void> {
     if (!this.session.getUserLoginData()?.uid) return this.logIn();
     const answer = await this.lists.getListsFor(line.product.productId!, line.isCase).catch(() => undefined);
-    if (!answer) return;
+    if (!answer || page.destroyed) return;
     const { formattedNameList: savedIn, dontContainProductList: others } = answer;
     if (!others) return this.design.alert('Not found shop lists');
     let isNew = false;

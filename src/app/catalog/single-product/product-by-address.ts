@@ -14,14 +14,14 @@ type Named = UrlParam & { savedParamData: unknown };
 /** The product that the address names. Where the back end has nothing to show for it, the shopper is told. */
 export async function productByAddress(named: Named): Promise<Product> {
   const [api, design, state] = [inject(Api), inject(MDesign), inject(StateService)];
+  const isWanted = () => String(state.params[named.paramName]) === named.paramValue;
   const again = async (failure: RequestError): Promise<Product | undefined> => {
-    const isWanted = String(state.params[named.paramName]) === named.paramValue;
-    if (!isWanted || !isOutage(failure) || !(await offerRetry(design, failure))) throw failure;
+    if (!isWanted() || !isOutage(failure) || !(await offerRetry(design, failure))) throw failure;
     return find(api, named).catch(again);
   };
   const product = await find(api, named).catch(again);
   if (product) return product;
-  void design.alert('Product not found').then(() => state.go('app.home'));
+  if (isWanted()) void design.alert('Product not found').then(() => state.go('app.home'));
   throw new Error('Product not found');
 }
 

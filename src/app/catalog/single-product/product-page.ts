@@ -276,7 +276,8 @@ export class ProductPage implements OnInit {
     const { quantity = 1, comments = '' } = this.line ?? {};
     const product = this.product();
     const productPropertyValueId = this.selectedPropertyValueId;
-    void this.addToList.open({ product, quantity, comments, isCase: product.isCaseMode, productPropertyValueId });
+    const line = { product, quantity, comments, isCase: product.isCaseMode, productPropertyValueId };
+    void this.addToList.open(line, this.destroyed);
   }
 
   protected async addToCart(): Promise<void> {

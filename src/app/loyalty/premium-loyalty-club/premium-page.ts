@@ -46,6 +46,7 @@ export class PremiumPage {
   private readonly config = inject(Config);
   private readonly coupons = inject(Coupons);
   private readonly design = inject(MDesign);
+  private readonly destroyRef = inject(DestroyRef);
   private readonly links = inject(Links);
   private readonly loginDialog = inject(LoginDialog);
   private readonly loyalty = inject(Loyalty);
@@ -69,6 +70,7 @@ export class PremiumPage {
   showAnimation = false;
   /** A redemption is on its way, or being taken back. */
   isBusy = false;
+  private isAsking = false;
   private userPointsToken?: string;
   private userLoyaltyCardId?: string;
   /** What the member gained and spent: on its way, or here. */
@@ -76,7 +78,7 @@ export class PremiumPage {
   private timer?: ReturnType<typeof setTimeout>;
 
   constructor() {
-    inject(DestroyRef).onDestroy(() => clearTimeout(this.timer));
+    this.destroyRef.onDestroy(() => clearTimeout(this.timer));
   }
 
   async load(driverType: number, memberToken?: string): Promise<void> {
@@ -207,7 +209,7 @@ export class PremiumPage {
 
   async openExternalRedeemCodeDialog({ content }: PageComponent): Promise<void> {
     const cardId = this.isOneTimeUser ? this.userLoyaltyCardId : this.membership?.loyaltyCardId;
-    const code = await this.askDriver<string | number>('externalRedeemCode', { cardId }).catch(() => undefined);
+    const code = await this.findForDialog(() => this.askDriver<string | number>('externalRedeemCode', { cardId }));
     if (code === undefined) return;
     const load = () => import('./external-redeem-code-dialog').then(m => m.ExternalRedeemCodeDialog);
     const inputs = {
@@ -225,8 +227,9 @@ export class PremiumPage {
   }
 
   async openAccumulationRedemptionDialog({ content = {} }: PageComponent): Promise<void> {
+    const { membership } = this;
     // Without an answer, of which the shopper has been told, nobody can say that there is no history.
-    const months = this.membership && (await this.readHistory(this.membership).catch(() => undefined));
+    const months = membership && (await this.findForDialog(() => this.readHistory(membership)));
     if (!months) return;
     const load = () =>
       import('./accumulation-redemption-dialog/accumulation-redemption-dialog').then(
@@ -240,6 +243,15 @@ export class PremiumPage {
       headline: text.replaceAll('{Total Points Amount}', () => String(this.userPoints ?? 0)).toLowerCase(),
     };
     await this.design.dialog({ load, inputs }).catch(() => undefined);
+  }
+
+  /** What a dialog is to show: once for several taps, and not for who has left the page meanwhile. */
+  private async findForDialog<T>(find: () => Promise<T>): Promise<T | undefined> {
+    if (this.isAsking) return undefined;
+    this.isAsking = true;
+    const answer = await find().catch(() => undefined);
+    this.isAsking = false;
+    return this.destroyRef.destroyed ? undefined : answer;
   }
 
   /** One at a time. Who doesn't know whether it worked looks it up. */

@@ -112,7 +112,8 @@ export class SingleShoppingListCtrl implements OnInit {
       this.arrange();
       void this.cart.setCartLineReplacements(known);
       const gone = items.length - known.length;
-      if (gone) void this.design.alert(`${gone} ${translate('Products are no longer available', gone)}`);
+      if (gone && !this.destroyRef.destroyed)
+        void this.design.alert(`${gone} ${translate('Products are no longer available', gone)}`);
     } catch (failure) {
       if (isGone(failure)) await this.leave();
       else this.hasFailed = true;

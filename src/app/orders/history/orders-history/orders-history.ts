@@ -30,6 +30,7 @@ import type { Order } from '../../types';
 })
 export class OrdersHistoryCtrl implements OnInit {
   private readonly check = inject(EditCheck);
+  private readonly destroyRef = inject(DestroyRef);
   private readonly orders = inject(Orders);
   private readonly session = inject(Session);
 
@@ -50,7 +51,7 @@ export class OrdersHistoryCtrl implements OnInit {
   protected asked?: Order;
 
   constructor() {
-    const [destroyed, events] = [inject(DestroyRef), inject(Events)];
+    const events = inject(Events);
     const find = (id: number) => this.pages.items.find(order => order.id === id);
     events.on(
       'orders.cancelOrder',
@@ -58,7 +59,7 @@ export class OrdersHistoryCtrl implements OnInit {
         const order = find(id);
         if (order) order.statusId = ORDER_STATUSES.CANCELLED;
       },
-      destroyed,
+      this.destroyRef,
     );
     events.on(
       'order.update.timeslot.refresh',
@@ -68,7 +69,7 @@ export class OrdersHistoryCtrl implements OnInit {
         const { shippingTimeFrom, shippingTimeFromDisplay, shippingTimeTo, totalAmount } = order;
         Object.assign(listed, { shippingTimeFrom, shippingTimeFromDisplay, shippingTimeTo, totalAmount });
       },
-      destroyed,
+      this.destroyRef,
     );
   }
 
@@ -101,7 +102,7 @@ export class OrdersHistoryCtrl implements OnInit {
   protected async editOrder(order: Order): Promise<void> {
     if (this.asked) return;
     this.asked = order;
-    const mayEdit = await this.check.mayEdit(order).catch(() => false);
+    const mayEdit = await this.check.mayEdit(order, this.destroyRef);
     this.asked = undefined;
     if (mayEdit) await this.orders.editOrderDialog(order).catch(() => undefined);
   }

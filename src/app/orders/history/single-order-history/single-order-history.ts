@@ -37,6 +37,7 @@ export class SingleOrderHistoryCtrl implements OnInit {
   private readonly check = inject(EditCheck);
   private readonly delivery = inject(DeliveryMode);
   private readonly design = inject(MDesign);
+  private readonly destroyRef = inject(DestroyRef);
   private readonly orders = inject(Orders);
   private readonly shoppingList = inject(ShoppingList);
 
@@ -54,15 +55,15 @@ export class SingleOrderHistoryCtrl implements OnInit {
   protected readonly showReceivedOrderData = isBeingReceived;
 
   constructor() {
-    const [destroyed, events] = [inject(DestroyRef), inject(Events)];
+    const events = inject(Events);
     events.on(
       'orders.cancelOrder',
       ({ id }) => {
         if (this.order?.id === id) this.order.statusId = ORDER_STATUSES.CANCELLED;
       },
-      destroyed,
+      this.destroyRef,
     );
-    events.on('order.update.timeslot.refresh', () => void this.load(), destroyed);
+    events.on('order.update.timeslot.refresh', () => void this.load(), this.destroyRef);
   }
 
   ngOnInit(): void {
@@ -103,7 +104,7 @@ export class SingleOrderHistoryCtrl implements OnInit {
     if (this.isAsking) return;
     const order = this.order!;
     this.isAsking = true;
-    const mayEdit = await this.check.mayEdit(order).catch(() => false);
+    const mayEdit = await this.check.mayEdit(order, this.destroyRef);
     this.isAsking = false;
     if (mayEdit) await this.orders.editOrderDialog(order).catch(() => undefined);
   }
@@ -127,7 +128,7 @@ export class SingleOrderHistoryCtrl implements OnInit {
       return this.design.dialog<unknown, void>({ load, inputs, focusOnOpen: false }).catch(() => undefined);
     }
     const answer = await this.shoppingList.request('GET').catch(() => undefined);
-    if (!answer) return;
+    if (!answer || this.destroyRef.destroyed) return;
     let active: NewLine[] | undefined;
     const inputs = {
       shoppingLists: answer.shopLists,
