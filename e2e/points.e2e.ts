@@ -39,8 +39,11 @@ test('points are redeemed once and taken back, whatever becomes of the answers',
   // After a reload a late answer to the way back keeps the button busy, so that a second press does nothing.
   await page.reload();
   demo.delay(`/deleteUserRedemptionPoints/${[...demo.state.carts.keys()][0]}`, 800);
-  await takeBack.click();
-  await takeBack.click({ force: true });
+  await takeBack.evaluate(async (button: HTMLElement) => {
+    button.click();
+    await new Promise(requestAnimationFrame);
+    button.click();
+  });
   await expect(redeem).toBeVisible();
   expect(redeemed()).toBeUndefined();
   expect(sent).toBe(1);

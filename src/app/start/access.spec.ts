@@ -71,7 +71,9 @@ function start({ login, isVerified = true, hasSettings = true, driver, lines = {
   return { opened, state: TestBed.inject(StateService) };
 }
 
-const soon = () => new Promise(resolve => setTimeout(resolve, 300));
+beforeEach(() => void vi.useFakeTimers({ shouldAdvanceTime: true }));
+afterEach(() => void vi.useRealTimers());
+const soon = () => vi.advanceTimersByTimeAsync(300);
 
 it.each<[string, keyof typeof levels, Situation, string, string[]]>([
   ['a guest', 'LOGGED_IN', {}, 'home', ['login app.LOGGED_IN {"list":"7"}']],
