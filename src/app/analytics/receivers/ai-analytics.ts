@@ -4,13 +4,6 @@ import { Events } from '../../frame/events';
 import { loadScript } from '../../frame/load-script';
 import { analyticsLocals } from './locals';
 
-declare module '../../frame/events' {
-  interface AppEvents {
-    /** The id of the shopper who joined the retailer's club. */
-    loyaltyClubRegistration: number;
-  }
-}
-
 interface Widget {
   setCustomerData(data: { customerId: string; email: string | null }): void;
   setProducts(ids: (number | string)[]): void;

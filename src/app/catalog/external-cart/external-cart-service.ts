@@ -4,7 +4,7 @@ import { Api } from '../../frame/api/api';
 import { roundNumber } from '../../frame/round-number';
 import type { Product } from '../../product/product';
 import { amountAs, isUnitsWeighable } from '../../product/sale-unit';
-import type { ProductPage } from '../lists/search-params';
+import { PRODUCTS, ProductPage } from '../lists/search-params';
 
 /** A product that another site wants in the cart. */
 export interface ExternalLine {
@@ -39,8 +39,7 @@ export class ExternalCartService {
     );
     if (!quantities.size) throw new Error('The link names no products');
     const filters = { must: { term: { localBarcode: [...quantities.keys()] } } };
-    const url = '/v2/retailers/:rid/branches/:bid/products';
-    const { products = [] } = await this.api.request<ProductPage>({ url, params: { filters } });
+    const { products = [] } = await this.api.request<ProductPage>({ url: PRODUCTS, params: { filters } });
     const result: ExternalCart = { cartLines: [], cartLinesMissing: [], itemsNotFound: 0, itemsWithQuantity: 0 };
     for (const product of products) {
       const quantity = quantities.get(String(product.localBarcode));

@@ -54,7 +54,9 @@ export class ExternalCartCtrl {
     if (this.isAdding) return;
     this.isAdding = true;
     const lines = this.externalCartLines().cartLines.map(({ product, quantity }) => ({
-      ...{ product, quantity, soldBy: product.soldBy },
+      product,
+      quantity,
+      soldBy: product.soldBy,
     }));
     this.isAdded ||= await this.linesImport.add(lines, SOURCES.RECIPE, true).catch(() => false);
     if (this.isAdded) await this.closeAndGoToCart();

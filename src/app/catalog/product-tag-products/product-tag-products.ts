@@ -11,7 +11,8 @@ import { ProductPages } from '../lists/product-pages';
 import type { ProductTag } from '../../product/product-tag';
 import type { LandingPageBanner } from './product-tag-page';
 import { Products } from '../lists/products';
-import { PAGE_SIZE, ProductPage, SpecialPage } from '../lists/search-params';
+import { PAGE_SIZE, PRODUCTS, ProductPage, SpecialPage } from '../lists/search-params';
+import { SPECIALS } from '../specials/offers-request';
 import { SpecialList } from '../specials/special-list/special-list';
 import { ToolBar } from '../filters/tool-bar/tool-bar';
 
@@ -53,8 +54,7 @@ export class ProductTagProductsCtrl implements OnInit {
         term: { displayOnMobile: true, productTags: [this.productTag().id] },
       },
     };
-    const url = '/v2/retailers/:rid/branches/:bid/specials';
-    return this.api.request({ url, params: { from, size: PAGE_SIZE, filters } }, { ownLoading: true });
+    return this.api.request({ url: SPECIALS, params: { from, size: PAGE_SIZE, filters } }, { ownLoading: true });
   }
 
   private async getPage(from: number): Promise<ProductPage> {
@@ -71,7 +71,6 @@ export class ProductTagProductsCtrl implements OnInit {
         },
       },
     });
-    const url = '/v2/retailers/:rid/branches/:bid/products';
-    return this.api.request({ url, params }, { ownLoading: true });
+    return this.api.request({ url: PRODUCTS, params }, { ownLoading: true });
   }
 }

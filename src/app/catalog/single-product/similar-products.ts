@@ -5,7 +5,7 @@ import type { Product } from '../../product/product';
 import { Api } from '../../frame/api/api';
 import { Config } from '../../frame/config/config';
 import { Offers } from '../specials/offers';
-import { ProductPage, SearchFilters, stockFilters } from '../lists/search-params';
+import { PRODUCTS, ProductPage, SearchFilters, stockFilters } from '../lists/search-params';
 import { specialName, specialTag } from '../../product/special-texts';
 
 /** The carousel shows the other products of the product's special. */
@@ -49,9 +49,8 @@ export class SimilarProductsFinder {
       return { ...products, title: isNewDesign ? specialTag(special) : specialName(special) };
     }
     if (!family) return { total: 0, products: [], title: '' };
-    const url = '/v2/retailers/:rid/branches/:bid/products';
     const page = await this.api.request<ProductPage>(
-      { url, params: params({ 'family.id': family.id }) },
+      { url: PRODUCTS, params: params({ 'family.id': family.id }) },
       { fireAndForgot: true },
     );
     return { ...page, title: '' };

@@ -23,7 +23,7 @@ import type { LoyaltyValues } from './club-fields/club-fields';
 
 declare module '../../frame/events' {
   interface AppEvents {
-    /** A shopper, by id, has joined a club or is about to. */
+    /** The id of a shopper who has joined a club or is about to. */
     loyaltyClubRegistration: number;
   }
 }

@@ -2,13 +2,13 @@ import { inject } from '@angular/core';
 import { StateService, TransitionService } from '@uirouter/angular';
 import { Config } from '../../frame/config/config';
 import { queryOf } from '../../frame/config/start-address';
-import { STATE_NAMES } from '../../frame/enums';
+import { HUB_DOMAIN, STATE_NAMES } from '../../frame/enums';
 import { Events } from '../../frame/events';
 import { hubRetailer } from '../../frame/mobile-data';
 import { withoutSecrets } from '../../frame/routing/without-secrets';
 import { HubService } from '../../frame/hub-service';
 
-const VISITED_KEY = 'isLastVisitRetailer';
+const { LOCAL_STORAGE_NAME: VISITED_KEY } = HUB_DOMAIN;
 const VISIT_MS = 5000;
 
 /** Keeps the hub to which the shop belongs informed: that the shopper shops here, and of the screen that shows. */
