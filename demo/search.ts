@@ -29,7 +29,7 @@ type Filters = FormOf<typeof filters>;
 type Entry = [path: string, value: unknown];
 
 /** Everything that lies at a path such as "family.categoriesPaths.id", through all lists on the way. */
-export function valuesAt(from: unknown, path: string): unknown[] {
+function valuesAt(from: unknown, path: string): unknown[] {
   return path
     .replace(/\.raw$/, '')
     .split('.')

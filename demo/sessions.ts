@@ -182,7 +182,7 @@ function openSession(state: State, user: Shopper) {
 }
 
 /** A new code for an e-mail address or phone number; the one before no longer holds. */
-export function newCode(state: State, credentials: string, length?: number): string {
+function newCode(state: State, credentials: string, length?: number): string {
   length ??= Number(state.retailer.settings['numberOfDigitsForOTP']) || 6;
   const code = String(randomInt(10 ** length)).padStart(length, '0');
   state.codes.set(credentials, code);

@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 import type { Demo } from '../demo/server.ts';
-import { expect, takePin, test } from './shop.ts';
+import { expect, logIn, takePin, test } from './shop.ts';
 
 const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click();
 const shopper = ({ state }: Demo) => state.shoppers.find(({ id }) => id === 501)!;
@@ -8,8 +8,7 @@ const shopper = ({ state }: Demo) => state.shoppers.find(({ id }) => id === 501)
 test.use({ timezoneId: 'America/New_York' });
 
 test.beforeEach(async ({ page, demo }) => {
-  demo.state.sessions.set('token', 501);
-  await page.addInitScript(() => localStorage.setItem('userLoginData', '{"uid":501,"token":"token","email":""}'));
+  await logIn(page, demo);
   await page.goto('/user-edit');
 });
 

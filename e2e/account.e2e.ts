@@ -1,12 +1,11 @@
-import { expect, test } from './shop.ts';
+import { expect, logIn, test } from './shop.ts';
 
 test.use({ retailer: { policyEnforcementModeId: 3 }, settings: { isUserVerificationActive: true } });
 
 test('who has not consented to the privacy policy is asked, and cannot get round it', async ({ page, demo }) => {
   const dana = demo.state.shoppers.find(({ id }) => id === 501)!;
   dana.policyApprovalTime = null;
-  demo.state.sessions.set('token', dana.id);
-  await page.addInitScript(() => localStorage.setItem('userLoginData', '{"uid":501,"token":"token","email":""}'));
+  await logIn(page, demo);
   await page.goto('/cart/checkout/delivery/map');
   const dialog = page.getByRole('dialog', { name: 'Privacy Policy' });
   await dialog.waitFor();

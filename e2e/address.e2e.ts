@@ -1,7 +1,6 @@
 import type { Page } from '@playwright/test';
-import { expect, shopWithRice, takePin, test } from './shop.ts';
+import { expect, next, shopWithRice, takePin, test } from './shop.ts';
 
-const next = (page: Page) => page.getByRole('button', { name: 'Next', exact: true });
 const field = (page: Page, name: string) => page.getByRole('combobox', { name });
 const verified = {
   settings: { isAddressVerificationEnabled: true, isGoogleMapDropPinAllow: true, orderFinishedText: null },

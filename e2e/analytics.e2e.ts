@@ -1,12 +1,10 @@
 import type { Page } from '@playwright/test';
-import { cart, expect, follow, pressCheckout, shopWithRice, takeSlot, test } from './shop.ts';
+import { cart, expect, follow, next, pressCheckout, shopWithRice, takeSlot, test } from './shop.ts';
 
 type Entry = Record<string, unknown> & {
   event?: string;
   ecommerce?: { item_list_name: string; items: { index: number }[] };
 };
-
-const next = (page: Page) => page.getByRole('button', { name: 'Next', exact: true });
 
 /** What the tag manager has been given. */
 const queue = (page: Page) =>

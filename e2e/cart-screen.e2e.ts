@@ -1,12 +1,12 @@
 import type { Page } from '@playwright/test';
-import { cart, expect, test } from './shop.ts';
+import { cart, expect, logIn, test } from './shop.ts';
 
 const line = (page: Page, name: string) => page.locator('cart-line').filter({ hasText: name });
 const total = (page: Page) => page.getByRole('button', { name: /^Checkout/ });
 
 test.beforeEach(async ({ page, demo }) => {
   const id = (name: string) => demo.state.products.find(({ names }) => names[2].short === name)!.id;
-  demo.state.sessions.set('token', 501);
+  await logIn(page, demo);
   const lines = [
     { retailerProductId: id('Basmati rice'), quantity: 2, type: 1 },
     { retailerProductId: id('Fresh milk 3%'), quantity: 1, type: 1, isCase: true },
@@ -14,10 +14,9 @@ test.beforeEach(async ({ page, demo }) => {
   ];
   const url = `${demo.url}/v2/retailers/1/branches/1/carts?appId=3`;
   await page.request.post(url, { data: { lines }, headers: { authorization: 'Bearer token' } });
-  await page.addInitScript(() => localStorage.setItem('userLoginData', '{"uid":501,"token":"token","email":""}'));
 });
 
-test('the cart is the same after a reload, and on another device', async ({ page, browser, baseURL }) => {
+test('the cart is the same after a reload, and on another device', async ({ page, browser, baseURL, demo }) => {
   await page.goto('/cart');
   // 2 × 14.90, a case for 79 and half a kilo at 6.90
   await expect(total(page)).toContainText('112.25');
@@ -35,7 +34,7 @@ test('the cart is the same after a reload, and on another device', async ({ page
 
   await page.reload();
   const other = await (await browser.newContext({ baseURL })).newPage();
-  await other.addInitScript(() => localStorage.setItem('userLoginData', '{"uid":501,"token":"token","email":""}'));
+  await logIn(other, demo);
   await other.goto('/cart');
   for (const device of [page, other]) {
     await expect(total(device)).toContainText('127.15');

@@ -1,9 +1,8 @@
 import type { Page } from '@playwright/test';
 import { freeSlots } from '../demo/areas.ts';
 import type { Demo } from '../demo/server.ts';
-import { cart, expect, losePricing, shopWithRice, takeSlot, test } from './shop.ts';
+import { cart, expect, losePricing, next, shopWithRice, takeSlot, test } from './shop.ts';
 
-const next = (page: Page) => page.getByRole('button', { name: 'Next', exact: true });
 const total = (page: Page) => page.locator('checkout-process footer .price');
 const slots = (page: Page) => page.locator('slot-picker .slot');
 const step = (name: string) => new RegExp(`/cart/checkout/delivery/${name}$`);

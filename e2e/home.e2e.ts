@@ -1,6 +1,6 @@
 import { Page, Route } from '@playwright/test';
 import { homeComponents, homeVideo } from '../demo/data/home.ts';
-import { expect, requests, test } from './shop.ts';
+import { expect, logIn, requests, test } from './shop.ts';
 
 const block = (page: Page, title: string) =>
   page.locator('home-block').filter({ has: page.getByRole('heading', { name: title, exact: true }) });
@@ -128,8 +128,7 @@ test('the strips follow the filters of the whole shop', async ({ page }) => {
 });
 
 test('the open order shows first, in turn with the message', async ({ page, demo }) => {
-  demo.state.sessions.set('token', 501);
-  await page.addInitScript(() => localStorage.setItem('userLoginData', '{"uid":501,"token":"token","email":""}'));
+  await logIn(page, demo);
   await page.goto('/');
   const bubble = page.locator('home-page-bubble');
   await expect(bubble.getByText('Thank you for your order!')).toBeVisible({ timeout: 40_000 });
@@ -140,8 +139,7 @@ test('the open order shows first, in turn with the message', async ({ page, demo
 });
 
 test('the open order shows although its first answer was lost', async ({ page, demo }) => {
-  demo.state.sessions.set('token', 501);
-  await page.addInitScript(() => localStorage.setItem('userLoginData', '{"uid":501,"token":"token","email":""}'));
+  await logIn(page, demo);
   demo.fail('/lastOrder', 0);
   const lost = page.waitForEvent('requestfailed', request => request.url().includes('/lastOrder'));
   await page.goto('/');

@@ -1,9 +1,8 @@
 import type { Page } from '@playwright/test';
 import { contentOf } from '../demo/checkout.ts';
 import type { Demo } from '../demo/server.ts';
-import { cart, expect, next, test, toPayment } from './shop.ts';
+import { cart, expect, next, place, test, toPayment } from './shop.ts';
 
-const place = (page: Page) => page.getByRole('button', { name: 'Place order' });
 const thanks = (page: Page) => page.getByText('thank you for shopping at');
 const message = (page: Page) => page.getByRole('alertdialog');
 const total = (page: Page) => page.locator('checkout-summary .total .price');

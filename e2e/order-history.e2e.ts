@@ -1,11 +1,8 @@
 import type { Page } from '@playwright/test';
 import type { Demo } from '../demo/server.ts';
-import { cart, expect, requests, test } from './shop.ts';
+import { cart, expect, logIn, requests, test } from './shop.ts';
 
-test.beforeEach(async ({ page, demo }) => {
-  demo.state.sessions.set('token', 501);
-  await page.addInitScript(() => localStorage.setItem('userLoginData', '{"uid":501,"token":"token","email":""}'));
-});
+test.beforeEach(({ page, demo }) => logIn(page, demo));
 
 const ordersOf = ({ state }: Demo) => state.orders.filter(({ userId }) => userId === 501);
 const entry = (page: Page, id: number) => page.getByRole('listitem').filter({ hasText: `Order ${id}` });

@@ -2,32 +2,28 @@ import type { Locator, Page } from '@playwright/test';
 import type { CreditCard } from '../src/app/account/types.ts';
 import type { Order } from '../src/app/orders/types.ts';
 import type { Demo } from '../demo/server.ts';
-import { cart, expect, test } from './shop.ts';
+import { cart, expect, logIn, next, place, test } from './shop.ts';
 
-const next = (page: Page) => page.getByRole('button', { name: 'Next', exact: true });
-const place = (page: Page) => page.getByRole('button', { name: 'Place order' });
 const updated = (page: Page) => page.getByRole('heading', { name: 'Your order has been updated' });
 const sum = (page: Page, name: string) =>
   page.locator('qv-update-summary dl > div', { hasText: new RegExp(`^\\s*${name}`) }).locator('.price');
 const visa: CreditCard = { id: 31, lastFourDigits: '4242', isActive: true, isDefault: true, cardType: 0 };
 
 /** The sample shopper's open order, in the cart with more milk. */
-async function editOrder(page: Page, { state }: Demo, payment?: Order['paymentData']) {
+async function editOrder(page: Page, demo: Demo, payment?: Order['paymentData']) {
+  const { state } = demo;
   const order = state.orders.findLast(({ userId, statusId }) => userId === 501 && statusId === 1)!;
   const shopper = state.shoppers.find(({ id }) => id === 501)!;
   shopper.creditCards = [visa];
   order.initialCheckoutCharge = 50;
   order.paymentData = { ...order.paymentData, ...payment };
-  state.sessions.set('token', 501);
-  await page.addInitScript(() => {
-    if (parent === window) localStorage.setItem('userLoginData', '{"uid":501,"token":"token","email":""}');
-  });
+  await logIn(page, demo);
   await page.goto('/');
   await page.getByRole('button', { name: 'Edit order' }).click();
   await page.getByRole('dialog').getByRole('button', { name: 'Edit order' }).click();
   const milk = page.locator('cart-line', { hasText: 'Fresh milk 3%' });
   await milk.getByRole('button', { name: 'Increase the amount' }).click();
-  await expect.poll(() => cart({ state } as Demo)).toContain('Fresh milk 3% 3 units');
+  await expect.poll(() => cart(demo)).toContain('Fresh milk 3% 3 units');
   return order;
 }
 

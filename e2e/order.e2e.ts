@@ -1,8 +1,7 @@
 import type { Page } from '@playwright/test';
 import type { Demo } from '../demo/server.ts';
-import { cart, expect, follow, hold, next, pressCheckout, shopWithRice, test, toPayment } from './shop.ts';
+import { cart, expect, follow, hold, next, place, pressCheckout, shopWithRice, test, toPayment } from './shop.ts';
 
-const place = (page: Page) => page.getByRole('button', { name: 'Place order' });
 const placed = ({ state }: Demo, before: number) => state.orders.slice(before);
 
 test('an order is placed once: paid with a stored card, and found again after a reload', async ({ page, demo }) => {

@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 import type { Demo } from '../demo/server.ts';
-import { cart, expect, shopWithRice, test } from './shop.ts';
+import { cart, expect, logIn, shopWithRice, test } from './shop.ts';
 
 /** The sample shopper with an open order, which the cart edits. */
 async function editOrder(page: Page, { state }: Demo, stored: Record<string, string>) {
@@ -52,8 +52,7 @@ test('an open order goes back into the cart, is changed there across a reload, a
 }) => {
   const { state } = demo;
   const order = state.orders.findLast(({ userId, statusId }) => userId === 501 && statusId === 1)!;
-  state.sessions.set('token', 501);
-  await page.addInitScript(() => localStorage.setItem('userLoginData', '{"uid":501,"token":"token","email":""}'));
+  await logIn(page, demo);
   await page.goto('/');
   order.lines!.find(({ name }) => name?.startsWith('Sourdough'))!.product!.branch!.isActive = false;
   await page.getByRole('button', { name: 'Edit order' }).click();

@@ -1,14 +1,11 @@
 import type { Page } from '@playwright/test';
 import type { Demo } from '../demo/server.ts';
 import { inShell, withBrowser } from './phone.ts';
-import { expect, follow, next, test, toPayment } from './shop.ts';
+import { expect, follow, logIn, next, test, toPayment } from './shop.ts';
 
 /** The account screen of the sample shopper with an address and no cards. */
-async function openAccount(page: Page, { state }: Demo): Promise<void> {
-  state.sessions.set('token', 501);
-  await page.addInitScript(() => {
-    if (parent === window) localStorage.setItem('userLoginData', '{"uid":501,"token":"token","email":""}');
-  });
+async function openAccount(page: Page, demo: Demo): Promise<void> {
+  await logIn(page, demo);
   await page.goto('/');
   await follow(page, '/account');
   await page.getByRole('button', { name: 'PAYMENT' }).click();

@@ -1,15 +1,12 @@
 import { greenBasket, heron } from '../demo/shops.ts';
-import { expect, next, test } from './shop.ts';
+import { expect, logIn, next, test } from './shop.ts';
 
 test.describe('Green Basket', () => {
   // By day, when there is express delivery.
   test.use({ ...greenBasket, area: 101, now: new Date(new Date().setUTCHours(8, 0)) });
 
   test('shows the ways to shop and to pay that go together', async ({ page, demo }) => {
-    demo.state.sessions.set('token', 501);
-    await page.addInitScript(() => {
-      if (parent === window) localStorage['userLoginData'] ??= '{"uid":501,"token":"token","email":""}';
-    });
+    await logIn(page, demo);
     const told = page.waitForEvent('console', message => message.text().includes('virtual_page_view'));
     await page.goto('/');
     await expect(page.getByRole('link', { name: 'Pick & Go' })).toBeVisible();

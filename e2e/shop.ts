@@ -87,14 +87,9 @@ export function requests(page: Page, path: RegExp): Record<string, unknown>[] {
   return asked;
 }
 
-/** The shopper is logged in, with enough rice in the cart to order it. */
-export async function shopWithRice(page: Page, { state, url }: Demo, uid = 501): Promise<void> {
-  const rice = state.products.find(({ names }) => names[2].short === 'Basmati rice')!.id;
+/** The shopper has logged in on an earlier visit with this device. */
+export async function logIn(page: Page, { state }: Demo, uid = 501): Promise<void> {
   state.sessions.set('token', uid);
-  await page.request.post(`${url}/v2/retailers/1/branches/1/carts?appId=3`, {
-    data: { lines: [{ retailerProductId: rice, quantity: 10, type: 1 }] },
-    headers: { authorization: 'Bearer token' },
-  });
   const { loyaltyClubCardId } = state.shoppers.find(({ id }) => id === uid)!;
   await page.addInitScript(
     login => {
@@ -105,8 +100,20 @@ export async function shopWithRice(page: Page, { state, url }: Demo, uid = 501):
   );
 }
 
-/** The wizard's button, on every step of the checkout. */
+/** The shopper is logged in, with enough rice in the cart to order it. */
+export async function shopWithRice(page: Page, demo: Demo, uid?: number): Promise<void> {
+  const { state, url } = demo;
+  const rice = state.products.find(({ names }) => names[2].short === 'Basmati rice')!.id;
+  await logIn(page, demo, uid);
+  await page.request.post(`${url}/v2/retailers/1/branches/1/carts?appId=3`, {
+    data: { lines: [{ retailerProductId: rice, quantity: 10, type: 1 }] },
+    headers: { authorization: 'Bearer token' },
+  });
+}
+
+/** The wizard's buttons: on every step of the checkout, and on its last. */
 export const next = (page: Page) => page.getByRole('button', { name: 'Next', exact: true });
+export const place = (page: Page) => page.getByRole('button', { name: 'Place order' });
 
 /** A slot that costs what most do: in the morning of a day to come, as today may have no more than a dearer evening. */
 export async function takeSlot(page: Page, { state }: Demo): Promise<void> {

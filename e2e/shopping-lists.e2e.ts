@@ -1,11 +1,8 @@
 import type { Page } from '@playwright/test';
 import type { Demo } from '../demo/server.ts';
-import { cart, expect, follow, test } from './shop.ts';
+import { cart, expect, follow, logIn, test } from './shop.ts';
 
-test.beforeEach(async ({ page, demo }) => {
-  demo.state.sessions.set('token', 501);
-  await page.addInitScript(() => localStorage.setItem('userLoginData', '{"uid":501,"token":"token","email":""}'));
-});
+test.beforeEach(({ page, demo }) => logIn(page, demo));
 
 const row = (page: Page, text: string) => page.locator('list-item', { hasText: text });
 const productNamed = ({ state }: Demo, name: string) => state.products.find(({ names }) => names[2].short === name)!;

@@ -1,6 +1,6 @@
 import { Page } from '@playwright/test';
 import { Demo } from '../demo/server.ts';
-import { expect, test } from './shop.ts';
+import { expect, logIn, test } from './shop.ts';
 
 const dialog = (page: Page, name: string | RegExp) => page.getByRole('dialog', { name });
 const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click();
@@ -23,8 +23,7 @@ test.describe('a retailer who wants phone numbers proved', () => {
   test('checks a shopper’s before the checkout opens', async ({ page, demo }) => {
     const dana = shopper(demo, 'dana@greenbasket.example');
     dana.verificationStatusId = 1;
-    demo.state.sessions.set('token', dana.id);
-    await page.addInitScript(() => localStorage.setItem('userLoginData', '{"uid":501,"token":"token","email":""}'));
+    await logIn(page, demo);
     await page.goto('/cart/checkout/delivery/map');
     await expect(dialog(page, /Please verify your account/)).toBeVisible();
     const phone = page.getByLabel('Phone number');

@@ -2,7 +2,7 @@ import { HOST, PICTURES } from './pictures.ts';
 import { texts } from './texts.ts';
 
 /** A block of the home page; its `typeId` says whether it carries specials, products, posters or links. */
-export interface HomeComponent {
+interface HomeComponent {
   id: number;
   typeId: number;
   names: Record<number, { title: string; text: string }>;

@@ -1,7 +1,7 @@
 import { PICTURES } from './pictures.ts';
 import { texts } from './texts.ts';
 
-export interface Tag {
+interface Tag {
   id: number;
   /** 1 a diet or other mark, 2 a landing page, 3 express delivery, 4 delivery within days. */
   typeId: number;
