@@ -169,7 +169,8 @@ for (const { where, says } of [
 test.describe('where shoppers don’t hear of branches', () => {
   test.use({ settings: { isHiddenBranchName: true } });
 
-  test('the one that delivers to the typed address takes over', async ({ page }) => {
+  /** Has something delivered to Haifa, where another branch delivers. */
+  async function moveToHaifa(page: Page): Promise<void> {
     await begin(page);
     await page.getByRole('combobox', { name: 'City' }).fill('Haifa');
     await page.getByRole('combobox', { name: 'Street' }).fill('Moriah Ave');
@@ -183,10 +184,19 @@ test.describe('where shoppers don’t hear of branches', () => {
           .catch(() => undefined),
       )
       .toEqual(['2', '201']);
+  }
+
+  test('the one that delivers to the typed address takes over', async ({ page }) => {
+    await moveToHaifa(page);
     await expect(page.locator('#city_input')).toHaveValue('Haifa');
     await expect(page.getByLabel('House number')).toHaveValue('88');
     await next(page).click();
     await expect(slots(page).first()).toBeVisible();
+  });
+
+  test('it does so, too, when several places bear that address', async ({ page, demo }) => {
+    demo.fail('/retailers/1/areas', 300, { addresses: [] });
+    await moveToHaifa(page);
   });
 });
 

@@ -35,10 +35,14 @@ export class AreaHandOver {
     // Who is only told of another branch knows its area by number.
     const known = config.retailer?.branches.flatMap(({ areas = [] }) => areas).find(({ id }) => id === area.id);
     await this.area.setUserArea({ ...known, ...area }, this.session.getUserLoginData()?.uid);
-    const found = await this.areas.filterDeliveryAreas(CHOOSE_AREA_MODE.TYPE_GOOGLE_ADDRESS, text);
+    // Only for the address of the next order: several places may bear that name, or the answer get lost.
+    const found = await this.areas
+      .filterDeliveryAreas(CHOOSE_AREA_MODE.TYPE_GOOGLE_ADDRESS, text)
+      .catch(() => undefined);
+    this.chosen.endLink();
     config.multiRetailers.hasCookie = true;
     if (retailerId !== config.retailerId) this.reload.clearLocalStorage();
-    keepTypedPlace(this.chosen, { area: address.city, address: address.text1, components: found.addressComponents });
+    keepTypedPlace(this.chosen, { area: address.city, address: address.text1, components: found?.addressComponents });
     this.chosen.setLocalStorageItem(AREA_KEY, area.id);
     await this.branchChoice.changeBranch(branchId, area.id, { typedArea: text, newRetailerId: retailerId });
   }
