@@ -1,7 +1,9 @@
 import { Component, inject } from '@angular/core';
 import { Cart } from '../cart/cart';
+import { CART_LINE_TYPES } from '../cart/enums';
 import { isProduct } from '../cart/line';
 import { isShowOutOfStock } from '../cart/stock';
+import type { CartLine } from '../cart/types';
 import { FILTERS } from '../frame/filters/filters';
 import { IMAGES_PATHS } from '../frame/images';
 import { ErrSrc } from '../frame/widgets/err-src';
@@ -9,6 +11,8 @@ import { PRODUCT_FILTERS } from '../product/filters';
 import { OrderSums } from './summary/order-sums';
 import { type Row, beyondLinesRows } from './summary/rows';
 import { SummaryRows } from './summary/summary-rows';
+
+const { DELIVERY, SERVICE_FEE } = CART_LINE_TYPES;
 
 /** What is being ordered, at a glance. */
 @Component({
@@ -41,7 +45,7 @@ import { SummaryRows } from './summary/summary-rows';
               <small class="problem">{{ 'Out of stock' | translate }}</small>
             }
           </span>
-          <span class="price">{{ line.finalPriceForView | currency }}</span>
+          <span class="price">{{ priceOf(line) | currency }}</span>
         </li>
       }
     </ul>
@@ -96,6 +100,11 @@ export class OrderContents {
   protected readonly isOut = isShowOutOfStock;
   protected readonly isProduct = isProduct;
   protected readonly missing = IMAGES_PATHS.MISSING_ICON;
+
+  /** Fees hold their tax, as in the summary: what is called so below is that on the goods. */
+  protected priceOf({ type, finalPriceForView, priced }: CartLine): number {
+    return type === DELIVERY || type === SERVICE_FEE ? priced.finalPriceWithTax : finalPriceForView;
+  }
 
   protected get rows(): Row[] {
     return beyondLinesRows(this.sums.all);

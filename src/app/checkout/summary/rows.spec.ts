@@ -51,14 +51,13 @@ it.each<[string, Sums, total: number, shares: string[]]>([
   expect(paymentRows(all).map(({ amount }) => amount.replace(/[^\d.]/g, ''))).toEqual(shares);
 });
 
-it.each<[string, shown: [goods: number, fee: number], PaymentDetails, rows: string[]]>([
-  ['prices that hold the tax', [53, 10.6], byCard, []],
-  ['a tax on top of goods and fee', [50, 10], byCard, ['3.60']],
-  ['a deposit', [50, 10], { paymentMethod: 'EBT', ebt: { fsAmount: 22 } }, ['3.60', '2.00']],
-  ['points', [53, 10.6], { ...points, userPointsToCashback: 30 }, ['-30.00']],
-])('the lines of the cart add up to what is paid, with %s', (_, [goods, fee], payment, rows) => {
+it.each<[string, shown: number, PaymentDetails, rows: string[]]>([
+  ['prices that hold the tax', 53, byCard, []],
+  ['a tax on top, which the fee holds already', 50, byCard, ['3.00']],
+  ['a deposit', 50, { paymentMethod: 'EBT', ebt: { fsAmount: 22 } }, ['3.00', '2.00']],
+  ['points', 53, { ...points, userPointsToCashback: 30 }, ['-30.00']],
+])('the lines of the cart add up to what is paid, with %s', (_, goods, payment, rows) => {
   const all = sums(53, 10.6, payment);
   all.total.finalPriceForView = goods;
-  all.total.deliveryCost.finalPriceForView = fee;
   expect(beyondLinesRows(all).map(({ amount }) => amount.replace(/[^-\d.]/g, ''))).toEqual(rows);
 });

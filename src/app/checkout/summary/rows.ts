@@ -76,10 +76,10 @@ export function costRows(sums: Sums, subtotal = 'Subtotal'): Row[] {
   ]);
 }
 
-/** What lies between the lines of the cart, at the prices that the shop shows, and what is left to pay. */
+/** What lies between the lines of the cart, goods at the prices that the shop shows, and what is left to pay. */
 export function beyondLinesRows(sums: Sums): Row[] {
   const { total, bill } = sums;
-  const shown = total.finalPriceForView + total.serviceFee.finalPriceForView + total.deliveryCost.finalPriceForView;
+  const shown = total.finalPriceForView + total.serviceFee.finalPriceWithTax + total.deliveryCost.finalPriceWithTax;
   const tax = roundCurrency(bill.total - shown - (bill.taxSaved ?? 0));
   return toRows([[tax > 0, 'Tax', tax], ...paymentEntries(sums)]);
 }
