@@ -151,6 +151,7 @@ export class CartSync {
     const cartToDelete = this.serverCartId;
     void this.clear(true);
     this.serverCartId = cartId;
+    storeCartId(cartId);
     return this.send({ cartToDelete, mergeDeletedCart: merge });
   }
 
@@ -370,9 +371,9 @@ export class CartSync {
   }
 
   private setEditOrder(id?: number | null): void {
-    if (!id === !this.editOrderId) return;
+    const isChange = !id !== !this.editOrderId;
     this.editOrderId = id || null;
-    this.events.emit('cart.editOrderId.change', this.editOrderId);
+    if (isChange) this.events.emit('cart.editOrderId.change', this.editOrderId);
   }
 
   private showChanged({ product: { id } }: CartLine): void {
@@ -389,7 +390,7 @@ export class CartSync {
     // That there is no cart yet says nothing of the request that failed to begin one.
     if (this.serverCartId || !sent.hasMore) this.failures = undefined;
     this.changes.underway = undefined;
-    this.changes.clearSuspicion(sent);
+    this.changes.noteTaken(sent);
     this.keep();
     if (this.queued || sent.hasMore) {
       const next = this.send(sent.hasMore ? ofLines(options) : {});
@@ -476,7 +477,7 @@ export class CartSync {
     if (storedCartId() === this.serverCartId) forgetCartId();
     this.lostCartId = this.serverCartId;
     this.serverCartId = undefined;
-    if (!this.editOrderId && this.held.latest?.userId) this.changes.isRead = false;
+    if (!this.editOrderId && this.held.latest?.userId) this.changes.join();
     void this.send(options);
   }
 

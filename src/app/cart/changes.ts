@@ -40,6 +40,8 @@ export class Changes {
   private absent: RequestLines = {};
   /** Products that were added before the server's cart was known: their quantity comes on top of what it has. */
   private readonly onTop = new Set<string>();
+  /** Products that were put in and that the server has yet to take: should its cart turn out to be another, they join that. */
+  private readonly entered = new Set<string>();
   private additions = new Additions();
   /** The cart was emptied before it was known: nothing that the server has in it stays. */
   private isEmptied = false;
@@ -95,7 +97,10 @@ export class Changes {
     const key = keyByLine(line);
     if (this.lines[key]) return 0;
     const { [key]: waiting } = this.absent;
-    if (!this.isRead && !this.isEmptied && !waiting && isProduct(line)) this.onTop.add(key);
+    if (!waiting && isProduct(line)) {
+      this.entered.add(key);
+      if (!this.isRead && !this.isEmptied) this.onTop.add(key);
+    }
     delete this.absent[key];
     const told = waiting ?? this.underway?.absent[key];
     return told && 'quantity' in told ? told.quantity : 0;
@@ -150,8 +155,11 @@ export class Changes {
   }
 
   /** The server took it. */
-  clearSuspicion({ changes }: Sent): void {
-    for (const [key] of changes) this.suspects.delete(key);
+  noteTaken({ changes }: Sent): void {
+    for (const [key] of changes) {
+      this.suspects.delete(key);
+      this.entered.delete(key);
+    }
   }
 
   /**
@@ -256,7 +264,7 @@ export class Changes {
   /** The server's cart is another, or may be: what was put in here joins it. */
   join(): void {
     this.isRead = this.isEmptied = false;
-    for (const key of this.changed) if (this.lines[key] && isProduct(this.lines[key])) this.onTop.add(key);
+    for (const key of this.changed) if (this.entered.has(key)) this.onTop.add(key);
     for (const key in this.additions.byKey) if (this.absent[key] && isAddition(this.absent[key])) this.onTop.add(key);
   }
 
@@ -273,6 +281,7 @@ export class Changes {
     this.absent = {};
     this.changed.clear();
     this.onTop.clear();
+    this.entered.clear();
     this.suspects.clear();
     this.unanswered = new Unanswered();
     this.additions = new Additions();

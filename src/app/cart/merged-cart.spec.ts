@@ -2,9 +2,14 @@ import { createCart, product } from '../../testing/cart';
 import type { AppEvents } from '../frame/events';
 import type { ServerCartAnswer } from './types';
 
-const server = (id: number, ...products: number[]): ServerCartAnswer => ({
-  cart: { id, lines: products.map(each => ({ retailerProductId: each, quantity: 1, product: product(each) })) },
-});
+/** One of each product, unless it is given with its quantity. */
+const server = (id: number, ...products: (number | number[])[]): ServerCartAnswer => {
+  const lines = products.map(each => {
+    const [retailerProductId, quantity = 1] = [each].flat();
+    return { retailerProductId, quantity, product: product(retailerProductId) };
+  });
+  return { cart: { id, lines } };
+};
 
 const lost = () => Promise.reject({ statusCode: 404, response: { error: 'Cart not found' } });
 
@@ -15,8 +20,12 @@ beforeEach(() => {
 });
 afterEach(() => vi.useRealTimers());
 
-it('a shopper whose cart was merged into another on a second device goes on with that one', async () => {
-  const answers = [() => server(7, 1), lost, () => server(8, 1, 3), () => server(8, 1, 3, 2)];
+it.each([
+  ['hasn’t got', [], 1],
+  ['has five of', [[2, 5]], 6],
+])('a cart merged into another on a second device goes on there with what that one %s', async (_, more, quantity) => {
+  const merged = () => server(8, 1, 3, ...more);
+  const answers = [() => server(7, 1), lost, merged, () => server(8, 1, 3, [2, quantity])];
   // As in the checkout.
   const locals = { userId: 3, withDeliveryProduct: true };
   const { cart, requests, told } = createCart({ locals, answer: async () => answers.shift()!() });
@@ -27,7 +36,7 @@ it('a shopper whose cart was merged into another on a second device goes on with
     [undefined, 'carts'],
     ['PATCH', '8'],
   ]);
-  expect(requests[3].data!.lines).toMatchObject([{ quantity: 1, retailerProductId: 2 }]);
+  expect(requests[3].data!.lines).toMatchObject([{ quantity, retailerProductId: 2 }]);
   expect(Object.keys(cart.lines)).toEqual(['10', '20', '30']);
   expect(told.filter(([name]) => name === 'cart.otherCart')).toEqual([]);
 });
