@@ -1,4 +1,4 @@
-import { Injectable, inject } from '@angular/core';
+import { DestroyRef, Injectable, inject } from '@angular/core';
 import { StateService } from '@uirouter/angular';
 import { amountAs } from '../product/sale-unit';
 import { AgeCheck } from './age-check';
@@ -28,11 +28,10 @@ export class LinesImport {
     return true;
   }
 
-  /** The cart opens then, unless the shopper has gone elsewhere meanwhile. */
-  async addAndOpenCart(lines: NewLine[], source: string): Promise<void> {
-    const { current } = this.state;
+  /** The cart opens then, unless the shopper has left the screen meanwhile. */
+  async addAndOpenCart(lines: NewLine[], source: string, screen: DestroyRef): Promise<void> {
     const isAdded = await this.add(lines, source).catch(() => false);
-    if (isAdded && this.state.current === current && !this.state.transition) void this.state.go('app.cart');
+    if (isAdded && !screen.destroyed && !this.state.transition) void this.state.go('app.cart');
   }
 
   /** Pieces don't add up with kilograms: the cart's way of counting the product holds. */

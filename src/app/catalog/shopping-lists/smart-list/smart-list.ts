@@ -1,4 +1,4 @@
-import { Component, OnInit, inject, input, viewChildren } from '@angular/core';
+import { Component, DestroyRef, OnInit, inject, input, viewChildren } from '@angular/core';
 import { AnchorUISref, StateService, UISref } from '@uirouter/angular';
 import { Cart } from '../../../cart/cart';
 import { SOURCES } from '../../../cart/enums';
@@ -46,6 +46,7 @@ export class SmartListCtrl implements OnInit {
   private readonly cart = inject(Cart);
   private readonly config = inject(Config);
   private readonly design = inject(MDesign);
+  private readonly destroyRef = inject(DestroyRef);
   private readonly linesImport = inject(LinesImport);
   private readonly state = inject(StateService);
 
@@ -119,7 +120,7 @@ export class SmartListCtrl implements OnInit {
     if (!selected.length) return this.design.alert('No products were selected');
     if (!(await haveProperties(selected, productName, this.design, this.rows()))) return;
     this.isBusy = true;
-    await this.linesImport.addAndOpenCart(selected.map(toCartLine), SOURCES.SMART_LIST);
+    await this.linesImport.addAndOpenCart(selected.map(toCartLine), SOURCES.SMART_LIST, this.destroyRef);
     this.isBusy = false;
   }
 }

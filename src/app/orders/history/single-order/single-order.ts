@@ -1,4 +1,4 @@
-import { Component, OnInit, inject, viewChildren } from '@angular/core';
+import { Component, DestroyRef, OnInit, inject, viewChildren } from '@angular/core';
 import { StateService } from '@uirouter/angular';
 import { getDeliveryTypeText } from '../../../areas/delivery-methods';
 import { Cart } from '../../../cart/cart';
@@ -37,6 +37,7 @@ export class SingleOrderItemCtrl implements OnInit {
   private readonly cart = inject(Cart);
   private readonly linesImport = inject(LinesImport);
   private readonly design = inject(MDesign);
+  private readonly destroyRef = inject(DestroyRef);
   private readonly orders = inject(Orders);
   private readonly state = inject(StateService);
 
@@ -120,7 +121,7 @@ export class SingleOrderItemCtrl implements OnInit {
     };
     if (!(await haveProperties(lines, productName, this.design, [{ show }]))) return;
     this.isImporting = true;
-    await this.linesImport.addAndOpenCart(lines.map(toCartLine), SOURCES.ORDER);
+    await this.linesImport.addAndOpenCart(lines.map(toCartLine), SOURCES.ORDER, this.destroyRef);
     this.isImporting = false;
   }
 }
