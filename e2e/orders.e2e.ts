@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 import type { Demo } from '../demo/server.ts';
-import { cart, expect, logIn, shopWithRice, test } from './shop.ts';
+import { cart, expect, follow, logIn, next, shopWithRice, test } from './shop.ts';
 
 /** The sample shopper with an open order, which the cart edits. */
 async function editOrder(page: Page, { state }: Demo, stored: Record<string, string>) {
@@ -88,8 +88,8 @@ test('an order whose edit broke off on its way never takes the shopper’s own p
   await page.getByRole('button', { name: 'Edit order' }).click();
   await page.getByRole('dialog').getByRole('button', { name: 'Edit order' }).click();
   const ok = page.getByRole('alertdialog').getByRole('button', { name: 'OK' });
-  // Both failures, and that the order is in edit all the same.
-  for (let alert = 0; alert < 3; alert++) await ok.click();
+  // The failure, and that the order is in edit all the same.
+  for (let alert = 0; alert < 2; alert++) await ok.click();
   await expect.poll(() => cart(demo)).toHaveLength(order.itemsCount!);
   expect(cart(demo).join()).not.toContain('rice');
 });
@@ -112,4 +112,41 @@ test('an edit that fails on its way into the cart says so, and two taps within o
   await expect(page.getByRole('dialog')).toBeHidden();
   expect(begun).toHaveLength(1);
   expect(cart(demo).join()).toContain('rice');
+});
+
+test('an order isn’t ordered a second time while it is being read into the cart after a reload', async ({
+  page,
+  demo,
+}) => {
+  await shopWithRice(page, demo);
+  const order = demo.state.orders.findLast(({ userId, statusId }) => userId === 501 && statusId === 1)!;
+  const [shared] = demo.state.carts.values();
+  shared.editOrderId = order.id;
+  demo.delay(`/orders/${order.id}`, 4000);
+  await page.goto('/cart');
+  await page.getByRole('alertdialog').getByRole('button', { name: 'OK' }).click();
+  await page.getByRole('button', { name: /^Checkout/ }).click();
+  await expect(page.getByRole('button', { name: /^Update order/ })).toBeEnabled();
+  await page.waitForTimeout(500);
+  await expect(page).toHaveURL('/cart');
+  await expect(page.getByRole('main')).not.toContainText('has been updated');
+});
+
+test('nor by who goes back to a checkout from before the edit', async ({ page, demo }) => {
+  await shopWithRice(page, demo);
+  await page.goto('/cart/checkout/delivery/address');
+  await expect(next(page)).toBeVisible();
+  await follow(page, '/');
+  await page.getByRole('button', { name: 'Edit order' }).click();
+  await page.getByRole('dialog').getByRole('button', { name: 'Edit order' }).click();
+  await expect(page.locator('cart-line', { hasText: 'Fresh milk 3%' })).toBeVisible();
+  await page.goBack();
+  await expect(page).toHaveURL('/');
+  await page.goBack();
+  await expect(page).toHaveURL('/cart');
+  await expect(page.getByRole('button', { name: /^Update order/ })).toBeVisible();
+  await page.goto('/cart/checkout/delivery/address');
+  await page.getByRole('alertdialog').getByRole('button', { name: 'OK' }).click();
+  await expect(page).toHaveURL('/cart');
+  await expect(page.getByRole('button', { name: /^Update order/ })).toBeVisible();
 });

@@ -6,7 +6,10 @@ import { Events } from '../frame/events';
 import { Orders } from '../orders/orders';
 import { CHECKOUT_METHODS } from './enums';
 
-/** A validation of screens: only a cart that the back end knows, with something in it, can be paid, or one of the store's. */
+/**
+ * A validation of screens: only a cart that the back end knows, with something in it, can be paid, or one of the store's;
+ * and none that edits an order, which would be ordered a second time.
+ */
 export async function mayStartCheckout({ method, from }: RawParams = {}): Promise<string | undefined> {
   const [cart, events, orders] = [inject(Cart), inject(Events), inject(Orders)];
   // The account only borrows the map.
@@ -14,5 +17,5 @@ export async function mayStartCheckout({ method, from }: RawParams = {}): Promis
   // The shop scans what is in that cart, which has a number until it is ordered.
   if (method === CHECKOUT_METHODS.VALUES.PICK_AND_GO) return orders.barcode ? undefined : 'app.pickAndGo';
   await cartSettled(cart, events);
-  return cart.serverCartId && cart.total.actualLines ? undefined : 'app.cart';
+  return cart.serverCartId && cart.total.actualLines && !cart.editOrderId ? undefined : 'app.cart';
 }

@@ -24,9 +24,10 @@ export class EditWatch {
     const { editOrderId } = cart;
     if (!editOrderId) {
       if (orders.orderInEdit) await this.end(orders.orderInEdit, isStart);
-    } else if (state.includes('app.cart.checkout')) {
+    } else if (!isStart && state.includes('app.cart.checkout')) {
       // What is being paid for stays an order of its own.
       await orders.cancelEdit(editOrderId);
+      void cart.init();
     } else if (isStart || orders.givenUp === editOrderId) await editing.resume(editOrderId);
     else await editing.chooseOrder(editOrderId);
   }

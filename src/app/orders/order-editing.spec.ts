@@ -110,32 +110,37 @@ it('an order that never got into the cart takes nothing out of it when it can’
   localStorage.clear();
 });
 
-it.each([
-  ['was lost', { statusCode: 0 }, ['detached', 'asks for the cart']],
-  ['is a refusal', { statusCode: 409 }, ['asks for the cart']],
-])('an order is let go when the answer to its edit %s', async (_name, answer, expected) => {
+it.each<[string, object, Order | null, string[]]>([
+  ['was lost', { statusCode: 0 }, null, ['ends 4', 'asks for the cart']],
+  ['is a refusal', { statusCode: 409 }, null, ['asks for the cart']],
+  // What that one has in the cart isn't ordered a second time.
+  ['was lost, as is another one in edit,', { statusCode: 0 }, { id: 3 }, ['ends 3', 'ends 4', 'takes the own cart']],
+])('an order is let go when the answer to its edit %s', async (_name, answer, orderInEdit, expected) => {
   const done: string[] = [];
-  const init = async () => done.push('asks for the cart');
+  const note = (name: string) => async () => void done.push(name);
+  const init = note('asks for the cart');
   const cart = { sendingSucceeded: true, getLines: () => [], createCart: async () => undefined, init };
+  const cancelEdit = async (id = orderInEdit?.id) => void done.push(`ends ${id}`);
+  const dialog = ({ inputs }: { inputs: { edit: () => Promise<unknown> } }) => inputs.edit();
   const provided = new Map<unknown, object>([
     [OrderAttempt, {}],
     [ActiveLines, {}],
     [Api, { request: () => Promise.reject(answer) }],
     [Tree, {}],
     [User, {}],
-    [MDesign, {}],
+    [MDesign, { dialog }],
     [Cart, cart],
     [BranchChoice, {}],
     [Config, {}],
     [Destination, {}],
-    [Orders, { cancelEdit: async () => done.push('detached') }],
+    [Orders, { orderInEdit, cancelEdit, leaveCart: note('takes the own cart') }],
     [SlotChange, {}],
     [StateService, {}],
   ]);
   TestBed.configureTestingModule({
     providers: [...provided].map(([provide, useValue]) => ({ provide, useValue })),
   });
-  await expect(TestBed.inject(OrderEditing).enable(4)).rejects.toBe(answer);
+  await expect(TestBed.inject(OrderEditing).ask({ id: 4 })).rejects.toBe(answer);
   expect(done).toEqual(expected);
 });
 

@@ -47,15 +47,10 @@ export class OrderEditing {
 
   /** Asks first; what is in the cart gives way. */
   async ask({ id }: Order): Promise<void> {
-    await this.settleLast();
-    await this.readCart();
+    if (!(await this.mayBegin(id))) return;
     const load = () => import('./edit-order-dialog').then(m => m.EditOrderDialog);
     let reopened: Promise<Order> | undefined;
-    const edit = () => {
-      reopened = this.reopen(id);
-      reopened.catch(() => void this.cart.init());
-      return reopened;
-    };
+    const edit = () => (reopened = this.reopen(id));
     const inputs = { hasLines: !!this.cart.getLines().length, edit };
     const order = this.design.dialog<unknown, Order>({ load, inputs, ...CHOICE }).catch(reason => {
       // Closed by the phone's "back" or Escape, while the order is already on its way into the cart.
@@ -67,37 +62,29 @@ export class OrderEditing {
 
   /** Without asking. The shopper's own cart stays with the server, and comes back after the edit. */
   async enable(orderId: number): Promise<void> {
-    const { cart, orders } = this;
-    const { orderInEdit } = orders;
-    // What is changed in it already stays.
-    if (orderInEdit?.id === orderId) return this.toCart(orderInEdit, false);
-    await this.settleLast();
-    await this.readCart();
+    const { cart } = this;
+    if (!(await this.mayBegin(orderId))) return;
     const ownId = cart.getLines().length && !cart.editOrderId ? cart.serverCartId : undefined;
-    if (orderInEdit) await orders.cancelEdit();
     if (ownId) {
       await this.orTell(cart.save());
       cart.clear(true).catch(() => undefined);
       localStorage.setItem(OWN_CART_KEY, String(ownId));
     }
-    const order = await this.reopen(orderId).catch(error => {
-      if (ownId || orderInEdit) orders.leaveCart();
-      else void cart.init();
-      throw error;
-    });
-    await this.toCart(order, true);
+    await this.toCart(await this.reopen(orderId), true);
   }
 
-  /** The cart may have become an order of which nobody knows yet. Fails when the shopper has to see to that first. */
-  private async settleLast(): Promise<void> {
-    if (!this.attempt.open) return;
-    const lookup = await orderLookup(this.injector);
-    if (!(await lookup.isFree())) throw undefined;
-  }
-
-  /** What the shopper has in the cart may still be on its way, and would be taken for nothing. */
-  private async readCart(): Promise<void> {
+  /** Answers false for the order that is in edit: what is changed in it already stays. */
+  private async mayBegin(orderId: number): Promise<boolean> {
+    const { orderInEdit } = this.orders;
+    if (orderInEdit?.id === orderId) {
+      await this.toCart(orderInEdit, false);
+      return false;
+    }
+    // The cart may have become an order of which nobody knows yet, which the shopper has to see to first.
+    if (this.attempt.open && !(await (await orderLookup(this.injector)).isFree())) throw undefined;
+    // What the shopper has in the cart may still be on its way, and would be taken for nothing.
     if (!this.cart.sendingSucceeded) await this.orTell(this.cart.init());
+    return true;
   }
 
   /** For a request that fails in silence elsewhere: here the shopper waits for it. */
@@ -111,11 +98,14 @@ export class OrderEditing {
   /** Another device edits an order in this cart: does what is added here go into it as well? */
   async chooseOrder(orderId: number): Promise<void> {
     const load = () => import('./update-order-dialog').then(m => m.UpdateOrderDialog);
-    const isUpdate = await this.design.dialog<unknown, boolean>({ load, ...CHOICE });
+    const isUpdate = await this.design.dialog<unknown, boolean>({ load, ...CHOICE, escapeToClose: false });
     // The cart that both share holds the order's lines already, and what was added here; unless the edit broke off.
     const isBrokenOff = !this.cart.getLines().length || localStorage.getItem(ADD_LINES_KEY) !== null;
     if (isUpdate) await this.toCart(await this.take(orderId), isBrokenOff);
-    else await this.orders.cancelEdit(orderId);
+    else {
+      await this.orders.cancelEdit(orderId);
+      void this.cart.init();
+    }
   }
 
   /** The cart edits an order: the app has only just started, or an edit couldn't be ended here. */
@@ -132,16 +122,28 @@ export class OrderEditing {
     else await this.slotChange.giveUp();
   }
 
-  /** Attaches the order to the server's cart, and detaches it when it can't be had after that. */
-  private reopen(orderId: number): Promise<Order> {
-    const { orders } = this;
-    return (orders.attaching = this.attach(orderId)).finally(() => (orders.attaching = undefined));
+  /** Takes the order into the cart, in place of another that is in edit. When that fails, the shopper's own cart is there. */
+  private async reopen(orderId: number): Promise<Order> {
+    const { cart, orders } = this;
+    const isOtherInEdit = !!orders.orderInEdit;
+    if (isOtherInEdit) await orders.cancelEdit();
+    const attaching = this.attach(orderId);
+    orders.attaching = attaching;
+    return attaching
+      .finally(() => (orders.attaching = undefined))
+      .catch(error => {
+        // What the other order has in the cart isn't ordered a second time.
+        if (isOtherInEdit || localStorage.getItem(OWN_CART_KEY)) void orders.leaveCart();
+        else void cart.init();
+        throw error;
+      });
   }
 
+  /** Attaches the order to the server's cart, and detaches it when it can't be had after that. */
   private async attach(orderId: number): Promise<Order> {
     // While that fails, the cart may be the order's edit, which still lacks the order's lines.
     const detach = async (error: unknown) => {
-      await this.orders.cancelEdit(orderId).catch(() => undefined);
+      await this.orders.cancelEdit(orderId, { hideError: true }).catch(() => undefined);
       throw error;
     };
     await this.orTell(this.cart.createCart());
@@ -199,7 +201,7 @@ export class OrderEditing {
     const { branchId, branchAreaId, lines = [] } = order;
     const willReload = await this.branchChoice.changeBranch(branchId, branchAreaId, { forceBranchChange: true });
     if (withLines && willReload) localStorage.setItem(ADD_LINES_KEY, '1');
-    else if (withLines) await this.replaceLines(lines).finally(() => localStorage.removeItem(ADD_LINES_KEY));
+    else if (withLines) await this.replaceLines(lines).then(() => localStorage.removeItem(ADD_LINES_KEY));
   }
 
   private async replaceLines(lines: OrderLine[]): Promise<void> {
@@ -222,7 +224,7 @@ export class OrderEditing {
     const { name = '', categoryId: id, categoryName = '' } = line;
     const language = this.config.language.id;
     const [category = { id: id!, names: { [language]: categoryName } }] =
-      (id && (await this.tree.getCategory(id))) || [];
+      (id && (await this.tree.getCategory(id).catch(() => undefined))) || [];
     const names = { [language]: { short: name, long: name } };
     return { ...line, product: { id: name, name, names, categories: id ? [category] : [] } };
   }

@@ -159,7 +159,7 @@ export class OrderUpdates {
   /** The shopper goes on with their own cart, and the order stays as it was. */
   async giveUp(orderId?: number): Promise<void> {
     try {
-      await this.orders.cancelEdit(orderId);
+      await this.orders.cancelEdit(orderId, { hideError: true });
     } catch {
       return this.leaveEdit();
     }

@@ -109,6 +109,16 @@ it.each<[name: string, how: (started: ReturnType<typeof start>) => unknown, done
   localStorage.clear();
 });
 
+it('finds out what the cart says of an edit that isn’t known here, before anything is ordered', async () => {
+  const { events, orders, cart, done } = start({ editOrderId: 4 });
+  events.emit('cart.update.complete', {});
+  // Another device has gone over from one order to another, of which no event tells.
+  orders.orderInEdit = { id: 5 };
+  expect([await orders.catchUp(), done]).toEqual([true, ['asks about 4']]);
+  cart.editOrderId = 5;
+  expect(await orders.catchUp()).toBe(false);
+});
+
 it('follows nothing for a guest', async () => {
   const { events, done, settle } = start({ isLoggedIn: false, editOrderId: 4 });
   events.emit('cart.editOrderId.change', 4);

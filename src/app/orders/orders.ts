@@ -215,12 +215,12 @@ export class Orders {
   }
 
   /** Ends the edit: the server's cart is a new order again. */
-  async cancelEdit(orderId = this.orderInEdit?.id): Promise<void> {
+  async cancelEdit(orderId = this.orderInEdit?.id, apiOptions?: ApiOptions): Promise<void> {
     const { serverCartId } = this.cart;
     if (!orderId || !serverCartId) return;
     localStorage.setItem(ENDED_HERE_KEY, String(orderId));
     const url = `${ORDERS}/${orderId}/cancelEdit/${serverCartId}`;
-    await this.api.request({ method: 'PATCH', url }).catch(failure => {
+    await this.api.request({ method: 'PATCH', url }, apiOptions).catch(failure => {
       if (isOutage(failure)) this.givenUp = orderId;
       else localStorage.removeItem(ENDED_HERE_KEY);
       throw failure;
@@ -252,7 +252,18 @@ export class Orders {
   watchEditOrderId(): void {
     if (this.isWatching) return;
     this.isWatching = true;
-    this.events.on('cart.editOrderId.change', () => (this.following = this.followEdit().catch(() => undefined)));
+    this.events.on('cart.editOrderId.change', () => void this.follow());
+  }
+
+  /**
+   * What the cart says of an edit may not be known here yet, as while its order is being read, or not any more. Answers
+   * whether it had to be found out: what the shopper wanted before that was meant for another cart.
+   */
+  async catchUp(): Promise<boolean> {
+    if (!this.isBehind) return false;
+    await this.following;
+    if (this.isBehind) await this.follow();
+    return true;
   }
 
   /** The order that the cart edits. After a start it is known only once the cart has been read. */
@@ -262,13 +273,20 @@ export class Orders {
     return this.orderInEdit;
   }
 
+  private follow(): Promise<unknown> {
+    return (this.following = this.followEdit().catch(() => undefined));
+  }
+
+  private get isBehind(): boolean {
+    const isKnown = (this.cart.editOrderId ?? undefined) === this.orderInEdit?.id;
+    return !isKnown && !!this.injector.get(Session).getUserLoginData();
+  }
+
   private async followEdit(): Promise<void> {
     const isStart = !this.isSynchronised;
     // When that fails, the cart is read anew.
     await this.attaching?.catch(() => this.events.next('cart.update.complete'));
-    const { editOrderId } = this.cart;
-    const isKnown = (editOrderId ?? undefined) === this.orderInEdit?.id;
-    if (isKnown || !this.injector.get(Session).getUserLoginData()) return;
+    if (!this.isBehind) return;
     const { EditWatch } = await insist(() => import('./edit-watch'));
     await this.injector.get(EditWatch).follow(isStart);
   }

@@ -45,17 +45,12 @@ export class SlotChange {
     await this.cart.save();
   }
 
-  /** The order has been updated; its edit may have ended with that already. */
-  forget(): void {
-    if (this.orders.orderInEdit) localStorage.removeItem(this.key);
-  }
-
   /** Back in the cart without an update, the order's own slot holds again, with what that costs. */
   async giveUp(): Promise<void> {
     const { cart, globals, orders } = this;
     const isDeciding = this.isUnderWay || globals.current.name !== 'app.cart' || globals.params['updateOrderV2'];
     if (isDeciding || !this.current) return;
-    this.forget();
+    localStorage.removeItem(this.key);
     cart.setTimeTravel();
     const fee = orders.orderInEdit!.lines?.find(({ type }) => type === CART_LINE_TYPES.DELIVERY);
     await replaceFees(cart, this.config, fee?.product?.id as number | undefined);

@@ -27,8 +27,11 @@ async function press({
   tags = [] as ProductTagRelation[],
   orderInEdit = null as Order | null,
   isAnswered = true,
+  isLoginGivenUp = false,
+  /** Another device has put products into the cart, which the back end's next answer brings. */
+  isShared = false,
 }) {
-  const goToLoginDialog = vi.fn(async () => undefined);
+  const goToLoginDialog = vi.fn(async () => (isLoginGivenUp ? Promise.reject() : undefined));
   let [isInCart, isRead] = [true, false];
   const getOrderDetails = async () => {
     isRead = true;
@@ -39,7 +42,8 @@ async function press({
     answer: async ({ url }) => {
       if (isLeaving && url.endsWith('last-minute-recommendations')) isInCart = false;
       if (isLeavingLate && isRead) isInCart = false;
-      return {};
+      const there = [2, 3].map(id => ({ retailerProductId: id, quantity: 1, product: product(id) }));
+      return isShared && isRead ? { cart: { id: 7, editOrderId: 5, lines: there } } : {};
     },
     config: {
       retailer: { settings: { minimumOrderPrice: '0', ...settings } },
@@ -48,7 +52,7 @@ async function press({
     providers: [
       { provide: LoginDialog, useValue: { goToLoginDialog } },
       { provide: LoyaltyIFrameDialog, useValue: { joinIfDue: async () => false } },
-      { provide: Orders, useValue: { orderInEdit, getOrderDetails } },
+      { provide: Orders, useValue: { orderInEdit, getOrderDetails, catchUp: async () => false } },
       { provide: SlotChange, useValue: {} },
     ],
   });
@@ -64,7 +68,7 @@ async function press({
       product: product(at + 1, { ...branch, isOutOfStock: at < missing }, { family, productTagsData: at ? [] : tags }),
     })),
   );
-  made.sync.serverCartId = 7;
+  Object.assign(made.sync, { serverCartId: 7, editOrderId: orderInEdit && orderInEdit.id });
   Object.assign(made.state, { is: () => isInCart });
   if (isSaving) void made.cart.init();
   await TestBed.inject(CartCheckout).start();
@@ -138,6 +142,11 @@ describe('the checkout button', () => {
       expect([went, start.mock.calls.length]).toEqual([undefined, updates]);
     });
 
+    it('updates it for what the shopper has read, though another device puts more into the cart', async () => {
+      await press({ lines: 2, tags: [notThen], orderInEdit, isShared: true });
+      expect(start).toHaveBeenCalledWith(orderInEdit, 10, undefined);
+    });
+
     it('never orders its products once more, even when the back end answers nothing', async () => {
       const log = vi.spyOn(console, 'error').mockReturnValue();
       const { went } = await press({ orderInEdit, isAnswered: false });
@@ -146,9 +155,10 @@ describe('the checkout button', () => {
     });
   });
 
-  it('asks a guest to log in first', async () => {
-    const { went, goToLoginDialog } = await press({ isGuest: true });
+  it.each([false, true])('asks a guest to log in first, and leads on nobody who gave that up: %s', async givenUp => {
+    const { went, goToLoginDialog } = await press({ isGuest: true, isLoginGivenUp: givenUp });
     expect([went, goToLoginDialog.mock.calls.length]).toEqual([undefined, 1]);
+    await vi.waitFor(() => expect(sessionStorage.getItem('checkoutBegun')).toBeNull());
   });
 
   it.each([

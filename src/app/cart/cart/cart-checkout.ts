@@ -17,6 +17,7 @@ import { LoyaltyIFrameDialog } from '../../loyalty/loyalty-iframe-dialog';
 import { closeUpdateDialog } from '../../orders/close-update-dialog';
 import { checkIsPremiumEditOrderToggled, isOrderEditable, isOrderInStatuses } from '../../orders/edit-policy';
 import { ORDER_STATUS_STAGES } from '../../orders/enums';
+import { OrderUpdates } from '../../orders/order-updates';
 import { Orders } from '../../orders/orders';
 import { SlotChange } from '../../orders/slot-change';
 import type { Order, OrderStatusRecord } from '../../orders/types';
@@ -66,6 +67,7 @@ export class CartCheckout {
   private readonly state = inject(StateService);
   private readonly sync = inject(CartSync);
   private readonly terms = inject(ShippingTermsPopup);
+  private readonly updates = inject(OrderUpdates);
   private readonly user = inject(User);
 
   private isResuming = false;
@@ -96,9 +98,11 @@ export class CartCheckout {
     if (failure instanceof TypeError) this.injector.get(ErrorHandler).handleError(failure);
   }
 
-  /** The shopper has left the cart: what is found out now leads them nowhere. */
-  private get isLeft(): boolean {
-    return !this.state.is('app.cart');
+  /** Waits, unless the shopper leaves the cart meanwhile: what is found out then leads them nowhere. */
+  private async stay<T>(work: Promise<T>): Promise<T> {
+    const outcome = await work;
+    if (!this.state.is('app.cart')) throw undefined;
+    return outcome;
   }
 
   /** Goes on where a login came between. For that the app may load anew, even while this is under way. */
@@ -112,7 +116,7 @@ export class CartCheckout {
     // The checkout leads on to its first screen.
     while (this.state.transition) await this.state.transition.promise.catch(() => undefined);
     this.isResuming = false;
-    if (!this.injector.get(Session).isReloading) sessionStorage.removeItem(BEGUN_KEY);
+    if (!this.session.isReloading) sessionStorage.removeItem(BEGUN_KEY);
   }
 
   /** A change of the cart may still be on its way; the shopper may leave the cart meanwhile, or the connection be lost. */
@@ -120,14 +124,14 @@ export class CartCheckout {
     const { cart, events } = this;
     if (!this.sync.changes.isEmpty) cart.init().catch(() => undefined);
     if (!cart.sendingSucceeded || cart.total.calculating) {
-      await cartSettledWithin(cart, events);
-      if (!cart.sendingSucceeded || this.isLeft) return false;
+      await this.stay(cartSettledWithin(cart, events));
+      if (!cart.sendingSucceeded) return false;
     }
     return !!cart.serverCartId && !!cart.total.lines;
   }
 
   private async mayStart(): Promise<boolean> {
-    if (!(await this.fitsExpress())) return false;
+    if ((await this.orders.catchUp()) || !(await this.fitsExpress())) return false;
     const { orderInEdit } = this.orders;
     if (orderInEdit) return this.holdsAtDelivery(orderInEdit);
     return (await this.isKnown()) && this.isAllTaken();
@@ -135,17 +139,11 @@ export class CartCheckout {
 
   /** Shows what the shopper may still want, where the retailer does so; answers whether to go on. */
   private async isAllTaken(): Promise<boolean> {
-    const recommendations = await this.api
-      .request<Recommendations | undefined>(
-        {
-          url: '/v2/retailers/:rid/branches/:bid/last-minute-recommendations',
-          params: { isExpressDeliveryMode: this.delivery.isExpress },
-        },
-        { fireAndForgot: true },
-      )
-      // Nobody has to see them.
-      .catch(() => undefined);
-    if (this.isLeft) return false;
+    const url = '/v2/retailers/:rid/branches/:bid/last-minute-recommendations';
+    const params = { isExpressDeliveryMode: this.delivery.isExpress };
+    const asked = this.api.request<Recommendations | undefined>({ url, params }, { fireAndForgot: true });
+    // Nobody has to see them.
+    const recommendations = await this.stay(asked.catch(() => undefined));
     const isEnabled = recommendations?.settings?.config?.areLastMinuteRecommendationsEnabled === 'true';
     if (!isEnabled || !Object.values(recommendations.data).some(items => items?.length)) return true;
     const load = () =>
@@ -191,7 +189,8 @@ export class CartCheckout {
   private async isKnown(): Promise<boolean> {
     if (!this.session.getUserLoginData()) {
       sessionStorage.setItem(BEGUN_KEY, '1');
-      await this.loginDialog.goToLoginDialog({ retState: 'app.cart', retStateParams: '{}' });
+      // Who thinks better of it isn't led on by a later login.
+      await this.loginDialog.goToLoginDialog({ retState: 'app.cart', retStateParams: '{}' }).catch(() => undefined);
       await this.loginDialog.leadingOn;
       setTimeout(() => void this.resume());
       return false;
@@ -205,17 +204,15 @@ export class CartCheckout {
    */
   async goOn(change?: SlotUpdate): Promise<void> {
     const { cart, events, orders, terms } = this;
-    if (cart.checkHeavyLimitBeforeAddLines([]) || (await cart.checkUserCreditLimited())) return;
+    if (cart.checkHeavyLimitBeforeAddLines([]) || (await this.stay(cart.checkUserCreditLimited()))) return;
     if (!change) await this.dropUnavailable();
     if (terms.isShowPopup()) await closeUpdateDialog(events);
     if (!(await terms.showPopup())) return;
     if (!change) events.emit('firstCheckout');
-    await this.checkMinimum();
-    if (this.isLeft) return;
+    await this.stay(this.checkMinimum());
     if (!orders.orderInEdit) return void this.state.go('app.cart.checkout');
 
-    const order = await orders.getOrderDetails(orders.orderInEdit.id);
-    if (this.isLeft) return;
+    const order = await this.stay(orders.getOrderDetails(orders.orderInEdit.id));
     if (!change) await this.dropUnsold(order);
     const isChangeable = change ? isOrderInStatuses(order, RECEIVED) : isOrderEditable(order);
     if (!isChangeable || order.isCustomerEditBlocked) {
@@ -223,8 +220,7 @@ export class CartCheckout {
       const isTooLate = isOrderInStatuses(order, RECEIVED) && !order.isCustomerEditBlocked;
       return isTooLate ? this.design.alert('Your order can no longer be changed') : this.tellStatus(order);
     }
-    const { OrderUpdate } = await insist(() => import('./order-update'));
-    if (this.isLeft) return;
+    const { OrderUpdate } = await this.stay(insist(() => import('./order-update')));
     await this.injector.get(OrderUpdate).start(order, this.price, change);
   }
 
@@ -241,8 +237,9 @@ export class CartCheckout {
 
   /** Goes on with a cart that the back end has without them, unless nothing is left. */
   private async drop(lines: CartLine[], isForGood: boolean): Promise<void> {
+    // Not the price of the cart after that, into which another device may have put more.
+    this.price -= lines.reduce((sum, { finalPriceWithTax }) => sum + finalPriceWithTax, 0);
     await savedInTheEnd(this.cart, this.events, this.cart.removeLines(lines, isForGood));
-    this.price = priceWithFee(this.cart);
     if (!this.cart.total.lines) throw undefined;
   }
 
@@ -276,7 +273,7 @@ export class CartCheckout {
   /** The store has begun with the order, which can't be edited any more then. */
   async tellStatus(order: OrderStatusRecord): Promise<void> {
     const isChangeable = isOrderInStatuses(order, RECEIVED) && !order.isCustomerEditBlocked;
-    if (isChangeable || !this.orders.orderInEdit) return;
+    if (isChangeable || order.id !== this.orders.orderInEdit?.id) return;
     const [heading, text] =
       isOrderInStatuses(order, IN_PROCESS) || order.isCustomerEditBlocked
         ? ['We have started collecting your original order.', 'Your order cannot be changed at this time']
@@ -285,11 +282,8 @@ export class CartCheckout {
           : ['We have finished collecting your original order.', ''];
     const load = () => import('../dialogs/order-status-dialog').then(m => m.OrderStatusDialog);
     const options = { focusOnOpen: false, clickOutsideToClose: false };
-    const isCancelled = await this.design.dialog({ load, inputs: { heading, text }, ...options }).then(
-      () => true,
-      () => false,
-    );
-    await this.orders.cancelEdit();
-    if (isCancelled) this.orders.leaveCart();
+    await this.design.dialog({ load, inputs: { heading, text }, ...options }).catch(() => undefined);
+    // However it closed: what stays in the cart would be ordered a second time.
+    await this.updates.giveUp();
   }
 }

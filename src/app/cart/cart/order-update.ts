@@ -203,7 +203,6 @@ export class OrderUpdate {
   private async finish(order: Order, withSummary?: boolean): Promise<void> {
     const { events, orders, slotChange } = this;
     const isMoved = !!this.change && !!slotChange.current;
-    slotChange.forget();
     const refreshed = orders.getOrderDetails(order.id, { fireAndForgot: true }).catch(() => undefined);
     const updated = withSummary ? await refreshed : undefined;
     events.emit('update-order-v2-summary', { order: updated ?? order, showSummary: !!updated });
