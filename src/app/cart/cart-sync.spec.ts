@@ -414,24 +414,6 @@ it('another cart takes this one’s place and lines', async () => {
   expect(requests[1]).toMatchObject({ url: expect.stringMatching('/9$'), data: { deleteCart: 7, merge: true } });
 });
 
-it('the order that the cart edits may give way to another', async () => {
-  const edits = (editOrderId: number) => () => ({ cart: { id: 7, lines: [], editOrderId } });
-  const { cart, told } = started([edits(4), edits(5)]);
-  await pass(0);
-  void cart.init();
-  await pass(0);
-  expect(cart.editOrderId).toBe(5);
-  expect(told.filter(([name]) => name === 'cart.editOrderId.change')).toHaveLength(1);
-});
-
-it('a cart that takes another’s place is still the shopper’s after a reload in an outage', async () => {
-  const { cart } = started([() => server(line(1, 1)), () => failure(503)]);
-  await pass(0);
-  cart.replaceCart(9).catch(() => undefined);
-  await pass(0);
-  expect(localStorage.getItem('serverCartId')).toBe('9');
-});
-
 it('comments that an order carried over arrive as text, unreadable ones as none', async () => {
   const { cart, requests } = started([]);
   const comments = (text: string) => ({ adminComments: text });

@@ -150,8 +150,7 @@ export class CartSync {
     if (cartId === this.serverCartId) return {};
     const cartToDelete = this.serverCartId;
     void this.clear(true);
-    this.serverCartId = cartId;
-    storeCartId(cartId);
+    storeCartId((this.serverCartId = cartId));
     return this.send({ cartToDelete, mergeDeletedCart: merge });
   }
 
@@ -347,9 +346,8 @@ export class CartSync {
   }
 
   private merge(cart: ServerCart, sent: Sent, options: SendOptions, locals: CartLocals): void {
-    this.serverCartId = cart.id;
     // At once: the next request may fail, and then the app start anew.
-    storeCartId(cart.id);
+    storeCartId((this.serverCartId = cart.id));
     this.acceptData(cart);
     this.setEditOrder(cart.editOrderId);
     for (const key of sent.keys) if (this.held.byKey[key]) this.showChanged(this.held.byKey[key]);

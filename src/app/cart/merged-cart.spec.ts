@@ -52,3 +52,21 @@ it('who chooses this cart while a second device merges it into the other one del
   expect(requests.map(({ data }) => data?.deleteCart)).toEqual([undefined, 8, undefined]);
   expect(Object.keys(cart.lines)).toEqual(['10', '30']);
 });
+
+it('a cart that takes another’s place is still the shopper’s after a reload in an outage', async () => {
+  const answers = [async () => server(7, 1), () => Promise.reject({ statusCode: 503 })];
+  const { cart } = createCart({ answer: () => answers.shift()!() });
+  await vi.advanceTimersByTimeAsync(0);
+  cart.replaceCart(9).catch(() => undefined);
+  await vi.advanceTimersByTimeAsync(0);
+  expect(localStorage.getItem('serverCartId')).toBe('9');
+});
+
+it('the order that the cart edits may give way to another', async () => {
+  const answers = [4, 5].map(editOrderId => ({ cart: { id: 7, lines: [], editOrderId } }));
+  const { cart, told } = createCart({ answer: async () => answers.shift()! });
+  await vi.advanceTimersByTimeAsync(0);
+  await cart.init();
+  expect(cart.editOrderId).toBe(5);
+  expect(told.filter(([name]) => name === 'cart.editOrderId.change')).toHaveLength(1);
+});
