@@ -200,7 +200,9 @@ function answer(state: State, cart: Cart, loyalty?: number[], withInactive?: boo
     return { retailerProductId, isCase, text: product?.names[2].short, product };
   });
   const productsIn = ({ lines }: Cart) => [...lines.values()].filter(({ type }) => type !== DELIVERY).length;
-  const other = cartsOf(state, cart.owner).findLast(each => each !== cart && productsIn(each));
+  // What is in an order that another device edits would be ordered a second time.
+  const isOther = (each: Cart) => each !== cart && !each.editOrderId && productsIn(each);
+  const other = cartsOf(state, cart.owner).findLast(isOther);
   return {
     cart: priceCart(state, cart, loyalty),
     otherCart: other && { id: other.id, linesCount: productsIn(other) },
