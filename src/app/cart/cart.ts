@@ -10,7 +10,7 @@ import { MDesign } from '../frame/dialogs/m-design';
 import { Config } from '../frame/config/config';
 import { Events } from '../frame/events';
 import { roundCurrency } from '../frame/filters/currency';
-import { insist } from '../frame/later';
+import { insist, insistAloud } from '../frame/later';
 import type { Order } from '../orders/types';
 import { CartLines } from './cart-lines';
 import { CartSync } from './cart-sync';
@@ -382,7 +382,7 @@ export class Cart {
     order: { id?: number; timePlaced?: string } = {},
   ): Promise<IrrelevantSalesResult | null> {
     if (!time) return null;
-    const { IrrelevantSales } = await insist(() => import('./irrelevant-sales'));
+    const { IrrelevantSales } = await insistAloud(this.injector, () => import('./irrelevant-sales'));
     return this.injector.get(IrrelevantSales).check(time, order);
   }
 

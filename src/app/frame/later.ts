@@ -1,3 +1,4 @@
+import { ErrorHandler, type Injector } from '@angular/core';
 import { useHash } from './routing/address';
 import { wait } from './wait';
 
@@ -26,6 +27,16 @@ export async function insist<T>(load: () => Promise<T>): Promise<T> {
     }
   }
   return load();
+}
+
+/** The same for whoever takes any failure for a change of mind: that the code is missing, the app itself tells then. */
+export async function insistAloud<T>(injector: Injector, load: () => Promise<T>): Promise<T> {
+  try {
+    return await insist(load);
+  } catch (error) {
+    injector.get(ErrorHandler).handleError(error);
+    throw error;
+  }
 }
 
 /** Names code that must be at hand even without a network: `fetchLater` loads it while the app is idle. */

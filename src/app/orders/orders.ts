@@ -9,7 +9,7 @@ import { Config } from '../frame/config/config';
 import { MDesign } from '../frame/dialogs/m-design';
 import { QvDialogUrlManager } from '../frame/dialogs/url-dialogs';
 import { Events } from '../frame/events';
-import { insist } from '../frame/later';
+import { insist, insistAloud } from '../frame/later';
 import { checkIsPremiumEditOrderToggled, newTimeSlotKey } from './edit-policy';
 import { ORDER_STATUSES, OrderStatus } from './enums';
 import type { OrderEditing } from './order-editing';
@@ -296,7 +296,7 @@ export class Orders {
   }
 
   private async editing(): Promise<OrderEditing> {
-    const { OrderEditing } = await insist(() => import('./order-editing'));
+    const { OrderEditing } = await insistAloud(this.injector, () => import('./order-editing'));
     return this.injector.get(OrderEditing);
   }
 }
