@@ -143,6 +143,24 @@ test('an update whose code can’t be fetched says so', async ({ page, demo, inA
   await expect(page.getByRole('alertdialog')).toContainText('No Internet connection');
 });
 
+test('an edit whose code can’t be fetched says so, and leaves the keyboard in its dialog', async ({
+  page,
+  demo,
+  inApp,
+}) => {
+  test.skip(inApp, 'The phone has all files of the app');
+  await page.route(/\/order-editing-[^/]*\.js$/, route => route.abort());
+  await shopWithRice(page, demo);
+  await page.goto('/');
+  await page.getByRole('button', { name: 'Update order' }).click();
+  await dialog(page).getByRole('button', { name: 'Update delivery time' }).press('Enter');
+  await expect(page.getByRole('alertdialog')).toContainText('No Internet connection');
+  await page.keyboard.press('Enter');
+  await expect(page.getByRole('alertdialog')).toBeHidden();
+  await page.keyboard.press('Escape');
+  await expect(dialog(page)).toBeHidden();
+});
+
 test('products of an order are changed in the cart', async ({ page, demo }) => {
   const order = openOrder(demo);
   const unitsOf = (product: string) => order.lines!.find(({ name }) => name === product)!.weighableProductUnits;
@@ -215,8 +233,11 @@ test('what another device puts into a changed order is read before the order cos
   await shopWithRice(page, demo);
   await page.goto(`/orders-history/${order.id}`);
   await page.getByRole('button', { name: 'Edit order' }).click();
+  // The last of the requests with which the order comes into the cart.
+  const isRead = page.waitForResponse(response => /"lines":\[\],.*"source"/.test(response.request().postData() ?? ''));
   await dialog(page).getByRole('button', { name: 'Update order items' }).click();
   const update = page.getByRole('button', { name: /^Update order/i });
+  await isRead;
   await expect(update).toContainText(`₪${before}`);
   const edited = [...demo.state.carts.values()].find(({ editOrderId }) => editOrderId)!;
   const { id } = demo.state.products.find(({ names }) => names[2].short === 'Jasmine rice')!;

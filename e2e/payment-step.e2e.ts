@@ -79,6 +79,7 @@ test('who has no card adds one, or pays without', async ({ page, demo }) => {
   await provider.getByLabel('Security code').fill('987');
   await provider.getByRole('button', { name: 'Add the card' }).click();
   await expect(page.getByRole('radio', card('7788'))).toBeChecked();
+  await expect(page.getByRole('button', { name: 'Add another card' })).toBeFocused();
 
   await page.getByRole('radio', { name: 'Call me' }).click();
   await expect(page.getByText("We'll call you")).toBeVisible();

@@ -41,7 +41,7 @@ test('a card is added on the provider’s page, and nothing of it stays on the d
   await fillCard(provider, '0002');
   await expect(page.getByRole('dialog')).toContainText('Refusal by credit company.');
   await page.getByRole('button', { name: 'OK' }).click();
-  await expect(add).toBeEnabled();
+  await expect(add).toHaveAttribute('aria-busy', 'false');
   expect(cardsOf(demo)).toEqual([]);
 
   await add.click();
@@ -79,7 +79,7 @@ test('a page that never answers can be closed, and one that says so closes itsel
   });
   await page.getByRole('button', { name: 'Close' }).click();
   await expect(page.getByRole('dialog')).toBeHidden();
-  await expect(add).toBeEnabled();
+  await expect(add).toHaveAttribute('aria-busy', 'false');
 
   await add.click();
   await expect(provider.getByLabel('Card number')).toBeVisible();
@@ -108,7 +108,7 @@ test.describe('with a window of its own', () => {
       return popup;
     };
     await (await open()).close();
-    await expect(add).toBeEnabled();
+    await expect(add).toHaveAttribute('aria-busy', 'false');
     await fillCard(await open(), '5566');
     await expect(page.getByRole('main')).toContainText('**** **** **** 5566');
   });

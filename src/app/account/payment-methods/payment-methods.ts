@@ -53,6 +53,7 @@ export class PaymentMethods {
   }
 
   protected async addCreditCard(): Promise<void> {
+    if (this.isAdding) return;
     this.isAdding = true;
     try {
       await (await this.storedCards()).addCreditCard();

@@ -57,7 +57,12 @@ export function openDialog(
     requests?.addEventListener('close', cancel);
   }
   return {
-    closed: new Promise(resolve => ref.closed.subscribe(() => resolve())),
+    closed: new Promise(resolve =>
+      ref.closed.subscribe(() => {
+        keepFocus();
+        resolve();
+      }),
+    ),
     close: () => {
       stopSecondTap();
       requests?.destroy();
@@ -67,6 +72,13 @@ export function openDialog(
       setTimeout(() => ref.close(), LEAVING_MS);
     },
   };
+}
+
+/** What had the focus before may be gone with what the dialog has changed: the keyboard would begin at the page's top. */
+function keepFocus(): void {
+  if (document.activeElement !== document.body) return;
+  const below = [...document.querySelectorAll<HTMLElement>('qv-dialog-container')].at(-1);
+  (below ?? document.getElementById('main'))?.focus({ preventScroll: true });
 }
 
 /** What is pressed in a dialog that is leaving would answer the one below it. */

@@ -59,7 +59,7 @@ export class Places {
     if (transition.dynamic() || !transition.from().name) return;
     this.scroll(this.current?.top ?? 0);
     // The checkout's steps take the focus themselves.
-    if (transition.to().name!.includes('app.cart.checkout')) return;
+    if (transition.to().name!.includes('app.cart.checkout.process')) return;
     clearTimeout(this.timer);
     this.timer = this.zone.runOutsideAngular(() => setTimeout(focusMain, SETTLED_MS));
   }

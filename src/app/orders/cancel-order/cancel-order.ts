@@ -1,4 +1,4 @@
-import { Component, inject, input } from '@angular/core';
+import { Component, ElementRef, inject, input } from '@angular/core';
 import { Session } from '../../account/session';
 import { getDeliveryTypeText } from '../../areas/delivery-methods';
 import { MDesign } from '../../frame/dialogs/m-design';
@@ -21,6 +21,7 @@ const CALL_CUSTOMER = 1;
 })
 export class CancelOrder {
   protected readonly design = inject(MDesign);
+  private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
   private readonly session = inject(Session);
   private readonly updates = inject(OrderUpdates);
   readonly order = input.required<Order>();
@@ -32,10 +33,13 @@ export class CancelOrder {
   protected readonly total = expectedTotal;
 
   protected async cancelOrder(): Promise<void> {
+    if (this.inProgress) return;
     this.inProgress = true;
     try {
       await this.cancel()();
       this.orderCancelled = true;
+      // The pressed button goes, and what stands here now is to be read.
+      this.element.closest<HTMLElement>('[role=dialog]')?.focus();
       // What the shopper puts into the cart from now on is for another order.
       void this.updates.endEditOf(this.order().id);
     } catch {

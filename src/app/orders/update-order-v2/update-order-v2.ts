@@ -1,4 +1,4 @@
-import { Component, DestroyRef, OnInit, inject, input } from '@angular/core';
+import { Component, DestroyRef, ElementRef, OnInit, inject, input } from '@angular/core';
 import { StateService } from '@uirouter/angular';
 import type { AreaTimes, SlotDay, TimeSlot } from '../../areas/types';
 import { Cart } from '../../cart/cart';
@@ -25,11 +25,12 @@ const STEPS: string[] = ['LAUNCH_EDIT', 'TIMESLOT', 'IRRE_SALES', 'FINISH'] sati
   imports: [EditOrderTimeslotCtrl, IrrelevantSalesCtrl, LaunchEditOrderCtrl, TranslatePipe, UpdateOrderFinish],
   templateUrl: './update-order-v2.html',
   styleUrl: './update-order-v2.scss',
-  host: { class: 'edit-order-v2', '(keydown.escape)': 'loading || close()' },
+  host: { class: 'edit-order-v2', tabindex: '-1', '(keydown.escape)': 'loading || close()' },
 })
 export class UpdateOrderV2Ctrl implements OnInit {
   private readonly cart = inject(Cart);
   private readonly dialogs = inject(QvDialogUrlManager);
+  private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
   private readonly events = inject(Events);
   private readonly orders = inject(Orders);
   private readonly orderUpdates = inject(OrderUpdates);
@@ -42,11 +43,21 @@ export class UpdateOrderV2Ctrl implements OnInit {
   readonly isCancelOnClose = input(false);
 
   protected currentTab?: EditStep;
-  loading = false;
+  private isLoading = false;
   private isClosing = false;
   /** What the shopper has chosen; it stays while the dialog is open. */
   readonly delivery: { day?: SlotDay; slot?: TimeSlot | null; area?: AreaTimes } = {};
   irreSalesData: IrrelevantSalesResult | null = this.cart.irreSalesData;
+
+  get loading(): boolean {
+    return this.isLoading;
+  }
+
+  /** What was pressed is out of reach meanwhile: the focus waits here, or the keyboard would have lost the dialog. */
+  set loading(isLoading: boolean) {
+    if (isLoading && !this.isLoading) this.element.focus({ preventScroll: true });
+    this.isLoading = isLoading;
+  }
 
   constructor() {
     const { events } = this;

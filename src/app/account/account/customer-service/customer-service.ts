@@ -109,6 +109,7 @@ export class CustomerService implements OnInit {
   }
 
   protected async createNewTicket(ticket: Ticket): Promise<void> {
+    if (this.commenting.has(ticket.id)) return;
     const draft = this.drafts.get(ticket.id) ?? { comment: '' };
     this.drafts.set(ticket.id, draft);
     const answer = await this.design

@@ -45,7 +45,6 @@ import { voucherFault, voucherLimit } from '../../voucher';
           id="add_voucher"
           type="button"
           class="button second"
-          [disabled]="isAdding"
           [attr.aria-busy]="isAdding"
           (click)="addTavPlusCard()"
         >
@@ -94,6 +93,7 @@ export class VoucherPayment {
   }
 
   protected async addTavPlusCard(): Promise<void> {
+    if (this.isAdding) return;
     this.isAdding = true;
     const voucher = await this.payments
       .addGiftCard(this.methodId())
