@@ -92,3 +92,16 @@ test.describe('in the older design of promotions', () => {
     await expect(beans).toContainText('Coffee break: 25% off');
   });
 });
+
+test('a coupon that was used up meanwhile is named', async ({ page, demo }) => {
+  const { coupons, products } = demo.state;
+  await shopWithRice(page, demo, 504);
+  await page.goto('/coupons');
+  await page.getByText('Coffee break').click();
+  products.splice(products.indexOf(coupons[0].coupon!), 1);
+  const refused = page.waitForResponse(answer => answer.status() === 400);
+  await page.getByRole('dialog').getByRole('button', { name: 'Clip' }).click();
+  await refused;
+  await page.getByRole('dialog').getByRole('button', { name: 'Done' }).click();
+  await expect(page.getByRole('dialog')).toContainText('Coffee break: We don’t sell this product');
+});

@@ -103,7 +103,8 @@ export class CouponDetailsCtrl implements OnInit {
     const { id, names, special } = this.all;
     if (this.isInCart) return;
     // The cart keeps the product, which the server completes.
-    const product = { id, names: names ?? { [this.config.language.id]: { long: this.name } }, isCoupon: true, special };
+    const own = { [this.config.language.id]: { short: this.name, long: this.name } };
+    const product = { id, names: names ?? own, isCoupon: true, special };
     const isCouponPriceZero = String(this.config.retailer?.isCouponPriceZero);
     const line = { product, type: COUPON, metaData: id, isCouponPriceZero };
     void this.cart.addLine(line, undefined, { source: 'Coupons' });
