@@ -33,10 +33,14 @@ export function roundCurrency(value: unknown): unknown {
 export function currency(amount: number | string | null | undefined, separator = '', decimals = 0): string {
   const rounded = amount == null ? NaN : Number(roundCurrency(amount));
   if (Number.isNaN(rounded)) return '';
-  const text = rounded.toFixed(decimals || currencyStep().decimals);
+  return withSymbol(rounded.toFixed(decimals || currencyStep().decimals), separator);
+}
+
+/** The retailer's currency with a number that is text already, on the side where the shop writes it. */
+export function withSymbol(number: string, separator = ''): string {
   const symbol = display.retailer?.currencySymbol ?? '';
-  if (symbol === '€') return leftToRight(text.replace('.', ',') + separator + symbol);
-  return leftToRight(symbol + (separator || (symbol === 'KWD' ? ' ' : '')) + text);
+  if (symbol === '€') return leftToRight(number.replace('.', ',') + separator + symbol);
+  return leftToRight(symbol + (separator || (symbol === 'KWD' ? ' ' : '')) + number);
 }
 
 @Pipe({ name: 'roundCurrency', pure: false })

@@ -11,7 +11,7 @@ import {
 } from '../../translations/languages';
 import type { Settings } from '../config/settings';
 import type { RetailerSettings } from '../config/types';
-import { currency, roundCurrency } from './currency';
+import { currency, roundCurrency, withSymbol } from './currency';
 import { FILTERS } from './filters';
 import { image, translateImage } from './image';
 import { innerUrl } from './inner-url';
@@ -120,6 +120,11 @@ it.each<[Parameters<typeof currency>, string, string, number?]>([
 ])('shows %j in %s as "%s"', (amount, currencySymbol, text, currencyMinorUnit) => {
   use({ currencySymbol, currencyMinorUnit });
   expect(currency(...amount)).toBe(text);
+});
+
+it('keeps the sign of a sum before it within Arabic', () => {
+  use({ currencySymbol: '₪' }, ArLanguage);
+  expect(withSymbol('750')).toBe('\u2066₪750\u2069');
 });
 
 it.each<[Parameters<typeof name>, string]>([

@@ -3,6 +3,7 @@ import { StateService } from '@uirouter/angular';
 import { Config } from '../../../frame/config/config';
 import { MDesign } from '../../../frame/dialogs/m-design';
 import { QvDialog } from '../../../frame/dialogs/qv-dialog/qv-dialog';
+import { withSymbol } from '../../../frame/filters/currency';
 import { written } from '../../../frame/filters/dates';
 import { TranslatePipe, translate } from '../../../frame/filters/translate';
 import { QvIcon } from '../../../frame/icons/icon';
@@ -43,7 +44,7 @@ export class AccumulationRedemptionDialog implements OnInit {
   }
 
   protected money(value?: number | null): string {
-    return value == null ? '-' : (this.config.retailer?.currencySymbol ?? '') + this.number(value);
+    return value == null ? '-' : withSymbol(this.number(value));
   }
 
   protected day(date: string): string {

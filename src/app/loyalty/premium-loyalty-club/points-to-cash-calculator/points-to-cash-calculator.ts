@@ -1,5 +1,5 @@
 import { Component, OnInit, inject, input } from '@angular/core';
-import { Config } from '../../../frame/config/config';
+import { withSymbol } from '../../../frame/filters/currency';
 import { TranslatePipe } from '../../../frame/filters/translate';
 import type { PageComponent } from '../../types';
 import { profit } from '../points-state';
@@ -13,7 +13,6 @@ import { PremiumPage } from '../premium-page';
   styleUrl: './points-to-cash-calculator.scss',
 })
 export class PointsToCashCalculator implements OnInit {
-  private readonly config = inject(Config);
   protected readonly page = inject(PremiumPage);
   readonly component = input.required<PageComponent>();
   protected limits = { min: 0, max: 0, step: 0 };
@@ -44,7 +43,7 @@ export class PointsToCashCalculator implements OnInit {
   }
 
   protected money(amount: number): string {
-    return `${this.config.retailer?.currencySymbol ?? ''}${Math.round(amount)}`;
+    return withSymbol(String(Math.round(amount)));
   }
 
   protected fill(text: string): string {
