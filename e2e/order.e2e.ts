@@ -149,7 +149,12 @@ test.describe('a wallet in another window', () => {
     // The shopper comes back; a reload changes nothing.
     await page.reload();
     await expect(page.getByRole('heading', { name: 'Payment failed' })).toBeVisible();
-    await page.getByRole('button', { name: 'Back to payment' }).click();
+    const back = page.getByRole('button', { name: 'Back to payment' });
+    demo.fail('/branches/1/areas', 500);
+    await back.click();
+    await page.getByRole('alertdialog').getByRole('button', { name: 'OK' }).click();
+    demo.fail('/branches/1/areas', 200);
+    await back.click();
     await expect(page.getByRole('heading', { name: 'Payment Method' })).toBeVisible();
     await next(page).click();
     await pay(page, '0501234567');

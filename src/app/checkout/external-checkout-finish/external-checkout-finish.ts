@@ -8,7 +8,10 @@ import { DELIVERY_TYPES } from '../../areas/enums';
 import { forgetTypedComponents } from '../../areas/typed-place';
 import { Cart } from '../../cart/cart';
 import { beginNextCart, quantitiesOf } from '../../cart/ordered-cart';
+import { whatFailed } from '../../frame/api/outage';
+import type { RequestError } from '../../frame/api/types';
 import { Config } from '../../frame/config/config';
+import { MDesign } from '../../frame/dialogs/m-design';
 import { Events } from '../../frame/events';
 import { FILTERS } from '../../frame/filters/filters';
 import { translate } from '../../frame/filters/translate';
@@ -35,6 +38,7 @@ export class ExternalCheckoutFinishCtrl {
   private readonly cart = inject(Cart);
   private readonly chosen = inject(ChosenArea);
   protected readonly config = inject(Config);
+  private readonly design = inject(MDesign);
   private readonly destroyRef = inject(DestroyRef);
   private readonly draft = inject(OrderDraft);
   protected readonly editOrder = inject(EditOrder);
@@ -93,8 +97,9 @@ export class ExternalCheckoutFinishCtrl {
       this.draft.begin(resumedCheckout(options, area));
       this.state.go(PROCESS, { method: this.draft.method });
       this.forget();
-    } catch {
+    } catch (failure) {
       // The shopper stays here and can try again.
+      void this.design.alert(whatFailed((failure as RequestError).statusCode));
     } finally {
       this.isResuming = false;
     }
