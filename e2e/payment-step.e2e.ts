@@ -166,6 +166,17 @@ test.describe('in a club whose points are money', () => {
     });
     expect(maya.points).toBe(0);
   });
+
+  test('points that can’t be read keep nobody from a way to pay that takes none', async ({ page, demo }) => {
+    demo.state.shoppers.find(({ id }) => id === 504)!.loyaltyClubs![0].redeemedPointsAmount = 17;
+    demo.fail('/_points', 500);
+    await toPayment(page, demo, 504);
+    await next(page).click();
+    await expect(page.locator('points-payment').getByRole('button', { name: 'Retry' })).toBeFocused();
+    await page.getByRole('radio', { name: 'Call me' }).click();
+    await next(page).click();
+    await expect(page).toHaveURL(/summary$/);
+  });
 });
 
 test.describe('where there is more than cards', () => {

@@ -145,7 +145,8 @@ export class PaymentChooser implements OnInit {
     const details = this.paymentDetails();
     const { pointsBalance, userCashbackLoyalty } = details;
     const isLost = pointsBalance === 'failed' && userCashbackLoyalty?.redeemedPointsAmount;
-    if (isLost) return { selector: 'points-payment button' };
+    // Another way to pay takes no points.
+    if (isLost && this.presentLoyaltyPointsComponent()) return { selector: 'points-payment button' };
     return findProblem(details, this.isRememberCreditCardsMode, this.cart);
   }
 
