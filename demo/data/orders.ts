@@ -237,11 +237,12 @@ function pack(ordered: OrderLine[], packing: Packing, find: (name: string) => Pr
   return [...lines, wish, instead(wish, herb), { ...added, actualQuantity: 0.36 }];
 }
 
-/** The tax on all lines: within their prices, or on top of them. */
+/** The tax on all lines, on top of their prices or within them. The delivery's is in its fee then, which stands beside it. */
 export const taxOf = (lines: OrderLine[], isOnTop: boolean): number =>
   cents(
-    lines.reduce((all, { product, isCase = false, quantity = 0, totalPrice = 0 }) => {
-      return product ? all + taxOn({ product: product as Product, isCase, quantity }, totalPrice, isOnTop) : all;
+    lines.reduce((all, { product, isCase = false, quantity = 0, totalPrice = 0, type }) => {
+      if (!product || (type === 2 && !isOnTop)) return all;
+      return all + taxOn({ product: product as Product, isCase, quantity }, totalPrice, isOnTop);
     }, 0),
   );
 
