@@ -110,6 +110,15 @@ test('a card goes once the shopper is sure', async ({ page, demo }) => {
   await expect(page.getByText('4242')).toHaveCount(0);
   await expect(page.getByText('1881')).toBeVisible();
   expect(shopper(demo).creditCards).toEqual([cards[1]]);
+
+  await page.route(/removecard/, async route => {
+    await route.fetch();
+    await route.abort();
+  });
+  await press(page, 'Delete 1881');
+  await press(page, 'Delete');
+  await press(page, 'OK');
+  await expect(page.getByText('1881')).toHaveCount(0);
 });
 
 test.describe('where no cards are kept', () => {

@@ -87,7 +87,8 @@ export class PaymentMethods {
     try {
       await send();
     } catch {
-      // The failure has been told, and the list stays.
+      // The failure has been told. Only the answer may have got lost, or another device been quicker.
+      await this.users.getUserSettings(true, { hideError: true }).catch(() => undefined);
     } finally {
       this.removing.delete(item);
     }
