@@ -154,6 +154,10 @@ test.describe('in a club whose points are money', () => {
     await page.getByLabel('Promo code').fill('nobody');
     await page.getByRole('button', { name: 'Add', exact: true }).click();
     await expect(page.getByText('Promo code unidentified')).toBeVisible();
+    demo.fail('/promotions/_query', 500);
+    await page.getByRole('button', { name: 'Add', exact: true }).click();
+    await expect(page.locator('promo-code').getByRole('alert')).toHaveText('Something went wrong');
+    demo.fail('/promotions/_query', 200);
     await page.getByLabel('Promo code').fill('friend');
     await page.getByRole('button', { name: 'Add', exact: true }).click();
     await expect(page.locator('promo-code')).toContainText('friend');

@@ -2,6 +2,7 @@ import { Component, inject, input } from '@angular/core';
 import { FormsModule } from '@angular/forms';
 import { Session } from '../../../account/session';
 import { Api } from '../../../frame/api/api';
+import { isOutage, whatFailed } from '../../../frame/api/outage';
 import type { RequestError } from '../../../frame/api/types';
 import { FILTERS } from '../../../frame/filters/filters';
 import type { InvitePromotion, PaymentDetails } from '../types';
@@ -87,7 +88,9 @@ export class PromoCode {
       this.details().invitePromotion = { description, promoCode, promotionId, inviteId };
       this.promoCode = '';
     } catch (failure) {
-      this.promoCodeErr = (failure as Partial<RequestError>).response?.error || 'Promo code unidentified';
+      const { response, statusCode } = failure as Partial<RequestError>;
+      // An outage says nothing of the code.
+      this.promoCodeErr = isOutage(failure) ? whatFailed(statusCode) : response?.error || 'Promo code unidentified';
     } finally {
       this.isAsking = false;
     }
