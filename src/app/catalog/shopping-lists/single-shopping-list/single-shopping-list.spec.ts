@@ -8,17 +8,21 @@ import { SingleShoppingListCtrl } from './single-shopping-list';
 /** A list with one product, of which another tab may have got rid. */
 async function open() {
   const go = vi.fn();
-  const list = { isGone: false };
+  const list = { isGone: false, canGo: true };
   const family = { id: 1, categoriesPaths: [[{ id: 1 }]] };
   const answer = async () => {
     if (list.isGone) throw { statusCode: 404 };
     return { name: 'Week', items: [{ product: product(1, {}, { family } as never), quantity: 1 }] };
   };
+  const request = async (method: string) => {
+    if (method === 'DELETE' && !list.canGo) throw { statusCode: 0 };
+    return answer();
+  };
   TestBed.overrideComponent(SingleShoppingListCtrl, { set: { template: '', imports: [] } });
   const { cart } = createCart({
     providers: [
       { provide: MDesign, useValue: { allClosed: async () => undefined } },
-      { provide: ShoppingList, useValue: { request: answer, removeItem: answer, patchShopListItems: answer } },
+      { provide: ShoppingList, useValue: { request, removeItem: answer, patchShopListItems: answer } },
       { provide: StateService, useValue: { go, params: { listId: 5 } } },
     ],
   });
@@ -42,4 +46,12 @@ it('who has opened another list before this one is deleted stays there', async (
   fixture.destroy();
   await deleted;
   expect(go).not.toHaveBeenCalled();
+});
+
+it('a list that couldn’t be deleted with its last product is an empty one', async () => {
+  const { go, list, screen } = await open();
+  list.canGo = false;
+  await screen['removeItem'](screen['allItems']![0]);
+  expect(go).not.toHaveBeenCalled();
+  expect(screen['groups']).toEqual([]);
 });

@@ -230,7 +230,8 @@ export class SingleShoppingListCtrl implements OnInit {
   }
 
   protected async deleteShopList(): Promise<void> {
-    if (this.isBusy) return;
+    // Its last item may have gone: what stays is an empty list.
+    if (this.isBusy) return this.arrange();
     this.isBusy = true;
     try {
       await this.lists.request('DELETE', undefined, this.listId);
@@ -238,6 +239,7 @@ export class SingleShoppingListCtrl implements OnInit {
     } catch (failure) {
       // Another tab has deleted it. Else the list stays, as the shopper has been told.
       if (isGone(failure)) await this.leave();
+      else this.arrange();
     }
     this.isBusy = false;
   }
