@@ -260,3 +260,20 @@ test('an expired membership waved away at the checkout’s address leads to the 
   await page.mouse.click(5, 5);
   await expect(page).toHaveURL(`${demo.url}/cart`);
 });
+
+test.describe('a club that is joined on a partner’s page', () => {
+  test.use({ retailer: withClubs('withOrder', 'atProvider') });
+
+  test('a reload before that page is closed costs nobody the membership', async ({ page, demo }) => {
+    await shopWithRice(page, demo);
+    await page.goto('/loyalty-club');
+    await main(page).getByRole('button', { name: 'Club 365' }).click();
+    await button(page, "Join our members' club").click();
+    const partner = page.getByRole('dialog').frameLocator('iframe');
+    await partner.getByRole('button', { name: 'Join Club 365' }).click();
+    await expect(partner.getByText('Thank you')).toBeVisible();
+    expect(dana(demo).loyaltyClubs).toMatchObject([{ loyaltyVerificationStatus: null }]);
+    await page.reload();
+    await expect.poll(() => dana(demo).loyaltyClubs![0].loyaltyVerificationStatus).toBe(2);
+  });
+});

@@ -229,7 +229,10 @@ export class LoyaltyClubCtrl implements OnInit {
     // A valid card shows among the clubs: there is nothing more to do.
     if (club && !(this.isMultiLoyalty && membership?.loyaltyCardId && !membership.isExpired))
       await this.initDriver(club);
-    else void this.nameClub();
+    else {
+      void this.nameClub();
+      void this.confirm().catch(() => undefined);
+    }
     this.areMembershipsKnown = true;
   }
 
@@ -325,10 +328,11 @@ export class LoyaltyClubCtrl implements OnInit {
 
   /** A membership that began on the provider's page may still wait for that. */
   private async confirm(): Promise<void> {
-    const { loyaltyClubDriverId, clientConfig } = this.loyaltyClubDriver!;
-    const isWaiting = this.userLoyaltyClub && !this.userLoyaltyClub.loyaltyVerificationStatus;
-    if (loyaltyClubDriverId !== CLUB_365 || !clientConfig?.url?.registrationUrl || !isWaiting) return;
-    await this.connection.confirm(loyaltyClubDriverId);
+    const driver = this.drivers.find(({ loyaltyClubDriverId }) => loyaltyClubDriverId === CLUB_365);
+    const membership = this.userClubsByDriversObject[CLUB_365];
+    const isWaiting = membership && !membership.loyaltyVerificationStatus;
+    if (!driver?.clientConfig?.url?.registrationUrl || !isWaiting) return;
+    await this.connection.confirm(CLUB_365);
     this.applyMembership();
   }
 
