@@ -1,4 +1,4 @@
-import { Injectable, inject } from '@angular/core';
+import { DestroyRef, Injectable, inject } from '@angular/core';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { PermanentFiltersGroups } from './permanent-filters-groups';
 import type { PermanentViewFiltersCtrl } from './permanent-view-filters/permanent-view-filters';
@@ -9,9 +9,15 @@ export class PermanentViewFiltersDialog {
   private readonly groups = inject(PermanentFiltersGroups);
   private readonly mDesign = inject(MDesign);
   private shown?: Promise<void>;
+  /** The screen or dialog that has asked for it last. */
+  private asking?: DestroyRef;
 
-  /** Settles when it has closed. It doesn't open when there is nothing to choose from, nor twice for a double tap. */
-  show(): Promise<void> {
+  /**
+   * Settles when it has closed. It doesn't open when there is nothing to choose from, nor twice for a double tap, nor
+   * for who has gone elsewhere meanwhile.
+   */
+  show(asking: DestroyRef): Promise<void> {
+    this.asking = asking;
     return (this.shown ??= this.open().finally(() => (this.shown = undefined)));
   }
 
@@ -19,6 +25,7 @@ export class PermanentViewFiltersDialog {
     const load = () => import('./permanent-view-filters/permanent-view-filters').then(m => m.PermanentViewFiltersCtrl);
     try {
       const source = await this.groups.create();
+      if (this.asking?.destroyed) return;
       await this.mDesign.dialog<PermanentViewFiltersCtrl>({ load, inputs: { source }, multiple: true });
     } catch {
       // Closed, or a failure that the shopper has been told.

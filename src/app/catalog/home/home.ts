@@ -63,6 +63,7 @@ const SETTLED_MS = 500;
 })
 export class HomeCtrl implements DoCheck {
   private readonly api = inject(Api);
+  private readonly destroyRef = inject(DestroyRef);
   private readonly filtersDialog = inject(PermanentViewFiltersDialog);
   private readonly mDesign = inject(MDesign);
   private readonly loginDialog = inject(LoginDialog);
@@ -102,11 +103,11 @@ export class HomeCtrl implements DoCheck {
   private readonly end = viewChild.required('end', { read: NearScreen });
 
   constructor() {
-    const [destroyed, events] = [inject(DestroyRef), inject(Events)];
+    const events = inject(Events);
     this.root.title = 'home_page_title';
-    events.on('vertical-scroll-end', () => void this.loadNextComponents(), destroyed);
-    events.on('footer.home.click', () => this.scroll(), destroyed);
-    inject(NgZone).runOutsideAngular(() => followTop(destroyed));
+    events.on('vertical-scroll-end', () => void this.loadNextComponents(), this.destroyRef);
+    events.on('footer.home.click', () => this.scroll(), this.destroyRef);
+    inject(NgZone).runOutsideAngular(() => followTop(this.destroyRef));
     void this.config.waitForInit().then(() => (this.isConfigured = true));
     if (this.retailers.current) this.show(this.retailers.current);
     else void this.retailers.getRetailerSettings().then(retailer => this.show(retailer));
@@ -152,7 +153,7 @@ export class HomeCtrl implements DoCheck {
   }
 
   protected showFilters(): void {
-    void this.filtersDialog.show();
+    void this.filtersDialog.show(this.destroyRef);
   }
 
   /** A guest is asked to log in on the way there. */

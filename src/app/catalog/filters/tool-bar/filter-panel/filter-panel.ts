@@ -1,4 +1,4 @@
-import { Component, inject, input } from '@angular/core';
+import { Component, DestroyRef, inject, input } from '@angular/core';
 import { FormsModule } from '@angular/forms';
 import { Config } from '../../../../frame/config/config';
 import { MDesign } from '../../../../frame/dialogs/m-design';
@@ -23,6 +23,7 @@ const FEW = 3;
 export class FilterPanel {
   private readonly config = inject(Config);
   protected readonly mDesign = inject(MDesign);
+  protected readonly destroyRef = inject(DestroyRef);
   protected readonly permanentDialog = inject(PermanentViewFiltersDialog);
   readonly toolBar = input.required<ToolBar>();
   protected readonly few = FEW;
