@@ -13,6 +13,8 @@ import type { LoyaltyClubConfig, LoyaltyDriver, LoyaltyMonth } from './types';
 
 const PREMIUM_PACKAGE = 16;
 
+export const MEMBERSHIPS = '/v2/retailers/:rid/users/:uid/loyalty-clubs';
+
 export type ClubPage = 'app.extendedLoyaltyClub' | 'app.loyaltyClub';
 
 /** Where shoppers join the club of that driver. */
@@ -155,5 +157,3 @@ export interface Points {
   /** Goes with a redemption. */
   token?: string;
 }
-
-const MEMBERSHIPS = '/v2/retailers/:rid/users/:uid/loyalty-clubs';

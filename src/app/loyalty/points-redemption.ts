@@ -3,8 +3,7 @@ import type { UserLoyaltyClub } from '../account/types';
 import { User } from '../account/user';
 import { Cart } from '../cart/cart';
 import { Api } from '../frame/api/api';
-
-const CLUBS = '/v2/retailers/:rid/users/:uid/loyalty-clubs';
+import { MEMBERSHIPS } from './loyalty';
 
 /** Sets the shopper's points aside for the cart, until it is paid for or they are taken back. */
 @Injectable({ providedIn: 'root' })
@@ -17,13 +16,13 @@ export class PointsRedemption {
   async redeem({ id }: UserLoyaltyClub, redeemedPointsAmount: number, pointsToken?: string): Promise<void> {
     await this.cart.createCart();
     const data = { redeemedPointsAmount, pointsToken, cartId: this.cart.serverCartId };
-    await this.api.request({ method: 'POST', url: `${CLUBS}/${id}/insertUserRedemptionPoints`, data });
+    await this.api.request({ method: 'POST', url: `${MEMBERSHIPS}/${id}/insertUserRedemptionPoints`, data });
     this.note(id, redeemedPointsAmount);
   }
 
   async takeBack({ id }: UserLoyaltyClub): Promise<void> {
     await this.cart.createCart();
-    const url = `${CLUBS}/${id}/deleteUserRedemptionPoints/${this.cart.serverCartId}`;
+    const url = `${MEMBERSHIPS}/${id}/deleteUserRedemptionPoints/${this.cart.serverCartId}`;
     await this.api.request({ method: 'DELETE', url });
     this.note(id, undefined);
   }
