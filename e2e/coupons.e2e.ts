@@ -1,4 +1,4 @@
-import { cart, expect, requests, shopWithRice, test } from './shop.ts';
+import { cart, expect, next, requests, shopWithRice, test, toPayment } from './shop.ts';
 
 test('a coupon is clipped, waits for its products in the cart, and gives what it says', async ({ page, demo }) => {
   await shopWithRice(page, demo, 504);
@@ -104,4 +104,18 @@ test('a coupon that was used up meanwhile is named', async ({ page, demo }) => {
   await refused;
   await page.getByRole('dialog').getByRole('button', { name: 'Done' }).click();
   await expect(page.getByRole('dialog')).toContainText('Coffee break: We don’t sell this product');
+});
+
+test('a coupon that still asks for products isn’t in the way where the order is placed', async ({ page, demo }) => {
+  const { carts, coupons } = demo.state;
+  await toPayment(page, demo, 504);
+  const retailerProductId = coupons[0].coupon!.id;
+  [...carts.values()][0].lines.set(String(retailerProductId), { retailerProductId, quantity: 1, type: 3 });
+  await page.getByRole('radio', { name: 'Call me' }).click();
+  const sent = page.waitForResponse(answer => !!answer.request().postData()?.includes(String(retailerProductId)));
+  await next(page).click();
+  await sent;
+  // Time to do what it shouldn't.
+  await page.waitForTimeout(1000);
+  await expect(page.getByRole('dialog')).toHaveCount(0);
 });
