@@ -1,7 +1,7 @@
 import type { FastifyReply, FastifyRequest } from 'fastify';
 import type { UserCoupon } from '../src/app/loyalty/types.ts';
 import { loggedIn } from './account.ts';
-import { cartsOf, priceCart } from './cart.ts';
+import { type Cart, cartsOf, priceCart } from './cart.ts';
 import { type Offer, couponKinds } from './data/specials.ts';
 import { type Routes, flag, ids, maybe, record, text } from './forms.ts';
 import { filters, matches } from './search.ts';
@@ -81,15 +81,16 @@ function driverRoutes(api: Routes, state: State): void {
   );
 }
 
-/** What is left of the shopper's points beside the coupons in the cart. */
+/** What is left of the shopper's points beside the coupons in the cart. An order in edit has paid for its own. */
 export function pointsOf(state: State, uid: number): number {
   const { points = 0 } = state.shoppers.find(({ id }) => id === uid) ?? {};
-  const clipped = state.coupons.filter(({ coupon }) => isInCart(state, uid, coupon!.id));
+  const carts = cartsOf(state, uid).filter(({ editOrderId }) => !editOrderId);
+  const clipped = state.coupons.filter(({ coupon }) => isIn(carts, coupon!.id));
   return clipped.reduce((left, { points: price = 0 }) => left - price, points);
 }
 
-const isInCart = (state: State, uid: number, id: number): boolean =>
-  cartsOf(state, uid).some(({ lines }) => [...lines.values()].some(line => line.retailerProductId === id));
+const isIn = (carts: Cart[], id: number): boolean =>
+  carts.some(({ lines }) => [...lines.values()].some(line => line.retailerProductId === id));
 
 /** Each once, with the number of its coupons. */
 function counted<T extends { id: number | string }>(all: T[]): (T & { count: number })[] {
@@ -108,7 +109,7 @@ function couponsOf(state: State, uid: number, language?: number) {
     const isWaiting = reminders[special.id]?.awarded === false;
     const { id, names } = products[0].family.categoriesPaths![0][0];
     return {
-      coupon: couponOf(offer, points, isInCart(state, uid, offer.coupon!.id), language),
+      coupon: couponOf(offer, points, isIn(cartsOf(state, uid), offer.coupon!.id), language),
       names: `${special.names![1].name} ${special.names![2].name}`,
       type: [
         { id: String(kind), name: couponKinds[kind!] },
