@@ -16,6 +16,20 @@ import { Orders } from './orders';
 import { SlotChange } from './slot-change';
 import type { Order } from './types';
 
+const USED = [
+  ...[ActiveLines, Api, BranchChoice, Cart, Config, Destination, MDesign],
+  ...[OrderAttempt, Orders, SlotChange, StateService, Tree, User],
+];
+
+/** With these parts of the app; the others are there, and do nothing. */
+function editingWith(given: [unknown, object][]): OrderEditing {
+  const provided = new Map([...USED.map((each): [unknown, object] => [each, {}]), ...given]);
+  TestBed.configureTestingModule({
+    providers: [...provided].map(([provide, useValue]) => ({ provide, useValue })),
+  });
+  return TestBed.inject(OrderEditing);
+}
+
 /** The app starts with a cart that edits order 4, which is asked for with these outcomes. */
 async function resume(statuses: number[], { isAtCart = false, isRefused = false } = {}) {
   vi.useFakeTimers();
@@ -39,13 +53,8 @@ async function resume(statuses: number[], { isAtCart = false, isRefused = false 
     checkHeavyLimitBeforeAddLines: () => false,
     addLines: note('puts its lines into the cart'),
   };
-  const provided = new Map<unknown, object>([
-    [OrderAttempt, {}],
+  const editing = editingWith([
     [ActiveLines, { getActiveLines: () => [] }],
-    [Api, {}],
-    [Tree, {}],
-    [User, {}],
-    [MDesign, {}],
     [Cart, cart],
     [BranchChoice, { changeBranch: async () => false }],
     [Config, { preventDialogsOnLoad: true }],
@@ -54,10 +63,7 @@ async function resume(statuses: number[], { isAtCart = false, isRefused = false 
     [SlotChange, { giveUp: async () => undefined }],
     [StateService, { go: note('opens the cart') }],
   ]);
-  TestBed.configureTestingModule({
-    providers: [...provided].map(([provide, useValue]) => ({ provide, useValue })),
-  });
-  const resumed = TestBed.inject(OrderEditing).resume(4);
+  const resumed = editing.resume(4);
   resumed.catch(() => undefined);
   await vi.advanceTimersByTimeAsync(20_000);
   vi.useRealTimers();
@@ -71,25 +77,15 @@ it('an order on its way into the cart arrives there, though its dialog is closed
     void inputs.edit();
     return Promise.reject(undefined);
   };
-  const provided = new Map<unknown, object>([
-    [OrderAttempt, {}],
-    [ActiveLines, {}],
+  const editing = editingWith([
     [Api, { request: async () => done.push('reopened') }],
-    [Tree, {}],
-    [User, {}],
     [MDesign, { dialog }],
     [Cart, cart],
     [BranchChoice, { changeBranch: async () => true }],
-    [Config, {}],
-    [Destination, {}],
     [Orders, { getOrderDetails: async () => ({ id: 4, statusId: 1 }) }],
-    [SlotChange, {}],
     [StateService, { go: (screen: string) => done.push(screen) }],
   ]);
-  TestBed.configureTestingModule({
-    providers: [...provided].map(([provide, useValue]) => ({ provide, useValue })),
-  });
-  await TestBed.inject(OrderEditing).ask({ id: 4 } as Order);
+  await editing.ask({ id: 4 });
   expect([...done, localStorage.getItem('zentaroAddEditOrderLines')]).toEqual(['reopened', 'app.cart', '1']);
   localStorage.clear();
 });
@@ -122,25 +118,13 @@ it.each<[string, object, Order | null, string[]]>([
   const cart = { sendingSucceeded: true, getLines: () => [], createCart: async () => undefined, init };
   const cancelEdit = async (id = orderInEdit?.id) => void done.push(`ends ${id}`);
   const dialog = ({ inputs }: { inputs: { edit: () => Promise<unknown> } }) => inputs.edit();
-  const provided = new Map<unknown, object>([
-    [OrderAttempt, {}],
-    [ActiveLines, {}],
+  const editing = editingWith([
     [Api, { request: () => Promise.reject(answer) }],
-    [Tree, {}],
-    [User, {}],
     [MDesign, { dialog }],
     [Cart, cart],
-    [BranchChoice, {}],
-    [Config, {}],
-    [Destination, {}],
     [Orders, { orderInEdit, cancelEdit, leaveCart: note('takes the own cart') }],
-    [SlotChange, {}],
-    [StateService, {}],
   ]);
-  TestBed.configureTestingModule({
-    providers: [...provided].map(([provide, useValue]) => ({ provide, useValue })),
-  });
-  await expect(TestBed.inject(OrderEditing).ask({ id: 4 })).rejects.toBe(answer);
+  await expect(editing.ask({ id: 4 })).rejects.toBe(answer);
   expect(done).toEqual(expected);
 });
 
@@ -148,27 +132,12 @@ it.each([
   ['a reload kept them from the cart', undefined],
   ['its edit had no answer and couldn’t be ended', { statusCode: 0 }],
 ])('an order gets its lines at the next start when %s', async (_name, failure) => {
-  const provided = new Map<unknown, object>([
-    [OrderAttempt, {}],
-    [ActiveLines, {}],
+  const editing = editingWith([
     [Api, { request: () => (failure ? Promise.reject(failure) : Promise.resolve()) }],
-    [Tree, {}],
-    [User, {}],
-    [MDesign, {}],
     [Cart, { sendingSucceeded: true, getLines: () => [], createCart: async () => undefined, init: () => undefined }],
-    [BranchChoice, {}],
-    [Config, {}],
-    [Destination, {}],
     [Orders, { getOrderDetails: () => new Promise(() => undefined), cancelEdit: () => Promise.reject(failure) }],
-    [SlotChange, {}],
-    [StateService, {}],
   ]);
-  TestBed.configureTestingModule({
-    providers: [...provided].map(([provide, useValue]) => ({ provide, useValue })),
-  });
-  TestBed.inject(OrderEditing)
-    .enable(4)
-    .catch(() => undefined);
+  editing.enable(4).catch(() => undefined);
   await new Promise(resolve => setTimeout(resolve));
   TestBed.resetTestingModule();
   expect(await resume([200], { isAtCart: true })).toEqual([
@@ -181,18 +150,10 @@ it.each([
 });
 
 it('the cart isn’t touched as long as nobody knows whether it has become an order', async () => {
-  const provided = new Map<unknown, object>([
+  const editing = editingWith([
     [OrderAttempt, { open: { cartId: 9 } }],
     [OrderLookup, { isFree: async () => false }],
-    ...[ActiveLines, Api, Tree, MDesign, Cart, BranchChoice, Config, Destination, SlotChange, StateService, User].map(
-      each => [each, {}] as const,
-    ),
-    [Orders, {}],
   ]);
-  TestBed.configureTestingModule({
-    providers: [...provided].map(([provide, useValue]) => ({ provide, useValue })),
-  });
-  const editing = TestBed.inject(OrderEditing);
   await expect(editing.enable(4)).rejects.toBeUndefined();
   await expect(editing.ask({ id: 4 })).rejects.toBeUndefined();
 });

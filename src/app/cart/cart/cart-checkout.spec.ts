@@ -30,7 +30,10 @@ async function press({
   isLoginGivenUp = false,
   /** Another device has put products into the cart, which the back end's next answer brings. */
   isShared = false,
+  /** Every dialog is closed without an answer. */
+  isDismissing = false,
 }) {
+  const leaveCart = vi.fn(async () => undefined);
   const goToLoginDialog = vi.fn(async () => (isLoginGivenUp ? Promise.reject() : undefined));
   let [isInCart, isRead] = [true, false];
   const getOrderDetails = async () => {
@@ -38,6 +41,8 @@ async function press({
     isInCart = !isLeaving;
     return isAnswered ? orderInEdit : null;
   };
+  const [catchUp, cancelEdit] = [async () => false, async () => undefined];
+  const orders = { orderInEdit, getOrderDetails, catchUp, cancelEdit, leaveCart };
   const made = createCart({
     answer: async ({ url }) => {
       if (isLeaving && url.endsWith('last-minute-recommendations')) isInCart = false;
@@ -52,7 +57,7 @@ async function press({
     providers: [
       { provide: LoginDialog, useValue: { goToLoginDialog } },
       { provide: LoyaltyIFrameDialog, useValue: { joinIfDue: async () => false } },
-      { provide: Orders, useValue: { orderInEdit, getOrderDetails, catchUp: async () => false } },
+      { provide: Orders, useValue: orders },
       { provide: SlotChange, useValue: {} },
     ],
   });
@@ -71,9 +76,11 @@ async function press({
   Object.assign(made.sync, { serverCartId: 7, editOrderId: orderInEdit && orderInEdit.id });
   Object.assign(made.state, { is: () => isInCart });
   if (isSaving) void made.cart.init();
+  if (isDismissing) made.dialog.mockRejectedValue(undefined);
   await TestBed.inject(CartCheckout).start();
   const sent = made.requests.flatMap(({ data }) => data?.lines ?? []);
-  return { asked: made.dialog.mock.calls.length, went: made.state.go.mock.calls[0]?.[0], goToLoginDialog, sent };
+  const [asked, left] = [made.dialog, leaveCart].map(({ mock }) => mock.calls.length);
+  return { asked, left, went: made.state.go.mock.calls[0]?.[0], goToLoginDialog, sent };
 }
 
 describe('the checkout button', () => {
@@ -146,6 +153,14 @@ describe('the checkout button', () => {
       await press({ lines: 2, tags: [notThen], orderInEdit, isShared: true });
       expect(start).toHaveBeenCalledWith(orderInEdit, 10, undefined);
     });
+
+    it.each([false, true])(
+      'takes it out of the cart once the store has begun with it; dismissed: %s',
+      async isDismissing => {
+        const { asked, left } = await press({ orderInEdit: { ...orderInEdit, statusId: 6 }, isDismissing });
+        expect([asked, left, start.mock.calls.length]).toEqual([1, 1, 0]);
+      },
+    );
 
     it('never orders its products once more, even when the back end answers nothing', async () => {
       const log = vi.spyOn(console, 'error').mockReturnValue();
