@@ -246,10 +246,14 @@ test.describe('in the phone app', () => {
       page.evaluate(additionalData => {
         (globalThis as unknown as { receive(message: object): void }).receive({ additionalData });
       }, data);
-    await receive({ specialId: 5, foreground: true });
+    await receive({ specialId: 5001, foreground: true });
     await expect(page).toHaveURL(/\/$/);
+    await receive({ specialId: 5001 });
+    await expect(page).toHaveURL(/\/specials\/5001$/);
+    // Yesterday's has ended.
     await receive({ specialId: 5 });
-    await expect(page).toHaveURL(/\/specials\/5$/);
+    await page.getByRole('alertdialog').getByRole('button', { name: 'OK' }).click();
+    await expect(page).toHaveURL(/\/specials$/);
   });
 
   test('links of the app’s own scheme open their screen, but not again after a reload', async ({ page }) => {

@@ -1,6 +1,8 @@
-import { Component, inject } from '@angular/core';
+import { Component, DestroyRef, inject } from '@angular/core';
 import { StateService } from '@uirouter/angular';
+import type { RequestError } from '../../frame/api/types';
 import { Config } from '../../frame/config/config';
+import { MDesign } from '../../frame/dialogs/m-design';
 import { IMAGES_PATHS } from '../../frame/images';
 import { Offers } from './offers';
 import { PagedProducts } from '../lists/paged-products';
@@ -24,8 +26,11 @@ import { ToolBar } from '../filters/tool-bar/tool-bar';
 })
 export class SpecialProductsCtrl {
   private readonly config = inject(Config);
+  private readonly design = inject(MDesign);
+  private readonly destroyRef = inject(DestroyRef);
   private readonly offers = inject(Offers);
-  private readonly id = Number(inject(StateService).params['ssid']);
+  private readonly state = inject(StateService);
+  private readonly id = Number(this.state.params['ssid']);
 
   protected readonly poster = IMAGES_PATHS.SALES_POSTER;
   protected readonly pages = new ProductPages(from => this.getPage(from), true);
@@ -42,8 +47,19 @@ export class SpecialProductsCtrl {
   }
 
   private async getPage(from: number): Promise<ProductPage> {
-    const { special, products } = await this.offers.getOffer(this.id, { from, size: PAGE_SIZE }, { ownLoading: true });
-    this.special = special;
-    return products;
+    try {
+      const answer = await this.offers.getOffer(this.id, { from, size: PAGE_SIZE }, { ownLoading: true });
+      this.special = answer.special;
+      return answer.products;
+    } catch (failure) {
+      if ((failure as RequestError).statusCode === 404) void this.giveWay();
+      throw failure;
+    }
+  }
+
+  /** A message on the phone may name a special that has ended: once that is read, today's take its place. */
+  private async giveWay(): Promise<void> {
+    await this.design.allClosed();
+    if (!this.destroyRef.destroyed) this.state.go('app.specials', {}, { location: 'replace' });
   }
 }
