@@ -125,6 +125,18 @@ it('what is found out of a card doesn’t hold for a number typed meanwhile, and
 
 const buyMe = { 34: { methodId: 34, amount: 60 } };
 
+it('nobody goes on past a card that only has to be redeemed yet, unless they fold it away', async () => {
+  const { press, type, isOffered } = open({ redeemed: buyMe });
+  const canGoOn = () => isOffered('Continue to checkout');
+  await press('Yours Club');
+  await type('[name=number]', '1020');
+  expect(canGoOn()).toBe(true);
+  await press('Check');
+  expect(canGoOn()).toBe(false);
+  await press('Yours Club');
+  expect(canGoOn()).toBe(true);
+});
+
 it('closing keeps what was removed', async () => {
   const { press, hide, answer } = open({ redeemed: buyMe });
   await press('BUYME');

@@ -92,6 +92,11 @@ export class AddGiftCardCtrl implements OnInit {
     return sumOf(this.redeemed) > 0;
   }
 
+  /** A card only has to be redeemed yet, by a button that may be out of sight: going on would leave it out unnoticed. */
+  protected get isOneReady(): boolean {
+    return !!this.selectedGiftCard && !this.isDisableRedeemBtn(this.selectedGiftCard);
+  }
+
   protected readonly isPageCard = isPageCard;
 
   protected entry(id: PaymentMethodId): Entry {
