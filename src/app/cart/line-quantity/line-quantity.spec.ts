@@ -119,6 +119,16 @@ describe('the stepper', () => {
     ]);
   });
 
+  it('a number that doesn’t do costs the line none of its specials', async () => {
+    const { line, type, fixture, dialog } = await show({ product: kilos(), quantity: 2 });
+    Object.assign(line, { totalGifts: 3 });
+    type('1.3');
+    fixture.nativeElement.querySelector('input').dispatchEvent(new Event('blur'));
+    await vi.advanceTimersByTimeAsync(2000);
+    expect(dialog).toHaveBeenCalled();
+    expect(line).toMatchObject({ quantity: 2, totalGifts: 3 });
+  });
+
   it('taps count packs, but any number may be typed', async () => {
     const packed = product(1, { packQuantity: 4, packPrice: 10 });
     const { line, plus, type, rest } = await show({ product: packed, quantity: 4 }, { isPack: true });

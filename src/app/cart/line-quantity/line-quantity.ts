@@ -166,12 +166,15 @@ export class QvLineQuantity {
     const isRefused = typed !== undefined && !isWholeSteps(typed, step);
     // A 1 may become a 12.
     if (isRefused && this.isTyping) return;
+    const isTapped = this.before !== undefined;
     this.typed = this.before = undefined;
     const quantity = typed === undefined ? line.quantity : storedQuantity(typed, unit);
     if (isRefused) this.tellStep(step, unit);
     if (isRefused || (direction !== 'decrease' && !this.mayHold(quantity))) {
       line.quantity = before;
-      return this.cart.preview(line);
+      // Taps have priced it without its specials, which the server knows.
+      if (isTapped && this.isStored) this.cart.quantityChanged(line);
+      return;
     }
     line.quantity = quantity;
     // Of a burst the outcome counts, not the last tap.
