@@ -46,6 +46,20 @@ test('an order moves to another slot, and the shopper’s own cart is as it was'
   await expect(page.locator('cart-line')).toHaveText([/Basmati rice/]);
 });
 
+test('an order that another device has updated meanwhile stays as it was made there', async ({ page, demo }) => {
+  const { order } = await toSlots(page, demo);
+  order.cartId = 99;
+  const there = structuredClone(order);
+  await pick(page, '18:00 - 20:00');
+  await confirm(page).click();
+  const notice = page.getByRole('alertdialog');
+  await expect(notice).toContainText('finished editing your order on a different device');
+  await notice.getByRole('button', { name: 'OK' }).click();
+  await expect(page.locator('cart-line')).toHaveText([/Basmati rice/]);
+  expect(order).toEqual(there);
+  expect(editedIds(demo)).toEqual([]);
+});
+
 test('whoever closes the slots has neither changed the order nor lost a cart', async ({ page, demo }) => {
   const { order, before } = await toSlots(page, demo);
   await page.route(/\/carts/, async route => {

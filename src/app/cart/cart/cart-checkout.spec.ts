@@ -32,6 +32,8 @@ async function press({
   isShared = false,
   /** Every dialog is closed without an answer. */
   isDismissing = false,
+  /** Another device has made the order of another cart. */
+  isUpdated = false,
 }) {
   const leaveCart = vi.fn(async () => undefined);
   const goToLoginDialog = vi.fn(async () => (isLoginGivenUp ? Promise.reject() : undefined));
@@ -39,7 +41,7 @@ async function press({
   const getOrderDetails = async () => {
     isRead = true;
     isInCart = !isLeaving;
-    return isAnswered ? orderInEdit : null;
+    return isAnswered ? { ...orderInEdit, ...(isUpdated && { cartId: 99 }) } : null;
   };
   const [catchUp, cancelEdit] = [async () => false, async () => undefined];
   const orders = { orderInEdit, getOrderDetails, catchUp, cancelEdit, leaveCart };
@@ -144,6 +146,7 @@ describe('the checkout button', () => {
     it.each([
       ['updates it', {}, 1],
       ['updates nothing for who leaves while the cart is saved', { isLeavingLate: true }, 0],
+      ['doesn’t undo what another device has made of it', { isUpdated: true }, 0],
     ])('%s', async (_, setup, updates) => {
       const { went } = await press({ lines: 2, tags: [notThen], orderInEdit, ...setup });
       expect([went, start.mock.calls.length]).toEqual([undefined, updates]);

@@ -212,7 +212,10 @@ export class CartCheckout {
     await this.stay(this.checkMinimum());
     if (!orders.orderInEdit) return void this.state.go('app.cart.checkout');
 
-    const order = await this.stay(orders.getOrderDetails(orders.orderInEdit.id));
+    const { id, cartId } = orders.orderInEdit;
+    const order = await this.stay(orders.getOrderDetails(id));
+    // With this cart it was updated here, and the answer was lost.
+    if (![cartId, cart.serverCartId].includes(order.cartId)) return this.tellUpdated();
     if (!change) await this.dropUnsold(order);
     const isChangeable = change ? isOrderInStatuses(order, RECEIVED) : isOrderEditable(order);
     if (!isChangeable || order.isCustomerEditBlocked) {
@@ -268,6 +271,13 @@ export class CartCheckout {
     });
     if (answer === false) throw undefined;
     await this.drop(lines, false);
+  }
+
+  /** Another device has updated the order since it came into the cart here, and what came in there would be lost unseen. */
+  private async tellUpdated(): Promise<void> {
+    await closeUpdateDialog(this.events);
+    await this.design.alert('Note! It seems you have finished editing your order on a different device/browser.');
+    await this.updates.giveUp();
   }
 
   /** The store has begun with the order, which can't be edited any more then. */
