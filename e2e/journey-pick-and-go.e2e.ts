@@ -4,8 +4,8 @@ import { cart, expect, follow, hold, next, shopWithRice, test } from './shop.ts'
 
 test.use({ retailer: { pickAndGo: true } });
 
-/** A shopper in the store is about to scan the card of a cart. */
-async function begin(page: Page, demo: Demo): Promise<void> {
+/** The shopper's phone can scan the card of a cart. */
+async function takePhone(page: Page, demo: Demo): Promise<void> {
   demo.state.sessions.set('token', 501);
   await page.addInitScript(() => {
     if (parent !== window) return;
@@ -18,6 +18,11 @@ async function begin(page: Page, demo: Demo): Promise<void> {
     Object.assign(window, { nativeShell });
     addEventListener('load', () => document.dispatchEvent(new Event('deviceready')));
   });
+}
+
+/** A shopper in the store is about to do so. */
+async function begin(page: Page, demo: Demo): Promise<void> {
+  await takePhone(page, demo);
   await page.goto('/');
   await page.getByRole('link', { name: 'Pick & Go' }).click();
 }
@@ -71,4 +76,19 @@ test('whoever leaves while the card is being read keeps their own cart', async (
   await answer();
   await expect(page).toHaveURL('/specials');
   expect(cart(demo)).toEqual(['Basmati rice 10 units']);
+});
+
+test('an order in edit stays as it was when a cart is scanned in the store', async ({ page, demo }) => {
+  await shopWithRice(page, demo);
+  const [held] = demo.state.carts.values();
+  held.editOrderId = demo.state.orders.findLast(({ userId }) => userId === 501)!.id;
+  await takePhone(page, demo);
+  await page.goto('/cart');
+  await page.getByRole('alertdialog').getByRole('button', { name: 'OK' }).click();
+  await expect(page.getByRole('button', { name: /^Update order/ })).toBeVisible();
+  await follow(page, '/pick-and-go');
+  await page.getByRole('button', { name: 'Start Pick & Go' }).click();
+  await expect(page.getByRole('heading', { name: 'Address' })).toBeVisible();
+  await expect(page.getByRole('alertdialog')).toHaveCount(0);
+  expect([...demo.state.carts.values()].filter(({ editOrderId }) => editOrderId)).toEqual([]);
 });

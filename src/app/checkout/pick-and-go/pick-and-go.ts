@@ -52,14 +52,18 @@ export class PickAndGoCtrl {
   }
 
   /**
-   * What is in the shopper's cart now would come back with it, so it goes first. Answers whether to go on: who has left
-   * meanwhile may have begun another.
+   * What is in the shopper's cart now would come back with it, so it goes first; an order in edit stays as it was. Answers
+   * whether to go on: who has left meanwhile may have begun another.
    */
   private async beginCart(): Promise<boolean> {
-    const { cart } = this;
+    const { cart, orders } = this;
     this.isChecking = true;
     try {
-      if (!cart.editOrderId) await cart.clear();
+      if (cart.editOrderId) {
+        await orders.cancelEdit(cart.editOrderId, { hideError: true });
+        await orders.leaveCart();
+      }
+      await cart.clear();
       if (this.destroyRef.destroyed) return false;
       cart.clear(true).catch(() => undefined);
       await cart.createCart();
