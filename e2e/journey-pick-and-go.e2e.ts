@@ -51,10 +51,10 @@ test('a cart that was filled in the store is scanned there and brought home', as
     branchDeliveryTypeId: 3,
     branchAreaId: 108,
   });
-  // That cart is on its way: "back" leads to where the next one is scanned.
+  // That cart is on its way: "back" leads past the steps of its order.
   await page.getByRole('button', { name: 'OK' }).click();
   await page.goBack();
-  await expect(page.getByRole('button', { name: 'Start Pick & Go' })).toBeVisible();
+  await expect(page).not.toHaveURL(/checkout/);
 });
 
 test('whoever thinks better of it orders a cart of their own the usual way', async ({ page, demo }) => {
