@@ -132,6 +132,23 @@ test('an order isn’t ordered a second time while it is being read into the car
   await expect(page.getByRole('main')).not.toContainText('has been updated');
 });
 
+test('nor while the code that finds out about its edit can’t be fetched, which says so', async ({
+  page,
+  demo,
+  inApp,
+}) => {
+  test.skip(inApp, 'The phone has all files of the app');
+  await page.route(/\/edit-watch-[^/]*\.js$/, route => route.abort());
+  await shopWithRice(page, demo);
+  const order = demo.state.orders.findLast(({ userId, statusId }) => userId === 501 && statusId === 1)!;
+  const [shared] = demo.state.carts.values();
+  shared.editOrderId = order.id;
+  await page.goto('/cart');
+  await page.getByRole('button', { name: /^Checkout/ }).click();
+  await expect(page.getByRole('alertdialog')).toContainText('No Internet connection');
+  await expect(page).toHaveURL('/cart');
+});
+
 test('nor by who goes back to a checkout from before the edit', async ({ page, demo }) => {
   await shopWithRice(page, demo);
   await page.goto('/cart/checkout/delivery/address');

@@ -252,12 +252,13 @@ export class Orders {
   watchEditOrderId(): void {
     if (this.isWatching) return;
     this.isWatching = true;
-    this.events.on('cart.editOrderId.change', () => void this.follow());
+    this.events.on('cart.editOrderId.change', () => void this.follow().catch(() => undefined));
   }
 
   /**
    * What the cart says of an edit may not be known here yet, as while its order is being read, or not any more. Answers
-   * whether it had to be found out: what the shopper wanted before that was meant for another cart.
+   * whether it had to be found out: what the shopper wanted before that was meant for another cart. Fails when that can't
+   * be done.
    */
   async catchUp(): Promise<boolean> {
     if (!this.isBehind) return false;
@@ -273,8 +274,10 @@ export class Orders {
     return this.orderInEdit;
   }
 
-  private follow(): Promise<unknown> {
-    return (this.following = this.followEdit().catch(() => undefined));
+  private follow(): Promise<void> {
+    const followed = this.followEdit();
+    this.following = followed.catch(() => undefined);
+    return followed;
   }
 
   private get isBehind(): boolean {
