@@ -57,6 +57,17 @@ test('a cart that was filled in the store is scanned there and brought home', as
   await expect(page).not.toHaveURL(/checkout/);
 });
 
+test('a cart that was paid in a wallet isn’t ordered a second time by "back"', async ({ page, demo }) => {
+  await scan(page, demo);
+  const orderId = demo.state.orders.find(({ userId }) => userId === 501)!.id;
+  const answer = { response: { orderId, userId: 501 } };
+  await page.route(/external-payment-data-cache/, route => route.fulfill({ json: answer }));
+  await follow(page, '/external-checkout-finish?externalPaymentKey=key');
+  await expect(page.getByText('thank you for shopping at')).toBeVisible();
+  await page.goBack();
+  await expect(page.getByRole('button', { name: 'Start Pick & Go' })).toBeVisible();
+});
+
 test('whoever thinks better of it orders a cart of their own the usual way', async ({ page, demo }) => {
   await scan(page, demo);
   await page.getByRole('button', { name: 'Exit' }).click();

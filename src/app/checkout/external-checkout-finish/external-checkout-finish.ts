@@ -98,8 +98,8 @@ export class ExternalCheckoutFinishCtrl {
       this.state.go(PROCESS, { method: this.draft.method });
       this.forget();
     } catch (failure) {
-      // The shopper stays here and can try again.
-      void this.design.alert(whatFailed((failure as RequestError).statusCode));
+      // The shopper can try again, unless they have gone elsewhere.
+      if (!this.destroyRef.destroyed) void this.design.alert(whatFailed((failure as RequestError).statusCode));
     } finally {
       this.isResuming = false;
     }
@@ -150,6 +150,7 @@ export class ExternalCheckoutFinishCtrl {
   /** The back end has placed the order: the rest of it is done here. */
   private async close(id: number): Promise<void> {
     forgetTypedComponents();
+    this.orders.barcode = null;
     this.draft.begin();
     const isKnown = !!this.user && !!this.chosen.branch;
     const asked = isKnown ? this.orders.getOrderDetails(id, { fireAndForgot: true }) : undefined;
