@@ -264,6 +264,18 @@ test('an expired membership waved away at the checkout’s address leads to the 
 test.describe('a club that is joined on a partner’s page', () => {
   test.use({ retailer: withClubs('withOrder', 'atProvider') });
 
+  test('who looks at the clubs doesn’t hear that the partner has yet to confirm it', async ({ page, demo }) => {
+    const membership = { id: 8898, loyaltyClubId: 1, loyaltyClubDriverId: 4 } as const;
+    dana(demo).loyaltyClubs = [{ ...membership, loyaltyVerificationStatus: null }];
+    await shopWithRice(page, demo);
+    demo.fail('/users/501/loyalty', 409, { error: 'Not a member yet' });
+    const refused = page.waitForResponse(answer => answer.status() === 409);
+    await page.goto('/loyalty-club');
+    await refused;
+    await main(page).getByRole('button', { name: 'Club 365' }).click();
+    await expect(button(page, "Join our members' club")).toBeVisible();
+  });
+
   test('a reload before that page is closed costs nobody the membership', async ({ page, demo }) => {
     await shopWithRice(page, demo);
     await page.goto('/loyalty-club');

@@ -326,13 +326,13 @@ export class LoyaltyClubCtrl implements OnInit {
     }
   }
 
-  /** A membership that began on the provider's page may still wait for that. */
+  /** A membership that began on the provider's page may still wait for that. Nobody has asked for it, nor hears of a failure. */
   private async confirm(): Promise<void> {
     const driver = this.drivers.find(({ loyaltyClubDriverId }) => loyaltyClubDriverId === CLUB_365);
     const membership = this.userClubsByDriversObject[CLUB_365];
     const isWaiting = membership && !membership.loyaltyVerificationStatus;
     if (!driver?.clientConfig?.url?.registrationUrl || !isWaiting) return;
-    await this.connection.confirm(CLUB_365);
+    await this.connection.confirm(CLUB_365, { fireAndForgot: true });
     this.applyMembership();
   }
 

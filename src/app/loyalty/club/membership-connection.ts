@@ -11,7 +11,7 @@ import { Cart } from '../../cart/cart';
 import { CART_LINE_TYPES } from '../../cart/enums';
 import { lineKey } from '../../cart/line';
 import { Api } from '../../frame/api/api';
-import type { RequestError } from '../../frame/api/types';
+import type { ApiOptions, RequestError } from '../../frame/api/types';
 import { whatFailed } from '../../frame/api/outage';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { Events } from '../../frame/events';
@@ -96,13 +96,13 @@ export class MembershipConnection {
   }
 
   /** Some providers have the shopper's membership confirmed. Answers the shopper's record afterwards. */
-  async confirm(driverType?: LoyaltyClubDriver): Promise<UserSettings> {
+  async confirm(driverType?: LoyaltyClubDriver, apiOptions?: ApiOptions): Promise<UserSettings> {
     if (driverType === LOYALTY_CLUB_DRIVERS.CLUB_365) {
       await this.cart.createCart();
       const data = { actionType: 1, cartId: this.cart.serverCartId };
-      await this.api.request({ method: 'POST', url: '/v2/retailers/:rid/users/:uid/loyalty', data });
+      await this.api.request({ method: 'POST', url: '/v2/retailers/:rid/users/:uid/loyalty', data }, apiOptions);
     }
-    return this.user.getUserSettings(true);
+    return this.user.getUserSettings(true, apiOptions);
   }
 
   tell(label: string): void {
