@@ -1,20 +1,21 @@
 import { Injectable, Injector, inject } from '@angular/core';
-import { UIRouterGlobals } from '@uirouter/angular';
 import { Cart } from '../cart/cart';
 import { CART_LINE_TYPES } from '../cart/enums';
+import { isPaying } from '../cart/paying';
 import { insist } from '../frame/later';
+import { Destination } from '../frame/routing/destination';
 
 /** Shows what coupons that came into the cart still ask for. */
 @Injectable({ providedIn: 'root' })
 export class CouponFollowUp {
   private readonly cart = inject(Cart);
-  private readonly globals = inject(UIRouterGlobals);
+  private readonly destination = inject(Destination);
   private readonly injector = inject(Injector);
 
   /** `keys` are those of the lines that the cart has just sent. */
   async show(keys: string[]): Promise<void> {
     // Where the order is placed all lines are sent once more, and nothing covers the button for that.
-    if (this.globals.current.name?.startsWith('app.cart.checkout')) return;
+    if (isPaying(this.destination)) return;
     const { lines, specialReminders } = this.cart;
     const waiting = keys
       .flatMap(key => lines[key] ?? [])
