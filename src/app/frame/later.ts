@@ -29,7 +29,7 @@ export async function insist<T>(load: () => Promise<T>): Promise<T> {
   return load();
 }
 
-/** The same for whoever takes any failure for a change of mind: that the code is missing, the app itself tells then. */
+/** The same where callers stay silent at any failure, as after a closed dialog: here the shopper hears of missing code. */
 export async function insistAloud<T>(injector: Injector, load: () => Promise<T>): Promise<T> {
   try {
     return await insist(load);
