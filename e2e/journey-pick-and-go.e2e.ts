@@ -103,3 +103,23 @@ test('an order in edit stays as it was when a cart is scanned in the store', asy
   await expect(page.getByRole('alertdialog')).toHaveCount(0);
   expect([...demo.state.carts.values()].filter(({ editOrderId }) => editOrderId)).toEqual([]);
 });
+
+test('whoever leaves while the edit of an order ends keeps the cart from before it', async ({ page, demo }) => {
+  await shopWithRice(page, demo);
+  const { carts, orders } = demo.state;
+  const [own] = carts.values();
+  const order = orders.findLast(({ userId }) => userId === 501)!;
+  carts.set(own.id + 1, { ...own, id: own.id + 1, lines: new Map(own.lines), editOrderId: order.id });
+  await page.addInitScript(id => (localStorage['zentaroCartBeforeEdit'] ??= id), own.id);
+  await takePhone(page, demo);
+  await page.goto('/cart');
+  await page.getByRole('alertdialog').getByRole('button', { name: 'OK' }).click();
+  await expect(page.getByRole('button', { name: /^Update order/ })).toBeVisible();
+  await follow(page, '/pick-and-go');
+  const ended = await hold(page, /cancelEdit/);
+  await page.getByRole('button', { name: 'Start Pick & Go' }).click();
+  await follow(page, '/specials');
+  await expect(page).toHaveURL('/specials');
+  await ended();
+  expect(cart(demo, own.id)).toEqual(['Basmati rice 10 units']);
+});

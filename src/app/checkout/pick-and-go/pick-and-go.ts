@@ -62,6 +62,7 @@ export class PickAndGoCtrl {
       if (cart.editOrderId) {
         await orders.cancelEdit(cart.editOrderId, { hideError: true });
         await orders.leaveCart();
+        if (this.destroyRef.destroyed) return false;
       }
       await cart.clear();
       if (this.destroyRef.destroyed) return false;
