@@ -63,6 +63,10 @@ it('a first removal leaves the line to be seen, free of charge; "+" brings it ba
   expect(cart.lines['10']).toBe(line);
 
   cart.removeLine(line);
+  await cart.addLine({ ...line, quantity: 2_000_000 });
+  expect(line).toMatchObject({ removed: false, quantity: 999_999 });
+
+  cart.removeLine(line);
   cart.removeLine(line);
   expect(cart.lines).toEqual({});
 });

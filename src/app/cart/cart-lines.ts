@@ -95,14 +95,14 @@ export class CartLines {
 
   /** Takes in a quantity above 0 that was set on a line; one that was marked removed is back with it. */
   change(line: CartLine): void {
-    line.quantity = Math.min(line.quantity, MOST);
     if (line.removed) this.bringBack(line);
     else this.limit(line);
     this.events.emit('cart.lines.quantityChanged', { lines: [line] });
   }
 
-  /** No more than the product allows. */
+  /** No more than the product allows, or fits. */
   limit(line: CartLine): void {
+    line.quantity = Math.min(line.quantity, MOST);
     const { quantityLimit } = line.product;
     if (!quantityLimit || line.quantity <= quantityLimit) return;
     line.quantity = quantityLimit;
