@@ -1,6 +1,6 @@
 import type { Page, Route } from '@playwright/test';
 import type { Demo } from '../demo/server.ts';
-import { cart, expect, losePricing, shopWithRice, test } from './shop.ts';
+import { cart, expect, loseCode, losePricing, shopWithRice, test } from './shop.ts';
 
 const changeTimeSlot = { isActive: true, canUpdateBeforeHours: 4, maxPostponeDays: 7 };
 test.use({ retailer: { premiumFeaturesEnabled: [25] }, settings: { changeTimeSlot } });
@@ -149,8 +149,7 @@ test('whoever goes back while the cart is priced for another slot hasn’t updat
 });
 
 test('an update whose code can’t be fetched says so', async ({ page, demo, inApp }) => {
-  test.skip(inApp, 'The phone has all files of the app');
-  await page.route(/\/order-update-[^/]*\.js$/, route => route.abort());
+  await loseCode(page, inApp, /\/order-update-[^/]*\.js$/);
   await toSlots(page, demo);
   await pick(page, '18:00 - 20:00');
   await confirm(page).click();
@@ -162,8 +161,7 @@ test('an edit whose code can’t be fetched says so, and leaves the keyboard in 
   demo,
   inApp,
 }) => {
-  test.skip(inApp, 'The phone has all files of the app');
-  await page.route(/\/order-editing-[^/]*\.js$/, route => route.abort());
+  await loseCode(page, inApp, /\/order-editing-[^/]*\.js$/);
   await shopWithRice(page, demo);
   await page.goto('/');
   await page.getByRole('button', { name: 'Update order' }).click();

@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
 import { contentOf } from '../demo/checkout.ts';
 import type { Demo } from '../demo/server.ts';
-import { cart, expect, next, place, test, toPayment } from './shop.ts';
+import { cart, expect, loseCode, next, place, test, toPayment } from './shop.ts';
 
 const thanks = (page: Page) => page.getByText('thank you for shopping at');
 const message = (page: Page) => page.getByRole('alertdialog');
@@ -120,8 +120,7 @@ test('an order is placed although the shopper’s record can’t be read then', 
 });
 
 test('who can’t get the screen that thanks for an order hears of it all the same', async ({ page, demo, inApp }) => {
-  test.skip(inApp, 'The phone has all files of the app');
-  await page.route(/\/(later|finish-[^/]*)\.js$/, route => route.abort());
+  await loseCode(page, inApp, /\/(later|finish-[^/]*)\.js$/);
   await toSummary(page, demo);
   await place(page).click();
   const ok = message(page).getByRole('button', { name: 'OK' });

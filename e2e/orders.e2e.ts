@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 import type { Demo } from '../demo/server.ts';
-import { cart, expect, follow, logIn, next, shopWithRice, test } from './shop.ts';
+import { cart, expect, follow, logIn, loseCode, next, shopWithRice, test } from './shop.ts';
 
 /** The sample shopper with an open order, which the cart edits. */
 async function editOrder(page: Page, { state }: Demo, stored: Record<string, string>) {
@@ -137,8 +137,7 @@ test('nor while the code that finds out about its edit can’t be fetched, which
   demo,
   inApp,
 }) => {
-  test.skip(inApp, 'The phone has all files of the app');
-  await page.route(/\/edit-watch-[^/]*\.js$/, route => route.abort());
+  await loseCode(page, inApp, /\/edit-watch-[^/]*\.js$/);
   await shopWithRice(page, demo);
   const order = demo.state.orders.findLast(({ userId, statusId }) => userId === 501 && statusId === 1)!;
   const [shared] = demo.state.carts.values();

@@ -1,4 +1,4 @@
-import { expect, test } from './shop.ts';
+import { expect, loseCode, test } from './shop.ts';
 
 test('a link whose screen can’t be had offers another try, and then opens', async ({ page, demo }) => {
   demo.fail('/tree', 500);
@@ -35,8 +35,7 @@ test('code that gets lost on the way is fetched again: a screen’s, and the men
   page,
   inApp,
 }) => {
-  test.skip(inApp, 'The phone has all files of the app');
-  await page.route(/later\.js/, route => route.abort());
+  await loseCode(page, inApp, /later\.js/);
   const lose = (file: RegExp) => page.route(file, route => route.abort(), { times: 1 });
   await lose(/\/cart-[^/]*\.js$/);
   await lose(/\/side-menu-[^/]*\.js$/);

@@ -111,6 +111,12 @@ export async function shopWithRice(page: Page, demo: Demo, uid?: number): Promis
   });
 }
 
+/** A piece of the app that can't be fetched. Phones have all files of the app. */
+export async function loseCode(page: Page, inApp: boolean, file: RegExp): Promise<void> {
+  test.skip(inApp, 'The phone has all files of the app');
+  await page.route(file, route => route.abort());
+}
+
 /** The wizard's buttons: on every step of the checkout, and on its last. */
 export const next = (page: Page) => page.getByRole('button', { name: 'Next', exact: true });
 export const place = (page: Page) => page.getByRole('button', { name: 'Place order' });

@@ -22,8 +22,13 @@ export class Tickets {
     return this.api.request({ method: 'POST', url, data }, { ownLoading: true });
   }
 
+  /** A message to the retailer, which begins a ticket. */
+  contactUs(data: object): Promise<unknown> {
+    return this.api.request({ method: 'POST', url: '/retailers/:rid/contactUs', data }, { ownLoading: true });
+  }
+
   /**
-   * Sends what the shopper has written by a request with `ownLoading`. Answers whether it has arrived; else the shopper
+   * Sends what the shopper has written by one of the requests here. Answers whether it has arrived; else the shopper
    * has been told, also when nobody knows: without an answer `hasArrived` may find out.
    */
   async deliver(send: () => Promise<unknown>, hasArrived = async () => false): Promise<boolean> {

@@ -14,7 +14,8 @@ import type { CartLine, CartLocals, CartTotals, NewLine } from './types';
 /** What the cart must know of the retailer, the shopper and the screen; asked for afresh each time. */
 export const GET_LOCALS = hook<() => Promise<CartLocals>>('getLocals of Cart');
 
-const MOST = 999_999;
+/** No line holds more. */
+export const MOST = 999_999;
 
 export interface PutOptions {
   soldBy?: SoldBy | null;

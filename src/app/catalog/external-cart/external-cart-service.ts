@@ -1,5 +1,6 @@
 import { Injectable, inject } from '@angular/core';
 import { Cart } from '../../cart/cart';
+import { MOST } from '../../cart/cart-lines';
 import { Api } from '../../frame/api/api';
 import { roundNumber } from '../../frame/round-number';
 import type { Product } from '../../product/product';
@@ -21,8 +22,6 @@ export interface ExternalCart {
   itemsNotFound: number;
   itemsWithQuantity: number;
 }
-
-const MOST = 999_999;
 
 /** Looks up what another site has put into a link: "barcode,quantity;barcode,quantity". */
 @Injectable({ providedIn: 'root' })

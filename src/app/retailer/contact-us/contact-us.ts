@@ -11,7 +11,6 @@ import { User } from '../../account/user';
 import { DataLayer } from '../../analytics/data-layer';
 import { EVENTS } from '../../analytics/enums';
 import { ChooseAreaDialog } from '../../areas/choose-area-dialog';
-import { Api } from '../../frame/api/api';
 import { Config } from '../../frame/config/config';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { Events } from '../../frame/events';
@@ -41,7 +40,6 @@ const CAPTCHA_AFTER = 1000;
   styleUrl: './contact-us.scss',
 })
 export class ContactUsCtrl {
-  private readonly api = inject(Api);
   private readonly back = inject(BackButton);
   private readonly captcha = inject(QvCaptcha);
   private readonly chooseArea = inject(ChooseAreaDialog);
@@ -124,9 +122,8 @@ export class ContactUsCtrl {
       recaptchaHash: this.captcha.getLastCaptchaVerifyHash(),
       userId: this.session.getUserLoginData()?.uid,
     };
-    const url = 'retailers/:rid/contactUs';
     const send = () =>
-      this.api.request({ method: 'POST', url, data }, { ownLoading: true }).catch(error => {
+      this.tickets.contactUs(data).catch(error => {
         this.captcha.renew();
         this.dataLayer.push(EVENTS.ERROR_CONTACT_US, { data: { error } });
         throw error;

@@ -2,7 +2,6 @@ import { Component, OnInit, inject, input } from '@angular/core';
 import { FormsModule } from '@angular/forms';
 import { ChosenArea } from '../../../areas/chosen-area';
 import { ChooseAreaDialog } from '../../../areas/choose-area-dialog';
-import { Api } from '../../../frame/api/api';
 import { Config } from '../../../frame/config/config';
 import { onShopClock } from '../../../frame/config/shop-clock';
 import { MDesign } from '../../../frame/dialogs/m-design';
@@ -24,7 +23,6 @@ import type { Ticket, UserSettings } from '../../types';
   styleUrl: './customer-service.scss',
 })
 export class CustomerService implements OnInit {
-  private readonly api = inject(Api);
   private readonly areas = inject(ChooseAreaDialog);
   private readonly chosen = inject(ChosenArea);
   private readonly config = inject(Config);
@@ -97,9 +95,7 @@ export class CustomerService implements OnInit {
       phone: phones?.[0]?.phoneNumber ?? '',
       message,
     };
-    const url = '/retailers/:rid/contactUs';
-    const send = () => this.api.request({ method: 'POST', url, data }, { ownLoading: true });
-    if (await this.service.deliver(send, this.arrivalOf(message))) {
+    if (await this.service.deliver(() => this.service.contactUs(data), this.arrivalOf(message))) {
       this.events.emit('contactUs', { email, fullName: name });
       this.contactUs = '';
       void this.design.alert('Your message was sent successfully');
