@@ -6,7 +6,7 @@ const floors = [
   ['translations'],
   ['frame'],
   ['product'],
-  ['areas', 'account', 'orders', 'cart', 'loyalty', 'analytics'],
+  ['areas', 'account', 'orders', 'cart', 'loyalty', 'analytics', 'payments'],
   ['catalog', 'checkout'],
   ['retailer', 'bars', 'start'],
 ];
@@ -15,15 +15,15 @@ const floors = [
 const reachingUp = [
   // The cart draws specials and suggested products as the catalogue does, and opens their dialogs.
   'src/app/cart/cart-line/cart-line.ts',
-  'src/app/cart/cart/cart-reminders.ts',
-  'src/app/cart/cart/cart-suggestions.ts',
+  'src/app/cart/cart-screen/cart-reminders.ts',
+  'src/app/cart/cart-screen/cart-suggestions.ts',
   'src/app/cart/coupon-cart-line/coupon-cart-line.ts',
   // The shopper's coupons are narrowed with the tools of the catalogue, and open its dialog.
   'src/app/loyalty/my-coupons/my-coupons.ts',
   'src/app/loyalty/premium-loyalty-club/premium-loyalty-club.ts',
   // A free text of an order gets a product under its category, which the tree knows.
-  'src/app/orders/order-editing.ts',
-  // Past orders are listed, shown and bought again with the tools of the catalogue, and name the ways to pay.
+  'src/app/orders/edit/order-editing.ts',
+  // Past orders are listed, shown and bought again with the tools of the catalogue.
   'src/app/orders/history/**',
   // The specials of the loyalty clubs look as they do in the catalogue.
   'src/app/loyalty/loyalty-specials-list/**',

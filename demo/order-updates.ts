@@ -1,4 +1,4 @@
-import type { OrderPayment } from '../src/app/checkout/payments/types.ts';
+import type { OrderPayment } from '../src/app/payments/types.ts';
 import { loggedIn } from './account.ts';
 import { EBT, EBT_PARTS, chargeCredit, checkTokens, contentOf, paymentFields, slotOf, takeSlot } from './checkout.ts';
 import { type PlacedOrder, shown } from './data/orders.ts';

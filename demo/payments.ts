@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import type { FastifyReply } from 'fastify';
-import type { PaymentFinish } from '../src/app/checkout/payments/types.ts';
+import type { PaymentFinish } from '../src/app/payments/types.ts';
 import { loggedIn } from './account.ts';
 import { cartTotal } from './cart.ts';
 import { type Request as OrderRequest, dueOf } from './checkout.ts';

@@ -1,4 +1,4 @@
-import type { PaymentMethodId, PaymentMethodName } from '../../src/app/checkout/payments/methods.ts';
+import type { PaymentMethodId, PaymentMethodName } from '../../src/app/payments/methods.ts';
 import { type Branch, branches } from './branches.ts';
 import { driver } from './loyalty.ts';
 import { GREEN, PICTURES } from './pictures.ts';

@@ -7,7 +7,7 @@ import { Session } from '../app/account/session';
 import { User } from '../app/account/user';
 import { Cart } from '../app/cart/cart';
 import { GET_LOCALS } from '../app/cart/cart-lines';
-import { CartSync } from '../app/cart/cart-sync';
+import { CartSync } from '../app/cart/sync/cart-sync';
 import { HeavyLimits } from '../app/cart/heavy-limits';
 import { FIND_ORDER, beginNextCart } from '../app/cart/ordered-cart';
 import { Replacements } from '../app/cart/replacements';

@@ -1,5 +1,5 @@
 import { priceLine } from '../app/cart/price';
-import { serverQuantity, serverSoldBy } from '../app/cart/server-line';
+import { serverQuantity, serverSoldBy } from '../app/cart/sync/server-line';
 import { calculateTotals } from '../app/cart/totals';
 import type { CartLine, CartLocals, CartTotals, ServerCart } from '../app/cart/types';
 import type { Product } from '../app/product/product';

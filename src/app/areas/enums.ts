@@ -103,3 +103,11 @@ export const DELIVERY_PROVIDERS = {
   MANUAL: 6,
   DELIVEREE: 7,
 } as const;
+
+/** How an order reaches the shopper, as the checkout names it. */
+export const CHECKOUT_METHODS = {
+  VALUES: { DELIVERY: 'delivery', PICKUP: 'pickup', PICK_AND_GO: 'pickAndGo' },
+  /** By delivery type. */
+  BY_DELIVERY_TYPE: { 1: 'delivery', 2: 'pickup', 3: 'pickAndGo', 4: 'delivery', 5: 'delivery' },
+} as const;
+export type CheckoutMethod = 'delivery' | 'pickup' | 'pickAndGo';

@@ -1,5 +1,5 @@
 import { Injectable, inject } from '@angular/core';
-import { storedCartId } from '../cart/stored-cart';
+import { storedCartId } from '../cart/sync/stored-cart';
 import { ChosenArea } from './chosen-area';
 import { Api } from '../frame/api/api';
 import type { ApiOptions } from '../frame/api/types';

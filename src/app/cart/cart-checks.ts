@@ -5,7 +5,7 @@ import { MDesign } from '../frame/dialogs/m-design';
 import { Events } from '../frame/events';
 import { interpolate } from '../frame/filters/interpolate';
 import { translate } from '../frame/filters/translate';
-import { closeUpdateDialog } from '../orders/close-update-dialog';
+import { closeUpdateDialog } from '../orders/edit/close-update-dialog';
 import { Cart } from './cart';
 import { CART_LINE_TYPES } from './enums';
 import type { CartLine } from './types';

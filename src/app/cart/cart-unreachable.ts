@@ -1,7 +1,7 @@
 import { Component, inject } from '@angular/core';
 import { whatFailed } from '../frame/api/outage';
 import { TranslatePipe } from '../frame/filters/translate';
-import { CartSync } from './cart-sync';
+import { CartSync } from './sync/cart-sync';
 
 /** Says that the cart can't be had for a while, where something waits for it. */
 @Component({

@@ -13,7 +13,7 @@ import { roundCurrency } from '../frame/filters/currency';
 import { insist, insistAloud } from '../frame/later';
 import type { Order } from '../orders/types';
 import { CartLines } from './cart-lines';
-import { CartSync } from './cart-sync';
+import { CartSync } from './sync/cart-sync';
 import { CategoryGroups, Grouped, sortByTree, sortCartByCategories, takeOut } from './categories';
 import { EbtEligible, RemainingPayment, ebtEligible, isEbtEligible, orderLines, remainingPayment } from './ebt';
 import { CART_LINE_TYPES } from './enums';
@@ -26,7 +26,7 @@ import type { Product, SoldBy } from '../product/product';
 import { QuantityRecords } from './quantity-records';
 import { Replacements } from './replacements';
 import { sameAmount } from './same-amount';
-import { takeOldLines } from './stored-cart';
+import { takeOldLines } from './sync/stored-cart';
 import type {
   CartLine,
   CartMetaData,

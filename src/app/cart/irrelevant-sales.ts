@@ -8,7 +8,7 @@ import { display } from '../frame/filters/display';
 import { Cart } from './cart';
 import { CHARGE_SPECIALS_CALCULATION_TIME, CartLineType } from './enums';
 import { isIrrelevantSale } from './line';
-import { savedInTheEnd } from './settled';
+import { savedInTheEnd } from './sync/settled';
 import type { CartLine, Gift } from './types';
 
 /** When an order is to come. */

@@ -1,7 +1,7 @@
 import { Injectable, inject } from '@angular/core';
 import { Events } from '../frame/events';
 import { isWeightQuantity } from '../product/sale-unit';
-import { CartSync } from './cart-sync';
+import { CartSync } from './sync/cart-sync';
 import type { CartLine } from './types';
 
 /** Tells analytics by how much lines grow and shrink. It counts weights in thousandths. */

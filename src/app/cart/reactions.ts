@@ -25,7 +25,7 @@ import { AgeCheck } from './age-check';
 import { Cart } from './cart';
 import { CART_LINE_TYPES } from './enums';
 import { flyToCart } from './fly-to-cart';
-import { forgetCartId } from './stored-cart';
+import { forgetCartId } from './sync/stored-cart';
 import type { CartLine, InactiveLine, LineError } from './types';
 
 const { SCHEDULED_DELIVERY_PICKUP, EXPRESS_DELIVERY } = DELIVERY_MODE_TOGGLE;
@@ -99,7 +99,7 @@ export class CartReactions {
   private async prepareScreen(isInUse: Promise<unknown>): Promise<void> {
     await isInUse;
     await idle();
-    const { rehearse } = await fetchPart(() => import('./cart/rehearse'));
+    const { rehearse } = await fetchPart(() => import('./cart-screen/rehearse'));
     await rehearse(this.injector);
   }
 

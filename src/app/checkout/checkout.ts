@@ -1,14 +1,14 @@
 import { Component, inject } from '@angular/core';
 import { StateService, UIView } from '@uirouter/angular';
 import { QvDeliveryTimesService } from '../areas/delivery-times';
-import { CartCtrl } from '../cart/cart/cart';
+import { CartCtrl } from '../cart/cart-screen/cart-screen';
 import { CartUnreachable } from '../cart/cart-unreachable';
 import { Events } from '../frame/events';
 import { TranslatePipe } from '../frame/filters/translate';
 import { Root } from '../frame/root';
 import { LoadFailed } from '../frame/widgets/load-failed';
 import { keepDetails } from './address/given-details';
-import { CHECKOUT_METHODS } from './enums';
+import { CHECKOUT_METHODS } from '../areas/enums';
 import { OrderDraft } from './order-draft';
 import { CHECKOUT, PROCESS } from './step-order';
 

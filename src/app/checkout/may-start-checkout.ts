@@ -1,10 +1,10 @@
 import { inject } from '@angular/core';
 import type { RawParams } from '@uirouter/angular';
 import { Cart } from '../cart/cart';
-import { cartSettled } from '../cart/settled';
+import { cartSettled } from '../cart/sync/settled';
 import { Events } from '../frame/events';
 import { Orders } from '../orders/orders';
-import { CHECKOUT_METHODS } from './enums';
+import { CHECKOUT_METHODS } from '../areas/enums';
 
 /**
  * A validation of screens: only a cart that the back end knows, with something in it, can be paid, or one of the store's;

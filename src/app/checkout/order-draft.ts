@@ -1,6 +1,7 @@
 import { Injectable } from '@angular/core';
-import { CHECKOUT_METHODS, CheckoutMethod, ReceiptTypeId, SubstitutePreference } from './enums';
-import type { PaymentDetails } from './payments/types';
+import { CHECKOUT_METHODS, CheckoutMethod } from '../areas/enums';
+import { ReceiptTypeId, SubstitutePreference } from './enums';
+import type { PaymentDetails } from '../payments/types';
 import type { AddressDetails, MobilePhone, TimesDetails } from './types';
 
 const { DELIVERY, PICK_AND_GO } = CHECKOUT_METHODS.VALUES;

@@ -1,4 +1,4 @@
-import { PAYMENT_METHODS, type PaymentMethodName } from './payments/methods';
+import { PAYMENT_METHODS, type PaymentMethodName } from '../payments/methods';
 
 const { CREDIT_CARD, EBT, BIT, I_CREDIT_MASTER_PASS } = PAYMENT_METHODS.NAMES;
 const WALLETS: Partial<Record<PaymentMethodName, string>> = { [I_CREDIT_MASTER_PASS]: 'MasterPass', [BIT]: 'Bit' };

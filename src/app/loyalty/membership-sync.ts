@@ -3,7 +3,7 @@ import { LoginDialog } from '../account/login-dialog';
 import { Session } from '../account/session';
 import { User } from '../account/user';
 import { Cart } from '../cart/cart';
-import { cartSettledWithin } from '../cart/settled';
+import { cartSettledWithin } from '../cart/sync/settled';
 import { Config } from '../frame/config/config';
 import { Events } from '../frame/events';
 import { Loyalty } from './loyalty';

@@ -1,4 +1,4 @@
-import { isOrderInStatuses } from './edit-policy';
+import { isOrderInStatuses } from './edit/edit-policy';
 import { ORDER_STATUSES, ORDER_STATUS_STAGES } from './enums';
 import type { EbtPayment, Order } from './types';
 

@@ -6,7 +6,7 @@ import { Api } from '../frame/api/api';
 import { Config } from '../frame/config/config';
 import { MDesign } from '../frame/dialogs/m-design';
 import { Events } from '../frame/events';
-import { OrderEditing } from './order-editing';
+import { OrderEditing } from './edit/order-editing';
 import { Orders } from './orders';
 import type { Order } from './types';
 

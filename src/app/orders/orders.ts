@@ -10,9 +10,9 @@ import { MDesign } from '../frame/dialogs/m-design';
 import { QvDialogUrlManager } from '../frame/dialogs/url-dialogs';
 import { Events } from '../frame/events';
 import { insist, insistAloud } from '../frame/later';
-import { checkIsPremiumEditOrderToggled, newTimeSlotKey } from './edit-policy';
+import { checkIsPremiumEditOrderToggled, newTimeSlotKey } from './edit/edit-policy';
 import { ORDER_STATUSES, OrderStatus } from './enums';
-import type { OrderEditing } from './order-editing';
+import type { OrderEditing } from './edit/order-editing';
 import type { Order, OrderDelivery, OrderStatusRecord, PackageStatus } from './types';
 
 declare module '../frame/events' {
@@ -290,7 +290,7 @@ export class Orders {
     // When that fails, the cart is read anew.
     await this.attaching?.catch(() => this.events.next('cart.update.complete'));
     if (!this.isBehind) return;
-    const { EditWatch } = await insist(() => import('./edit-watch'));
+    const { EditWatch } = await insist(() => import('./edit/edit-watch'));
     await this.injector.get(EditWatch).follow(isStart);
   }
 
@@ -299,7 +299,7 @@ export class Orders {
   }
 
   private async editing(): Promise<OrderEditing> {
-    const { OrderEditing } = await insistAloud(this.injector, () => import('./order-editing'));
+    const { OrderEditing } = await insistAloud(this.injector, () => import('./edit/order-editing'));
     return this.injector.get(OrderEditing);
   }
 }

@@ -6,7 +6,7 @@ import { Session } from '../account/session';
 import { User } from '../account/user';
 import { UserVerificationDialog } from '../account/user-verification/user-verification-dialog';
 import { Cart } from '../cart/cart';
-import { cartSettledWithin } from '../cart/settled';
+import { cartSettledWithin } from '../cart/sync/settled';
 import { ObligatoryClub } from '../loyalty/obligatory-club';
 import { Config } from '../frame/config/config';
 import { STATE_NAMES } from '../frame/enums';

@@ -1,6 +1,6 @@
 import { Component, Injector, inject, input } from '@angular/core';
 import { ChosenArea } from '../../areas/chosen-area';
-import type { PaymentMethodName } from '../../checkout/payments/methods';
+import type { PaymentMethodName } from '../../payments/methods';
 import { Api } from '../../frame/api/api';
 import { Config } from '../../frame/config/config';
 import { MDesign } from '../../frame/dialogs/m-design';
@@ -95,7 +95,7 @@ export class PaymentMethods {
   }
 
   private async storedCards() {
-    const { StoredCards } = await insist(() => import('../../checkout/payments/stored-cards'));
+    const { StoredCards } = await insist(() => import('../../payments/stored-cards'));
     return this.injector.get(StoredCards);
   }
 }

@@ -9,7 +9,7 @@ import type { Area } from '../../frame/config/types';
 import { TranslatePipe } from '../../frame/filters/translate';
 import { QvIcon } from '../../frame/icons/icon';
 import { CheckoutCtrl } from '../checkout';
-import { CHECKOUT_METHODS, CheckoutMethod } from '../enums';
+import { CHECKOUT_METHODS, CheckoutMethod } from '../../areas/enums';
 import { OrderDraft } from '../order-draft';
 
 const { DELIVERY, PICKUP } = CHECKOUT_METHODS.VALUES;

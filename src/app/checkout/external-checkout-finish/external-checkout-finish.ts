@@ -17,7 +17,7 @@ import { FILTERS } from '../../frame/filters/filters';
 import { translate } from '../../frame/filters/translate';
 import { QvIcon } from '../../frame/icons/icon';
 import { LoadFailed } from '../../frame/widgets/load-failed';
-import { EditOrder } from '../../orders/edit-order';
+import { LastOrder } from '../../orders/last-order';
 import { Orders } from '../../orders/orders';
 import { ExternalCheckout, type ExternalCheckoutData } from '../external-checkout/external-checkout';
 import { resumedCheckout, startOfSlots } from '../external-checkout/resume';
@@ -30,7 +30,7 @@ const { DELIVERY, PICKUP, EXPRESS_DELIVERY } = DELIVERY_TYPES;
 @Component({
   selector: 'external-checkout-finish',
   imports: [AnchorUISref, FILTERS, LoadFailed, QvIcon, UISref],
-  providers: [EditOrder],
+  providers: [LastOrder],
   templateUrl: './external-checkout-finish.html',
   styleUrl: './external-checkout-finish.scss',
 })
@@ -41,7 +41,7 @@ export class ExternalCheckoutFinishCtrl {
   private readonly design = inject(MDesign);
   private readonly destroyRef = inject(DestroyRef);
   private readonly draft = inject(OrderDraft);
-  protected readonly editOrder = inject(EditOrder);
+  protected readonly editOrder = inject(LastOrder);
   private readonly events = inject(Events);
   private readonly external = inject(ExternalCheckout);
   private readonly orders = inject(Orders);

@@ -6,7 +6,7 @@ import { MDesign } from '../../frame/dialogs/m-design';
 import { PENDING_PAYMENT } from '../../frame/reload';
 import { OrderDraft } from '../order-draft';
 import { CHECKOUT } from '../step-order';
-import type { OrderPayment } from '../payments/types';
+import type { OrderPayment } from '../../payments/types';
 import type { OrderRequest } from '../submission/types';
 
 export const EXTERNAL_FINISH = 'app.externalCheckoutFinish';

@@ -1,10 +1,10 @@
 import type { SlotQuery } from '../../areas/delivery-times';
 import { DELIVERY_CHOICES } from '../../areas/enums';
 import type { AreaTimes, ShippingOption, SlotDay, TimeSlot } from '../../areas/types';
-import { CHECKOUT_METHODS } from '../enums';
-import { setGiftCards } from '../payments/gift-cards';
-import { PAYMENT_METHODS } from '../payments/methods';
-import type { GiftCardRedemption, OrderPayment, PaymentDetails } from '../payments/types';
+import { CHECKOUT_METHODS } from '../../areas/enums';
+import { setGiftCards } from '../../payments/gift-cards';
+import { PAYMENT_METHODS } from '../../payments/methods';
+import type { GiftCardRedemption, OrderPayment, PaymentDetails } from '../../payments/types';
 import { STEPS } from '../step-order';
 import { findAgain } from '../times/slots';
 import type { OrderDraft } from '../order-draft';

@@ -13,8 +13,8 @@ import { translate } from '../../frame/filters/translate';
 import { QvIcon } from '../../frame/icons/icon';
 import { roundNumber } from '../../frame/round-number';
 import { LoadFailed } from '../../frame/widgets/load-failed';
-import { EditOrder } from '../../orders/edit-order';
-import { calculateLastUpdateOrderDateTime, checkIsPremiumEditOrderToggled } from '../../orders/edit-policy';
+import { LastOrder } from '../../orders/last-order';
+import { calculateLastUpdateOrderDateTime, checkIsPremiumEditOrderToggled } from '../../orders/edit/edit-policy';
 import { Orders } from '../../orders/orders';
 import { slotText } from '../../orders/slot-text';
 import type { Order } from '../../orders/types';
@@ -39,7 +39,7 @@ declare module '../../frame/events' {
 @Component({
   selector: 'checkout-finish',
   imports: [AnchorUISref, FILTERS, LoadFailed, OrderTime, QvIcon, UISref],
-  providers: [EditOrder],
+  providers: [LastOrder],
   templateUrl: './finish.html',
   styleUrl: './finish.scss',
 })
@@ -48,7 +48,7 @@ export class CheckoutFinishCtrl implements OnInit {
   protected readonly config = inject(Config);
   private readonly design = inject(MDesign);
   private readonly destroyRef = inject(DestroyRef);
-  protected readonly editOrder = inject(EditOrder);
+  protected readonly editOrder = inject(LastOrder);
   private readonly events = inject(Events);
   private readonly orders = inject(Orders);
   private readonly params = inject(UIRouterGlobals).params;

@@ -25,8 +25,8 @@ import { Loyalty } from '../../loyalty/loyalty';
 import { SingleCouponContent } from '../../loyalty/single-coupon-content/single-coupon-content';
 import type { UserCoupon } from '../../loyalty/types';
 import { LAST_MINUTE_RECOMMENDATIONS } from '../enums';
-import { findCashbackClub, takePoints } from '../payments/cashback';
-import type { PaymentDetails } from '../payments/types';
+import { findCashbackClub, takePoints } from '../../payments/cashback';
+import type { PaymentDetails } from '../../payments/types';
 
 const { SECTIONS_TYPES, ITEMS_TYPES } = LAST_MINUTE_RECOMMENDATIONS;
 const { OFFERS, TIP_DONATION, COUPONS, PRODUCTS_USUALLY, PRODUCTS_COMPLEMENTARY } = SECTIONS_TYPES;

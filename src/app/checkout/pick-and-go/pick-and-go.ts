@@ -8,7 +8,7 @@ import { MDesign } from '../../frame/dialogs/m-design';
 import { TranslatePipe, translate } from '../../frame/filters/translate';
 import { QvIcon } from '../../frame/icons/icon';
 import { Orders } from '../../orders/orders';
-import { CHECKOUT_METHODS } from '../enums';
+import { CHECKOUT_METHODS } from '../../areas/enums';
 import { PROCESS } from '../step-order';
 
 /** Where a shopper in the store takes a cart: the shop packs and brings what is in it. */

@@ -7,7 +7,7 @@ import { DELIVERY_TYPES, DeliveryType } from '../../areas/enums';
 import { typedPlace } from '../../areas/typed-place';
 import { Cart } from '../../cart/cart';
 import { Config } from '../../frame/config/config';
-import { CHECKOUT_METHODS, CheckoutMethod } from '../enums';
+import { CHECKOUT_METHODS, CheckoutMethod } from '../../areas/enums';
 import type { BranchArea } from '../types';
 
 const { DELIVERY, PICKUP } = DELIVERY_TYPES;

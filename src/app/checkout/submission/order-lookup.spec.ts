@@ -1,7 +1,7 @@
 import { TestBed } from '@angular/core/testing';
 import { Cart } from '../../cart/cart';
 import { MDesign } from '../../frame/dialogs/m-design';
-import { OrderAttempt } from '../../orders/order-attempt';
+import { OrderAttempt } from '../../payments/order-attempt';
 import { OrderEnd } from './order-end';
 import { OrderLookup } from './order-lookup';
 

@@ -2,7 +2,7 @@ import { Injectable, inject } from '@angular/core';
 import { Cart } from '../../cart/cart';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { ifFree } from '../../frame/one-tab';
-import { OrderAttempt, OutcomeUnknown } from '../../orders/order-attempt';
+import { OrderAttempt, OutcomeUnknown } from '../../payments/order-attempt';
 import { OrderEnd } from './order-end';
 
 /** One order is placed, changed or looked for at a time, in all tabs. */

@@ -7,7 +7,7 @@ import { DELIVERY_CHOICES } from '../../areas/enums';
 import type { ShippingOption, SlotDay } from '../../areas/types';
 import type { Config } from '../../frame/config/config';
 import type { OrderDraft } from '../order-draft';
-import type { EbtCalculatedAmounts } from '../payments/types';
+import type { EbtCalculatedAmounts } from '../../payments/types';
 import type { OrderAddress, OrderRequest } from './types';
 
 /** All that an order says but its cart and payments. */

@@ -10,26 +10,26 @@ import { Config } from '../../frame/config/config';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { Events } from '../../frame/events';
 import { wait } from '../../frame/wait';
-import { alreadyPlaced } from '../../orders/already-placed';
-import { OrderAttempt, OutcomeUnknown } from '../../orders/order-attempt';
+import { alreadyPlaced } from '../../payments/already-placed';
+import { OrderAttempt, OutcomeUnknown } from '../../payments/order-attempt';
 import { OrderDraft } from '../order-draft';
-import { PAYMENT_METHODS } from '../payments/methods';
-import { triesFor } from '../payments/order-payments';
-import { PaymentErrors } from '../payments/payment-errors';
-import { PaymentsService } from '../payments/payments-service';
-import { isConsentGiven, isConsentMissing, withoutConsent } from '../payments/paypal-consent';
+import { PAYMENT_METHODS } from '../../payments/methods';
+import { triesFor } from '../../payments/order-payments';
+import { PaymentErrors } from '../../payments/payment-errors';
+import { PaymentsService } from '../../payments/payments-service';
+import { isConsentGiven, isConsentMissing, withoutConsent } from '../../payments/paypal-consent';
 import { CheckoutDelivery } from '../process/delivery';
 import { CheckoutSteps } from '../process/steps';
 import { PROCESS, STEPS } from '../step-order';
 import { OrderSums } from '../summary/order-sums';
 import { BitCheckout } from './bit-checkout';
-import { type CheckoutFailure, Ended, isSlotGone } from './failures';
+import { type CheckoutFailure, Ended, isSlotGone } from '../../payments/failures';
 import { LatestOrder } from './latest-order';
 import { OrderEnd } from './order-end';
 import { type After, OrderLookup } from './order-lookup';
 import { OrderPreparation } from './order-preparation';
-import { payWithMasterPass } from './payment-pages';
-import { TotalCheck } from './total-check';
+import { payWithMasterPass } from '../../payments/payment-pages';
+import { TotalCheck } from '../../payments/total-check';
 import type { OrderRequest, PlacedOrder } from './types';
 
 const { NAMES } = PAYMENT_METHODS;
@@ -188,7 +188,7 @@ export class OrderSubmission {
     if (failure instanceof Error && !(failure instanceof Ended)) console.error(failure.message);
     const { xErrorCode, details } = (failure as CheckoutFailure | undefined)?.response ?? {};
     if (!xErrorCode || !details) return undefined;
-    const load = () => import('../payments/ebt-error-dialog').then(m => m.EbtErrorDialog);
+    const load = () => import('../../payments/ebt-error-dialog').then(m => m.EbtErrorDialog);
     return () => this.design.dialog({ load, inputs: { error: { xErrorCode, details } } }).catch(() => undefined);
   }
 

@@ -2,7 +2,7 @@ import type { Address } from '../../account/types';
 import type { LatLng } from '../../areas/types';
 import type { DeliveryType } from '../../areas/enums';
 import type { ReceiptTypeId, SubstitutePreference } from '../enums';
-import type { InvitePromotion, OrderPayment, PaymentFinish } from '../payments/types';
+import type { InvitePromotion, OrderPayment, PaymentFinish } from '../../payments/types';
 import type { MobilePhone } from '../types';
 
 export interface OrderAddress extends Address {

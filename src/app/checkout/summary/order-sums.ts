@@ -4,12 +4,12 @@ import { ChosenArea } from '../../areas/chosen-area';
 import { Cart } from '../../cart/cart';
 import { Config } from '../../frame/config/config';
 import { OrderDraft } from '../order-draft';
-import { type Bill, billOf } from '../payments/bill';
-import { calculateEBTAmounts } from '../payments/ebt-amounts';
-import { ebtBranchSettings } from '../payments/ebt-branch-settings';
-import { PAYMENT_METHODS } from '../payments/methods';
-import { isNonLoyaltyCardWarning, isRememberCardsMode } from '../payments/offered-methods';
-import type { EbtCalculatedAmounts } from '../payments/types';
+import { type Bill, billOf } from '../../payments/bill';
+import { calculateEBTAmounts } from '../../payments/ebt-amounts';
+import { ebtBranchSettings } from '../../payments/ebt-branch-settings';
+import { PAYMENT_METHODS } from '../../payments/methods';
+import { isNonLoyaltyCardWarning, isRememberCardsMode } from '../../payments/offered-methods';
+import type { EbtCalculatedAmounts } from '../../payments/types';
 import type { Sums } from './rows';
 
 /** What the order of the checkout comes to and how it is paid: so it is shown, and so it is sent. */

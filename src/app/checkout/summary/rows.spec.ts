@@ -1,8 +1,8 @@
 import { emptyTotals } from '../../cart/totals';
 import type { CartTotals } from '../../cart/types';
-import { billOf } from '../payments/bill';
-import { calculateEBTAmounts } from '../payments/ebt-amounts';
-import type { PaymentDetails } from '../payments/types';
+import { billOf } from '../../payments/bill';
+import { calculateEBTAmounts } from '../../payments/ebt-amounts';
+import type { PaymentDetails } from '../../payments/types';
 import { type Sums, beyondLinesRows, paymentRows, toPay } from './rows';
 
 /** What an EBT card may pay of weighed goods for 20. */

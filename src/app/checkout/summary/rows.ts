@@ -2,11 +2,11 @@ import type { CartTotals } from '../../cart/types';
 import { currency, roundCurrency } from '../../frame/filters/currency';
 import { translate } from '../../frame/filters/translate';
 import { creditCardName } from '../../frame/filters/words';
-import { paymentMethod } from '../payments/payment-method';
-import { PAYMENT_METHODS, PAYMENT_TYPES, type PaymentMethodName } from '../payments/methods';
-import { type Bill, dueOf } from '../payments/bill';
-import { orderPayments, restOf } from '../payments/order-payments';
-import type { EbtCalculatedAmounts, OrderPayment, PaymentDetails } from '../payments/types';
+import { paymentMethod } from '../../payments/payment-method';
+import { PAYMENT_METHODS, PAYMENT_TYPES, type PaymentMethodName } from '../../payments/methods';
+import { type Bill, dueOf } from '../../payments/bill';
+import { orderPayments, restOf } from '../../payments/order-payments';
+import type { EbtCalculatedAmounts, OrderPayment, PaymentDetails } from '../../payments/types';
 
 const { IDS, NAMES } = PAYMENT_METHODS;
 const { EBT_SNAP, EBT_CASH } = PAYMENT_TYPES;

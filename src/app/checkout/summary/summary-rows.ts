@@ -44,7 +44,7 @@ export class SummaryRows {
 
   protected showWeightDebitDialog(): void {
     const load = () =>
-      import('../payments/ebt-weight-debit-disclaimer-dialog').then(m => m.EbtWeightDebitDisclaimerDialog);
+      import('../../payments/ebt-weight-debit-disclaimer-dialog').then(m => m.EbtWeightDebitDisclaimerDialog);
     this.design.dialog({ load, clickOutsideToClose: false }).catch(() => undefined);
   }
 }

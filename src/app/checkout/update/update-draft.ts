@@ -1,7 +1,7 @@
 import { Injectable } from '@angular/core';
 import { UPDATE_ORDER_PAYMENT_TYPE } from '../../orders/enums';
 import type { Order } from '../../orders/types';
-import type { EbtCalculatedAmounts, PaymentDetails } from '../payments/types';
+import type { EbtCalculatedAmounts, PaymentDetails } from '../../payments/types';
 import type { UpdateType } from '../types';
 import type { Resplit } from './ebt-payment/resplit';
 

@@ -1,7 +1,7 @@
 import { Component, DestroyRef, OnInit, inject, input } from '@angular/core';
 import { StateService, UIRouterGlobals, UIView } from '@uirouter/angular';
 import { ChosenArea } from '../../areas/chosen-area';
-import { CartCtrl } from '../../cart/cart/cart';
+import { CartCtrl } from '../../cart/cart-screen/cart-screen';
 import { CartUnreachable } from '../../cart/cart-unreachable';
 import { Config } from '../../frame/config/config';
 import { TranslatePipe } from '../../frame/filters/translate';
@@ -9,7 +9,7 @@ import { Root } from '../../frame/root';
 import { Orders } from '../../orders/orders';
 import type { Order } from '../../orders/types';
 import { OrderContents } from '../order-contents';
-import { isCardProvedOnPayment, isRememberCardsMode } from '../payments/offered-methods';
+import { isCardProvedOnPayment, isRememberCardsMode } from '../../payments/offered-methods';
 import { StepFrame, replaceBars } from '../step-frame/step-frame';
 import { submitText } from '../submit-button';
 import type { UpdateType } from '../types';

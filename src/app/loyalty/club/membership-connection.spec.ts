@@ -5,7 +5,7 @@ import { Session } from '../../account/session';
 import { User } from '../../account/user';
 import { DataLayer } from '../../analytics/data-layer';
 import { Cart } from '../../cart/cart';
-import { PaymentsService } from '../../checkout/payments/payments-service';
+import { PaymentsService } from '../../payments/payments-service';
 import { Api } from '../../frame/api/api';
 import { Config } from '../../frame/config/config';
 import { MDesign } from '../../frame/dialogs/m-design';

@@ -44,7 +44,7 @@ export class MembershipConnection {
 
   /** Whoever adds the club's credit card is a member. */
   async addClubCard({ clientConfig }: LoyaltyDriver): Promise<void> {
-    const { PaymentsService } = await insist(() => import('../../checkout/payments/payments-service'));
+    const { PaymentsService } = await insist(() => import('../../payments/payments-service'));
     await this.holdingReload(async () => {
       // The record is one object for good: its count has to be taken now.
       const before = (await this.user.getUserSettings(true)).creditCards?.length ?? 0;

@@ -6,7 +6,7 @@ import { QvDialog } from '../../frame/dialogs/qv-dialog/qv-dialog';
 import { FILTERS } from '../../frame/filters/filters';
 import { translate } from '../../frame/filters/translate';
 import { expectedTotal } from '../amounts';
-import { OrderUpdates } from '../order-updates';
+import { OrderUpdates } from '../edit/order-updates';
 import { slotText } from '../slot-text';
 import type { Order } from '../types';
 

@@ -7,7 +7,7 @@ import type { RetailerSettings } from '../../../frame/config/types';
 import { Events } from '../../../frame/events';
 import { FILTERS } from '../../../frame/filters/filters';
 import { QvIcon } from '../../../frame/icons/icon';
-import { isOrderOpen } from '../../../orders/edit-policy';
+import { isOrderOpen } from '../../../orders/edit/edit-policy';
 import { Orders } from '../../../orders/orders';
 import { OpenOrder } from './open-order';
 

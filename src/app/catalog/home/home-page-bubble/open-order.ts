@@ -5,8 +5,8 @@ import { Config } from '../../../frame/config/config';
 import { WrittenPipe, weekday } from '../../../frame/filters/dates';
 import { TranslatePipe, translate } from '../../../frame/filters/translate';
 import { QvIcon } from '../../../frame/icons/icon';
-import { EditOrder } from '../../../orders/edit-order';
-import { checkIsPremiumEditOrderToggled, isOrderEditable, isOrderInStatuses } from '../../../orders/edit-policy';
+import { LastOrder } from '../../../orders/last-order';
+import { checkIsPremiumEditOrderToggled, isOrderEditable, isOrderInStatuses } from '../../../orders/edit/edit-policy';
 import { ORDER_STATUS_STAGES } from '../../../orders/enums';
 
 const { EXPRESS_DELIVERY, PICK_AND_GO, DELIVERY } = DELIVERY_TYPES;
@@ -17,12 +17,12 @@ const { EXPRESS_DELIVERY, PICK_AND_GO, DELIVERY } = DELIVERY_TYPES;
   imports: [QvIcon, TranslatePipe, WrittenPipe],
   templateUrl: './open-order.html',
   styleUrl: './open-order.scss',
-  providers: [EditOrder],
+  providers: [LastOrder],
 })
 export class OpenOrder {
   private readonly config = inject(Config);
   private readonly delivery = inject(DeliveryMode);
-  protected readonly widget = inject(EditOrder);
+  protected readonly widget = inject(LastOrder);
   protected readonly isEditable = isOrderEditable;
 
   protected get isPickup(): boolean {

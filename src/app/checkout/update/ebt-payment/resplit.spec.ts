@@ -3,7 +3,7 @@ import { emptyTotals } from '../../../cart/totals';
 import type { CartLine, CartTotals } from '../../../cart/types';
 import { roundNumber } from '../../../frame/round-number';
 import type { Order } from '../../../orders/types';
-import type { EbtEntered } from '../../payments/types';
+import type { EbtEntered } from '../../../payments/types';
 import { capsOf, ebtChanges, ebtParts, updateSums } from './resplit';
 
 const order: Order = {

@@ -3,10 +3,10 @@ import type { EbtEligible } from '../../../cart/ebt';
 import type { CartTotals } from '../../../cart/types';
 import { expectedTotal } from '../../../orders/amounts';
 import type { CancelAnswer, EbtPayment, NewTimeSlot, Order } from '../../../orders/types';
-import { calculateEBTAmounts } from '../../payments/ebt-amounts';
-import type { EbtBranchSettings } from '../../payments/ebt-branch-settings';
-import { PAYMENT_METHODS, PAYMENT_TYPES } from '../../payments/methods';
-import type { EbtCalculatedAmounts, EbtEntered, OrderPayment } from '../../payments/types';
+import { calculateEBTAmounts } from '../../../payments/ebt-amounts';
+import type { EbtBranchSettings } from '../../../payments/ebt-branch-settings';
+import { PAYMENT_METHODS, PAYMENT_TYPES } from '../../../payments/methods';
+import type { EbtCalculatedAmounts, EbtEntered, OrderPayment } from '../../../payments/types';
 
 /** A part of an order that an EBT card pays. */
 export interface EbtPartInfo {

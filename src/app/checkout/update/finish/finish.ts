@@ -4,7 +4,7 @@ import { Config } from '../../../frame/config/config';
 import { ImagePipe } from '../../../frame/filters/image';
 import { TranslatePipe } from '../../../frame/filters/translate';
 import { QvIcon } from '../../../frame/icons/icon';
-import { EditOrder } from '../../../orders/edit-order';
+import { LastOrder } from '../../../orders/last-order';
 import { UpdateDraft } from '../update-draft';
 import { UpdateSteps } from '../update-steps';
 
@@ -12,12 +12,12 @@ import { UpdateSteps } from '../update-steps';
 @Component({
   selector: 'qv-update-order-finish',
   imports: [AnchorUISref, ImagePipe, QvIcon, TranslatePipe, UISref],
-  providers: [EditOrder],
+  providers: [LastOrder],
   templateUrl: './finish.html',
   styleUrl: './finish.scss',
 })
 export class UpdateOrderFinishCtrl {
-  protected readonly editOrder = inject(EditOrder);
+  protected readonly editOrder = inject(LastOrder);
   private readonly params = inject(UIRouterGlobals).params;
   protected readonly config = inject(Config);
   protected readonly orderId = Number(this.params['order']);

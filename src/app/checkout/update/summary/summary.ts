@@ -5,7 +5,7 @@ import { Events } from '../../../frame/events';
 import { currency } from '../../../frame/filters/currency';
 import { FILTERS } from '../../../frame/filters/filters';
 import { translate } from '../../../frame/filters/translate';
-import { PAYMENT_METHODS } from '../../payments/methods';
+import { PAYMENT_METHODS } from '../../../payments/methods';
 import { type Row, costRows, methodsText, paymentRows, savingRows } from '../../summary/rows';
 import { SummaryRows, SummaryTotal } from '../../summary/summary-rows';
 import { UpdateDraft } from '../update-draft';

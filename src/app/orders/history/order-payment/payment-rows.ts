@@ -1,5 +1,5 @@
-import { PAYMENT_METHODS } from '../../../checkout/payments/methods';
-import { paymentMethod } from '../../../checkout/payments/payment-method';
+import { PAYMENT_METHODS } from '../../../payments/methods';
+import { paymentMethod } from '../../../payments/payment-method';
 import { currency } from '../../../frame/filters/currency';
 import { translate } from '../../../frame/filters/translate';
 import { creditCardName } from '../../../frame/filters/words';

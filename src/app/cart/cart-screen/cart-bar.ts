@@ -1,0 +1,98 @@
+import { Component, DestroyRef, inject, output } from '@angular/core';
+import { ChosenArea } from '../../areas/chosen-area';
+import { User } from '../../account/user';
+import { DELIVERY_TYPES } from '../../areas/enums';
+import { getCashbackLabel } from '../../product/running-specials';
+import { Config } from '../../frame/config/config';
+import { Events } from '../../frame/events';
+import { FILTERS } from '../../frame/filters/filters';
+import { checkCanUpdateTimeSlot } from '../../orders/edit/edit-policy';
+import { Orders } from '../../orders/orders';
+import { Cart } from '../cart';
+import { CartChecks } from '../cart-checks';
+import { CartSync } from '../sync/cart-sync';
+import { CartUnreachable } from '../cart-unreachable';
+import { feeIncluded, priceWithFee } from '../shown-price';
+import { CartCheckout } from './cart-checkout';
+import { CartPoints, Points } from './points';
+
+/** What the cart costs, saves and earns, and the way to the checkout. It stays at the lower edge of the screen. */
+@Component({
+  selector: 'qv-cart-bar',
+  imports: [CartUnreachable, FILTERS],
+  templateUrl: './cart-bar.html',
+  styleUrl: './cart-bar.scss',
+})
+export class CartBar {
+  private readonly chosen = inject(ChosenArea);
+  private readonly checks = inject(CartChecks);
+  private readonly points = inject(CartPoints);
+  protected readonly cart = inject(Cart);
+  protected readonly checkout = inject(CartCheckout);
+  protected readonly config = inject(Config);
+  protected readonly orders = inject(Orders);
+  protected readonly sync = inject(CartSync);
+  protected readonly user = inject(User);
+  readonly goToClub = output();
+
+  /** What the cart earns follows a tap on "+" in a moment: the sum is shown first. */
+  protected earned?: Points;
+  private earningSum = 0;
+  /** The area charges for the delivery, and the cart says so. */
+  private hasFee = false;
+
+  constructor() {
+    const [events, destroyed] = [inject(Events), inject(DestroyRef)];
+    const refresh = () => void this.refresh();
+    events.on('cart.update.complete', refresh, destroyed);
+    events.on('cart.change', refresh, destroyed);
+    refresh();
+  }
+
+  private async refresh(): Promise<void> {
+    const { cart } = this;
+    this.earningSum = cart.total.finalPriceForView;
+    [this.hasFee, this.earned] = await Promise.all([
+      this.checks.checkForDeliveryPickupServiceFee(cart.lines),
+      this.points.of(cart.total),
+    ]);
+  }
+
+  protected get club() {
+    const driver = this.config.retailer?.loyaltyClubDriver;
+    return driver?.isActive ? driver : undefined;
+  }
+
+  protected get isMember(): boolean {
+    return !!this.user.settings.loyaltyClubCardId;
+  }
+
+  protected get price(): number {
+    return this.hasFee || this.cart.editOrderId ? priceWithFee(this.cart) : this.cart.total.finalPriceForView;
+  }
+
+  protected get feeIncluded(): string | undefined {
+    return feeIncluded(this.config, this.chosen, this.cart);
+  }
+
+  /** What the club pays back of this cart, or would pay back. */
+  protected get cashback(): string {
+    const { clientConfig } = this.club ?? {};
+    if (!clientConfig?.showCashbackLabel) return '';
+    const { customerSavingLabel = '', customerCouldSaveLabel = '' } = clientConfig.text ?? {};
+    return getCashbackLabel(this.isMember ? customerSavingLabel : customerCouldSaveLabel, this.earningSum);
+  }
+
+  protected get canMove(): boolean {
+    const { orderInEdit } = this.orders;
+    return !!orderInEdit && checkCanUpdateTimeSlot(orderInEdit);
+  }
+
+  protected get isPickup(): boolean {
+    return this.orders.orderInEdit?.branchDeliveryTypeId === DELIVERY_TYPES.PICKUP;
+  }
+
+  protected editTimeSlot(): void {
+    this.orders.openEditOrderDialog('TIMESLOT', false, this.orders.orderInEdit?.id).catch(() => undefined);
+  }
+}

@@ -1,0 +1,193 @@
+import { TestBed } from '@angular/core/testing';
+import { createCart, product } from '../../../testing/cart';
+import { TAG_DATE_CONFIGURATION_TYPE } from '../../product/enums';
+import type { ProductTagRelation } from '../../product/product-tag';
+import { Session } from '../../account/session';
+import { LoginDialog } from '../../account/login-dialog';
+import { LoyaltyIFrameDialog } from '../../loyalty/loyalty-iframe-dialog';
+import { Orders } from '../../orders/orders';
+import type { Order } from '../../orders/types';
+import { SlotChange } from '../../orders/edit/slot-change';
+import { CartCheckout } from './cart-checkout';
+import { UpdateFromCart } from './update-from-cart';
+
+const TO_CHECKOUT = 'app.cart.checkout';
+
+/** Presses the button with lines worth 10 each. */
+async function press({
+  lines = 1,
+  settings = {},
+  user = {},
+  area = {},
+  isGuest = false,
+  isSaving = false,
+  isLeaving = false,
+  isLeavingLate = false,
+  missing = 0,
+  tags = [] as ProductTagRelation[],
+  orderInEdit = null as Order | null,
+  isAnswered = true,
+  isLoginGivenUp = false,
+  /** Another device has put products into the cart, which the back end's next answer brings. */
+  isShared = false,
+  /** Every dialog is closed without an answer. */
+  isDismissing = false,
+  /** Another device has made the order of another cart. */
+  isUpdated = false,
+}) {
+  const leaveCart = vi.fn(async () => undefined);
+  const goToLoginDialog = vi.fn(async () => (isLoginGivenUp ? Promise.reject() : undefined));
+  let [isInCart, isRead] = [true, false];
+  const getOrderDetails = async () => {
+    isRead = true;
+    isInCart = !isLeaving;
+    return isAnswered ? { ...orderInEdit, ...(isUpdated && { cartId: 99 }) } : null;
+  };
+  const [catchUp, cancelEdit] = [async () => false, async () => undefined];
+  const orders = { orderInEdit, getOrderDetails, catchUp, cancelEdit, leaveCart };
+  const made = createCart({
+    answer: async ({ url }) => {
+      if (isLeaving && url.endsWith('last-minute-recommendations')) isInCart = false;
+      if (isLeavingLate && isRead) isInCart = false;
+      const there = [2, 3].map(id => ({ retailerProductId: id, quantity: 1, product: product(id) }));
+      return isShared && isRead ? { cart: { id: 7, editOrderId: 5, lines: there } } : {};
+    },
+    config: {
+      retailer: { settings: { minimumOrderPrice: '0', ...settings } },
+      getBranchArea: () => ({ id: 1, deliveryTypeId: 1, ...area }),
+    },
+    providers: [
+      { provide: LoginDialog, useValue: { goToLoginDialog } },
+      { provide: LoyaltyIFrameDialog, useValue: { joinIfDue: async () => false } },
+      { provide: Orders, useValue: orders },
+      { provide: SlotChange, useValue: {} },
+    ],
+  });
+  Object.assign(TestBed.inject(Session), { getUserLoginData: () => (isGuest ? undefined : { uid: 1 }) });
+  Object.assign(made.user, {
+    settings: {},
+    getUserSettings: async () => user,
+  });
+  const branch = { isVisible: true, isActive: true };
+  const family = { id: 1, categoriesPaths: [[{ id: 1 }]] };
+  await made.cart.addLines(
+    Array.from({ length: lines }, (_, at) => ({
+      product: product(at + 1, { ...branch, isOutOfStock: at < missing }, { family, productTagsData: at ? [] : tags }),
+    })),
+  );
+  Object.assign(made.sync, { serverCartId: 7, editOrderId: orderInEdit && orderInEdit.id });
+  Object.assign(made.state, { is: () => isInCart });
+  if (isSaving) void made.cart.init();
+  if (isDismissing) made.dialog.mockRejectedValue(undefined);
+  await TestBed.inject(CartCheckout).start();
+  const sent = made.requests.flatMap(({ data }) => data?.lines ?? []);
+  const [asked, left] = [made.dialog, leaveCart].map(({ mock }) => mock.calls.length);
+  return { asked, left, went: made.state.go.mock.calls[0]?.[0], goToLoginDialog, sent };
+}
+
+describe('the checkout button', () => {
+  afterEach(() => localStorage.clear());
+
+  it.each<[string, Parameters<typeof press>[0], string | undefined]>([
+    ['leads to the checkout', {}, TO_CHECKOUT],
+    ['leads there once the cart is saved', { isSaving: true }, TO_CHECKOUT],
+    ['stops below the shop’s minimum', { settings: { minimumOrderPrice: '11' } }, undefined],
+    ['stops below the area’s minimum', { area: { deliveryMinimumCost: 11 } }, undefined],
+    [
+      'heeds the shopper’s own minimum, even none',
+      { area: { deliveryMinimumCost: 11 }, user: { personalMinOrderLimit: 0 } },
+      TO_CHECKOUT,
+    ],
+  ])('%s', async (_name, setup, expected) => {
+    const { went, asked } = await press(setup);
+    expect([went, asked]).toEqual([expected, expected ? 0 : 1]);
+  });
+
+  it.each([
+    [0, TO_CHECKOUT, 0],
+    [1, TO_CHECKOUT, 1],
+    [2, undefined, 1],
+  ])('with %i of 2 products missing, the back end has the cart as it is then', async (missing, expected, asked) => {
+    const { sent, ...made } = await press({ lines: 2, missing });
+    expect([made.went, made.asked]).toEqual([expected, asked]);
+    expect(sent.filter(line => 'quantity' in line)).toHaveLength(2);
+    expect(sent.filter(line => 'delete' in line)).toHaveLength(missing);
+  });
+
+  const tooLate = {
+    settings: { updateOrderType: '2', maxHourForOrderUpdate: '0' },
+    orderInEdit: { id: 5, statusId: 1 as const, shippingTimeFrom: '2020-01-01' },
+  };
+
+  it('says so when it is too late to change an order that the shop hasn’t begun with', async () => {
+    const { asked, went } = await press(tooLate);
+    expect([went, asked]).toEqual([undefined, 1]);
+  });
+
+  it.each([
+    ['orders', {}],
+    ['changes an order', tooLate],
+  ])('neither leads away nor tells anything to who %s and has gone elsewhere meanwhile', async (_, setup) => {
+    const { asked, went } = await press({ ...setup, isLeaving: true });
+    expect([went, asked]).toEqual([undefined, 0]);
+  });
+
+  describe('for an order that is being changed', () => {
+    const orderInEdit: Order = { id: 5, statusId: 1, shippingTimeTo: '2999-01-01T10:00:00Z' };
+    const start = vi.spyOn(UpdateFromCart.prototype, 'start').mockResolvedValue();
+    beforeEach(() => start.mockClear());
+    const notThen = {
+      typeId: 9,
+      isActive: true,
+      sellDaysType: TAG_DATE_CONFIGURATION_TYPE.DATE_RAGE,
+      sellDaysUnavailableDateRange: { start: '2998-12-31', end: '2999-01-02' },
+    } as ProductTagRelation;
+
+    it.each([
+      ['updates it', {}, 1],
+      ['updates nothing for who leaves while the cart is saved', { isLeavingLate: true }, 0],
+      ['doesn’t undo what another device has made of it', { isUpdated: true }, 0],
+    ])('%s', async (_, setup, updates) => {
+      const { went } = await press({ lines: 2, tags: [notThen], orderInEdit, ...setup });
+      expect([went, start.mock.calls.length]).toEqual([undefined, updates]);
+    });
+
+    it('updates it for what the shopper has read, though another device puts more into the cart', async () => {
+      await press({ lines: 2, tags: [notThen], orderInEdit, isShared: true });
+      expect(start).toHaveBeenCalledWith(orderInEdit, 10, undefined);
+    });
+
+    it.each([false, true])(
+      'takes it out of the cart once the store has begun with it; dismissed: %s',
+      async isDismissing => {
+        const { asked, left } = await press({ orderInEdit: { ...orderInEdit, statusId: 6 }, isDismissing });
+        expect([asked, left, start.mock.calls.length]).toEqual([1, 1, 0]);
+      },
+    );
+
+    it('never orders its products once more, even when the back end answers nothing', async () => {
+      const log = vi.spyOn(console, 'error').mockReturnValue();
+      const { went } = await press({ orderInEdit, isAnswered: false });
+      log.mockRestore();
+      expect([went, start.mock.calls.length]).toEqual([undefined, 0]);
+    });
+  });
+
+  it.each([false, true])('asks a guest to log in first, and leads on nobody who gave that up: %s', async givenUp => {
+    const { went, goToLoginDialog } = await press({ isGuest: true, isLoginGivenUp: givenUp });
+    expect([went, goToLoginDialog.mock.calls.length]).toEqual([undefined, 1]);
+    await vi.waitFor(() => expect(sessionStorage.getItem('checkoutBegun')).toBeNull());
+  });
+
+  it.each([
+    [2, TO_CHECKOUT],
+    [3, undefined],
+  ])('with express delivery of 2 products at most, %s lead to %s', async (lines, expected) => {
+    Object.assign(localStorage, { zentaroModeToggle: '2', zentaroAreaSupportedExpressDelivery: 'true' });
+    const settings = {
+      mobileExpressDelivery: '{"isActive":true}',
+      productLimitInCart: '{"isActive":true,"itemLimitExceededWarning":{"maxProduct":2}}',
+    };
+    expect((await press({ lines, settings })).went).toBe(expected);
+  });
+});

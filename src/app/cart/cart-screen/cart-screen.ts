@@ -1,0 +1,318 @@
+import { Component, DestroyRef, Injector, OnInit, afterNextRender, inject } from '@angular/core';
+import { AnchorUISref, StateService, TransitionService, UIRouterGlobals, UISref, UIView } from '@uirouter/angular';
+import { ChosenArea } from '../../areas/chosen-area';
+import { Session } from '../../account/session';
+import { User } from '../../account/user';
+import { DataLayer } from '../../analytics/data-layer';
+import { EVENTS } from '../../analytics/enums';
+import { lineProducts } from '../../analytics/line-products';
+import { NextDeliveryWidget } from '../../areas/next-delivery/next-delivery';
+import { Config } from '../../frame/config/config';
+import { MDesign } from '../../frame/dialogs/m-design';
+import { Events } from '../../frame/events';
+import { FILTERS } from '../../frame/filters/filters';
+import { name } from '../../frame/filters/name';
+import { translate } from '../../frame/filters/translate';
+import { QvIcon } from '../../frame/icons/icon';
+import { LoadFailed } from '../../frame/widgets/load-failed';
+import { NearScreen } from '../../frame/widgets/near-screen';
+import { RowActionsSwipe } from '../../frame/widgets/row-actions-swipe/row-actions-swipe';
+import { Loyalty } from '../../loyalty/loyalty';
+import { Orders } from '../../orders/orders';
+import { SlotChange } from '../../orders/edit/slot-change';
+import type { Order } from '../../orders/types';
+import { markStock } from '../stock';
+import { Cart } from '../cart';
+import { QvCartLine } from '../cart-line/cart-line';
+import { CartSync } from '../sync/cart-sync';
+import { CouponCartLine } from '../coupon-cart-line/coupon-cart-line';
+import { CART_LINE_TYPES } from '../enums';
+import { feeName } from '../shown-price';
+import type { CartLine } from '../types';
+import { CartBar } from './cart-bar';
+import { CartCheckout } from './cart-checkout';
+import { CartReminders } from './cart-reminders';
+import { CartSuggestions } from './cart-suggestions';
+import { OrderInEdit } from './order-in-edit';
+import { OrderSummary, orderSummary } from './order-summary';
+import { UpdatedOrder } from './updated-order';
+import { wait } from '../../frame/wait';
+
+declare module '../../frame/events' {
+  interface AppEvents {
+    /** An order was updated; `showSummary` also shows what it comes to. */
+    'update-order-v2-summary': { showSummary?: boolean; order?: Order };
+  }
+}
+
+/** Lines under one heading, in groups that are drawn together. */
+interface Section {
+  title: string;
+  groups: CartLine[][];
+}
+
+const TOGETHER = 3;
+/** So many lines fill a phone's screen. */
+const SEEN = 5;
+const { PRODUCT, COUPON, DELIVERY, REGISTER_LOYALTY } = CART_LINE_TYPES;
+
+/** The shopper's cart, and the order that it edits. The checkout opens inside it. */
+@Component({
+  selector: 'qv-cart',
+  imports: [
+    AnchorUISref,
+    CartBar,
+    CartReminders,
+    CartSuggestions,
+    CouponCartLine,
+    FILTERS,
+    LoadFailed,
+    NearScreen,
+    NextDeliveryWidget,
+    OrderInEdit,
+    QvCartLine,
+    QvIcon,
+    RowActionsSwipe,
+    UISref,
+    UIView,
+    UpdatedOrder,
+  ],
+  templateUrl: './cart-screen.html',
+  styleUrl: './cart-screen.scss',
+  host: { '[class.open]': '!isInCheckout' },
+})
+export class CartCtrl implements OnInit {
+  protected readonly checkout = inject(CartCheckout);
+  private readonly dataLayer = inject(DataLayer);
+  private readonly design = inject(MDesign);
+  private readonly destroyed = inject(DestroyRef);
+  private readonly events = inject(Events);
+  private readonly globals = inject(UIRouterGlobals);
+  private readonly injector = inject(Injector);
+  protected readonly session = inject(Session);
+  protected readonly user = inject(User);
+  protected readonly cart = inject(Cart);
+  protected readonly chosen = inject(ChosenArea);
+  protected readonly config = inject(Config);
+  protected readonly ordersService = inject(Orders);
+  private readonly loyalty = inject(Loyalty);
+  private readonly slotChange = inject(SlotChange);
+  protected readonly state = inject(StateService);
+  protected readonly sync = inject(CartSync);
+  protected readonly types = CART_LINE_TYPES;
+  protected readonly feeName = feeName;
+  protected readonly together = TOGETHER;
+
+  protected sections: Section[] = [];
+  /** The ids of the lines that the cart opens with: the others near the screen are drawn once these are seen. */
+  protected readonly opening = new Set<CartLine['id']>();
+  protected couponCode = '';
+
+  /** A step of the checkout covers the cart. */
+  isHideCartPage = false;
+  showCheckoutView = false;
+  /** An order was updated just now. */
+  updateOrder = false;
+  updatedOrderId?: number;
+  branchDeliveryTypeId?: number;
+  protected summary?: OrderSummary;
+  /** Analytics knows of this visit. */
+  private isCounted = false;
+
+  constructor() {
+    const { events, destroyed } = this;
+    events.on('cart.update.complete', () => this.refresh(), destroyed);
+    events.on('cart.lines.add', () => this.refresh(), destroyed);
+    events.on('cart.lines.remove', () => this.refresh(), destroyed);
+    events.on('config.initiated', () => this.refresh(), destroyed);
+    // The names of the sections are of one language.
+    events.on('config.language.set', () => this.refresh(), destroyed);
+    events.on('cart.lines.quantityChanged', ({ lines }) => this.dropFaded(lines), destroyed);
+    events.on('cart.hideCartPage', () => (this.isHideCartPage = true), destroyed);
+    events.on('update-order-v2-summary', update => this.showUpdated(update), destroyed);
+    events.on('editOrder.polling', order => void this.checkout.tellStatus(order).catch(() => undefined), destroyed);
+    const left = inject(TransitionService).onStart({}, transition => {
+      if (transition.to().data?.bodyClass !== 'checkout') this.showCheckoutView = this.isHideCartPage = false;
+    });
+    const updated = events.next('cart.update.complete');
+    const back = inject(TransitionService).onSuccess({ to: 'app.cart' }, () => {
+      this.keepSlot();
+      this.open();
+      void updated.then(() => this.countVisit());
+    });
+    destroyed.onDestroy(() => {
+      left();
+      back();
+    });
+    this.keepSlot();
+    void updated.then(() => {
+      this.isNew = this.isEmpty && !this.ordersService.orderInEdit;
+      this.countVisit();
+    });
+
+    void this.cart.init().catch(() => undefined);
+    if (this.session.getUserLoginData()) this.user.getUserSettings().catch(() => undefined);
+    void this.cart.save();
+    void this.checkout.resume();
+  }
+
+  /** The screen is drawn once, with its lines. */
+  ngOnInit(): void {
+    this.refresh();
+  }
+
+  protected get isInCheckout(): boolean {
+    return this.globals.current.name !== 'app.cart' || this.isHideCartPage || this.showCheckoutView;
+  }
+
+  protected get isEmpty(): boolean {
+    const { actualLines, coupons } = this.cart.total;
+    return !actualLines && !coupons;
+  }
+
+  /** It had nothing in it when the shopper came, so there is something to begin with. */
+  protected isNew = false;
+  private hasOpened = false;
+
+  protected get hasReminders(): boolean {
+    return !!Object.keys(this.cart.specialReminders.inCart ?? {}).length;
+  }
+
+  /** What the retailer calls the club, with its picture, for who isn't in it. */
+  protected get clubBanner(): string | undefined {
+    const { isActive, clientConfig } = this.config.retailer?.loyaltyClubDriver ?? {};
+    const { loyaltyClubCardId, loyaltyVerificationStatus } = this.user.settings;
+    if (!isActive || loyaltyClubCardId || !this.cart.total.actualLines) return undefined;
+    const { mobileConnectToCardCheckout, mobileRegistrationCheckout } = clientConfig?.banners ?? {};
+    return loyaltyVerificationStatus === 1 ? mobileConnectToCardCheckout : mobileRegistrationCheckout;
+  }
+
+  /** The line that charges for delivery, where the retailer shows it. */
+  protected get deliveryFee(): CartLine | undefined {
+    const { settings } = this.config.retailer ?? {};
+    if (!settings?.includeDeliveryFeeInCart || !this.chosen.deliveryAreaPrice) return undefined;
+    return Object.values(this.cart.lines).find(({ type, id }) => type === DELIVERY && Number(id) > 0);
+  }
+
+  /** Draws up the lists anew. */
+  protected refresh(): void {
+    const lines = Object.values(this.cart.lines).filter(line => !line.deliveryProduct);
+    markStock(lines);
+    const shown = lines.filter(line => this.shouldShowCartline(line)).sort((a, b) => a.sort - b.sort);
+    const regular = shown.filter(({ isCase }) => !isCase);
+    const cases = shown.filter(({ isCase }) => isCase);
+    this.sections = [
+      ...(this.config.retailer?.settings.sortCartByCategories
+        ? this.cart.sortByTree(this.cart.sortCartByCategories(regular, [], true)).map(group => section(group))
+        : [section(regular, '')]),
+      section(cases, translate('Pack items')),
+    ].filter(({ groups }) => groups.length);
+    this.open();
+  }
+
+  protected shouldShowCartline({ type, quantity, isAutoAddToCart }: CartLine): boolean {
+    return type === PRODUCT || type === REGISTER_LOYALTY || (type === COUPON && !(isAutoAddToCart && !quantity));
+  }
+
+  /** A coupon that added itself to the cart goes as it came. */
+  private dropFaded(lines: CartLine[]): void {
+    if (lines.some(({ type, isAutoAddToCart, quantity }) => type === COUPON && isAutoAddToCart && !quantity)) {
+      this.refresh();
+    }
+  }
+
+  async clearCart(): Promise<void> {
+    const isSure = await this.design.confirm({
+      title: 'clear cart?',
+      content: 'are you sure you want to remove all products from your shopping cart?',
+      ok: 'yes clear cart',
+      isDangerous: true,
+    });
+    if (isSure) void this.cart.clear();
+  }
+
+  protected async addCouponToCart(): Promise<void> {
+    if (await this.cart.addCoupon(this.couponCode, 'Cart Summary')) this.couponCode = '';
+  }
+
+  protected goToClub(): void {
+    this.state.go(this.loyalty.clubPage, { showRegistrationForm: true });
+  }
+
+  protected openDeliveryFeePopup(): void {
+    const markup = this.config.retailer?.settings.legalTermsDeliveryText || 'delivery-fee-explain-default';
+    void this.design.alert({ markup, buttonText: 'CLOSE' });
+  }
+
+  /** Gives up the edit: the order stays as it was. */
+  async editOrderCancel(): Promise<void> {
+    if (!this.ordersService.orderInEdit) return;
+    const isSure = await this.design.confirm({
+      content: translate('Are you sure you want to cancel your order update and return to your original order', '?'),
+      ok: 'Cancel update',
+      cancel: 'Close',
+    });
+    if (!isSure) return;
+    this.ordersService.isCancellingEdit = true;
+    try {
+      await this.ordersService.cancelEdit();
+      this.ordersService.leaveCart();
+      await wait(2000);
+      // Who has gone elsewhere meanwhile stays there.
+      if (this.state.is('app.cart')) this.state.go('app.home');
+    } catch {
+      // The order stays in edit.
+    }
+    this.ordersService.isCancellingEdit = false;
+  }
+
+  private showUpdated({ order, showSummary }: { order?: Order; showSummary?: boolean }): void {
+    if (!order) return;
+    this.updateOrder = true;
+    this.updatedOrderId = order.id;
+    this.branchDeliveryTypeId = order.branchDeliveryTypeId;
+    this.summary = showSummary ? orderSummary(order) : undefined;
+    document.getElementById('main')?.scrollTo(0, 0);
+  }
+
+  /** Whoever comes back from choosing another slot, or from paying for it, hasn't moved the order. */
+  private keepSlot(): void {
+    this.slotChange.giveUp().catch(() => undefined);
+  }
+
+  /** Once; whoever reloads the checkout, which stands over the cart, doesn't see the cart. */
+  private countVisit(): void {
+    if (this.isCounted || this.globals.current.name !== 'app.cart') return;
+    this.isCounted = true;
+    const products = lineProducts(Object.values(this.cart.lines));
+    this.dataLayer.push(EVENTS.CHECKOUT, { products, data: { step: 1, option: 'cart summary' } });
+  }
+
+  /** What was added last is at the end, where the lines are first seen; an order in edit is named at the top. */
+  private open(): void {
+    const main = document.getElementById('main');
+    // A checkout may stand over the cart, and has to be read from its top.
+    if (!main || this.hasOpened || !this.sections.length || this.globals.current.name !== 'app.cart') return;
+    this.hasOpened = true;
+    // After a reload the cart knows of it before the order is read.
+    const isAtEnd = !this.isNew && !this.ordersService.orderInEdit && !this.cart.editOrderId;
+    const groups = this.sections.flatMap(section => section.groups);
+    while (this.opening.size < SEEN && groups.length) {
+      for (const { id } of (isAtEnd ? groups.pop() : groups.shift())!) this.opening.add(id);
+    }
+    if (!isAtEnd) return;
+    const scroll = () => (main.scrollTop = main.scrollHeight);
+    afterNextRender(scroll, { injector: this.injector });
+    // The rows there are drawn by now, and have their own height.
+    setTimeout(scroll, 100);
+  }
+}
+
+function section(lines: CartLine[], title = titleOf(lines[0])): Section {
+  const count = Math.ceil(lines.length / TOGETHER);
+  const groups = Array.from({ length: count }, (_, at) => lines.slice(at * TOGETHER, (at + 1) * TOGETHER));
+  return { title, groups };
+}
+
+const titleOf = ({ type, mainCategoryNames }: CartLine): string =>
+  type === COUPON ? translate('Coupons') : name(mainCategoryNames) || translate('Unknown');

@@ -1,0 +1,127 @@
+import type { CartLines } from '../cart-lines';
+import type { Changes, Sent } from './changes';
+import { CART_LINE_TYPES } from '../enums';
+import { cleanQuantity, lineKey } from '../line';
+import { clearGifts, priceLine } from '../price';
+import { serverKey, serverQuantity, serverSoldBy, toNewLine } from './server-line';
+import { doNotRemoveTemporarilyMissingItems } from '../stock';
+import type { CartLine, CartLocals, ServerCartLine, ServerLine } from '../types';
+
+const GIFT_AMOUNTS = [
+  'totalGifts',
+  'totalClubsGifts',
+  'totalGiftsPotential',
+  'totalClubsGiftsPotential',
+  'totalSimulateClubsGifts',
+  'totalSimulateClubsGiftsPotential',
+] as const;
+
+interface Merging {
+  held: CartLines;
+  changes: Changes;
+  /** What the server answers to. */
+  sent: Sent;
+  locals: CartLocals;
+  isCouponPriceZero?: boolean;
+}
+
+/**
+ * Takes in the server's lines. Its word holds for every line that is unconfirmed, unless it comes from a request that
+ * newer ones had overtaken: what was agreed on since is to be sent again then. `hasMore` says so, and when another tab's
+ * additions may still be on their way.
+ */
+export function mergeLines(server: ServerLine[], merging: Merging): { added: CartLine[]; hasMore: boolean } {
+  const { held, changes, sent, locals } = merging;
+  const isElsewhere = changes.leaveDone();
+  const additions = changes.putOffAdditions();
+  const unconfirmed = changes.unconfirmed(sent);
+  const hasMore = changes.restoreUndone(server, unconfirmed) || isElsewhere;
+  const added: CartLine[] = [];
+  for (const from of server) {
+    followMassCoupon(from, merging);
+    const key = serverKey(from);
+    const own = additions[key] ?? changes.waiting(key);
+    let line = held.byKey[key];
+    if (!line) {
+      if (own && 'delete' in own) continue;
+      line = held.put(toNewLine(from, locals.languageId), locals);
+      added.push(line);
+      unconfirmed.add(key);
+    }
+    accept(line, from, unconfirmed.delete(key), merging);
+    if (own && 'quantity' in own) changeAgain(line, own, merging);
+  }
+  // The server had none of these.
+  const isNew = (key: string) => unconfirmed.delete(key);
+  changes.note(
+    Object.keys(additions)
+      .filter(isNew)
+      .map(key => held.byKey[key]),
+  );
+  held.drop([...unconfirmed].map(key => held.byKey[key]));
+  return { added, hasMore };
+}
+
+/** A coupon issued from a mass coupon comes back under an id of its own. */
+function followMassCoupon(from: ServerLine, { held, changes, sent }: Merging): void {
+  const old = lineKey(from.massCouponId, from.isCase);
+  const key = serverKey(from);
+  if (!from.isForAllUsers || !from.massCouponId || !sent.keys.has(old) || key === old) return;
+  sent.keys.add(key);
+  held.rename(old, key);
+  changes.rename(old, key, from);
+}
+
+/** What the server says of a line; of its quantity and comments only when `isServerRight`. */
+function accept(line: CartLine, from: ServerLine, isServerRight: boolean, merging: Merging): void {
+  const { held, changes, locals, isCouponPriceZero } = merging;
+  const { product } = line;
+  const isChanged = changes.isChanged(serverKey(from));
+  if (!from.isPseudo) Object.assign(product, from.product, { id: from.retailerProductId });
+  if (isServerRight) {
+    const quantity = serverQuantity(from, product);
+    Object.assign(line, { comments: from.comments, metaData: from.metaData, quantity, oldQuantity: quantity });
+    line.removed &&= !quantity;
+  }
+  if (!line.removed && line.quantity <= 0) {
+    held.mark([line]);
+    changes.note([line]);
+  }
+  line.type = from.type ?? line.type;
+  line.sellDates = from.sellDates;
+  // Where such lines stay in the cart they are charged, and no sum leaves them out.
+  line.isProductOutOfStock = from.isProductOutOfStock && !doNotRemoveTemporarilyMissingItems();
+  line.isCouponActive = from.isCouponActive;
+  line.isHideFromCart = !!from.isHideFromCart;
+  if (line.type === CART_LINE_TYPES.COUPON) {
+    line.isAutoAddToCart = !!from.isAutoAddToCart;
+    // The server doesn't keep it, and a reload mustn't change what the cart costs.
+    line.isCouponPriceZero ??= String(isCouponPriceZero);
+  }
+  // What the shopper changed since is sent next; the answer's gifts are for what was.
+  if (isChanged || line.removed) return;
+  line.productPropertyValue = from.productPropertyValue ?? null;
+  line.productPropertyValueId = from.productPropertyValue?.id;
+  line.soldBy = serverSoldBy(from, product);
+  if (from.isPseudo) return;
+  line.gifts = from.gifts ?? [];
+  for (const amount of GIFT_AMOUNTS) line[amount] = from[amount] ?? 0;
+  priceLine(line, locals);
+}
+
+/** A change that was made before the server's word was known. */
+function changeAgain(line: CartLine, own: ServerCartLine, { held, changes, locals }: Merging): void {
+  const { quantity, soldBy, comments, metaData, productPropertyValueId } = own;
+  if (changes.isOnTop(line.id)) {
+    line.quantity = cleanQuantity(line.quantity + quantity);
+    line.comments ||= comments;
+    line.productPropertyValueId = productPropertyValueId ?? line.productPropertyValueId;
+  } else Object.assign(line, { quantity, comments, metaData, productPropertyValueId });
+  line.soldBy = soldBy ?? line.soldBy;
+  line.removed = !line.quantity;
+  held.limit(line);
+  line.oldQuantity = line.quantity;
+  clearGifts(line);
+  priceLine(line, locals);
+  changes.note([line]);
+}

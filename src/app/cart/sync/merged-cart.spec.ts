@@ -1,0 +1,72 @@
+import { createCart, product } from '../../../testing/cart';
+import type { AppEvents } from '../../frame/events';
+import type { ServerCartAnswer } from '../types';
+
+/** One of each product, unless it is given with its quantity. */
+const server = (id: number, ...products: (number | number[])[]): ServerCartAnswer => {
+  const lines = products.map(each => {
+    const [retailerProductId, quantity = 1] = [each].flat();
+    return { retailerProductId, quantity, product: product(retailerProductId) };
+  });
+  return { cart: { id, lines } };
+};
+
+const lost = () => Promise.reject({ statusCode: 404, response: { error: 'Cart not found' } });
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  localStorage.clear();
+  localStorage.setItem('serverCartId', '7');
+});
+afterEach(() => vi.useRealTimers());
+
+it.each([
+  ['hasn’t got', [], 1],
+  ['has five of', [[2, 5]], 6],
+])('a cart merged into another on a second device goes on there with what that one %s', async (_, more, quantity) => {
+  const merged = () => server(8, 1, 3, ...more);
+  const answers = [() => server(7, 1), lost, merged, () => server(8, 1, 3, [2, quantity])];
+  // As in the checkout.
+  const locals = { userId: 3, withDeliveryProduct: true };
+  const { cart, requests, told } = createCart({ locals, answer: async () => answers.shift()!() });
+  await vi.advanceTimersByTimeAsync(0);
+  await cart.addLine({ product: product(2) });
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(requests.slice(2).map(({ method, url }) => [method, url.split('/').at(-1)])).toEqual([
+    [undefined, 'carts'],
+    ['PATCH', '8'],
+  ]);
+  expect(requests[3].data!.lines).toMatchObject([{ quantity, retailerProductId: 2 }]);
+  expect(Object.keys(cart.lines)).toEqual(['10', '20', '30']);
+  expect(told.filter(([name]) => name === 'cart.otherCart')).toEqual([]);
+});
+
+it('who chooses this cart while a second device merges it into the other one deletes neither', async () => {
+  const answers = [() => ({ ...server(7, 1), otherCart: { id: 8, linesCount: 1 } }), lost, () => server(8, 1, 3)];
+  const { cart, requests, told } = createCart({ locals: { userId: 3 }, answer: async () => answers.shift()!() });
+  await vi.advanceTimersByTimeAsync(0);
+  const [, question] = told.find(([name]) => name === 'cart.otherCart')!;
+  const { next } = question as AppEvents['cart.otherCart'];
+  next(8, false).catch(() => undefined);
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(requests.map(({ data }) => data?.deleteCart)).toEqual([undefined, 8, undefined]);
+  expect(Object.keys(cart.lines)).toEqual(['10', '30']);
+});
+
+it('a cart that takes another’s place is still the shopper’s after a reload in an outage', async () => {
+  const answers = [async () => server(7, 1), () => Promise.reject({ statusCode: 503 })];
+  const { cart } = createCart({ answer: () => answers.shift()!() });
+  await vi.advanceTimersByTimeAsync(0);
+  cart.replaceCart(9).catch(() => undefined);
+  await vi.advanceTimersByTimeAsync(0);
+  expect(localStorage.getItem('serverCartId')).toBe('9');
+});
+
+it('the order that the cart edits may give way to another', async () => {
+  const answers = [4, 5].map(editOrderId => ({ cart: { id: 7, lines: [], editOrderId } }));
+  const { cart, told } = createCart({ answer: async () => answers.shift()! });
+  await vi.advanceTimersByTimeAsync(0);
+  await cart.init();
+  expect(cart.editOrderId).toBe(5);
+  expect(told.filter(([name]) => name === 'cart.editOrderId.change')).toHaveLength(1);
+});

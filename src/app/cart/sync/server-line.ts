@@ -1,0 +1,66 @@
+import { CART_LINE_TYPES } from '../enums';
+import { lineKey } from '../line';
+import { isUnitsWeighable } from '../../product/sale-unit';
+import type { Product, SoldBy } from '../../product/product';
+import type { CartLine, DeletionLine, NewLine, ServerCartLine, ServerLine } from '../types';
+
+/** A changed line as the server wants it. */
+export function serverLine(line: CartLine): ServerCartLine {
+  const { quantity, soldBy, comments, isCase, metaData, adConversionUrl, adminComments, product, type } = line;
+  const { productPropertyValue, areaId, deliveryTypeId } = line;
+  return {
+    quantity,
+    soldBy,
+    comments,
+    isCase,
+    metaData,
+    adConversionUrl,
+    adminComments: adminComments && fromBase64(adminComments),
+    productPropertyValueId: line.productPropertyValueId ?? productPropertyValue?.id,
+    ...(line.isPseudo
+      ? { isPseudo: true, text: String(product.id), categoryId: product.categories?.[0]?.id ?? null }
+      : { retailerProductId: product.id, type }),
+    ...(type === CART_LINE_TYPES.DELIVERY && { areaId, deliveryTypeId }),
+    ...(type === CART_LINE_TYPES.COUPON && { isForAllUsers: !!product.isForAllUsers }),
+  };
+}
+
+type Known = Pick<ServerCartLine, 'text' | 'retailerProductId' | 'isCase' | 'type'> & { isPseudo?: boolean };
+
+/** What takes a line out that the server has, or was told of. */
+export const deletionOf = ({ isPseudo, text = '', retailerProductId = '', isCase, type }: Known): DeletionLine =>
+  isPseudo
+    ? { delete: true, text, isPseudo }
+    : { delete: true, retailerProductId, isCase: !!isCase, type: type ?? CART_LINE_TYPES.PRODUCT };
+
+/** The text, or nothing when it isn't Base64 of one. */
+function fromBase64(text: string): string {
+  try {
+    return new TextDecoder('utf-8', { fatal: true }).decode(Uint8Array.from(atob(text), sign => sign.charCodeAt(0)));
+  } catch {
+    return '';
+  }
+}
+
+export const serverKey = ({ isPseudo, text, retailerProductId, isCase }: Omit<ServerLine, 'quantity'>): string =>
+  lineKey(isPseudo ? text : retailerProductId, isCase, isPseudo);
+
+/** A line that only the server has, as the device holds it. */
+export function toNewLine(line: ServerLine, languageId: number): NewLine {
+  const { isCase, isPseudo, text = '', categoryId: id, categoryNames: names, retailerProductId } = line;
+  if (!isPseudo) return { isCase, product: { ...line.product, id: retailerProductId! } };
+  const product: Product = { id: text, name: text, names: { [languageId || 0]: { short: text, long: text } } };
+  if (id) product.categories = [{ id, names }];
+  return { isCase, isPseudo, product };
+}
+
+/** Units where the shopper chose units, else what the server counts. */
+export function serverQuantity({ isCase, weighableProductUnits, quantity }: ServerLine, product: Product): number {
+  const inUnits = !isCase && isUnitsWeighable(product) && weighableProductUnits && quantity;
+  return inUnits ? Math.max(Math.round(quantity / product.weight!), 1) : quantity;
+}
+
+export function serverSoldBy({ weighableProductUnits = 0 }: ServerLine, product: Product): SoldBy | null {
+  if (!product.productDisplayModeId || !isUnitsWeighable(product)) return null;
+  return weighableProductUnits > 0 ? 'Unit' : 'Weight';
+}

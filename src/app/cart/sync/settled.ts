@@ -1,0 +1,37 @@
+import { isOutage } from '../../frame/api/outage';
+import type { Events } from '../../frame/events';
+import { wait } from '../../frame/wait';
+import type { Cart } from '../cart';
+
+const PATIENCE = 10_000;
+
+/** Waits until the back end knows the cart as it is here, and its total is reckoned. */
+export async function cartSettled(cart: Cart, events: Events): Promise<void> {
+  while (cart.total.calculating || !cart.sendingSucceeded) {
+    if (cart.total.calculating) await events.next('cart.totalCalculated');
+    // What is refused is known as well.
+    else await Promise.race([events.next('cart.update.complete'), events.next('cart.lines.error')]);
+  }
+}
+
+/** The same, but not for ever: the connection may be lost. */
+export const cartSettledWithin = (cart: Cart, events: Events, ms = PATIENCE): Promise<void> =>
+  Promise.race([cartSettled(cart, events), wait(ms)]);
+
+/** Waits for a save, and after an outage for the cart's own next tries. Fails as the save did when none succeeds in time. */
+export async function savedInTheEnd(cart: Cart, events: Events, saving: Promise<unknown>): Promise<void> {
+  try {
+    await saving;
+  } catch (failure) {
+    if (!isOutage(failure)) throw failure;
+    await cartSettledWithin(cart, events);
+    if (!cart.sendingSucceeded) throw failure;
+  }
+}
+
+/** Asks the back end what is in the cart, which another device may have changed; answers whether it said so in time. */
+export async function readAnew(cart: Cart, events: Events): Promise<boolean> {
+  cart.init().catch(() => undefined);
+  await cartSettledWithin(cart, events);
+  return cart.sendingSucceeded;
+}

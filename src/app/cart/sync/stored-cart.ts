@@ -1,0 +1,84 @@
+import { tryParseJson } from '../../frame/json';
+import type { Additions } from './additions';
+import { isProduct } from '../line';
+import type { Product } from '../../product/product';
+import type { CartLine, NewLine, RequestLines, ServerCartLine } from '../types';
+import type { Late } from './unanswered';
+
+export const CART_ID_KEY = 'serverCartId';
+
+/** The server's cart that this device fills, whichever tab began it. */
+export function storedCartId(): number | undefined {
+  const id = Number(localStorage.getItem(CART_ID_KEY));
+  return id > 0 ? id : undefined;
+}
+
+export const storeCartId = (id: number): void => localStorage.setItem(CART_ID_KEY, String(id));
+
+export const forgetCartId = (): void => localStorage.removeItem(CART_ID_KEY);
+
+type OldLine = Product & Pick<CartLine, 'isCase' | 'isPseudo' | 'comments' | 'quantity'>;
+
+/** The lines that an older version of the app kept on the device. They are taken over once. */
+export function takeOldLines(): NewLine[] {
+  const text = localStorage.getItem('myCart');
+  localStorage.removeItem('myCart');
+  try {
+    const products = JSON.parse(text ?? '[]') as OldLine[];
+    return products
+      .filter(product => product?.id)
+      .map(product => {
+        const { isCase, isPseudo, comments, quantity, metaData } = product;
+        return { product, isCase, isPseudo, comments, quantity, metaData };
+      });
+  } catch {
+    return [];
+  }
+}
+
+const UNSENT = 'unsentCartLines';
+
+/** What is to be sent to a server's cart, or to a new one. */
+interface Unsent {
+  cartId?: number;
+  lines: RequestLines;
+  /** Keys of the lines whose quantity comes on top of what the server has. */
+  onTop?: string[];
+  /** What was put in before the server's cart was known, by line key and name. */
+  additions?: Additions['byKey'];
+  /** What requests carried that had no answer. */
+  sent?: Late[];
+  /** How the lines of such requests stand since. */
+  agreed?: RequestLines;
+  /** Nothing else that the server has in the cart stays. */
+  isEmptied?: boolean;
+}
+
+/** What this page has kept or taken over. Another tab may have lines of its own to keep. */
+let own: string | null = null;
+
+/** A product that is put in, not taken out. */
+export const isAddition = (line: RequestLines[string]): line is ServerCartLine => 'quantity' in line && isProduct(line);
+
+/** What an earlier start of the app left to be sent to that cart. */
+export function readUnsent(cartId?: number): Unsent {
+  const none: Unsent = { lines: {} };
+  own = localStorage.getItem(UNSENT);
+  const kept = tryParseJson(own, none);
+  if (!kept?.lines) return none;
+  if (kept.cartId === cartId) return kept;
+  if (kept.cartId) return none;
+  // Another tab has begun a cart meanwhile: this one's products join it.
+  const lines = Object.entries(kept.lines).filter(([, line]) => isAddition(line));
+  return { lines: Object.fromEntries(lines), onTop: lines.map(([key]) => key), additions: kept.additions };
+}
+
+export function keepUnsent(unsent: Unsent): void {
+  const before = localStorage.getItem(UNSENT);
+  const isOwn = before === own;
+  const hasAny = unsent.isEmptied || Object.keys(unsent.lines).length > 0;
+  const hasDoubts = Object.keys(unsent.agreed ?? {}).length > 0 && (isOwn || !before);
+  own = hasAny || hasDoubts ? JSON.stringify(unsent) : null;
+  if (own) localStorage.setItem(UNSENT, own);
+  else if (isOwn) localStorage.removeItem(UNSENT);
+}

@@ -1,0 +1,36 @@
+import { URL_DIALOG_DATA_QUERY_PARAMS } from '../../frame/dialogs/params';
+
+/** What an address may carry about a person; it is nobody's marketing data. */
+const PERSONAL: readonly string[] = [
+  'token',
+  'memberToken',
+  'id',
+  'userId',
+  'loyaltyClubCardId',
+  'organization',
+  'userConfirmationToken',
+  'code',
+  ...URL_DIALOG_DATA_QUERY_PARAMS.LOGIN,
+];
+
+/** Where the visit came from: the referring page, unless it is the shop itself, and the address's parameters. */
+export function trafficParams(
+  referrer: string,
+  { href, hostname }: Pick<Location, 'href' | 'hostname'>,
+): Record<string, string | undefined> | undefined {
+  const isForeign = !!referrer && referrer !== href;
+  if (isForeign && referrer.includes(hostname)) return undefined;
+  const query = href.split('?').slice(1).join('?').split('#')[0];
+  const params = query.split('&').map(piece => piece.split('=') as [string, string | undefined]);
+  const kept = params.filter(([name]) => name && !PERSONAL.includes(decoded(name)));
+  const entries = [...(isForeign ? [['dr', referrer]] : []), ...kept.map(([name, value]) => [name, value])];
+  return entries.length ? Object.fromEntries(entries) : undefined;
+}
+
+function decoded(name: string): string {
+  try {
+    return decodeURIComponent(name);
+  } catch {
+    return name;
+  }
+}

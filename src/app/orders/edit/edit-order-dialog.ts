@@ -1,0 +1,60 @@
+import { Component, inject, input } from '@angular/core';
+import { MDesign } from '../../frame/dialogs/m-design';
+import { QvDialog } from '../../frame/dialogs/qv-dialog/qv-dialog';
+import { TranslatePipe } from '../../frame/filters/translate';
+
+/** Asks whether a placed order is to be edited, which empties the cart. */
+@Component({
+  selector: 'qv-edit-order-dialog',
+  imports: [QvDialog, TranslatePipe],
+  template: `
+    <qv-dialog [heading]="'Edit Order' | translate" [close]="null">
+      @if (hasLines()) {
+        <p>
+          {{ 'The items in your shopping cart will be cleared if you choose to edit your previous order' | translate }}
+        </p>
+      } @else {
+        <p>
+          <b>{{ 'Do you want to remove / add items to your existing order' | translate: '?' }}</b>
+        </p>
+        <p class="notice warning">
+          <span>
+            <b>{{ 'Note' | translate }}</b>
+            <br />
+            {{ 'Prices and specials will change according to the update date' | translate }}
+          </span>
+        </p>
+      }
+      <button
+        type="button"
+        class="button"
+        actions
+        [disabled]="inProgress"
+        [attr.aria-busy]="inProgress"
+        (click)="start()"
+      >
+        {{ 'Edit Order' | translate }}
+      </button>
+      <button type="button" class="button second" actions [disabled]="inProgress" (click)="design.cancel()">
+        {{ (hasLines() ? 'Cancel' : 'Cancel update') | translate }}
+      </button>
+    </qv-dialog>
+  `,
+  styles: '.notice { margin-block-start: var(--s3); }',
+})
+export class EditOrderDialog {
+  protected readonly design = inject(MDesign);
+  private readonly own = this.design.activeDialog;
+  protected inProgress = false;
+  readonly hasLines = input(false);
+  /** Takes the order out of the shop's hands. */
+  readonly edit = input.required<() => Promise<unknown>>();
+
+  protected async start(): Promise<void> {
+    this.inProgress = true;
+    await this.edit()().then(
+      order => this.design.hide(order, this.own),
+      error => this.design.cancel(error, this.own),
+    );
+  }
+}

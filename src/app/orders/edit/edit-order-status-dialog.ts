@@ -1,0 +1,28 @@
+import { Component, inject, input } from '@angular/core';
+import { MDesign } from '../../frame/dialogs/m-design';
+import { QvDialog } from '../../frame/dialogs/qv-dialog/qv-dialog';
+import { TranslatePipe } from '../../frame/filters/translate';
+
+/** No screen opens it so far: the edit of an order would. Says how the order stands that the shopper wants to edit. */
+@Component({
+  selector: 'qv-edit-order-status-dialog',
+  imports: [QvDialog, TranslatePipe],
+  template: `
+    <qv-dialog [close]="null">
+      <h2>
+        {{ contentHeader() | translate }}
+        <br />
+        {{ contentTitle() | translate }}
+      </h2>
+      <button type="button" class="button" actions [disabled]="inProgress()" (click)="design.cancel()">
+        {{ 'OK' | translate }}
+      </button>
+    </qv-dialog>
+  `,
+})
+export class EditOrderStatusDialog {
+  protected readonly design = inject(MDesign);
+  readonly contentHeader = input.required<string>();
+  readonly contentTitle = input('');
+  readonly inProgress = input(false);
+}

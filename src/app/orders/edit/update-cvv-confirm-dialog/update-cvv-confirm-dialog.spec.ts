@@ -1,0 +1,77 @@
+import { DialogRef } from '@angular/cdk/dialog';
+import { TestBed } from '@angular/core/testing';
+import type { CreditCard } from '../../../account/types';
+import { User } from '../../../account/user';
+import { Cart } from '../../../cart/cart';
+import { Config } from '../../../frame/config/config';
+import { MDesign } from '../../../frame/dialogs/m-design';
+import { UpdateCvvConfirmDialog } from './update-cvv-confirm-dialog';
+
+const cards: CreditCard[] = [
+  { id: 1, lastFourDigits: '1111', isActive: true },
+  { id: 2, lastFourDigits: '2222', isActive: true },
+  { id: 3, lastFourDigits: '3333' },
+];
+
+async function open(creditCards = cards, isFixed = false) {
+  const hide = vi.fn();
+  const container = { _addAriaLabelledBy: () => undefined, _removeAriaLabelledBy: () => undefined };
+  const settings = { creditCards };
+  TestBed.configureTestingModule({
+    providers: [
+      { provide: Cart, useValue: { lines: {}, total: { finalPriceForView: 0 } } },
+      { provide: Config, useValue: {} },
+      { provide: DialogRef, useValue: { config: {}, containerInstance: container } },
+      { provide: MDesign, useValue: { hide } },
+      { provide: User, useValue: { settings, getUserSettings: async () => settings } },
+    ],
+  });
+  const fixture = TestBed.createComponent(UpdateCvvConfirmDialog);
+  fixture.componentRef.setInput('lastFourDigits', '2222');
+  fixture.componentRef.setInput('isFixed', isFixed);
+  fixture.detectChanges();
+  await fixture.whenStable();
+  const element: HTMLElement = fixture.nativeElement;
+  const press = (text: string) => {
+    [...element.querySelectorAll('button')].find(({ textContent }) => textContent.includes(text))!.click();
+    fixture.detectChanges();
+  };
+  const type = (cvv: string) => {
+    const field = element.querySelector<HTMLInputElement>('#cvv')!;
+    field.value = cvv;
+    field.dispatchEvent(new Event('input'));
+  };
+  return { element, press, type, answer: () => hide.mock.calls[0]?.[0] };
+}
+
+it('the order’s card is confirmed with its code, which has three or four digits', async () => {
+  const { element, press, type, answer } = await open();
+  type('12');
+  press('Confirm update');
+  expect(answer()).toBeUndefined();
+  expect(element.textContent).toContain('should have at least 3 digits');
+  type('123');
+  press('Confirm update');
+  expect(answer()).toMatchObject({ creditCard: cards[1], cvv: '123', proceedToCheckout: true, popupAgain: false });
+});
+
+it.each([[cards], [[]]])('offers no card but the order’s where no other can be charged', async given => {
+  const { element, press, type, answer } = await open(given, true);
+  expect([...element.querySelectorAll('li')].map(({ textContent }) => textContent.trim())).toEqual([
+    expect.stringContaining('2222'),
+  ]);
+  expect(element.textContent).not.toContain('Add ');
+  type('123');
+  press('Confirm update');
+  expect(answer()).toMatchObject({ creditCard: { lastFourDigits: '2222' }, proceedToCheckout: true });
+});
+
+it.each([
+  { press: 'Activate', given: cards, popupAgain: true },
+  { press: 'Add a credit card', given: [], popupAgain: true },
+  { press: 'Back to cart', given: cards, popupAgain: false },
+])('"$press" confirms nothing', async ({ press, given, popupAgain }) => {
+  const dialog = await open(given);
+  dialog.press(press);
+  expect(dialog.answer()).toMatchObject({ proceedToCheckout: false, popupAgain });
+});

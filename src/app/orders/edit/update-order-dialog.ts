@@ -1,0 +1,28 @@
+import { Component, inject } from '@angular/core';
+import { MDesign } from '../../frame/dialogs/m-design';
+import { QvDialog } from '../../frame/dialogs/qv-dialog/qv-dialog';
+import { TranslatePipe } from '../../frame/filters/translate';
+
+/** An order is being edited on another device: answers whether this cart joins in. */
+@Component({
+  selector: 'qv-update-order-dialog',
+  imports: [QvDialog, TranslatePipe],
+  template: `
+    <qv-dialog [close]="null">
+      <h2>{{ 'It seems you are editing your order on a different device/browser.' | translate }}</h2>
+      <p>
+        {{ 'Do you want to add the product to this new order or to the order that is being updated?' | translate }}
+      </p>
+      <button type="button" class="button" actions (click)="design.hide(true)">
+        {{ 'Add to updated order' | translate }}
+      </button>
+      <button type="button" class="button second" actions (click)="design.hide(false)">
+        {{ 'Add to new order' | translate }}
+      </button>
+    </qv-dialog>
+  `,
+  styles: 'p { margin-block-start: var(--s3); }',
+})
+export class UpdateOrderDialog {
+  protected readonly design = inject(MDesign);
+}

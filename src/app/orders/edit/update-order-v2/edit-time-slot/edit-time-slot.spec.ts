@@ -1,0 +1,77 @@
+import { DialogRef } from '@angular/cdk/dialog';
+import { TestBed } from '@angular/core/testing';
+import { QvDeliveryAreasService } from '../../../../areas/delivery-areas';
+import { QvDeliveryTimesService } from '../../../../areas/delivery-times';
+import { DeliveryMode } from '../../../../areas/delivery-mode';
+import { Cart } from '../../../../cart/cart';
+import { Config } from '../../../../frame/config/config';
+import { MDesign } from '../../../../frame/dialogs/m-design';
+import { display, useDisplay } from '../../../../frame/filters/display';
+import { Root } from '../../../../frame/root';
+import { Orders } from '../../../orders';
+import { SlotChange } from '../../slot-change';
+import { UpdateOrderV2Ctrl } from '../update-order-v2';
+import { EditOrderTimeslotCtrl } from './edit-time-slot';
+
+const at = (day: number, hour: number) => `2026-03-0${day}T${String(hour).padStart(2, '0')}:00:00.000Z`;
+const slot = (id: number, day: number, from: number, to = from + 2) => {
+  return { id, from: at(day, from), newFrom: at(day, from), newTo: at(day, to) };
+};
+
+/** An order that comes on the 2nd from 10 to 12, and may be moved until three days after it was placed. */
+async function open(times: ReturnType<typeof slot>[], { timePlaced = at(1, 9), timeZoneOffset = 0 } = {}) {
+  useDisplay({ ...display, retailer: { settings: { changeTimeSlot: { maxPostponeDays: 3 } } } });
+  const order = {
+    ...{ id: 4, branchDeliveryTypeId: 1, branchAreaId: 1, timePlaced },
+    ...{ shippingTimeFrom: at(2, 10), shippingTimeTo: at(2, 12) },
+  };
+  const days = [2, 3, 4, 5].map(day => ({
+    date: at(day, 0),
+    times: times.filter(({ newFrom }) => newFrom.startsWith(at(day, 0).slice(0, 10))),
+  }));
+  const area = { id: 1, timesObject: { times: { localDelivery: { 1: days } } } };
+  const delivery: { slot?: { id: number } } = {};
+  const container = { _addAriaLabelledBy: () => undefined, _removeAriaLabelledBy: () => undefined };
+  const provided = new Map<unknown, object>([
+    [Cart, {}],
+    [Config, { language: { id: 2, culture: 'en' }, retailer: {}, timeZoneOffset }],
+    [DeliveryMode, {}],
+    [DialogRef, { config: {}, containerInstance: container }],
+    [MDesign, {}],
+    [Orders, { orderInEdit: order, findOrderInEdit: async () => order }],
+    [QvDeliveryAreasService, { getAreas: async () => [] }],
+    [QvDeliveryTimesService, { getTimes: async () => ({ area }), now: () => new Date(at(1, 9)) }],
+    [Root, {}],
+    [SlotChange, {}],
+    [UpdateOrderV2Ctrl, { delivery, orderId: () => 4 }],
+  ]);
+  TestBed.configureTestingModule({ providers: [...provided].map(([provide, useValue]) => ({ provide, useValue })) });
+  const fixture = TestBed.createComponent(EditOrderTimeslotCtrl);
+  fixture.detectChanges();
+  await fixture.whenStable();
+  const { timesSlots, isAbleUpdate } = fixture.componentInstance as unknown as {
+    timesSlots: { date: string }[];
+    isAbleUpdate: boolean;
+  };
+  return { chosen: delivery.slot?.id, isAbleUpdate, days: timesSlots.length };
+}
+
+it.each([
+  ['the order’s own slot, which changes nothing', [slot(1, 2, 8), slot(2, 2, 10)], 2, false],
+  ['the first, when the own one is taken', [slot(1, 3, 12), slot(2, 3, 8)], 2, true],
+  ['none that only ends later', [slot(1, 2, 10, 14)], 1, false],
+  ['nothing where there is nothing', [], undefined, false],
+])('begins with %s', async (_name, times, chosen, isAbleUpdate) => {
+  // The 5th is too late.
+  expect(await open(times)).toEqual({ chosen, isAbleUpdate, days: 3 });
+});
+
+it.each([
+  ['in the evening in America', at(2, 1), 300],
+  ['after midnight in Israel', '2026-02-28T23:00:00.000Z', -120],
+])(
+  'the days until which it may be moved are the shop’s: an order of the 1st, %s',
+  async (_when, timePlaced, offset) => {
+    expect((await open([], { timePlaced, timeZoneOffset: offset })).days).toBe(3);
+  },
+);

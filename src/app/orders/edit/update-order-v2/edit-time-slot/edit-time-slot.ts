@@ -1,0 +1,162 @@
+import { Component, DestroyRef, OnInit, inject } from '@angular/core';
+import { QvDeliveryAreasService } from '../../../../areas/delivery-areas';
+import { QvDeliveryTimesService } from '../../../../areas/delivery-times';
+import { DELIVERY_TIMES_TYPES, DELIVERY_TYPES } from '../../../../areas/enums';
+import { SlotPicker } from '../../../../areas/slot-picker/slot-picker';
+import { sortSlots } from '../../../../areas/slots';
+import type { AreaTimes, SlotDay } from '../../../../areas/types';
+import { Cart } from '../../../../cart/cart';
+import { whatFailed } from '../../../../frame/api/outage';
+import { Config } from '../../../../frame/config/config';
+import { onShopClock } from '../../../../frame/config/shop-clock';
+import { QvDialog } from '../../../../frame/dialogs/qv-dialog/qv-dialog';
+import { Events } from '../../../../frame/events';
+import { WrittenPipe, weekday, written } from '../../../../frame/filters/dates';
+import { FILTERS } from '../../../../frame/filters/filters';
+import { translate } from '../../../../frame/filters/translate';
+import { LoadFailed } from '../../../../frame/widgets/load-failed';
+import { calculatePostponeUpdateDateTime } from '../../edit-policy';
+import { Orders } from '../../../orders';
+import { SlotChange } from '../../slot-change';
+import type { Order } from '../../../types';
+import { UpdateOrderV2Ctrl } from '../update-order-v2';
+
+const DAY = 86_400_000;
+
+/** Another slot for the order, in its own area. */
+@Component({
+  selector: 'edit-time-slot',
+  imports: [FILTERS, LoadFailed, QvDialog, SlotPicker, WrittenPipe],
+  templateUrl: './edit-time-slot.html',
+  styleUrl: './edit-time-slot.scss',
+})
+export class EditOrderTimeslotCtrl implements OnInit {
+  private readonly areas = inject(QvDeliveryAreasService);
+  private readonly cart = inject(Cart);
+  private readonly config = inject(Config);
+  protected readonly dialog = inject(UpdateOrderV2Ctrl);
+  private readonly events = inject(Events);
+  private readonly orders = inject(Orders);
+  private readonly slotChange = inject(SlotChange);
+  private readonly times = inject(QvDeliveryTimesService);
+
+  protected order?: Order;
+  protected timesSlots: SlotDay[] = [];
+  protected pickingAddress = '';
+  protected hasFailed = false;
+  protected problem = '';
+  private getDeliveryTimeInProgress = false;
+  protected readonly close = () => void this.dialog.close();
+
+  constructor() {
+    this.events.on('cart.editOrderId.change', () => void this.checkOrder(), inject(DestroyRef));
+  }
+
+  ngOnInit(): void {
+    void this.load();
+    void this.checkOrder();
+  }
+
+  /** A link may lead here, or the edit end elsewhere. */
+  private async checkOrder(): Promise<void> {
+    const order = await this.orders.findOrderInEdit();
+    if (order?.id !== this.dialog.orderId()) this.dialog.begin();
+  }
+
+  protected async load(): Promise<void> {
+    this.hasFailed = false;
+    try {
+      const id = this.dialog.orderId();
+      const { orderInEdit } = this.orders;
+      const isInEdit = orderInEdit?.id === id;
+      this.order = isInEdit ? orderInEdit : await this.orders.getOrderDetails(id, { fireAndForgot: true });
+      const [areas] = await Promise.all([this.areas.getAreas(), this.setDeliveryTimes()]);
+      const area = areas.find(each => each.id === this.order!.branchAreaId);
+      this.pickingAddress = area ? this.areas.getAreaAddressText(area) : '';
+    } catch {
+      this.hasFailed = !this.timesSlots.length;
+    }
+  }
+
+  protected get isDelivery(): boolean {
+    return this.order?.branchDeliveryTypeId === DELIVERY_TYPES.DELIVERY;
+  }
+
+  /** When the order comes as it is. */
+  protected get presentDay(): string {
+    const from = this.order!.shippingTimeFrom;
+    const day = `${translate('on_day')} ${weekday(from)}${translate(',')} ${written(from, 'date')}`;
+    return `${day} ${translate('at_hour')}`.trim();
+  }
+
+  /** The days from the last one on, up to the last to which the order may be moved. */
+  protected async setDeliveryTimes({ scroll = false } = {}): Promise<void> {
+    const order = this.order!;
+    const limitDate = onShopClock(calculatePostponeUpdateDateTime(order.timePlaced!), this.config);
+    const last = this.timesSlots.at(-1)?.date;
+    const startDate = scroll ? this.dayAfter(last) : undefined;
+    if (scroll && (this.getDeliveryTimeInProgress || startDate! > limitDate)) return;
+    this.getDeliveryTimeInProgress = true;
+    try {
+      const { id: languageId } = this.config.language;
+      const { branchAreaId: areaId, branchDeliveryTypeId: type } = order;
+      const { area } = await this.times.getTimes(type!, { languageId, areaId, startDate, maxDisplayDays: limitDate });
+      const days = this.daysOf(area).filter(({ date }) => new Date(date) <= limitDate);
+      this.dialog.delivery.area = area;
+      if (!this.dialog.delivery.slot) this.choose(days);
+      this.timesSlots = [...this.timesSlots, ...days];
+    } finally {
+      this.getDeliveryTimeInProgress = false;
+    }
+  }
+
+  private dayAfter(last?: string | Date): Date {
+    return last
+      ? new Date(new Date(last).getTime() + DAY)
+      : new Date(Math.floor(this.times.now().getTime() / DAY) * DAY);
+  }
+
+  private daysOf({ id, areas = [], timesObject }: AreaTimes): SlotDay[] {
+    const listed = areas.length > 1 ? areas.find(each => each.id === id) : undefined;
+    return (listed?.timesObject ?? timesObject)?.times?.localDelivery?.[DELIVERY_TIMES_TYPES.REGULAR] ?? [];
+  }
+
+  /** The order's own slot if it is there, else the first. */
+  private choose(days: SlotDay[]): void {
+    sortSlots(days, !!this.config.retailer!.twoHourLaw && this.isDelivery);
+    const all = days.flatMap(day => (day.times ?? []).map(slot => ({ day, slot })));
+    const { shippingTimeFrom, shippingTimeTo } = this.order!;
+    const own = all.find(({ slot }) => isSame(slot.newFrom, shippingTimeFrom) && isSame(slot.newTo, shippingTimeTo));
+    Object.assign(this.dialog.delivery, own ?? all[0] ?? { day: days[0] });
+  }
+
+  /** Both ends have to differ; and the order has to be in the cart, which takes a moment after a reload. */
+  protected get isAbleUpdate(): boolean {
+    const { slot } = this.dialog.delivery;
+    const { shippingTimeFrom, shippingTimeTo } = this.order!;
+    const isOther = !!slot && !isSame(slot.newFrom, shippingTimeFrom) && !isSame(slot.newTo, shippingTimeTo);
+    return isOther && this.orders.orderInEdit?.id === this.order!.id;
+  }
+
+  /** Prices the cart for the slot, and goes on when all of it is to be had then. */
+  protected async confirm(): Promise<void> {
+    const { dialog } = this;
+    if (dialog.loading) return;
+    const { slot, area } = dialog.delivery;
+    const { id, timePlaced } = this.order!;
+    this.problem = '';
+    dialog.loading = true;
+    try {
+      await this.slotChange.choose(slot!, area);
+      if (dialog.isLeft) return;
+      const sales = await this.cart.checkIrrelevantSales(slot, { id, timePlaced });
+      if (sales) dialog.showSales(sales);
+      else await dialog.updateOrder();
+    } catch {
+      this.problem = whatFailed();
+    }
+    dialog.loading = false;
+  }
+}
+
+const isSame = (a?: string, b?: string): boolean => new Date(a ?? '').getTime() === new Date(b ?? '').getTime();

@@ -1,0 +1,85 @@
+import { Component, inject } from '@angular/core';
+import { Cart } from '../../../../cart/cart';
+import { QvCartLine } from '../../../../cart/cart-line/cart-line';
+import { CART_LINE_TYPES } from '../../../../cart/enums';
+import { checkIsCalculateCheckoutTime } from '../../../../cart/irrelevant-sales';
+import type { CartLine } from '../../../../cart/types';
+import { whatFailed } from '../../../../frame/api/outage';
+import { QvDialog } from '../../../../frame/dialogs/qv-dialog/qv-dialog';
+import { FILTERS } from '../../../../frame/filters/filters';
+import { translate } from '../../../../frame/filters/translate';
+import type { Special } from '../../../../product/special';
+import { specialName } from '../../../../product/special-texts';
+import { SingleCouponContent } from '../../../../loyalty/single-coupon-content/single-coupon-content';
+import { Orders } from '../../../orders';
+import { UpdateOrderV2Ctrl } from '../update-order-v2';
+import { saleTitle } from './sale-title';
+
+/** What the order loses in its slot. */
+@Component({
+  selector: 'edit-irrelevant-sales',
+  imports: [FILTERS, QvCartLine, QvDialog, SingleCouponContent],
+  templateUrl: './irrelevant-sales.html',
+  styleUrl: '../../../../cart/dialogs/irrelevant-sales/irrelevant-sales.scss',
+})
+export class IrrelevantSalesCtrl {
+  private readonly cart = inject(Cart);
+  protected readonly dialog = inject(UpdateOrderV2Ctrl);
+  private readonly orders = inject(Orders);
+  private readonly sales = this.dialog.irreSalesData!;
+  protected readonly specialName = specialName;
+  protected readonly close = () => void this.dialog.close();
+
+  /** These leave the cart. */
+  protected readonly lines: CartLine[] = [
+    ...new Set([...this.sales.expiredInfo.outOfStock, ...this.sales.expiredInfo.sellDates]),
+  ];
+  /** What is charged at its regular price: specials, or lines of which only that is known; and coupons. */
+  protected readonly dearer = (['special', 'coupon'] as const)
+    .map(type => ({ type, items: this.sales.expiredInfo[type] as (Special | CartLine)[] }))
+    .filter(({ items }) => items.length);
+  protected readonly title = saleTitle;
+  protected readonly hasDelivery = !!this.sales.lineTypes[CART_LINE_TYPES.DELIVERY];
+  protected readonly totalPriceUpdate = this.reckon();
+  /** Another slot helps unless all that is wrong is out of stock. */
+  protected readonly canChangeSlot =
+    !checkIsCalculateCheckoutTime() &&
+    (!!(this.dearer.length || this.sales.expiredInfo.sellDates.length) || !this.sales.expiredInfo.outOfStock.length);
+  protected problem = '';
+
+  protected get deliveryCost(): number {
+    return this.cart.total.deliveryCost.finalPriceForViewPotential;
+  }
+
+  protected get changeSlotText(): string {
+    const type = this.orders.orderInEdit?.branchDeliveryTypeId ?? 1;
+    const kind = translate(`delivery_type_${type}`).toLowerCase();
+    return translate('irre_sales_btn_change_slot').replace('{delivery method}', () => kind);
+  }
+
+  protected isLine(item: Special | CartLine): item is CartLine {
+    return 'product' in item;
+  }
+
+  protected async onClickUpdate(): Promise<void> {
+    const { cart, dialog, lines } = this;
+    if (dialog.loading) return;
+    this.problem = '';
+    dialog.loading = true;
+    try {
+      if (lines.length) await cart.removeLines(lines, true);
+      await dialog.updateOrder();
+    } catch {
+      this.problem = whatFailed();
+      dialog.loading = false;
+    }
+  }
+
+  private reckon(): number {
+    const { skipDialogSpecial, expiredInfo } = this.sales;
+    const price = skipDialogSpecial ? 'finalPriceForView' : 'finalPriceForViewPotential';
+    // What is out of stock costs nothing as it is.
+    const unsold = expiredInfo.sellDates.filter(line => !line.isProductOutOfStock);
+    return unsold.reduce((sum, line) => sum - (line[price] || 0), this.cart.total[price]);
+  }
+}

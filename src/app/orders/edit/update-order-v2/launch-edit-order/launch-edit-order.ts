@@ -1,0 +1,81 @@
+import { Component, OnInit, inject } from '@angular/core';
+import { DELIVERY_TYPES } from '../../../../areas/enums';
+import { QvDialog } from '../../../../frame/dialogs/qv-dialog/qv-dialog';
+import { getTranslatedFullDateTime } from '../../../../frame/filters/dates';
+import { FILTERS } from '../../../../frame/filters/filters';
+import { getTextByLangAndReplaceParams } from '../../../../frame/filters/retailer-text';
+import { display } from '../../../../frame/filters/display';
+import { translate } from '../../../../frame/filters/translate';
+import { QvIcon } from '../../../../frame/icons/icon';
+import { LoadFailed } from '../../../../frame/widgets/load-failed';
+import { calculateLastUpdateOrderDateTime, checkCanUpdateTimeSlot } from '../../edit-policy';
+import { Orders } from '../../../orders';
+import type { Order } from '../../../types';
+import { UpdateOrderV2Ctrl } from '../update-order-v2';
+
+type Text = Parameters<typeof getTextByLangAndReplaceParams>[0];
+
+/** What is to change of the order: its products, or its slot. */
+@Component({
+  selector: 'launch-edit-order',
+  imports: [FILTERS, LoadFailed, QvDialog, QvIcon],
+  templateUrl: './launch-edit-order.html',
+  styleUrl: './launch-edit-order.scss',
+  // The button stands within the retailer's text.
+  host: { '(click)': 'cancelOrder($event)' },
+})
+export class LaunchEditOrderCtrl implements OnInit {
+  protected readonly dialog = inject(UpdateOrderV2Ctrl);
+  private readonly orders = inject(Orders);
+  protected readonly popup = display.retailer?.settings?.changeTimeSlot?.orderUpdatePopup ?? {};
+
+  protected order?: Order;
+  protected hasFailed = false;
+  protected isUpdateSlotDisabled = false;
+  protected readonly close = () => void this.dialog.close();
+
+  ngOnInit(): void {
+    void this.load();
+  }
+
+  protected async load(): Promise<void> {
+    this.hasFailed = false;
+    const order = await this.orders
+      .getOrderDetails(this.dialog.orderId(), { fireAndForgot: true })
+      .catch(() => undefined);
+    this.hasFailed = !order;
+    this.isUpdateSlotDisabled = !!order && !checkCanUpdateTimeSlot(order);
+    this.order = order;
+  }
+
+  protected get isDelivery(): boolean {
+    return this.order?.branchDeliveryTypeId === DELIVERY_TYPES.DELIVERY;
+  }
+
+  protected get slotButton() {
+    return this.isDelivery ? this.popup.updateDeliveryBtn : this.popup.updatePickupBtn;
+  }
+
+  /** The retailer's text, or the app's own one of that name. */
+  protected text(own: Text, name: string): string {
+    const { branchDeliveryTypeId, shippingTimeFrom } = this.order!;
+    const latest = calculateLastUpdateOrderDateTime(shippingTimeFrom);
+    return getTextByLangAndReplaceParams(own, `update_order_popup_${name}`, [
+      { key: '{delivery method}', value: translate(`delivery_type_${branchDeliveryTypeId}`).toLowerCase() },
+      { key: '{time calculate}', value: latest ? getTranslatedFullDateTime(latest) : '' },
+    ]);
+  }
+
+  /** With a button in its midst. */
+  protected get cancelText(): string {
+    const button = `<button type="button" class="link cancel-btn">${translate('cancel order')}</button>`;
+    return this.text(this.popup.cancelOrderText, 'cancel_def').replace('{cancel order}', () => button);
+  }
+
+  protected async cancelOrder({ target }: Event): Promise<void> {
+    if (!(target as Element).closest('.cancel-btn')) return;
+    await this.dialog.close({ shouldKeepEditMode: true });
+    const order = await this.orders.getOrderDetails(this.dialog.orderId()).catch(() => undefined);
+    if (order) await this.orders.cancelOrder(order).catch(() => undefined);
+  }
+}

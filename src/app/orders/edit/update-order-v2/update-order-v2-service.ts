@@ -1,0 +1,31 @@
+import { Injectable, inject } from '@angular/core';
+import { StateService } from '@uirouter/angular';
+import { CartCheckout, SlotUpdate } from '../../../cart/cart-screen/cart-checkout';
+import { Events } from '../../../frame/events';
+import { closeUpdateDialog } from '../close-update-dialog';
+import { SlotChange } from '../slot-change';
+
+/** Sends an order in edit from the dialog that gives it another slot. */
+@Injectable({ providedIn: 'root' })
+export class UpdateOrderV2Service {
+  private readonly checkout = inject(CartCheckout);
+  private readonly events = inject(Events);
+  private readonly slotChange = inject(SlotChange);
+  private readonly state = inject(StateService);
+
+  /** What stops the update tells the shopper; the order stays in edit then, in its own slot. */
+  async editOrder(change: SlotUpdate): Promise<void> {
+    const { slotChange } = this;
+    if (slotChange.isUnderWay) return;
+    slotChange.isUnderWay = true;
+    await this.checkout.goOn(change).catch(failure => this.checkout.stopped(failure));
+    slotChange.isUnderWay = false;
+    this.events.emit('order.update.timeslot.stop-loading');
+    await slotChange.giveUp().catch(() => undefined);
+  }
+
+  async goToHomePage(): Promise<void> {
+    await closeUpdateDialog(this.events);
+    await this.state.go('app.home');
+  }
+}

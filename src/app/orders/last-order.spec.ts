@@ -1,0 +1,118 @@
+import { TestBed } from '@angular/core/testing';
+import { Session } from '../account/session';
+import { DeliveryMode } from '../areas/delivery-mode';
+import { Config } from '../frame/config/config';
+import { MDesign } from '../frame/dialogs/m-design';
+import { Events } from '../frame/events';
+import { display, useDisplay } from '../frame/filters/display';
+import { Root } from '../frame/root';
+import { LastOrder } from './last-order';
+import { Orders } from './orders';
+import type { Order } from './types';
+
+const PERIOD = 240_000;
+const open: Order = { id: 4, statusId: 1, shippingTimeTo: '2026-03-03T10:00:00Z' };
+const settle = () => vi.advanceTimersByTimeAsync(0);
+
+beforeEach(() => {
+  vi.useFakeTimers({ now: new Date('2026-03-02T12:00:00Z') });
+  useDisplay({ ...display, retailer: { settings: {} } });
+});
+afterEach(() => void vi.useRealTimers());
+
+function start({ last = open as Order | null, cached = null as Order | null, isBlocked = false } = {}) {
+  const orders = {
+    lastOrder: cached,
+    getLastOrder: vi.fn(async () => last),
+    getOrderStatus: vi.fn(async (): Promise<Partial<Order>> => ({ ...open, statusId: 3 })),
+    checkIfUserCanUpdateOrder: vi.fn(async () => ({ isCustomerEditBlocked: isBlocked })),
+    editOrderDialog: vi.fn(async () => Promise.reject()),
+  };
+  const alert = vi.fn(async (_: unknown) => undefined);
+  TestBed.configureTestingModule({
+    providers: [
+      LastOrder,
+      { provide: Config, useValue: { timeZoneOffset: 300 } },
+      { provide: DeliveryMode, useValue: { isOffered: true } },
+      { provide: MDesign, useValue: { alert } },
+      { provide: Orders, useValue: orders },
+      { provide: Root, useValue: {} },
+      { provide: Session, useValue: { getUserLoginData: () => ({}) } },
+    ],
+  });
+  return { widget: TestBed.inject(LastOrder), orders, alert };
+}
+
+it('shows the order that is known at once, and asks for a newer one only once', async () => {
+  const { widget, orders } = start({ cached: { id: 3 } });
+  expect([widget.order?.id, orders.getLastOrder.mock.calls.length]).toEqual([3, 0]);
+  widget.loadLastOrder();
+  widget.loadLastOrder();
+  await settle();
+  expect([widget.order?.id, orders.getLastOrder.mock.calls.length]).toEqual([4, 1]);
+  expect(orders.lastOrder).toBe(open);
+});
+
+it('asks what an open order is at until it has arrived', async () => {
+  const { widget, orders } = start();
+  const told = vi.fn();
+  TestBed.inject(Events).on('editOrder.polling', told);
+  await vi.advanceTimersByTimeAsync(PERIOD + 1);
+  expect([widget.order, orders.lastOrder].map(order => order?.statusId)).toEqual([3, 3]);
+  await vi.advanceTimersByTimeAsync(3 * PERIOD);
+  expect([orders.getOrderStatus, told].map(({ mock }) => mock.calls.length)).toEqual([1, 1]);
+});
+
+it.each([null, { ...open, statusId: 4 as const }, { ...open, shippingTimeTo: '2026-03-01T10:00:00Z' }])(
+  'asks nothing of %o',
+  async last => {
+    const { orders } = start({ last });
+    await vi.advanceTimersByTimeAsync(2 * PERIOD);
+    expect(orders.getOrderStatus).not.toHaveBeenCalled();
+  },
+);
+
+it.each([
+  ['is being collected', { statusId: 6 as const }, 'We have started collecting your original order.\n'],
+  ['is collected', { statusId: 2 as const }, 'We have finished collecting your original order.\n'],
+  ['is cancelled', { statusId: 4 as const }, 'This is a cancelled order.\n'],
+  ['is for pick and go', { branchDeliveryTypeId: 3 as const }, 'This is a pick and go order\n'],
+  ['nobody has begun with, but too late,', { shippingTimeTo: '2026-03-01T10:00:00Z' }, ''],
+])('says why an order that %s can’t be changed', async (_name, more, reason) => {
+  const { widget, orders, alert } = start({ last: { ...open, ...more } });
+  await settle();
+  await widget.editOrder(new Event('click'));
+  expect(alert).toHaveBeenCalledWith(`${reason}Your order can no longer be changed.`);
+  expect(orders.editOrderDialog).not.toHaveBeenCalled();
+});
+
+it.each([
+  ['one that is still to come', {}, true],
+  ['express delivery', { branchDeliveryTypeId: 1 as const, deliveryTimeTypeId: 5 as const }, false],
+  ['one that is being packed', { statusId: 6 as const }, false],
+  ['another', { id: 5 }, false],
+])('thanks for an order offer to change %s: %o', async (_, more, isOffered) => {
+  const { widget } = start({ last: { ...open, ...more } });
+  await settle();
+  expect(widget.isChangeable(open.id)).toBe(isOffered);
+});
+
+it.each([
+  ['the evening before', '2026-03-02T03:00:00Z', [false, true]],
+  ['its own day', '2026-03-02T12:00:00Z', [true, false]],
+  ['its last hour', '2026-03-03T04:30:00Z', [true, false]],
+])('an order that comes until midnight is due on its day: on %s', async (_, now, isDue) => {
+  vi.setSystemTime(now);
+  const slot = { shippingTimeFrom: '2026-03-02T22:00:00Z', shippingTimeTo: '2026-03-03T00:00:00Z' };
+  const { widget } = start({ cached: { ...open, ...slot } });
+  expect([widget.isDeliveryToday(), widget.isDeliveryToday(1)]).toEqual(isDue);
+});
+
+it('looks again after the shopper decided not to edit', async () => {
+  const { widget, orders } = start();
+  // Tapped before the order has come.
+  const tapped = widget.editOrder(new Event('click'));
+  await tapped;
+  expect(orders.editOrderDialog).toHaveBeenCalledWith(open);
+  expect(orders.getLastOrder).toHaveBeenCalledTimes(2);
+});

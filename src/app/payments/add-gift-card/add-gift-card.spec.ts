@@ -1,0 +1,172 @@
+import { DialogRef } from '@angular/cdk/dialog';
+import { TestBed } from '@angular/core/testing';
+import { Cart } from '../../cart/cart';
+import { Config } from '../../frame/config/config';
+import { MDesign } from '../../frame/dialogs/m-design';
+import { useDisplay } from '../../frame/filters/display';
+import { EnLanguage } from '../../translations/languages';
+import type { GiftCards } from '../gift-cards';
+import { PaymentsService } from '../payments-service';
+import { StoredCards } from '../stored-cards';
+import { AddGiftCardCtrl } from './add-gift-card';
+import { shorten } from './texts';
+
+const METHODS = [
+  { paymentMethodId: 34, name: 'BuyMe' },
+  { paymentMethodId: 24, name: 'YoursClub' },
+  { paymentMethodId: 30, name: 'Nofshonit', isCvvRequired: true },
+  { paymentMethodId: 18, name: 'MaxGiftCard' },
+];
+
+/** The dialog for an order of 100. Cards hold what the last three digits of their numbers say. */
+function open({
+  redeemed = {},
+  settings = {},
+  usedCashback = 0,
+}: Partial<Record<'redeemed' | 'settings', object>> & { usedCashback?: number } = {}) {
+  const config = { language: EnLanguage, retailerCulture: 'en', retailer: { settings } };
+  useDisplay(config as never);
+  const hide = vi.fn();
+  const container = { _addAriaLabelledBy: () => undefined, _removeAriaLabelledBy: () => undefined };
+  const getGiftCardBalance = vi.fn(async (_: number, number: string) => ({
+    balance: Number(number.slice(-3)),
+    token: 't',
+  }));
+  const addMaxGiftCard = async () => ({ paymentData: { token: 'max', cardNumber: '9', balance: 150 } });
+  const total = {
+    finalPriceWithTax: 80,
+    serviceFee: { finalPriceWithTax: 5 },
+    deliveryCost: { finalPriceWithTax: 15 },
+  };
+  TestBed.configureTestingModule({
+    providers: [
+      { provide: Cart, useValue: { total } },
+      { provide: Config, useValue: config },
+      { provide: DialogRef, useValue: { config: {}, containerInstance: container } },
+      { provide: MDesign, useValue: { hide } },
+      { provide: PaymentsService, useValue: { getGiftCardBalance, addMaxGiftCard } },
+      { provide: StoredCards, useValue: { askBillingAddress: async () => ({}) } },
+    ],
+  });
+  const fixture = TestBed.createComponent(AddGiftCardCtrl);
+  fixture.componentRef.setInput('giftCards', METHODS);
+  const details = { giftCards: redeemed, isUsedCashbackPoints: !!usedCashback, userPointsToCashback: usedCashback };
+  fixture.componentRef.setInput('details', details);
+  const element: HTMLElement = fixture.nativeElement;
+  const settle = async () => {
+    await fixture.whenStable();
+    fixture.detectChanges();
+  };
+  const press = async (text: string) => {
+    [...element.querySelectorAll('button')].find(each => (each.ariaLabel ?? each.textContent)?.includes(text))!.click();
+    await settle();
+  };
+  const type = async (selector: string, value: string | number) => {
+    const field = element.querySelector<HTMLInputElement>(selector)!;
+    field.value = String(value);
+    field.dispatchEvent(new Event('input'));
+    await settle();
+  };
+  const isOffered = (text: string) =>
+    [...element.querySelectorAll('button')].some(each => each.textContent?.includes(text) && !each.disabled);
+  fixture.detectChanges();
+  const answer = () => hide.mock.lastCall?.[0] as GiftCards | undefined;
+  const amounts = () => Object.fromEntries(Object.entries(answer() ?? {}).map(([id, { amount }]) => [id, amount]));
+  const names = () => [...element.querySelectorAll('.kind span:first-of-type')].map(each => each.textContent);
+  return { element, press, type, isOffered, answer, amounts, names, hide, getGiftCardBalance };
+}
+
+it('no card takes more than the others have left to pay', async () => {
+  const { press, type, isOffered, element, amounts } = open();
+  await press('BUYME');
+  await type('[name=number]', '1080');
+  await press('Check');
+  await press('Yours Club');
+  await type('[name=number]', '1090');
+  await press('Check');
+  await press('Redeem');
+  // The first was checked while all was still to be paid.
+  await press('BUYME');
+  expect(isOffered('Redeem')).toBe(false);
+  expect(element.textContent).toContain('higher than what is left to pay');
+  await type('amount-field input', 10);
+  await press('Redeem');
+  await press('Continue to checkout');
+  expect(amounts()).toEqual({ 24: 90, 34: 10 });
+});
+
+it('a card with a CVV is asked for by both, and points in use are paid already', async () => {
+  const { press, type, getGiftCardBalance, element } = open({ usedCashback: 30 });
+  await press('Nofshonit');
+  await type('[name=number]', '12a');
+  await type('[name=cvv]', '150');
+  expect(element.querySelector<HTMLButtonElement>('form button')!.disabled).toBe(true);
+  await type('[name=number]', '12');
+  await press('Check');
+  expect(getGiftCardBalance).toHaveBeenCalledWith(30, '12150');
+  expect(element.querySelector<HTMLInputElement>('amount-field input')!.value).toBe('70');
+});
+
+it('what is found out of a card doesn’t hold for a number typed meanwhile, and no answer is no wrong card', async () => {
+  const { press, type, isOffered, element, getGiftCardBalance } = open();
+  let answer!: (balance: { balance: number; token: string }) => void;
+  getGiftCardBalance.mockReturnValueOnce(new Promise(resolve => (answer = resolve)));
+  await press('BUYME');
+  await type('[name=number]', '1050');
+  await press('Check');
+  await type('[name=number]', '1051');
+  answer({ balance: 50, token: 'of 1050' });
+  await type('[name=number]', '1052');
+  expect(isOffered('Redeem')).toBe(false);
+  getGiftCardBalance.mockRejectedValueOnce({ status: 0 });
+  await press('Check');
+  expect(element.querySelector('[role=alert]')!.textContent).toContain('Please try again');
+});
+
+const buyMe = { 34: { methodId: 34, amount: 60 } };
+
+it('nobody goes on past a card that only has to be redeemed yet, unless they fold it away', async () => {
+  const { press, type, isOffered } = open({ redeemed: buyMe });
+  const canGoOn = () => isOffered('Continue to checkout');
+  await press('Yours Club');
+  await type('[name=number]', '1020');
+  expect(canGoOn()).toBe(true);
+  await press('Check');
+  expect(canGoOn()).toBe(false);
+  await press('Yours Club');
+  expect(canGoOn()).toBe(true);
+});
+
+it('closing keeps what was removed', async () => {
+  const { press, hide, answer } = open({ redeemed: buyMe });
+  await press('BUYME');
+  await press('Remove card');
+  await press('Close');
+  expect([hide.mock.calls.length, answer()]).toEqual([1, undefined]);
+});
+
+it('a card that the provider took pays though the dialog is closed, beside as much as fits of what was removed', async () => {
+  const { press, type, amounts, element } = open({ redeemed: buyMe });
+  await press('BUYME');
+  await press('Remove card');
+  await press('Max Gift Card');
+  await type('amount-field input', 75);
+  await press('Redeem');
+  expect(element.textContent).toContain('Please enter CVV to continue');
+  await type('[name=cvv]', '123');
+  await press('Redeem');
+  await press('Close');
+  expect(amounts()).toEqual({ 18: 75, 34: 25 });
+});
+
+it('shows the kinds that the retailer names, in that order', () => {
+  expect(open({ settings: { giftCardOrders: '18,99,34' } }).names()).toEqual(['Max Gift Card', 'BUYME']);
+});
+
+it.each([
+  [69, 69, false],
+  [70, 70, true],
+  [71, 73, true],
+])('of a legal text of %i letters %i are shown', (length, shown, isLong) => {
+  expect([shorten('x'.repeat(length)).short.length, shorten('x'.repeat(length)).isLong]).toEqual([shown, isLong]);
+});

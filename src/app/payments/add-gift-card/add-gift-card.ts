@@ -1,0 +1,231 @@
+import { Component, OnInit, inject, input } from '@angular/core';
+import { FormsModule } from '@angular/forms';
+import { Cart } from '../../cart/cart';
+import { isOutage } from '../../frame/api/outage';
+import { Config } from '../../frame/config/config';
+import { MDesign } from '../../frame/dialogs/m-design';
+import { QvDialog } from '../../frame/dialogs/qv-dialog/qv-dialog';
+import { stopSecondTap } from '../../frame/dialogs/second-tap';
+import { roundCurrency } from '../../frame/filters/currency';
+import { FILTERS } from '../../frame/filters/filters';
+import { QvIcon } from '../../frame/icons/icon';
+import type { AddressDetails } from '../../checkout/types';
+import { costOf } from '../bill';
+import { AmountField } from '../fields/amount-field';
+import { CvvPicture } from '../fields/cvv-picture';
+import { FieldHelp } from '../fields/field-help';
+import { GiftCards, leftToPay, sumOf } from '../gift-cards';
+import { PAYMENT_METHODS, PaymentMethodId } from '../methods';
+import { PaymentMethodPipe } from '../payment-method';
+import { PaymentsService } from '../payments-service';
+import { StoredCards } from '../stored-cards';
+import type { CheckoutPaymentMethod, PaymentDetails } from '../types';
+import { giftCardTexts, shorten } from './texts';
+
+const { CREDIT_CARD, TAV_PLUS, TAV_PLUS_LIGHT, MAX_GIFT_CARD, FINITI } = PAYMENT_METHODS.IDS;
+
+/** A card that is being entered. */
+interface Entry {
+  number?: string;
+  cvv?: string;
+  balance?: number;
+  amount?: number | null;
+  token?: string;
+  lastFourDigits?: string;
+  queryTransId?: string;
+  errorMessage?: string;
+  isCvvMissing?: boolean;
+}
+
+/**
+ * Lets the shopper pay a part of the order with gift cards, one of each kind. Closes with all that pay, by their method
+ * ids, or with nothing when they are to stay as they were.
+ */
+@Component({
+  selector: 'add-gift-card',
+  imports: [AmountField, CvvPicture, FILTERS, FieldHelp, FormsModule, PaymentMethodPipe, QvDialog, QvIcon],
+  templateUrl: './add-gift-card.html',
+  styleUrl: './add-gift-card.scss',
+})
+export class AddGiftCardCtrl implements OnInit {
+  private readonly config = inject(Config);
+  private readonly design = inject(MDesign);
+  private readonly payments = inject(PaymentsService);
+  private readonly stored = inject(StoredCards);
+  private readonly own = this.design.activeDialog;
+  private readonly cart = inject(Cart);
+
+  readonly giftCards = input.required<CheckoutPaymentMethod[]>();
+  /** How the order is paid so far. */
+  readonly details = input<PaymentDetails>({});
+  readonly mainPaymentMethod = input<number>();
+  readonly addressDetails = input<AddressDetails>();
+
+  protected readonly texts = giftCardTexts(this.config);
+  protected readonly shorten = shorten;
+  protected cards: (CheckoutPaymentMethod & { paymentMethodId: PaymentMethodId })[] = [];
+  protected redeemed: GiftCards = {};
+  protected entries: Partial<Record<number, Entry>> = {};
+  protected selectedGiftCard?: PaymentMethodId;
+  /** Whose legal text is open. */
+  protected expanded?: PaymentMethodId;
+  protected isBusy = false;
+  private readonly removed: GiftCards = {};
+
+  ngOnInit(): void {
+    this.redeemed = { ...this.details().giftCards };
+    const offered = this.giftCards() as typeof this.cards;
+    const order = this.config.retailer!.settings.giftCardOrders;
+    this.cards = order
+      ? order.split(',').flatMap(id => offered.find(each => each.paymentMethodId === Number(id)) ?? [])
+      : offered;
+    if (this.cards.length === 1 && !isPageCard(this.cards[0].paymentMethodId)) {
+      this.selectedGiftCard = this.cards[0].paymentMethodId;
+    }
+  }
+
+  protected get balanceToBePayed(): number {
+    return leftToPay(this.details(), costOf(this.cart.total), sumOf(this.redeemed));
+  }
+
+  protected get isRedeemedGiftCardsExist(): boolean {
+    return sumOf(this.redeemed) > 0;
+  }
+
+  /** A card only has to be redeemed yet, by a button that may be out of sight: going on would leave it out unnoticed. */
+  protected get isOneReady(): boolean {
+    return !!this.selectedGiftCard && !this.isDisableRedeemBtn(this.selectedGiftCard);
+  }
+
+  protected readonly isPageCard = isPageCard;
+
+  protected entry(id: PaymentMethodId): Entry {
+    return (this.entries[id] ??= {});
+  }
+
+  /** Some vouchers pay only beside a credit card. */
+  protected isGiftCardNotEligible(id: PaymentMethodId): boolean {
+    return (id === TAV_PLUS || id === TAV_PLUS_LIGHT) && this.mainPaymentMethod() !== CREDIT_CARD;
+  }
+
+  protected toggleSelectedGiftCard(id: PaymentMethodId): void {
+    this.selectedGiftCard = this.selectedGiftCard === id ? undefined : id;
+    if (this.selectedGiftCard && isPageCard(id)) void this.showAddCardDialog(id);
+  }
+
+  protected wrongAmountError(id: PaymentMethodId): string | undefined {
+    const { amount, balance } = this.entry(id);
+    if (balance && (amount ?? 0) > balance) return 'amount_exceeds_balance';
+    return (amount ?? 0) > this.balanceToBePayed ? 'wrong_gift_card_amount_error' : undefined;
+  }
+
+  protected isDisableRedeemBtn(id: PaymentMethodId): boolean {
+    const { amount, balance } = this.entry(id);
+    return !balance || !amount || amount < 0 || !!this.wrongAmountError(id);
+  }
+
+  /** Only digits, "." and "-" make a number. What is known, or still asked, of the one before doesn't hold for it. */
+  protected typeNumber(id: PaymentMethodId, typed: string): void {
+    const number = /^[\d.-]*$/.test(typed.trim()) ? typed.trim() : '';
+    this.entries[id] = { number, cvv: this.entry(id).cvv };
+  }
+
+  protected typeCvv(id: PaymentMethodId, cvv: string): void {
+    this.entries[id] = { number: this.entry(id).number, cvv };
+  }
+
+  protected async checkGiftCard({ paymentMethodId: id, isCvvRequired }: (typeof this.cards)[number]): Promise<void> {
+    const entry = this.entry(id);
+    if (this.isBusy || !entry.number || (isCvvRequired && !entry.cvv)) return;
+    entry.errorMessage = undefined;
+    this.isBusy = true;
+    try {
+      const number = isCvvRequired ? entry.number + entry.cvv : entry.number;
+      const { balance, token, lastFourDigits } = await this.payments.getGiftCardBalance(id, number);
+      Object.assign(entry, { token, lastFourDigits, balance: roundCurrency(balance ?? 0) });
+      entry.amount = Math.min(entry.balance!, this.balanceToBePayed);
+    } catch (failure) {
+      entry.errorMessage = isOutage(failure) ? 'could_not_load_balance_error_message' : 'gift_card_error_message';
+    } finally {
+      this.isBusy = false;
+    }
+  }
+
+  protected redeemGiftCard(id: PaymentMethodId): void {
+    const { number: cardNumber, amount, token, lastFourDigits, cvv, queryTransId } = this.entry(id);
+    if (isPageCard(id) && !cvv) return void (this.entry(id).isCvvMissing = true);
+    if (this.isDisableRedeemBtn(id)) return;
+    delete this.removed[id];
+    this.redeemed[id] = {
+      ...{ methodId: id, amount: amount!, cardNumber, token, lastFourDigits, cvv, queryTransId },
+      paymentsNumber: 1,
+    };
+    delete this.entries[id];
+    // The next kind of card comes under the finger.
+    stopSecondTap();
+  }
+
+  protected removeCard(id: PaymentMethodId): void {
+    this.removed[id] = this.redeemed[id];
+    delete this.redeemed[id];
+    this.resetCardDetails(id);
+  }
+
+  protected resetCardDetails(id: PaymentMethodId): void {
+    delete this.entries[id];
+    if (isPageCard(id)) this.selectedGiftCard = undefined;
+  }
+
+  protected next(): void {
+    this.design.hide(this.redeemed, this.own);
+  }
+
+  /**
+   * What was removed stays then, and so does all else, unless the provider has already taken note of a card on its page:
+   * such a card pays.
+   */
+  protected close(): void {
+    if (!Object.values(this.redeemed).some(({ methodId }) => isPageCard(methodId)))
+      return this.design.hide(undefined, this.own);
+    for (const card of Object.values(this.removed)) {
+      // Another card may have taken its place.
+      const amount = Math.min(card.amount, this.balanceToBePayed);
+      if (amount > 0) this.redeemed[card.methodId] = { ...card, amount };
+    }
+    this.next();
+  }
+
+  /** The provider's own page takes the card. */
+  private async showAddCardDialog(id: PaymentMethodId): Promise<void> {
+    const entry = this.entry(id);
+    if (this.isBusy || entry.token || this.redeemed[id] || !this.balanceToBePayed) return;
+    this.isBusy = true;
+    entry.errorMessage = undefined;
+    try {
+      const options = await this.stored.askBillingAddress(this.addressDetails());
+      const answer = await (id === FINITI
+        ? this.payments.addFinitiCard(options)
+        : this.payments.addMaxGiftCard(options));
+      if (!answer?.paymentData) return;
+      const { token, cardNumber: number, lastFourDigits, queryTransId, balance } = answer.paymentData;
+      Object.assign(entry, { token, number, lastFourDigits, queryTransId, amount: this.balanceToBePayed });
+      if (balance !== undefined) {
+        entry.balance = roundCurrency(balance);
+        entry.amount = Math.min(entry.balance, this.balanceToBePayed);
+      } else if (id === FINITI) {
+        entry.errorMessage = 'could_not_load_balance_error_message';
+      }
+    } catch (failure) {
+      // Without a reason the shopper thought better of it.
+      if (failure) entry.errorMessage = 'gift_card_error_message';
+    } finally {
+      this.isBusy = false;
+      if (!entry.token && !entry.errorMessage) this.selectedGiftCard = undefined;
+    }
+  }
+}
+
+/** A card that is typed on the provider's page, not here. */
+function isPageCard(id: PaymentMethodId): boolean {
+  return id === MAX_GIFT_CARD || id === FINITI;
+}

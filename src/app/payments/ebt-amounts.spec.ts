@@ -1,0 +1,132 @@
+import type { EbtAmounts, EbtEligible } from '../cart/ebt';
+import { calculateEBTAmounts, ebtEligibleOf, fitEntered, recalculate } from './ebt-amounts';
+import type { EbtEntered } from './types';
+
+/** What an EBT card may pay: goods without and with tax, and the deposit on them. */
+const part = (withoutTax: number, withTax = withoutTax, deposit = 0): EbtAmounts => {
+  const form = (name: string, goods: number) => ({
+    [`eligible${name}`]: goods,
+    [`deposit${name}`]: deposit,
+    [`immutableDeposit${name}`]: deposit,
+    [`total${name}`]: goods + deposit,
+    [`immutable${name}`]: goods + deposit,
+    [`immutable${name}WithoutDeposit`]: goods,
+  });
+  return { ...form('WithoutTax', withoutTax), ...form('WithTax', withTax) } as EbtAmounts;
+};
+
+const taxed = (): EbtEligible => ({ snap: part(50, 54), cash: part(80, 86), entireCart: part(110, 120) });
+const weighed = (): EbtEligible => ({ snap: part(20, 20, 2), cash: part(20, 20, 2), entireCart: part(58, 58, 2) });
+const untouched = (): EbtEligible => ({ snap: part(0), cash: part(30), entireCart: part(30) });
+
+it.each([
+  {
+    what: 'tax saved, and cash beyond what is left',
+    cart: taxed,
+    entered: { fsAmount: 30, cbAmount: 100 },
+    expected: {
+      fs: { amount: 30, taxSaved: 2.4, exceeding: 0 },
+      cb: { amount: 100, taxSaved: 0, exceeding: 12.4 },
+      total: { amount: 130, taxSaved: 2.4, exceeding: 12.4 },
+    },
+  },
+  {
+    what: 'stamps beyond their goods save no more tax than those carry',
+    cart: taxed,
+    entered: { fsAmount: 60 },
+    expected: { fs: { amount: 60, taxSaved: 4, exceeding: 10 }, cb: { exceeding: 0 } },
+  },
+  {
+    what: 'the deposit paid by stamps',
+    cart: weighed,
+    entered: { fsAmount: 22 },
+    expected: { fs: { amount: 20, deposit: 2, depositWithTax: 2 }, total: { deposit: 2 } },
+  },
+  {
+    what: 'the deposit shared',
+    cart: weighed,
+    entered: { fsAmount: 11, cbAmount: 11 },
+    expected: { fs: { amount: 10, deposit: 1 }, cb: { amount: 10, deposit: 1 }, total: { amount: 20, deposit: 2 } },
+  },
+  {
+    what: 'the deposit is no more than the goods need',
+    cart: weighed,
+    entered: { fsAmount: 25 },
+    expected: { fs: { amount: 23, deposit: 2, exceeding: 3 } },
+  },
+  {
+    what: 'cents add up to cents',
+    cart: taxed,
+    entered: { fsAmount: 0.1, cbAmount: 0.2 },
+    expected: { total: { amount: 0.3 } },
+  },
+  {
+    what: 'nothing for stamps to pay',
+    cart: untouched,
+    entered: { cbAmount: 30 },
+    expected: { fs: { taxSaved: 0 }, cb: { amount: 30, exceeding: 0 } },
+  },
+  { what: 'nothing entered', cart: taxed, entered: undefined, expected: { total: { amount: 0, exceeding: 0 } } },
+])('EBT amounts: $what', ({ cart, entered, expected }) => {
+  expect(calculateEBTAmounts(entered, cart())).toMatchObject(expected);
+});
+
+it('an amount below 0 becomes 0 where it was entered', () => {
+  const entered = { fsAmount: -5, cbAmount: 7 };
+  expect(calculateEBTAmounts(entered, taxed()).fs.amount).toBe(0);
+  expect(entered).toEqual({ fsAmount: 0, cbAmount: 7 });
+});
+
+it.each([
+  { entered: {}, stamps: 50, stampsWithTax: 54, cash: 86 },
+  { entered: { fsAmount: 25 }, stamps: 50, stampsWithTax: 54, cash: 59 },
+  // 36 can only be paid in cash.
+  { entered: { cbAmount: 36 }, stamps: 50, stampsWithTax: 54, cash: 86 },
+  { entered: { cbAmount: 46 }, stamps: 40, stampsWithTax: 44, cash: 86 },
+  { entered: { fsAmount: 90, cbAmount: 87 }, stamps: 0, stampsWithTax: 0, cash: 0 },
+])('after $entered stamps may pay $stamps and cash $cash', ({ entered, stamps, stampsWithTax, cash }) => {
+  const eligible = taxed();
+  // Whatever was entered before.
+  recalculate({ fsAmount: 1, cbAmount: 80 }, eligible);
+  expect(recalculate(entered, eligible)).toBe(eligible);
+  expect([eligible.snap.totalWithoutTax, eligible.snap.totalWithTax, eligible.cash.totalWithTax]).toEqual([
+    stamps,
+    stampsWithTax,
+    cash,
+  ]);
+});
+
+it.each([
+  // The change of an order adds goods for 10 and their tax.
+  { cart: taxed, due: 10.8, entered: { fsAmount: 10.8, cbAmount: 10 }, expected: [10, 0], rest: 0 },
+  { cart: taxed, due: 31.8 - 21, entered: { fsAmount: 5, cbAmount: 10 }, expected: [5, 5.4], rest: 0 },
+  // A cent more would be too much.
+  { cart: taxed, due: 10.6, entered: { fsAmount: 50 }, expected: [9.81, 0], rest: 0.01 },
+  { cart: taxed, due: 200, entered: { fsAmount: 60, cbAmount: 90 }, expected: [50, 32], rest: 114 },
+  { cart: weighed, due: 10, entered: { fsAmount: 22 }, expected: [10, 0], rest: 0.91 },
+])('of $due still due, $entered pays $expected and leaves $rest', ({ cart, due, entered, expected, rest }) => {
+  const fitted: EbtEntered = { ...entered };
+  fitEntered(fitted, cart(), due);
+  const { taxSaved, deposit } = calculateEBTAmounts(fitted, cart()).total;
+  const { fsAmount, cbAmount } = fitted;
+  expect([fsAmount, cbAmount]).toEqual(expected);
+  expect(due - taxSaved + deposit - fsAmount! - cbAmount!).toBeCloseTo(rest, 6);
+});
+
+it('cash that isn’t entered takes nothing from goods that only stamps pay', () => {
+  const eligible = recalculate({ fsAmount: 20 }, { snap: part(50), cash: part(0), entireCart: part(50) });
+  expect(eligible.snap.totalWithoutTax).toBe(50);
+});
+
+it.each([
+  { paid: undefined, deposit: 1, most: 22 },
+  { paid: 1.5, deposit: 0.5, most: 20.5 },
+  { paid: 2, deposit: 0, most: 20 },
+  // Weighed goods have been taken out since.
+  { paid: 3, deposit: 0, most: 20 },
+])('the change of an order that has paid $paid of a deposit of 2 pays $deposit', ({ paid, deposit, most }) => {
+  const order = { id: 7, ebtWeightDeposit: paid };
+  const eligible = ebtEligibleOf({ getEBTEligible: weighed }, { orderInEdit: order }, order);
+  expect(calculateEBTAmounts({ fsAmount: 11 }, eligible).total).toMatchObject({ deposit, amount: 11 - deposit });
+  expect(recalculate({}, eligible).snap.totalWithoutTax).toBe(most);
+});

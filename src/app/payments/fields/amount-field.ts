@@ -1,0 +1,64 @@
+import { Component, inject, input, model } from '@angular/core';
+import { FormsModule } from '@angular/forms';
+import { Config } from '../../frame/config/config';
+import { roundCurrency } from '../../frame/filters/currency';
+import { TranslatePipe } from '../../frame/filters/translate';
+
+/** Takes how much of an order something pays, in whole cents. */
+@Component({
+  selector: 'amount-field',
+  imports: [FormsModule, TranslatePipe],
+  template: `
+    <label class="field">
+      <span>{{ 'Amount to pay' | translate }}</span>
+      <span class="box">
+        <span>{{ symbol }}</span>
+        <input
+          type="number"
+          inputmode="decimal"
+          min="0"
+          step="0.01"
+          autocomplete="off"
+          [id]="inputId()"
+          [attr.aria-invalid]="!!problem()"
+          [attr.aria-describedby]="problem() ? inputId() + '_problem' : null"
+          [ngModel]="amount()"
+          [ngModelOptions]="{ standalone: true }"
+          (ngModelChange)="amount.set(roundCurrency($event))"
+        />
+      </span>
+      @if (problem(); as problem) {
+        <small class="problem" role="alert" [id]="inputId() + '_problem'">{{ problem | translate }}</small>
+      }
+    </label>
+  `,
+  styles: `
+    .box {
+      position: relative;
+      display: block;
+      max-width: 200px;
+
+      > span {
+        position: absolute;
+        inset-block: 0;
+        inset-inline-start: var(--s3);
+        display: grid;
+        align-items: center;
+        color: var(--text-soft);
+      }
+    }
+
+    input {
+      padding-inline-start: var(--s8);
+      font-variant-numeric: tabular-nums;
+    }
+  `,
+})
+export class AmountField {
+  protected readonly symbol = inject(Config).retailer?.currencySymbol;
+  protected readonly roundCurrency = roundCurrency;
+  readonly inputId = input.required<string>();
+  readonly amount = model<number | null>();
+  /** What is wrong with the amount. */
+  readonly problem = input<string>();
+}

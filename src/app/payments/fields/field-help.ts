@@ -1,0 +1,43 @@
+import { Component, ElementRef, inject, input } from '@angular/core';
+import { QvIcon } from '../../frame/icons/icon';
+
+/** A "?" beside a field. It opens what stands within the element, until the next tap elsewhere. */
+@Component({
+  selector: 'field-help',
+  imports: [QvIcon],
+  host: { '(document:click)': 'leave($event)' },
+  template: `
+    <button
+      type="button"
+      class="icon-button"
+      [attr.aria-expanded]="isOpen"
+      [attr.aria-label]="label() + '?'"
+      (click)="isOpen = !isOpen"
+    >
+      <qv-icon name="qv-icons-preview-question" />
+    </button>
+    @if (isOpen) {
+      <div class="notice"><ng-content /></div>
+    }
+  `,
+  styles: `
+    :host {
+      display: contents;
+    }
+
+    .notice {
+      flex-basis: 100%;
+      font-size: var(--size-s);
+    }
+  `,
+})
+export class FieldHelp {
+  private readonly element = inject<ElementRef<Element>>(ElementRef).nativeElement;
+  /** What it explains. */
+  readonly label = input.required<string>();
+  protected isOpen = false;
+
+  protected leave({ target }: Event): void {
+    if (!this.element.contains(target as Node)) this.isOpen = false;
+  }
+}

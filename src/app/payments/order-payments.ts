@@ -1,0 +1,120 @@
+import { roundCurrency } from '../frame/filters/currency';
+import { CREDIT_CARD_TYPES } from './enums';
+import { type Bill, dueOf } from './bill';
+import { usableCashback } from './cashback';
+import { PAYMENT_METHODS, PAYMENT_TYPES, type PaymentMethodId } from './methods';
+import { isConsentGiven } from './paypal-consent';
+import type { OrderPayment, PaymentDetails } from './types';
+
+const { NAMES, IDS, ID_BY_NAME } = PAYMENT_METHODS;
+const { CREDIT, EBT_SNAP, EBT_CASH } = PAYMENT_TYPES;
+/** A credit card pays what these leave over. */
+const PAID_BY_CARD: PaymentMethodId[] = [IDS.EBT, IDS.TAV_PLUS, IDS.TAV_PLUS_LIGHT];
+/** With a token of these the shopper has done their part, or named a voucher: the order is tried again and again. */
+const TRIED_AGAIN: PaymentMethodId[] = [
+  IDS.CREDIT_CARD,
+  IDS.PAYPAL,
+  IDS.I_CREDIT_MASTER_PASS,
+  IDS.BIT,
+  ...PAID_BY_CARD,
+];
+
+/**
+ * The payments of an order: those of a part of it, then the main one, which pays the rest and so has no amount. They
+ * never come to more than the order costs. The tokens of payment pages are still to come.
+ */
+export function orderPayments(details: PaymentDetails, bill: Bill, isRememberCardsMode: boolean): OrderPayment[] {
+  const isEbt = details.paymentMethod === NAMES.EBT;
+  const isWhole = isEbt || details.isStandAlonePaymentMethod;
+  const parts = [
+    ...(isEbt ? ebtPayments(details) : []),
+    ...(isWhole ? [] : partPayments(details, bill)),
+    ...voucher(details),
+  ];
+  return withinBill([...parts, mainPayment(details, isRememberCardsMode)], bill);
+}
+
+/** Lowers what exceeds the bill, in the order of the list; what has nothing left to pay goes. */
+export function withinBill(payments: OrderPayment[], bill: Bill): OrderPayment[] {
+  const due = dueOf(bill);
+  let paid = 0;
+  return payments.flatMap(payment => {
+    if (payment.isMain) return payment;
+    const room = roundCurrency(due - (bill.excluded?.[payment.methodId] ?? 0) - paid);
+    const isOver = payment.amount! > room;
+    const amount = isOver ? room : payment.amount!;
+    if (!(amount > 0)) return [];
+    paid = roundCurrency(paid + amount);
+    return isOver ? { ...payment, amount, preAuthAmount: amount } : payment;
+  });
+}
+
+/** What the main payment pays. */
+export const restOf = (payments: OrderPayment[], bill: Bill): number =>
+  roundCurrency(payments.reduce((rest, { isMain, amount = 0 }) => (isMain ? rest : rest - amount), dueOf(bill)));
+
+/** How often an order may be sent. */
+export const triesFor = (payments: OrderPayment[]): number =>
+  payments.some(({ token, methodId }) => token && TRIED_AGAIN.includes(methodId)) ? 5 : 1;
+
+function ebtPayments({ ebt, ebtCard }: PaymentDetails): OrderPayment[] {
+  const pay = (typeId: OrderPayment['typeId'], amount?: number | null): OrderPayment[] =>
+    amount ? [{ methodId: IDS.EBT, typeId, amount, preAuthAmount: amount, creditCardId: ebtCard?.id }] : [];
+  return [...pay(EBT_SNAP, ebt?.fsAmount), ...pay(EBT_CASH, ebt?.cbAmount)];
+}
+
+function partPayments(details: PaymentDetails, bill: Bill): OrderPayment[] {
+  const { giftCards = {}, isUsedCashbackPoints, userCashbackLoyalty: points } = details;
+  const payments: OrderPayment[] = [];
+  if (isUsedCashbackPoints && points) {
+    payments.push({
+      methodId: IDS.LOYALTY_POINTS,
+      amount: usableCashback(details, bill),
+      paymentsNumber: 1,
+      token: points.pointsToken,
+      lastFourDigits: points.loyaltyCardId?.slice(-4),
+      userLoyaltyClubId: points.id,
+    });
+  }
+  for (const [id, { amount, token, lastFourDigits, cvv, queryTransId }] of Object.entries(giftCards)) {
+    const more = { ...(cvv && { cvv }), ...(queryTransId && { queryTransId }) };
+    const methodId = Number(id) as PaymentMethodId;
+    payments.push({ methodId, typeId: CREDIT, amount, preAuthAmount: amount, token, lastFourDigits, ...more });
+  }
+  return payments;
+}
+
+function voucher({ paymentMethod, tavPlusCard }: PaymentDetails): OrderPayment[] {
+  if (!tavPlusCard?.amount || (paymentMethod !== NAMES.TAV_PLUS && paymentMethod !== NAMES.TAV_PLUS_LIGHT)) return [];
+  const { amount, token, lastFourDigits } = tavPlusCard;
+  const methodId = ID_BY_NAME[paymentMethod];
+  return [{ methodId, typeId: CREDIT, amount, preAuthAmount: amount, token, lastFourDigits }];
+}
+
+/** What pays all that the others leave over. */
+export function mainPayment(details: PaymentDetails, isRememberCardsMode: boolean): OrderPayment {
+  const { creditCard: card, paypalAccount, paymentToken, authNum, paymentsNumber } = details;
+  const chosen = ID_BY_NAME[details.paymentMethod!];
+  const methodId = PAID_BY_CARD.includes(chosen) ? IDS.CREDIT_CARD : chosen;
+  const main: OrderPayment = { methodId, paymentsNumber, isMain: true };
+  if (methodId === IDS.CREDIT_CARD && isRememberCardsMode && card) {
+    const isDirect = card.cardType === CREDIT_CARD_TYPES.DIRECT;
+    const instalments = isDirect ? 1 : paymentsNumber;
+    Object.assign(main, {
+      creditCardId: card.id,
+      cvv: details.cvv,
+      isLoyalty: card.isLoyalty,
+      paymentsNumber: instalments,
+    });
+  } else if (methodId === IDS.STORE_CREDIT && details.storeCredit) {
+    main.token = details.storeCredit;
+  } else if (methodId === IDS.PAYPAL && (paymentToken || paypalAccount)) {
+    if (isConsentGiven(details)) main.token = paymentToken;
+    else main.billingAgreement = paypalAccount?.billingAgreement ?? null;
+  } else if (methodId === IDS.ORGANIZATION) {
+    main.token = paymentToken;
+  } else if (methodId === IDS.I_CREDIT_MASTER_PASS && paymentToken) {
+    Object.assign(main, { token: paymentToken, authNum });
+  }
+  return main;
+}

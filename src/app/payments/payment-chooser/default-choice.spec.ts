@@ -1,0 +1,45 @@
+import type { CreditCard } from '../../account/types';
+import { chargeableAccounts, chooseStored, defaultCard } from './default-choice';
+
+const card = (id: number, flags: Partial<CreditCard> = {}): CreditCard => ({
+  id,
+  lastFourDigits: `000${id}`,
+  isActive: true,
+  ...flags,
+});
+const active = card(1);
+const preferred = card(2, { isDefault: true });
+const club = card(3, { isLoyalty: true, isActive: false });
+
+it.each([
+  ['the one chosen before', [active, preferred, club], active, active],
+  ['the club’s, though it isn’t active', [active, preferred, club], undefined, club],
+  ['the club’s, once the one before isn’t active', [card(1, { isActive: false }), preferred, club], active, club],
+  ['the default', [active, preferred], card(9), preferred],
+  ['any active one', [card(4, { isActive: false, isDefault: true }), active], undefined, active],
+  ['none', [card(4, { isActive: false })], undefined, undefined],
+])('begins with %s', (_, cards, previous, chosen) => {
+  expect(defaultCard(cards, previous)).toEqual(chosen);
+});
+
+it('charges a PayPal account only with a consent', () => {
+  const accounts = [
+    { id: 1, email: 'a' },
+    { id: 2, email: 'b', billingAgreement: 'B-1' },
+    { id: 3, email: 'c', payerId: 'P3' },
+  ];
+  expect(chargeableAccounts(accounts).map(({ id }) => id)).toEqual([2]);
+  expect(chargeableAccounts(accounts, 'P3').map(({ id }) => id)).toEqual([2, 3]);
+});
+
+it('keeps the PayPal account that the shopper chose, as long as it can be charged', () => {
+  const [usual, other] = [
+    { id: 1, email: 'a', billingAgreement: 'B-1', isDefault: true },
+    { id: 2, email: 'b', billingAgreement: 'B-2' },
+  ];
+  const details = { paypalAccount: other };
+  chooseStored(details, { paypalAccounts: [usual, other] });
+  expect(details.paypalAccount).toBe(other);
+  chooseStored(details, { paypalAccounts: [usual] });
+  expect(details.paypalAccount).toBe(usual);
+});

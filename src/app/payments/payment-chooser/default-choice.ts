@@ -1,0 +1,27 @@
+import type { CreditCard, PaypalAccount, UserSettings } from '../../account/types';
+import type { PaymentDetails } from '../types';
+
+/** The card to begin with: the one chosen before, the club's even before it is active, the default, or any active one. */
+export function defaultCard(cards: CreditCard[] = [], previous?: CreditCard): CreditCard | undefined {
+  return (
+    cards.find(({ id, isActive }) => isActive && id === previous?.id) ??
+    cards.find(({ isLoyalty }) => isLoyalty) ??
+    cards.find(({ isActive, isDefault }) => isActive && isDefault) ??
+    cards.find(({ isActive }) => isActive)
+  );
+}
+
+/** The accounts that can be charged: with the shopper's standing consent, or with the one just given. */
+export const chargeableAccounts = (accounts: PaypalAccount[] = [], payerId?: string): PaypalAccount[] =>
+  accounts.filter(each => each.billingAgreement || (payerId && each.payerId === payerId));
+
+/** Chooses among the cards and accounts that the shopper has stored now. */
+export function chooseStored(details: PaymentDetails, user: UserSettings): void {
+  const card = defaultCard(user.creditCards, details.creditCard);
+  if (card?.id !== details.creditCard?.id) details.cvv = '';
+  details.creditCard = card;
+  details.ebtCard = user.ebtCards?.[0];
+  const accounts = chargeableAccounts(user.paypalAccounts, details.paypalPayerId);
+  const isPrevious = ({ id }: PaypalAccount) => id === details.paypalAccount?.id;
+  details.paypalAccount = accounts.find(isPrevious) ?? accounts.find(({ isDefault }) => isDefault) ?? accounts[0];
+}

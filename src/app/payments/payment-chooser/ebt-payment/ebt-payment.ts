@@ -1,0 +1,126 @@
+import { NgTemplateOutlet } from '@angular/common';
+import { Component, DestroyRef, OnInit, inject, input } from '@angular/core';
+import { FormsModule } from '@angular/forms';
+import { CardNumber } from '../../../account/payment-methods/card-number';
+import { ChosenArea } from '../../../areas/chosen-area';
+import { User } from '../../../account/user';
+import { Cart } from '../../../cart/cart';
+import type { EbtEligible } from '../../../cart/ebt';
+import { orderTotal } from '../../../cart/order-total';
+import { Config } from '../../../frame/config/config';
+import { MDesign } from '../../../frame/dialogs/m-design';
+import { Events } from '../../../frame/events';
+import { roundCurrency } from '../../../frame/filters/currency';
+import { FILTERS } from '../../../frame/filters/filters';
+import { QvIcon } from '../../../frame/icons/icon';
+import { Orders } from '../../../orders/orders';
+import type { Order } from '../../../orders/types';
+import type { ValidationResult } from '../../../checkout/types';
+import { calculateEBTAmounts, ebtEligibleOf, recalculate, stampsFor } from '../../ebt-amounts';
+import { EBT_AMOUNTS, ebtBranchSettings, ebtProblems } from '../../ebt-branch-settings';
+import { AmountField } from '../../fields/amount-field';
+import { StoredCards } from '../../stored-cards';
+import type { EbtEntered, PaymentDetails } from '../../types';
+import { chooseStored } from '../default-choice';
+import { Missing } from '../missing';
+
+/** The shopper's EBT card, and how much of the order food stamps and cash benefits pay. */
+@Component({
+  selector: 'ebt-payment',
+  imports: [AmountField, CardNumber, FILTERS, FormsModule, Missing, NgTemplateOutlet, QvIcon],
+  templateUrl: './ebt-payment.html',
+  styleUrl: './ebt-payment.scss',
+})
+export class EbtPayment implements OnInit {
+  private readonly chosen = inject(ChosenArea);
+  private readonly cart = inject(Cart);
+  private readonly design = inject(MDesign);
+  private readonly stored = inject(StoredCards);
+  private readonly user = inject(User).settings;
+
+  readonly details = input.required<PaymentDetails>();
+  /** Placed already: what it costs more is paid. */
+  readonly order = input<Order>();
+  /** Why the shopper couldn't go on. */
+  readonly problem = input<ValidationResult>();
+
+  protected readonly allowed = ebtBranchSettings(inject(Config), this.chosen);
+  private readonly orders = inject(Orders);
+  protected readonly orderInEdit = this.orders.orderInEdit;
+  /** What the order in edit is still to take from the card, or gives back. */
+  protected readonly remainingEbtPayment = this.cart.getRemainingPayment(this.orderInEdit).ebt;
+  protected readonly useEbtBalance = {
+    useSnap: this.remainingEbtPayment.snap < -1,
+    useCash: this.remainingEbtPayment.cash < -1,
+  };
+  protected readonly disabled = { ...this.useEbtBalance };
+  protected cartEBTEligibleData!: EbtEligible;
+  protected problems: ReturnType<typeof ebtProblems> = {};
+  protected remaining = 0;
+  protected isBusy = false;
+  protected readonly AMOUNTS = EBT_AMOUNTS;
+
+  constructor() {
+    inject(Events).on('cart.totalCalculated', () => this.reckon(), inject(DestroyRef));
+  }
+
+  ngOnInit(): void {
+    // The amounts outlive a look at another way to pay, and would be charged without a tick.
+    this.useEbtBalance.useSnap ||= !!this.ebt.fsAmount;
+    this.useEbtBalance.useCash ||= !!this.ebt.cbAmount;
+    this.reckon();
+  }
+
+  protected get ebt(): EbtEntered {
+    return (this.details().ebt ??= {});
+  }
+
+  protected onEBTAmountChange(change: EbtEntered): void {
+    Object.assign(this.ebt, change);
+    this.reckon();
+  }
+
+  /** The card pays its share of what the change adds, or none of it. What stamps pay isn't paid by cash as well. */
+  protected useBalance(): void {
+    const { useSnap, useCash } = this.useEbtBalance;
+    const { total, ebt } = this.cart.getRemainingPayment(this.orderInEdit);
+    const upTo = (amount: number, most: number) => Math.max(0, roundCurrency(Math.min(amount, most)));
+    const byStamps = useSnap ? upTo(ebt.snap, total) : 0;
+    const cbAmount = useCash ? upTo(ebt.cash - byStamps, total - byStamps) : 0;
+    this.onEBTAmountChange({ fsAmount: stampsFor(byStamps, this.cartEBTEligibleData), cbAmount });
+  }
+
+  protected async addEBTCard(): Promise<void> {
+    this.isBusy = true;
+    try {
+      await this.stored.addEBTCard();
+      chooseStored(this.details(), this.user);
+    } finally {
+      this.isBusy = false;
+    }
+  }
+
+  protected async removeCard(id: number): Promise<void> {
+    const isSure = await this.design.confirm({ content: 'Are you sure?', ok: 'Remove card', cancel: 'Cancel' });
+    if (!isSure) return;
+    await this.stored.removeCard(id);
+    chooseStored(this.details(), this.user);
+  }
+
+  protected showWeightDebitDialog(): void {
+    const load = () => import('../../ebt-weight-debit-disclaimer-dialog').then(m => m.EbtWeightDebitDisclaimerDialog);
+    void this.design.dialog({ load, clickOutsideToClose: false, escapeToClose: false });
+  }
+
+  /** The amounts stay as typed when the cart changes; what they may be follows it. */
+  private reckon(): void {
+    const { cart, ebt } = this;
+    const order = this.order();
+    this.cartEBTEligibleData = recalculate(ebt, ebtEligibleOf(cart, this.orders, order));
+    this.problems = ebtProblems(ebt, this.cartEBTEligibleData);
+    const { amountWithTax, taxSaved } = calculateEBTAmounts(ebt, this.cartEBTEligibleData).total;
+    const total = order && !this.orderInEdit ? order.totalAmount! : orderTotal(cart.total);
+    const before = order?.initialCheckoutCharge ?? 0;
+    this.remaining = roundCurrency(total - before - amountWithTax - taxSaved);
+  }
+}

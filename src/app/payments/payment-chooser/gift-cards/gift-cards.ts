@@ -1,0 +1,101 @@
+import { Component, inject, input } from '@angular/core';
+import { CardNumber } from '../../../account/payment-methods/card-number';
+import { Config } from '../../../frame/config/config';
+import { MDesign } from '../../../frame/dialogs/m-design';
+import { FILTERS } from '../../../frame/filters/filters';
+import { QvIcon } from '../../../frame/icons/icon';
+import { tryParseJson } from '../../../frame/json';
+import type { Culture } from '../../../translations/languages';
+import type { AddressDetails } from '../../../checkout/types';
+import { GiftCards, setGiftCards } from '../../gift-cards';
+import { PaymentMethodPipe } from '../../payment-method';
+import type { CheckoutPaymentMethod, GiftCardRedemption, PaymentDetails } from '../../types';
+
+/** The gift cards that pay a part of the order beside the main method. */
+@Component({
+  selector: 'gift-cards',
+  imports: [CardNumber, FILTERS, PaymentMethodPipe, QvIcon],
+  template: `
+    <h3>{{ giftCardDisplay?.sectionTitle || 'Gift Cards' | translate }}</h3>
+    @if (giftCardDisplay?.sectionSubTitle; as text) {
+      <p class="hint">{{ text }}</p>
+    }
+    <div class="card">
+      @for (card of selected; track card.methodId) {
+        <div class="line">
+          <qv-icon name="qv-icons-v" />
+          <span>
+            {{ card.methodId | paymentMethod | translate }}
+            <br />
+            <card-number class="hint" [digits]="card.cardNumber?.slice(-4)" />
+          </span>
+          <span class="price" [attr.aria-label]="('Amount to pay' | translate) + ' ' + (card.amount | currency)">
+            {{ card.amount | currency }}
+          </span>
+          <button
+            type="button"
+            class="icon-button"
+            [attr.aria-label]="'Remove card' | translate"
+            (click)="removeGiftCard(card)"
+          >
+            <qv-icon name="qv-icons-trash" />
+          </button>
+        </div>
+      }
+      @if (methods().length) {
+        <button type="button" class="add" (click)="openGiftCardsPopup()">
+          <qv-icon name="qv-icons-add-gift-card" />
+          {{ (giftCardDisplay?.cardButton || 'Add GIFT CARD' | translate) || ('Gift card' | translate) }}
+        </button>
+      }
+    </div>
+  `,
+  styles: `
+    @use '../sections';
+
+    /* A single row is as high as its button. */
+    .card:has(> .add:only-child) {
+      padding-block: var(--s1);
+    }
+  `,
+})
+export class GiftCardsSection {
+  private readonly config = inject(Config);
+  private readonly design = inject(MDesign);
+
+  readonly details = input.required<PaymentDetails>();
+  readonly addressDetails = input<AddressDetails>();
+  /** The kinds that can be added; none where the main method takes no other beside it. */
+  readonly methods = input.required<CheckoutPaymentMethod[]>();
+  readonly mainPaymentMethod = input<number>();
+
+  protected readonly giftCardDisplay = tryParseJson<
+    Partial<Record<Culture, { sectionTitle?: string; sectionSubTitle?: string; cardButton?: string }>>
+  >(this.config.retailer!.settings.giftCardDisplay, {})[this.config.language.culture];
+
+  protected get selected(): GiftCardRedemption[] {
+    return Object.values(this.details().giftCards ?? {});
+  }
+
+  protected removeGiftCard({ methodId }: GiftCardRedemption): void {
+    const { [methodId]: _, ...others } = this.details().giftCards!;
+    setGiftCards(this.details(), others);
+  }
+
+  protected async openGiftCardsPopup(): Promise<void> {
+    const load = () => import('../../add-gift-card/add-gift-card').then(m => m.AddGiftCardCtrl);
+    const inputs = {
+      giftCards: this.methods(),
+      details: this.details(),
+      mainPaymentMethod: this.mainPaymentMethod(),
+      addressDetails: this.addressDetails(),
+    };
+    const answer = await this.design
+      .dialog<InstanceType<Awaited<ReturnType<typeof load>>>, GiftCards | undefined>({
+        ...{ load, inputs, multiple: true, focusOnOpen: false },
+        ...{ clickOutsideToClose: false, escapeToClose: false },
+      })
+      .catch(() => undefined);
+    if (answer && Object.keys(answer).length) setGiftCards(this.details(), answer);
+  }
+}

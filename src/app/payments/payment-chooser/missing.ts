@@ -1,0 +1,28 @@
+import { Component, input } from '@angular/core';
+import { TranslatePipe } from '../../frame/filters/translate';
+import type { ValidationResult } from '../../checkout/types';
+
+/** Says what the shopper still has to add, under the button that adds it. */
+@Component({
+  selector: 'missing',
+  imports: [TranslatePipe],
+  host: { class: 'problem', role: 'alert' },
+  template: `
+    @if (problem()?.selector === at()) {
+      {{ problem()?.msg | translate }}
+    }
+  `,
+  styles: `
+    :host {
+      display: block;
+    }
+
+    :host:empty {
+      display: none;
+    }
+  `,
+})
+export class Missing {
+  readonly at = input.required<string>();
+  readonly problem = input<ValidationResult>();
+}

@@ -1,0 +1,104 @@
+import { Component, OnInit, inject, input } from '@angular/core';
+import { FormsModule } from '@angular/forms';
+import { CardNumber } from '../../../account/payment-methods/card-number';
+import { ChosenArea } from '../../../areas/chosen-area';
+import type { CreditCard } from '../../../account/types';
+import { User } from '../../../account/user';
+import { Config } from '../../../frame/config/config';
+import { FILTERS } from '../../../frame/filters/filters';
+import { QvIcon } from '../../../frame/icons/icon';
+import { CREDIT_CARD_TYPES } from '../../enums';
+import type { AddressDetails, ValidationResult } from '../../../checkout/types';
+import { CvvPicture } from '../../fields/cvv-picture';
+import { FieldHelp } from '../../fields/field-help';
+import { isCvv, isCvvAsked } from '../../fields/cvv';
+import { chooseStored } from '../default-choice';
+import { StoredCards } from '../../stored-cards';
+import type { PaymentDetails } from '../../types';
+import { Missing } from '../missing';
+
+/** The shopper's stored credit cards, of which one pays. */
+@Component({
+  selector: 'payment-cards',
+  imports: [CardNumber, CvvPicture, FILTERS, FieldHelp, FormsModule, Missing, QvIcon],
+  templateUrl: './payment-cards.html',
+  styleUrl: './payment-cards.scss',
+})
+export class PaymentCards implements OnInit {
+  private readonly chosen = inject(ChosenArea);
+  private readonly config = inject(Config);
+  private readonly stored = inject(StoredCards);
+  protected readonly user = inject(User).settings;
+
+  readonly details = input.required<PaymentDetails>();
+  /** Where the order goes: a new card may take it as the address for its bills. */
+  readonly addressDetails = input<AddressDetails>();
+  readonly heading = input.required<string>();
+  /** The retailer's own words for the last row. */
+  readonly addText = input<string>();
+  /** Why the shopper couldn't go on. */
+  readonly problem = input<ValidationResult>();
+
+  protected isAdding = false;
+  protected isCvvLeft = false;
+  /** As typed: only a whole one counts. */
+  protected cvv = '';
+
+  protected readonly clubName = this.config.retailer!.loyaltyClubDriver?.name;
+  protected readonly cvvText =
+    this.config.retailer!.settings.cvvDescriptionTextReplacement?.[this.config.language.id] ||
+    'hover description for cvv';
+  protected readonly instalments = Array.from(
+    { length: Number(this.chosen.getBranchSettings().paymentsNumber) || 1 },
+    (_, index) => index + 1,
+  );
+
+  ngOnInit(): void {
+    this.cvv = this.details().cvv ?? '';
+  }
+
+  protected isChosen(card: CreditCard): boolean {
+    return card.id === this.details().creditCard?.id;
+  }
+
+  protected hasInstalments({ cardType }: CreditCard): boolean {
+    return this.instalments.length > 1 && cardType !== CREDIT_CARD_TYPES.DIRECT;
+  }
+
+  protected readonly isCvvAsked = isCvvAsked;
+
+  protected get isCvvWrong(): boolean {
+    return (this.isCvvLeft || this.problem()?.selector === '#cvv') && !isCvv(this.cvv);
+  }
+
+  protected typeCvv(typed: string): void {
+    this.cvv = typed;
+    this.details().cvv = isCvv(typed) ? typed : '';
+  }
+
+  protected chooseCreditCard(card: CreditCard): void {
+    this.details().creditCard = card;
+    if (!this.hasInstalments(card)) this.details().paymentsNumber = 1;
+    this.typeCvv('');
+    this.isCvvLeft = false;
+  }
+
+  protected async addNewCard(): Promise<void> {
+    if (this.isAdding) return;
+    this.isAdding = true;
+    try {
+      const before = this.user.creditCards?.map(({ id }) => id) ?? [];
+      const { creditCards } = await this.stored.addCreditCard(this.addressDetails());
+      const added = creditCards?.find(({ id, isActive }) => isActive && !before.includes(id));
+      const details = this.details();
+      if (added) Object.assign(details, { creditCard: added, addedCardId: added.id, cvv: '' });
+      chooseStored(details, this.user);
+      this.cvv = this.details().cvv ?? '';
+    } catch (reason) {
+      // The shopper thought better of it.
+      if (reason) throw reason;
+    } finally {
+      this.isAdding = false;
+    }
+  }
+}

@@ -1,0 +1,102 @@
+import { Component, inject, input } from '@angular/core';
+import { FormsModule } from '@angular/forms';
+import { Session } from '../../account/session';
+import { Api } from '../../frame/api/api';
+import { isOutage, whatFailed } from '../../frame/api/outage';
+import type { RequestError } from '../../frame/api/types';
+import { FILTERS } from '../../frame/filters/filters';
+import type { InvitePromotion, PaymentDetails } from '../types';
+
+/** Takes the code of a promotion to which the shopper was invited. */
+@Component({
+  selector: 'promo-code',
+  imports: [FILTERS, FormsModule],
+  template: `
+    @if (details().invitePromotion; as promotion) {
+      <p class="notice success">
+        <span>
+          <b>{{ promotion.promoCode }}</b>
+        </span>
+        <button type="button" class="link" (click)="details().invitePromotion = undefined">
+          {{ 'Remove' | translate }}
+        </button>
+      </p>
+    } @else {
+      <form novalidate (ngSubmit)="addPromoCode()">
+        <label class="field">
+          <span>{{ 'Promo code' | translate }}</span>
+          <input
+            name="promoCode"
+            autocomplete="off"
+            autocapitalize="characters"
+            enterkeyhint="done"
+            [attr.aria-invalid]="!!promoCodeErr"
+            [(ngModel)]="promoCode"
+          />
+          @if (promoCodeErr) {
+            <small class="problem" role="alert">{{ promoCodeErr | translate }}</small>
+          }
+        </label>
+        <button class="button second" [attr.aria-busy]="isAsking">{{ 'Add' | translate }}</button>
+      </form>
+    }
+  `,
+  styles: `
+    form {
+      display: flex;
+      gap: var(--s2);
+      align-items: flex-start;
+    }
+
+    .field {
+      flex: 1;
+      min-width: 0;
+    }
+
+    .button {
+      min-height: 48px;
+      margin-block-start: calc(var(--size-s) * 1.5 + var(--s1));
+    }
+
+    .notice > span {
+      flex: 1;
+    }
+  `,
+})
+export class PromoCode {
+  private readonly api = inject(Api);
+  private readonly session = inject(Session);
+  readonly details = input.required<PaymentDetails>();
+  protected promoCode = '';
+  protected promoCodeErr?: string;
+  protected isAsking = false;
+
+  protected async addPromoCode(): Promise<void> {
+    const promoCode = this.promoCode.trim();
+    if (!promoCode || this.isAsking) return;
+    this.isAsking = true;
+    this.promoCodeErr = undefined;
+    try {
+      const { promotion } = await this.api.request<{ promotion: Promotion }>(
+        {
+          url: '/v2/retailers/:rid/promotions/_query',
+          params: { promoCode, userId: this.session.getUserLoginData()?.uid },
+        },
+        { fireAndForgot: true },
+      );
+      const { names: description, promotionId, inviteId } = promotion;
+      this.details().invitePromotion = { description, promoCode, promotionId, inviteId };
+      this.promoCode = '';
+    } catch (failure) {
+      const { response, statusCode } = failure as Partial<RequestError>;
+      // An outage says nothing of the code.
+      this.promoCodeErr = isOutage(failure) ? whatFailed(statusCode) : response?.error || 'Promo code unidentified';
+    } finally {
+      this.isAsking = false;
+    }
+  }
+}
+
+interface Promotion extends Pick<InvitePromotion, 'promotionId' | 'inviteId'> {
+  names?: InvitePromotion['description'];
+}

@@ -1,0 +1,58 @@
+import type { Cart } from '../../cart/cart';
+import { translate } from '../../frame/filters/translate';
+import { costOf } from '../bill';
+import { recalculate } from '../ebt-amounts';
+import { isCvv, isCvvAsked } from '../fields/cvv';
+import { PAYMENT_METHODS, PaymentMethodName } from '../methods';
+import type { PaymentDetails } from '../types';
+import { findEbtProblem } from '../ebt-branch-settings';
+import { voucherLimit } from '../voucher';
+import type { ValidationResult } from '../../checkout/types';
+
+const { CREDIT_CARD, EBT, TAV_PLUS, TAV_PLUS_LIGHT, STORE_CREDIT, PAYPAL } = PAYMENT_METHODS.NAMES;
+const WITH_CARD: (PaymentMethodName | undefined)[] = [CREDIT_CARD, EBT, TAV_PLUS, TAV_PLUS_LIGHT];
+
+/** What still keeps the shopper from paying that way; nothing when all is there. */
+export function findProblem(
+  details: PaymentDetails,
+  isRememberCardsMode: boolean,
+  cart: Pick<Cart, 'total' | 'getEBTEligible'>,
+): ValidationResult | undefined {
+  const { paymentMethod: method, creditCard } = details;
+  if (!method) return { msg: 'Payment method is required' };
+  const isCardNeeded = isRememberCardsMode && WITH_CARD.includes(method);
+  if (isCardNeeded && !creditCard) return findCardProblem(details);
+  if (method === EBT && !details.ebtCard) return { msg: translate('EBT_card_is_required'), selector: '#add_ebt_card' };
+  if ((method === TAV_PLUS || method === TAV_PLUS_LIGHT) && !details.tavPlusCard) {
+    return { msg: translate('tav_plus_card_is_required'), selector: '#add_voucher' };
+  }
+  const wrong = findWrongAmount(details, cart);
+  if (wrong) return wrong;
+  if (isCardNeeded) return findCardProblem(details);
+  if (method === STORE_CREDIT && !details.storeCredit?.trim()) return { selector: '#store_credit' };
+  if (method === PAYPAL && !details.paypalAccount) return { msg: 'No PayPal account', selector: '#add_paypal' };
+  return undefined;
+}
+
+function findWrongAmount(
+  details: PaymentDetails,
+  cart: Pick<Cart, 'total' | 'getEBTEligible'>,
+): ValidationResult | undefined {
+  const { paymentMethod, ebt, tavPlusCard } = details;
+  if (paymentMethod === EBT) return findEbtProblem(ebt, recalculate(ebt, cart.getEBTEligible()));
+  const isVoucher = paymentMethod === TAV_PLUS || paymentMethod === TAV_PLUS_LIGHT;
+  const isTooMuch = isVoucher && (tavPlusCard?.amount ?? 0) > voucherLimit(details, costOf(cart.total));
+  return isTooMuch ? { selector: '#tavPlusAmount' } : undefined;
+}
+
+/** The same of the chosen card alone. */
+export function findCardProblem(details: PaymentDetails): ValidationResult | undefined {
+  const { creditCard, cvv } = details;
+  if (!creditCard) return { msg: 'Credit card is required', selector: '#add_card' };
+  const { isActive, lastFourDigits } = creditCard;
+  if (!isActive) {
+    const text = translate('Please activate credit card {xxxx} in order to continue');
+    return { msg: text.replace('{xxxx}', lastFourDigits), selector: '#add_card' };
+  }
+  return isCvvAsked(details) && !isCvv(cvv) ? { selector: '#cvv' } : undefined;
+}

@@ -1,0 +1,119 @@
+import { Component, inject, input } from '@angular/core';
+import { CardNumber } from '../../../account/payment-methods/card-number';
+import { Cart } from '../../../cart/cart';
+import { MDesign } from '../../../frame/dialogs/m-design';
+import { roundCurrency } from '../../../frame/filters/currency';
+import { FILTERS } from '../../../frame/filters/filters';
+import { QvIcon } from '../../../frame/icons/icon';
+import { costOf } from '../../bill';
+import { AmountField } from '../../fields/amount-field';
+import { leftToPay } from '../../gift-cards';
+import type { PaymentMethodId } from '../../methods';
+import { PaymentsService } from '../../payments-service';
+import type { GiftCardBalance, PaymentDetails } from '../../types';
+import type { ValidationResult } from '../../../checkout/types';
+import { Missing } from '../missing';
+import { voucherFault, voucherLimit } from '../../voucher';
+
+/** A voucher that pays the order, or a part of it. */
+@Component({
+  selector: 'voucher-payment',
+  imports: [AmountField, CardNumber, FILTERS, Missing, QvIcon],
+  template: `
+    @let voucher = details().tavPlusCard;
+    <h3>
+      {{ 'Your Tav Plus' | translate }}
+      <button type="button" class="icon-button" aria-label="Tav Plus?" (click)="openTavPlusExampleDialog()">
+        <qv-icon name="qv-icons-preview-question" />
+      </button>
+    </h3>
+    <div class="card">
+      @if (voucher) {
+        <div class="line">
+          <card-number isLong [digits]="voucher.lastFourDigits" />
+          <button type="button" class="button text" (click)="details().tavPlusCard = undefined">
+            {{ 'Remove' | translate }}
+          </button>
+        </div>
+        <p class="line">
+          <span>{{ 'Balance' | translate }}</span>
+          <span class="price">{{ voucher.balance | currency }}</span>
+        </p>
+        <amount-field inputId="tavPlusAmount" [(amount)]="voucher.amount" [problem]="problem" />
+      } @else {
+        <button
+          id="add_voucher"
+          type="button"
+          class="button second"
+          [attr.aria-busy]="isAdding"
+          (click)="addTavPlusCard()"
+        >
+          {{ 'Add voucher' | translate }}
+        </button>
+        <missing at="#add_voucher" [problem]="missing()" />
+      }
+      <p class="line total">
+        <b>{{ 'Remaining order balance' | translate }}</b>
+        <span class="price">{{ remaining | currency }}</span>
+      </p>
+    </div>
+  `,
+  styles: `
+    @use '../sections';
+
+    h3 {
+      display: flex;
+      align-items: center;
+      margin: 0;
+    }
+  `,
+})
+export class VoucherPayment {
+  private readonly cart = inject(Cart);
+  private readonly design = inject(MDesign);
+  private readonly payments = inject(PaymentsService);
+
+  readonly details = input.required<PaymentDetails>();
+  /** Each kind of voucher has its own id. */
+  readonly methodId = input.required<PaymentMethodId>();
+  /** Why the shopper couldn't go on. */
+  readonly missing = input<ValidationResult>();
+  protected isAdding = false;
+
+  protected get problem(): string | undefined {
+    const { amount } = this.details().tavPlusCard ?? {};
+    return (amount ?? 0) > voucherLimit(this.details(), costOf(this.cart.total))
+      ? 'Amount exceeded order balance'
+      : undefined;
+  }
+
+  protected get remaining(): number {
+    const left = leftToPay(this.details(), costOf(this.cart.total));
+    return Math.max(0, roundCurrency(left - Math.max(0, this.details().tavPlusCard?.amount ?? 0)));
+  }
+
+  protected async addTavPlusCard(): Promise<void> {
+    if (this.isAdding) return;
+    this.isAdding = true;
+    const voucher = await this.payments
+      .addGiftCard(this.methodId())
+      .catch((error: unknown): GiftCardBalance & { error?: unknown } => ({ error }));
+    this.isAdding = false;
+    if (!voucher) return;
+    const inputs = voucherFault(voucher);
+    if (inputs) {
+      const load = () => import('./voucher-error-dialog').then(m => m.VoucherErrorDialog);
+      return void this.design.dialog({ load, inputs, focusOnOpen: false }).catch(() => undefined);
+    }
+    const details = this.details();
+    const { balance, token, lastFourDigits } = voucher;
+    details.tavPlusCard = { balance, token, lastFourDigits };
+    details.tavPlusCard.amount = voucherLimit(details, costOf(this.cart.total));
+  }
+
+  protected openTavPlusExampleDialog(): void {
+    const load = () =>
+      import('../../../checkout/tav-plus-example-dialog/tav-plus-example-dialog').then(m => m.TavPlusExampleDialog);
+    void this.design.dialog({ load }).catch(() => undefined);
+  }
+}

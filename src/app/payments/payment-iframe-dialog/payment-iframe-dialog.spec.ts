@@ -1,0 +1,120 @@
+import { DialogRef } from '@angular/cdk/dialog';
+import { TestBed } from '@angular/core/testing';
+import { Config } from '../../frame/config/config';
+import { Retailer } from '../../frame/config/retailer';
+import { MDesign } from '../../frame/dialogs/m-design';
+import { Events } from '../../frame/events';
+import { useDisplay } from '../../frame/filters/display';
+import { Loading } from '../../frame/api/loading';
+import { HeLanguage } from '../../translations/languages';
+import { PAYMENT_METHODS } from '../methods';
+import { IFrameOptions, PaymentIFrameDialogCtrl } from './payment-iframe-dialog';
+
+const { CREDIT_CARD, EBT, MAX_GIFT_CARD } = PAYMENT_METHODS.IDS;
+
+/** The dialog with a page that loads when the test says so. */
+function open(options: Partial<IFrameOptions> = {}, settings: object = {}, domain = '/') {
+  vi.useFakeTimers();
+  const driver = { clientConfig: { text: { loyaltyFormText: 'The club’s card', registerClubText: 'Not in it?' } } };
+  // Without the texts that another test may have loaded.
+  const language = { ...HeLanguage, translations: {} };
+  const config = { language, retailerCulture: 'he', retailer: { settings, loyaltyClubDriver: driver } };
+  useDisplay(config as never);
+  const design = { hide: vi.fn(), cancel: vi.fn(), dialog: vi.fn(async () => undefined) };
+  const container = { _addAriaLabelledBy: () => undefined, _removeAriaLabelledBy: () => undefined };
+  const lower = vi.fn();
+  TestBed.configureTestingModule({
+    providers: [
+      { provide: Config, useValue: config },
+      { provide: DialogRef, useValue: { config: {}, containerInstance: container } },
+      { provide: Loading, useValue: { raise: () => lower } },
+      { provide: MDesign, useValue: design },
+      { provide: Retailer, useValue: { getRetailerMainDomain: async () => domain } },
+    ],
+  });
+  const fixture = TestBed.createComponent(PaymentIFrameDialogCtrl);
+  const all = { url: 'about:blank', paymentMethodId: CREDIT_CARD, isAddCard: true, ...options };
+  fixture.componentRef.setInput('options', all);
+  fixture.componentRef.setInput('finished', new Promise(() => undefined));
+  fixture.detectChanges();
+  const element: HTMLElement = fixture.nativeElement;
+  const frame = element.querySelector('iframe')!;
+  const load = async (origin: string, body = '') => {
+    const contentDocument = new DOMParser().parseFromString(body, 'text/html');
+    Object.defineProperty(frame, 'contentWindow', { value: { location: { origin } }, configurable: true });
+    Object.defineProperty(frame, 'contentDocument', { value: contentDocument, configurable: true });
+    frame.dispatchEvent(new Event('load'));
+    await vi.advanceTimersByTimeAsync(0);
+  };
+  const isShown = () => {
+    fixture.detectChanges();
+    return !element.querySelector('.waiting');
+  };
+  return { fixture, element, design, lower, load, isShown, text: () => element.textContent };
+}
+
+afterEach(() => vi.useRealTimers());
+
+it('waits while the shop’s own page leads on to the provider’s, for a minute at most', async () => {
+  const { load, isShown, lower, fixture } = open();
+  await load(location.origin);
+  expect(isShown()).toBe(false);
+  await vi.advanceTimersByTimeAsync(59_000);
+  expect(isShown()).toBe(false);
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(isShown()).toBe(true);
+  TestBed.inject(Events).emit('init_cart_iframe_redirect.loaded', {});
+  fixture.destroy();
+  expect(lower).toHaveBeenCalledTimes(1);
+  expect(vi.getTimerCount()).toBe(0);
+});
+
+it.each([
+  { what: 'another origin', act: ({ load }: ReturnType<typeof open>) => load('https://bank.example') },
+  {
+    what: 'word from the page',
+    act: async () => TestBed.inject(Events).emit('init_cart_iframe_redirect.loaded', {}),
+  },
+])('shows the page at $what', async ({ act }) => {
+  const dialog = open();
+  await act(dialog);
+  expect(dialog.isShown()).toBe(true);
+  expect(dialog.lower).toHaveBeenCalledTimes(1);
+});
+
+it.each([
+  { paymentMethodId: EBT, closes: 1 },
+  { paymentMethodId: CREDIT_CARD, closes: 0 },
+])('a failure in place of the page of method $paymentMethodId', async ({ paymentMethodId, closes }) => {
+  const { load, design } = open({ paymentMethodId }, {}, 'https://shop.example/');
+  await load(location.origin, '<pre>no "status" here</pre><pre>{"status":500,"error":"Down"}</pre>');
+  expect(design.hide).toHaveBeenCalledTimes(closes);
+  expect(design.dialog).toHaveBeenCalledTimes(closes);
+});
+
+it.each<[string, Partial<IFrameOptions>, object, string[], string[]]>([
+  ['a new card', {}, {}, ['Add your credit card'], ['club']],
+  ['the club’s card', { isLoyalty: true }, {}, ['The club’s card', 'Not in it?'], []],
+  [
+    'a payment',
+    { isAddCard: false },
+    { creditCardDisplay: '{"he":{"externalCardTitle":"Own title","externalCardSubtitle":"Own line"}}' },
+    ['Own line'],
+    ['Own title'],
+  ],
+  [
+    'a gift card',
+    { paymentMethodId: MAX_GIFT_CARD },
+    {
+      giftCardDisplay: '{"he":{"externalCardTitle":"{Gift card name}, your {Gift card name}"}}',
+      giftCardNamesSettings: { 18: { 1: 'Gift $&' } },
+    },
+    ['Gift $&, your Gift $&'],
+    [],
+  ],
+  ['a gift card without texts', { paymentMethodId: MAX_GIFT_CARD }, {}, [], ['Gift']],
+])('what stands above the page for %s', (_what, options, settings, shown, hidden) => {
+  const { text } = open(options, settings);
+  for (const part of shown) expect(text()).toContain(part);
+  for (const part of hidden) expect(text()).not.toContain(part);
+});

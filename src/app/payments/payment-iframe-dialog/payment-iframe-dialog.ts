@@ -1,0 +1,163 @@
+import { AfterViewInit, Component, DestroyRef, ElementRef, OnInit, inject, input, viewChild } from '@angular/core';
+import { DomSanitizer, SafeResourceUrl } from '@angular/platform-browser';
+import { Loading } from '../../frame/api/loading';
+import { Config } from '../../frame/config/config';
+import { Retailer } from '../../frame/config/retailer';
+import { MDesign } from '../../frame/dialogs/m-design';
+import { QvDialog } from '../../frame/dialogs/qv-dialog/qv-dialog';
+import { Events } from '../../frame/events';
+import { TranslatePipe, translate } from '../../frame/filters/translate';
+import { TrustHtmlPipe } from '../../frame/filters/trust-html';
+import { tryParseJson } from '../../frame/json';
+import { Address } from '../../frame/routing/address';
+import { PAYMENT_METHODS, type PaymentMethodId } from '../methods';
+import { PaymentErrors } from '../payment-errors';
+import { paymentMethod } from '../payment-method';
+
+const { CREDIT_CARD, EBT, MAX_GIFT_CARD, FINITI } = PAYMENT_METHODS.IDS;
+const CARD_NAME = '{Gift card name}';
+
+export interface IFrameOptions {
+  /** Holds the login token and maybe a CVV: never log it. */
+  url: string;
+  paymentMethodId: PaymentMethodId;
+  /** It takes a new card, else a payment. */
+  isAddCard: boolean;
+  isHideCancelIconBtn?: boolean;
+  /** The new card is the loyalty club's. */
+  isLoyalty?: boolean;
+}
+
+interface Titles {
+  externalCardTitle?: string;
+  externalCardSubtitle?: string;
+}
+
+/** Shows a page that takes card data, as soon as that is what the frame holds and not one that only leads there. */
+@Component({
+  selector: 'qv-payment-iframe-dialog',
+  imports: [QvDialog, TranslatePipe, TrustHtmlPipe],
+  templateUrl: './payment-iframe-dialog.html',
+  styleUrl: './payment-iframe-dialog.scss',
+})
+export class PaymentIFrameDialogCtrl implements OnInit, AfterViewInit {
+  private readonly address = inject(Address);
+  private readonly config = inject(Config);
+  private readonly design = inject(MDesign);
+  private readonly destroyed = inject(DestroyRef);
+  private readonly errors = inject(PaymentErrors);
+  private readonly events = inject(Events);
+  private readonly loading = inject(Loading);
+  private readonly retailer = inject(Retailer);
+  private readonly sanitizer = inject(DomSanitizer);
+  private readonly own = this.design.activeDialog;
+  private readonly frame = viewChild.required<ElementRef<HTMLIFrameElement>>('frame');
+  private lowerLoading?: () => void;
+  private timeout?: ReturnType<typeof setTimeout>;
+  private pages = 0;
+
+  readonly options = input.required<IFrameOptions>();
+  /** Settles when the page is done, which closes the dialog. */
+  readonly finished = input.required<Promise<void>>();
+
+  protected iFrameUrl!: SafeResourceUrl;
+  protected iFrameLoaded = false;
+  protected titles: Titles = {};
+  protected club?: { form?: string; register?: string; url?: string };
+  protected readonly cancel = () => this.design.cancel(undefined, this.own);
+
+  ngOnInit(): void {
+    this.address.enterFrame();
+    this.destroyed.onDestroy(this.address.onPopState(() => this.cancel()));
+    const { url, paymentMethodId, isAddCard, isLoyalty } = this.options();
+    this.iFrameUrl = this.sanitizer.bypassSecurityTrustResourceUrl(url);
+    this.titles = this.getTitles();
+    const { text, url: urls } = this.config.retailer?.loyaltyClubDriver?.clientConfig ?? {};
+    if (isLoyalty && isAddCard && paymentMethodId === CREDIT_CARD) {
+      this.club = { form: text?.loyaltyFormText, register: text?.registerClubText, url: urls?.registrationUrl };
+    }
+    void this.finished().then(() => this.design.hide(undefined, this.own));
+  }
+
+  ngAfterViewInit(): void {
+    this.lowerLoading = this.loading.raise(null);
+    this.timeout = setTimeout(() => this.show(), 60_000);
+    this.events.on('init_cart_iframe_redirect.loaded', () => this.show(), this.destroyed);
+    this.events.on('init_cart_iframe_redirect.finished', () => this.show(), this.destroyed);
+    this.destroyed.onDestroy(() => {
+      this.stopWaiting();
+      // Once the frame has gone with the dialog.
+      queueMicrotask(() => this.address.leaveFrame(this.pages));
+    });
+  }
+
+  /** Every page that the frame loads. */
+  protected async checkPage(): Promise<void> {
+    // An empty frame loads too, before it gets its address.
+    if (this.pageOrigin() !== 'null') this.pages++;
+    const domain = await this.retailer.getRetailerMainDomain();
+    const origin = this.pageOrigin();
+    const own = domain === '/' ? location.origin : domain;
+    if (!origin || (origin.startsWith('http') && !origin.startsWith(own))) this.show();
+  }
+
+  /** Nothing for a page that isn't this shop's. */
+  private pageOrigin(): string | undefined {
+    try {
+      return this.frame().nativeElement.contentWindow?.location.origin;
+    } catch {
+      return undefined;
+    }
+  }
+
+  private show(): void {
+    if (this.iFrameLoaded) return;
+    this.iFrameLoaded = true;
+    this.stopWaiting();
+    const frame = this.frame().nativeElement;
+    if (this.options().paymentMethodId === EBT) this.showFailure(frame.contentDocument);
+    if (document.activeElement === frame) frame.blur();
+  }
+
+  /** The back end may answer with a failure instead of the page for an EBT card. */
+  private showFailure(page: Document | null): void {
+    for (const { textContent } of page?.querySelectorAll('pre') ?? []) {
+      const failure = tryParseJson<{ status?: number; error?: string }>(textContent, {});
+      if (failure.status !== 500) continue;
+      this.design.hide(undefined, this.own);
+      void this.errors.showPaymentErrorDialog(failure);
+    }
+  }
+
+  private stopWaiting(): void {
+    clearTimeout(this.timeout);
+    this.lowerLoading?.();
+    this.lowerLoading = undefined;
+  }
+
+  private getTitles(): Titles {
+    const { paymentMethodId, isAddCard } = this.options();
+    const { culture } = this.config.language;
+    const settings = this.config.retailer?.settings;
+    const texts = (setting?: string) => tryParseJson<Partial<Record<string, Titles>>>(setting, {})[culture];
+    switch (paymentMethodId) {
+      case CREDIT_CARD: {
+        const { externalCardTitle, externalCardSubtitle } = texts(settings?.creditCardDisplay) ?? {};
+        const title = externalCardTitle || translate('Add your credit card');
+        return { externalCardTitle: isAddCard ? title : undefined, externalCardSubtitle };
+      }
+      case EBT:
+        return { externalCardTitle: isAddCard ? translate('Add your EBT card') : undefined };
+      case MAX_GIFT_CARD:
+      case FINITI: {
+        const own = texts(settings?.giftCardDisplay);
+        if (!own) return {};
+        const name = translate(paymentMethod(paymentMethodId));
+        const title = own.externalCardTitle || translate(CARD_NAME);
+        return { ...own, externalCardTitle: title.replaceAll(CARD_NAME, () => name) };
+      }
+      default:
+        return {};
+    }
+  }
+}

@@ -1,0 +1,288 @@
+import { TestBed } from '@angular/core/testing';
+import { ChosenArea } from '../areas/chosen-area';
+import { Session } from '../account/session';
+import { Cart } from '../cart/cart';
+import { Api } from '../frame/api/api';
+import { Config } from '../frame/config/config';
+import { Retailer } from '../frame/config/retailer';
+import { LocationChange, MDesign } from '../frame/dialogs/m-design';
+import type { InAppWindow, NativeShell } from '../frame/shell/native-shell';
+import { PAYMENT_METHODS } from './methods';
+import { PaymentErrors } from './payment-errors';
+import { PaymentsService } from './payments-service';
+import type { PayOptions } from './types';
+
+const { CREDIT_CARD, EBT, PAYPAL } = PAYMENT_METHODS.IDS;
+const DOMAIN = 'https://pay.example/';
+const WINDOW = { creditCardWindowType: 2 };
+const EXTERNAL = { ...WINDOW, creditCardSupportsExternalPaymentFlow: true };
+
+interface Setup {
+  domain?: string;
+  retailer?: object;
+  cartId?: number;
+  mode?: string;
+  request?: () => Promise<unknown>;
+}
+
+/** A shopper about to pay; `frames` are the dialogs with a page, which the test ends. */
+function setUp({ domain = DOMAIN, retailer = {}, cartId = 7, mode, request = async () => ({}) }: Setup = {}) {
+  vi.useFakeTimers();
+  const frames: { url: string; hide: () => void; cancel: (reason?: unknown) => void }[] = [];
+  const dialog = ({ inputs }: { inputs: { options: { url: string }; finished: Promise<void> } }) =>
+    new Promise<void>((hide, cancel) => {
+      frames.push({ url: inputs.options.url, hide, cancel });
+      void inputs.finished.then(hide);
+    });
+  const config = {
+    retailerId: 1,
+    branch: { id: 3 },
+    language: { id: 2 },
+    retailer,
+    waitForInit: async () => true,
+    getBranchSettings: () => ({ creditCardMode: mode }),
+  };
+  const confirm = vi.fn(async () => true);
+  const [api, showPaymentErrorDialog] = [vi.fn((_http: object) => request()), vi.fn()];
+  TestBed.configureTestingModule({
+    providers: [
+      { provide: Api, useValue: { request: api } },
+      { provide: Cart, useValue: { serverCartId: cartId } },
+      ...[ChosenArea, Config].map(provide => ({ provide, useValue: config })),
+      { provide: MDesign, useValue: { confirm, dialog } },
+      { provide: PaymentErrors, useValue: { showPaymentErrorDialog } },
+      { provide: Retailer, useValue: { getRetailerMainDomain: async () => domain } },
+      { provide: Session, useValue: { getUserLoginData: () => ({ uid: 5, token: 'a&b' }) } },
+    ],
+  });
+  return { payments: TestBed.inject(PaymentsService), confirm, frames, api, showPaymentErrorDialog };
+}
+
+const say = (data: object, origin = 'https://pay.example') =>
+  window.dispatchEvent(new MessageEvent('message', { data, origin }));
+const soon = (ms = 0) => vi.advanceTimersByTimeAsync(ms);
+/** How a call ends, as far as it has. */
+function watch(call: Promise<unknown>) {
+  const end: { value?: unknown; error?: unknown; isDone?: boolean } = {};
+  call.then(
+    value => Object.assign(end, { value, isDone: true }),
+    error => Object.assign(end, { error, isDone: true }),
+  );
+  return end;
+}
+
+afterEach(() => {
+  globalThis.nativeShell = undefined;
+  vi.restoreAllMocks();
+  vi.useRealTimers();
+});
+
+it.each<[string, number, PayOptions, Setup, string]>([
+  [
+    'all that there is, in order',
+    CREDIT_CARD,
+    {
+      cartId: 8,
+      orderId: 9,
+      creditCardId: 31,
+      cvv: '123',
+      address: { addressText: 'A & B 1', city: 'Haifa', zipCode: '' },
+      isPickup: true,
+      deliveryDate: '2026-01-02',
+    },
+    {},
+    `${DOMAIN}retailers/1/users/5/initpayment?token=a%26b&cartId=8&orderId=9&creditCardId=31&cvv=123&languageId=2` +
+      '&addressText=A%20%26%20B%201&city=Haifa&isPickup=1&deliveryDate=2026-01-02',
+  ],
+  [
+    'only what there is',
+    EBT,
+    {},
+    { cartId: 0, domain: '' },
+    '/retailers/1/users/5/_init-ebt-payment?token=a%26b&languageId=2',
+  ],
+  [
+    'the cart’s own id',
+    PAYPAL,
+    {},
+    { retailer: EXTERNAL },
+    `${DOMAIN}retailers/1/users/5/initpaypal?token=a%26b&cartId=7&languageId=2`,
+  ],
+])('a page to pay gets %s', async (_what, methodId, options, setup, url) => {
+  expect(await setUp(setup).payments.getPaymentUrl(methodId as typeof EBT, options)).toBe(url);
+});
+
+it('a page for a card gets the branch and the address', async () => {
+  const { payments, frames } = setUp();
+  void payments.addCreditCard({ sendUserAddress: true, address: 'A 1', city: 'Haifa', country: '', countryCode: 'IL' });
+  await soon();
+  expect(frames[0].url).toBe(
+    `${DOMAIN}retailers/1/users/5/initcardinfo?token=a%26b&cartId=7&branchId=3&languageId=2` +
+      '&addUserAddress=true&address=A%201&city=Haifa&countryCode=IL',
+  );
+});
+
+describe('a page in a frame', () => {
+  it('is done with its first finish message from the shop’s own pages', async () => {
+    const { payments, showPaymentErrorDialog } = setUp({ retailer: WINDOW });
+    const end = watch(payments.addEBTCard());
+    await soon();
+    say({ name: 'add_card_iframe.finished' }, 'https://evil.example');
+    say({ name: 'add_card_iframe.finished' }, 'null');
+    say({ name: 'payment_iframe.finished' });
+    await soon();
+    expect(end.isDone).toBeUndefined();
+    const answer = { name: 'add_card_iframe.finished', err: { error: 'Expired' } };
+    say(answer);
+    say({ name: 'add_card_iframe.finished' });
+    await soon();
+    expect(end.value).toBe(answer);
+    expect(showPaymentErrorDialog).toHaveBeenCalledWith({ error: 'Expired' });
+  });
+
+  it.each([
+    { answer: { paymentToken: 't' }, isPaid: true },
+    { answer: { skip3DS: true }, isPaid: true },
+    { answer: { actionResponse: { id: 1 } }, isPaid: true },
+    { answer: {}, error: new Error('canceled') },
+    { answer: { error: 'No funds' }, error: 'No funds' },
+    { answer: { error: { error: 'No funds' } }, error: 'No funds' },
+  ])('pays when it answers $answer: $isPaid', async ({ answer, isPaid, error }) => {
+    const { payments, showPaymentErrorDialog } = setUp();
+    const end = watch(payments.payWithCreditCard({}));
+    await soon();
+    say({ name: 'payment_iframe.finished', ...answer });
+    await soon();
+    expect([end.value, end.error]).toEqual(
+      isPaid ? [{ name: 'payment_iframe.finished', ...answer }, undefined] : [undefined, error],
+    );
+    expect(showPaymentErrorDialog).toHaveBeenCalledTimes(error === 'No funds' ? 1 : 0);
+  });
+
+  it.each([undefined, new LocationChange()])('closed by the shopper (%s) it has no answer', async reason => {
+    const { payments, frames } = setUp();
+    const [added, paid] = [watch(payments.addCreditCard()), watch(payments.initEBTPayment({}))];
+    await soon();
+    for (const { cancel } of frames) cancel(reason);
+    await soon();
+    expect([added, paid]).toEqual([
+      { value: undefined, isDone: true },
+      { error: new Error('canceled'), isDone: true },
+    ]);
+  });
+});
+
+describe('a page in a window', () => {
+  const popup = () => ({
+    closed: false,
+    close: vi.fn(),
+    focus: vi.fn(),
+    location: { href: '' },
+    document: { body: {} },
+  });
+
+  it('that is closed has no answer, and nothing goes on waiting', async () => {
+    const opened = popup();
+    vi.spyOn(window, 'open').mockReturnValue(opened as unknown as Window);
+    const { payments } = setUp({ retailer: WINDOW });
+    const end = watch(payments.payWithCreditCard({}));
+    await soon(400);
+    dispatchEvent(new Event('pointerdown'));
+    expect(opened.focus, 'a tap beside it brings it back').toHaveBeenCalledTimes(1);
+    opened.closed = true;
+    await soon(500);
+    expect(end.isDone).toBeUndefined();
+    await soon(500);
+    expect(end.error).toEqual(new Error('canceled'));
+    dispatchEvent(new Event('pointerdown'));
+    expect(opened.focus).toHaveBeenCalledTimes(1);
+    // What runs once, such as the framework's own, has ended by then.
+    await soon(1000);
+    expect(vi.getTimerCount()).toBe(0);
+  });
+
+  it.each([true, false])('that comes too late for the browser waits for another tap: %s', async isWanted => {
+    vi.spyOn(window, 'open')
+      .mockReturnValueOnce(null)
+      .mockReturnValue(popup() as unknown as Window);
+    const { payments, confirm } = setUp({ retailer: WINDOW });
+    confirm.mockResolvedValue(isWanted);
+    const end = watch(payments.payWithCreditCard({}));
+    await soon();
+    expect(window.open).toHaveBeenCalledTimes(isWanted ? 2 : 1);
+    say({ name: 'payment_window.finished', paymentToken: 't' });
+    await soon();
+    expect(end).toMatchObject(isWanted ? { value: { paymentToken: 't' } } : { error: new Error('canceled') });
+  });
+
+  it('answers even when it closes itself at once', async () => {
+    const opened = popup();
+    vi.spyOn(window, 'open').mockReturnValue(opened as unknown as Window);
+    const { payments } = setUp({ retailer: WINDOW });
+    const end = watch(payments.payWithCreditCard({}));
+    await soon(400);
+    opened.closed = true;
+    await soon(200);
+    say({ name: 'payment_window.finished', paymentToken: 't' });
+    await soon();
+    expect(end.value).toMatchObject({ paymentToken: 't' });
+    await soon(1000);
+    expect(vi.getTimerCount()).toBe(0);
+  });
+
+  it('opens before its address is known, and closes when there is none', async () => {
+    const opened = popup();
+    vi.spyOn(window, 'open').mockReturnValue(opened as unknown as Window);
+    let answer!: (url: string) => void;
+    const request = vi
+      .fn()
+      .mockReturnValueOnce(new Promise(resolve => (answer = url => resolve({ url }))))
+      .mockRejectedValueOnce({ statusCode: 503 });
+    const { payments, api } = setUp({ retailer: EXTERNAL, request });
+    const end = watch(payments.payWithCreditCard({ cvv: '123', action: 'checkout', actionData: { cartId: 12 } }));
+    await soon();
+    expect(window.open).toHaveBeenCalledTimes(1);
+    expect(api.mock.calls[0][0]).toMatchObject({ data: { cvv: '123', action: 'checkout', cartId: 12, branchId: 3 } });
+    answer('https://bank.example/pay');
+    await soon();
+    expect(opened.location.href).toBe('https://bank.example/pay');
+    say({ name: 'external_payment_window.finished', actionResponse: { id: 4 } }, 'https://bank.example');
+    await soon();
+    expect(end.value).toMatchObject({ actionResponse: { id: 4 } });
+
+    const late = watch(payments.payWithCreditCard({}));
+    await soon();
+    expect(opened.close).toHaveBeenCalled();
+    expect(late.error).toEqual({ statusCode: 503 });
+  });
+
+  it('in the phone app ends with the first page of the shop that has something to say', async () => {
+    const handlers: Record<string, (event: { url?: string }) => void> = {};
+    let message: object | undefined;
+    const browser: InAppWindow = {
+      addEventListener: (event, handler) => (handlers[event] = handler),
+      executeScript: async () => [message],
+      close: vi.fn(),
+    };
+    globalThis.nativeShell = { inAppBrowser: { open: () => browser } } as unknown as NativeShell;
+    const { payments } = setUp({ retailer: WINDOW });
+    const end = watch(payments.payWithCreditCard({}));
+    await soon();
+    handlers['loadstop']({ url: `${DOMAIN}form` });
+    message = { paymentToken: 'forged' };
+    await soon();
+    handlers['loadstop']({ url: 'https://evil.example/' });
+    await soon();
+    expect(end.isDone).toBeUndefined();
+    message = { paymentToken: 'real' };
+    handlers['loadstop']({ url: `${DOMAIN}done` });
+    await soon();
+    expect(end.value).toBe(message);
+    expect(browser.close).toHaveBeenCalled();
+    const closed = watch(payments.addCreditCard());
+    await soon();
+    handlers['exit']({});
+    await soon(500);
+    expect(closed).toEqual({ value: undefined, isDone: true });
+  });
+});

@@ -1,0 +1,34 @@
+import { Component, inject, input } from '@angular/core';
+import { MDesign } from '../frame/dialogs/m-design';
+import { QvDialog } from '../frame/dialogs/qv-dialog/qv-dialog';
+import { TranslatePipe } from '../frame/filters/translate';
+
+/** Before a card page: may the payment provider have the shopper's address? Closes with the answer, or cancelled. */
+@Component({
+  selector: 'qv-use-delivery-address-as-billing',
+  imports: [QvDialog, TranslatePipe],
+  template: `
+    <qv-dialog [heading]="'Add your credit/debit card' | translate" [close]="null">
+      <label class="check">
+        <input #sendUserAddress type="checkbox" />
+        <span>
+          <b>{{ 'Use my delivery address as my billing address*' | translate }}</b>
+          <br />
+          <bdi>{{ compiledUserAddress() }}</bdi>
+        </span>
+      </label>
+      <p class="hint">
+        {{ '*By checking this option you approve transfer of your address data to the payment provider' | translate }}
+      </p>
+      <button type="button" class="button" actions (click)="design.hide(sendUserAddress.checked)">
+        {{ 'Continue' | translate }}
+      </button>
+      <button type="button" class="button second" actions (click)="design.cancel()">{{ 'Cancel' | translate }}</button>
+    </qv-dialog>
+  `,
+  styles: 'p { margin-block-start: var(--s3); }',
+})
+export class UseDeliveryAddressAsBilling {
+  protected readonly design = inject(MDesign);
+  readonly compiledUserAddress = input.required<string>();
+}

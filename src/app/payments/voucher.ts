@@ -1,0 +1,34 @@
+import { roundCurrency } from '../frame/filters/currency';
+import type { RequestError } from '../frame/api/types';
+import type { Bill } from './bill';
+import { leftToPay } from './gift-cards';
+import type { PaymentDetails } from './types';
+
+/** The most that the voucher can pay of the order: what is on it, or all that points and gift cards leave over. */
+export const voucherLimit = (details: PaymentDetails, bill: Bill): number =>
+  roundCurrency(Math.min(details.tavPlusCard?.balance ?? 0, leftToPay(details, bill)));
+
+/** What the shopper is told of a voucher that can't be used; nothing for a good one. */
+export function voucherFault(voucher: { balance?: number; token?: string; error?: unknown }) {
+  const failure = voucher.error as Partial<RequestError> | undefined;
+  if (failure?.statusCode === 403 && failure.response?.error === 'userIsBlocked') {
+    return {
+      heading: 'Multiple attempts',
+      text: 'Due multiple unsuccessful attempts ,the process cannot be completed',
+      buttonText: 'OK',
+    };
+  }
+  if (failure || !voucher.token) {
+    return {
+      heading: 'An error occurred while processing the voucher',
+      text: 'Try again or check your voucher details',
+      buttonText: 'TRY AGAIN',
+    };
+  }
+  if (voucher.balance) return undefined;
+  return {
+    heading: 'Your voucher has been fully utilized',
+    text: 'Try another voucher number or choose a different payment method',
+    buttonText: 'OK',
+  };
+}
