@@ -117,6 +117,13 @@ export async function loseCode(page: Page, inApp: boolean, file: RegExp): Promis
   await page.route(file, route => route.abort());
 }
 
+/** As people type: over what stands in the field, key by key, and with a pause after each. */
+export async function type(field: Locator, text: string, pause = 120): Promise<void> {
+  await field.click();
+  await field.selectText();
+  await field.pressSequentially(text, { delay: pause });
+}
+
 /** The wizard's buttons: on every step of the checkout, and on its last. */
 export const next = (page: Page) => page.getByRole('button', { name: 'Next', exact: true });
 export const place = (page: Page) => page.getByRole('button', { name: 'Place order' });
