@@ -18,7 +18,7 @@ import { LoyaltyIFrameDialog } from '../../loyalty/loyalty-iframe-dialog';
 import { closeUpdateDialog } from '../../orders/edit/close-update-dialog';
 import { checkIsPremiumEditOrderToggled, isOrderEditable, isOrderInStatuses } from '../../orders/edit/edit-policy';
 import { ORDER_STATUS_STAGES } from '../../orders/enums';
-import { OrderUpdates } from '../../orders/edit/order-updates';
+import { OrderEdit } from '../../orders/edit/order-edit';
 import { Orders } from '../../orders/orders';
 import { SlotChange } from '../../orders/edit/slot-change';
 import type { Order, OrderStatusRecord } from '../../orders/types';
@@ -58,6 +58,7 @@ export class CartCheckout {
   private readonly config = inject(Config);
   private readonly delivery = inject(DeliveryMode);
   private readonly design = inject(MDesign);
+  private readonly edit = inject(OrderEdit);
   private readonly events = inject(Events);
   private readonly loginDialog = inject(LoginDialog);
   private readonly loyaltyFrame = inject(LoyaltyIFrameDialog);
@@ -68,7 +69,6 @@ export class CartCheckout {
   private readonly state = inject(StateService);
   private readonly sync = inject(CartSync);
   private readonly terms = inject(ShippingTermsPopup);
-  private readonly updates = inject(OrderUpdates);
   private readonly user = inject(User);
 
   /** What is found out when the shopper has left the cart leads them nowhere. */
@@ -273,7 +273,7 @@ export class CartCheckout {
   private async tellUpdated(): Promise<void> {
     await closeUpdateDialog(this.events);
     await this.design.alert('Note! It seems you have finished editing your order on a different device/browser.');
-    await this.updates.giveUp();
+    await this.edit.giveUp();
   }
 
   /** The store has begun with the order, which can't be edited any more then. */
@@ -290,6 +290,6 @@ export class CartCheckout {
     const options = { focusOnOpen: false, clickOutsideToClose: false };
     await this.design.dialog({ load, inputs: { heading, text }, ...options }).catch(() => undefined);
     // However it closed: what stays in the cart would be ordered a second time.
-    await this.updates.giveUp();
+    await this.edit.giveUp();
   }
 }

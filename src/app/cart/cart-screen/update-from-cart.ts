@@ -13,6 +13,7 @@ import { closeUpdateDialog, isUpdateDialogOpen } from '../../orders/edit/close-u
 import { checkIsPremiumEditOrderToggled } from '../../orders/edit/edit-policy';
 import { orderLookup } from '../../orders/lookup';
 import { OrderAttempt, OutcomeUnknown } from '../../payments/order-attempt';
+import { OrderEdit } from '../../orders/edit/order-edit';
 import { OrderUpdates, UpdateRequest } from '../../orders/edit/order-updates';
 import { Orders } from '../../orders/orders';
 import { SlotChange } from '../../orders/edit/slot-change';
@@ -36,6 +37,7 @@ export class UpdateFromCart {
   private readonly cart = inject(Cart);
   private readonly config = inject(Config);
   private readonly design = inject(MDesign);
+  private readonly edit = inject(OrderEdit);
   private readonly events = inject(Events);
   private readonly injector = inject(Injector);
   private readonly orders = inject(Orders);
@@ -198,7 +200,7 @@ export class UpdateFromCart {
     const leave = () => closeUpdateDialog(this.events);
     // After an outage the shopper may try again from the dialog.
     if (failure.response?.error) await leave();
-    await this.updates.recover(failure, leave);
+    await this.edit.recover(failure, leave);
   }
 
   private async finish(order: Order, withSummary?: boolean): Promise<void> {
@@ -207,7 +209,7 @@ export class UpdateFromCart {
     const refreshed = orders.getOrderDetails(order.id, { fireAndForgot: true }).catch(() => undefined);
     const updated = withSummary ? await refreshed : undefined;
     events.emit('update-order-v2-summary', { order: updated ?? order, showSummary: !!updated });
-    await this.updates.end();
+    await this.edit.end();
     if (!isMoved) await closeUpdateDialog(events);
     else if (isUpdateDialogOpen()) events.emit('order.update.timeslot.finish');
     else orders.openEditOrderDialog('FINISH', false, order.id).catch(() => undefined);

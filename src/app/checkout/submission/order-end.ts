@@ -13,7 +13,7 @@ import { tryParseJson } from '../../frame/json';
 import { UNTOLD_ORDER } from '../../frame/reload';
 import { Root } from '../../frame/root';
 import type { Attempt } from '../../payments/order-attempt';
-import { OrderUpdates } from '../../orders/edit/order-updates';
+import { OrderEdit } from '../../orders/edit/order-edit';
 import { Orders } from '../../orders/orders';
 import { ExternalCheckout } from '../external-checkout/external-checkout';
 import { OrderDraft } from '../order-draft';
@@ -35,12 +35,12 @@ export class OrderEnd {
   private readonly dataLayer = inject(DataLayer);
   private readonly design = inject(MDesign);
   private readonly draft = inject(OrderDraft);
+  private readonly edit = inject(OrderEdit);
   private readonly events = inject(Events);
   private readonly external = inject(ExternalCheckout);
   private readonly orders = inject(Orders);
   private readonly root = inject(Root);
   private readonly state = inject(StateService);
-  private readonly updates = inject(OrderUpdates);
   private readonly user = inject(User);
 
   async show(order: PlacedOrder, attempt: Ordered = {}): Promise<void> {
@@ -68,7 +68,7 @@ export class OrderEnd {
   /** The answer to the change of a placed order was lost: nobody has ended its edit yet. */
   async showChange(attempt: Attempt): Promise<void> {
     const { orderId: order, cartId, total: totalAmount } = attempt;
-    if (cartId) await this.updates.endLate(attempt);
+    if (cartId) await this.edit.endLate(attempt);
     const title = `${translate('Your order')} ${translate('has been updated')}`;
     await this.tell(cartId ? CHANGED : APPROVED, { order, totalAmount }, title);
   }

@@ -6,7 +6,7 @@ import { QvDialog } from '../../frame/dialogs/qv-dialog/qv-dialog';
 import { FILTERS } from '../../frame/filters/filters';
 import { translate } from '../../frame/filters/translate';
 import { expectedTotal } from '../amounts';
-import { OrderUpdates } from '../edit/order-updates';
+import { OrderEdit } from '../edit/order-edit';
 import { slotText } from '../slot-text';
 import type { Order } from '../types';
 
@@ -21,9 +21,9 @@ const CALL_CUSTOMER = 1;
 })
 export class CancelOrder {
   protected readonly design = inject(MDesign);
+  private readonly edit = inject(OrderEdit);
   private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
   private readonly session = inject(Session);
-  private readonly updates = inject(OrderUpdates);
   readonly order = input.required<Order>();
   /** Cancels it on the back end. */
   readonly cancel = input.required<() => Promise<void>>();
@@ -41,7 +41,7 @@ export class CancelOrder {
       // The pressed button goes, and what stands here now is to be read.
       this.element.closest<HTMLElement>('[role=dialog]')?.focus();
       // What the shopper puts into the cart from now on is for another order.
-      void this.updates.endEditOf(this.order().id);
+      void this.edit.endEditOf(this.order().id);
     } catch {
       // The shopper has been told why, and may try again.
     }

@@ -17,7 +17,7 @@ import { isOrderInStatuses } from './edit-policy';
 import { ORDER_STATUS_STAGES } from '../enums';
 import { orderLookup } from '../lookup';
 import { OrderAttempt } from '../../payments/order-attempt';
-import { OrderUpdates } from './order-updates';
+import { OrderEdit } from './order-edit';
 import { ADD_LINES_KEY, ENDED_HERE_KEY, OWN_CART_KEY, Orders } from '../orders';
 import { SlotChange } from './slot-change';
 import type { Order, OrderLine } from '../types';
@@ -36,6 +36,7 @@ export class OrderEditing {
   private readonly cart = inject(Cart);
   private readonly config = inject(Config);
   private readonly design = inject(MDesign);
+  private readonly edit = inject(OrderEdit);
   private readonly events = inject(Events);
   private readonly destination = inject(Destination);
   private readonly injector = inject(Injector);
@@ -43,7 +44,6 @@ export class OrderEditing {
   private readonly slotChange = inject(SlotChange);
   private readonly state = inject(StateService);
   private readonly tree = inject(Tree);
-  private readonly updates = inject(OrderUpdates);
 
   /** Asks first; what is in the cart gives way. */
   async ask({ id }: Order): Promise<void> {
@@ -185,7 +185,7 @@ export class OrderEditing {
   /** What was to be in the order isn't ordered a second time: the shopper goes on with their own cart. */
   private async letGo(orderId: number): Promise<void> {
     const isOnItsWay = localStorage.getItem(ADD_LINES_KEY) !== null;
-    if (!isOnItsWay || localStorage.getItem(OWN_CART_KEY)) return this.updates.giveUp(orderId);
+    if (!isOnItsWay || localStorage.getItem(OWN_CART_KEY)) return this.edit.giveUp(orderId);
     // That is in the cart already, as the order hasn't got there.
     await this.orders.cancelEdit(orderId);
     void this.cart.init();

@@ -4,6 +4,7 @@ import { DELIVERY_TYPES } from '../../../areas/enums';
 import { Cart } from '../../../cart/cart';
 import type { UpdateFailure } from '../../../payments/already-placed';
 import { OrderAttempt, OutcomeUnknown } from '../../../payments/order-attempt';
+import { OrderEdit } from '../../../orders/edit/order-edit';
 import { OrderUpdates, UpdateRequest } from '../../../orders/edit/order-updates';
 import type { Order } from '../../../orders/types';
 import type { PayOptions } from '../../../payments/types';
@@ -22,6 +23,7 @@ export class ResplitSubmission {
   private readonly cart = inject(Cart);
   private readonly chosen = inject(ChosenArea);
   private readonly draft = inject(UpdateDraft);
+  private readonly edit = inject(OrderEdit);
   private readonly lookup = inject(OrderLookup);
   private readonly pins = inject(EbtPins);
   private readonly steps = inject(UpdateSteps);
@@ -39,7 +41,7 @@ export class ResplitSubmission {
   }
 
   private async update(resplit: Resplit): Promise<After> {
-    const { attempt, cart, draft, steps, totals, updates } = this;
+    const { attempt, cart, draft, edit, steps, totals, updates } = this;
     const { entered, order, summary } = resplit;
     const total = () => updateSums(order, cart.total, entered, cart.getEBTEligible()).summary.finalTotal;
     const check = () => totals.check(summary.finalTotal, total);
@@ -58,10 +60,10 @@ export class ResplitSubmission {
       const { ebtBalance } = await updates.send(order, request);
       draft.order = null;
       draft.resplit = { ...resplit, ebtBalance };
-      await updates.end();
+      await edit.end();
     } catch (failure) {
       if (failure instanceof OutcomeUnknown) throw failure;
-      return () => updates.tell(failure as UpdateFailure);
+      return () => edit.tell(failure as UpdateFailure);
     }
     return () => steps.goTo('ebt-finish', { isCorrection: true });
   }

@@ -7,6 +7,7 @@ import { MDesign } from '../../../frame/dialogs/m-design';
 import { Events } from '../../../frame/events';
 import type { UpdateFailure } from '../../../payments/already-placed';
 import { OrderAttempt, OutcomeUnknown } from '../../../payments/order-attempt';
+import { OrderEdit } from '../../../orders/edit/order-edit';
 import { OrderUpdates, UpdateRequest } from '../../../orders/edit/order-updates';
 import type { UserConfirmationErrorDialog } from '../../../orders/user-confirmation-error-dialog';
 import { PAYMENT_METHODS, PAYMENT_TYPES, type PaymentType } from '../../../payments/methods';
@@ -35,6 +36,7 @@ export class UpdateSubmission {
   private readonly config = inject(Config);
   private readonly design = inject(MDesign);
   private readonly draft = inject(UpdateDraft);
+  private readonly edit = inject(OrderEdit);
   private readonly events = inject(Events);
   private readonly lookup = inject(OrderLookup);
   private readonly params = inject(UIRouterGlobals).params;
@@ -142,13 +144,13 @@ export class UpdateSubmission {
   }
 
   private async finish(totalAmount: number): Promise<void> {
-    const { draft, events, updates } = this;
+    const { draft, edit, events } = this;
     const order = draft.order!;
     draft.order = null;
     if (draft.isEdit) {
       // For who comes back to the cart.
       events.emit('update-order-v2-summary', { order });
-      await updates.end();
+      await edit.end();
     }
     const isPickAndGo = order.branchDeliveryTypeId === DELIVERY_TYPES.PICK_AND_GO;
     // There is no way back into an update that is done.
@@ -162,10 +164,10 @@ export class UpdateSubmission {
   }
 
   private async recover(failure: UpdateFailure): Promise<void> {
-    const { draft, steps, updates } = this;
+    const { draft, edit, steps } = this;
     if (!draft.isEdit) return this.askAgain(failure);
     let isInEdit = true;
-    await updates.recover(failure, () => {
+    await edit.recover(failure, () => {
       isInEdit = false;
       return steps.leave();
     });

@@ -6,7 +6,7 @@ import type { IrrelevantSalesResult } from '../../../cart/irrelevant-sales';
 import { QvDialogUrlManager } from '../../../frame/dialogs/url-dialogs';
 import { Events } from '../../../frame/events';
 import { TranslatePipe } from '../../../frame/filters/translate';
-import { OrderUpdates } from '../order-updates';
+import { OrderEdit } from '../order-edit';
 import { EditStep, Orders } from '../../orders';
 import { EditOrderTimeslotCtrl } from './edit-time-slot/edit-time-slot';
 import { UpdateOrderFinish } from './finish';
@@ -30,10 +30,10 @@ const STEPS: string[] = ['LAUNCH_EDIT', 'TIMESLOT', 'IRRE_SALES', 'FINISH'] sati
 export class UpdateOrderV2Ctrl implements OnInit {
   private readonly cart = inject(Cart);
   private readonly dialogs = inject(QvDialogUrlManager);
+  private readonly edit = inject(OrderEdit);
   private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
   private readonly events = inject(Events);
   private readonly orders = inject(Orders);
-  private readonly orderUpdates = inject(OrderUpdates);
   private readonly state = inject(StateService);
   private readonly updates = inject(UpdateOrderV2Service);
 
@@ -139,7 +139,7 @@ export class UpdateOrderV2Ctrl implements OnInit {
     this.cart.setIrreSalesData(null);
     if (!shouldKeepEditMode && this.currentTab !== 'LAUNCH_EDIT') {
       this.loading = true;
-      await this.orderUpdates.endEditOf(this.orderId());
+      await this.edit.endEditOf(this.orderId());
     }
     this.loading = false;
     await this.dialogs.backClose();
