@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 import type { Demo } from '../demo/server.ts';
-import { cart, expect, logIn, requests, test } from './shop.ts';
+import { cart, expect, logIn, requests, test, type } from './shop.ts';
 
 test.beforeEach(({ page, demo }) => logIn(page, demo));
 
@@ -94,10 +94,10 @@ test('a past order goes into the cart again, but for what is there already', asy
   await line('Cottage').getByRole('button', { name: 'Increase the amount' }).click();
   await line('Tomatoes').getByRole('checkbox').check();
   await line('Tomatoes').getByRole('button', { name: 'kg' }).click();
-  await expect(line('Tomatoes').locator('input:not([type=checkbox])')).toHaveValue('1.2');
+  await expect(line('Tomatoes').getByRole('textbox')).toHaveValue('1.2');
   await line('Tomatoes').getByRole('button', { name: 'Unit' }).click();
-  await expect(line('Tomatoes').locator('input:not([type=checkbox])')).toHaveValue('8');
-  await line('Tomatoes').locator('input:not([type=checkbox])').fill('3');
+  await expect(line('Tomatoes').getByRole('textbox')).toHaveValue('8');
+  await type(line('Tomatoes').getByRole('textbox'), '3');
   await page.waitForTimeout(500);
   expect(cart(demo)).toEqual([]);
   await expect(page.getByRole('main')).toContainText('2 items');

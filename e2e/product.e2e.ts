@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 import type { Demo } from '../demo/server.ts';
-import { cart, expect, test } from './shop.ts';
+import { cart, expect, test, type } from './shop.ts';
 
 const address = ({ state }: Demo, name: string) =>
   `/?catalogProduct=${state.products.find(({ names }) => names[2].short === name)!.productId}`;
@@ -181,7 +181,7 @@ test('what the search doesn’t find is ordered in the shopper’s words', async
     await expect(dialog.getByLabel('Product name')).toHaveValue('unicorn = food');
     await dialog.getByRole('button', { name: 'Add' }).click();
     await expect(dialog.getByText('Please enter quantity')).toBeVisible();
-    await dialog.getByLabel('Quantity').fill(quantity);
+    await type(dialog.getByLabel('Quantity'), quantity);
     await dialog.getByLabel('Category').selectOption({ index: 2 });
     await dialog.getByRole('button', { name: 'Add' }).click();
     await expect(dialog).toHaveCount(0);
@@ -196,8 +196,8 @@ test('what the search doesn’t find is ordered in the shopper’s words', async
   const category = demo.state.tree[1].id;
   await wish('2');
   await expect.poll(wishes).toEqual([['unicorn  food', 2, category]]);
-  await wish('0.5');
-  await expect.poll(wishes).toEqual([['unicorn  food', 0.5, category]]);
+  await wish('1,5');
+  await expect.poll(wishes).toEqual([['unicorn  food', 1.5, category]]);
 });
 
 test('leads from product to product also where the list has grown', async ({ page }) => {

@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 import type { Demo } from '../demo/server.ts';
-import { cart, expect, follow, logIn, test } from './shop.ts';
+import { cart, expect, follow, logIn, test, type } from './shop.ts';
 
 test.beforeEach(({ page, demo }) => logIn(page, demo));
 
@@ -72,7 +72,7 @@ test('what was weighed for the cart comes back from a list as the same amount', 
   const tile = page.locator('qv-product-tile', { hasText: 'Tomatoes' }).first();
   await tile.getByRole('button', { name: 'Add' }).click();
   await tile.getByRole('button', { name: 'kg' }).click();
-  await tile.getByRole('spinbutton').fill('1.5');
+  await type(tile.getByRole('textbox'), '1,5');
   await expect.poll(() => cart(demo)).toEqual(['Tomatoes 1.5 Weight']);
   await page.goto('/shop-lists');
   await page.getByRole('button', { name: 'Create new shopping list' }).click();

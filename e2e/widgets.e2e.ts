@@ -2,6 +2,7 @@ import { execFileSync } from 'node:child_process';
 import { existsSync } from 'node:fs';
 import { extname } from 'node:path';
 import { type Locator, type Page, expect, test } from '@playwright/test';
+import { type } from './shop.ts';
 
 // One worker builds the page of all widgets and runs everything on it.
 test.describe.configure({ mode: 'default' });
@@ -136,25 +137,30 @@ test('an express delivery stands before the days and takes its slot from them', 
   await expect(page.locator('slot-picker .slot')).toHaveText([/08:00/, /12:00/]);
 });
 
-test('a number rolls, and takes what is typed', async ({ page }) => {
+test('a number rolls, and what is typed stays as long as the shopper is in the box', async ({ page }) => {
   await open(page);
   const numbers = page.locator('#numbers');
-  const box = numbers.getByRole('spinbutton', { name: 'quantity' });
+  const box = numbers.getByRole('textbox', { name: 'quantity' });
   const counter = numbers.locator('.counter');
   await numbers.getByText('+').tap();
   await numbers.getByText('+').tap();
   await expect(box).toHaveValue('5');
   await expect(counter).toHaveText('5');
 
-  await box.fill('');
-  await expect(counter).toHaveText('0');
-  await expect(box).toHaveValue('');
-  await box.pressSequentially('-7e5');
+  await type(box, '-7e1');
+  await expect(box).toHaveValue('71');
+  // The screen allows no more than that.
+  await expect(counter).toHaveText('50');
+  await box.press('Enter');
+  await expect(box).not.toBeFocused();
+  await expect(box).toHaveValue('50');
+  await type(box, '4');
+  await expect(counter).toHaveText('4');
+  await box.press('Backspace');
+  await expect(counter).toHaveText('4');
+  await box.press('Tab');
   await expect(box).toHaveValue('50');
   await expect(counter).toHaveText('50');
-  // Corrected again to what it was.
-  await box.press('0');
-  await expect(box).toHaveValue('50');
 });
 
 test('a code is typed, pasted, deleted and filled in across its boxes', async ({ page }) => {

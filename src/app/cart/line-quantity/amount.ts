@@ -1,6 +1,7 @@
 import { getProductUnit } from '../../product/sale-unit';
 import { display } from '../../frame/filters/display';
 import { roundNumber } from '../../frame/round-number';
+import { numberIn } from '../../frame/typed';
 import { convert, getGroup } from '../../product/units/convert';
 import type { Unit } from '../../product/units/table';
 import { cleanQuantity, quantityInterval } from '../line';
@@ -17,12 +18,13 @@ export interface Amount {
   unit?: Unit;
 }
 
-export function shownAmount(line: SteppedLine): Amount {
+/** In `unit` if it is weighed: who types goes on in the one that they began with. */
+export function shownAmount(line: SteppedLine, unit?: Unit): Amount {
   const { product, quantity, isCase, isPseudo, soldBy } = line;
   const own = isCase ? undefined : getProductUnit(product, soldBy);
   // Of what the shopper described there may be half a one.
   if (!own) return { value: isPseudo ? roundNumber(quantity) : Math.trunc(quantity), step: 1 };
-  const unit = readable(own, quantity);
+  unit ??= readable(own, quantity);
   const shown = (stored: number) => roundNumber(convert(stored, weightUnit(), { to: unit }).value);
   return { value: shown(quantity), step: shown(quantityInterval(line, soldBy)), unit };
 }
@@ -31,9 +33,16 @@ export function shownAmount(line: SteppedLine): Amount {
 export const storedQuantity = (value: number, unit?: Unit): number =>
   unit ? cleanQuantity(convert(value, unit, { to: weightUnit() }).value) : value;
 
-/** Small numbers of a unit come in steps: nobody weighs 130 g where 100 g are the step. */
-export const isWholeSteps = (value: number, step: number): boolean =>
-  Math.round(value * 100) % Math.round(step * 100) === 0;
+/**
+ * What a typed text means where an amount comes in such steps: nothing yet while it has no digit, and NaN for what isn't
+ * to be had, such as half a piece, or 130 g where 100 g are the step.
+ */
+export function typedValue(text: string, step: number): number | undefined {
+  if (!/\p{N}/u.test(text)) return undefined;
+  const value = numberIn(text) ?? NaN;
+  const steps = value / step;
+  return Math.abs(steps - Math.round(steps)) < 1e-6 ? value : NaN;
+}
 
 /** By name, as quantities are kept in it. */
 const weightUnit = (): string => Object.values(display.defaultWeightUnitNames ?? {})[0] ?? '';

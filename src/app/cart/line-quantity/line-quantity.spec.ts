@@ -59,6 +59,12 @@ describe('the stepper', () => {
         box.value = text;
         box.dispatchEvent(new Event('input'));
       },
+      /** What the box says, and in which unit. */
+      shown: () => {
+        fixture.detectChanges();
+        return [find<HTMLInputElement>('input').value, find('small')?.textContent].filter(Boolean).join(' ');
+      },
+      leave: () => find('input').blur(),
       rest: () => vi.advanceTimersByTimeAsync(400),
     };
   }
@@ -85,47 +91,53 @@ describe('the stepper', () => {
     expect(line.quantity).toBe(2);
   });
 
-  it.each<[string, NewLine, string, number]>([
-    ['half a piece', { product: product(1) }, '1.5', 1],
-    ['what isn’t a whole step', { product: kilos() }, '0.3', 1],
-    ['a number', { product: kilos() }, '2.5', 2.5],
-  ])('%s typed', async (_name, incoming, text, quantity) => {
-    const { line, type, rest } = await show(incoming);
-    type(text);
+  it.each<[string, NewLine, string, number[], string]>([
+    ['nothing, then a number', { product: product(1), quantity: 12 }, '|3', [12, 3], '3'],
+    ['a number, key by key', { product: product(1), quantity: 3 }, '1|12|', [1, 12, 12], '3'],
+    ['none', { product: product(1), quantity: 3 }, '0', [3], ''],
+    ['half a piece', { product: product(1), quantity: 3 }, '1|1.|1.5|1,5', [1, 1, 1, 1], '3'],
+    ['what isn’t a whole step', { product: kilos() }, '0.3', [1], '1 kg'],
+    ['half a kilogram', { product: kilos() }, '0|0.|0.5', [1, 1, 0.5], '0.5 kg'],
+    ['a comma', { product: kilos() }, '1|1,|1,5', [1, 1, 1.5], '1.5 kg'],
+    ['the digits of another script', { product: kilos() }, '٢٫٥', [2.5], '2.5 kg'],
+    ['zeros', { product: product(1), quantity: 3 }, '05', [5], '5'],
+  ])('what is typed stays, and counts once it is meant: %s', async (_name, incoming, texts, quantities, left) => {
+    const { line, cart, type, rest, shown, leave } = await show(incoming);
+    const counted: number[] = [];
+    for (const text of texts.split('|')) {
+      type(text);
+      await rest();
+      expect(shown().split(' ')[0]).toBe(text);
+      counted.push(line.quantity);
+    }
+    expect(counted).toEqual(quantities);
+    leave();
     await rest();
-    expect(line.quantity).toBe(quantity);
+    expect(line.id in cart.lines ? shown() : '').toBe(left);
   });
 
-  it('says why a number doesn’t do, once no more is typed', async () => {
-    const { line, type, rest, dialog, fixture } = await show({ product: kilos({ unitResolution: 0.25 }) });
-    const leave = () => fixture.nativeElement.querySelector('input').dispatchEvent(new Event('blur'));
-    const enter = (text: string) => {
-      fixture.nativeElement.querySelector('input').dispatchEvent(new Event('focus'));
+  it('counts in one unit until the box is left', async () => {
+    const { line, type, rest, shown, leave } = await show({ product: kilos({ unitResolution: 0.1 }), quantity: 2 });
+    for (const text of ['0.5', '0.', '0.8']) {
       type(text);
-    };
-    enter('0.7');
-    await rest();
-    type('0.75');
-    await rest();
+      await rest();
+      expect(shown()).toBe(`${text} kg`);
+    }
     leave();
-    expect([line.quantity, dialog.mock.calls.length]).toEqual([0.75, 0]);
-    enter('0.8');
+    expect([line.quantity, shown()]).toEqual([0.8, '800 g']);
+  });
+
+  it('says why a number doesn’t do once the box is left, which costs the line none of its specials', async () => {
+    const { line, type, rest, dialog, leave } = await show({ product: kilos({ unitResolution: 0.25 }), quantity: 2 });
+    Object.assign(line, { totalGifts: 3 });
+    type('0.8');
     await rest();
     expect(dialog).not.toHaveBeenCalled();
     leave();
-    expect([line.quantity, dialog.mock.calls]).toEqual([
-      0.75,
-      [[{ title: 'Quantity limitation', content: 'Please enter a multiple of 0.25 kg' }]],
+    await rest();
+    expect(dialog.mock.calls).toEqual([
+      [{ title: 'Quantity limitation', content: 'Please enter a multiple of 0.25 kg' }],
     ]);
-  });
-
-  it('a number that doesn’t do costs the line none of its specials', async () => {
-    const { line, type, fixture, dialog } = await show({ product: kilos(), quantity: 2 });
-    Object.assign(line, { totalGifts: 3 });
-    type('1.3');
-    fixture.nativeElement.querySelector('input').dispatchEvent(new Event('blur'));
-    await vi.advanceTimersByTimeAsync(2000);
-    expect(dialog).toHaveBeenCalled();
     expect(line).toMatchObject({ quantity: 2, totalGifts: 3 });
   });
 

@@ -7,11 +7,10 @@ import { interpolate } from '../../frame/filters/interpolate';
 import { TranslatePipe, translate } from '../../frame/filters/translate';
 import { QvIcon } from '../../frame/icons/icon';
 import { QvVerticalValueSlider } from '../../frame/widgets/vertical-value-slider';
-import type { Unit } from '../../product/units/table';
 import { Cart } from '../cart';
 import { keyByLine } from '../line';
 import type { CartLine } from '../types';
-import { Amount, SteppedLine, isWholeSteps, shownAmount, storedQuantity } from './amount';
+import { Amount, SteppedLine, shownAmount, storedQuantity, typedValue } from './amount';
 
 declare module '../../frame/events' {
   interface AppEvents {
@@ -46,7 +45,6 @@ const TELL_AFTER = 300;
     role: 'group',
     '[id]': "'line_quantity_' + line().product.id",
     '[class]': 'mode()',
-    '(keydown.enter)': 'endTyping()',
     '[class.removed]': 'line().removed && !isBlocked',
   },
 })
@@ -70,9 +68,8 @@ export class QvLineQuantity {
   readonly minus = output<Step>();
   readonly changed = output<Step>();
 
-  /** The number in the box until it counts. */
-  private typed?: number;
-  private isTyping = false;
+  /** What the shopper found in the box that they are in. Only taps count by the pack. */
+  private typing?: Amount;
   /** The quantity before the burst. */
   private before?: number;
   private timer?: ReturnType<typeof setTimeout>;
@@ -91,9 +88,8 @@ export class QvLineQuantity {
   }
 
   protected get amount(): Amount {
-    const amount = shownAmount(this.line());
-    if (this.typed !== undefined) amount.value = this.typed;
-    else if (this.isInCart() && isProductOutOfStock(this.line())) amount.value = 0;
+    const amount = shownAmount(this.line(), this.typing?.unit);
+    if (this.isInCart() && isProductOutOfStock(this.line())) amount.value = 0;
     if (this.isPack()) amount.step *= this.line().product.branch?.packQuantity || 1;
     return amount;
   }
@@ -124,26 +120,24 @@ export class QvLineQuantity {
     this.set(storedQuantity(Math.max(value - step, 0), unit), 'decrease');
   }
 
+  protected readonly read = (text: string) => typedValue(text, this.typing!.step);
+
   protected quantityChanged(value: number): void {
-    this.typed = value;
-    this.rest();
+    this.set(storedQuantity(value, this.typing?.unit));
   }
 
-  /** So that typing starts anew. */
-  protected selectContent({ target }: FocusEvent): void {
-    this.isTyping = true;
-    (target as HTMLInputElement).select();
+  protected beginTyping(): void {
+    this.typing = shownAmount(this.line());
   }
 
-  /** Whoever has left the box, or pressed Enter, needn't wait. */
+  /** Whoever has left the box needn't wait. */
   protected endTyping(): void {
-    this.isTyping = false;
-    if (this.typed !== undefined) this.settle();
+    this.settle();
+    this.typing = undefined;
   }
 
-  private set(quantity: number, direction: Direction): void {
+  private set(quantity: number, direction?: Direction): void {
     const line = this.line() as CartLine;
-    this.typed = undefined;
     this.before ??= line.quantity;
     line.quantity = quantity;
     this.cart.preview(line);
@@ -160,23 +154,17 @@ export class QvLineQuantity {
   private settle(direction?: Direction): void {
     clearTimeout(this.timer);
     const line = this.line() as CartLine;
-    const { typed, before = line.quantity } = this;
-    // Only taps count by the pack.
-    const { step, unit } = shownAmount(line);
-    const isRefused = typed !== undefined && !isWholeSteps(typed, step);
-    // A 1 may become a 12.
-    if (isRefused && this.isTyping) return;
-    const isTapped = this.before !== undefined;
-    this.typed = this.before = undefined;
-    const quantity = typed === undefined ? line.quantity : storedQuantity(typed, unit);
-    if (isRefused) this.tellStep(step, unit);
-    if (isRefused || (direction !== 'decrease' && !this.mayHold(quantity))) {
+    const { before } = this;
+    if (before === undefined) return;
+    this.before = undefined;
+    const { quantity } = line;
+    if (direction !== 'decrease' && !this.mayHold(quantity)) {
       line.quantity = before;
-      // Taps have priced it without its specials, which the server knows.
-      if (isTapped && this.isStored) this.cart.quantityChanged(line);
+      // It was priced without its specials, which the server knows.
+      if (before && this.isStored) this.cart.quantityChanged(line);
+      else this.cart.preview(line);
       return;
     }
-    line.quantity = quantity;
     // Of a burst the outcome counts, not the last tap.
     if (direction) direction = quantity < before ? 'decrease' : 'increase';
     this.events.emit('cart.lines.quantityChanged.click', { lines: [line], direction, source: this.source() });
@@ -193,9 +181,11 @@ export class QvLineQuantity {
     void this.cart.addLine({ ...line, quantity }, line.soldBy);
   }
 
-  private tellStep(step: number, unit?: Unit): void {
+  protected tellStep(): void {
+    const { step, unit } = this.typing!;
     const amount = unit ? `${step} ${unit.names[this.config.language.culture][0]}` : step;
-    const content = interpolate(translate('Please enter a multiple of {{amount}}'), { amount });
+    const text = amount === 1 ? 'Please enter a whole number' : 'Please enter a multiple of {{amount}}';
+    const content = interpolate(translate(text), { amount });
     void this.design.alert({ title: 'Quantity limitation', content });
   }
 

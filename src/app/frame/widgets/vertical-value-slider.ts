@@ -16,8 +16,14 @@ import {
 } from '@angular/core';
 import { TranslatePipe } from '../filters/translate';
 import { isMotionUnwanted } from '../motion';
+import { numberIn } from '../typed';
 
-/** A number that rolls when it changes: a counter (`qvTagName="span"`), or a box in which a quantity can be typed. */
+/**
+ * A number that rolls when it changes: a counter (`qvTagName="span"`), or a box in which a quantity can be typed.
+ *
+ * While the shopper is in the box, it is theirs: its text stays as typed. A number counts as soon as it can be meant, and
+ * 0, which may become 0.5, only when they leave with it. Left empty, the box has the number again that they found there.
+ */
 @Component({
   selector: 'qv-vertical-value-slider',
   imports: [TranslatePipe],
@@ -26,15 +32,17 @@ import { isMotionUnwanted } from '../motion';
       @if (qvTagName() === 'input') {
         <input
           #box
-          type="number"
-          step="any"
+          dir="ltr"
           inputmode="decimal"
+          enterkeyhint="done"
+          autocomplete="off"
           [attr.aria-label]="'quantity' | translate"
           [disabled]="qvDisabled()"
           (beforeinput)="refuse($event)"
           (input)="typed($event)"
-          (focus)="qvFocus.emit($event)"
-          (blur)="qvBlur.emit($event)"
+          (keydown.enter)="box.blur()"
+          (focus)="enter($event)"
+          (blur)="leave($event)"
         />
       } @else {
         <span #box></span>
@@ -70,7 +78,6 @@ import { isMotionUnwanted } from '../motion';
       outline: none;
       background: none;
       text-align: inherit;
-      appearance: textfield;
     }
 
     span,
@@ -97,10 +104,6 @@ import { isMotionUnwanted } from '../motion';
     :host-context(qv-line-quantity:focus-within) div {
       will-change: translate;
     }
-
-    input::-webkit-inner-spin-button {
-      display: none;
-    }
   `,
 })
 export class QvVerticalValueSlider implements OnChanges, AfterViewInit {
@@ -109,50 +112,82 @@ export class QvVerticalValueSlider implements OnChanges, AfterViewInit {
   readonly qvTagName = input<'input' | 'span'>('input');
   readonly qvDisabled = input(false, { transform: booleanAttribute });
   /** What each typed character must match. */
-  readonly qvIncludeRegex = input<string | RegExp>();
+  readonly qvIncludeRegex = input<string | RegExp>(/[\p{N}.,٫]/u);
+  /** What a text means: nothing yet for undefined, and NaN for a number that can't be had. */
+  readonly read = input<(text: string) => number | undefined>(text => numberIn(text) ?? undefined);
   /** A typed number is in the model. */
   readonly qvChange = output<Event>();
   readonly qvFocus = output<FocusEvent>();
   readonly qvBlur = output<FocusEvent>();
+  /** The shopper has left a number that can't be had. */
+  readonly refused = output();
 
   private readonly box = viewChild.required<ElementRef<HTMLElement>>('box');
   private readonly reel = viewChild.required<ElementRef<HTMLElement>>('reel');
   private readonly old = viewChild.required<ElementRef<HTMLElement>>('old');
   private readonly injector = inject(Injector);
   private readonly zone = inject(NgZone);
+  /** What the shopper found in the box that they are in, and what has counted last. */
+  private visit?: { found: number; counted: number };
   /** Kept here, since to ask the page for it would have it laid out in the middle of a change. */
   private rolling?: Animation;
 
   ngOnChanges({ qvModel }: SimpleChanges<QvVerticalValueSlider>): void {
-    if (!qvModel || qvModel.firstChange) return;
-    const value = this.qvModel ?? 0;
-    if (!this.typing) this.zone.runOutsideAngular(() => this.roll(value, qvModel.previousValue ?? 0));
-    else if (Number(this.typing.value) !== value) this.write(value);
+    if (!qvModel || qvModel.firstChange || this.visit) return;
+    this.zone.runOutsideAngular(() => this.roll(this.qvModel ?? 0, qvModel.previousValue ?? 0));
   }
 
   ngAfterViewInit(): void {
     this.write(this.qvModel);
   }
 
+  /** A slipped key does nothing. What is pasted counts as a whole. */
   protected refuse(event: InputEvent): void {
     const allowed = this.qvIncludeRegex();
-    if (allowed && ![...(event.data ?? '')].every(character => character.match(allowed))) event.preventDefault();
+    if (event.inputType === 'insertText' && !event.data?.match(allowed)) event.preventDefault();
+  }
+
+  protected enter(event: FocusEvent): void {
+    // Whoever comes back to the window goes on where they were.
+    if (this.visit) return;
+    const found = this.qvModel ?? 0;
+    this.visit = { found, counted: found };
+    // So that typing starts anew.
+    (event.target as HTMLInputElement).select();
+    this.qvFocus.emit(event);
   }
 
   protected typed(event: Event): void {
-    const box = event.target as HTMLInputElement;
-    if (box.validity.badInput) return;
-    const value = Number(box.value);
-    this.qvModelChange.emit(value);
-    this.qvChange.emit(event);
-    // The screen may have corrected it to what it was before, of which no change tells.
-    afterNextRender(() => this.qvModel !== value && this.write(this.qvModel), { injector: this.injector });
+    const value = this.meant;
+    if (value) this.count(value, event);
   }
 
-  /** The box while the shopper is in it. */
-  private get typing(): HTMLInputElement | undefined {
-    const box = this.box().nativeElement;
-    return box === document.activeElement ? (box as HTMLInputElement) : undefined;
+  protected leave(event: FocusEvent): void {
+    const { visit } = this;
+    // Only the window was left.
+    if (!visit || event.target === document.activeElement) return;
+    const value = this.meant ?? visit.found;
+    const isRefused = Number.isNaN(value);
+    this.count(isRefused ? visit.found : value, event);
+    if (isRefused) this.refused.emit();
+    this.visit = undefined;
+    this.qvBlur.emit(event);
+    // What was typed may not be what the number has become, or how it is written.
+    afterNextRender(() => this.visit || this.write(this.qvModel), { injector: this.injector });
+  }
+
+  private get meant(): number | undefined {
+    const { value: text } = this.box().nativeElement as HTMLInputElement;
+    const { found } = this.visit!;
+    return text === String(found) ? found : this.read()(text);
+  }
+
+  private count(value: number, event: Event): void {
+    const { visit } = this;
+    if (value === visit!.counted) return;
+    visit!.counted = value;
+    this.qvModelChange.emit(value);
+    this.qvChange.emit(event);
   }
 
   private write(value: number | null | undefined): void {

@@ -7,6 +7,7 @@ import { MDesign } from '../../../frame/dialogs/m-design';
 import { QvDialog } from '../../../frame/dialogs/qv-dialog/qv-dialog';
 import { NamePipe } from '../../../frame/filters/name';
 import { TranslatePipe, translate } from '../../../frame/filters/translate';
+import { numberIn } from '../../../frame/typed';
 import { Checked, ProblemOf, focusFirstProblem } from '../../../frame/widgets/checked';
 import { DisableEnter } from '../../../frame/widgets/disable-enter';
 import type { Category } from '../../categories/category';
@@ -34,7 +35,7 @@ export class MissingProduct implements OnInit {
   readonly query = input('');
 
   protected name = '';
-  protected quantity: number | null = null;
+  protected quantity = '';
   protected category?: Category;
   protected categories: Category[] = [];
   private isAdding = false;
@@ -44,7 +45,7 @@ export class MissingProduct implements OnInit {
     return name.length > LONGEST ? translate('Please enter a name with less than 200 characters') : undefined;
   };
   protected readonly isCounted = (quantity: string): string | undefined =>
-    Number(quantity) > 0 ? undefined : translate('Please enter quantity');
+    numberIn(quantity) ? undefined : translate('Please enter quantity');
 
   ngOnInit(): void {
     this.name = this.query();
@@ -59,7 +60,7 @@ export class MissingProduct implements OnInit {
     if (form.invalid) return focusFirstProblem(event.target as HTMLElement);
     if (this.isAdding) return;
     this.isAdding = true;
-    const quantity = this.quantity!;
+    const quantity = numberIn(this.quantity)!;
     const line = { quantity, isPseudo: true, product: this.product() };
     const added = await this.cart.addLine(line, null, { source: 'Replacements Pop Up' });
     if (added && added !== line) {

@@ -1,0 +1,37 @@
+import { codeIn, digitsIn, numberIn, phoneIn } from './typed';
+
+it.each([
+  ['+1 (734) 555-0142', '+17345550142'],
+  ['\u202a+972 50\u2011555\u20110101\u202c', '+972505550101'],
+  ['+972 (0)50.555.0101', '+972505550101'],
+  ['(03) 555/0142 ', '035550142'],
+  ['٠٥٠-۵۵۵-0101', '0505550101'],
+  ['050-555-010I', '050-555-010I'],
+  ['ann-marie.levi@example.com', 'ann-marie.levi@example.com'],
+])('the phone number in "%s" is %s', (text, number) => expect(phoneIn(text)).toBe(number));
+
+it.each([
+  ['6031 8802 1234 5678', '6031880212345678'],
+  ['424-101', '424101'],
+  [' ١٢٣', '123'],
+  ['1234 567q', '1234567q'],
+])('the digits of "%s" are %s', (text, number) => expect(digitsIn(text)).toBe(number));
+
+it.each([
+  ['424101', '424101'],
+  [' 424 101\n', '424101'],
+  ['424-101 is your code. It is good for 10 minutes.', '424101'],
+  ['Heron Market, 48104 Ann Arbor: ٤٢٤١٠١', '424101'],
+  ['42410', undefined],
+  ['4241012', undefined],
+])('the code in "%s" is %s', (text, code) => expect(codeIn(text, 6)).toBe(code));
+
+it.each([
+  ['20,50', 20.5],
+  ['20.', 20],
+  [',5', 0.5],
+  ['٢٠٫٥', 20.5],
+  ['1,234.50', null],
+  ['.', null],
+  ['', null],
+])('"%s" is the number %s', (text, number) => expect(numberIn(text)).toBe(number));
