@@ -194,6 +194,7 @@ export const dueOf = (
 function wrongPayments(payments: Request['payments'], total: number): string | undefined {
   const main = payments.filter(({ isMain }) => isMain);
   if (main.length !== 1 || !payments.at(-1)!.isMain) throw malformed('one payment has to be the main one, the last');
+  if (main[0].creditCardId && !main[0].cvv) throw malformed('a stored card without its security code');
   const parts = payments.slice(0, -1);
   if (parts.some(({ amount }) => !(amount! > 0))) throw malformed('a payment without an amount');
   const sum = parts.reduce((all, { amount }) => all + amount!, 0);

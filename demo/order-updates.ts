@@ -61,8 +61,8 @@ export function orderUpdateRoutes(api: Routes, state: State): void {
       if (payments) order.initialCheckoutCharge = order.totalAmount;
       chargeCredit(shopper, order, order.totalAmount! - totalAmount);
       const isEbt = chargeEbt(order, (payments ?? []) as OrderPayment[]);
-      const more = payments ? undefined : order.totalAmount! - totalAmount;
-      chargeCard(order, (payments ?? []) as OrderPayment[], { rest: request.body.creditCardReminder, more });
+      const more = order.totalAmount! - totalAmount;
+      chargeMain(order, (payments ?? []) as OrderPayment[], { rest: request.body.creditCardReminder, more });
       state.carts.delete(newCartId);
       return { id: orderId, ebtBalance: isEbt ? { fsBalanceUpdated: 120.5, cbBalanceUpdated: 64 } : undefined };
     },
@@ -106,16 +106,19 @@ export function orderUpdateRoutes(api: Routes, state: State): void {
 }
 
 /**
- * The order's card pays what its page has taken on top, or what is left to it beside an EBT card; without a new payment
- * simply what the order costs more or less.
+ * The order's card or wallet pays what its page has taken on top, or what an EBT card leaves over, which may be told;
+ * without either simply what the order costs more or less.
  */
-function chargeCard(
+function chargeMain(
   { paymentData }: PlacedOrder,
   payments: OrderPayment[],
-  { rest, more = payments.find(({ methodId }) => methodId !== EBT)?.preAuthAmount }: { rest?: number; more?: number },
+  { rest, more }: { rest?: number; more: number },
 ): void {
   const card = paymentData?.mainPayment;
-  if (card && (more || rest !== undefined)) card.initialAmount = rest ?? cents((card.initialAmount ?? 0) + more!);
+  const isEbt = ({ methodId }: OrderPayment) => methodId === EBT;
+  const byEbt = payments.filter(isEbt).reduce((sum, { preAuthAmount = 0 }) => sum + preAuthAmount, 0);
+  const { preAuthAmount = more - byEbt } = payments.find(each => !isEbt(each)) ?? {};
+  if (card) card.initialAmount = rest ?? cents((card.initialAmount ?? 0) + preAuthAmount);
   // Gift cards and the like pay no more than the order costs.
   for (const part of paymentData?.secondaryPayments?.toReversed() ?? []) {
     const over = Math.min(part.initialAmount ?? 0, Math.max(0, -(card?.initialAmount ?? 0)));

@@ -50,9 +50,12 @@ test('a guest fills a cart, registers on the way, pays with a new card and adds 
   await provider.getByLabel('Valid until').fill('12/30');
   await provider.getByLabel('Security code').fill('987');
   await provider.getByRole('button', { name: 'Add the card' }).click();
-  // Its security code was just given, and isn't asked for again.
+  // The order needs its security code as well.
   await expect(page.getByRole('radio', { name: '7788' })).toBeChecked();
-  await expect(page.getByLabel('CVV', { exact: true })).toBeHidden();
+  await next(page).click();
+  const cvv = page.getByLabel('CVV', { exact: true });
+  await expect(cvv).toBeFocused();
+  await cvv.fill('987');
   await next(page).click();
   await page.getByRole('button', { name: 'Place order' }).click();
   await expect(page.getByText('Noa, thank you for shopping at')).toBeVisible();

@@ -221,7 +221,6 @@ test.describe('where an EBT card pays at once', () => {
         { name: 'CreditCard', paymentMethodId: 2, branchDeliveryTypeId: 1, isPrimary: true },
         { name: 'EBT', paymentMethodId: 9, branchDeliveryTypeId: 1, isPrimary: true },
         { name: 'PayPal', paymentMethodId: 4, branchDeliveryTypeId: 1, isPrimary: true },
-        { name: 'Bit', paymentMethodId: 8, branchDeliveryTypeId: 1, isPrimary: true },
       ],
     },
   });
@@ -235,11 +234,6 @@ test.describe('where an EBT card pays at once', () => {
     await update(page, proceed);
     await proceed.click();
     await page.getByRole('radio', { name: 'EBT' }).click();
-  });
-
-  test('nobody chooses a wallet that opens for new orders alone', async ({ page }) => {
-    const methods = page.getByRole('radiogroup', { name: 'Payment Method' }).getByRole('radio');
-    await expect(methods).toHaveText([/Credit Card/i, /EBT/, /PayPal/]);
   });
 
   test('what food stamps are to pay stays ticked after a look at another way to pay', async ({ page }) => {
@@ -269,6 +263,34 @@ test.describe('where an EBT card pays at once', () => {
     await cvv.fill('123');
     await next(page).click();
     await expect(page.getByRole('heading', { name: 'Update summary' })).toBeVisible();
+  });
+});
+
+test.describe('where only a wallet pays, and vouchers a part', () => {
+  test.use({
+    settings: { paymentOnUpdateOrder: 'true' },
+    retailer: {
+      checkoutPaymentMethods: [
+        { name: 'TavPlus', paymentMethodId: 10, branchDeliveryTypeId: 1, isPrimary: true },
+        { name: 'Bit', paymentMethodId: 8, branchDeliveryTypeId: 1, isPrimary: true },
+      ],
+    },
+  });
+
+  test('the wallet pays what a changed order costs more', async ({ page, demo }) => {
+    const order = await editOrder(page, demo);
+    const { totalAmount } = order;
+    const paid = order.paymentData!.mainPayment!.initialAmount!;
+    const proceed = page.getByRole('button', { name: 'Proceed to payment' });
+    await update(page, proceed);
+    await proceed.click();
+    await next(page).click();
+    const sent = page.waitForRequest(/_checkoutUpdate/);
+    await page.getByRole('button', { name: 'Place order using Bit' }).click();
+    expect((await sent).postDataJSON()).toMatchObject({ payments: [{ methodId: 8 }] });
+    await expect(updated(page)).toBeVisible();
+    expect(order.totalAmount).toBeGreaterThan(totalAmount!);
+    expect(order.paymentData!.mainPayment!.initialAmount! - paid).toBeCloseTo(order.totalAmount! - totalAmount!);
   });
 });
 

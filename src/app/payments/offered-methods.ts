@@ -8,7 +8,7 @@ import { CREDIT_CARD_3DS_MODES, CREDIT_CARD_MODES } from './enums';
 import { PAYMENT_METHODS, PaymentMethodName } from './methods';
 import type { CheckoutPaymentMethod, PaymentDetails } from './types';
 
-const { BIT, CREDIT_CARD, CUSTOMER_CREDIT, EBT, ORGANIZATION, TAV_PLUS, TAV_PLUS_LIGHT } = PAYMENT_METHODS.NAMES;
+const { CREDIT_CARD, CUSTOMER_CREDIT, EBT, ORGANIZATION, TAV_PLUS, TAV_PLUS_LIGHT } = PAYMENT_METHODS.NAMES;
 const { NOFSHONIT } = PAYMENT_METHODS.IDS;
 
 /** Of a checkout, or of an order that is placed. */
@@ -61,9 +61,9 @@ export function offeredMethods(
   return [...first, ...fitting.filter(({ name }) => name !== CREDIT_CARD && name !== EBT)];
 }
 
-/** Those that also pay the change of a placed order: vouchers pay only a part, and the Bit wallet opens for new orders alone. */
+/** Those that also pay the change of a placed order: vouchers pay only a part. */
 export const methodsForChange = (methods: CheckoutPaymentMethod[]): CheckoutPaymentMethod[] =>
-  methods.filter(({ name }) => name !== BIT && name !== TAV_PLUS && name !== TAV_PLUS_LIGHT);
+  methods.filter(({ name }) => name !== TAV_PLUS && name !== TAV_PLUS_LIGHT);
 
 /** What pays a part of the order beside the chosen way. */
 export const partialMethods = (methods: CheckoutPaymentMethod[]): CheckoutPaymentMethod[] =>

@@ -95,8 +95,6 @@ export interface PaymentDetails {
   creditCard?: CreditCard;
   cvv?: string;
   isCvvShownForCheckout?: boolean;
-  /** A card that the shopper has just added, with its security code. */
-  addedCardId?: number;
   ebtCard?: EbtCard;
   ebt?: EbtEntered;
   /** The number of an account that the shopper has with the retailer. */

@@ -45,8 +45,6 @@ it.each<[string, PaymentDetails, unknown, isOneTime?: boolean]>([
   ['five digits', { ...byCard, cvv: '12345' }, atCvv],
   ['letters', { ...byCard, cvv: '12a' }, atCvv],
   ['four digits', { ...byCard, cvv: '1234' }, undefined],
-  ['no CVV of a card just added', { ...byCard, addedCardId: 1 }, undefined],
-  ['no CVV of another card', { ...byCard, addedCardId: 2 }, atCvv],
   ['no CVV wanted', { ...byCard, isCvvShownForCheckout: false }, undefined],
   ['EBT without any card', { paymentMethod: 'EBT' }, needsCard],
   [

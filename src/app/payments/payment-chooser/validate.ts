@@ -2,7 +2,7 @@ import type { Cart } from '../../cart/cart';
 import { translate } from '../../frame/filters/translate';
 import { costOf } from '../bill';
 import { recalculate } from '../ebt-amounts';
-import { isCvv, isCvvAsked } from '../fields/cvv';
+import { isCvv } from '../fields/cvv';
 import { PAYMENT_METHODS, PaymentMethodName } from '../methods';
 import type { PaymentDetails } from '../types';
 import { findEbtProblem } from '../ebt-branch-settings';
@@ -47,12 +47,12 @@ function findWrongAmount(
 
 /** The same of the chosen card alone. */
 export function findCardProblem(details: PaymentDetails): ValidationResult | undefined {
-  const { creditCard, cvv } = details;
+  const { creditCard, cvv, isCvvShownForCheckout } = details;
   if (!creditCard) return { msg: 'Credit card is required', selector: '#add_card' };
   const { isActive, lastFourDigits } = creditCard;
   if (!isActive) {
     const text = translate('Please activate credit card {xxxx} in order to continue');
     return { msg: text.replace('{xxxx}', lastFourDigits), selector: '#add_card' };
   }
-  return isCvvAsked(details) && !isCvv(cvv) ? { selector: '#cvv' } : undefined;
+  return isCvvShownForCheckout && !isCvv(cvv) ? { selector: '#cvv' } : undefined;
 }

@@ -11,7 +11,7 @@ import { CREDIT_CARD_TYPES } from '../../enums';
 import type { AddressDetails, ValidationResult } from '../../../checkout/types';
 import { CvvPicture } from '../../fields/cvv-picture';
 import { FieldHelp } from '../../fields/field-help';
-import { isCvv, isCvvAsked } from '../../fields/cvv';
+import { isCvv } from '../../fields/cvv';
 import { chooseStored } from '../default-choice';
 import { StoredCards } from '../../stored-cards';
 import type { PaymentDetails } from '../../types';
@@ -65,8 +65,6 @@ export class PaymentCards implements OnInit {
     return this.instalments.length > 1 && cardType !== CREDIT_CARD_TYPES.DIRECT;
   }
 
-  protected readonly isCvvAsked = isCvvAsked;
-
   protected get isCvvWrong(): boolean {
     return (this.isCvvLeft || this.problem()?.selector === '#cvv') && !isCvv(this.cvv);
   }
@@ -91,7 +89,7 @@ export class PaymentCards implements OnInit {
       const { creditCards } = await this.stored.addCreditCard(this.addressDetails());
       const added = creditCards?.find(({ id, isActive }) => isActive && !before.includes(id));
       const details = this.details();
-      if (added) Object.assign(details, { creditCard: added, addedCardId: added.id, cvv: '' });
+      if (added) Object.assign(details, { creditCard: added, cvv: '' });
       chooseStored(details, this.user);
       this.cvv = this.details().cvv ?? '';
     } catch (reason) {
