@@ -7,6 +7,7 @@ import { Session } from '../app/account/session';
 import { User } from '../app/account/user';
 import { Cart } from '../app/cart/cart';
 import { GET_LOCALS } from '../app/cart/cart-lines';
+import { CartExchange } from '../app/cart/sync/cart-exchange';
 import { CartSync } from '../app/cart/sync/cart-sync';
 import { HeavyLimits } from '../app/cart/heavy-limits';
 import { FIND_ORDER, beginNextCart } from '../app/cart/ordered-cart';
@@ -97,9 +98,9 @@ export function createCart({
     emit.call(events, name as never, payload as never);
   }) as Events['emit'];
   TestBed.inject(HeavyLimits).take(heavyLimits);
-  const [cart, sync] = [TestBed.inject(Cart), TestBed.inject(CartSync)];
+  const [cart, server, sync] = [TestBed.inject(Cart), TestBed.inject(CartExchange), TestBed.inject(CartSync)];
   events.on('cart.ordered', ({ quantities }) => beginNextCart(cart, quantities));
-  return { cart, sync, requests, dialog, events, told, getLocals, findOrder, replacements, user, state };
+  return { cart, server, sync, requests, dialog, events, told, getLocals, findOrder, replacements, user, state };
 }
 
 export const product = (id: number, branch: ProductBranch = {}, rest: Partial<Product> = {}): Product => ({

@@ -13,6 +13,7 @@ import { roundCurrency } from '../frame/filters/currency';
 import { insist, insistAloud } from '../frame/later';
 import type { Order } from '../orders/types';
 import { CartLines } from './cart-lines';
+import { CartExchange } from './sync/cart-exchange';
 import { CartSync } from './sync/cart-sync';
 import { CategoryGroups, Grouped, sortByTree, sortCartByCategories, takeOut } from './categories';
 import { EbtEligible, RemainingPayment, ebtEligible, isEbtEligible, orderLines, remainingPayment } from './ebt';
@@ -47,6 +48,7 @@ import type {
 export class Cart {
   private readonly chosen = inject(ChosenArea);
   private readonly held = inject(CartLines);
+  private readonly server = inject(CartExchange);
   private readonly sync = inject(CartSync);
   private readonly config = inject(Config);
   private readonly events = inject(Events);
@@ -61,7 +63,7 @@ export class Cart {
   /** By line key. */
   readonly lines = this.held.byKey;
   /** Products whose line the server just confirmed. */
-  readonly changedProducts = this.sync.changedProducts;
+  readonly changedProducts = this.server.changedProducts;
   /** What the order-update dialog is to show. */
   irreSalesData: IrrelevantSalesResult | null = null;
   /** The coupon of a typed code is being looked up. */
@@ -80,33 +82,38 @@ export class Cart {
   }
 
   get serverCartId(): number | undefined {
-    return this.sync.serverCartId;
+    return this.server.cartId;
   }
 
   /** The order that the cart edits. */
   get editOrderId(): number | null {
-    return this.sync.editOrderId;
+    return this.server.editOrderId;
   }
 
   get specialReminders(): SpecialReminders {
-    return this.sync.specialReminders;
+    return this.server.specialReminders;
   }
 
   get cartMetaData(): CartMetaData | undefined {
-    return this.sync.cartMetaData;
+    return this.server.cartMetaData;
   }
 
   get tipsWasRemoved(): boolean | undefined {
-    return this.sync.tipsWasRemoved;
+    return this.server.tipsWasRemoved;
   }
 
   get timeTravel(): TimeTravel | undefined {
-    return this.sync.timeTravel;
+    return this.server.timeTravel;
   }
 
-  /** Everything is sent and answered. */
+  /** No request is under way, and the last one was taken. */
   get sendingSucceeded(): boolean {
     return this.sync.sendingSucceeded;
+  }
+
+  /** The server knows the cart as it is here. */
+  get isInStep(): boolean {
+    return this.sync.isInStep;
   }
 
   readonly save = (options?: SaveOptions) => this.sync.save(options);
@@ -114,13 +121,18 @@ export class Cart {
   readonly createCart = () => this.sync.createCart();
   readonly replaceCart = (cartId: number, merge?: boolean) => this.sync.replaceCart(cartId, merge);
   readonly clear = (forgetCart?: boolean) => this.sync.clear(forgetCart);
-  readonly setTimeTravel = (value?: Partial<TimeTravel> | null) => this.sync.setTimeTravel(value);
   readonly disableLoyalty = (flag?: boolean) => this.sync.disableLoyalty(flag);
   readonly getLines = () => this.held.getLines();
   readonly getProduct = (product: Product) => this.held.getProduct(product);
   readonly getProducts = (items?: (Product | { product: Product })[]) => this.held.getProducts(items);
   readonly validateMinimumCost = (minimum: unknown, withoutPromotionProducts?: boolean) =>
     this.held.validateMinimumCost(minimum, withoutPromotionProducts);
+
+  /** The date at which the server prices the cart; nothing ends it. */
+  setTimeTravel(value?: Partial<TimeTravel> | null): void {
+    const { timeTravel } = this.server;
+    this.server.timeTravel = value ? ({ ...timeTravel, ...value } as TimeTravel) : undefined;
+  }
 
   /** Adds a line, or its quantity to the line of the same product. Nothing when the cart is emptied first. */
   async addLine(line: NewLine, soldBy?: SoldBy | null, options: AddOptions = {}): Promise<CartLine | undefined> {
@@ -147,7 +159,7 @@ export class Cart {
     const locals = await this.held.locals();
     if (timesEmptied !== this.sync.timesEmptied) return [];
     const lines = wanted.map(({ line, soldBy }) => {
-      const before = this.sync.changes.noteEntering(line);
+      const before = this.server.changes.noteEntering(line);
       return this.held.put(line, locals, { soldBy, before });
     });
     void this.sync.save({ ...saving, locals, affectedLines: lines, cartLinesAddAlreadyFired: true });
@@ -259,7 +271,7 @@ export class Cart {
   preview(line: CartLine): void {
     if (this.lines[line.id] !== line) return;
     // Until it is settled, an answer of the server doesn't take it back.
-    this.sync.changes.note([line]);
+    this.server.changes.note([line]);
     this.held.preview(line);
   }
 
@@ -293,7 +305,7 @@ export class Cart {
   /** The same for several, which analytics isn't told. Settles when the server knows. */
   removeLines(lines: CartLine[], isForGood?: boolean): Promise<ServerCartAnswer> {
     const marked = lines.filter(line => !isForGood && !line.removed);
-    this.sync.delete(lines.filter(line => !marked.includes(line)));
+    this.server.delete(lines.filter(line => !marked.includes(line)));
     this.held.mark(marked);
     return this.save({ affectedLines: marked });
   }
@@ -314,7 +326,7 @@ export class Cart {
     const lines = typeof limit === 'number' ? this.held.excess(limit, extraLines) : [];
     if (!lines.length) return;
     this.held.mark(lines);
-    this.sync.changes.note(lines);
+    this.server.changes.note(lines);
     void this.held.calculate();
     this.events.emit('cart.lines.deliveryItemsLimit', { lines });
   }
@@ -325,7 +337,7 @@ export class Cart {
    */
   async forceUpdate(): Promise<ServerCartAnswer> {
     await this.init();
-    this.sync.changes.note(this.getLines());
+    this.server.changes.note(this.getLines());
     return this.save();
   }
 

@@ -1,14 +1,14 @@
 import { Injectable, inject } from '@angular/core';
 import { Events } from '../frame/events';
 import { isWeightQuantity } from '../product/sale-unit';
-import { CartSync } from './sync/cart-sync';
+import { CartExchange } from './sync/cart-exchange';
 import type { CartLine } from './types';
 
 /** Tells analytics by how much lines grow and shrink. It counts weights in thousandths. */
 @Injectable({ providedIn: 'root' })
 export class QuantityRecords {
   private readonly events = inject(Events);
-  private readonly sync = inject(CartSync);
+  private readonly server = inject(CartExchange);
 
   added(line: CartLine, source?: string): void {
     this.grown(line, line.quantity, line.product.isWeighable, source);
@@ -40,12 +40,12 @@ export class QuantityRecords {
       unitPrice: (branch.regularPrice ?? 0) / scale,
       sourceType: 'internal',
       sourceValue,
-      cartId: this.sync.serverCartId,
+      cartId: this.server.cartId,
     });
   }
 
   private shrunk({ product }: CartLine, less: number): void {
     const quantity = Math.round(less * (isWeightQuantity(product) ? 1000 : 1));
-    this.events.emit('cart.lines.removed', { productId: product.id, quantity, cartId: this.sync.serverCartId });
+    this.events.emit('cart.lines.removed', { productId: product.id, quantity, cartId: this.server.cartId });
   }
 }

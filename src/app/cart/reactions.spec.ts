@@ -105,11 +105,11 @@ it('another cart is offered once, and joins this one if wanted', async () => {
 });
 
 it('another cart isn’t offered to who edits an order or is about to pay', async () => {
-  const { sync, events, dialog, state } = start();
+  const { server, events, dialog, state } = start();
   const offer = { otherCart: { id: 9, linesCount: 3 }, next: vi.fn() };
-  sync.editOrderId = 4;
+  server.editOrderId = 4;
   events.emit('cart.otherCart', offer);
-  sync.editOrderId = null;
+  server.editOrderId = null;
   state.includes.mockReturnValue(true);
   events.emit('cart.otherCart', offer);
   await settled();

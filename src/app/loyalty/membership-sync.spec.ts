@@ -44,7 +44,7 @@ it.each<[name: string, situation: Situation, leadsTo: string[]]>([
     TestBed.configureTestingModule({
       providers: [
         provide(Api, { request: async () => (isMember = true) }),
-        provide(Cart, { total: {}, sendingSucceeded: true, lines: lines ?? {} }),
+        provide(Cart, { total: {}, isInStep: true, lines: lines ?? {} }),
         provide(Config, { retailer }),
         provide(Destination, { isFor: () => !!isPaying }),
         provide(LoginDialog),

@@ -20,7 +20,7 @@ function start({ isLoggedIn = true, screen = 'app.home', editOrderId = null as n
     init: vi.fn(async () => ({})),
     replaceCart: note('goes back to cart'),
     total: {},
-    sendingSucceeded: true,
+    isInStep: true,
   };
   TestBed.configureTestingModule({
     providers: [

@@ -61,7 +61,7 @@ function start({ login, isVerified = true, hasSettings = true, driver, lines = {
       { provide: User, useValue: user },
       { provide: Session, useValue: { getUserLoginData: () => login } },
       { provide: Config, useValue: { retailer, waitForInit: async () => true } },
-      { provide: Cart, useValue: { lines, total: {}, sendingSucceeded: true } },
+      { provide: Cart, useValue: { lines, total: {}, isInStep: true } },
       { provide: LoginDialog, useValue: { goToLoginDialog } },
       { provide: UserVerificationDialog, useValue: { show: note('verification') } },
     ],

@@ -75,7 +75,7 @@ async function press({
       product: product(at + 1, { ...branch, isOutOfStock: at < missing }, { family, productTagsData: at ? [] : tags }),
     })),
   );
-  Object.assign(made.sync, { serverCartId: 7, editOrderId: orderInEdit && orderInEdit.id });
+  Object.assign(made.server, { cartId: 7, editOrderId: orderInEdit && orderInEdit.id });
   Object.assign(made.state, { is: () => isInCart });
   if (isSaving) void made.cart.init();
   if (isDismissing) made.dialog.mockRejectedValue(undefined);

@@ -25,7 +25,6 @@ import type { Order, OrderStatusRecord } from '../../orders/types';
 import { Cart } from '../cart';
 import type { CartLine } from '../types';
 import { CartChecks } from '../cart-checks';
-import { CartSync } from '../sync/cart-sync';
 import { priceWithFee } from '../shown-price';
 import { ShippingTermsPopup } from '../shipping-terms-popup/shipping-terms-popup';
 import type { IrrelevantSalesDialog } from '../dialogs/irrelevant-sales/irrelevant-sales';
@@ -67,7 +66,6 @@ export class CartCheckout {
   private readonly session = inject(Session);
   private readonly slotChange = inject(SlotChange);
   private readonly state = inject(StateService);
-  private readonly sync = inject(CartSync);
   private readonly terms = inject(ShippingTermsPopup);
   private readonly user = inject(User);
 
@@ -118,12 +116,8 @@ export class CartCheckout {
   /** A change of the cart may still be on its way; the shopper may leave the cart meanwhile, or the connection be lost. */
   private async isSaved(): Promise<boolean> {
     const { cart, events } = this;
-    if (!this.sync.changes.isEmpty) cart.init().catch(() => undefined);
-    if (!cart.sendingSucceeded || cart.total.calculating) {
-      await this.stay(cartSettledWithin(cart, events));
-      if (!cart.sendingSucceeded) return false;
-    }
-    return !!cart.serverCartId && !!cart.total.lines;
+    await this.stay(cartSettledWithin(cart, events));
+    return cart.isInStep && !!cart.serverCartId && !!cart.total.lines;
   }
 
   private async mayStart(): Promise<boolean> {

@@ -7,10 +7,15 @@ const PATIENCE = 10_000;
 
 /** Waits until the back end knows the cart as it is here, and its total is reckoned. */
 export async function cartSettled(cart: Cart, events: Events): Promise<void> {
-  while (cart.total.calculating || !cart.sendingSucceeded) {
-    if (cart.total.calculating) await events.next('cart.totalCalculated');
+  while (cart.total.calculating || !cart.isInStep) {
+    if (cart.total.calculating) {
+      await events.next('cart.totalCalculated');
+      continue;
+    }
+    // What has changed needn't wait for more.
+    if (cart.sendingSucceeded) cart.init().catch(() => undefined);
     // What is refused is known as well.
-    else await Promise.race([events.next('cart.update.complete'), events.next('cart.lines.error')]);
+    await Promise.race([events.next('cart.update.complete'), events.next('cart.lines.error')]);
   }
 }
 
@@ -25,7 +30,7 @@ export async function savedInTheEnd(cart: Cart, events: Events, saving: Promise<
   } catch (failure) {
     if (!isOutage(failure)) throw failure;
     await cartSettledWithin(cart, events);
-    if (!cart.sendingSucceeded) throw failure;
+    if (!cart.isInStep) throw failure;
   }
 }
 
@@ -33,5 +38,5 @@ export async function savedInTheEnd(cart: Cart, events: Events, saving: Promise<
 export async function readAnew(cart: Cart, events: Events): Promise<boolean> {
   cart.init().catch(() => undefined);
   await cartSettledWithin(cart, events);
-  return cart.sendingSucceeded;
+  return cart.isInStep;
 }

@@ -137,10 +137,10 @@ export class CheckoutProcessCtrl implements OnInit {
     const { total } = this.sums.bill;
     if (!(await this.timeChecked)) return;
     // A change of the cart is still on its way.
-    if (!this.cart.sendingSucceeded) await cartSettledWithin(this.cart, this.events);
+    if (!this.cart.isInStep) await cartSettledWithin(this.cart, this.events);
     // By the browser's buttons or the circles another step may have come meanwhile, such as the one that orders.
     if (this.destroyRef.destroyed || step !== this.steps.step) return;
-    if (!this.cart.sendingSucceeded) return this.design.alert(whatFailed());
+    if (!this.cart.isInStep) return this.design.alert(whatFailed());
     if (this.globals.current.name === STEPS.PAYMENT && !(await this.mayLoseDiscounts())) return;
     if (this.steps.isLast) await this.submission.submitOrder(total);
     else await step?.nextView?.();
@@ -178,8 +178,8 @@ export class CheckoutProcessCtrl implements OnInit {
   /** The step hasn't begun, or is being left, which may take its time; or what is to be ordered isn't priced yet. */
   protected get isBusy(): boolean {
     const { isLast, isPending, isPlacing, step } = this.steps;
-    const { changes, isStuck, sendingSucceeded } = this.sync;
-    const isPriced = !isLast || isStuck || (sendingSucceeded && changes.isEmpty);
+    const { isInStep, isStuck } = this.sync;
+    const isPriced = !isLast || isStuck || isInStep;
     return !step || isPending || isPlacing || !isPriced;
   }
 

@@ -70,7 +70,7 @@ async function submit(
     getLines: () => [],
     getEBTEligible: () => ({ snap: eligible, cash: eligible, entireCart: eligible }),
     lines: {},
-    sendingSucceeded: true,
+    isInStep: true,
     init: async () => ({}),
     serverCartId: 9 as number | undefined,
     checkUserCreditLimited: async () => false,

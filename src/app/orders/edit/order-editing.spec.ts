@@ -72,7 +72,7 @@ async function resume(statuses: number[], { isAtCart = false, isRefused = false 
 
 it('an order on its way into the cart arrives there, though its dialog is closed meanwhile', async () => {
   const done: string[] = [];
-  const cart = { sendingSucceeded: true, serverCartId: 1, getLines: () => [], createCart: async () => undefined };
+  const cart = { isInStep: true, serverCartId: 1, getLines: () => [], createCart: async () => undefined };
   const dialog = ({ inputs }: { inputs: { edit: () => Promise<unknown> } }) => {
     void inputs.edit();
     return Promise.reject(undefined);
@@ -115,7 +115,7 @@ it.each<[string, object, Order | null, string[]]>([
   const done: string[] = [];
   const note = (name: string) => async () => void done.push(name);
   const init = note('asks for the cart');
-  const cart = { sendingSucceeded: true, getLines: () => [], createCart: async () => undefined, init };
+  const cart = { isInStep: true, getLines: () => [], createCart: async () => undefined, init };
   const cancelEdit = async (id = orderInEdit?.id) => void done.push(`ends ${id}`);
   const dialog = ({ inputs }: { inputs: { edit: () => Promise<unknown> } }) => inputs.edit();
   const editing = editingWith([
@@ -134,7 +134,7 @@ it.each([
 ])('an order gets its lines at the next start when %s', async (_name, failure) => {
   const editing = editingWith([
     [Api, { request: () => (failure ? Promise.reject(failure) : Promise.resolve()) }],
-    [Cart, { sendingSucceeded: true, getLines: () => [], createCart: async () => undefined, init: () => undefined }],
+    [Cart, { isInStep: true, getLines: () => [], createCart: async () => undefined, init: () => undefined }],
     [Orders, { getOrderDetails: () => new Promise(() => undefined), cancelEdit: () => Promise.reject(failure) }],
   ]);
   editing.enable(4).catch(() => undefined);

@@ -83,7 +83,7 @@ export class OrderEditing {
     // The cart may have become an order of which nobody knows yet, which the shopper has to see to first.
     if (this.attempt.open && !(await (await orderLookup(this.injector)).isFree())) throw undefined;
     // What the shopper has in the cart may still be on its way, and would be taken for nothing.
-    if (!this.cart.sendingSucceeded) await this.orTell(this.cart.init());
+    if (!this.cart.isInStep) await this.orTell(this.cart.init());
     return true;
   }
 

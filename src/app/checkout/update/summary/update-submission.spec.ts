@@ -85,7 +85,7 @@ async function submit(setup: Setup) {
   };
   const none = { finalPriceWithTax: 0 };
   const total = { calculating: false, finalPriceWithTax: 100, serviceFee: none, deliveryCost: none };
-  const cart = { total, lines: {}, sendingSucceeded: true, serverCartId: 9, init: async () => ({}) };
+  const cart = { total, lines: {}, isInStep: true, serverCartId: 9, init: async () => ({}) };
   const leaveCart = vi.fn(async () => undefined);
   const order = { id: 7, cartId: 5, branchDeliveryTypeId: 1 as const };
   const cancelEdit = vi.fn(async () => undefined);
