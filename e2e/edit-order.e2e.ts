@@ -149,7 +149,7 @@ test('whoever goes back while the cart is priced for another slot hasn’t updat
 });
 
 test('an update whose code can’t be fetched says so', async ({ page, demo, inApp }) => {
-  await loseCode(page, inApp, /\/order-update-[^/]*\.js$/);
+  await loseCode(page, inApp, /\/update-from-cart-[^/]*\.js$/);
   await toSlots(page, demo);
   await pick(page, '18:00 - 20:00');
   await confirm(page).click();
@@ -245,8 +245,8 @@ test('what another device puts into a changed order is read before the order cos
   await shopWithRice(page, demo);
   await page.goto(`/orders-history/${order.id}`);
   await page.getByRole('button', { name: 'Edit order' }).click();
-  // The last of the requests with which the order comes into the cart.
-  const isRead = page.waitForResponse(response => /"lines":\[\],.*"source"/.test(response.request().postData() ?? ''));
+  // The request with which the order comes into the cart.
+  const isRead = page.waitForResponse(response => /"source"/.test(response.request().postData() ?? ''));
   await dialog(page).getByRole('button', { name: 'Update order items' }).click();
   const update = page.getByRole('button', { name: /^Update order/i });
   await isRead;
