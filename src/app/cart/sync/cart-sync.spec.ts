@@ -1,6 +1,5 @@
 import { CartRequest, createCart, product } from '../../../testing/cart';
 import type { ServerCartAnswer, ServerLine } from '../types';
-import { cartSettled } from './settled';
 
 const server = (...lines: ServerLine[]): ServerCartAnswer => ({ cart: { id: 7, lines } });
 const line = (id: number, quantity: number, more: Partial<ServerLine> = {}): ServerLine => ({
@@ -312,29 +311,6 @@ it('a lost cart gives way to a new one with what wasn’t confirmed', async () =
   expect(requests.at(-1)).toMatchObject({ method: 'POST', data: { lines: [{ retailerProductId: 2 }] } });
   expect(Object.keys(cart.lines)).toEqual(['20']);
   expect(cart.serverCartId).toBe(8);
-});
-
-it('a cart that was lost during an outage gives way as soon as there are answers again', async () => {
-  const lost = () => failure(404, { error: 'Cart not found' });
-  const { cart } = started([...Array(6).fill(() => failure(0)), lost, () => ({ cart: { id: 8, lines: [] } })]);
-  await pass(200_000);
-  dispatchEvent(new Event('online'));
-  await pass(1000);
-  expect(cart.serverCartId).toBe(8);
-});
-
-it('settles only once the server knows the last change', async () => {
-  const { cart, events, requests } = started([]);
-  await cartSettled(cart, events);
-  await cart.addLine({ product: product(2) });
-  expect(cart).toMatchObject({ isInStep: false, sendingSucceeded: true });
-  const settled = cartSettled(cart, events);
-  await pass(100);
-  await settled;
-  expect(sentLines(requests.at(-1)!)).toMatchObject([{ retailerProductId: 2 }]);
-  // Nothing is left to be sent.
-  await pass(2000);
-  expect(requests).toHaveLength(2);
 });
 
 it('of a cart that was ordered on another device only what is more begins the next one', async () => {

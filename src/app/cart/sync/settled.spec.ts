@@ -1,0 +1,39 @@
+import { createCart, product } from '../../../testing/cart';
+import { cartSettled } from './settled';
+
+const pass = (ms: number) => vi.advanceTimersByTimeAsync(ms);
+const failure = (statusCode: number, error?: string) => Promise.reject({ statusCode, response: { error } });
+
+beforeEach(() => {
+  localStorage.clear();
+  localStorage.setItem('serverCartId', '7');
+  vi.useFakeTimers();
+});
+afterEach(() => vi.useRealTimers());
+
+it('a cart is settled only once the server knows the last change, which doesn’t wait for more', async () => {
+  const { cart, events, requests } = createCart({ answer: async () => ({ cart: { id: 7, lines: [] } }) });
+  await cartSettled(cart, events);
+  await cart.addLine({ product: product(2) });
+  expect(cart).toMatchObject({ isInStep: false, sendingSucceeded: true });
+  const settled = cartSettled(cart, events);
+  await pass(100);
+  await settled;
+  expect(requests.at(-1)!.data!.lines).toMatchObject([{ retailerProductId: 2 }]);
+  // Nothing is left to be sent.
+  await pass(2000);
+  expect(requests).toHaveLength(2);
+});
+
+it('a cart that was lost during an outage gives way as soon as there are answers again', async () => {
+  const answers = [...Array(6).fill(() => failure(0)), () => failure(404, 'Cart not found')];
+  const locals = { userId: 3 };
+  const { cart } = createCart({
+    locals,
+    answer: async () => (answers.shift() ?? (() => ({ cart: { id: 8, lines: [] } })))(),
+  });
+  await pass(200_000);
+  dispatchEvent(new Event('online'));
+  await pass(1000);
+  expect(cart.serverCartId).toBe(8);
+});
