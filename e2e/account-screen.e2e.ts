@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 import type { Demo } from '../demo/server.ts';
-import { expect, logIn, takePin, test } from './shop.ts';
+import { expect, logIn, takePin, test, type } from './shop.ts';
 
 const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click();
 const shopper = ({ state }: Demo) => state.shoppers.find(({ id }) => id === 501)!;
@@ -18,11 +18,11 @@ test('details are saved, and what was typed stays when they can’t be', async (
   await expect(save).toHaveCount(0);
   await expect(page.getByLabel('Birth Date')).toHaveValue('1988-04-12');
   await page.getByLabel('First Name').fill('Danit');
-  await page.getByLabel('Home phone').fill('03-555');
+  await type(page.getByLabel('Home phone'), '03-555');
   await save.click();
   await expect(page.getByText('Please enter a correct phone number')).toBeVisible();
   await expect(page.getByLabel('Home phone')).toBeFocused();
-  await page.getByLabel('Home phone').fill('(03) 555-0142');
+  await type(page.getByLabel('Home phone'), '(03) 555-0142');
   await page.getByLabel('Password', { exact: true }).fill('apples123');
   await save.click();
   await expect(page.getByRole('alertdialog')).toContainText('The passwords must match');
@@ -47,13 +47,33 @@ test('details are saved, and what was typed stays when they can’t be', async (
     lastName: 'Cohen',
     password: 'apples123',
     dateOfBirth: '1988-04-12T00:00:00.000Z',
-    phones: [{ typeVal: 1, phoneNumber: '(03) 555-0142' }, { typeVal: 3 }],
+    phones: [{ typeVal: 1, phoneNumber: '035550142' }, { typeVal: 3 }],
     addresses: [{ street: 'Dizengoff St' }],
   });
 
   // One section is open at a time.
   await press(page, 'Address');
   await expect(page.getByLabel('First Name')).toBeHidden();
+});
+
+test('the key that says "next" leads to the next field, and a slow press on the button isn’t lost', async ({
+  page,
+}) => {
+  await press(page, 'Personal details');
+  await type(page.getByLabel('First Name'), 'Danit');
+  await page.keyboard.press('Enter');
+  await expect(page.getByLabel('Last Name')).toBeFocused();
+  await expect(page.getByRole('alertdialog')).toHaveCount(0);
+
+  await type(page.getByLabel('Home phone'), '03-555');
+  const save = (await page.getByRole('button', { name: 'Save' }).boundingBox())!;
+  // Near its edge: what is wrong with the field that is left would push it away.
+  await page.mouse.move(save.x + 60, save.y + 4);
+  await page.mouse.down();
+  await page.waitForTimeout(200);
+  await page.mouse.up();
+  await expect(page.getByText('Please enter a correct phone number')).toBeVisible();
+  await expect(page.getByLabel('Home phone')).toBeFocused();
 });
 
 test('a record that couldn’t be read can’t be overwritten', async ({ page, demo }) => {

@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test';
-import { expect, next, shopWithRice, takePin, test } from './shop.ts';
+import { expect, next, shopWithRice, takePin, test, type } from './shop.ts';
 
 const field = (page: Page, name: string) => page.getByRole('combobox', { name });
 const verified = {
@@ -26,7 +26,7 @@ test('a new shopper fills in a phone number and a street', async ({ page }) => {
   await expect(form).toContainText('Please enter a mobile phone');
   await expect(page.getByLabel('Mobile')).toBeFocused();
 
-  await page.getByLabel('Mobile').fill('0501234567');
+  await type(page.getByLabel('Mobile'), '0501234567');
   await field(page, 'Street').fill('diz');
   await page.getByRole('option', { name: 'Dizengoff St' }).tap();
   await expect(field(page, 'Street')).toHaveValue('Dizengoff St');
@@ -45,7 +45,7 @@ test.describe('where the maps service checks addresses', () => {
 
   test('an unknown address can be replaced by a pin on the map', async ({ page }) => {
     await page.goto('/cart/checkout/delivery/address');
-    await page.getByLabel('Mobile').fill('0501234567');
+    await type(page.getByLabel('Mobile'), '0501234567');
     await field(page, 'Address').fill('Nowhere 5');
     await next(page).click();
     const dialog = page.getByRole('alertdialog');

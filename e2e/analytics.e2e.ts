@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test';
-import { cart, expect, follow, next, pressCheckout, shopWithRice, takeSlot, test } from './shop.ts';
+import { cart, expect, follow, next, pressCheckout, shopWithRice, takeSlot, test, type } from './shop.ts';
 
 type Entry = Record<string, unknown> & {
   event?: string;
@@ -46,7 +46,7 @@ test('marketing sees the whole way from the home screen to the order', async ({ 
   await next(page).click();
   await takeSlot(page, demo);
   await next(page).click();
-  await page.getByLabel('CVV', { exact: true }).fill('987');
+  await type(page.getByLabel('CVV', { exact: true }), '987');
   await next(page).click();
   const ordered = page.waitForRequest(/_checkout$|_checkout\?/);
   await page.getByRole('button', { name: 'Place order' }).click();

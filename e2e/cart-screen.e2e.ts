@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test';
-import { cart, expect, logIn, test } from './shop.ts';
+import { cart, expect, logIn, test, type } from './shop.ts';
 
 const line = (page: Page, name: string) => page.locator('cart-line').filter({ hasText: name });
 const total = (page: Page) => page.getByRole('button', { name: /^Checkout/ });
@@ -181,7 +181,7 @@ test.describe('where a changed order needs its card once more', () => {
     for (const button of ['Cancel', 'Pay']) {
       expect(order.totalAmount).toBe(before);
       await page.getByRole('button', { name: /^Update order/ }).click();
-      await page.getByRole('dialog').getByLabel('CVV').fill('123');
+      await type(page.getByRole('dialog').getByLabel('CVV'), '123');
       await page.getByRole('button', { name: 'Confirm Update' }).click();
       await page.frameLocator('iframe').getByRole('button', { name: button }).click();
     }

@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
 import { freeSlots } from '../demo/areas.ts';
 import type { Demo } from '../demo/server.ts';
-import { cart, expect, losePricing, next, shopWithRice, takeSlot, test } from './shop.ts';
+import { cart, expect, losePricing, next, shopWithRice, takeSlot, test, type } from './shop.ts';
 
 const total = (page: Page) => page.locator('checkout-process footer .price');
 const slots = (page: Page) => page.locator('slot-picker .slot');
@@ -89,7 +89,7 @@ test('a reload begins the checkout anew, "back" leads out of it, and what was ty
   page,
 }) => {
   await begin(page);
-  await page.getByLabel('Mobile').fill('0521112223');
+  await type(page.getByLabel('Mobile'), '0521112223');
   await page.getByLabel('House number').fill('77');
   await next(page).click();
   await expect(page).toHaveURL(step('times'));
@@ -131,7 +131,7 @@ test.describe('where the cart shows the delivery fee', () => {
 
 test('what was typed isn’t left to the next shopper, who logs in in another tab', async ({ page, demo }) => {
   await begin(page);
-  await page.getByLabel('Mobile').fill('0521112223');
+  await type(page.getByLabel('Mobile'), '0521112223');
   await page.getByLabel('House number').fill('77');
   demo.state.sessions.set('other', 502);
   const { loyaltyClubCardId } = demo.state.shoppers.find(({ id }) => id === 502)!;

@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
 import { withClubs } from '../demo/data/clubs.ts';
 import type { Demo } from '../demo/server.ts';
-import { expect, follow, next, pressCheckout, shopWithRice, takeSlot, test } from './shop.ts';
+import { expect, follow, next, pressCheckout, shopWithRice, takeSlot, test, type } from './shop.ts';
 
 const main = (page: Page) => page.locator('#main');
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
@@ -16,7 +16,7 @@ test.describe('a shop with several clubs', () => {
     await follow(page, '/loyalty-club');
     const teachers = main(page).getByRole('button', { name: 'Teachers’ Club' });
     await teachers.click();
-    await page.getByLabel('Member number').fill('123');
+    await type(page.getByLabel('Member number'), '123');
     await page.goBack();
     await expect(page.getByText('Not a club member yet')).toBeVisible();
     await page.reload();
@@ -170,7 +170,7 @@ test.describe('a club with a card of its own', () => {
   test('who has left its form before the answer gets its prices all the same', async ({ page, demo }) => {
     await shopWithRice(page, demo);
     await page.goto('/user-edit/extended-loyalty');
-    await page.getByLabel('ID', { exact: true }).fill('012345674');
+    await type(page.getByLabel('ID', { exact: true }), '012345674');
     await page.getByRole('checkbox', { name: 'loyalty terms' }).check();
     demo.delay('/_extended-registration', 1000);
     await button(page, 'Join club').click();

@@ -1,4 +1,4 @@
-import { cart, expect, next, requests, shopWithRice, test, toPayment } from './shop.ts';
+import { cart, expect, next, requests, shopWithRice, test, toPayment, type } from './shop.ts';
 
 test('a coupon is clipped, waits for its products in the cart, and gives what it says', async ({ page, demo }) => {
   await shopWithRice(page, demo, 504);
@@ -64,7 +64,7 @@ test('coupons are searched, and added by their code', async ({ page, demo }) => 
 
   await tiles.first().click();
   await page.getByRole('dialog').getByRole('button', { name: 'Close' }).first().click();
-  await page.getByRole('textbox', { name: 'Add coupon' }).fill('COFFEE25');
+  await type(page.getByRole('textbox', { name: 'Add coupon' }), 'Coffee25');
   const saved = page.waitForRequest(request => request.postData()?.includes('couponRedemptions') ?? false);
   await page.getByRole('textbox', { name: 'Add coupon' }).press('Enter');
   // The cart knows of all coupons, whatever the list shows.
@@ -87,7 +87,7 @@ test.describe('in the older design of promotions', () => {
     await page.getByRole('link', { name: /cart/i }).first().click();
     const beans = page.locator('cart-line', { hasText: 'Espresso beans' });
     await expect(beans).toContainText('Now ₪54.90');
-    await page.getByRole('textbox', { name: 'Add coupon' }).fill('COFFEE25');
+    await type(page.getByRole('textbox', { name: 'Add coupon' }), 'Coffee25');
     await page.getByRole('textbox', { name: 'Add coupon' }).press('Enter');
     await expect(beans).toContainText('Coffee break: 25% off');
   });

@@ -1,4 +1,4 @@
-import { cart, expect, next, pressCheckout, test } from './shop.ts';
+import { cart, expect, next, pressCheckout, test, type } from './shop.ts';
 
 test.use({ area: null });
 
@@ -33,7 +33,7 @@ test('a guest fills a cart, registers on the way, pays with a new card and adds 
 
   // It leads on to where the shopper was going.
   await page.getByRole('main').getByRole('link', { name: 'Next' }).click();
-  await page.getByLabel('Mobile').fill('0521234567');
+  await type(page.getByLabel('Mobile'), '0521234567');
   await page.getByRole('combobox', { name: 'Street' }).pressSequentially('Dizen');
   await page.getByRole('option', { name: 'Dizengoff St' }).click();
   await page.getByLabel('House number').fill('12');

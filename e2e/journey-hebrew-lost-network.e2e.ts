@@ -1,4 +1,4 @@
-import { cart, expect, test } from './shop.ts';
+import { cart, expect, test, type } from './shop.ts';
 
 test.use({ area: null });
 
@@ -54,7 +54,7 @@ test('in Hebrew, with large letters: the network goes while the order is placed,
   await next.click();
   await expect(page).toHaveURL(/times$/);
   await next.click();
-  await page.getByLabel('CVV', { exact: true }).fill('123');
+  await type(page.getByLabel('CVV', { exact: true }), '123');
   await next.click();
 
   // Nothing is cut off.

@@ -1,4 +1,4 @@
-import { cart, expect, next, pressCheckout, takeSlot, test, toPayment } from './shop.ts';
+import { cart, expect, next, pressCheckout, takeSlot, test, toPayment, type } from './shop.ts';
 
 test.use({ area: null });
 
@@ -45,7 +45,7 @@ test('an office on a new phone is led to its own branch, and orders on credit as
   await page.getByText('Home delivery').click();
   expect(await page.evaluate(() => localStorage['zentaroBranchId'])).toBe('1');
   expect(cart(demo)).toEqual(['Basmati rice 10 units']);
-  await page.getByLabel('Mobile').fill('0525550102');
+  await type(page.getByLabel('Mobile'), '0525550102');
   await next(page).click();
   await expect(page).toHaveURL(/times$/);
   await takeSlot(page, demo);
@@ -84,8 +84,8 @@ test('without credit an office pays as everybody does: with all that is on its g
   const dialog = page.getByRole('dialog');
   const redeem = async (kind: string, pays: string) => {
     await dialog.getByRole('button', { name: kind }).click();
-    await dialog.getByRole('textbox').first().fill('11112222');
-    if (kind === 'Nofshonit') await dialog.getByLabel('CVV').fill('123');
+    await type(dialog.getByRole('textbox').first(), '11112222');
+    if (kind === 'Nofshonit') await type(dialog.getByLabel('CVV'), '123');
     await dialog.getByRole('button', { name: 'Check', exact: true }).click();
     await expect(dialog.getByLabel('Amount to pay')).toHaveValue(pays);
     await dialog.getByRole('button', { name: 'Redeem' }).dblclick();
@@ -95,7 +95,7 @@ test('without credit an office pays as everybody does: with all that is on its g
   // There is more on this one than is left to pay.
   await redeem('Nofshonit', '23.9');
   await dialog.getByRole('button', { name: 'Continue to checkout' }).click();
-  await page.getByLabel('CVV', { exact: true }).fill('123');
+  await type(page.getByLabel('CVV', { exact: true }), '123');
   await next(page).click();
   const place = page.getByRole('button', { name: 'Place order' });
   await place.dblclick();

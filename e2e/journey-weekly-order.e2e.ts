@@ -1,4 +1,4 @@
-import { cart, expect, next, pressCheckout, test } from './shop.ts';
+import { cart, expect, next, pressCheckout, test, type } from './shop.ts';
 
 test.use({ area: null });
 
@@ -72,7 +72,7 @@ test('the weekly order: purchases, a list, a recipe and a coupon, paid with the 
   await next(page).click();
   await expect(page.getByRole('heading', { name: 'Choose Delivery Time' })).toBeVisible();
   await next(page).click();
-  await page.getByLabel('CVV', { exact: true }).fill('123');
+  await type(page.getByLabel('CVV', { exact: true }), '123');
   await next(page).click();
   await page.getByRole('button', { name: 'Place order' }).click();
   await expect(page.getByText('Dana, thank you for shopping at')).toBeVisible();

@@ -1,7 +1,7 @@
 import type { Page, Route } from '@playwright/test';
 import type { Demo } from '../demo/server.ts';
 import { inShell } from './phone.ts';
-import { expect, follow, next, pressCheckout, requests, shopWithRice, test, toCart, toPayment } from './shop.ts';
+import { expect, follow, next, pressCheckout, requests, shopWithRice, test, toCart, toPayment, type } from './shop.ts';
 
 const login = (page: Page) => page.getByRole('dialog', { name: 'Login/register popup' });
 
@@ -228,7 +228,7 @@ test.describe('one-time code', () => {
 
   async function ask(page: Page, phone: string): Promise<void> {
     await login(page).getByRole('button', { name: 'Continue with SMS' }).click();
-    await login(page).getByLabel('Phone number').pressSequentially(phone);
+    await type(login(page).getByLabel('Phone number'), phone);
     await login(page).getByRole('button', { name: 'Send password' }).click();
   }
 
@@ -323,7 +323,7 @@ for (const start of ['/specials', '/'])
     await page.getByLabel('I’m not a robot').check();
     await page.getByRole('button', { name: 'Reset password' }).click();
     await page.getByRole('button', { name: 'OK' }).click();
-    await page.getByLabel('Reset code').fill(demo.state.codes.get('dana@greenbasket.example')!);
+    await type(page.getByLabel('Reset code'), demo.state.codes.get('dana@greenbasket.example')!);
     await page.getByLabel('Password', { exact: true }).fill('apples77');
     await page.getByLabel('Confirm Password').fill('apples77');
     await page.getByRole('button', { name: 'Reset password' }).click();

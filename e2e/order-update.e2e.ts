@@ -2,7 +2,7 @@ import type { Locator, Page } from '@playwright/test';
 import type { CreditCard } from '../src/app/account/types.ts';
 import type { Order } from '../src/app/orders/types.ts';
 import type { Demo } from '../demo/server.ts';
-import { cart, expect, logIn, next, place, test } from './shop.ts';
+import { cart, expect, logIn, next, place, test, type } from './shop.ts';
 
 const updated = (page: Page) => page.getByRole('heading', { name: 'Your order has been updated' });
 const sum = (page: Page, name: string) =>
@@ -66,11 +66,11 @@ const paidByEbt = ({ paymentData }: Order) =>
 test('an EBT card pays what it can of a changed order, and gets back the rest', async ({ page, demo }) => {
   const order = await editEbtOrder(page, demo);
   const stamps = page.locator('#fsAmount');
-  await stamps.fill('999');
+  await type(stamps, '999');
   await expect(page.getByText('Invalid exceeding')).toBeVisible();
   await expect(stamps).toHaveValue('');
-  await page.locator('#cbAmount').fill('6');
-  await stamps.fill('7.5');
+  await type(page.locator('#cbAmount'), '6');
+  await type(stamps, '7.5');
   await next(page).click();
   await page.getByRole('button', { name: 'Confirm update' }).click();
   await approve(page);
@@ -82,8 +82,8 @@ test('an EBT card pays what it can of a changed order, and gets back the rest', 
 
 test('who leaves the second PIN of an EBT card has paid nothing with the first', async ({ page, demo }) => {
   const order = await editEbtOrder(page, demo);
-  await page.locator('#cbAmount').fill('9');
-  await page.locator('#fsAmount').fill('7.5');
+  await type(page.locator('#cbAmount'), '9');
+  await type(page.locator('#fsAmount'), '7.5');
   await next(page).click();
   const confirm = page.getByRole('button', { name: 'Confirm update' });
   await confirm.click();
@@ -102,7 +102,7 @@ test('who leaves the second PIN of an EBT card has paid nothing with the first',
 
 test('an order that another device has updated meanwhile is left as it is', async ({ page, demo }) => {
   const order = await editEbtOrder(page, demo);
-  await page.locator('#fsAmount').fill('7.5');
+  await type(page.locator('#fsAmount'), '7.5');
   await next(page).click();
   const update = `${demo.url}/v2/retailers/1/branches/1/users/501/_checkoutUpdate`;
   const newCartId = [...demo.state.carts.values()].find(({ editOrderId }) => editOrderId === order.id)!.id;
@@ -127,7 +127,7 @@ test.describe('where a changed order is paid at once', () => {
     const proceed = page.getByRole('button', { name: 'Proceed to payment' });
     await update(page, proceed);
     await proceed.click();
-    await page.getByLabel('CVV', { exact: true }).fill('123');
+    await type(page.getByLabel('CVV', { exact: true }), '123');
     const due = page.locator('step-frame > footer > p .price');
     const announced = (await due.textContent())!;
     await next(page).click();
@@ -251,7 +251,7 @@ test.describe('where an EBT card pays at once', () => {
     await page.getByRole('checkbox', { name: 'EBT SNAP' }).check();
     await expect(due).not.toHaveText(withTax);
     const announced = (await due.textContent())!;
-    await page.getByLabel('CVV', { exact: true }).fill('123');
+    await type(page.getByLabel('CVV', { exact: true }), '123');
     await next(page).click();
     await expect(sum(page, 'Remaining balance')).toHaveText(announced);
   });
@@ -260,7 +260,7 @@ test.describe('where an EBT card pays at once', () => {
     await next(page).click();
     const cvv = page.getByLabel('CVV', { exact: true });
     await expect(cvv).toBeFocused();
-    await cvv.fill('123');
+    await type(cvv, '123');
     await next(page).click();
     await expect(page.getByRole('heading', { name: 'Update summary' })).toBeVisible();
   });
@@ -312,7 +312,7 @@ test.describe('on a new device', () => {
     await page.getByLabel('Email').fill(owner.email);
     await page.locator('[name=password]').fill(owner.password);
     await page.getByRole('button', { name: 'Log in', exact: true }).click();
-    await page.getByLabel('CVV', { exact: true }).fill('123');
+    await type(page.getByLabel('CVV', { exact: true }), '123');
     await next(page).click();
     await expect(sum(page, 'Remaining balance')).toHaveText('₪17.80');
     await place(page).click();

@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 import type { Demo } from '../demo/server.ts';
-import { cart, expect, follow, hold, next, place, pressCheckout, shopWithRice, test, toPayment } from './shop.ts';
+import { cart, expect, follow, hold, next, place, pressCheckout, shopWithRice, test, toPayment, type } from './shop.ts';
 
 const placed = ({ state }: Demo, before: number) => state.orders.slice(before);
 
@@ -10,7 +10,7 @@ test('an order is placed once: paid with a stored card, and found again after a 
     { id: 31, lastFourDigits: '4242', isActive: true, isDefault: true, cardType: 0 },
   ];
   await toPayment(page, demo);
-  await page.getByLabel('CVV', { exact: true }).fill('123');
+  await type(page.getByLabel('CVV', { exact: true }), '123');
   await next(page).click();
   await expect(page.locator('checkout-summary .total .price')).toHaveText('₪168.90');
   // What analytics can't be told must not look like an order that has failed.

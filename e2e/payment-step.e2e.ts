@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
 import type { CreditCard } from '../src/app/account/types.ts';
 import type { Demo } from '../demo/server.ts';
-import { expect, next, shopWithRice, test, toPayment } from './shop.ts';
+import { expect, next, paste, shopWithRice, test, toPayment, type } from './shop.ts';
 
 const card = (end: string) => ({ name: `**** **** **** ${end}` });
 const dana = ({ state }: Demo) => state.shoppers.find(({ id }) => id === 501)!;
@@ -12,7 +12,7 @@ const master: CreditCard = { id: 32, lastFourDigits: '1881', isActive: true, isD
 /** From the payment to the placed order. Answers how it was paid. */
 async function order(page: Page, { state }: Demo) {
   const before = state.orders.length;
-  await page.getByLabel('CVV', { exact: true }).fill('123');
+  await type(page.getByLabel('CVV', { exact: true }), '123');
   await next(page).click();
   await page.getByRole('button', { name: 'Place order' }).click();
   await expect(page.getByText('thank you for shopping at')).toBeVisible();
@@ -32,10 +32,10 @@ test('the default card is chosen, needs its CVV, and another choice survives a l
   await expect(cvv).toBeFocused();
   await expect(page).toHaveURL(/payment$/);
 
-  await cvv.fill('123');
+  await type(cvv, '123');
   await page.getByRole('radio', card('4242')).check();
   await expect(cvv).toHaveValue('');
-  await cvv.fill('4567');
+  await paste(cvv, ' 4567 ');
   await page.getByRole('button', { name: 'Back', exact: true }).click();
   await next(page).click();
   await expect(page.getByRole('radio', card('4242'))).toBeChecked();
@@ -53,7 +53,7 @@ test('the number of a later step leads past nothing that is still missing', asyn
   await steps.nth(3).click();
   // The card's CVV.
   await expect(page).toHaveURL(/payment$/);
-  await page.getByLabel('CVV', { exact: true }).fill('123');
+  await type(page.getByLabel('CVV', { exact: true }), '123');
 
   await steps.nth(0).click();
   await page.getByRole('combobox', { name: 'City' }).fill('Ramat Gan');
@@ -97,25 +97,25 @@ test('gift cards pay a part, never more than is left, and can be taken back', as
   await expect(rest).toContainText('₪168.90');
 
   await dialog.getByRole('button', { name: 'BUYME' }).click();
-  await dialog.getByRole('textbox').fill('11110002');
+  await type(dialog.getByRole('textbox'), '11110002');
   await dialog.getByRole('button', { name: 'Check', exact: true }).click();
   await expect(dialog.getByRole('alert')).toBeVisible();
-  await dialog.getByRole('textbox').fill('11112222');
+  await type(dialog.getByRole('textbox'), '1111 2222');
   await dialog.getByRole('button', { name: 'Check', exact: true }).click();
   const amount = dialog.getByLabel('Amount to pay');
   await expect(amount).toHaveValue('150');
-  await amount.fill('120');
+  await type(amount, '120');
   await dialog.getByRole('button', { name: 'Redeem' }).click();
   await expect(rest).toContainText('₪48.90');
 
   await dialog.getByRole('button', { name: 'Nofshonit' }).click();
-  await dialog.getByRole('textbox').first().fill('33334444');
-  await dialog.getByLabel('CVV').fill('123');
+  await type(dialog.getByRole('textbox').first(), '33334444');
+  await type(dialog.getByLabel('CVV'), '123');
   await dialog.getByRole('button', { name: 'Check', exact: true }).click();
   await expect(amount).toHaveValue('48.9');
-  await amount.fill('48.91');
+  await type(amount, '48,91');
   await expect(dialog.getByRole('button', { name: 'Redeem' })).toBeDisabled();
-  await amount.fill('20');
+  await type(amount, '20');
   await dialog.getByRole('button', { name: 'Redeem' }).click();
   await dialog.getByRole('button', { name: 'Continue to checkout' }).click();
 
@@ -151,14 +151,14 @@ test.describe('in a club whose points are money', () => {
     await expect(points.getByRole('button', { name: 'Redeem now' })).toBeVisible();
     expect(maya.loyaltyClubs![0].redeemedPointsAmount).toBeUndefined();
 
-    await page.getByLabel('Promo code').fill('nobody');
+    await type(page.getByLabel('Promo code'), 'nobody');
     await page.getByRole('button', { name: 'Add', exact: true }).click();
     await expect(page.getByText('Promo code unidentified')).toBeVisible();
     demo.fail('/promotions/_query', 500);
     await page.getByRole('button', { name: 'Add', exact: true }).click();
     await expect(page.locator('promo-code').getByRole('alert')).toHaveText('Something went wrong');
     demo.fail('/promotions/_query', 200);
-    await page.getByLabel('Promo code').fill('friend');
+    await type(page.getByLabel('Promo code'), 'friend');
     await page.getByRole('button', { name: 'Add', exact: true }).click();
     await expect(page.locator('promo-code')).toContainText('friend');
 
@@ -206,20 +206,20 @@ test.describe('where there is more than cards', () => {
     await expect(page.getByText('Please enter EBT SNAP or EBT cash amount')).toBeVisible();
     const snap = page.getByLabel('Amount to pay').first();
     await expect(snap).toBeFocused();
-    await snap.fill('500');
+    await type(snap, '500');
     await expect(page.getByText('Amount exceeded eligibility')).toBeVisible();
-    await snap.fill('100');
+    await type(snap, '100');
     await expect(page.getByText('Amount exceeded eligibility')).toBeHidden();
     await expect(page.locator('ebt-payment .total')).toContainText('₪50.90');
 
     await page.getByRole('radio', { name: 'Tav Plus' }).click();
     await page.getByRole('button', { name: 'Add voucher' }).click();
-    await page.getByLabel('Please enter your voucher number').fill('55550004');
+    await type(page.getByLabel('Please enter your voucher number'), '55550004');
     await page.getByRole('button', { name: 'Confirm' }).click();
     await expect(page.getByRole('dialog')).toContainText('Your voucher has been fully utilized');
     await page.getByRole('button', { name: 'OK' }).click();
     await page.getByRole('button', { name: 'Add voucher' }).click();
-    await page.getByLabel('Please enter your voucher number').fill('55556666');
+    await type(page.getByLabel('Please enter your voucher number'), '55556666');
     await page.getByRole('button', { name: 'Confirm' }).click();
     await expect(page.locator('voucher-payment .total')).toContainText('₪18.90');
     expect(await order(page, demo)).toMatchObject({

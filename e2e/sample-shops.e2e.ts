@@ -1,5 +1,5 @@
 import { greenBasket, heron } from '../demo/shops.ts';
-import { expect, logIn, next, test } from './shop.ts';
+import { expect, logIn, next, test, type } from './shop.ts';
 
 test.describe('Green Basket', () => {
   // By day, when there is express delivery.
@@ -65,7 +65,7 @@ test.describe('Heron Market', () => {
     await page.getByRole('button', { name: /^8:00 PM .*\$8\.29/ }).click();
     await next(page).click();
     await page.getByRole('radio', { name: 'EBT' }).click();
-    await page.getByLabel('Amount to pay').first().fill('20');
+    await type(page.getByLabel('Amount to pay').first(), '20');
     const saved = page.waitForResponse(each => !!each.request().postData()?.includes('checkoutSummary'));
     await next(page).click();
     await saved;

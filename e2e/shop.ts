@@ -124,6 +124,16 @@ export async function type(field: Locator, text: string, pause = 120): Promise<v
   await field.pressSequentially(text, { delay: pause });
 }
 
+/** Pastes over what stands in the field. */
+export async function paste(field: Locator, text: string): Promise<void> {
+  const page = field.page();
+  await page.context().grantPermissions(['clipboard-read', 'clipboard-write']);
+  await page.evaluate(copied => navigator.clipboard.writeText(copied), text);
+  await field.click();
+  await field.selectText();
+  await page.keyboard.press('ControlOrMeta+v');
+}
+
 /** The wizard's buttons: on every step of the checkout, and on its last. */
 export const next = (page: Page) => page.getByRole('button', { name: 'Next', exact: true });
 export const place = (page: Page) => page.getByRole('button', { name: 'Place order' });

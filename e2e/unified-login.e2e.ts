@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
 import { unifiedLogin } from '../demo/data/loyalty.ts';
 import type { Demo } from '../demo/server.ts';
-import { expect, pressCheckout, requests, test, toCart } from './shop.ts';
+import { expect, paste, pressCheckout, requests, test, toCart } from './shop.ts';
 
 const otp = { isLoginViaOtpActive: true, allowLoginByEmailVerification: true, allowLoginBySmsVerification: true };
 test.use({ settings: { ...otp, minimumOrderPrice: '0' }, retailer: unifiedLogin() });
@@ -13,18 +13,16 @@ const fill = (page: Page, name: string, text: string) => login(page).locator(`[n
 async function ask(page: Page, phone: string): Promise<void> {
   await press(page, 'Continue with a one-time password');
   await press(page, 'Continue with SMS');
-  await fill(page, 'phone', phone);
+  await paste(login(page).getByLabel('Phone number'), phone);
   await press(page, 'Send code');
 }
 
-/** The phone puts it into the boxes as a whole, and it is checked at once. */
-async function type(page: Page, code: string): Promise<void> {
-  await login(page).locator('code-boxes input').first().fill(code);
-}
+/** A whole code is checked at once. */
+const enter = (page: Page, code: string) => paste(login(page).locator('code-boxes input').first(), code);
 
 const enterCode = async (page: Page, { state }: Demo, phone: string) => {
   await login(page).locator('code-boxes').waitFor();
-  await type(page, state.codes.get(phone)!);
+  await enter(page, `${state.codes.get(phone)!.replace(/...$/, '-$&')} is your code. It is good for 10 minutes.`);
 };
 
 async function agree(page: Page): Promise<void> {
@@ -88,10 +86,10 @@ test('a shopper who isn’t in the club yet joins it with the login', async ({ p
 
 test('a code finds out who is new, who is only in the club and who shares a phone', async ({ page, demo }) => {
   await page.goto('/?loginOrRegister=1');
-  // As the phone's keyboard proposes it.
-  await ask(page, '(052) 123-4567');
-  await enterCode(page, demo, '0521234567');
-  await expect(login(page).getByLabel('Mobile phone')).toHaveValue('0521234567');
+  // As it is copied from a list of contacts.
+  await ask(page, '\u202a+1 (734) 555-0142\u202c');
+  await enterCode(page, demo, '+17345550142');
+  await expect(login(page).getByLabel('Mobile phone')).toHaveValue('+17345550142');
   await expect(login(page).getByLabel('Mobile phone')).toBeDisabled();
   await expect(login(page).locator('.check [name]')).toHaveCount(3);
 
@@ -137,7 +135,7 @@ test('the third wrong code leads to the start, and "back" out of the dialog', as
   const wrong = String((Number(code) + 1) % 10 ** 6).padStart(6, '0');
   for (let attempt = 0; attempt < 3; attempt++) {
     const answered = page.waitForResponse(/sessions\/token/);
-    await type(page, wrong);
+    await enter(page, wrong);
     await answered;
   }
   await expect(login(page).getByLabel('Password *')).toBeVisible();

@@ -1,6 +1,6 @@
 import { Page } from '@playwright/test';
 import { Demo } from '../demo/server.ts';
-import { expect, logIn, test } from './shop.ts';
+import { expect, logIn, test, type } from './shop.ts';
 
 const dialog = (page: Page, name: string | RegExp) => page.getByRole('dialog', { name });
 const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click();
@@ -10,9 +10,9 @@ async function confirm(page: Page): Promise<void> {
   await expect(page.getByRole('alertdialog')).toHaveCount(0);
 }
 
-async function type(page: Page, code: string): Promise<void> {
+async function enter(page: Page, code: string): Promise<void> {
   await page.locator('code-boxes input').first().focus();
-  await page.keyboard.type(code);
+  await page.keyboard.type(code, { delay: 120 });
 }
 
 const shopper = ({ state }: Demo, email: string) => state.shoppers.find(each => each.email === email)!;
@@ -29,24 +29,24 @@ test.describe('a retailer who wants phone numbers proved', () => {
     const phone = page.getByLabel('Phone number');
     await expect(phone).toHaveValue('0505550101');
 
-    await phone.fill('1234567');
+    await type(phone, '1234567');
     await press(page, 'Send SMS');
     await expect(page.getByText('Please enter a correct phone number')).toBeVisible();
     expect(dana.verificationStatusId).toBe(1);
 
-    await phone.fill('050 555-0103');
+    await type(phone, '050 555-0103');
     await press(page, 'Send SMS');
     await confirm(page);
     await expect(page.getByText('Please contact customer service')).toBeVisible();
 
-    await phone.fill('+972 (50) 555-0177');
+    await type(phone, '+972 (50) 555-0177');
     await press(page, 'Send SMS');
-    await type(page, '00000');
+    await enter(page, '00000');
     await expect(page.getByRole('button', { name: 'Verify' })).toBeDisabled();
     await page.keyboard.type('0');
     await press(page, 'Verify');
     await expect(page.getByText('The code is invalid or expired')).toBeVisible();
-    await type(page, [...demo.state.codes.values()].at(-1)!);
+    await enter(page, [...demo.state.codes.values()].at(-1)!);
     await press(page, 'Verify');
     await press(page, 'Continue shopping');
     // There is nothing in it to check out.
@@ -88,11 +88,11 @@ test('who was invited gives the known phone number and goes on to register', asy
   await page.goto('/?invitedUser=friend');
   await expect(dialog(page, /Please verify your identity/)).toContainText('050-*****99');
   const phone = page.getByLabel('Phone number');
-  await phone.fill('0505550100');
+  await type(phone, '0505550100');
   await press(page, 'Continue to registration');
   await confirm(page);
   await expect(page.getByText('Phone number does not match')).toBeVisible();
-  await phone.fill('050-555-0199');
+  await type(phone, '050-555-0199');
   await press(page, 'Continue to registration');
   await expect(page).toHaveURL(/loginOrRegister=1.*registrationEmail=friend%40greenbasket.example/);
 });
@@ -110,7 +110,7 @@ test.describe('a retailer who had another shop before', () => {
     await expect(dialog(page, /our previous site/)).toContainText('ruth@greenbasket.example');
     await press(page, 'Send me a verification code');
     await expect.poll(() => demo.state.codes.size).toBe(1);
-    await type(page, demo.state.codes.get('ruth@greenbasket.example')!);
+    await enter(page, demo.state.codes.get('ruth@greenbasket.example')!);
     await press(page, 'Confirm');
 
     await page.getByLabel('Password *', { exact: true }).fill('apples');

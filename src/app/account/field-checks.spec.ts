@@ -26,7 +26,7 @@ describe('what a shopper types about an account', () => {
     [isEmail, 'dana@greenbasket', 'Please enter a valid email address'],
     [isEmail, 'dana@greenbasket.example', undefined],
     [isPhoneNumber, '+972505550101', undefined],
-    [isPhoneNumber, '050-5550101', 'Enter a valid phone number'],
+    [isPhoneNumber, '050-555010I', 'Enter a valid phone number'],
     [isPhoneForCode, '050555010', 'Enter a valid phone number'],
     [isPhoneForCode, '0505550101', undefined],
     [isPersonalId, '12345678', 'Please enter a 9-digit number'],

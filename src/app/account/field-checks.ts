@@ -2,6 +2,7 @@ import { translate } from '../frame/filters/translate';
 import { withinSentence } from '../frame/filters/words';
 import type { Check } from '../frame/widgets/checked';
 import { EMAIL } from './login-data';
+import { isPhone } from './phone-parts';
 
 /** The field must be filled in; its label says with what. */
 export const filled =
@@ -68,23 +69,17 @@ export const isPersonalId: Check = all(
 /** Ten to twelve digits, however they are grouped. */
 export const isMobilePhone: Check = all(
   rule(value => !!value, 'Please enter a Mobile phone'),
-  rule(value => /^\(?\+?(?:\d[\s,()-]*){10,12}$/.test(value), 'Invalid Mobile phone'),
+  rule(value => isPhone(value, 10, 12), 'Invalid Mobile phone'),
 );
 
 /** The number in a shopper's record. */
-export const isPhoneNumber: Check = rule(value => /^\+?\d+$/.test(value), 'Enter valid Phone number');
+export const isPhoneNumber: Check = rule(value => isPhone(value, 1, Infinity), 'Enter valid Phone number');
 
 /** Eight to fifteen digits, however they are grouped. */
-export const isAnyPhone: Check = rule(
-  value => /^\(?\+?(?:\d[\s,()-]*){8,15}$/.test(value),
-  'Please enter a correct phone number',
-);
+export const isAnyPhone: Check = rule(value => isPhone(value, 8), 'Please enter a correct phone number');
 
 /** A number to which a code can be sent. */
-export const isPhoneForCode: Check = rule(
-  value => /^\+?\d+$/.test(value) && value.length >= 10 && value.length <= 15,
-  'Enter valid phone number',
-);
+export const isPhoneForCode: Check = rule(value => isPhone(value, 10), 'Enter valid phone number');
 
 /** Neither empty nor with pictures, which the back end can't store. */
 function isPlain(name: string): boolean {

@@ -1,13 +1,14 @@
 import { Component, input, output } from '@angular/core';
 import { ControlContainer, FormsModule, NgForm } from '@angular/forms';
 import { Check, Checked, ProblemOf } from '../frame/widgets/checked';
+import { TypedAs } from '../frame/widgets/typed-as';
 
 /** What a phone fills in by itself, and with which keyboard the rest is typed. */
 const FIELDS = {
-  firstName: { type: 'text', autocomplete: 'given-name' },
-  lastName: { type: 'text', autocomplete: 'family-name' },
-  phoneNumber: { type: 'tel', autocomplete: 'tel' },
-  email: { type: 'email', autocomplete: 'email' },
+  firstName: { type: 'text', typedAs: 'text', autocomplete: 'given-name' },
+  lastName: { type: 'text', typedAs: 'text', autocomplete: 'family-name' },
+  phoneNumber: { type: 'tel', typedAs: 'phone', autocomplete: 'tel' },
+  email: { type: 'email', typedAs: 'text', autocomplete: 'email' },
 } as const;
 
 /**
@@ -17,7 +18,7 @@ const FIELDS = {
  */
 @Component({
   selector: 'person-field',
-  imports: [Checked, FormsModule, ProblemOf],
+  imports: [Checked, FormsModule, ProblemOf, TypedAs],
   viewProviders: [{ provide: ControlContainer, useExisting: NgForm }],
   template: `
     <label class="field">
@@ -30,6 +31,7 @@ const FIELDS = {
         [name]="field()"
         [type]="fields[field()].type"
         [autocomplete]="fields[field()].autocomplete"
+        [typedAs]="fields[field()].typedAs"
         [check]="check()"
         [ngModel]="value()"
         (ngModelChange)="valueChange.emit($event)"

@@ -1,7 +1,10 @@
-/** A whole number: with an optional "(" and "+", and whatever people put between digits. */
-export const PHONE = /^\(?\+?(\d[\s,()-]*){7,15}$/;
-/** A number without its country's and its area's code. */
-export const LOCAL_NUMBER = /^\(?\+?\d[\d()-]*$/;
+import { phoneIn } from '../frame/typed';
+
+/** A number with so many digits, however it is written. */
+export function isPhone(text: string, least = 7, most = 15): boolean {
+  const { length } = /^\+?(\d+)$/.exec(phoneIn(text))?.[1] ?? '';
+  return length > 0 && length >= least && length <= most;
+}
 
 /** A retailer that lists no codes takes any; it may list them as numbers. */
 export const isListed = (codes: (string | number)[] | undefined, code?: string): boolean =>

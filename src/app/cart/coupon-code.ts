@@ -23,9 +23,12 @@ export class CouponCode {
 
   /** Fails when there is no such coupon, or none for this shopper. */
   async find(code: string): Promise<Product> {
-    const coupon = isPersonalCode(code) ? await this.connect(code) : await this.search(code);
-    if (!coupon) throw new Error('Invalid coupon code');
-    return coupon;
+    // The back end knows a code only as it is printed, and phones write capitals as they please.
+    for (const each of new Set([code, code.toUpperCase(), code.toLowerCase()])) {
+      const coupon = isPersonalCode(each) ? await this.connect(each) : await this.search(each);
+      if (coupon) return coupon;
+    }
+    throw new Error('Invalid coupon code');
   }
 
   /** Makes a personal coupon the shopper's, who may have to log in first. */

@@ -90,11 +90,13 @@ const PROCESS = 'app.cart.checkout.process.';
     :host(.passed) .circle {
       border-color: var(--theme-ink);
       background: var(--theme-ink);
+      forced-color-adjust: none;
     }
 
-    @media (width < 360px) {
+    /* The names of all steps have no room beside each other in narrow windows, or in large letters. */
+    @container (width < 17rem) {
       :host(:not(.active)) .name {
-        visibility: hidden;
+        opacity: 0;
       }
     }
   `,

@@ -4,11 +4,12 @@ import { MDesign } from '../frame/dialogs/m-design';
 import { QvDialog } from '../frame/dialogs/qv-dialog/qv-dialog';
 import { TranslatePipe, translate } from '../frame/filters/translate';
 import { Checked, ProblemOf, focusFirstProblem } from '../frame/widgets/checked';
+import { TypedAs } from '../frame/widgets/typed-as';
 
 /** Takes a voucher's number. Closes with its balance, with `{ error }` when that can't be had, or with nothing. */
 @Component({
   selector: 'qv-inner-payment-dialog',
-  imports: [Checked, FormsModule, ProblemOf, QvDialog, TranslatePipe],
+  imports: [Checked, FormsModule, ProblemOf, QvDialog, TranslatePipe, TypedAs],
   template: `
     <qv-dialog [heading]="'Your voucher details' | translate" [close]="null">
       <form #form="ngForm" id="voucher" novalidate (ngSubmit)="getCardDetails(form, $event)">
@@ -17,6 +18,7 @@ import { Checked, ProblemOf, focusFirstProblem } from '../frame/widgets/checked'
           <input
             #field="checked"
             name="cardNum"
+            typedAs="digits"
             autocomplete="off"
             inputmode="numeric"
             enterkeyhint="done"
@@ -48,7 +50,7 @@ export class InnerPaymentDialog {
   protected inProgress = false;
   protected cardNum = '';
   protected readonly isGiven = (cardNum: string) =>
-    cardNum.trim() ? undefined : translate('Please enter your voucher number');
+    cardNum ? undefined : translate('Please enter your voucher number');
   /** Asks for a voucher's balance by its number. */
   readonly getGiftCardBalance = input.required<(cardNum: string) => Promise<unknown>>();
 

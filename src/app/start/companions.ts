@@ -2,6 +2,7 @@ import { Injector, runInInjectionContext } from '@angular/core';
 import { offerMigration } from '../account/user-migration/offer-migration';
 import { startReceivers } from '../analytics/receivers/receivers';
 import { NagishLi } from './accessibility/nagish-li';
+import { followFields } from '../frame/widgets/field-to-field';
 import { followHub } from './hub/follow-hub';
 import { followDevice } from './device';
 import { showInvitation } from './invitation';
@@ -14,6 +15,7 @@ import { followVersions } from './versions';
 export function startCompanions(injector: Injector, { isInvitation }: StartLinks): void {
   const companions = [
     followDevice,
+    followFields,
     followKeyboard,
     followVersions,
     followHub,

@@ -11,6 +11,7 @@ import {
   output,
 } from '@angular/core';
 import { TranslatePipe } from '../../frame/filters/translate';
+import { codeIn, digitsIn } from '../../frame/typed';
 
 /** The browser's reading of a code from the phone's messages, where it has that. */
 interface SmsCredentials {
@@ -93,9 +94,9 @@ export class CodeBoxes implements OnDestroy {
 
   protected type(place: number): void {
     const box = this.box(place)!;
-    const typed = box.value.replace(/\D/g, '');
+    const typed = digitsIn(box.value).replace(/\D/g, '');
     // The phone's keyboard puts the whole code into one box.
-    if (typed.length > 2) return this.fill(typed);
+    if (typed.length > 2) return this.fill(box.value);
     // A digit typed beside the one that was there takes its place.
     const before = this.digits[place];
     const digit = typed.length > 1 && before && typed.endsWith(before) ? typed[0] : (typed.at(-1) ?? '');
@@ -114,8 +115,8 @@ export class CodeBoxes implements OnDestroy {
   }
 
   private fill(text: string): void {
-    const code = text.replace(/\s/g, '');
-    if (code.length !== this.length() || /\D/.test(code)) {
+    const code = codeIn(text, this.length());
+    if (!code) {
       console.error('Length mismatch in otp code from sms and otp code inputs');
       return this.show();
     }

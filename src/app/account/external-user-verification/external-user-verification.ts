@@ -3,6 +3,7 @@ import { FormsModule } from '@angular/forms';
 import { Registration } from '../registration';
 import { QvDialogUrlManager } from '../../frame/dialogs/url-dialogs';
 import { TranslatePipe } from '../../frame/filters/translate';
+import { TypedAs } from '../../frame/widgets/typed-as';
 import { AccountDialog } from '../account-dialog';
 import { isAnyPhone } from '../field-checks';
 import { ExternalUserVerificationService, InvitedUser } from './external-user-verification-service';
@@ -10,7 +11,7 @@ import { ExternalUserVerificationService, InvitedUser } from './external-user-ve
 /** Asks an invited shopper for the phone number that the retailer knows, and leads on to the registration. */
 @Component({
   selector: 'qv-external-user-verification',
-  imports: [AccountDialog, FormsModule, TranslatePipe],
+  imports: [AccountDialog, FormsModule, TranslatePipe, TypedAs],
   templateUrl: './external-user-verification.html',
   styles: `
     p,

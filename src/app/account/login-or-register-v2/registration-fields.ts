@@ -1,6 +1,6 @@
 import { translate } from '../../frame/filters/translate';
 import type { Check } from '../../frame/widgets/checked';
-import { filled, isEmail } from '../field-checks';
+import { filled, isEmail, isPhoneForCode } from '../field-checks';
 import { RegistrationField, UnifiedAuth, ownText } from './unified-auth';
 
 /** As the form shows it. */
@@ -58,7 +58,7 @@ export const registrationFields = (auth: UnifiedAuth | undefined): ShownField[] 
     return { ...field, label, check: checkOf(field, label), autocomplete: AUTOCOMPLETE[field.model] ?? 'off' };
   });
 
-function checkOf({ isRequired, type, match, ...field }: RegistrationField, label: string): Check {
+function checkOf({ isRequired, model, type, match, ...field }: RegistrationField, label: string): Check {
   const { minLength = 0, maxLength = Infinity, minLengthErrMessage, maxLengthErrMessage } = field;
   const pattern = match && patternOf(match.regexp);
   return value => {
@@ -67,7 +67,8 @@ function checkOf({ isRequired, type, match, ...field }: RegistrationField, label
     if (!text) return isRequired ? filled(label)('') : undefined;
     if (text.length < minLength) return translate(minLengthErrMessage || PHONE);
     if (text.length > maxLength) return translate(maxLengthErrMessage);
-    if (type === 'email' && isEmail(text)) return isEmail(text);
+    const problem = type === 'email' ? isEmail(text) : model === 'phoneNumber' ? isPhoneForCode(text) : undefined;
+    if (problem) return problem;
     return pattern && !pattern.test(text) ? translate(match.errorMessage) : undefined;
   };
 }

@@ -2,12 +2,12 @@ import { Component, input, model } from '@angular/core';
 import { ControlContainer, FormsModule, NgForm } from '@angular/forms';
 import { TranslatePipe } from '../../frame/filters/translate';
 import { Check, Checked, ProblemOf } from '../../frame/widgets/checked';
-import { PhoneCharacters } from './phone-characters';
+import { TypedAs } from '../../frame/widgets/typed-as';
 
 /** The field for where a one-time code is to go; it belongs to the form around it. */
 @Component({
   selector: 'phone-or-email',
-  imports: [Checked, FormsModule, PhoneCharacters, ProblemOf, TranslatePipe],
+  imports: [Checked, FormsModule, ProblemOf, TranslatePipe, TypedAs],
   viewProviders: [{ provide: ControlContainer, useExisting: NgForm }],
   template: `
     @if (isByPhone()) {
@@ -17,8 +17,7 @@ import { PhoneCharacters } from './phone-characters';
           #phone="checked"
           name="phone"
           type="tel"
-          phoneCharacters
-          maxlength="15"
+          typedAs="phone"
           autocomplete="tel"
           enterkeyhint="send"
           [check]="check()"

@@ -6,13 +6,14 @@ import { MDesign } from '../../frame/dialogs/m-design';
 import { QvDialog } from '../../frame/dialogs/qv-dialog/qv-dialog';
 import { TranslatePipe, translate } from '../../frame/filters/translate';
 import { QvIcon } from '../../frame/icons/icon';
+import { TypedAs } from '../../frame/widgets/typed-as';
 import type { UserSettings } from '../types';
 import { User } from '../user';
 
 /** Asks for an id number, which the back end checks. */
 @Component({
   selector: 'qv-senior-citizen-verification',
-  imports: [FormsModule, QvDialog, QvIcon, TranslatePipe],
+  imports: [FormsModule, QvDialog, QvIcon, TranslatePipe, TypedAs],
   templateUrl: './senior-citizen-verification.html',
   styles: `
     form,

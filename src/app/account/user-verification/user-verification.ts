@@ -10,6 +10,7 @@ import { Events } from '../../frame/events';
 import { TranslatePipe, translate } from '../../frame/filters/translate';
 import { QvIcon } from '../../frame/icons/icon';
 import { Checked, ProblemOf, focusFirstProblem } from '../../frame/widgets/checked';
+import { TypedAs } from '../../frame/widgets/typed-as';
 import { AccountDialog } from '../account-dialog';
 import { CodeBoxes } from '../code-boxes/code-boxes';
 import { PHONE_TYPES, USER_VERIFICATION_STATUS } from '../enums';
@@ -22,7 +23,7 @@ const TAKEN = 'The given phone number already exists in the system';
 /** Sends a code to the shopper's phone and checks it, before the first purchase. */
 @Component({
   selector: 'qv-user-verification',
-  imports: [AccountDialog, Checked, CodeBoxes, FormsModule, ProblemOf, QvIcon, TranslatePipe],
+  imports: [AccountDialog, Checked, CodeBoxes, FormsModule, ProblemOf, QvIcon, TranslatePipe, TypedAs],
   templateUrl: './user-verification.html',
   styleUrl: './user-verification.scss',
 })

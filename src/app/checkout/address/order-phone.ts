@@ -1,5 +1,5 @@
 import { PHONE_TYPES } from '../../account/enums';
-import { LOCAL_NUMBER, PHONE, isListed } from '../../account/phone-parts';
+import { isListed, isPhone } from '../../account/phone-parts';
 import type { Phone } from '../../account/types';
 import type { CustomPhoneValidation } from '../../frame/config/types';
 import type { OrderDraft } from '../order-draft';
@@ -47,11 +47,11 @@ export class OrderPhone {
 
   get validPhoneInput(): boolean {
     const { customPhoneNumber = '', phoneNumber = '' } = this.mobilePhone;
-    if (!this.isInParts) return PHONE.test(phoneNumber.trim());
+    if (!this.isInParts) return isPhone(phoneNumber);
     const { min = 0, max = Infinity } = this.rules!.phoneNumberRange ?? {};
     // The stored number has been good so far, whatever the rules say today.
     if (customPhoneNumber && !this.isChanged) return true;
-    return LOCAL_NUMBER.test(customPhoneNumber) && customPhoneNumber.length >= min && customPhoneNumber.length <= max;
+    return isPhone(customPhoneNumber, min, max);
   }
 
   get isValid(): boolean {

@@ -22,6 +22,7 @@ import { Root } from '../../frame/root';
 import { QvAutocomplete } from '../../frame/widgets/autocomplete/autocomplete';
 import { QvAutocompleteInput } from '../../frame/widgets/autocomplete/autocomplete-input';
 import { Checked, ProblemOf, focusFirstProblem } from '../../frame/widgets/checked';
+import { TypedAs } from '../../frame/widgets/typed-as';
 import { Loyalty } from '../loyalty';
 import { LoyaltySpecialsListCtrl } from '../loyalty-specials-list/loyalty-specials-list';
 import type { LoyaltyClientConfig } from '../types';
@@ -64,6 +65,7 @@ interface Registration {
     ProblemOf,
     QvAutocomplete,
     QvAutocompleteInput,
+    TypedAs,
   ],
   templateUrl: './extended-loyalty-club.html',
   styleUrl: './extended-loyalty-club.scss',

@@ -11,6 +11,7 @@ import { Root } from '../../frame/root';
 import { Checked, ProblemOf, focusFirstProblem } from '../../frame/widgets/checked';
 import { LoadFailed } from '../../frame/widgets/load-failed';
 import { PageTitle } from '../../frame/widgets/page-title';
+import { TypedAs } from '../../frame/widgets/typed-as';
 
 /** What the back end says of an employee, or why there is none. */
 interface EmployeeDiscountCard {
@@ -27,7 +28,7 @@ interface EmployeeDiscountCard {
 /** Where those who work for the retailer find their discount. */
 @Component({
   selector: 'qv-special-discount',
-  imports: [Checked, FILTERS, FormsModule, LoadFailed, PageTitle, ProblemOf],
+  imports: [Checked, FILTERS, FormsModule, LoadFailed, PageTitle, ProblemOf, TypedAs],
   templateUrl: './special-discount.html',
   styleUrl: './special-discount.scss',
 })

@@ -9,6 +9,7 @@ import { stopSecondTap } from '../../frame/dialogs/second-tap';
 import { roundCurrency } from '../../frame/filters/currency';
 import { FILTERS } from '../../frame/filters/filters';
 import { QvIcon } from '../../frame/icons/icon';
+import { TypedAs } from '../../frame/widgets/typed-as';
 import type { AddressDetails } from '../../checkout/types';
 import { costOf } from '../bill';
 import { AmountField } from '../fields/amount-field';
@@ -43,7 +44,7 @@ interface Entry {
  */
 @Component({
   selector: 'add-gift-card',
-  imports: [AmountField, CvvPicture, FILTERS, FieldHelp, FormsModule, PaymentMethodPipe, QvDialog, QvIcon],
+  imports: [AmountField, CvvPicture, FILTERS, FieldHelp, FormsModule, PaymentMethodPipe, QvDialog, QvIcon, TypedAs],
   templateUrl: './add-gift-card.html',
   styleUrl: './add-gift-card.scss',
 })
@@ -124,10 +125,13 @@ export class AddGiftCardCtrl implements OnInit {
     return !balance || !amount || amount < 0 || !!this.wrongAmountError(id);
   }
 
-  /** Only digits, "." and "-" make a number. What is known, or still asked, of the one before doesn't hold for it. */
-  protected typeNumber(id: PaymentMethodId, typed: string): void {
-    const number = /^[\d.-]*$/.test(typed.trim()) ? typed.trim() : '';
+  /** What is known, or still asked, of the number before doesn't hold for this one. */
+  protected typeNumber(id: PaymentMethodId, number: string): void {
     this.entries[id] = { number, cvv: this.entry(id).cvv };
+  }
+
+  protected isWrongNumber({ number }: Entry): boolean {
+    return !!number && !/^[\d.]+$/.test(number);
   }
 
   protected typeCvv(id: PaymentMethodId, cvv: string): void {

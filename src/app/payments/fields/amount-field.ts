@@ -1,30 +1,28 @@
 import { Component, inject, input, model } from '@angular/core';
 import { FormsModule } from '@angular/forms';
 import { Config } from '../../frame/config/config';
-import { roundCurrency } from '../../frame/filters/currency';
 import { TranslatePipe } from '../../frame/filters/translate';
+import { TypedAs } from '../../frame/widgets/typed-as';
 
 /** Takes how much of an order something pays, in whole cents. */
 @Component({
   selector: 'amount-field',
-  imports: [FormsModule, TranslatePipe],
+  imports: [FormsModule, TranslatePipe, TypedAs],
   template: `
     <label class="field">
       <span>{{ 'Amount to pay' | translate }}</span>
       <span class="box">
         <span>{{ symbol }}</span>
         <input
-          type="number"
+          typedAs="money"
           inputmode="decimal"
-          min="0"
-          step="0.01"
           autocomplete="off"
           [id]="inputId()"
           [attr.aria-invalid]="!!problem()"
           [attr.aria-describedby]="problem() ? inputId() + '_problem' : null"
           [ngModel]="amount()"
           [ngModelOptions]="{ standalone: true }"
-          (ngModelChange)="amount.set(roundCurrency($event))"
+          (ngModelChange)="amount.set($event)"
         />
       </span>
       @if (problem(); as problem) {
@@ -56,7 +54,6 @@ import { TranslatePipe } from '../../frame/filters/translate';
 })
 export class AmountField {
   protected readonly symbol = inject(Config).retailer?.currencySymbol;
-  protected readonly roundCurrency = roundCurrency;
   readonly inputId = input.required<string>();
   readonly amount = model<number | null>();
   /** What is wrong with the amount. */

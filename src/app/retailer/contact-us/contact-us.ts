@@ -20,6 +20,7 @@ import { QvIcon } from '../../frame/icons/icon';
 import { Root } from '../../frame/root';
 import { BackButton } from '../../frame/routing/back-button';
 import { PageTitle } from '../../frame/widgets/page-title';
+import { TypedAs } from '../../frame/widgets/typed-as';
 import type { Culture } from '../../translations/languages';
 import { CONTACT_US_ENUM, Channel, ContactUsPageDesign, Section } from '../../frame/config/contact-us-design';
 
@@ -35,7 +36,7 @@ const CAPTCHA_AFTER = 1000;
 /** Lets the shopper write to the retailer, on a plain form or on a page that the retailer has designed. */
 @Component({
   selector: 'qv-contact-us',
-  imports: [Captcha, FILTERS, FormsModule, PageTitle, QvIcon],
+  imports: [Captcha, FILTERS, FormsModule, PageTitle, QvIcon, TypedAs],
   templateUrl: './contact-us.html',
   styleUrl: './contact-us.scss',
 })

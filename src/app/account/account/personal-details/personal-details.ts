@@ -7,12 +7,13 @@ import { TranslatePipe, translate } from '../../../frame/filters/translate';
 import { QvIcon } from '../../../frame/icons/icon';
 import { Checked, ProblemOf, focusFirstProblem } from '../../../frame/widgets/checked';
 import { PasswordEye } from '../../../frame/widgets/password-eye';
+import { TypedAs } from '../../../frame/widgets/typed-as';
 import { dayOf } from '../../birth-date';
 import { GENDER_OPTIONS, PHONE_TYPES, PhoneType } from '../../enums';
 import { isFirstName, isLastName } from '../../field-checks';
 import { PersonField } from '../../person-field';
 import { PhoneCodes } from '../../phone-codes';
-import { LOCAL_NUMBER, PHONE } from '../../phone-parts';
+import { isPhone } from '../../phone-parts';
 import { SeniorCitizenVerificationDialog } from '../../senior-citizen-verification/senior-citizen-verification-dialog';
 import type { Phone } from '../../types';
 import { User } from '../../user';
@@ -33,7 +34,7 @@ export interface Profile {
 /** The shopper's name, phones, password and wishes. What is typed stays here until it is saved. */
 @Component({
   selector: 'personal-details',
-  imports: [Checked, FormsModule, PasswordEye, PersonField, PhoneCodes, ProblemOf, QvIcon, TranslatePipe],
+  imports: [Checked, FormsModule, PasswordEye, PersonField, PhoneCodes, ProblemOf, QvIcon, TranslatePipe, TypedAs],
   templateUrl: './personal-details.html',
   styleUrl: './personal-details.scss',
 })
@@ -73,8 +74,8 @@ export class PersonalDetails implements OnInit {
 
   protected readonly isFirstName = isFirstName;
   protected readonly isLastName = isLastName;
-  protected readonly isPhone = (value: string) => rightOrEmpty(PHONE, value);
-  protected readonly isLocalNumber = (value: string) => rightOrEmpty(LOCAL_NUMBER, value);
+  protected readonly isPhone = (value: string) => rightOrEmpty(value);
+  protected readonly isLocalNumber = (value: string) => rightOrEmpty(value, 1);
 
   ngOnInit(): void {
     const { firstName = '', lastName = '', dateOfBirth, gender, allowSendPromotions, phones } = this.user.settings;
@@ -174,7 +175,7 @@ export class PersonalDetails implements OnInit {
   }
 }
 
-const rightOrEmpty = (pattern: RegExp, value: string) =>
-  !value || pattern.test(value) ? undefined : translate('Please enter a correct phone number');
+const rightOrEmpty = (value: string, least?: number) =>
+  !value || isPhone(value, least) ? undefined : translate('Please enter a correct phone number');
 
 const toTimestamp = (day: string) => (day ? new Date(`${day}T00:00`).toISOString() : null);

@@ -7,6 +7,7 @@ import { leftToRight } from '../../../frame/filters/left-to-right';
 import { TranslatePipe, translate } from '../../../frame/filters/translate';
 import { withinSentence } from '../../../frame/filters/words';
 import { Checked, ProblemOf, focusFirstProblem } from '../../../frame/widgets/checked';
+import { TypedAs } from '../../../frame/widgets/typed-as';
 import { Captcha } from '../../captcha/captcha';
 import { QvCaptcha } from '../../captcha/qv-captcha';
 import { CodeBoxes } from '../../code-boxes/code-boxes';
@@ -38,7 +39,7 @@ const CREDENTIAL = /^\+?(\d{10,14}|[\w.%+-]+@[a-z\d.-]+\.[a-z]{2,})$/i;
 /** Lets shoppers in with a code that comes to the phone or by e-mail, and finds out who is new to the shop or its club. */
 @Component({
   selector: 'qv-unified-code',
-  imports: [Captcha, Checked, CodeBoxes, FormsModule, PhoneOrEmail, ProblemOf, TranslatePipe],
+  imports: [Captcha, Checked, CodeBoxes, FormsModule, PhoneOrEmail, ProblemOf, TranslatePipe, TypedAs],
   templateUrl: './unified-code.html',
   styleUrl: './unified-code.scss',
 })

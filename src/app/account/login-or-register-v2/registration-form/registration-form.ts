@@ -5,6 +5,7 @@ import { TrustHtmlPipe } from '../../../frame/filters/trust-html';
 import { Checked, ProblemOf, focusFirstProblem } from '../../../frame/widgets/checked';
 import { ConfirmPassword } from '../../../frame/widgets/confirm-password';
 import { PasswordEye } from '../../../frame/widgets/password-eye';
+import { TypedAs } from '../../../frame/widgets/typed-as';
 import { Captcha } from '../../captcha/captcha';
 import type { NewUser } from '../../registration';
 import type { Consent } from '../consents';
@@ -14,7 +15,17 @@ import type { Wording } from '../unified-auth';
 /** Takes the details that the club wants, all of them or those that are missing. */
 @Component({
   selector: 'qv-registration-form',
-  imports: [Captcha, Checked, ConfirmPassword, FormsModule, PasswordEye, ProblemOf, TranslatePipe, TrustHtmlPipe],
+  imports: [
+    Captcha,
+    Checked,
+    ConfirmPassword,
+    FormsModule,
+    PasswordEye,
+    ProblemOf,
+    TranslatePipe,
+    TrustHtmlPipe,
+    TypedAs,
+  ],
   templateUrl: './registration-form.html',
   styles: `
     form {

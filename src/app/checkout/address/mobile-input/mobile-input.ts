@@ -2,12 +2,13 @@ import { Component, input } from '@angular/core';
 import { ControlContainer, FormsModule, NgForm } from '@angular/forms';
 import { PhoneCodes } from '../../../account/phone-codes';
 import { TranslatePipe } from '../../../frame/filters/translate';
+import { TypedAs } from '../../../frame/widgets/typed-as';
 import { OrderPhone } from '../order-phone';
 
 /** Takes the mobile phone of an order, by the retailer's rules in parts. */
 @Component({
   selector: 'mobile-input',
-  imports: [FormsModule, PhoneCodes, TranslatePipe],
+  imports: [FormsModule, PhoneCodes, TranslatePipe, TypedAs],
   templateUrl: './mobile-input.html',
   viewProviders: [{ provide: ControlContainer, useExisting: NgForm }],
 })

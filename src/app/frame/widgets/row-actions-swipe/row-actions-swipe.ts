@@ -17,11 +17,15 @@ export class RowActionsSwipe {
   constructor() {
     const row = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
     const zone = inject(NgZone);
-    let from: Touch;
+    /** Where the only finger came down: two of them pinch. */
+    let from: Touch | undefined;
     // Outside the zone, or each tap on "+" had the whole page checked twice more before it shows.
     zone.runOutsideAngular(() => {
-      row.addEventListener('touchstart', ({ changedTouches }) => (from = changedTouches[0]), { passive: true });
+      row.addEventListener('touchstart', ({ touches }) => (from = touches[1] ? undefined : touches[0]), {
+        passive: true,
+      });
       row.addEventListener('touchend', ({ changedTouches: [to] }) => {
+        if (!from) return;
         const [x, y] = [to.clientX - from.clientX, to.clientY - from.clientY];
         const isSwipe = Math.abs(x) > 30 && Math.abs(x) > 2 * Math.abs(y);
         if (isSwipe) zone.run(() => this.onSwipe(x < 0 ? 'left' : 'right'));

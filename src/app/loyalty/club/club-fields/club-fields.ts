@@ -2,6 +2,7 @@ import { Component, input } from '@angular/core';
 import { ControlContainer, FormsModule, NgForm } from '@angular/forms';
 import { pleaseEnter } from '../../../account/field-checks';
 import { TranslatePipe } from '../../../frame/filters/translate';
+import { TypedAs } from '../../../frame/widgets/typed-as';
 
 /** One of the details that a club wants to know. */
 export interface LoyaltyField {
@@ -32,7 +33,7 @@ const AUTOCOMPLETE: Partial<Record<string, string>> = {
 /** The fields of a club, in the form around them. */
 @Component({
   selector: 'club-fields',
-  imports: [FormsModule, TranslatePipe],
+  imports: [FormsModule, TranslatePipe, TypedAs],
   viewProviders: [{ provide: ControlContainer, useExisting: NgForm }],
   template: `
     @for (field of fields(); track field.key) {
@@ -48,12 +49,14 @@ const AUTOCOMPLETE: Partial<Record<string, string>> = {
           @if (field.type || !field.options?.length) {
             <input
               #control="ngModel"
+              enterkeyhint="next"
               [id]="id"
               [type]="field.type ?? 'text'"
               [name]="field.name"
               [autocomplete]="autocomplete[field.key] ?? 'off'"
               [required]="!!field.required"
-              [maxlength]="field.maxLength ?? null"
+              [maxlength]="(field.type !== 'tel' && field.maxLength) || null"
+              [typedAs]="field.type === 'tel' ? 'phone' : 'text'"
               [(ngModel)]="values()[field.key]"
             />
             @if (control.touched && control.hasError('required')) {

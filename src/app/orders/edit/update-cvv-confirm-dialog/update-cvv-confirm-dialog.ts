@@ -12,6 +12,8 @@ import { MDesign } from '../../../frame/dialogs/m-design';
 import { QvDialog } from '../../../frame/dialogs/qv-dialog/qv-dialog';
 import { FILTERS } from '../../../frame/filters/filters';
 import { QvIcon } from '../../../frame/icons/icon';
+import { TypedAs } from '../../../frame/widgets/typed-as';
+import { isCvv } from '../../../payments/fields/cvv';
 
 /** The card that pays a changed order. Held in memory only: it has the card's code. */
 export interface CardConfirmation {
@@ -29,7 +31,7 @@ export interface CardConfirmation {
 /** Has the shopper confirm the card of a changed order with its code. Closes with a `CardConfirmation`. */
 @Component({
   selector: 'qv-update-cvv-confirm-dialog',
-  imports: [CardNumber, FILTERS, FormsModule, NgTemplateOutlet, QvDialog, QvIcon],
+  imports: [CardNumber, FILTERS, FormsModule, NgTemplateOutlet, QvDialog, QvIcon, TypedAs],
   templateUrl: './update-cvv-confirm-dialog.html',
   styleUrl: './update-cvv-confirm-dialog.scss',
 })
@@ -87,7 +89,7 @@ export class UpdateCvvConfirmDialog implements OnInit {
 
   protected confirmUpdate(): void {
     if (!this.summaryData.creditCard?.isActive) return this.showAddCardDialog();
-    if (/^\d{3,4}$/.test(this.summaryData.cvv)) return this.close({ proceedToCheckout: true });
+    if (isCvv(this.summaryData.cvv)) return this.close({ proceedToCheckout: true });
     this.problem = 'CVV should not be empty and should have at least 3 digits';
     document.getElementById('cvv')?.focus();
   }

@@ -7,6 +7,7 @@ import { User } from '../../../account/user';
 import { Config } from '../../../frame/config/config';
 import { FILTERS } from '../../../frame/filters/filters';
 import { QvIcon } from '../../../frame/icons/icon';
+import { TypedAs } from '../../../frame/widgets/typed-as';
 import { CREDIT_CARD_TYPES } from '../../enums';
 import type { AddressDetails, ValidationResult } from '../../../checkout/types';
 import { CvvPicture } from '../../fields/cvv-picture';
@@ -20,7 +21,7 @@ import { Missing } from '../missing';
 /** The shopper's stored credit cards, of which one pays. */
 @Component({
   selector: 'payment-cards',
-  imports: [CardNumber, CvvPicture, FILTERS, FieldHelp, FormsModule, Missing, QvIcon],
+  imports: [CardNumber, CvvPicture, FILTERS, FieldHelp, FormsModule, Missing, QvIcon, TypedAs],
   templateUrl: './payment-cards.html',
   styleUrl: './payment-cards.scss',
 })

@@ -1,0 +1,26 @@
+import { Component, viewChild } from '@angular/core';
+import { TestBed } from '@angular/core/testing';
+import { useDisplay } from '../../filters/display';
+import { EnLanguage } from '../../../translations/languages';
+import { RowActionsSwipe } from './row-actions-swipe';
+
+@Component({ imports: [RowActionsSwipe], template: '<li rowActionsSwipe (remove)="(0)"></li>' })
+class Row {
+  readonly swipe = viewChild.required(RowActionsSwipe);
+}
+
+/** A finger, by how far to the right it is. */
+const at = (clientX: number) => ({ clientX, clientY: 0 });
+
+it.each([
+  ['one finger', [[at(200)]], at(100), true],
+  ['two that pinch', [[at(200)], [at(200), at(40)]], at(100), false],
+])('%s: a row uncovers "Delete"', (_, down, up, isUncovered) => {
+  useDisplay({ language: EnLanguage } as never);
+  const fixture = TestBed.createComponent(Row);
+  fixture.detectChanges();
+  const row = (fixture.nativeElement as Element).querySelector('li')!;
+  for (const touches of down) row.dispatchEvent(Object.assign(new Event('touchstart'), { touches }));
+  row.dispatchEvent(Object.assign(new Event('touchend'), { changedTouches: [up] }));
+  expect(fixture.componentInstance.swipe().isDeleteActive).toBe(isUncovered);
+});

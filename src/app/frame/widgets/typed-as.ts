@@ -1,0 +1,38 @@
+import { Directive, input } from '@angular/core';
+import { DefaultValueAccessor, NG_VALUE_ACCESSOR } from '@angular/forms';
+import { roundCurrency } from '../filters/currency';
+import { digitsIn, numberIn, phoneIn } from '../typed';
+
+const READERS = {
+  digits: digitsIn,
+  money: (text: string) => roundCurrency(numberIn(text)),
+  phone: phoneIn,
+  phoneOrEmail: phoneIn,
+  text: (text: string) => text,
+};
+
+/**
+ * A field that stays as it was typed or pasted, while its model holds what is meant:
+ *
+ *     <input name="phone" type="tel" typedAs="phone" [(ngModel)]="phone" />
+ *
+ * It wants no `maxlength`, which would cut before that.
+ */
+@Directive({
+  selector: 'input[typedAs][ngModel]',
+  providers: [{ provide: NG_VALUE_ACCESSOR, useExisting: TypedAs, multi: true }],
+  host: { '(beforeinput)': 'refuseLetters($event)' },
+})
+export class TypedAs extends DefaultValueAccessor {
+  readonly typedAs = input.required<keyof typeof READERS>();
+
+  override registerOnChange(changed: (value: unknown) => object): void {
+    super.registerOnChange((text: string) => changed(READERS[this.typedAs()](text)));
+  }
+
+  /** A slipped key does nothing. What is pasted or filled in is checked as a whole. */
+  protected refuseLetters(event: InputEvent): void {
+    const takesLetters = ['phoneOrEmail', 'text'].includes(this.typedAs());
+    if (!takesLetters && event.inputType === 'insertText' && /\p{L}/u.test(event.data ?? '')) event.preventDefault();
+  }
+}
