@@ -90,6 +90,9 @@ const PROCESS = 'app.cart.checkout.process.';
     :host(.passed) .circle {
       border-color: var(--theme-ink);
       background: var(--theme-ink);
+    }
+
+    :host(:is(.active, .passed)) .circle {
       forced-color-adjust: none;
     }
 

@@ -28,8 +28,9 @@ function stayWhilePressing(event: MouseEvent): void {
   const pressed = (event.target as Element).closest<HTMLElement>('button, a, label.check');
   if (!pressed || event.defaultPrevented || !document.activeElement?.closest('.field')) return;
   event.preventDefault();
+  const control = pressed instanceof HTMLLabelElement ? pressed.control : pressed;
   const leave = ({ target }: Event) => {
-    if (pressed.contains(target as Node)) (pressed instanceof HTMLLabelElement ? pressed.control : pressed)?.focus();
+    if (pressed.contains(target as Node)) control?.focus({ focusVisible: false } as FocusOptions);
   };
   document.addEventListener('click', leave, { capture: true, once: true });
 }
