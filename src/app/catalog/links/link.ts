@@ -13,7 +13,7 @@ import { tryParseUrl } from '../../frame/url';
       <img [alt]="title" [src]="src" />
     } @else if (src) {
       <iframe
-        sandbox="allow-forms allow-same-origin allow-scripts allow-popups"
+        sandbox="allow-forms allow-popups allow-popups-to-escape-sandbox allow-same-origin allow-scripts"
         [title]="title"
         [src]="trusted"
       ></iframe>

@@ -217,7 +217,8 @@ class Line {
   names = { 1: { short: 'חלב' }, 2: { short: 'Milk' } };
   html =
     '<p style="color: red" onclick="a()">A<script>a()</script><a href="javascript:a()">b</a>' +
-    '<iframe src="https://video.example/1"></iframe><form action="https://bad.example">c<input type="password"></form></p>';
+    '<iframe src="https://video.example/1"></iframe></p>' +
+    '<form action="https://mail.example/join" onsubmit="a()"><input name="name"><input type="Password"><button>Join</button></form>';
 }
 
 it('shows another language and currency at the next refresh, and markup without what runs', async () => {
@@ -235,7 +236,7 @@ it('shows another language and currency at the next refresh, and markup without 
   await vi.waitFor(() => {
     refresh();
     expect(element.querySelector('b')?.innerHTML).toMatch(
-      /^<p style="color: red">A<a>b<\/a><iframe src="https:\/\/video.example\/1" sandbox="[^"]+"><\/iframe><\/p>c/,
+      /^<p style="color: red">A<a>b<\/a><iframe src="https:\/\/video.example\/1" sandbox="[^"]+"><\/iframe><\/p><form action="https:\/\/mail.example\/join"><input name="name"><button>Join<\/button><\/form>$/,
     );
   });
 });

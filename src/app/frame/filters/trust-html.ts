@@ -1,27 +1,39 @@
 import { Pipe, PipeTransform, inject } from '@angular/core';
 import { DomSanitizer, SafeHtml } from '@angular/platform-browser';
 import type DOMPurify from 'dompurify';
+import type { UponSanitizeAttributeHookEvent } from 'dompurify';
 import { insist, later } from '../later';
 
 let purifier: typeof DOMPurify | undefined;
 async function load(): Promise<void> {
   if (purifier) return;
   const { default: loaded } = await insist(() => import('dompurify'));
-  if (!purifier) loaded.addHook('afterSanitizeAttributes', confine);
+  if (!purifier) {
+    loaded.addHook('uponSanitizeAttribute', keepName);
+    loaded.addHook('afterSanitizeAttributes', confine);
+  }
   purifier = loaded;
 }
 later(load);
 
-/** What a frame shows may run, but not lead the shop's own page elsewhere. */
+/** A field may be called "name" or "title": that hides what the form has of that name, but nothing of the document's. */
+function keepName(element: Element, attribute: UponSanitizeAttributeHookEvent): void {
+  if (attribute.attrName === 'name' && element.matches('input, select, textarea')) attribute.forceKeepAttr = true;
+}
+
+/** What a frame shows may run and open pages of its own, but not lead the shop's elsewhere. */
+const SANDBOX =
+  'allow-forms allow-popups allow-popups-to-escape-sandbox allow-presentation allow-same-origin allow-scripts';
+
 function confine(element: Element): void {
-  if (element.tagName !== 'IFRAME') return;
-  element.setAttribute('sandbox', 'allow-forms allow-popups allow-presentation allow-same-origin allow-scripts');
+  if (element.matches('iframe')) element.setAttribute('sandbox', SANDBOX);
+  // Nobody asks for a password in the shop's name.
+  if (element.matches('[type=password]')) element.remove();
 }
 
 /**
- * Markup from outside for `[innerHTML]`: formatting, styles, links, pictures and frames stay, nothing that runs, and no
- * forms or fields, which could ask for a password in the shop's name. Until the sanitiser has been fetched, Angular's own
- * shows the text without styles and frames.
+ * Markup from outside for `[innerHTML]`: formatting, styles, links, pictures, forms and frames stay, nothing that runs.
+ * Until the sanitiser has been fetched, Angular's own shows the text without styles, forms and frames.
  */
 @Pipe({ name: 'trustHtml', pure: false })
 export class TrustHtmlPipe implements PipeTransform {
@@ -51,6 +63,5 @@ const purify = (text: string, { sanitize }: typeof DOMPurify) =>
   sanitize(text, {
     ADD_TAGS: ['iframe'],
     ADD_ATTR: ['allow', 'allowfullscreen', 'frameborder', 'scrolling', 'target'],
-    FORBID_TAGS: ['form', 'input', 'select', 'textarea'],
     FORCE_BODY: true,
   });
