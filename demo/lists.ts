@@ -17,7 +17,8 @@ export interface ShopList {
   id: number;
   name: string;
   creationDate: string;
-  items: Entry[];
+  /** Some only a text, which other apps of the retailer's write. */
+  items: (Entry & { text?: string })[];
 }
 
 const lists = '/retailers/:rid/users/:uid/shopLists';
@@ -45,7 +46,9 @@ export function listRoutes(api: Routes, state: State): void {
       else items.push(change);
     }
   };
-  const shown = (item: Entry, at: number) => {
+  const shown = ({ text, ...item }: ShopList['items'][number], at: number) => {
+    if (text)
+      return { ...item, id: at + 1, isPseudo: true, product: { id: text, names: { 2: { short: text, long: text } } } };
     const product = state.products.find(({ productId }) => productId === item.productId);
     const property = product?.productProperties?.[0];
     const value = property?.values.find(({ id }) => id === item.productPropertyValueId);

@@ -66,6 +66,22 @@ test('who changes a list that another tab has deleted hears that it is gone, and
   expect(demo.problems.splice(0)).toHaveLength(2);
 });
 
+test('a free text that another app wrote stays on its list until it is taken off', async ({ page, demo }) => {
+  const { items } = demo.state.shopLists[0];
+  items.push({ productId: 990001, quantity: 2, text: 'Birthday candles' });
+  await page.goto('/shop-lists/1');
+  const candles = row(page, 'Birthday candles');
+  await expect(page.locator('section', { has: candles }).getByRole('heading')).toHaveText('Unknown');
+  await expect(page.getByRole('alertdialog')).toHaveCount(0);
+  await candles.getByRole('button', { name: 'Increase the amount' }).click();
+  await expect.poll(() => items.at(-1)).toMatchObject({ text: 'Birthday candles', quantity: 3 });
+  await page.getByRole('button', { name: 'Import to cart' }).click();
+  await expect(candles).toContainText('3 In cart');
+  for (let less = 0; less < 3; less++) await candles.getByRole('button', { name: 'Reduce the amount' }).click();
+  await expect(candles).toBeHidden();
+  await expect.poll(() => demo.state.shopLists[0].items.some(({ text }) => text)).toBe(false);
+});
+
 test('what was weighed for the cart comes back from a list as the same amount', async ({ page, demo }) => {
   const { weight } = productNamed(demo, 'Tomatoes');
   await page.goto('/search/tomatoes');

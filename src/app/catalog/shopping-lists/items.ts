@@ -28,9 +28,9 @@ export type ServerListItem = Omit<NewLine, 'id' | 'product'> & {
 };
 
 /** Those that the shop still knows; free texts belong to no category. */
-export const listItems = (items: ServerListItem[], withTexts = false): ListItem[] =>
+export const listItems = (items: ServerListItem[]): ListItem[] =>
   items
-    .filter(({ product, isPseudo }) => (product && isPseudo && withTexts) || product?.family?.categoriesPaths?.length)
+    .filter(({ product, isPseudo }) => (product && isPseudo) || product?.family?.categoriesPaths?.length)
     .map(item => ({
       ...item,
       id: undefined,

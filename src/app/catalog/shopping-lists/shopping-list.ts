@@ -26,6 +26,9 @@ export interface ListsOfProduct {
   dontContainProductList?: { Id: number; Name: string }[];
 }
 
+/** What a list holds goes by an id of its own: a free text is no product of the catalogue. */
+type Entry = NewLine & { productId?: number };
+
 const THERE_ALREADY = 409;
 const LISTS = 'retailers/:rid/users/:uid/shopLists';
 
@@ -47,7 +50,7 @@ export class ShoppingList {
   request(method: string, name?: string, id?: number, withCartLines?: boolean): Promise<unknown> {
     const isOneList = method === 'GET' && id;
     const url = isOneList ? '/v2/retailers/:rid/branches/:bid/users/:uid/shopLists' : LISTS;
-    const products = withCartLines ? entriesOf(this.cart.getLines()) : undefined;
+    const products = withCartLines ? entriesOf(this.cart.getLines().filter(({ isPseudo }) => !isPseudo)) : undefined;
     const http = {
       method,
       url: id ? `${url}/${id}` : url,
@@ -72,8 +75,8 @@ export class ShoppingList {
     }
   }
 
-  /** Puts lines on a list, or changes those that are there. Free texts stay out. */
-  patchShopListItems(listId: number, lines: NewLine[]): Promise<unknown> {
+  /** Puts lines on a list, or changes those that are there. */
+  patchShopListItems(listId: number, lines: Entry[]): Promise<unknown> {
     const products = entriesOf(lines);
     this.events.emit(
       'cart.lines.added.to.mylist',
@@ -83,12 +86,12 @@ export class ShoppingList {
   }
 
   /** Keeps what the shopper changed of an item in passing; who waits for nothing is told of no failure. */
-  changeItem(listId: number, item: NewLine): Promise<unknown> {
+  changeItem(listId: number, item: Entry): Promise<unknown> {
     return this.patch(listId, entriesOf([item]), { fireAndForgot: true });
   }
 
-  removeItem(listId: number, { product, isCase }: NewLine): Promise<unknown> {
-    const url = `${LISTS}/${listId}/products/${product.productId}`;
+  removeItem(listId: number, { product, productId = product.productId, isCase }: Entry): Promise<unknown> {
+    const url = `${LISTS}/${listId}/products/${productId}`;
     return this.api.request({ method: 'DELETE', url, params: isCase ? { iscase: true } : {} });
   }
 
@@ -122,13 +125,11 @@ export class ShoppingList {
   }
 }
 
-const entriesOf = (lines: NewLine[]) =>
-  lines
-    .filter(line => isProduct(line) && !line.isPseudo)
-    .map(({ soldBy, productPropertyValue, ...line }) => ({
-      productId: line.product.productId,
-      quantity: amountAs(listedAs(line.product), { ...line, soldBy: soldBy || line.product.soldBy }),
-      comments: line.comments,
-      isCase: line.isCase,
-      productPropertyValueId: line.productPropertyValueId || productPropertyValue?.id || null,
-    }));
+const entriesOf = (lines: Entry[]) =>
+  lines.filter(isProduct).map(({ soldBy, productPropertyValue, ...line }) => ({
+    productId: line.productId ?? line.product.productId,
+    quantity: amountAs(listedAs(line.product), { ...line, soldBy: soldBy || line.product.soldBy }),
+    comments: line.comments,
+    isCase: line.isCase,
+    productPropertyValueId: line.productPropertyValueId || productPropertyValue?.id || null,
+  }));

@@ -60,7 +60,7 @@ export class SmartListCtrl implements OnInit {
   protected readonly propertyOf = propertyOf;
 
   ngOnInit(): void {
-    this.items = listItems(this.smartList().items, true);
+    this.items = listItems(this.smartList().items);
     for (const item of this.items) this.prepare(item);
     markStock(this.items);
     this.isSorted = !!this.config.retailer?.settings.sortCartByCategories;
