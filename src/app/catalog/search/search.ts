@@ -53,12 +53,8 @@ export class SearchCtrl extends FilteredList implements OnInit {
   /** Of the address. A list that wasn't searched for can be searched within. */
   protected readonly givenQuery: string = this.state.params['query'] ?? '';
   protected query: string = this.wantedQuery;
-  /** What analytics knows to have been searched for. */
-  private counted = '';
 
   async ngOnInit(): Promise<void> {
-    // A list that is here again was counted when it came.
-    if (this.pages.items.length) this.counted = this.query;
     await this.config.waitForInit();
     const { url, params } = this.request();
     const http = { url: `${url}/filters`, params: { ...params } };
@@ -116,8 +112,7 @@ export class SearchCtrl extends FilteredList implements OnInit {
     if (boosts.length) params.sortBoosts = boosts;
     const { query } = this;
     const page = await this.api.request<ProductPage>({ url, params: { ...params } }, { ownLoading: true });
-    if (query !== this.counted) this.dataLayer.push(EVENTS.SEARCH, { data: { query, results: page.total } });
-    this.counted = query;
+    if (!from) this.dataLayer.push(EVENTS.SEARCH, { data: { query, results: page.total } });
     const [productTags, categoryFilters, brandFilters] = this.filters.map(selectedNames);
     this.events.emit('productSearch', {
       query,
