@@ -46,6 +46,18 @@ test('an order moves to another slot, and the shopper’s own cart is as it was'
   await expect(page.locator('cart-line')).toHaveText([/Basmati rice/]);
 });
 
+test('what is sold out in the new slot can be replaced there', async ({ page, demo }) => {
+  const milk = demo.state.products.find(({ names }) => names[2].short === 'Fresh milk 3%')!;
+  await toSlots(page, demo);
+  milk.branch.isOutOfStock = true;
+  await page.reload();
+  await page.getByRole('alertdialog').getByRole('button', { name: 'OK' }).click();
+  await pick(page, '18:00 - 20:00');
+  await confirm(page).click();
+  await dialog(page).locator('cart-line').getByRole('button', { name: 'Replace' }).click();
+  await expect(page.locator('qv-product-suggestions')).toContainText('Fresh milk 1%');
+});
+
 test('an order that another device has updated meanwhile stays as it was made there', async ({ page, demo }) => {
   const { order } = await toSlots(page, demo);
   order.cartId = 99;

@@ -49,9 +49,11 @@ export class TimeCheck {
     if (!(lines.length || isDearer) || (isNewDesign && !isNamed)) return true;
 
     const refresh = async () => Object.assign(unavailable, await this.find(day, isPricedForThen));
-    const off = this.events.on('cart.lines.remove', () => void refresh());
+    const offs = (['cart.lines.remove', 'cart.update.complete'] as const).map(event =>
+      this.events.on(event, () => void refresh()),
+    );
     const isWanted = await this.ask(unavailable);
-    off();
+    for (const off of offs) off();
     if (!isWanted) return false;
     if (isPricedForThen) cart.setTimeTravel({ override: true });
     const removed = this.unsold(day);

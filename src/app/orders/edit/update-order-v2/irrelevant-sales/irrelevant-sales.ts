@@ -3,6 +3,7 @@ import { Cart } from '../../../../cart/cart';
 import { QvCartLine } from '../../../../cart/cart-line/cart-line';
 import { CART_LINE_TYPES } from '../../../../cart/enums';
 import { checkIsCalculateCheckoutTime } from '../../../../cart/irrelevant-sales';
+import { keyByLine } from '../../../../cart/line';
 import type { CartLine } from '../../../../cart/types';
 import { whatFailed } from '../../../../frame/api/outage';
 import { QvDialog } from '../../../../frame/dialogs/qv-dialog/qv-dialog';
@@ -30,22 +31,31 @@ export class IrrelevantSalesCtrl {
   protected readonly specialName = specialName;
   protected readonly close = () => void this.dialog.close();
 
-  /** These leave the cart. */
-  protected readonly lines: CartLine[] = [
-    ...new Set([...this.sales.expiredInfo.outOfStock, ...this.sales.expiredInfo.sellDates]),
-  ];
   /** What is charged at its regular price: specials, or lines of which only that is known; and coupons. */
   protected readonly dearer = (['special', 'coupon'] as const)
     .map(type => ({ type, items: this.sales.expiredInfo[type] as (Special | CartLine)[] }))
     .filter(({ items }) => items.length);
   protected readonly title = saleTitle;
   protected readonly hasDelivery = !!this.sales.lineTypes[CART_LINE_TYPES.DELIVERY];
-  protected readonly totalPriceUpdate = this.reckon();
   /** Another slot helps unless all that is wrong is out of stock. */
   protected readonly canChangeSlot =
     !checkIsCalculateCheckoutTime() &&
     (!!(this.dearer.length || this.sales.expiredInfo.sellDates.length) || !this.sales.expiredInfo.outOfStock.length);
   protected problem = '';
+
+  /** These leave the cart. What the shopper has replaced here is gone already. */
+  protected get lines(): CartLine[] {
+    const { outOfStock, sellDates } = this.sales.expiredInfo;
+    return [...new Set([...outOfStock, ...sellDates])].filter(line => this.cart.lines[keyByLine(line)]);
+  }
+
+  protected get totalPriceUpdate(): number {
+    const { skipDialogSpecial, expiredInfo } = this.sales;
+    const price = skipDialogSpecial ? 'finalPriceForView' : 'finalPriceForViewPotential';
+    // What is out of stock costs nothing as it is.
+    const unsold = expiredInfo.sellDates.filter(line => !line.isProductOutOfStock);
+    return unsold.reduce((sum, line) => sum - (line[price] || 0), this.cart.total[price]);
+  }
 
   protected get deliveryCost(): number {
     return this.cart.total.deliveryCost.finalPriceForViewPotential;
@@ -73,13 +83,5 @@ export class IrrelevantSalesCtrl {
       this.problem = whatFailed();
       dialog.loading = false;
     }
-  }
-
-  private reckon(): number {
-    const { skipDialogSpecial, expiredInfo } = this.sales;
-    const price = skipDialogSpecial ? 'finalPriceForView' : 'finalPriceForViewPotential';
-    // What is out of stock costs nothing as it is.
-    const unsold = expiredInfo.sellDates.filter(line => !line.isProductOutOfStock);
-    return unsold.reduce((sum, line) => sum - (line[price] || 0), this.cart.total[price]);
   }
 }
