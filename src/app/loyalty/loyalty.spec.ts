@@ -37,6 +37,8 @@ function start(retailer: Partial<RetailerSettings> = {}, settings: UserSettings 
   const request = vi.fn(async (_: unknown): Promise<unknown> => ({}));
   const go = vi.fn().mockResolvedValue({});
   const isFor = vi.fn();
+  const arrivals: (() => void)[] = [];
+  const arrival = () => new Promise<void>(resolve => arrivals.push(resolve));
   const getUserSettings = vi.fn();
   const getUserLoginData = () => (isLoggedIn ? {} : undefined);
   TestBed.configureTestingModule({
@@ -46,13 +48,13 @@ function start(retailer: Partial<RetailerSettings> = {}, settings: UserSettings 
         provide: Config,
         useValue: { retailer: { loyaltyClubDrivers: drivers, loyaltyClubDriver: drivers[0], ...retailer } },
       },
-      { provide: Destination, useValue: { isFor } },
+      { provide: Destination, useValue: { isFor, arrival } },
       { provide: StateService, useValue: { go } },
       { provide: Session, useValue: { getUserLoginData } },
       { provide: User, useValue: { settings, getUserSettings } },
     ],
   });
-  return { loyalty: TestBed.inject(Loyalty), request, go, isFor, getUserSettings };
+  return { loyalty: TestBed.inject(Loyalty), request, go, isFor, arrivals, getUserSettings };
 }
 
 it('keeps row, driver type and club apart', () => {
@@ -95,8 +97,8 @@ it.each<[name: string, retailer: Partial<RetailerSettings>, settings: UserSettin
 
 it.each([
   [{ isDeleted: true, isChanged: true }, 'home', 'app.loyaltyClub', 1],
-  [{ isDeleted: true }, 'cart.checkout', undefined, 0],
   [{ isChanged: true }, 'home', undefined, 1],
+  [{ isChanged: true }, 'cart.checkout', undefined, 1],
   [{}, 'home', undefined, 0],
 ])('a renewal answered with %s on the screen app.%s', async (answer, screen, page, readings) => {
   const { loyalty, request, go, isFor, getUserSettings } = start();
@@ -105,6 +107,22 @@ it.each([
   await loyalty.loyaltyClubAutoRenew(member);
   expect(go.mock.calls.map(([name]) => name)).toEqual(page ? [page] : []);
   expect(getUserSettings).toHaveBeenCalledTimes(readings);
+});
+
+it('who loses a membership while paying is led to the club once that is done', async () => {
+  const { loyalty, request, go, isFor, arrivals } = start();
+  request.mockResolvedValue({ isDeleted: true });
+  isFor.mockReturnValue(true);
+  const renewed = loyalty.loyaltyClubAutoRenew(member);
+  await vi.waitFor(() => expect(arrivals).toHaveLength(1));
+  // Another step of the checkout.
+  arrivals.pop()!();
+  await vi.waitFor(() => expect(arrivals).toHaveLength(1));
+  expect(go).not.toHaveBeenCalled();
+  isFor.mockReturnValue(false);
+  arrivals.pop()!();
+  await renewed;
+  expect(go.mock.calls.map(([name]) => name)).toEqual(['app.loyaltyClub']);
 });
 
 it.each<[name: string, event: number, settings: UserSettings, isLoggedIn: boolean, active: boolean]>([

@@ -117,14 +117,15 @@ export class Loyalty {
     return true;
   }
 
-  /** Has the back end renew the memberships; who lost one is led to the club. */
+  /** Has the back end renew the memberships; who lost one is led to the club, but pays first. */
   async loyaltyClubAutoRenew({ loyaltyClubs }: UserSettings): Promise<void> {
     if (!loyaltyClubs?.length || !this.drivers.length) return;
     const { isDeleted, isChanged } = await this.api.request<{ isDeleted?: boolean; isChanged?: boolean }>({
       method: 'POST',
       url: `${MEMBERSHIPS}/_auto-renew`,
     });
-    // Read only there: that the card is gone loads the app anew. Whoever pays hears of it at the next start.
+    while (isDeleted && isPaying(this.destination)) await this.destination.arrival();
+    // Read only there: that the card is gone loads the app anew.
     if (isDeleted ? await this.leadToClub() : isChanged) await this.user.getUserSettings(true);
   }
 

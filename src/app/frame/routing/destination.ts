@@ -16,6 +16,12 @@ export class Destination {
     return names.some(name => `${name}.`.startsWith(`${screen}.`));
   }
 
+  /** The next screen shows. */
+  arrival(): Promise<void> {
+    const { transitionService } = this.router;
+    return new Promise(resolve => transitionService.onSuccess({}, () => resolve(), { invokeLimit: 1 }));
+  }
+
   /** The screen of the address that opened the app, which the router hasn't begun with yet. */
   private get first(): string | undefined {
     const { urlService } = this.router;
