@@ -80,6 +80,18 @@ it('a pin without a house number is sent as one line with what the shopper adds'
   expect(sent()[1]).toEqual({ addresses: [expect.objectContaining({ text1, zipCode: '3312105' })] });
 });
 
+it('only the retailer’s own form minds an address that the maps service doesn’t know', async () => {
+  const settings = { isAddressVerificationEnabled: true };
+  const { fixture, request } = create({ ...own, settings }, { city: 'Haifa', text1: 'Herzl 5' });
+  const section = fixture.componentInstance;
+  await section.load();
+  section['form'].address.text1 = 'Nowhere';
+  // The app's form is saved with the personal details, which ask no more than that.
+  expect(await section.isRight()).toBe(true);
+  await section['saveAddress']();
+  expect(request.mock.calls.some(([{ data }]) => data)).toBe(false);
+});
+
 it('a city that can’t be chosen any more isn’t lost when only the name is saved', async () => {
   const address = { city: 'Atlantis', street: 'Herzl' };
   const { componentInstance: section } = create({ retailer: { deliveryAreaMethod: CITY } }, address).fixture;

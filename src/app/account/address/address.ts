@@ -94,7 +94,7 @@ export class AccountAddress implements OnInit {
     if (this.isSaving || !this.isChanged) return;
     this.isSaving = true;
     try {
-      if (!(await this.isRight())) return;
+      if (!(await this.isRight()) || !(await this.isFound())) return;
       const addresses = [this.userAdress];
       await this.changes.save({ addresses }, { addresses });
       forgetTypedTexts();
@@ -106,18 +106,21 @@ export class AccountAddress implements OnInit {
     }
   }
 
-  /** It can be saved; else the shopper is led to what is wrong with it. */
+  /** It is filled in; else the shopper is led to what is wrong with it. */
   async isRight(): Promise<boolean> {
-    const { form } = this;
-    form.showErrors = true;
-    const wrong = (await form.findProblem()) ?? (await form.findUnknown());
-    if (wrong) {
-      this.focus(wrong);
-      return false;
-    }
-    const isWanted = await form.askForHouseNumber();
-    if (isWanted) this.focus('address');
-    return isWanted === undefined;
+    this.form.showErrors = true;
+    const wrong = await this.form.findProblem();
+    if (wrong) this.focus(wrong);
+    return !wrong;
+  }
+
+  /** Only the retailer's own form minds that: the maps service knows the address, which has a house number. */
+  private async isFound(): Promise<boolean> {
+    const unknown = await this.form.findUnknown();
+    const isWanted = unknown ? undefined : await this.form.askForHouseNumber();
+    const wrong = isWanted ? 'address' : unknown;
+    if (wrong) this.focus(wrong);
+    return !unknown && isWanted === undefined;
   }
 
   private focus(key: FieldKey): void {
