@@ -1,8 +1,9 @@
 // Lists what the app calls of the browser that the oldest browsers of package.json's "browserslist" lack, and where:
 // the build translates syntax for them, but no functions. A call that minds for itself (`element.showPopover?.()`) is
-// fine.
+// fine. Of styles it looks at the selectors: one that a browser doesn't know costs the whole rule, while a declaration or
+// an at-rule is just passed over.
 import compat, { type CompatStatement, type Identifier } from '@mdn/browser-compat-data' with { type: 'json' };
-import { readFileSync } from 'node:fs';
+import { readFileSync, readdirSync } from 'node:fs';
 import ts from 'typescript';
 
 const { browserslist } = JSON.parse(readFileSync('package.json', 'utf8')) as { browserslist: string[] };
@@ -40,6 +41,13 @@ function lacks({ support }: CompatStatement): string[] {
     .map(({ name, version }) => `${name} ${version}`);
 }
 
+function report(file: string, name: string, statement: CompatStatement | undefined): void {
+  const browsers = statement ? lacks(statement) : [];
+  if (!browsers.length) return;
+  console.error(`${file}: ${name} isn't there in ${browsers.join(', ')}`);
+  process.exitCode = 1;
+}
+
 /** The name that is called there, unless the call minds for itself. */
 function calledBy(node: ts.Node): ts.Node | undefined {
   if (!ts.isNewExpression(node) && !(ts.isCallExpression(node) && !node.questionDotToken)) return undefined;
@@ -50,12 +58,8 @@ function visit(node: ts.Node): void {
   const called = calledBy(node);
   const declaration = called && checker.getSymbolAtLocation(called)?.declarations?.[0];
   if (declaration && program.isSourceFileDefaultLibrary(declaration.getSourceFile())) {
-    const statement = compatOf(declaration, called.getText());
-    const browsers = statement ? lacks(statement) : [];
-    if (browsers.length) {
-      console.error(`${node.getSourceFile().fileName}: ${called.getText()} isn't there in ${browsers.join(', ')}`);
-      process.exitCode = 1;
-    }
+    const name = called.getText();
+    report(node.getSourceFile().fileName, name, compatOf(declaration, name));
   }
   ts.forEachChild(node, visit);
 }
@@ -64,3 +68,19 @@ program
   .getSourceFiles()
   .filter(({ fileName }) => /(^|\/)src\//.test(fileName) && !fileName.includes('node_modules'))
   .forEach(visit);
+
+/** Angular translates it. */
+const TRANSLATED = ':host-context';
+
+for (const name of readdirSync('src', { recursive: true, encoding: 'utf8' })) {
+  const file = `src/${name}`;
+  if (!/\.(scss|ts|html)$/.test(file)) continue;
+  const text = readFileSync(file, 'utf8');
+  const styles = file.endsWith('.scss')
+    ? [text]
+    : (text.match(/(?<=styles: )(`[^`]*`|'[^']*')|<style>[^]*?<\/style>/g) ?? []);
+  // Within a declaration a colon is followed by a blank.
+  const selectors = new Set(styles.flatMap(style => style.match(/::?[a-z][a-z-]*/g) ?? []));
+  selectors.delete(TRANSLATED);
+  for (const selector of selectors) report(file, selector, compat.css.selectors[selector.replace(/^:+/, '')]?.__compat);
+}

@@ -1,1 +1,2 @@
 export function bundle(): void;
+export function firstLoad(): string[];

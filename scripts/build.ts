@@ -1,43 +1,23 @@
 // Builds the shop for one retailer: npm run build [-- retailers/other.json]
 import { createHash } from 'node:crypto';
-import { cpSync, existsSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { cpSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { basename } from 'node:path';
 import { gzipSync } from 'node:zlib';
 import { bundle, firstLoad } from './bundle.mjs';
+import { readRetailer } from './retailer-file.ts';
 import { buildInformation, fillStartPage } from './start-page.mjs';
 
 /** What scripts and styles may weigh before the shop shows, compressed. What is for later belongs behind `import()`. */
 const FIRST_LOAD_KB = 250;
 
 const file = process.argv[2] ?? 'retailers/demo.json';
-const retailer = JSON.parse(readFileSync(file, 'utf8'));
+const retailer = readRetailer(file);
 const name = basename(file, '.json');
-const target = `dist/${name}`;
-
-/** Without these the page would stay blank, or look and speak otherwise than meant. */
-function faults({ title, mobileData = {} }) {
-  const { apiUrl, companyDetails, retailerId, retailerCulture, siteMainColor } = mobileData;
-  const isAddress = typeof apiUrl === 'string' && URL.canParse(apiUrl, 'https://shop.example');
-  return [
-    name === 'shop' && 'Give the file another name: dist/shop is where every build begins.',
-    !title && '"title" is missing: the name of the shop.',
-    !Number.isInteger(retailerId) && '"mobileData.retailerId" must be the number that the back end knows.',
-    !existsSync(`src/app/translations/${retailerCulture}.json`) &&
-      '"mobileData.retailerCulture" must be a language of src/app/translations, such as "en".',
-    siteMainColor &&
-      !/^[\da-f]{6}$/i.test(siteMainColor) &&
-      '"mobileData.siteMainColor" must be six hexadecimal digits, such as "0A7A4B".',
-    apiUrl && !isAddress && '"mobileData.apiUrl" must be the address of the back end.',
-    !companyDetails?.apiRootDomain &&
-      '"mobileData.companyDetails.apiRootDomain" is missing: the domain of the back end’s maker.',
-  ].filter(Boolean);
-}
-
-const found = faults(retailer);
-if (found.length) {
-  console.error(`${file}:\n${found.join('\n')}`);
+if (name === 'shop') {
+  console.error('Give the file another name: dist/shop is where every build begins.');
   process.exit(1);
 }
+const target = `dist/${name}`;
 
 bundle();
 rmSync(target, { recursive: true, force: true });

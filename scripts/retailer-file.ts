@@ -1,0 +1,83 @@
+import { existsSync, readFileSync } from 'node:fs';
+import { LANGUAGES } from '../src/app/translations/enums.ts';
+
+type Json = Record<string, unknown>;
+type Rule = [isRight: (value: unknown, beside: Json) => boolean, meaning: string];
+
+const isText = (value: unknown) => typeof value === 'string' && !!value;
+const isObject = (value: unknown): value is Json => !!value && typeof value === 'object' && !Array.isArray(value);
+
+/** An address such as "https://api.example/"; what runs on this computer does without the "s". */
+const isAddress = (value: unknown) =>
+  typeof value === 'string' && /^(https:\/\/[^/\s]|http:\/\/(localhost|127\.0\.0\.1)\b)/.test(value);
+const isHost = (value: unknown) => isAddress(value) && !/\/$/.test(value as string);
+/** The outside scripts may also lie beside the shop. */
+const isPlace = (value: unknown) => isAddress(value) || /^\/[^/]/.test(String(value));
+
+const languages = Object.entries(LANGUAGES).map(([culture, id]) => `${id} for "${culture}"`);
+
+/** Without these the page would stay blank, or look and speak otherwise than meant. One with "?" may be left out. */
+const FIELDS: Record<string, Rule> = {
+  title: [isText, 'the name of the shop'],
+  'contentHost?': [isHost, 'an address with https:// and without a slash at its end'],
+  'imageStorage?': [isHost, 'an address with https:// and without a slash at its end'],
+  'maps?.script': [isPlace, 'the address of the maps service’s script, with https://'],
+  'captcha?.script': [isPlace, 'the address of the captcha provider’s script, with https://'],
+  mobileData: [isObject, 'an object, as in retailers/demo.json'],
+  'mobileData.retailerId': [Number.isInteger, 'the number by which the back end knows the retailer'],
+  'mobileData.retailerCulture': [
+    culture => Object.keys(LANGUAGES).includes(culture as string),
+    `the shop’s language, one of "${Object.keys(LANGUAGES).join('", "')}"`,
+  ],
+  'mobileData.retailerLanguageId': [
+    (id, { retailerCulture }) => id === ((LANGUAGES as Json)[retailerCulture as string] ?? id),
+    `the number of the language in "retailerCulture": ${languages.join(', ')}`,
+  ],
+  'mobileData.timeZoneOffset': [Number.isInteger, 'the minutes from the shop’s time to UTC: 300 for New York'],
+  'mobileData.apiUrl?': [isAddress, 'the address of the back end, with https://'],
+  'mobileData.siteMainColor?': [
+    color => /^[\da-f]{6}$/i.test(color as string),
+    'six hexadecimal digits, such as "0A7A4B"',
+  ],
+  'mobileData.companyDetails': [isObject, 'an object, as in retailers/demo.json'],
+  'mobileData.companyDetails.apiRootDomain': [isText, 'the domain of the back end’s maker'],
+  'mobileData.multiRetailers': [isObject, '{ "is": false }, unless the shop sells for several retailers'],
+  'mobileData.multiRetailers.is': [is => typeof is === 'boolean', 'true or false'],
+};
+
+/** What is wrong with a retailer's data, a line a field. */
+export function faults(data: unknown): string[] {
+  if (!isObject(data)) return ['It must hold an object, as retailers/demo.json does.'];
+  return Object.entries(FIELDS).flatMap(([field, [isRight, meaning]]) => {
+    const names = field.split('.');
+    const last = names.pop()!;
+    const beside = names.reduce<unknown>((owner, name) => isObject(owner) && owner[name.replace('?', '')], data);
+    // Of what isn't there, the line about itself says enough.
+    if (!isObject(beside)) return [];
+    const value = beside[last.replace('?', '')];
+    const isLeftOut = (value ?? '') === '' && last.endsWith('?');
+    if (isLeftOut || isRight(value, beside)) return [];
+    const found = value === undefined ? 'is missing: it' : `is ${JSON.stringify(value)}, but`;
+    return `"${field.replaceAll('?', '')}" ${found} must be ${meaning}.`;
+  });
+}
+
+/** Reads a retailer's file, or ends with a line for each mistake. */
+export function readRetailer(file: string) {
+  const end = (...problems: string[]): never => {
+    console.error([`${file}:`, ...problems].join('\n  '));
+    process.exit(1);
+  };
+  if (!existsSync(file)) return end('There is no such file.');
+  const text = readFileSync(file, 'utf8');
+  let data;
+  try {
+    data = JSON.parse(text);
+  } catch (error) {
+    const { message } = error as Error;
+    const position = Number(/position (\d+)/.exec(message)?.[1] ?? text.length);
+    return end(`Line ${text.slice(0, position).split('\n').length} breaks the rules of JSON. ${message}.`);
+  }
+  const found = faults(data);
+  return found.length ? end(...found) : data;
+}
