@@ -1,5 +1,6 @@
 import { execFileSync } from 'node:child_process';
-import { readFileSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
+import { createHash } from 'node:crypto';
+import { appendFileSync, readFileSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
 import { basename } from 'node:path';
 import { brotliCompressSync } from 'node:zlib';
 import { minify_sync } from 'terser';
@@ -20,22 +21,75 @@ export function bundle() {
   const stats = JSON.parse(readFileSync('dist/shop/stats.json', 'utf8'));
   rmSync('dist/shop/stats.json');
   fetchPartsAgain();
+  appendFileSync('dist/shop/3rdpartylicenses.txt', licensesOfLooks());
   writeFileSync('dist/shop/later.json', JSON.stringify(filesForLater(stats)));
-  for (const file of firstLoad().map(name => `dist/shop/${name}`)) {
-    if (file.endsWith('.js')) packAgain(file);
-    // For web servers that send such a file instead of compressing at each visit.
-    writeFileSync(`${file}.br`, brotliCompressSync(readFileSync(file)));
-  }
+  const first = () => firstLoad().map(name => `dist/shop/${name}`);
+  first()
+    .filter(file => file.endsWith('.js'))
+    .forEach(packAgain);
+  nameByContent();
+  // For web servers that send such a file instead of compressing at each visit.
+  for (const file of first()) writeFileSync(`${file}.br`, brotliCompressSync(readFileSync(file)));
 }
 
-/**
- * Packed once more, a script is a twentieth lighter. That takes seconds, so only the first load is. The file keeps its
- * name: a change here alone doesn't reach the browsers that have it.
- */
+/** Packed once more, a script is a twentieth lighter. That takes seconds, so only the first load is. */
 function packAgain(file) {
   // Functions stay where they are: moved into their callers, they would be made anew at every call.
   const compress = { passes: 2, inline: 1, reduce_funcs: false };
   writeFileSync(file, minify_sync(readFileSync(file, 'utf8'), { module: true, compress }).code);
+}
+
+const SCRIPT = /[\w.-]+-[\w-]{8}\.js/g;
+const hash = text => createHash('sha256').update(text).digest('base64url').slice(0, 8);
+
+/**
+ * Gives the scripts names that change only with what is in them or in those that they lead to, so that browsers keep
+ * the others from release to release. All scripts need the main one, and it names them all: the builder's names change
+ * nearly all with every line. Here the others call it "main.js", which an import map in the page leads to its file.
+ */
+function nameByContent() {
+  const isScript = name => name.match(SCRIPT)?.[0] === name;
+  const read = name => readFileSync(`dist/shop/${name}`, 'utf8');
+  const scripts = new Map(
+    readdirSync('dist/shop')
+      .filter(isScript)
+      .map(name => [name, read(name)]),
+  );
+  const main = [...scripts.keys()].find(name => name.startsWith('main-'));
+  const parts = new Map();
+  for (const [name, text] of scripts) {
+    const named = (text.match(SCRIPT) ?? []).filter(each => scripts.has(each) && each !== main);
+    parts.set(name, { own: hash(text.replace(SCRIPT, each => (scripts.has(each) ? '' : each))), named });
+  }
+  const contentOf = (name, seen = new Set()) => {
+    if (seen.has(name)) return '';
+    seen.add(name);
+    const { own, named } = parts.get(name);
+    return own + named.map(each => contentOf(each, seen)).join('');
+  };
+  const names = new Map(
+    [...scripts.keys()].map(name => [name, name.replace(/.{8}\.js$/, `${hash(contentOf(name))}.js`)]),
+  );
+  const renamed = text => text.replace(SCRIPT, each => names.get(each) ?? each);
+  for (const name of scripts.keys()) rmSync(`dist/shop/${name}`);
+  for (const [name, text] of scripts) {
+    writeFileSync(`dist/shop/${names.get(name)}`, renamed(text.replaceAll(main, 'main.js')));
+  }
+  writeFileSync('dist/shop/later.json', renamed(read('later.json')));
+  const map = `<script type="importmap">{"imports":{"./main.js":"./${names.get(main)}"}}</script>`;
+  writeFileSync('dist/shop/index.html', renamed(read('index.html')).replace('<!--data-->', `${map}$&`));
+}
+
+/** Those of the font, the icons and what the pictures are made of: the builder lists only those of scripts. */
+function licensesOfLooks() {
+  const read = file => readFileSync(`node_modules/${file}`, 'utf8');
+  const entry = (name, license, text) => `Package: ${name}\nLicense: "${license}"\n\n${text}\n\n${'-'.repeat(80)}\n`;
+  const drawings = ['@iconify-json/material-symbols', '@iconify-json/fluent-emoji'].map(name => {
+    const { author, license } = JSON.parse(read(`${name}/info.json`));
+    const where = `The text of this license stands above, with scripts that have the same, and at ${license.url}`;
+    return entry(name, license.spdx, `Copyright ${author.name}, ${author.url}\n\n${where}`);
+  });
+  return entry('@fontsource/open-sans', 'OFL-1.1', read('@fontsource/open-sans/LICENSE')) + drawings.join('');
 }
 
 /** What templates put off is fetched by `fetchPart` (`src/app/frame/fetch-part.ts`), which doesn't give up. */
