@@ -38,7 +38,7 @@ test('details are saved, and what was typed stays when they can’t be', async (
   shopper(demo).addresses![0].street = 'Dizengoff St';
   shopper(demo).lastName = 'Cohen';
   await save.click();
-  await expect(page.getByRole('alertdialog')).toContainText('successfully changed');
+  await expect(page.getByRole('alertdialog')).toContainText('have been changed');
   await press(page, 'OK');
   await expect(save).toHaveCount(0);
   await expect(page.getByLabel('Last Name')).toHaveValue('Cohen');
@@ -105,7 +105,7 @@ test.describe('where the retailer has an address form of its own', () => {
     await press(page, 'Save');
     const notice = page.getByRole('alertdialog');
     // A street alone may lie in several areas, but its place is known.
-    await expect(notice).toContainText('successfully changed');
+    await expect(notice).toContainText('have been changed');
     await press(page, 'OK');
     expect(shopper(demo).addresses![0].text1).toContain('Dizengoff');
 
@@ -113,7 +113,7 @@ test.describe('where the retailer has an address form of its own', () => {
     await page.getByRole('button', { name: /Choose your location on the map/ }).click();
     await takePin(page);
     await press(page, 'Save');
-    await expect(notice).toContainText('successfully changed');
+    await expect(notice).toContainText('have been changed');
     expect(shopper(demo).addresses![0]).toMatchObject({ lat: expect.any(Number), lng: expect.any(Number) });
   });
 });
@@ -171,13 +171,13 @@ test('a request becomes a ticket, and a comment goes with its file', async ({ pa
   await expect(page.getByRole('link', { name: 'Link 1' })).toBeVisible();
 
   await press(page, 'Contact us');
-  await expect(page.getByRole('alertdialog')).toContainText('Please add new request');
+  await expect(page.getByRole('alertdialog')).toContainText('Please write your request first');
   await press(page, 'Close');
-  await page.getByLabel('Type in new request').fill('Where is my milk?');
+  await page.getByLabel('Write a new request').fill('Where is my milk?');
   await press(page, 'Contact us');
   await press(page, 'OK');
   await expect(page.getByRole('button', { name: /10: Where is my milk/ })).toBeVisible();
-  await expect(page.getByLabel('Type in new request')).toHaveValue('');
+  await expect(page.getByLabel('Write a new request')).toHaveValue('');
 });
 
 test('a message whose answer gets lost is known to have arrived, or not known', async ({ page }) => {
@@ -187,7 +187,7 @@ test('a message whose answer gets lost is known to have arrived, or not known', 
   });
   await press(page, 'Customer service');
   await expect(page.getByText('One egg of the dozen was broken.')).toBeVisible();
-  const message = page.getByLabel('Type in new request');
+  const message = page.getByLabel('Write a new request');
   await message.fill('Where is my milk?');
   await press(page, 'Contact us');
   await expect(page.getByRole('alertdialog')).toContainText('Your message was sent successfully');

@@ -77,7 +77,7 @@ test('"back" from another search leads to the same place among the results', asy
   const top = await main.evaluate(main => (main.scrollTop = 900));
   await search.fill('bread');
   await search.press('Enter');
-  await expect(page.getByRole('heading', { name: 'Result for “bread”' })).toBeVisible();
+  await expect(page.getByRole('heading', { name: 'Results for “bread”' })).toBeVisible();
   await page.goBack();
   await expect(page.getByRole('button', { name: 'Filters' })).toBeVisible();
   await expect(main).toHaveJSProperty('scrollTop', top);
@@ -224,7 +224,7 @@ test.describe('the search field', () => {
     await panel(page).getByRole('button', { name: 'Increase the amount' }).click();
     await expect(panel(page)).toBeVisible();
     await page.locator('#search input').press('Enter');
-    await expect(page.getByRole('heading', { name: 'Result for “mil”' })).toBeVisible();
+    await expect(page.getByRole('heading', { name: 'Results for “mil”' })).toBeVisible();
     await expect(panel(page)).toBeHidden();
     await expect(tiles(page).first()).toBeVisible();
   });
@@ -247,21 +247,21 @@ test.describe('the search field', () => {
     await page.locator('#search input').click();
     await page.locator('#search input').fill('milk');
     await panel(page).getByRole('button', { name: 'Tal Meadow' }).click();
-    await expect(page.getByRole('heading', { name: 'Result for “milk”' })).toBeVisible();
+    await expect(page.getByRole('heading', { name: 'Results for “milk”' })).toBeVisible();
     await expect(tiles(page).first()).toBeVisible();
     expect(asked[0]).toMatchObject({
       query: 'milk',
       filters: { must: { term: { 'brand.id': [expect.any(Number)] } } },
     });
     await page.reload();
-    await expect(page.getByRole('heading', { name: 'Result for “milk”' })).toBeVisible();
+    await expect(page.getByRole('heading', { name: 'Results for “milk”' })).toBeVisible();
     await page.locator('#search input').click();
     await page.locator('#search input').fill('butter');
     await panel(page).getByRole('button', { name: 'Tal Meadow' }).click();
-    await expect(page.getByRole('heading', { name: 'Result for “butter”' })).toBeVisible();
+    await expect(page.getByRole('heading', { name: 'Results for “butter”' })).toBeVisible();
     await expect.poll(() => asked.at(-1)!['query']).toBe('butter');
     await page.goBack();
-    await expect(page.getByRole('heading', { name: 'Result for “milk”' })).toBeVisible();
+    await expect(page.getByRole('heading', { name: 'Results for “milk”' })).toBeVisible();
     await openFilters(page);
     await page.getByPlaceholder('Find a product').fill('chocolate');
     await expect.poll(() => asked.at(-1)!['query']).toBe('chocolate');

@@ -148,8 +148,14 @@ test('what was typed isn’t left to the next shopper, who logs in in another ta
 });
 
 for (const { where, says } of [
-  { where: { street: 'HaTmarim Blvd', houseNumber: '3', city: 'Eilat' }, says: 'currently we don' },
-  { where: { street: 'Moriah Ave', houseNumber: '88', city: 'Haifa' }, says: 'from branch Green Basket Haifa' },
+  {
+    where: { street: 'HaTmarim Blvd', houseNumber: '3', city: 'Eilat' },
+    says: 'deliver to this address at the moment',
+  },
+  {
+    where: { street: 'Moriah Ave', houseNumber: '88', city: 'Haifa' },
+    says: 'delivers to this address: Green Basket Haifa',
+  },
 ]) {
   test(`an address in ${where.city} isn’t delivered to from here, and the shopper stays with it`, async ({
     page,

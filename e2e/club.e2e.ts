@@ -243,7 +243,7 @@ test('who doesn’t care about an expired membership stays in the cart', async (
   await button(page, 'Renew membership - ₪29.00').click();
   await page.getByRole('alertdialog').getByRole('button', { name: 'OK' }).click();
   const club = page.getByRole('main');
-  await expect(club.getByText('You can enjoy from the club benefits in this order')).toBeVisible();
+  await expect(club.getByText("You can enjoy the club's benefits in this order")).toBeVisible();
 });
 
 test('an expired membership waved away at the checkout’s address leads to the cart, however late the configuration', async ({

@@ -15,7 +15,7 @@ const cases: { name: string; uid?: number; path: string; request: RegExp; ask: (
     path: '/?loginOrRegister=1&loginDialogRetState=app.cart',
     request: /\/sessions\b/,
     async ask(page) {
-      const login = page.getByRole('dialog', { name: 'Login/register popup' });
+      const login = page.getByRole('dialog', { name: 'Log in or sign up' });
       await login.getByLabel('Email').fill('dana@greenbasket.example');
       await login.locator('[name=password]').fill('basket123');
       await login.getByRole('button', { name: 'Log in', exact: true }).click();

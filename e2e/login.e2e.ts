@@ -3,7 +3,7 @@ import type { Demo } from '../demo/server.ts';
 import { inShell } from './phone.ts';
 import { expect, follow, next, pressCheckout, requests, shopWithRice, test, toCart, toPayment, type } from './shop.ts';
 
-const login = (page: Page) => page.getByRole('dialog', { name: 'Login/register popup' });
+const login = (page: Page) => page.getByRole('dialog', { name: 'Log in or sign up' });
 
 async function logIn(page: Page, name: string, password = 'basket123'): Promise<void> {
   await login(page).getByLabel('Email').fill(`${name}@greenbasket.example`);
@@ -67,7 +67,7 @@ test.describe('at the checkout', () => {
     await terms.getByRole('heading', { name: /Terms/ }).first().waitFor();
     await terms.close();
     await fill('confirmPassword', 'abcdef1');
-    await expect(login(page).getByText('at least one numeric digit')).toBeVisible();
+    await expect(login(page).getByText('at least one digit')).toBeVisible();
     await fill('password', 'abcdef1');
     await login(page).getByLabel('I’m not a robot').check();
     await register.click();

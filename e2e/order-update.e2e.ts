@@ -67,7 +67,7 @@ test('an EBT card pays what it can of a changed order, and gets back the rest', 
   const order = await editEbtOrder(page, demo);
   const stamps = page.locator('#fsAmount');
   await type(stamps, '999');
-  await expect(page.getByText('Invalid exceeding')).toBeVisible();
+  await expect(page.getByText('The amount is too high')).toBeVisible();
   await expect(stamps).toHaveValue('');
   await type(page.locator('#cbAmount'), '6');
   await type(stamps, '7.5');

@@ -153,7 +153,7 @@ test.describe('in a club whose points are money', () => {
 
     await type(page.getByLabel('Promo code'), 'nobody');
     await page.getByRole('button', { name: 'Add', exact: true }).click();
-    await expect(page.getByText('Promo code unidentified')).toBeVisible();
+    await expect(page.getByText("We don't know this promo code")).toBeVisible();
     demo.fail('/promotions/_query', 500);
     await page.getByRole('button', { name: 'Add', exact: true }).click();
     await expect(page.locator('promo-code').getByRole('alert')).toHaveText('Something went wrong');
@@ -207,16 +207,16 @@ test.describe('where there is more than cards', () => {
     const snap = page.getByLabel('Amount to pay').first();
     await expect(snap).toBeFocused();
     await type(snap, '500');
-    await expect(page.getByText('Amount exceeded eligibility')).toBeVisible();
+    await expect(page.getByText('The amount is higher than what is eligible')).toBeVisible();
     await type(snap, '100');
-    await expect(page.getByText('Amount exceeded eligibility')).toBeHidden();
+    await expect(page.getByText('The amount is higher than what is eligible')).toBeHidden();
     await expect(page.locator('ebt-payment .total')).toContainText('₪50.90');
 
     await page.getByRole('radio', { name: 'Tav Plus' }).click();
     await page.getByRole('button', { name: 'Add voucher' }).click();
     await type(page.getByLabel('Please enter your voucher number'), '55550004');
     await page.getByRole('button', { name: 'Confirm' }).click();
-    await expect(page.getByRole('dialog')).toContainText('Your voucher has been fully utilized');
+    await expect(page.getByRole('dialog')).toContainText('Your voucher has been used up');
     await page.getByRole('button', { name: 'OK' }).click();
     await page.getByRole('button', { name: 'Add voucher' }).click();
     await type(page.getByLabel('Please enter your voucher number'), '55556666');

@@ -116,7 +116,7 @@ test('a list is made of the cart, named, and gone with its last product', async 
   await page.getByRole('alertdialog').getByRole('button').last().click();
   demo.fail('/shopLists', 200);
   await dialog.getByRole('button', { name: 'Create' }).click();
-  await expect(page.getByRole('alertdialog')).toContainText('New shopping list was created');
+  await expect(page.getByRole('alertdialog')).toContainText('A new shopping list was created');
   await page.getByRole('alertdialog').getByRole('button').click();
   const { id, items } = demo.state.shopLists.find(({ name }) => name === 'Picnic')!;
   items.push({ productId: productNamed(demo, 'Lemons').productId, quantity: 1 });
@@ -198,7 +198,7 @@ test('a product is put on a list, which then says so, and on a new one', async (
   const choice = page.getByRole('dialog').last();
   await choice.getByRole('combobox').selectOption('Friday dinner');
   await choice.getByRole('button', { name: 'Add products' }).click();
-  await expect(page.getByRole('alertdialog')).toContainText('Product added to shop list');
+  await expect(page.getByRole('alertdialog')).toContainText('Product added to your shopping list');
   await page.getByRole('alertdialog').getByRole('button').click();
   expect(stored(demo, 2)).toEqual(['Strawberries 1']);
   await add.click();
@@ -206,6 +206,6 @@ test('a product is put on a list, which then says so, and on a new one', async (
   await choice.getByRole('button', { name: 'Create new list' }).click();
   await choice.getByRole('textbox').fill('Cake');
   await choice.getByRole('button', { name: 'Create list' }).click();
-  await expect(page.getByRole('alertdialog')).toContainText('Product added to shop list');
+  await expect(page.getByRole('alertdialog')).toContainText('Product added to your shopping list');
   expect(stored(demo, 3)).toEqual(['Strawberries 1']);
 });

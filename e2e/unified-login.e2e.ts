@@ -6,7 +6,7 @@ import { expect, paste, pressCheckout, requests, test, toCart } from './shop.ts'
 const otp = { isLoginViaOtpActive: true, allowLoginByEmailVerification: true, allowLoginBySmsVerification: true };
 test.use({ settings: { ...otp, minimumOrderPrice: '0' }, retailer: unifiedLogin() });
 
-const login = (page: Page) => page.getByRole('dialog', { name: 'Login/register popup' });
+const login = (page: Page) => page.getByRole('dialog', { name: 'Log in or sign up' });
 const press = (page: Page, name: string) => login(page).getByRole('button', { name, exact: true }).click();
 const fill = (page: Page, name: string, text: string) => login(page).locator(`[name=${name}]`).fill(text);
 

@@ -57,8 +57,8 @@ test.describe('a retailer who wants phone numbers proved', () => {
 test.describe('the link of an activation mail', () => {
   for (const [code, title, button] of [
     ['welcome', 'You have successfully registered for the site', 'Log in'],
-    ['office', 'Account verification succeed', 'Log in'],
-    ['used', 'This user may already be on the system', 'Log in'],
+    ['office', 'Your account is verified', 'Log in'],
+    ['used', 'You may already have an account', 'Log in'],
   ]) {
     test(`with the code "${code}" says: ${title}`, async ({ page }) => {
       await page.goto(`/?emailVerification=${code}`);
@@ -115,7 +115,7 @@ test.describe('a retailer who had another shop before', () => {
 
     await page.getByLabel('Password *', { exact: true }).fill('apples');
     await press(page, 'Submit');
-    await expect(page.getByText('at least one numeric digit')).toBeVisible();
+    await expect(page.getByText('at least one digit')).toBeVisible();
     await page.getByLabel(/^Password/).fill('apples123');
     await page.getByLabel(/^Confirm password/).fill('apples123');
     await page.getByRole('checkbox').first().check();

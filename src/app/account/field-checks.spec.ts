@@ -9,12 +9,12 @@ import {
 } from './field-checks';
 import { masked } from './masked';
 
-const DIGIT = 'Password must contain at least one numeric digit and one character';
+const DIGIT = 'The password must contain at least one digit and one letter';
 
 describe('what a shopper types about an account', () => {
   it.each([
     [isNewPassword(), '', 'Please enter password'],
-    [isNewPassword(), 'ab1', 'Password must include at least 6 characters'],
+    [isNewPassword(), 'ab1', 'The password must have at least 6 characters'],
     [isNewPassword(), 'abcdef', DIGIT],
     [isNewPassword(), '123456', DIGIT],
     [isNewPassword(), 'abcde1', undefined],
@@ -30,7 +30,7 @@ describe('what a shopper types about an account', () => {
     [isPhoneForCode, '050555010', 'Enter a valid phone number'],
     [isPhoneForCode, '0505550101', undefined],
     [isPersonalId, '12345678', 'Please enter a 9-digit number'],
-    [isPersonalId, '12345678x', 'Only digits should be typed'],
+    [isPersonalId, '12345678x', 'Please use digits only'],
     [isPersonalId, '012345678', undefined],
     [isMobilePhone, '050555010', 'Invalid mobile phone'],
     [isMobilePhone, '+972-50-555-0101', undefined],

@@ -125,6 +125,6 @@ it('asks about one membership after another, and renews through the cart', async
     type: 4,
     metaData: '{"club":1,"renewData":{"customerId":"123","retailerLoyaltyClubDriverId":11}}',
   };
-  const text = 'Your membership has been renewed successfully.\nYou can enjoy from the club benefits in this order.';
+  const text = "Your membership has been renewed successfully.\nYou can enjoy the club's benefits in this order.";
   expect(done).toEqual(['asks', ['adds', renewal], ['says', text], 'reads', 'asks']);
 });

@@ -2,6 +2,7 @@ import type { CartLine } from '../cart/types';
 import type { Config } from '../frame/config/config';
 import type { RetailerSettings } from '../frame/config/types';
 import type { MDesign } from '../frame/dialogs/m-design';
+import { translate } from '../frame/filters/translate';
 import { tryParseJson } from '../frame/json';
 import type { Culture } from '../translations/languages';
 import type { PaymentDetails } from './types';
@@ -9,29 +10,8 @@ import type { PaymentDetails } from './types';
 type Texts = Partial<Record<Culture, string>>;
 type Exclusion = RetailerSettings['giftCardExclusion'];
 
-const MESSAGE: Texts = {
-  he: 'לתשומת ליבך: ישנם פריטים ממחלקות מסוימות שאינם ניתנים לרכישה בכרטיס המתנה ויחויבו בכרטיס האשראי שלך.',
-  en: 'Please note: There are items from certain departments that cannot be purchased with the gift card and will be charged to your credit card.',
-  ar: 'يرجى ملاحظة: هناك عناصر من أقسام معينة لا يمكن شراؤها ببطاقة الهدية وسيتم خصمها من بطاقتك الائتمانية.',
-  ru: 'Обратите внимание: некоторые товары из определенных отделов нельзя купить с помощью подарочной карты, и они будут списаны с вашей кредитной карты.',
-  es: 'Ten en cuenta: Hay artículos de ciertos departamentos que no se pueden comprar con la tarjeta de regalo y se cargarán a tu tarjeta de crédito.',
-};
-const CONTINUE: Texts = {
-  en: 'Confirm',
-  es: 'Confirmar',
-  he: 'אשר',
-  ru: 'Подтвердить',
-  ar: 'تأكيد',
-  fr: 'Confirmer',
-};
-const RETURN: Texts = {
-  en: 'Return to shopping list',
-  he: 'חזרה לעגלה',
-  ru: 'Вернуться в корзину покупок',
-  ar: 'العودة إلى سلة التسوق',
-  fr: 'Retour au panier d’achats',
-  es: 'Volver al carrito de compras',
-};
+const MESSAGE =
+  'Please note: There are items from certain departments that cannot be purchased with the gift card and will be charged to your credit card.';
 
 /** What of the cart each way to pay may not pay. */
 export function excludedSums(lines: CartLine[], exclusion: Exclusion): Record<number, number> {
@@ -55,11 +35,12 @@ export async function askAboutExclusion(
 ): Promise<boolean | 'return-list'> {
   const { giftCardExclusion, settings } = retailer!;
   if (!redeemedGiftCardIds.some(id => giftCardExclusion?.items?.[Number(id)])) return true;
-  const own = (text: string | undefined, builtIn: Texts) => tryParseJson<Texts>(text, {})[culture] || builtIn[culture]!;
+  const own = (text: string | undefined, builtIn: string) =>
+    tryParseJson<Texts>(text, {})[culture] || translate(builtIn);
   const inputs = {
-    message: giftCardExclusion?.message?.[culture] ?? MESSAGE[culture] ?? MESSAGE.en!,
-    continueButton: own(settings.giftCardExclusionButtonContinue, CONTINUE),
-    returnButton: own(settings.giftCardExclusionButtonReturn, RETURN),
+    message: giftCardExclusion?.message?.[culture] ?? translate(MESSAGE),
+    continueButton: own(settings.giftCardExclusionButtonContinue, 'Confirm'),
+    returnButton: own(settings.giftCardExclusionButtonReturn, 'Return to shopping list'),
   };
   const load = () => import('./gift-card-exclusive-message').then(m => m.GiftCardExclusiveMessage);
   const answer = await design.dialog({ load, inputs, clickOutsideToClose: false }).catch(() => false);

@@ -21,8 +21,8 @@ it.each([
 });
 
 it.each([
-  [{ model: 'password', isRequired: true }, 'abcde', 'Password must include at least 6 characters'],
-  [{ model: 'password' }, '12345é', 'Password must contain at least one numeric digit and one character'],
+  [{ model: 'password', isRequired: true }, 'abcde', 'The password must have at least 6 characters'],
+  [{ model: 'password' }, '12345é', 'The password must contain at least one digit and one letter'],
   [{ model: 'password' }, 'abcde1', undefined],
   [{ model: 'phoneNumber' }, '050555010', 'Enter a valid phone number'],
   [{ model: 'phoneNumber' }, '', undefined],

@@ -126,8 +126,12 @@ export class LastMinuteRecommendationsCtrl implements OnInit {
   protected get headline(): string {
     const { firstName = '' } = this.user.settings;
     const own = this.texts['pageHeadline'];
-    if (!own)
-      return [firstName, translate('last_minute_recommendations_headline')].filter(Boolean).join(`${translate(',')} `);
+    if (!own) {
+      const text = translate('last_minute_recommendations_headline');
+      return firstName
+        ? `${firstName}${translate(',')} ${text}`
+        : text.replace(/\p{L}/u, letter => letter.toUpperCase());
+    }
     return own
       .replaceAll('{first_name}', () => firstName)
       .replaceAll('{full_name}', () => fullName(this.user.settings));

@@ -85,7 +85,7 @@ export class PickAndGoCtrl {
   }
 
   private async askAgain(): Promise<void> {
-    const content = translate("Sorry. We couldn't find this cart barcode", '?');
+    const content = translate("Sorry. We couldn't find this cart barcode") + '.';
     const isAgain = await this.design.confirm({ content, ok: 'Rescan', cancel: 'Cancel' });
     if (isAgain) await this.open();
     else this.state.go('app.home');

@@ -8,7 +8,7 @@ import { TranslatePipe } from '../../frame/filters/translate';
   selector: 'qv-loyalty-congratulations',
   imports: [QvDialog, TranslatePipe],
   template: `
-    <qv-dialog [heading]="customerName() + (',' | translate)" [close]="null">
+    <qv-dialog [heading]="customerName() + ('!' | translate)" [close]="null">
       <p>{{ 'Congradulations for joining the customers club' | translate }}</p>
       <p>
         <b>

@@ -54,9 +54,10 @@ it.each<[string, Failure | null, string[], Partial<RequestError>?]>([
   [
     'missing products',
     { error: 'Gone', missingProducts: [{ names: { 1: { short: 'תה' }, 2: { short: 'Tea' } } }, { title: 'Rye' }] },
-    ['Gone', 'You have some missing products in your cart: Tea, Rye'],
+    ['Gone', "Some products in your cart aren't available: Tea, Rye"],
   ],
   ['an unknown branch', { error: 'Branch not found' }, []],
+  ['an order that stands already', { error: 'Already checked out' }, [], { status: 409 }],
   ['a caller who tells himself', { error: 'x' }, [], { apiOptions: { hideError: true } }],
   ['an outage on a screen that says so', null, [], { status: 503, apiOptions: { ownLoading: true } }],
   ['a refusal on such a screen', { error: 'x' }, ['x'], { apiOptions: { ownLoading: true } }],
@@ -77,7 +78,7 @@ it('offers to send the activation link again', async () => {
   const { fail, design } = setUp();
   await fail({ code: 'registrationAccountNotActivated' });
   const [{ inputs }] = design.dialog.mock.calls[0] as unknown as [{ inputs: { lines: string[] } }];
-  expect(inputs.lines.at(-1)).toBe('the link is valid for 30 minutes');
+  expect(inputs.lines.at(-1)).toBe('The link is valid for 30 minutes.');
 });
 
 it.each([

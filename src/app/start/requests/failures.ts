@@ -13,7 +13,8 @@ import type { Failure, Finished, RequestError } from '../../frame/api/types';
 const INACTIVE_TOKEN = 'Token not active';
 /** The shopper has yet to be told, once the app has started afresh, why it did. */
 const ENDED_KEY = 'endedLogin';
-const UNSAID = ['Missing premise or street number', 'Branch not found'];
+/** The last one is no failure: the order stands, and whoever asked goes on to it. */
+const UNSAID = ['Missing premise or street number', 'Branch not found', 'Already checked out'];
 
 /** Tells the shopper of every failed request whose caller doesn't, and ends a login that the back end refuses. */
 @Injectable({ providedIn: 'root' })

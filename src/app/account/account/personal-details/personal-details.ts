@@ -116,7 +116,7 @@ export class PersonalDetails implements OnInit {
   protected get phoneHint(): string {
     const { min, max } = this.phones.rules?.phoneNumberRange ?? {};
     if (!min && !max) return '';
-    const kind = min && max ? 'range' : min ? 'min' : 'max';
+    const kind = min === max ? 'exact' : min && max ? 'range' : min ? 'min' : 'max';
     return translate(`custom-phone-validation-${kind}`).replace('{min}', `${min}`).replace('{max}', `${max}`);
   }
 

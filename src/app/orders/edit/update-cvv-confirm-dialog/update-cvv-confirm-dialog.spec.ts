@@ -49,7 +49,7 @@ it('the order’s card is confirmed with its code, which has three or four digit
   type('12');
   press('Confirm update');
   expect(answer()).toBeUndefined();
-  expect(element.textContent).toContain('should have at least 3 digits');
+  expect(element.textContent).toContain('has at least 3 digits');
   type('123');
   press('Confirm update');
   expect(answer()).toMatchObject({ creditCard: cards[1], cvv: '123', proceedToCheckout: true, popupAgain: false });
