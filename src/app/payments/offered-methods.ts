@@ -8,7 +8,7 @@ import { CREDIT_CARD_3DS_MODES, CREDIT_CARD_MODES } from './enums';
 import { PAYMENT_METHODS, PaymentMethodName } from './methods';
 import type { CheckoutPaymentMethod, PaymentDetails } from './types';
 
-const { CREDIT_CARD, CUSTOMER_CREDIT, EBT, ORGANIZATION, TAV_PLUS, TAV_PLUS_LIGHT } = PAYMENT_METHODS.NAMES;
+const { CREDIT_CARD, EBT, ORGANIZATION, TAV_PLUS, TAV_PLUS_LIGHT } = PAYMENT_METHODS.NAMES;
 const { NOFSHONIT } = PAYMENT_METHODS.IDS;
 
 /** Of a checkout, or of an order that is placed. */
@@ -35,17 +35,12 @@ export const isOrderedOnPage = ({ retailer }: Config, chosen: ChosenArea): boole
 export const isCardProvedOnPayment = (chosen: ChosenArea): boolean =>
   !!chosen.getBranchSettings().creditCard3DSModes?.map(Number).includes(CREDIT_CARD_3DS_MODES.ON_PAYMENT);
 
-/**
- * The shopper has a card of the club's and doesn't pay with it, which costs the club's discounts. Who buys on credit has no
- * card to choose.
- */
+/** The shopper has a card of the club's and doesn't pay with it, which costs the club's discounts. */
 export const isNonLoyaltyCardWarning = (
   { paymentMethod, creditCard }: PaymentDetails = {},
   { creditCards }: UserSettings,
 ): boolean =>
-  paymentMethod !== CUSTOMER_CREDIT &&
-  !!creditCards?.some(({ isLoyalty }) => isLoyalty) &&
-  !(paymentMethod === CREDIT_CARD && creditCard?.isLoyalty);
+  !!creditCards?.some(({ isLoyalty }) => isLoyalty) && !(paymentMethod === CREDIT_CARD && creditCard?.isLoyalty);
 
 /** The ways to pay an order of that delivery type: cards first, then EBT, then the others as the retailer has them. */
 export function offeredMethods(
