@@ -36,6 +36,14 @@ test('an open order is found, looked at and cancelled, of which the list knows',
   await expect(entry(page, id)).toContainText('Cancelled');
 });
 
+test('an order that can’t be changed doesn’t offer it, and ends with its last line', async ({ page, demo }) => {
+  const reduced = ordersOf(demo).find(({ lines }) => lines!.some(({ isLineWithSale }) => isLineWithSale))!;
+  await page.goto(`/orders-history/${reduced.id}`);
+  await expect(page.getByText('Regular price').first()).toBeAttached();
+  await expect(page.getByRole('button', { name: 'Edit order' })).toHaveCount(0);
+  expect(await page.evaluate(() => document.documentElement.scrollHeight - innerHeight)).toBe(0);
+});
+
 test('a long history comes page by page, and says when it can’t be had', async ({ page, demo }) => {
   const { orders } = demo.state;
   const [first] = ordersOf(demo);

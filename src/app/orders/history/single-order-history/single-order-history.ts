@@ -90,10 +90,10 @@ export class SingleOrderHistoryCtrl implements OnInit {
     return getDeliveryTypeText(this.order?.branchDeliveryTypeId) === 'delivery';
   }
 
-  /** Where express delivery is offered, every other order has the way to edit; a tap says what hinders it. */
+  /** Where express delivery is offered, what comes by it can be cancelled, but not edited. */
   protected isOrderEditable(isForCancelling = false): boolean {
-    if (isForCancelling || !this.delivery.isOffered) return isOrderEditable(this.order);
-    return this.order?.branchDeliveryTypeId !== DELIVERY_TYPES.EXPRESS_DELIVERY;
+    const isExpress = this.delivery.isOffered && this.order?.branchDeliveryTypeId === DELIVERY_TYPES.EXPRESS_DELIVERY;
+    return isOrderEditable(this.order) && (isForCancelling || !isExpress);
   }
 
   protected cancelOrder(): void {
