@@ -138,6 +138,21 @@ test('the open order shows first, in turn with the message', async ({ page, demo
   await expect(bubble.getByText('Thank you for your order!')).toBeHidden();
 });
 
+test('the open order and the message take turns, but not while somebody is at them', async ({ page, demo }) => {
+  await page.clock.install();
+  await logIn(page, demo);
+  await page.goto('/');
+  const edit = page.getByRole('button', { name: 'Edit order' });
+  const message = page.getByText('Strawberries are here');
+  await edit.hover();
+  await page.clock.fastForward(7000);
+  await expect(message).toBeHidden();
+  await page.mouse.move(0, 0);
+  await page.clock.fastForward(7000);
+  await expect(message).toBeVisible();
+  await expect(edit).toBeHidden();
+});
+
 test('the open order shows although its first answer was lost', async ({ page, demo }) => {
   await logIn(page, demo);
   demo.fail('/lastOrder', 0);

@@ -49,6 +49,11 @@ test('banners take turns all the way round, and a dot leads to its own', async (
   };
   await dot(3).click();
   await expectShown(3);
+  // As long as somebody is at them they wait.
+  await page.clock.fastForward(10_000);
+  await expectShown(3);
+  await dot(3).blur();
+  await page.mouse.move(0, 0);
   await page.clock.fastForward(10_000);
   await expectShown(1);
 });

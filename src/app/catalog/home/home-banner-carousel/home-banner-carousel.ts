@@ -2,7 +2,7 @@ import { Component, DestroyRef, ElementRef, NgZone, afterNextRender, inject, inp
 import type { Banner } from '../../../frame/config/types';
 import { translate } from '../../../frame/filters/translate';
 import { HomeBanner } from './home-banner';
-import { isMotionUnwanted } from '../../../frame/motion';
+import { isMotionUnwanted, mayTurn } from '../../../frame/motion';
 
 /** The retailer's banners on the home screen. They take turns, and are swiped. */
 @Component({
@@ -12,6 +12,7 @@ import { isMotionUnwanted } from '../../../frame/motion';
   styleUrl: './home-banner-carousel.scss',
 })
 export class HomeBannerCarousel {
+  private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
   private readonly zone = inject(NgZone);
   readonly banners = input.required<readonly Banner[]>();
   /** Milliseconds for each. */
@@ -50,7 +51,7 @@ export class HomeBannerCarousel {
     clearTimeout(this.timer);
     this.zone.runOutsideAngular(() => {
       this.timer = setTimeout(() => {
-        this.show((this.current + 1) % this.banners().length);
+        if (mayTurn(this.element)) this.show((this.current + 1) % this.banners().length);
         this.play();
       }, this.interval());
     });

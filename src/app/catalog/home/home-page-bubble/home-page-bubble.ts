@@ -1,4 +1,4 @@
-import { Component, DestroyRef, inject } from '@angular/core';
+import { Component, DestroyRef, ElementRef, inject } from '@angular/core';
 import { Session } from '../../../account/session';
 import { isOutage } from '../../../frame/api/outage';
 import { Config } from '../../../frame/config/config';
@@ -7,6 +7,7 @@ import type { RetailerSettings } from '../../../frame/config/types';
 import { Events } from '../../../frame/events';
 import { FILTERS } from '../../../frame/filters/filters';
 import { QvIcon } from '../../../frame/icons/icon';
+import { mayTurn } from '../../../frame/motion';
 import { isOrderOpen } from '../../../orders/edit/edit-policy';
 import { Orders } from '../../../orders/orders';
 import { OpenOrder } from './open-order';
@@ -32,6 +33,7 @@ const HAD_ORDER = 'hadOpenOrder';
 export class HomePageBubble {
   private readonly config = inject(Config);
   private readonly destroyRef = inject(DestroyRef);
+  private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
   private readonly orders = inject(Orders);
   private readonly retailer = inject(Retailer);
   private readonly session = inject(Session);
@@ -131,6 +133,7 @@ export class HomePageBubble {
 
   private restart(): void {
     clearTimeout(this.timer);
-    if (this.hasOrder && this.message) this.timer = setTimeout(() => this.flip(), FLIP_EVERY);
+    if (!this.hasOrder || !this.message) return;
+    this.timer = setTimeout(() => (mayTurn(this.element) ? this.flip() : this.restart()), FLIP_EVERY);
   }
 }
