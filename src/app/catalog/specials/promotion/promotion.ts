@@ -5,7 +5,7 @@ import type { SpecialReminder } from '../../../cart/types';
 import { Config } from '../../../frame/config/config';
 import { TranslatePipe } from '../../../frame/filters/translate';
 import { filterProductSpecials } from '../../../product/running-specials';
-import { chooseSpecial } from '../sale-icon/kind';
+import { chooseSpecial, reminderText } from '../sale-icon/kind';
 import type { Special } from '../../../product/special';
 import { SpecialDetailsDialog } from '../special-details-dialog';
 import { specialAudience, specialTag } from '../../../product/special-texts';
@@ -56,6 +56,7 @@ export class QvPromotion {
     () => (this.product() && chooseSpecial(this.specials(), this.config.showCouponsSpecials)) ?? this.special(),
   );
   protected readonly audience = specialAudience;
+  protected readonly reminderText = reminderText;
   protected readonly tag = specialTag;
 
   protected get specialToShow(): Special | undefined {
@@ -66,7 +67,7 @@ export class QvPromotion {
     return this.isHomeProduct() || this.isHomeSpecial();
   }
 
-  /** Something more in the cart would bring the special. */
+  /** How far the cart is towards the special. */
   protected get reminder(): SpecialReminder | undefined {
     const { onProducts } = this.cart.specialReminders;
     return this.withoutActions() || !this.specialToShow ? undefined : onProducts?.[this.specialToShow.id];

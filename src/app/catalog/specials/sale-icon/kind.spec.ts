@@ -1,6 +1,6 @@
 import { PROMOTION_TYPES } from '../../../product/enums';
 import type { Special } from '../../../product/special';
-import { chooseSpecial, saleIconKind } from './kind';
+import { chooseSpecial, reminderText, saleIconKind } from './kind';
 
 const { BUY_X_GET_Y_IN_PROMOTION, BUY_X_IN_Y_PROMOTION, DISCOUNT_TOTAL_PROMOTION } = PROMOTION_TYPES;
 const special = (id: number, type: number, more: Partial<Special> = {}): Special => ({
@@ -35,4 +35,13 @@ it.each<[object, object | undefined, string, string?]>([
 ])('%o of %o shows as %s %s', (firstLevel, product, kind, purchaseTotal) => {
   const icon = saleIconKind({ id: 1, firstLevel }, false, product as never);
   expect([icon.class, icon.purchaseTotal]).toEqual([kind, purchaseTotal]);
+});
+
+it.each([
+  ['nothing where the cart has nothing of it', undefined, undefined],
+  ['that little is missing', {}, 'special_reminder_bubble_title'],
+  ['nothing once the offer is the shopper’s', { awarded: true }, undefined],
+  ['that a benefit can be chosen', { awarded: true, showProductsFrom: 'gifts' }, 'special_reminder_button_title'],
+])('a badge says %s', (_title, reminder, text) => {
+  expect(reminderText({ id: 1, hasOneProduct: true }, reminder)).toBe(text);
 });

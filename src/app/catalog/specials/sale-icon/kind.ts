@@ -1,3 +1,4 @@
+import type { SpecialReminder } from '../../../cart/types';
 import type { Product } from '../../../product/product';
 import { name } from '../../../frame/filters/name';
 import { PROMOTION_TYPES } from '../../../product/enums';
@@ -24,6 +25,12 @@ export function chooseSpecial(specials: readonly Special[], withCoupons: boolean
           : choice,
       undefined,
     );
+}
+
+/** What a badge says of a special that the cart is on its way to, or that has a benefit still to be chosen. */
+export function reminderText(special: Special, reminder?: SpecialReminder): string | undefined {
+  if (!reminder || (reminder.awarded && !reminder.showProductsFrom)) return undefined;
+  return special.hasOneProduct && !reminder.awarded ? 'special_reminder_bubble_title' : 'special_reminder_button_title';
 }
 
 /** `isWhole` says that the special has all its levels, and not only the summary that products carry. */

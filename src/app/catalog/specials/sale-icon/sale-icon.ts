@@ -9,7 +9,7 @@ import type { Special } from '../../../product/special';
 import { specialsOf } from '../../../product/running-specials';
 import { specialName } from '../../../product/special-texts';
 import { SpecialDetailsDialog } from '../special-details-dialog';
-import { SaleIconKind, chooseSpecial, saleIconKind } from './kind';
+import { SaleIconKind, chooseSpecial, reminderText, saleIconKind } from './kind';
 
 /** The badge of a special, or of the best special of a product, in the older design of promotions. */
 @Component({
@@ -40,6 +40,7 @@ export class QvSaleIcon {
     const special = this.chosen();
     return special && saleIconKind(special, special === this.special(), this.product());
   });
+  protected readonly reminderText = reminderText;
   protected readonly suffixes = { he: '-he' };
 
   protected get specialToShow(): Special | undefined {
@@ -55,7 +56,7 @@ export class QvSaleIcon {
     return specialName(this.specialToShow!);
   }
 
-  /** Something more in the cart would bring the special. */
+  /** How far the cart is towards the special. */
   protected reminder() {
     return this.cart.specialReminders.onProducts?.[this.specialToShow!.id];
   }
