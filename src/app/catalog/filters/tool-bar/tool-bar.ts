@@ -28,6 +28,7 @@ const NONE: readonly SideFilter[] = [];
   imports: [ErrSrc, FILTERS, QvIcon],
   templateUrl: './tool-bar.html',
   styleUrl: './tool-bar.scss',
+  host: { '[class.with-tools]': 'filters() !== none' },
 })
 export class ToolBar {
   private readonly mDesign = inject(MDesign);
