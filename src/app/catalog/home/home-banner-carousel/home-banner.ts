@@ -16,9 +16,12 @@ import { Links } from '../../../frame/routing/links';
     }
   `,
   styles: `
+    /* Its picture fills whatever room there is, and asks for none. */
     :host {
       display: block;
-      height: var(--height);
+      contain: size;
+      height: 100%;
+      min-height: var(--height);
       overflow: hidden;
       border-radius: var(--radius);
     }
