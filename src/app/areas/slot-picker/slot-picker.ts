@@ -122,7 +122,7 @@ export class SlotPicker implements DoCheck {
     return express && day !== express.day ? times.filter(slot => slot !== express.slot) : times;
   }
 
-  /** The most that any day has, so that the page doesn't jump. */
+  /** The most that any day has. */
   protected get most(): number {
     return Math.max(0, ...this.days().map(day => this.slotsOf(day).length));
   }

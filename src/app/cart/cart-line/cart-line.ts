@@ -88,6 +88,13 @@ export class QvCartLine {
     return !isProductOutOfStock && !!filterProductSpecials(isCase ? product.branch?.case : product.branch).length;
   }
 
+  /** Of a single reduced piece the total says the same, beside what it was. */
+  protected get isPriceTold(): boolean {
+    const { product, quantity, totalPriceForView, finalPriceForView } = this.line();
+    const isSingle = quantity === 1 && !product.isWeighable && !product.branch?.linkedProductPrice;
+    return isSingle && totalPriceForView > finalPriceForView;
+  }
+
   /** What the pieces will weigh, about. */
   protected get estimate(): string {
     const { product, isCase, soldBy, quantity } = this.line();
