@@ -8,7 +8,8 @@ it.each([
   ['a part of it', 40, {}, { isEligible: false, percent: 40, missing: 120 }],
   ['a part that no bar shows', 40, { isMinPointsRequired: false }, { isEligible: false, percent: 0 }],
   ['just enough', 100, {}, { isEligible: true, percent: 0, worth: 5 }],
-  ['a broken balance', 12.3, { minPointsNum: undefined }, { isEligible: true, minimum: 0, worth: 0.6 }],
+  ['a broken balance', 12.3, { minPointsNum: undefined }, { isEligible: true, minimum: 0, worth: 0.62 }],
+  ['a balance that is worth cents, too', 345, {}, { isEligible: true, worth: 17.25 }],
 ])('a balance: %s', (_name, points, own, state) => {
   expect(pointsState(points, { ...club, ...own })).toMatchObject(state);
 });

@@ -19,7 +19,7 @@ export function pointsState(points: number, club: LoyaltyClubConfig): PointsStat
   return {
     isEligible: points > 0 && points >= minimum,
     minimum,
-    worth: round(points * pointsToCashbackRatio, 1),
+    worth: round(points * pointsToCashbackRatio, 2),
     missing: (minimum - points) * moneyToPointRatio,
     percent: isMinPointsRequired && points > 0 && points < minimum ? (points / minimum) * 100 : 0,
   };

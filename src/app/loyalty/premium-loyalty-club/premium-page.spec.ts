@@ -38,4 +38,6 @@ it.each([
   const page = TestBed.inject(PremiumPage);
   await page.load(4);
   expect(page.components.map(({ content }) => content?.link)).toEqual(texts);
+  // Nobody waits for coupons that aren't on their way.
+  expect(page.personalCoupons).toEqual([]);
 });

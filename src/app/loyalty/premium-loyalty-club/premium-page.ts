@@ -93,7 +93,9 @@ export class PremiumPage {
     this.userPoints = undefined;
     if (!membership && memberToken) await this.findMember(memberToken).catch(() => undefined);
     this.components = this.arrange();
-    if (!membership || !this.loyaltyClub) return;
+    const isMember = !!membership && !!this.loyaltyClub;
+    this.personalCoupons = isMember ? undefined : [];
+    if (!isMember) return;
     this.isReadingPoints = true;
     this.readPoints(membership)
       .catch(() => undefined)
