@@ -8,10 +8,11 @@ import fastify, { type FastifyInstance } from 'fastify';
 import { buildInformation, fillStartPage } from '../scripts/start-page.mjs';
 import greenBasket from '../retailers/demo.json' with { type: 'json' };
 import { catalogRoutes } from './catalog.ts';
-import { inHebrew } from './data/hebrew.ts';
+import type { HomeComponent } from './data/home.ts';
 import type { Market } from './data/market.ts';
 import { GREEN, HOST } from './data/pictures.ts';
 import type { Retailer } from './data/retailer.ts';
+import { inLanguage } from './data/translated.ts';
 import { cartRoutes } from './cart.ts';
 import { couponRoutes } from './coupons.ts';
 import { type Routes, compileForm, explain, readQuery, record } from './forms.ts';
@@ -48,6 +49,8 @@ export interface DemoOptions {
   mobileData?: Record<string, unknown>;
   /** Where the shop is, if not in the sample retailer's country. */
   market?: Market;
+  /** What its home screen shows before the sample retailer's blocks. */
+  home?: HomeComponent[];
   /** A change of language loads the shop anew, as much of what it shows comes in one. */
   isBilingual?: boolean;
   /** The time at the start, for what depends on the hour or the weekday. */
@@ -193,8 +196,9 @@ function takeRequests(api: Routes, { retailer }: State, report: (problem: string
 
   api.addHook('onSend', async (request, reply, body) => {
     if (typeof body !== 'string') return body;
-    const isHebrew = /json/.test(String(reply.getHeader('content-type'))) && languageOf(request.headers) === 1;
-    return inWordsOf(retailer, isHebrew ? inHebrew(body) : body).replaceAll(HOST, `http://${request.headers.host}`);
+    const isJson = /json/.test(String(reply.getHeader('content-type')));
+    const text = isJson ? inLanguage(body, languageOf(request.headers)) : body;
+    return inWordsOf(retailer, text).replaceAll(HOST, `http://${request.headers.host}`);
   });
 
   api.setErrorHandler((error: Error & { validation?: unknown; statusCode?: number }, request, reply) => {

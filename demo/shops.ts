@@ -4,9 +4,9 @@ import { american } from './data/american.ts';
 import { type Area, EVENING, branchDetails, delivery, express, pickup } from './data/branches.ts';
 import { withClubs } from './data/clubs.ts';
 import { contactPage } from './data/contact-page.ts';
-import { homeVideo } from './data/home.ts';
+import { homeShortcuts, homeVideo } from './data/home.ts';
 import { unifiedLogin } from './data/loyalty.ts';
-import { expressDelivery, expressLimit, page, samplePayments, shippingTerms, waysToPay } from './data/retailer.ts';
+import { expressDelivery, expressLimit, page, samplePayments, waysToPay } from './data/retailer.ts';
 import { texts } from './data/texts.ts';
 import type { DemoOptions } from './server.ts';
 
@@ -24,11 +24,11 @@ export const greenBasket: DemoOptions = {
     discountClubActive: true,
     isUserMigrationEnabled: true,
     mobileExpressDelivery: expressDelivery(true),
-    areLastMinuteRecommendationsEnabled: true,
     isReceiptOption: true,
+    includeDeliveryFeeInCart: true,
+    afterOrderFinishedText: '',
     changeTimeSlot: { isActive: true, canUpdateBeforeHours: 4, maxPostponeDays: 7 },
     productLimitInCart: { ...expressLimit, isActive: true },
-    shippingTermsPopupEnable: true,
     cvvUpdateConfirm: true,
   },
   retailer: {
@@ -37,7 +37,6 @@ export const greenBasket: DemoOptions = {
     googleAnalyticsId: 'G-0000000000',
     pickAndGo: true,
     isSeniorCitizenActive: true,
-    shippingTermsAndConditions: shippingTerms,
     // 25: an order can be moved to another time.
     premiumFeaturesEnabled: [25],
     checkoutPaymentMethods: waysToPay(
@@ -68,6 +67,8 @@ const stores = {
 export const heron: DemoOptions = {
   build: heronMarket,
   market: american,
+  home: [homeShortcuts],
+  isBilingual: true,
   settings: {
     ...codes,
     ...tagManager,
@@ -78,6 +79,8 @@ export const heron: DemoOptions = {
     countriesIsoSearch: [{ isoCode: 'US' }],
     defaultShippingCountry: 'US',
     minimumOrderPrice: '20',
+    includeDeliveryFeeInCart: true,
+    afterOrderFinishedText: '',
     disclaimerOnCartPages: { 2: 'Price includes the bottle deposit' },
     showPriceWithoutBottleDeposit: true,
     chooseAreaOnEnterSite: true,

@@ -1,6 +1,6 @@
 import { userOf } from './account.ts';
+import { cartsOf } from './cart.ts';
 import { couponOf } from './coupons.ts';
-import { homeComponents } from './data/home.ts';
 import { productNamed } from './data/products.ts';
 import type { Offer } from './data/specials.ts';
 import { type Routes, flag, ids, int, list, maybe, record, table, text } from './forms.ts';
@@ -73,10 +73,13 @@ export function specialRoutes(api: Routes, state: State): void {
   api.get(
     '/v2/retailers/:rid/home-page-components',
     { schema: { params: ids('rid'), querystring: record({ ...paging, isActive: flag, isFull: flag }) } },
-    ({ query }) => ({ total: homeComponents.length, components: page(homeComponents, query.from, query.size) }),
+    ({ query }) => ({
+      total: state.homeComponents.length,
+      components: page(state.homeComponents, query.from, query.size),
+    }),
   );
   api.get('/v2/retailers/:rid/home-page-components/has-mobile-carousel', { schema: { params: ids('rid') } }, () => ({
-    hasComponent: homeComponents.some(({ typeId }) => typeId === 7),
+    hasComponent: state.homeComponents.some(({ typeId }) => typeId === 7),
   }));
   api.get(
     '/v2/retailers/:rid/native-promotion',
@@ -95,7 +98,11 @@ export function specialRoutes(api: Routes, state: State): void {
     { schema: { params: inBranch, querystring: record({ isExpressDeliveryMode: flag }) } },
     request => {
       const { headers } = request;
-      const hasBought = state.orders.some(({ userId }) => userId === userOf(state, request));
+      const user = userOf(state, request);
+      const hasBought = state.orders.some(({ userId }) => userId === user);
+      const inCart = new Set(
+        cartsOf(state, user).flatMap(({ lines }) => [...lines.values()].map(line => line.retailerProductId)),
+      );
       const { areLastMinuteRecommendationsEnabled = 'false' } = state.retailer.settings;
       return {
         settings: {
@@ -105,7 +112,9 @@ export function specialRoutes(api: Routes, state: State): void {
         data: {
           1: state.specials.map(({ special }) => special).slice(0, 6),
           3: state.coupons.slice(0, 4).map(offer => couponOf(offer, 0, false, languageOf(headers))),
-          4: hasBought ? weekly.map(name => productNamed(state.products, name)) : [],
+          4: hasBought
+            ? weekly.map(name => productNamed(state.products, name)).filter(({ id }) => !inCart.has(id))
+            : [],
         },
       };
     },

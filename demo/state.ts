@@ -1,4 +1,5 @@
-import { home } from './data/market.ts';
+import { type HomeComponent, homeComponents } from './data/home.ts';
+import { home as homeMarket } from './data/market.ts';
 import { type Catalog, productNamed, readCatalog } from './data/products.ts';
 import type { Cart } from './cart.ts';
 import { type PlacedOrder, createOrders } from './data/orders.ts';
@@ -13,6 +14,8 @@ import type { DemoOptions } from './server.ts';
 /** What one running back end remembers. Files of routes add the records that they work on. */
 export interface State extends Catalog {
   retailer: Retailer;
+  /** The blocks of the home screen. */
+  homeComponents: HomeComponent[];
   /** This week's specials with their products. */
   specials: Offer[];
   coupons: Offer[];
@@ -47,7 +50,7 @@ export interface State extends Catalog {
 /** What the sample shoppers buy again and again. */
 export const weekly = ['Tomatoes', 'Cucumbers', 'Fresh milk 3%', 'Cottage cheese 5%', 'Eggs, large, dozen', 'Bananas'];
 
-export function createState({ settings, retailer, now, market = home }: DemoOptions): State {
+export function createState({ settings, retailer, now, market = homeMarket, home = [] }: DemoOptions): State {
   const ahead = now ? now.getTime() - Date.now() : 0;
   const clock = () => new Date(Date.now() + ahead);
   const catalog = readCatalog();
@@ -56,6 +59,7 @@ export function createState({ settings, retailer, now, market = home }: DemoOpti
   const shop = createRetailer(settings, retailer);
   return {
     retailer: shop,
+    homeComponents: [...home, ...homeComponents],
     carts: new Map(),
     takenSlots: new Set(),
     sold: new Map(),

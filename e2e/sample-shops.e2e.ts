@@ -38,6 +38,13 @@ test.describe('Green Basket', () => {
 test.describe('Heron Market', () => {
   test.use({ ...heron, area: 101 });
 
+  test('has a club that speaks Spanish, too', async ({ page, demo }) => {
+    await logIn(page, demo);
+    await page.addInitScript(() => void (localStorage['zentaroLanguageId'] = '3'));
+    await page.goto('/loyalty-club');
+    await expect(page.locator('#main h1')).toHaveText('Club Heron Market');
+  });
+
   test('takes food stamps for food, adds the tax, and has cards in a window of their own', async ({ page, demo }) => {
     const { sessions, products, orders, shoppers } = demo.state;
     sessions.set('token', 501);

@@ -18,8 +18,9 @@ export const test = base.extend<DemoOptions & { demo: Demo; area: number | null;
   now: [undefined, { option: true }],
   build: [undefined, { option: true }],
   market: [undefined, { option: true }],
-  demo: async ({ settings, retailer, mobileData, now, build, market }, use) => {
-    const demo = await startDemo({ settings, retailer, mobileData, now, build, market });
+  home: [undefined, { option: true }],
+  demo: async ({ settings, retailer, mobileData, now, build, market, home }, use) => {
+    const demo = await startDemo({ settings, retailer, mobileData, now, build, market, home });
     await use(demo);
     await demo.close();
     expect(demo.problems).toEqual([]);

@@ -1,7 +1,7 @@
 import { cities } from './places.ts';
 
-/** What the sample retailer writes in one language at a time, in Hebrew. */
-const texts: Record<string, string> = {
+/** What the sample retailers write in one language at a time, in Hebrew. */
+export const hebrew: Record<string, string> = {
   'Green Basket': 'גרין בסקט',
   'Fresh groceries from growers nearby, delivered to your door.': 'מצרכים טריים ממגדלים קרובים, עד הדלת.',
   'groceries, supermarket, delivery, fruit, vegetables': 'מצרכים, סופרמרקט, משלוחים, פירות, ירקות',
@@ -164,21 +164,3 @@ const texts: Record<string, string> = {
     cities.flatMap(({ names, streets }) => [names, ...streets]).map(({ 1: hebrew, 2: english }) => [english, hebrew]),
   ),
 };
-
-/** Tags, and what stands between the parts of an address: "Dizengoff St 120, Tel Aviv". */
-const TAGS = /(<[^>]*>)/;
-const ADDRESS = /(, | (?=\d+\b))/;
-
-/** An answer as a Hebrew reader gets it: what is written in one language at a time is in that one. */
-export const inHebrew = (json: string): string =>
-  json.replace(/"((?:[^"\\]|\\.)*)"(:?)/g, (literal, text: string, isKey: string) =>
-    isKey ? literal : `"${translated(text, TAGS, ADDRESS)}"`,
-  );
-
-/** The whole text if it is known, else its parts. */
-function translated(text: string, separator?: RegExp, next?: RegExp): string {
-  if (Object.hasOwn(texts, text)) return texts[text];
-  if (!separator) return text;
-  const parts = text.split(separator).map(part => translated(part, next));
-  return parts.join('');
-}

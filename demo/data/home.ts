@@ -2,7 +2,7 @@ import { HOST, PICTURES } from './pictures.ts';
 import { texts } from './texts.ts';
 
 /** A block of the home page; its `typeId` says whether it carries specials, products, posters or links. */
-interface HomeComponent {
+export interface HomeComponent {
   id: number;
   typeId: number;
   names: Record<number, { title: string; text: string }>;
@@ -87,6 +87,17 @@ export const homeComponents: HomeComponent[] = [
   }),
   block(9, 2, 'For the house', 'לבית', where({ 'department.id': 900 })),
 ];
+
+/** Ways that the bars don't have, for a retailer who chooses the shortcuts above the banners. */
+export const homeShortcuts = block(10, 7, '', '', {
+  isPlaceOnTop: true,
+  items: [
+    item('/categories/100/products', 'Fruit & Vegetables', 'פירות וירקות', 'icons/red-apple.svg'),
+    item('/product-tags/20/products', 'For the barbecue', 'למנגל', 'icons/cut-of-meat.svg'),
+    item('/orders-history', 'Order again', 'להזמין שוב', 'icons/package.svg'),
+    item('/loyalty-club', 'Our club', 'המועדון שלנו', 'icons/seedling.svg'),
+  ],
+});
 
 /** A few seconds of fruit, for a retailer whose home screen has a video. */
 export const homeVideo = { serviceId: 3, url: `${HOST}/video/list.m3u8`, sasUrl: `${HOST}/video/still.jpg` };

@@ -69,22 +69,6 @@ export const expressLimit = {
   },
 };
 
-const term = (id: number, typeId: number, english: string, hebrew: string) =>
-  Object.entries(texts(english, hebrew)).map(([languageId, title]) => ({
-    id: id * 10 + Number(languageId),
-    typeId,
-    languageId: Number(languageId),
-    title,
-  }));
-
-/** Title (1), description (2) and conditions (3) of what a shopper agrees to before the checkout. */
-export const shippingTerms = [
-  ...term(1, 1, 'Before we set out', 'לפני שיוצאים לדרך'),
-  ...term(2, 2, 'So that everything arrives fresh:', 'כדי שהכול יגיע טרי:'),
-  ...term(3, 3, 'Somebody will be there to receive the order.', 'מישהו יהיה שם כדי לקבל את ההזמנה.'),
-  ...term(4, 3, 'I will give the cool bags back next time.', 'אחזיר את הצידניות בפעם הבאה.'),
-];
-
 const sampleSettings: Record<string, unknown> = {
   appName: 'Green Basket',
   siteColor: '0A7A4B',
