@@ -1,0 +1,109 @@
+import type { BrowserContext, Locator, Page, Request } from '@playwright/test';
+
+export const sleep = (ms: number): Promise<unknown> => new Promise(done => setTimeout(done, ms));
+export const nothing = (): undefined => undefined;
+export const plain = (text: string): string => text.replace(/\s+/g, ' ').trim();
+/** Names with their amounts, in one order. */
+export type Amounts = [name: string, amount: number][];
+
+/** One window in which the shopper shops: what it shows, and the hand on it. */
+export class Device {
+  readonly open = new Set<Request>();
+  /** When something was last asked for or answered. */
+  last = Date.now();
+  /** When something was last pressed. */
+  changed = 0;
+  isPaying = false;
+  isOffline = false;
+  /** After so many steps of the walk the network is back. */
+  onlineAt = 0;
+  /** What comes next, by the names of acts. */
+  plan: string[] = [];
+  /** The dialog that was answered last, and how often in a row. */
+  asked = { text: '', times: 0 };
+
+  constructor(
+    readonly name: string,
+    readonly context: BrowserContext,
+    readonly page: Page,
+  ) {
+    const answered = (request: Request) => {
+      this.open.delete(request);
+      this.last = Date.now();
+    };
+    page.on('request', request => {
+      if (!/websocket|eventsource|media/.test(request.resourceType())) this.open.add(request);
+      this.last = Date.now();
+    });
+    page.on('requestfinished', answered).on('requestfailed', answered);
+  }
+
+  get path(): string {
+    return new URL(this.page.url()).pathname;
+  }
+
+  get dialog(): Locator {
+    return this.page.locator('[role=dialog], [role=alertdialog]').filter({ visible: true }).last();
+  }
+
+  /** Until nothing has been asked for during a second. */
+  async calm(ms = 8000): Promise<void> {
+    const end = Date.now() + ms;
+    while (Date.now() < end && (this.open.size || Date.now() - this.last < 1000)) await sleep(100);
+  }
+
+  /** As a link on the page does, which doesn't load the shop anew. */
+  async go(address: string): Promise<void> {
+    const { page } = this;
+    if (this.path === address) return;
+    const follow = (href: string) => {
+      const link = Object.assign(document.createElement('a'), { href });
+      document.querySelector('#main')!.append(link);
+      link.click();
+      link.remove();
+    };
+    await page
+      .locator('#main')
+      .waitFor({ state: 'attached', timeout: 20_000 })
+      .then(() => page.evaluate(follow, address))
+      .catch(() => page.goto(address))
+      .catch(nothing);
+    const isThere = (url: URL) => url.pathname === encodeURI(address);
+    await page.waitForURL(isThere, { timeout: 5000, waitUntil: 'commit' }).catch(nothing);
+  }
+
+  /** Answers whether it could be pressed. */
+  async press(button: Locator, timeout = 3000): Promise<boolean> {
+    this.changed = Date.now();
+    const isPressed = await button.click({ timeout, noWaitAfter: true }).then(
+      () => true,
+      () => false,
+    );
+    this.changed = Date.now();
+    return isPressed;
+  }
+
+  namesShown(): Promise<string[]> {
+    return this.page.locator('cart-line .name').allInnerTexts();
+  }
+
+  /** The lines of the cart, or those beside the steps of the checkout. */
+  async linesShown(): Promise<Amounts> {
+    const texts = await this.page.evaluate(() => {
+      const seen = (all: string, part: string) =>
+        [...document.querySelectorAll<HTMLElement>(all)].filter(
+          element =>
+            element.getClientRects().length && element.querySelector(part) && !/\nRemoved/.test(element.innerText),
+        );
+      const beside = seen('order-contents li', 'small.hint').map(element =>
+        element.querySelector('span')!.innerText.split('×'),
+      );
+      const inCart = seen('cart-line', 'input').map(element => [
+        element.querySelector<HTMLElement>('.name')!.innerText,
+        element.querySelector('input')!.value,
+      ]);
+      return [...beside, ...inCart];
+    });
+    return texts.map(([name, amount]) => [name.trim(), parseFloat(amount)]);
+  }
+}

@@ -1,0 +1,310 @@
+import type { FrameLocator, Locator, Page } from '@playwright/test';
+import { type Device, nothing, plain, sleep } from './device.ts';
+import { type Household, NEW, type Press } from './household.ts';
+
+interface Tools {
+  random: () => number;
+  tell: (step: string, device: Device) => void;
+  fault: (text: string) => void;
+  /** The network loses nothing: what was done has to be told. */
+  isReliable: boolean;
+  login: () => object;
+  /** Of steps so far. */
+  count: () => number;
+}
+
+const CARD = { 'Card number': '4580 1234 5678 5566', 'Valid until': '12/30', 'Security code': '987' };
+/** Times, days and what leads out of the shop aren't pressed at random. */
+const OTHER_BUTTONS = /\d:\d\d|^(sun|mon|tue|wed|thu|fri|sat|today|tomorrow|previous|next)\b|^add (another|a) /i;
+/** What goes on with what the dialog is for. */
+const ONWARDS = /^(confirm|update|save|proceed|edit|continue|ok\b)/i;
+const PATIENCE = 30_000;
+const AGAIN_AND_AGAIN = 7;
+
+/** What the shopper does, at random, on whichever device. */
+export class Hand {
+  private readonly acts: Record<string, (device: Device) => Promise<unknown>> = {
+    add: device => this.add(device),
+    more: device => this.onLine(device, 'Increase the amount', true),
+    less: device => this.onLine(device, 'Reduce the amount', false),
+    clear: device => this.onCart(device, 'Clear cart'),
+    edit: device => this.onOrder(device, 'Edit order'),
+    move: device => this.onCart(device, /change (delivery|pickup) time/),
+    leave: device => this.onCart(device, 'Cancel update'),
+    cancel: device => this.onOrder(device, 'Cancel order'),
+    on: device => this.goOn(device),
+    back: device => this.goBack(device),
+    reload: device => this.reload(device),
+    relog: device => this.logInAgain(device),
+    offline: device => this.loseNetwork(device),
+    wait: async () => undefined,
+  };
+
+  constructor(
+    private readonly household: Household,
+    private readonly tools: Tools,
+  ) {}
+
+  async act(device: Device): Promise<void> {
+    const { random } = this.tools;
+    if (device.isOffline && this.tools.count() >= device.onlineAt) await this.findNetwork(device);
+    if (await this.answer(device)) return;
+    if (!device.plan.length) device.plan = this.plan();
+    const next = random() < 0.06 ? this.pick(['back', 'reload', 'offline']) : device.plan.shift()!;
+    // Some go all the way without looking up.
+    for (let times = next === 'on' ? this.pick([1, 2, 6]) : 1; times > 0; times--) {
+      if (await device.dialog.isVisible()) return;
+      await this.acts[next](device);
+      if (times > 1) await device.calm();
+    }
+  }
+
+  private plan(): string[] {
+    const shops = ['add', this.pick(['add', 'more']), 'on', 'on', 'on', 'on'];
+    const ends = this.pick([['on', 'on', 'on'], ['on', 'on', 'on'], ['move', 'on', 'on'], ['leave']]);
+    const changes = ['edit', 'wait', 'wait', this.pick(['add', 'more', 'less']), ...ends];
+    const others = this.pick([['clear'], ['cancel'], ['reload'], ['relog'], ['offline'], ['less']]);
+    return this.pick([shops, shops, shops, changes, changes, changes, others]);
+  }
+
+  /** All have the network, end what they change, and look at the cart again. */
+  async rest(): Promise<void> {
+    const { devices } = this.household;
+    for (const device of devices) if (device.isOffline) await this.findNetwork(device);
+    for (const times of [1, 2, 3, 4]) {
+      await Promise.all(devices.map(device => this.lookAgain(device)));
+      for (const device of times < 3 ? devices : []) {
+        const isEdit = await device.page.getByRole('button', { name: 'Cancel update' }).isVisible();
+        if (!isEdit) continue;
+        this.household.giveUp(await device.namesShown());
+        await this.acts['leave'](device);
+        await device.press(device.dialog.getByRole('button', { name: 'Cancel update' }));
+        // It leads home after a while.
+        await sleep(4000);
+      }
+    }
+  }
+
+  private async lookAgain(device: Device): Promise<void> {
+    for (const address of ['/', '/cart']) {
+      await device.go(address);
+      await device.calm(PATIENCE);
+      // After failures the app waits longer and longer by itself.
+      if (await device.press(device.page.getByRole('button', { name: 'Retry' }), 300)) await device.calm();
+      for (let count = 0; count < 9 && (await this.answer(device)); count++) await device.calm();
+    }
+  }
+
+  /** Presses any button of an open dialog, rather one that leads on. Answers whether there was a dialog. */
+  private async answer(device: Device): Promise<boolean> {
+    const { dialog } = device;
+    if (!(await dialog.isVisible())) return false;
+    const text = plain(await dialog.innerText().catch(() => ''));
+    device.asked = { text, times: text === device.asked.text ? device.asked.times + 1 : 0 };
+    if (device.asked.times > AGAIN_AND_AGAIN) {
+      this.tools.fault(`the ${device.name} keeps asking: ${text.slice(0, 200)}`);
+    }
+    for (const code of await dialog.getByLabel('CVV').all()) await code.fill('123').catch(nothing);
+    const slots = await dialog.locator('slot-picker .slot:not(:disabled)').all();
+    if (slots.length) await device.press(this.pick(slots));
+    const buttons = await this.buttonsOf(dialog);
+    const onwards = buttons.filter(({ name }) => ONWARDS.test(name));
+    const chosen = this.pick(onwards.length && this.tools.random() < 0.5 ? onwards : buttons);
+    if (!chosen) return true;
+    const { button, name } = chosen;
+    this.tools.tell(`"${text.slice(0, 90)}": "${name}"`, device);
+    await this.heed(text, name, device);
+    if (/^confirm update$/i.test(name)) await this.decide(device, button, 'changed');
+    else await device.press(button);
+    return true;
+  }
+
+  private async buttonsOf(dialog: Locator): Promise<{ button: Locator; name: string }[]> {
+    const buttons = await dialog.locator('button:not(:disabled)').filter({ visible: true }).all();
+    const named = buttons.slice(0, 40).map(async button => {
+      const name = await button.evaluate((each: HTMLElement) => each.innerText || each.ariaLabel || '').catch(() => '');
+      return { button, name: plain(name) };
+    });
+    return (await Promise.all(named)).filter(({ name }) => name && !OTHER_BUTTONS.test(name));
+  }
+
+  /** What the shopper gives up by that button, as the dialog says. */
+  private async heed(text: string, name: string, device: Device): Promise<void> {
+    const { household } = this;
+    const isCleared =
+      (/will be cleared/.test(text) && /^edit/i.test(name)) ||
+      (/^clear cart/i.test(text) && /^yes/i.test(name)) ||
+      (/open cart with/.test(text) && /^continue/i.test(name));
+    if (isCleared) household.giveUp();
+    if (/^cancel (update|order)$/i.test(name)) {
+      const inEdit = household.carts.flatMap(({ editOrderId, names }) => (editOrderId ? names : []));
+      household.giveUp([...inEdit, ...(await device.namesShown())]);
+    }
+    if (/^cancel order$/i.test(name) && /are you sure/i.test(text)) {
+      household.presses.push({ device, kind: 'cancelled', at: Date.now() });
+    }
+  }
+
+  /** Presses what places or changes an order, notes what stands beside it, and waits for what comes of it. */
+  private async decide(device: Device, button: Locator, kind: Press['kind']): Promise<void> {
+    const { presses } = this.household;
+    await device.calm();
+    const made = await this.read(device, button, kind);
+    presses.push(made);
+    if (!(await device.press(button))) return void presses.splice(presses.indexOf(made), 1);
+    const says = await this.outcome(device, made);
+    if (made.order && says !== undefined && !device.isOffline && this.tools.isReliable) {
+      this.tools.fault(`order ${made.order} was ${kind}, and the ${device.name} doesn't say so: ${says.slice(0, 200)}`);
+    }
+  }
+
+  private async read(device: Device, button: Locator, kind: Press['kind']): Promise<Press> {
+    const { page } = device;
+    const isCart = device.path === '/cart';
+    // A dialog names neither products nor price, the change's own screens only what is left to pay.
+    const isSilent = await device.dialog.isVisible();
+    const name = plain(await button.innerText({ timeout: 3000 }).catch(() => ''));
+    const hasLines = !isSilent && (isCart || (await page.locator('order-contents').isVisible()));
+    const lines = hasLines ? this.household.list(await device.linesShown()) : undefined;
+    const price = page.locator('summary-total .price, step-frame footer .price').first();
+    const isPriced = !isSilent && (kind === 'placed' || isCart);
+    const text = isCart ? name : await price.innerText({ timeout: 3000 }).catch(() => '');
+    const [sum] = /\d[\d,]*\.\d\d/.exec(isPriced ? text : '') ?? [];
+    const total = sum ? parseFloat(sum.replace(',', '')) : undefined;
+    this.tools.tell(`presses "${name}" at ${total}`, device);
+    return { device, kind, lines, total, at: Date.now() };
+  }
+
+  /** Nothing when the shopper is told of the order, or asked something; else what the screen says. */
+  private async outcome(device: Device, made: Press): Promise<string | undefined> {
+    const { page } = device;
+    const frame = page.frameLocator('#payment_iframe');
+    const isOpen = () => frame.getByRole('button', { name: 'Pay' }).isVisible();
+    let says = '';
+    for (const end = Date.now() + PATIENCE; Date.now() < end && !device.isOffline; await sleep(200)) {
+      if (await isOpen().catch(nothing)) await this.pay(frame).catch(nothing);
+      else if (made.order) {
+        says = plain(
+          await page
+            .locator('body')
+            .innerText()
+            .catch(() => ''),
+        );
+        if (says.includes(String(made.order)) && /thank you|has been updated/i.test(says)) return undefined;
+      } else {
+        const isAsked = (await device.dialog.isVisible()) && !(await page.locator('#payment_iframe').count());
+        if (isAsked || (Date.now() - device.last > 5000 && !device.open.size && !device.isPaying)) return undefined;
+      }
+    }
+    return says;
+  }
+
+  /** On the provider's page, in a window or a frame. */
+  async pay(page: Page | FrameLocator): Promise<void> {
+    await page.getByRole('button', { name: 'Pay' }).waitFor();
+    if (await page.getByLabel('Card number').isVisible()) {
+      for (const [label, typed] of Object.entries(CARD)) await page.getByLabel(label).fill(typed);
+    }
+    await page.getByRole('button', { name: this.tools.random() < 0.85 ? 'Pay' : 'Cancel' }).click();
+  }
+
+  private async add(device: Device): Promise<void> {
+    const { household } = this;
+    const [name] = household.fresh.splice(Math.floor(this.tools.random() * household.fresh.length), 1);
+    await device.go(`/search/${name}`);
+    const tile = device.page.locator('qv-product-tile').filter({ has: device.page.getByText(name, { exact: true }) });
+    this.tools.tell(`adds ${name}`, device);
+    const isForOrder = household.isEditing;
+    if (await device.press(tile.first().getByRole('button', { name: /^Add/ }))) household.want(name, !isForOrder);
+  }
+
+  /** More only of what the household has put there, as more of what an order has may be for the next one. */
+  private async onLine(device: Device, button: string, isMore: boolean): Promise<void> {
+    const { household } = this;
+    await device.go('/cart');
+    const names = await device.namesShown();
+    const name = this.pick(names.filter(each => !isMore || household.isWanted(each)));
+    if (!name) return;
+    this.tools.tell(`${isMore ? 'more' : 'less'} ${name}`, device);
+    if (isMore) household.moreAt.set(name, Date.now());
+    else household.giveUp([name]);
+    await device.press(device.page.locator('cart-line').nth(names.indexOf(name)).getByRole('button', { name: button }));
+  }
+
+  private async onOrder(device: Device, button: string): Promise<void> {
+    const order = this.pick(this.household.orders.filter(({ statusId }) => statusId === NEW));
+    if (!order) return;
+    await device.go(`/orders-history/${order.id}`);
+    this.tools.tell(`"${button}" ${order.id}`, device);
+    await device.press(device.page.getByRole('button', { name: button }).first());
+  }
+
+  private async onCart(device: Device, button: string | RegExp): Promise<void> {
+    await device.go('/cart');
+    this.tools.tell(`"${button}"`, device);
+    await device.press(device.page.getByRole('button', { name: button }));
+  }
+
+  /** One step towards the order or its change, from wherever the device is. */
+  private async goOn(device: Device): Promise<unknown> {
+    const { page, path } = device;
+    const update = page.getByRole('button', { name: /^update order/i });
+    if (!path.startsWith('/cart') || path.includes('finish')) return device.go('/cart');
+    if (path === '/cart') {
+      return (await update.isVisible()) ? this.decide(device, update, 'changed') : this.onCart(device, 'Checkout');
+    }
+    if (path.endsWith('before')) return device.press(page.getByRole('link', { name: 'Next' }));
+    if (path.endsWith('times')) await device.press(page.locator('slot-picker .slot').nth(1), 2000);
+    if (path.endsWith('payment')) {
+      await device.press(page.getByRole('radio', { name: this.pick([/Call me/, /Credit card/i]) }), 1000);
+      await page.getByLabel('CVV', { exact: true }).fill('123', { timeout: 1000 }).catch(nothing);
+    }
+    // By name, as the last step may come while the finger is on its way.
+    const next = page.getByRole('button', { name: 'Next', exact: true });
+    if (path.endsWith('summary') && !(await next.isVisible())) {
+      const kind = path.includes('order-update') ? 'changed' : 'placed';
+      return this.decide(device, page.locator('step-frame footer button').last(), kind);
+    }
+    this.tools.tell(`on from ${path.split('/').at(-1)}`, device);
+    return device.press(next);
+  }
+
+  private async goBack(device: Device): Promise<void> {
+    this.tools.tell('back', device);
+    await device.page.goBack({ timeout: 5000, waitUntil: 'commit' }).catch(nothing);
+    if (!device.page.url().startsWith('http')) await device.page.goto('/');
+  }
+
+  private async reload(device: Device): Promise<void> {
+    this.tools.tell('reloads', device);
+    await device.page.reload({ waitUntil: 'commit' }).catch(nothing);
+  }
+
+  /** Each retailer has its own form for logging in: here the device simply knows the shopper again. */
+  private async logInAgain(device: Device): Promise<void> {
+    const { page } = device;
+    this.tools.tell('logs out and in', device);
+    await device.press(page.getByRole('button', { name: 'Side menu' }));
+    if (!(await device.press(page.getByRole('dialog').getByText('Log out')))) return;
+    await device.calm();
+    await page.evaluate(login => Object.assign(localStorage, login), this.tools.login()).catch(nothing);
+    await page.reload().catch(nothing);
+  }
+
+  private async loseNetwork(device: Device): Promise<void> {
+    this.tools.tell('loses the network', device);
+    device.isOffline = true;
+    device.onlineAt = this.tools.count() + 1 + this.tools.random() * 4;
+    await device.context.setOffline(true);
+  }
+
+  private async findNetwork(device: Device): Promise<void> {
+    device.isOffline = false;
+    await device.context.setOffline(false);
+    this.tools.tell('has the network again', device);
+  }
+
+  private pick<T>(list: T[]): T {
+    return list[Math.floor(this.tools.random() * list.length)];
+  }
+}

@@ -1,0 +1,47 @@
+/**
+ * Lets one shopper shop on two devices at once, sometimes in a second tab besides, as households do: they fill the cart,
+ * order, change placed orders, move them or give that up, cancel, log out, reload, lose the network, and answer each
+ * dialog one way or another. Whatever they do, nobody gets another order than was shown when its button was pressed, and
+ * nothing vanishes:
+ *
+ *     npm run households -- [--walks 4] [--steps 30] [--seed N] [--net good,slow,faulty] [--show] [--shots FOLDER]
+ *
+ * Each walk has a back end of its own; `npm run build` comes first. A walk repeats with its seed as far as timing lets
+ * it, and ends with its first faults, as others may follow from them.
+ */
+import { parseArgs } from 'node:util';
+import { chromium } from '@playwright/test';
+import { findChromium } from '../chromium.mjs';
+import { type Net, Walk } from './walk.ts';
+
+const AT_ONCE = 3;
+
+const { values } = parseArgs({
+  options: {
+    walks: { type: 'string', default: '4' },
+    steps: { type: 'string', default: '30' },
+    seed: { type: 'string' },
+    net: { type: 'string', default: 'good,slow,faulty' },
+    show: { type: 'boolean', default: false },
+    shots: { type: 'string' },
+  },
+});
+const [walks, steps] = [Number(values.walks), Number(values.steps)];
+const first = Number(values.seed ?? Math.floor(Math.random() * 1e6));
+const nets = values.net.split(',') as Net[];
+const seeds = Array.from({ length: walks }, (_, at) => first + at);
+
+const browser = await chromium.launch({ executablePath: findChromium() });
+let faults = 0;
+await Promise.all(
+  seeds.slice(0, AT_ONCE).map(async () => {
+    for (let seed = seeds.shift(); seed !== undefined; seed = seeds.shift()) {
+      const net = nets[seed % nets.length];
+      const walk = await Walk.begin(browser, { seed, net, show: values.show, shots: values.shots });
+      faults += await walk.run(steps);
+    }
+  }),
+);
+await browser.close();
+console.log(`\n${walks} walks of ${steps} steps from seed ${first}: ${faults} faults`);
+process.exitCode = faults ? 1 : 0;

@@ -1,0 +1,212 @@
+import type { Browser, BrowserContext, Page, Route } from '@playwright/test';
+import { type Demo, startDemo } from '../../demo/server.ts';
+import { randomFrom } from '../../src/testing/random.ts';
+import { Device, nothing, sleep } from './device.ts';
+import { Hand } from './hand.ts';
+import { Household, UID } from './household.ts';
+import { type SampleShop, chooseShop } from './shop.ts';
+
+export type Net = 'good' | 'slow' | 'faulty';
+
+interface Options {
+  seed: number;
+  net: Net;
+  /** Each step is told as it is taken. */
+  show: boolean;
+  /** The folder for pictures of what was open at a fault. */
+  shots?: string;
+}
+
+const SCREENS = { phone: { width: 390, height: 1800 }, laptop: { width: 1280, height: 1800 } };
+const REST_AFTER = 15;
+
+/** One household, with a shop and a back end of its own. */
+export class Walk {
+  readonly steps: string[] = [];
+  private readonly faults: string[] = [];
+  private readonly shots: Promise<unknown>[] = [];
+  private readonly household: Household;
+  private readonly hand: Hand;
+  private readonly began = Date.now();
+  /** Nothing gets lost while all look at what has become of it. */
+  private isResting = false;
+  private logins = 0;
+
+  static async begin(browser: Browser, options: Options): Promise<Walk> {
+    const random = randomFrom(options.seed);
+    const shop = chooseShop(random);
+    return new Walk(browser, options, random, shop, await startDemo(shop.options));
+  }
+
+  private constructor(
+    private readonly browser: Browser,
+    private readonly options: Options,
+    private readonly random: () => number,
+    private readonly shop: SampleShop,
+    private readonly demo: Demo,
+  ) {
+    const { shoppers, retailer } = demo.state;
+    const shopper = shoppers.find(({ id }) => id === UID)!;
+    if (shop.keepsCards) {
+      shopper.creditCards = [{ id: 31, lastFourDigits: '4242', isActive: true, isDefault: true, cardType: 0 }];
+    }
+    for (const { areas } of retailer.branches) for (const area of areas) area.deliveryMinimumCost = 0;
+    const tell = (step: string, device: Device) => this.tell(step, device);
+    const fault = (text: string) => this.fault(text);
+    this.household = new Household(demo, tell, fault);
+    this.hand = new Hand(this.household, {
+      random,
+      tell,
+      fault,
+      isReliable: options.net === 'good',
+      login: () => this.login(),
+      count: () => this.steps.length,
+    });
+  }
+
+  /** Answers how many faults there were. */
+  async run(steps: number): Promise<number> {
+    const { demo, faults, household, random } = this;
+    const { devices } = household;
+    const pick = <T>(list: T[]) => list[Math.floor(random() * list.length)];
+    const watch = setInterval(() => household.look(), 50);
+    const [phone, laptop] = [await this.open('phone'), await this.open('laptop')];
+    try {
+      await this.add('phone', phone);
+      await this.add('laptop', laptop);
+      if (random() < 0.25) await this.add('second tab of the phone', phone);
+      for (let count = 1; count <= steps && !faults.length; count++) {
+        const device = pick(devices);
+        const other = random() < 0.1 ? pick(devices.filter(each => each !== device)) : undefined;
+        // A page that is just being left takes no more taps.
+        await Promise.all([device, other].map(each => each && this.hand.act(each).catch(nothing)));
+        if (random() < 0.25) await sleep(random() * 600);
+        else await device.calm();
+        if (count % REST_AFTER && count < steps) continue;
+        this.isResting = true;
+        await this.hand.rest();
+        if (!faults.length) await this.check();
+        this.isResting = false;
+      }
+    } catch (error) {
+      this.fault(`stopped: ${String(error).split('\n')[0]}`);
+    }
+    clearInterval(watch);
+    await Promise.all(this.shots);
+    await Promise.all([phone.close(), laptop.close()]);
+    await demo.close();
+    return faults.length;
+  }
+
+  private async check(): Promise<void> {
+    const { household } = this;
+    const { carts, devices } = household;
+    household.check();
+    // An order in edit has a cart of its own, which others needn't show.
+    const isEdited = carts.some(({ editOrderId }) => editOrderId);
+    const shown = isEdited
+      ? []
+      : await Promise.all(devices.map(async device => household.list(await device.linesShown())));
+    if (new Set(shown).size > 1) {
+      const each = devices.map(({ name }, at) => `${shown[at] || 'nothing'} on the ${name}`);
+      this.fault(`the cart differs: ${each.join('; ')}`);
+    }
+    const bars = ['qv-cart-bar [role=progressbar]', 'qv-cart-bar [aria-busy=true]', '.empty .spinner'];
+    for (const { name, page } of devices) {
+      const busy = page.locator([...bars, '[role=dialog] .spinner'].join()).filter({ visible: true });
+      for (const end = Date.now() + 20_000; (await busy.count()) && Date.now() < end;) await sleep(200);
+      if (await busy.count()) this.fault(`the ${name} is busy for ever`);
+    }
+  }
+
+  private tell(step: string, { name }: Device): void {
+    this.steps.push(`${name}: ${step}`);
+    const seconds = Math.round((Date.now() - this.began) / 1000);
+    if (this.options.show) console.log(`  ${this.options.seed}, ${seconds} s, ${this.steps.at(-1)}`);
+  }
+
+  private fault(text: string): void {
+    const { faults, household, options, shop, steps } = this;
+    if (faults.includes(text)) return;
+    faults.push(text);
+    const after = steps.slice(-16).join('\n         ');
+    console.log(`\nseed ${options.seed}, ${options.net} network, ${shop.name}: ${text}\n  after: ${after}`);
+    console.log(`  carts: ${JSON.stringify(household.carts)}`);
+    for (const { name, page } of options.shots ? household.devices : []) {
+      const path = `${options.shots}/${options.seed}-${faults.length}-${name}.png`;
+      this.shots.push(page.screenshot({ path }).catch(nothing));
+    }
+  }
+
+  /** What a device remembers that has logged in: a session of its own. */
+  private login(): Record<string, string | number> {
+    const { sessions, shoppers } = this.demo.state;
+    const token = `token${UID}-${++this.logins}`;
+    sessions.set(token, UID);
+    const { loyaltyClubCardId } = shoppers.find(({ id }) => id === UID)!;
+    return {
+      begun: 1,
+      zentaroBranchId: 1,
+      zentaroBranchAreaId: 101,
+      zentaroIsAreaChosen: 'true',
+      userLoginData: JSON.stringify({ uid: UID, token, email: '', loyaltyClubCardId }),
+      approvedCookies: '{"googleAnalytics":true,"_usedStrategy":"cookieWall","_time":"2999-01-01"}',
+    };
+  }
+
+  private async open(name: keyof typeof SCREENS): Promise<BrowserContext> {
+    const viewport = SCREENS[name];
+    const context = await this.browser.newContext({ viewport, baseURL: this.demo.url, reducedMotion: 'reduce' });
+    context.setDefaultTimeout(8000);
+    context.setDefaultNavigationTimeout(60_000);
+    await context.addInitScript(login => {
+      if (parent === window && origin !== 'null' && !localStorage['begun']) Object.assign(localStorage, login);
+    }, this.login());
+    await context.route(/\/pictures\//, route => route.abort().catch(nothing));
+    const luck = randomFrom(this.options.seed + viewport.width);
+    await context.route(/appId=3/, route => this.carry(route, context, luck));
+    await context.route(/\/provider\/.*\/finished/, async route => {
+      const response = await route.fetch();
+      const [, token] = /"paymentToken":"([^"]+)"/.exec(await response.text()) ?? [];
+      if (token) this.household.payments.set(token, new Set());
+      await route.fulfill({ response });
+    });
+    return context;
+  }
+
+  /** A request to the back end, over this network. */
+  private async carry(route: Route, context: BrowserContext, luck: () => number): Promise<void> {
+    const { household, options } = this;
+    const request = route.request();
+    const body = request.postData() ?? '';
+    const chance = this.isResting || options.net === 'good' ? 1 : luck();
+    for (const [token, sent] of /_checkout/.test(request.url()) ? household.payments : []) {
+      const { cartId, newCartId } = JSON.parse(body) as { cartId?: number; newCartId?: number };
+      if (body.includes(token)) sent.add((cartId ?? newCartId)!);
+    }
+    const isOffline = household.devices.some(device => device.context === context && device.isOffline);
+    const isFaulty = options.net === 'faulty';
+    if (isOffline || (isFaulty && chance < 0.03)) return route.abort().catch(nothing);
+    if (isFaulty && chance < 0.06) {
+      // It arrives, and its answer is lost.
+      const abort = () => route.abort();
+      return route.fetch().then(abort).catch(nothing);
+    }
+    if (chance < 0.6) await sleep(200 + chance * 3000);
+    await route.continue().catch(nothing);
+  }
+
+  private async add(name: string, context: BrowserContext): Promise<void> {
+    const page: Page = await context.newPage();
+    const device = new Device(name, context, page);
+    page.on('pageerror', error => this.fault(`script error on the ${name}: ${String(error).slice(0, 300)}`));
+    page.on('popup', window => {
+      device.isPaying = true;
+      void this.hand.pay(window).catch(nothing);
+      window.on('close', () => (device.isPaying = false));
+    });
+    this.household.devices.push(device);
+    await page.goto('/');
+    await device.calm();
+  }
+}
