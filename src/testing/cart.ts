@@ -10,7 +10,7 @@ import { GET_LOCALS } from '../app/cart/cart-lines';
 import { CartExchange } from '../app/cart/sync/cart-exchange';
 import { CartSync } from '../app/cart/sync/cart-sync';
 import { HeavyLimits } from '../app/cart/heavy-limits';
-import { FIND_ORDER, beginNextCart } from '../app/cart/ordered-cart';
+import { FIND_ORDER, MAY_JOIN_EDIT, beginNextCart } from '../app/cart/ordered-cart';
 import { Replacements } from '../app/cart/replacements';
 import type { Product, ProductBranch } from '../app/product/product';
 import type { CartLocals, ServerCartAnswer, ServerCartRequest } from '../app/cart/types';
@@ -64,6 +64,7 @@ export function createCart({
   const state = { go: vi.fn(async (_name: string, _params?: object) => undefined), includes: vi.fn(() => false) };
   const settings: CartLocals = { loyaltyClubIds: null, userId: null, languageId: 2, ...locals };
   const findOrder = vi.fn(async (_cartId: number): Promise<unknown> => undefined);
+  const mayJoinEdit = vi.fn(async (_orderId: number) => true);
   const getLocals = vi.fn(async () => settings);
   const ownConfig = {
     language: EnLanguage,
@@ -79,6 +80,7 @@ export function createCart({
     providers: [
       { provide: GET_LOCALS, useValue: getLocals },
       { provide: FIND_ORDER, useValue: findOrder },
+      { provide: MAY_JOIN_EDIT, useValue: mayJoinEdit },
       { provide: Api, useValue: { request } },
       { provide: MDesign, useValue: { dialog, alert: dialog, confirm: dialog } },
       { provide: Replacements, useValue: replacements },
@@ -100,7 +102,21 @@ export function createCart({
   TestBed.inject(HeavyLimits).take(heavyLimits);
   const [cart, server, sync] = [TestBed.inject(Cart), TestBed.inject(CartExchange), TestBed.inject(CartSync)];
   events.on('cart.ordered', ({ quantities }) => beginNextCart(cart, quantities));
-  return { cart, server, sync, requests, dialog, events, told, getLocals, findOrder, replacements, user, state };
+  return {
+    cart,
+    server,
+    sync,
+    requests,
+    dialog,
+    events,
+    told,
+    getLocals,
+    findOrder,
+    mayJoinEdit,
+    replacements,
+    user,
+    state,
+  };
 }
 
 export const product = (id: number, branch: ProductBranch = {}, rest: Partial<Product> = {}): Product => ({

@@ -16,6 +16,7 @@ import { QvDeliveryAreasService } from './delivery-areas';
 import { DeliveryWithinDaysWarningDialog } from './delivery-within-days-warning-dialog';
 import type { IndexedArea } from './types';
 import { wait } from '../frame/wait';
+import { OrderEdit } from '../orders/edit/order-edit';
 
 /** An area to take at once, with the path of the page that needs it. */
 export type GivenArea = Pick<IndexedArea, 'id' | 'name' | 'deliveryTypeId' | 'branch' | 'retailer'> & { path: string };
@@ -37,6 +38,7 @@ export class ChooseAreaDialog {
   private readonly chosen = inject(ChosenArea);
   private readonly config = inject(Config);
   private readonly design = inject(MDesign);
+  private readonly edit = inject(OrderEdit);
   private readonly globals = inject(UIRouterGlobals);
   private readonly location = inject(Location);
   private readonly root = inject(Root);
@@ -54,7 +56,7 @@ export class ChooseAreaDialog {
   show({ area, ...options }: ChooseAreaOptions = {}): Promise<void> | undefined {
     const queryAreaName = queryOf(this.location.path()).get(LINK_TEXT);
     if (queryAreaName) void this.forgetLinkText();
-    if (this.cart.editOrderId) return this.refuse();
+    if (this.edit.state !== 'none') return this.refuse();
     if (this.isPresent || this.root.bodyClass.currentPage === 'shipmentTracking') return undefined;
     this.isPresent = true;
     return this.open({ ...options, queryAreaName }, area).finally(() => (this.isPresent = false));

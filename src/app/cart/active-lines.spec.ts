@@ -1,6 +1,6 @@
 import { TestBed } from '@angular/core/testing';
 import { createCart, product } from '../../testing/cart';
-import { Orders } from '../orders/orders';
+import { OrderEdit } from '../orders/edit/order-edit';
 import { ActiveLines, SourceLine } from './active-lines';
 
 const sold = { family: { id: 1, categoriesPaths: [[]] } };
@@ -20,7 +20,7 @@ it('copies lines that can be had and names the others', () => {
 
 it('takes all lines of an order in edit', () => {
   const { dialog } = createCart();
-  TestBed.inject(Orders).orderInEdit = { id: 1 };
+  TestBed.inject(OrderEdit).order = { id: 1 };
   expect(TestBed.inject(ActiveLines).getActiveLines({ product: product(4), quantity: 3 })).toHaveLength(1);
   expect(dialog).not.toHaveBeenCalled();
 });

@@ -12,6 +12,12 @@ export interface OrderedCart {
 
 export const FIND_ORDER = hook<(cartId: number) => Promise<OrderedCart | undefined>>('findOrder of Cart');
 
+/**
+ * Another device has made the server's cart the edit of an order: answers whether it is that here, too. Otherwise the
+ * lines here hold, and the order isn't in edit any more.
+ */
+export const MAY_JOIN_EDIT = hook<(orderId: number) => Promise<boolean>>('mayJoinEdit of Cart');
+
 export const quantitiesOf = ({ lines = [] }: Pick<Order, 'lines'>): OrderedCart['quantities'] =>
   Object.fromEntries(
     lines.map(({ name, product, productId, isCase, isPseudo, weighableProductUnits: units, quantity = 0 }) => {
@@ -27,6 +33,15 @@ export const notOrdered = (cart: Cart, quantities: OrderedCart['quantities']): N
     const { product, isCase, isPseudo, soldBy, comments } = line;
     return isActiveProductLine(line) && quantity > 0 ? { product, isCase, isPseudo, soldBy, comments, quantity } : [];
   });
+
+/** What has been ordered leaves the cart. */
+export function dropOrdered(cart: Cart, quantities: OrderedCart['quantities']): void {
+  const isThere = Object.values(cart.lines).some(line => isActiveProductLine(line) && quantities[line.id]);
+  if (!isThere) return;
+  const more = notOrdered(cart, quantities);
+  cart.clear().catch(() => undefined);
+  if (more.length) cart.addLines(more).catch(console.error);
+}
 
 /** The cart has been ordered: what it holds beyond those quantities is the next one. */
 export function beginNextCart(cart: Cart, quantities?: OrderedCart['quantities']): void {

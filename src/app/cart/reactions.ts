@@ -20,7 +20,7 @@ import { idle, insist, later } from '../frame/later';
 import { setLiveAlert } from '../frame/live-alert';
 import { Destination } from '../frame/routing/destination';
 import { Loyalty } from '../loyalty/loyalty';
-import { Orders } from '../orders/orders';
+import { OrderEdit } from '../orders/edit/order-edit';
 import { AgeCheck } from './age-check';
 import { Cart } from './cart';
 import { CART_LINE_TYPES } from './enums';
@@ -39,11 +39,11 @@ export class CartReactions {
   private readonly dataLayer = inject(DataLayer);
   private readonly delivery = inject(DeliveryMode);
   private readonly design = inject(MDesign);
+  private readonly edit = inject(OrderEdit);
   private readonly events = inject(Events);
   private readonly destination = inject(Destination);
   private readonly injector = inject(EnvironmentInjector);
   private readonly loyalty = inject(Loyalty);
-  private readonly orders = inject(Orders);
   private readonly user = inject(User);
   private readonly withinDaysWarning = inject(DeliveryWithinDaysWarningDialog);
 
@@ -124,9 +124,8 @@ export class CartReactions {
   }
 
   private async chooseCart({ otherCart, next }: AppEvents['cart.otherCart']): Promise<void> {
-    // An order that was in edit before a reload isn't read yet, but the cart knows of it.
-    const { reopening, orderInEdit } = this.orders;
-    const isBusy = this.destination.isFor('app.cart.checkout') || this.cart.editOrderId || orderInEdit || reopening;
+    // The other cart is neither for the order in edit, nor in its way.
+    const isBusy = this.destination.isFor('app.cart.checkout') || this.edit.state !== 'none';
     if (isBusy || this.isOtherCartShown) return;
     this.isOtherCartShown = true;
     const load = () => import('./dialogs/other-cart-dialog').then(m => m.OtherCartDialog);

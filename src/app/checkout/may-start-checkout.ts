@@ -3,6 +3,7 @@ import type { RawParams } from '@uirouter/angular';
 import { Cart } from '../cart/cart';
 import { cartSettled } from '../cart/sync/settled';
 import { Events } from '../frame/events';
+import { OrderEdit } from '../orders/edit/order-edit';
 import { Orders } from '../orders/orders';
 import { CHECKOUT_METHODS } from '../areas/enums';
 
@@ -11,11 +12,11 @@ import { CHECKOUT_METHODS } from '../areas/enums';
  * and none that edits an order, which would be ordered a second time.
  */
 export async function mayStartCheckout({ method, from }: RawParams = {}): Promise<string | undefined> {
-  const [cart, events, orders] = [inject(Cart), inject(Events), inject(Orders)];
+  const [cart, edit, events, orders] = [inject(Cart), inject(OrderEdit), inject(Events), inject(Orders)];
   // The account only borrows the map.
   if (from === 'app.account') return undefined;
   // The shop scans what is in that cart, which has a number until it is ordered.
   if (method === CHECKOUT_METHODS.VALUES.PICK_AND_GO) return orders.barcode ? undefined : 'app.pickAndGo';
   await cartSettled(cart, events);
-  return cart.serverCartId && cart.total.actualLines && !cart.editOrderId ? undefined : 'app.cart';
+  return cart.serverCartId && cart.total.actualLines && edit.state === 'none' ? undefined : 'app.cart';
 }

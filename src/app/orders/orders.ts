@@ -1,18 +1,14 @@
 import { Injectable, Injector, inject } from '@angular/core';
-import { Session } from '../account/session';
-import { Cart } from '../cart/cart';
 import { Api } from '../frame/api/api';
-import { isOutage } from '../frame/api/outage';
 import { tellFailure } from '../frame/api/tell-failure';
 import type { ApiOptions } from '../frame/api/types';
 import { Config } from '../frame/config/config';
 import { MDesign } from '../frame/dialogs/m-design';
 import { QvDialogUrlManager } from '../frame/dialogs/url-dialogs';
 import { Events } from '../frame/events';
-import { insist, insistAloud } from '../frame/later';
-import { checkIsPremiumEditOrderToggled, newTimeSlotKey } from './edit/edit-policy';
+import { checkIsPremiumEditOrderToggled } from './edit/edit-policy';
+import { OrderEdit } from './edit/order-edit';
 import { ORDER_STATUSES, OrderStatus } from './enums';
-import type { OrderEditing } from './edit/order-editing';
 import type { Order, OrderDelivery, OrderStatusRecord, PackageStatus } from './types';
 
 declare module '../frame/events' {
@@ -25,15 +21,6 @@ declare module '../frame/events' {
     orderEdit: Order;
   }
 }
-
-/** The order's lines are yet to go into the cart: after the reload that another branch needs, or any other. */
-export const ADD_LINES_KEY = 'zentaroAddEditOrderLines';
-
-/** Under which the device keeps the id of the cart that the shopper had before the edit. */
-export const OWN_CART_KEY = 'zentaroCartBeforeEdit';
-
-/** The order whose edit this device has ended, or is ending, in whichever tab. */
-export const ENDED_HERE_KEY = 'zentaroEditEnded';
 
 const BARCODE_KEY = 'zentaroScannedCart';
 
@@ -54,19 +41,10 @@ export class Orders {
   private readonly api = inject(Api);
   private readonly config = inject(Config);
   private readonly design = inject(MDesign);
+  private readonly edit = inject(OrderEdit);
   private readonly events = inject(Events);
   private readonly injector = inject(Injector);
 
-  /** The placed order that the cart edits. */
-  orderInEdit: Order | null = null;
-  /** The shopper is giving up the edit of an order. */
-  isCancellingEdit = false;
-  /** One is on its way into the cart. */
-  reopening?: Promise<void>;
-  /** The server's cart becomes the edit of an order, here and not elsewhere. */
-  attaching?: Promise<unknown>;
-  /** The order whose edit was given up here, as far as anybody knows: the answer was lost. */
-  givenUp?: number;
   /** The shopper's last order, as the screens that show it have found it. */
   lastOrder: Order | null = null;
 
@@ -91,23 +69,14 @@ export class Orders {
 
   /** The question whether to cancel an order, while it is open. */
   private cancelling?: Promise<unknown>;
-  /** The cart has been in step with the server since the start. */
-  private isSynchronised = false;
-  private isWatching = false;
-  private following?: Promise<unknown>;
 
   constructor() {
-    this.events.on('cart.update.complete', () => {
-      this.isSynchronised = true;
-      if (this.attaching || this.orderInEdit || this.cart.editOrderId) return;
-      // An order whose edit broke off on its way hasn't got there, and one that was given up has left.
-      localStorage.removeItem(ADD_LINES_KEY);
-      this.givenUp = undefined;
-    });
-    this.events.on('logout', () => {
-      this.orderInEdit = this.lastOrder = this.barcode = null;
-      localStorage.removeItem(OWN_CART_KEY);
-    });
+    this.events.on('logout', () => (this.lastOrder = this.barcode = null));
+  }
+
+  /** The placed order that the cart edits. */
+  get orderInEdit(): Order | null {
+    return this.edit.order;
   }
 
   /** Of the cart that a pick-and-go shopper scanned. The phone may load the app anew before it is ordered. */
@@ -192,15 +161,15 @@ export class Orders {
   /** Asks whether to edit a placed order, and puts it into the cart. Rejects when the shopper decides against it. */
   async editOrderDialog(order: Order): Promise<unknown> {
     if (checkIsPremiumEditOrderToggled()) return this.editOrderDialogV2(order.id);
-    return (await this.editing()).ask(order);
+    return this.edit.offer(order);
   }
 
   /** Puts a placed order into the cart without asking. */
-  enableEditOrder(orderId: number): Promise<void> {
-    return (this.reopening ??= this.editing()
-      .then(editing => editing.enable(orderId))
-      .finally(() => (this.reopening = undefined)));
-  }
+  readonly enableEditOrder = (orderId: number) => this.edit.open(orderId);
+  /** Ends the edit: the order stays as it was placed. Fails when the back end can't be told. */
+  readonly cancelEdit = () => this.edit.end('givenUp');
+  /** Follows an edit that begins or ends on another device. */
+  readonly watchEditOrderId = () => this.edit.watch();
 
   editOrderDialogV2(orderId?: number): Promise<unknown> {
     return this.openEditOrderDialog('LAUNCH_EDIT', true, orderId);
@@ -212,95 +181,6 @@ export class Orders {
     if (typeof isCancelOnClose !== 'boolean') throw new Error('Missing isCancelOnClose');
     const dialogs = this.injector.get(QvDialogUrlManager);
     return dialogs.setDialogParams({ updateOrderV2: '1', step, isCancelOnClose, orderId });
-  }
-
-  /** Ends the edit: the server's cart is a new order again. */
-  async cancelEdit(orderId = this.orderInEdit?.id, apiOptions?: ApiOptions): Promise<void> {
-    const { serverCartId } = this.cart;
-    if (!orderId || !serverCartId) return;
-    localStorage.setItem(ENDED_HERE_KEY, String(orderId));
-    const url = `${ORDERS}/${orderId}/cancelEdit/${serverCartId}`;
-    await this.api.request({ method: 'PATCH', url }, apiOptions).catch(failure => {
-      if (isOutage(failure)) this.givenUp = orderId;
-      else localStorage.removeItem(ENDED_HERE_KEY);
-      throw failure;
-    });
-    this.forgetEdit(orderId);
-  }
-
-  /**
-   * After an edit the shopper goes on with the cart from before it, if there was one. `forget` leaves the server's cart,
-   * which held the order, as it is.
-   */
-  async leaveCart(forget?: boolean): Promise<void> {
-    const { cart } = this;
-    const ownId = Number(localStorage.getItem(OWN_CART_KEY));
-    localStorage.removeItem(OWN_CART_KEY);
-    if (forget || !ownId) cart.clear(forget).catch(() => undefined);
-    if (ownId) await cart.replaceCart(ownId).catch(() => undefined);
-  }
-
-  /** The next cart is neither for the day of the order nor for the slot chosen for it. */
-  forgetEdit(orderId: number): void {
-    if (orderId === this.orderInEdit?.id) this.cart.setTimeTravel();
-    localStorage.removeItem(newTimeSlotKey(orderId, this.cart.serverCartId));
-    localStorage.removeItem(ADD_LINES_KEY);
-    this.orderInEdit = null;
-  }
-
-  /** Follows an edit that begins or ends on another device. */
-  watchEditOrderId(): void {
-    if (this.isWatching) return;
-    this.isWatching = true;
-    this.events.on('cart.editOrderId.change', () => void this.follow().catch(() => undefined));
-  }
-
-  /**
-   * What the cart says of an edit may not be known here yet, as while its order is being read, or not any more. Answers
-   * whether it had to be found out: what the shopper wanted before that was meant for another cart. Fails when that can't
-   * be done.
-   */
-  async catchUp(): Promise<boolean> {
-    if (!this.isBehind) return false;
-    await this.following;
-    if (this.isBehind) await this.follow();
-    return true;
-  }
-
-  /** The order that the cart edits. After a start it is known only once the cart has been read. */
-  async findOrderInEdit(): Promise<Order | null> {
-    if (!this.orderInEdit && !this.isSynchronised) await this.events.next('cart.update.complete');
-    await this.following;
-    return this.orderInEdit;
-  }
-
-  private follow(): Promise<void> {
-    const followed = this.followEdit();
-    this.following = followed.catch(() => undefined);
-    return followed;
-  }
-
-  private get isBehind(): boolean {
-    const isKnown = (this.cart.editOrderId ?? undefined) === this.orderInEdit?.id;
-    return !isKnown && !!this.injector.get(Session).getUserLoginData();
-  }
-
-  private async followEdit(): Promise<void> {
-    const isStart = !this.isSynchronised;
-    // When that fails, the cart is read anew.
-    await this.attaching?.catch(() => this.events.next('cart.update.complete'));
-    if (!this.isBehind) return;
-    const { EditWatch } = await insist(() => import('./edit/edit-watch'));
-    await this.injector.get(EditWatch).follow(isStart);
-  }
-
-  private get cart(): Cart {
-    return this.injector.get(Cart);
-  }
-
-  private async editing(): Promise<OrderEditing> {
-    const { OrderEditing } = await insistAloud(this.injector, () => import('./edit/order-editing'));
-    return this.injector.get(OrderEditing);
   }
 }
 

@@ -1,8 +1,11 @@
 import { EnvironmentProviders, Provider, inject, provideAppInitializer } from '@angular/core';
 import { Session } from '../account/session';
+import { MAY_JOIN_EDIT } from '../cart/ordered-cart';
 import { Config } from '../frame/config/config';
 import { MDesign } from '../frame/dialogs/m-design';
 import { urlDialog } from '../frame/dialogs/url-dialogs';
+import { fill } from '../frame/hook';
+import { OrderEdit } from './edit/order-edit';
 import { Orders } from './orders';
 
 /** What this subsystem fills and starts: hooks, dialogs by address, work at start. */
@@ -13,6 +16,7 @@ export const setup: (Provider | EnvironmentProviders)[] = [
       .waitForInit()
       .then(() => orders.watchEditOrderId());
   }),
+  fill(MAY_JOIN_EDIT, orderId => inject(OrderEdit).mayJoin(orderId)),
   urlDialog({
     queryParams: ['updateOrderV2'],
     dataQueryParams: ['step', 'orderId', 'isCancelOnClose'],

@@ -13,6 +13,7 @@ import { MDesign } from '../frame/dialogs/m-design';
 import { Events } from '../frame/events';
 import { insist } from '../frame/later';
 import { wait } from '../frame/wait';
+import { OrderEdit } from '../orders/edit/order-edit';
 
 /** Some screens keep the question waiting; what else the shopper is asked at the start then goes first. */
 const PATIENCE_MS = 10_000;
@@ -24,6 +25,7 @@ export class AreaPrompts {
   private readonly chosen = inject(ChosenArea);
   private readonly config = inject(Config);
   private readonly design = inject(MDesign);
+  private readonly edit = inject(OrderEdit);
   private readonly events = inject(Events);
   private readonly injector = inject(Injector);
   private readonly location = inject(Location);
@@ -100,7 +102,7 @@ export class AreaPrompts {
     // Whoever added the product may be about to choose the area.
     await wait(0);
     const isChosen = () => !!this.chosen.branch && !!this.chosen.branchAreaId;
-    if (isChosen() || this.cart.editOrderId || !(await this.ask(true)) || isChosen()) return;
+    if (isChosen() || this.edit.state !== 'none' || !(await this.ask(true)) || isChosen()) return;
     this.empty();
     this.askWithFirstProduct();
   }

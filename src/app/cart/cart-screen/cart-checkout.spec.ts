@@ -5,6 +5,7 @@ import type { ProductTagRelation } from '../../product/product-tag';
 import { Session } from '../../account/session';
 import { LoginDialog } from '../../account/login-dialog';
 import { LoyaltyIFrameDialog } from '../../loyalty/loyalty-iframe-dialog';
+import { OrderEdit } from '../../orders/edit/order-edit';
 import { Orders } from '../../orders/orders';
 import type { Order } from '../../orders/types';
 import { SlotChange } from '../../orders/edit/slot-change';
@@ -35,7 +36,7 @@ async function press({
   /** Another device has made the order of another cart. */
   isUpdated = false,
 }) {
-  const leaveCart = vi.fn(async () => undefined);
+  const end = vi.fn(async () => undefined);
   const goToLoginDialog = vi.fn(async () => (isLoginGivenUp ? Promise.reject() : undefined));
   let [isInCart, isRead] = [true, false];
   const getOrderDetails = async () => {
@@ -43,8 +44,6 @@ async function press({
     isInCart = !isLeaving;
     return isAnswered ? { ...orderInEdit, ...(isUpdated && { cartId: 99 }) } : null;
   };
-  const [catchUp, cancelEdit] = [async () => false, async () => undefined];
-  const orders = { orderInEdit, getOrderDetails, catchUp, cancelEdit, leaveCart };
   const made = createCart({
     answer: async ({ url }) => {
       if (isLeaving && url.endsWith('last-minute-recommendations')) isInCart = false;
@@ -59,7 +58,8 @@ async function press({
     providers: [
       { provide: LoginDialog, useValue: { goToLoginDialog } },
       { provide: LoyaltyIFrameDialog, useValue: { joinIfDue: async () => false } },
-      { provide: Orders, useValue: orders },
+      { provide: OrderEdit, useValue: { order: orderInEdit, catchUp: async () => false, end } },
+      { provide: Orders, useValue: { getOrderDetails } },
       { provide: SlotChange, useValue: {} },
     ],
   });
@@ -81,7 +81,7 @@ async function press({
   if (isDismissing) made.dialog.mockRejectedValue(undefined);
   await TestBed.inject(CartCheckout).start();
   const sent = made.requests.flatMap(({ data }) => data?.lines ?? []);
-  const [asked, left] = [made.dialog, leaveCart].map(({ mock }) => mock.calls.length);
+  const [asked, left] = [made.dialog, end].map(({ mock }) => mock.calls.length);
   return { asked, left, went: made.state.go.mock.calls[0]?.[0], goToLoginDialog, sent };
 }
 

@@ -121,9 +121,8 @@ export class CartCheckout {
   }
 
   private async mayStart(): Promise<boolean> {
-    if ((await this.orders.catchUp()) || !(await this.fitsExpress())) return false;
-    const { orderInEdit } = this.orders;
-    if (orderInEdit) return this.holdsAtDelivery(orderInEdit);
+    if ((await this.edit.catchUp()) || !(await this.fitsExpress())) return false;
+    if (this.edit.order) return this.holdsAtDelivery(this.edit.order);
     return (await this.isKnown()) && this.isAllTaken();
   }
 
@@ -193,16 +192,16 @@ export class CartCheckout {
    * where what the slot doesn't allow is settled already.
    */
   async goOn(change?: SlotUpdate): Promise<void> {
-    const { cart, events, orders, terms } = this;
+    const { cart, edit, events, orders, terms } = this;
     if (cart.checkHeavyLimitBeforeAddLines([]) || (await this.stay(cart.checkUserCreditLimited()))) return;
     if (!change) await this.dropUnavailable();
     if (terms.isShowPopup()) await closeUpdateDialog(events);
     if (!(await terms.showPopup())) return;
     if (!change) events.emit('firstCheckout');
     await this.stay(this.checkMinimum());
-    if (!orders.orderInEdit) return void this.state.go('app.cart.checkout');
+    if (!edit.order) return void this.state.go('app.cart.checkout');
 
-    const { id, cartId } = orders.orderInEdit;
+    const { id, cartId } = edit.order;
     const order = await this.stay(orders.getOrderDetails(id));
     // With this cart it was updated here, and the answer was lost.
     if (![cartId, cart.serverCartId].includes(order.cartId)) return this.tellUpdated();
@@ -267,13 +266,13 @@ export class CartCheckout {
   private async tellUpdated(): Promise<void> {
     await closeUpdateDialog(this.events);
     await this.design.alert('Note! It seems you have finished editing your order on a different device/browser.');
-    await this.edit.giveUp();
+    await this.edit.end('tooLate');
   }
 
   /** The store has begun with the order, which can't be edited any more then. */
   async tellStatus(order: OrderStatusRecord): Promise<void> {
     const isChangeable = isOrderInStatuses(order, RECEIVED) && !order.isCustomerEditBlocked;
-    if (isChangeable || order.id !== this.orders.orderInEdit?.id) return;
+    if (isChangeable || order.id !== this.edit.order?.id) return;
     const [heading, text] =
       isOrderInStatuses(order, IN_PROCESS) || order.isCustomerEditBlocked
         ? ['We have started collecting your original order.', 'Your order cannot be changed at this time']
@@ -284,6 +283,6 @@ export class CartCheckout {
     const options = { focusOnOpen: false, clickOutsideToClose: false };
     await this.design.dialog({ load, inputs: { heading, text }, ...options }).catch(() => undefined);
     // However it closed: what stays in the cart would be ordered a second time.
-    await this.edit.giveUp();
+    await this.edit.end('tooLate');
   }
 }

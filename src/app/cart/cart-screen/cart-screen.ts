@@ -18,6 +18,7 @@ import { LoadFailed } from '../../frame/widgets/load-failed';
 import { NearScreen } from '../../frame/widgets/near-screen';
 import { RowActionsSwipe } from '../../frame/widgets/row-actions-swipe/row-actions-swipe';
 import { Loyalty } from '../../loyalty/loyalty';
+import { OrderEdit } from '../../orders/edit/order-edit';
 import { Orders } from '../../orders/orders';
 import { SlotChange } from '../../orders/edit/slot-change';
 import type { Order } from '../../orders/types';
@@ -86,6 +87,7 @@ export class CartCtrl implements OnInit {
   private readonly dataLayer = inject(DataLayer);
   private readonly design = inject(MDesign);
   private readonly destroyed = inject(DestroyRef);
+  private readonly edit = inject(OrderEdit);
   private readonly events = inject(Events);
   private readonly globals = inject(UIRouterGlobals);
   private readonly injector = inject(Injector);
@@ -172,6 +174,7 @@ export class CartCtrl implements OnInit {
 
   /** It had nothing in it when the shopper came, so there is something to begin with. */
   protected isNew = false;
+  protected isCancellingEdit = false;
   private hasOpened = false;
 
   protected get hasReminders(): boolean {
@@ -253,17 +256,16 @@ export class CartCtrl implements OnInit {
       cancel: 'Close',
     });
     if (!isSure) return;
-    this.ordersService.isCancellingEdit = true;
+    this.isCancellingEdit = true;
     try {
       await this.ordersService.cancelEdit();
-      this.ordersService.leaveCart();
       await wait(2000);
       // Who has gone elsewhere meanwhile stays there.
       if (this.state.is('app.cart')) this.state.go('app.home');
     } catch {
       // The order stays in edit.
     }
-    this.ordersService.isCancellingEdit = false;
+    this.isCancellingEdit = false;
   }
 
   private showUpdated({ order, showSummary }: { order?: Order; showSummary?: boolean }): void {
@@ -294,8 +296,7 @@ export class CartCtrl implements OnInit {
     // A checkout may stand over the cart, and has to be read from its top.
     if (!main || this.hasOpened || !this.sections.length || this.globals.current.name !== 'app.cart') return;
     this.hasOpened = true;
-    // After a reload the cart knows of it before the order is read.
-    const isAtEnd = !this.isNew && !this.ordersService.orderInEdit && !this.cart.editOrderId;
+    const isAtEnd = !this.isNew && this.edit.state === 'none';
     const groups = this.sections.flatMap(section => section.groups);
     while (this.opening.size < SEEN && groups.length) {
       for (const { id } of (isAtEnd ? groups.pop() : groups.shift())!) this.opening.add(id);

@@ -16,7 +16,6 @@ import { OrderAttempt, OutcomeUnknown } from '../../payments/order-attempt';
 import { OrderEdit } from '../../orders/edit/order-edit';
 import { OrderUpdates, UpdateRequest } from '../../orders/edit/order-updates';
 import { Orders } from '../../orders/orders';
-import { SlotChange } from '../../orders/edit/slot-change';
 import type { Order } from '../../orders/types';
 import type {
   CardConfirmation,
@@ -41,7 +40,6 @@ export class UpdateFromCart {
   private readonly events = inject(Events);
   private readonly injector = inject(Injector);
   private readonly orders = inject(Orders);
-  private readonly slotChange = inject(SlotChange);
   private readonly state = inject(StateService);
   private readonly updates = inject(OrderUpdates);
 
@@ -182,7 +180,7 @@ export class UpdateFromCart {
       ...this.updates.request(id),
       payment,
       isEnableUpdateTimeSlot: checkIsPremiumEditOrderToggled(),
-      ...(this.change && { ...this.updates.newSlot(id), isChangeDeliveryTime }),
+      ...(this.change && { ...this.updates.newSlot(), isChangeDeliveryTime }),
     };
   }
 
@@ -204,12 +202,12 @@ export class UpdateFromCart {
   }
 
   private async finish(order: Order, withSummary?: boolean): Promise<void> {
-    const { events, orders, slotChange } = this;
-    const isMoved = !!this.change && !!slotChange.current;
+    const { edit, events, orders } = this;
+    const isMoved = !!this.change && !!edit.slot;
     const refreshed = orders.getOrderDetails(order.id, { fireAndForgot: true }).catch(() => undefined);
     const updated = withSummary ? await refreshed : undefined;
     events.emit('update-order-v2-summary', { order: updated ?? order, showSummary: !!updated });
-    await this.edit.end();
+    await edit.end('saved');
     if (!isMoved) await closeUpdateDialog(events);
     else if (isUpdateDialogOpen()) events.emit('order.update.timeslot.finish');
     else orders.openEditOrderDialog('FINISH', false, order.id).catch(() => undefined);

@@ -6,7 +6,7 @@ import { Events } from '../../frame/events';
 import { inOneTab } from '../../frame/one-tab';
 import { wait } from '../../frame/wait';
 import { CartLines } from '../cart-lines';
-import { FIND_ORDER } from '../ordered-cart';
+import { FIND_ORDER, MAY_JOIN_EDIT } from '../ordered-cart';
 import type { OtherCart, SaveOptions, SendOptions, ServerCartAnswer } from '../types';
 import { CartExchange } from './cart-exchange';
 import { RefusedLine, Sent, ofLines, refusedLines } from './changes';
@@ -29,6 +29,7 @@ export class CartSync {
   private readonly events = inject(Events);
   private readonly findOrder = inject(FIND_ORDER);
   private readonly held = inject(CartLines);
+  private readonly mayJoinEdit = inject(MAY_JOIN_EDIT);
   private readonly server = inject(CartExchange);
   readonly changes = this.server.changes;
 
@@ -127,6 +128,8 @@ export class CartSync {
   /** Goes over to another server cart, which deletes this one after taking over its lines if `merge` says so. */
   async replaceCart(cartId: number, merge?: boolean): Promise<ServerCartAnswer> {
     this.nextCartId = cartId;
+    // The other may have been ordered meanwhile, and this one be found in its place: it loses what it is to lose.
+    if (!merge && !this.changes.isEmpty) await this.init().catch(() => undefined);
     while (this.changes.underway && cartId !== this.server.cartId) await wait(100);
     this.nextCartId = undefined;
     if (cartId === this.server.cartId) return {};
@@ -204,6 +207,7 @@ export class CartSync {
       answer = await (isBegun && !this.changes.areShared ? ask() : this.inTurn(sent, isBegun, ask));
       // An empty body says nothing of what was taken.
       if (!answer || typeof answer !== 'object') throw { statusCode: 0 };
+      if (!sent.isForgotten) answer = await this.withoutEdit(answer);
       if (!sent.isForgotten) {
         this.server.accept(answer, sent, options, locals);
         this.offer(answer.otherCart);
@@ -228,6 +232,19 @@ export class CartSync {
       }
       return ask();
     });
+  }
+
+  /** What the answer means to a shopper who doesn't go along when another device edits an order in the cart. */
+  private async withoutEdit(answer: ServerCartAnswer): Promise<ServerCartAnswer> {
+    const { cart } = answer;
+    const { cartId, editOrderId } = this.server;
+    const isNew = !!cart?.editOrderId && cart.editOrderId !== editOrderId;
+    // As long as the shopper hasn't said so, the answer counts as lost: the next try asks again.
+    const unsaid = () => Promise.reject({ statusCode: 0 });
+    if (!isNew || (await this.mayJoinEdit(cart.editOrderId!).catch(unsaid))) return answer;
+    if (!cartId) return {};
+    this.changes.prevail();
+    return { ...answer, cart: { ...cart, editOrderId: null } };
   }
 
   /** Another of the shopper's carts: the one that is about to take this one's place needn't be asked about. */

@@ -261,6 +261,13 @@ export class Changes {
     this.absent[key] = deletionOf({ type: CART_LINE_TYPES.COUPON, ...from });
   }
 
+  /** What is here holds: the server is told of all of it, and nothing else that it has stays. */
+  prevail(): void {
+    this.isRead = false;
+    this.isEmptied = true;
+    this.note(Object.values(this.lines));
+  }
+
   /** The server's cart is another, or may be: what was put in here joins it. */
   join(): void {
     this.isRead = this.isEmptied = false;

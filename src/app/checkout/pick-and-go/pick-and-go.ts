@@ -7,6 +7,7 @@ import { whatFailed } from '../../frame/api/outage';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { TranslatePipe, translate } from '../../frame/filters/translate';
 import { QvIcon } from '../../frame/icons/icon';
+import { OrderEdit } from '../../orders/edit/order-edit';
 import { Orders } from '../../orders/orders';
 import { CHECKOUT_METHODS } from '../../areas/enums';
 import { PROCESS } from '../step-order';
@@ -23,6 +24,7 @@ export class PickAndGoCtrl {
   private readonly cart = inject(Cart);
   private readonly design = inject(MDesign);
   private readonly destroyRef = inject(DestroyRef);
+  private readonly edit = inject(OrderEdit);
   private readonly orders = inject(Orders);
   private readonly scanner = inject(BarcodeScanner);
   private readonly state = inject(StateService);
@@ -56,14 +58,11 @@ export class PickAndGoCtrl {
    * whether to go on: who has left meanwhile may have begun another.
    */
   private async beginCart(): Promise<boolean> {
-    const { cart, orders } = this;
+    const { cart } = this;
     this.isChecking = true;
     try {
-      if (cart.editOrderId) {
-        await orders.cancelEdit(cart.editOrderId, { hideError: true });
-        await orders.leaveCart();
-        if (this.destroyRef.destroyed) return false;
-      }
+      await this.edit.end('givenUp', { hideError: true });
+      if (this.destroyRef.destroyed) return false;
       await cart.clear();
       if (this.destroyRef.destroyed) return false;
       cart.clear(true).catch(() => undefined);

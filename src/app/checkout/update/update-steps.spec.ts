@@ -1,11 +1,10 @@
 import { TestBed } from '@angular/core/testing';
 import { StateService, TransitionService } from '@uirouter/angular';
 import { Session } from '../../account/session';
-import { Cart } from '../../cart/cart';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { Events } from '../../frame/events';
 import { Root } from '../../frame/root';
-import { Orders } from '../../orders/orders';
+import { OrderEdit } from '../../orders/edit/order-edit';
 import { UpdateDraft } from './update-draft';
 import { UpdateSteps } from './update-steps';
 
@@ -15,9 +14,8 @@ describe('an order that is being changed', () => {
     TestBed.configureTestingModule({
       providers: [
         UpdateSteps,
-        { provide: Cart, useValue: { editOrderId: 5 } },
         { provide: MDesign, useValue: {} },
-        { provide: Orders, useValue: { orderInEdit: { id: 5 } } },
+        { provide: OrderEdit, useValue: { holds: () => true } },
         { provide: Root, useValue: { initDialogClosed: false } },
         { provide: Session, useValue: { getUserLoginData: () => ({ uid: 1 }) } },
         { provide: StateService, useValue: { go } },

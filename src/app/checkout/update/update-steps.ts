@@ -1,11 +1,10 @@
 import { DestroyRef, Injectable, inject } from '@angular/core';
 import { RawParams, StateService, Transition, TransitionService } from '@uirouter/angular';
 import { Session } from '../../account/session';
-import { Cart } from '../../cart/cart';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { Events } from '../../frame/events';
 import { Root } from '../../frame/root';
-import { Orders } from '../../orders/orders';
+import { OrderEdit } from '../../orders/edit/order-edit';
 import { UpdateDraft } from './update-draft';
 
 /** What the buttons do while a step is on the screen; one without anything to do is hidden. */
@@ -31,12 +30,11 @@ interface Move {
 /** Leads through the steps in which the change of a placed order is paid. */
 @Injectable()
 export class UpdateSteps {
-  private readonly cart = inject(Cart);
   private readonly design = inject(MDesign);
   private readonly destroyRef = inject(DestroyRef);
   private readonly draft = inject(UpdateDraft);
+  private readonly edit = inject(OrderEdit);
   private readonly events = inject(Events);
-  private readonly orders = inject(Orders);
   private readonly root = inject(Root);
   private readonly session = inject(Session);
   private readonly state = inject(StateService);
@@ -82,11 +80,9 @@ export class UpdateSteps {
    */
   checkOrder(): boolean {
     if (this.isLeaving || this.destroyRef.destroyed) return false;
-    const { cart, draft, orders } = this;
-    const { order, isEdit } = draft;
-    // The cart hears first of an edit that has ended elsewhere. The shopper may have logged out in another tab, too.
-    const isInEdit = [orders.orderInEdit?.id, cart.editOrderId].every(id => id === order?.id);
-    if (order && (!isEdit || (isInEdit && this.session.getUserLoginData()))) return true;
+    const { order, isEdit } = this.draft;
+    // The shopper may have logged out in another tab.
+    if (order && (!isEdit || (this.edit.holds(order) && this.session.getUserLoginData()))) return true;
     void this.leave({ isCorrection: true });
     return false;
   }

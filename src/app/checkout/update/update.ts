@@ -6,7 +6,7 @@ import { CartUnreachable } from '../../cart/cart-unreachable';
 import { Config } from '../../frame/config/config';
 import { TranslatePipe } from '../../frame/filters/translate';
 import { Root } from '../../frame/root';
-import { Orders } from '../../orders/orders';
+import { OrderEdit } from '../../orders/edit/order-edit';
 import type { Order } from '../../orders/types';
 import { OrderContents } from '../order-contents';
 import { isCardProvedOnPayment, isRememberCardsMode } from '../../payments/offered-methods';
@@ -32,8 +32,8 @@ export class UpdateOrderCtrl implements OnInit {
   private readonly config = inject(Config);
   private readonly destroyRef = inject(DestroyRef);
   protected readonly draft = inject(UpdateDraft);
+  private readonly edit = inject(OrderEdit);
   private readonly globals = inject(UIRouterGlobals);
-  private readonly orders = inject(Orders);
   protected readonly root = inject(Root);
   private readonly state = inject(StateService);
   protected readonly steps = inject(UpdateSteps);
@@ -77,7 +77,7 @@ export class UpdateOrderCtrl implements OnInit {
     const isAt = (step: string) => this.globals.current.name!.startsWith(`${draft.updateType.stateBase}.${step}`);
     // An update that is done stays so when the app is loaded anew.
     const isDone = isAt('finish');
-    draft.order = isDone ? null : draft.isEdit ? await this.orders.findOrderInEdit() : this.confirmedOrder();
+    draft.order = isDone ? null : draft.isEdit ? await this.edit.find() : this.confirmedOrder();
     if (this.destroyRef.destroyed) return;
     if (!draft.order && !isDone) return steps.leave({ isCorrection: true });
     if (draft.order) this.readSettings(draft.order);

@@ -41,7 +41,7 @@ export class CancelOrder {
       // The pressed button goes, and what stands here now is to be read.
       this.element.closest<HTMLElement>('[role=dialog]')?.focus();
       // What the shopper puts into the cart from now on is for another order.
-      void this.edit.endEditOf(this.order().id);
+      void this.edit.endOf(this.order().id);
     } catch {
       // The shopper has been told why, and may try again.
     }

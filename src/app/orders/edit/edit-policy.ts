@@ -1,8 +1,7 @@
 import { DELIVERY_TIMES_TYPES, DELIVERY_TYPES } from '../../areas/enums';
 import { display } from '../../frame/filters/display';
-import { tryParseJson } from '../../frame/json';
 import { ORDER_STATUSES, ORDER_STATUS_STAGES, ORDER_UPDATE_POLICY } from '../enums';
-import type { NewTimeSlot, Order } from '../types';
+import type { Order } from '../types';
 
 const PREMIUM_EDIT_ORDER = 25;
 const MINUTE = 60_000;
@@ -91,14 +90,6 @@ export function checkCanUpdateTimeSlot(order: Order): boolean {
     Date.now() < calculatePostponeUpdateDateTime(order.timePlaced!).getTime()
   );
 }
-
-/** Under which the device keeps the slot chosen for an order in edit. */
-export const newTimeSlotKey = (orderId: number, cartId?: number): string =>
-  `updateTimeSlot-orderId-${orderId}-cartId-${cartId}`;
-
-/** The slot chosen for an order in edit, until the order is updated. */
-export const getNewTimeSlotData = (orderId: number, cartId?: number): NewTimeSlot | null =>
-  tryParseJson(localStorage.getItem(newTimeSlotKey(orderId, cartId)), null);
 
 /** The moment at which the device's clock shows what the given one shows in UTC, as slots keep the shop's clock. */
 const onDeviceClock = (time: string | Date): number =>

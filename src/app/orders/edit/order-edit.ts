@@ -1,58 +1,249 @@
-import { Injectable, inject } from '@angular/core';
+import { Injectable, Injector, inject } from '@angular/core';
+import { Session } from '../../account/session';
 import { User } from '../../account/user';
 import { Cart } from '../../cart/cart';
-import { notOrdered } from '../../cart/ordered-cart';
+import { dropOrdered, notOrdered, quantitiesOf } from '../../cart/ordered-cart';
 import type { NewLine } from '../../cart/types';
-import { isOutage } from '../../frame/api/outage';
+import { Api } from '../../frame/api/api';
+import { isOutage, whatFailed } from '../../frame/api/outage';
 import { tellFailure } from '../../frame/api/tell-failure';
+import type { ApiOptions, RequestError } from '../../frame/api/types';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { Events } from '../../frame/events';
 import { translate } from '../../frame/filters/translate';
+import { tryParseJson } from '../../frame/json';
+import { insist, insistAloud } from '../../frame/later';
 import type { UpdateFailure } from '../../payments/already-placed';
 import type { Attempt } from '../../payments/order-attempt';
-import { ENDED_HERE_KEY, OWN_CART_KEY, Orders } from '../orders';
-import { newTimeSlotKey } from './edit-policy';
+import { Orders } from '../orders';
+import type { NewTimeSlot, Order } from '../types';
+import type { OrderEditing } from './order-editing';
 
-/** The edit of a placed order: how it ends, and what the shopper goes on with then. */
+const KEY = 'zentaroOrderEdit';
+
+/** What the device remembers of an edit, for all tabs and after a reload. */
+interface Kept {
+  orderId?: number;
+  /** The order's lines are yet to go into the cart: after the reload that another branch needs, or any other. */
+  isOnItsWay?: boolean;
+  /** The server's cart that the shopper had before. */
+  ownCartId?: number;
+  /** To which the order is to move. */
+  slot?: NewTimeSlot | null;
+  /** No other device is to blame when the edit is over. */
+  isEndedHere?: boolean;
+}
+
+/**
+ * How an edit ends:
+ * - `saved`: the cart has become the order;
+ * - `givenUp`: the shopper thinks better of it; it stays on when the back end can't be told, which fails then;
+ * - `tooLate`: the order can't be changed any more, whether the back end can be told or not;
+ * - `elsewhere`: the cart says so, which another device or tab shares.
+ */
+type Ending = 'saved' | 'givenUp' | 'tooLate' | 'elsewhere';
+
+/**
+ * The edit of a placed order, which the server's cart holds meanwhile. `begin` is the way in and `end` the way out, after
+ * which no cart here holds what the order has: that would be ordered a second time.
+ */
 @Injectable({ providedIn: 'root' })
 export class OrderEdit {
-  private readonly cart = inject(Cart);
+  private readonly api = inject(Api);
   private readonly design = inject(MDesign);
   private readonly events = inject(Events);
-  private readonly orders = inject(Orders);
-  private readonly user = inject(User);
+  private readonly injector = inject(Injector);
 
-  /** The order is being sent, which ends its edit: nobody is told of another device then. */
-  noteEnding(orderId: number): void {
-    localStorage.setItem(ENDED_HERE_KEY, String(orderId));
+  /** The order as it was placed, once the cart edits it and it is read. */
+  order: Order | null = null;
+  /** From the moment at which the shopper wants to edit an order. */
+  private entering?: Promise<void>;
+  /** What the cart says of an edit is being found out. */
+  private following?: Promise<unknown>;
+  /** The server's cart that the order is in. */
+  private cartId?: number;
+  /** The shopper has given it up, as far as anybody knows: the answer was lost. */
+  private isGivenUp = false;
+  /** The cart has been in step with the server since the start. */
+  private isSynchronised = false;
+  private isWatching = false;
+
+  constructor() {
+    this.takeOld();
+    this.events.on('cart.update.complete', () => {
+      this.isSynchronised = true;
+      // An order whose edit broke off on its way hasn't got there.
+      if (this.isOnItsWay && this.state === 'none') this.isOnItsWay = false;
+    });
+    // Whose cart is read only now may have been editing an order before.
+    this.events.on('login', () => (this.isSynchronised = false));
+    this.events.on('logout', () => {
+      this.order = null;
+      this.keep({ ownCartId: undefined });
+    });
   }
 
-  /** It was refused. */
+  get state(): 'none' | 'beginning' | 'on' {
+    return this.entering ? 'beginning' : this.orderId ? 'on' : 'none';
+  }
+
+  /** After a reload the cart knows of the edit before the order is read. */
+  private get orderId(): number | undefined {
+    return this.order?.id ?? this.cart.editOrderId ?? undefined;
+  }
+
+  /** The order's lines are yet to go into the cart. */
+  get isOnItsWay(): boolean {
+    return !!this.kept.isOnItsWay;
+  }
+
+  set isOnItsWay(isOnItsWay: boolean) {
+    this.keep({ isOnItsWay });
+  }
+
+  /** The slot to which the order is to move. */
+  get slot(): NewTimeSlot | null {
+    return (this.order && this.kept.slot) ?? null;
+  }
+
+  set slot(slot: NewTimeSlot | null) {
+    this.keep({ slot });
+  }
+
+  /** In whichever tab: no other device is to blame when the edit is over. */
+  get isEndedHere(): boolean {
+    return !!this.kept.isEndedHere;
+  }
+
+  /** The order is being sent, which ends the edit. */
+  noteEnding(): void {
+    this.keep({ isEndedHere: true });
+  }
+
+  /** Nothing came of that. */
   noteStaying(): void {
-    localStorage.removeItem(ENDED_HERE_KEY);
+    this.keep({ isEndedHere: false });
   }
 
-  /** The cart has become the order: the shopper goes on with their own, and with what is for the next order. */
-  async end(next: NewLine[] = []): Promise<void> {
-    const { cart, orders } = this;
-    if (orders.orderInEdit) localStorage.removeItem(newTimeSlotKey(orders.orderInEdit.id, cart.serverCartId));
-    // The one that the screens remember is out of date.
-    orders.orderInEdit = orders.lastOrder = null;
-    const left = orders.leaveCart(true);
-    if (next.length) void left.then(() => cart.addLines(next)).catch(console.error);
-    if (this.user.isCreditCustomer) await this.user.getUserSettings(true).catch(() => undefined);
+  /** Asks whether to edit a placed order, and puts it into the cart. Rejects when the shopper decides against it. */
+  offer(order: Order): Promise<void> {
+    return this.enter(editing => editing.ask(order));
   }
 
-  /** The same when that was found out later: more may be in the cart by now, or another have been begun. */
+  /** The same without asking. */
+  open(orderId: number): Promise<void> {
+    return this.enter(editing => editing.enable(orderId));
+  }
+
+  private enter(work: (editing: OrderEditing) => Promise<void>): Promise<void> {
+    const editing = () => insistAloud(this.injector, () => this.editing());
+    return (this.entering ??= editing()
+      .then(work)
+      .finally(() => (this.entering = undefined)));
+  }
+
+  /** The one way in. The shopper's own cart stays with the server if asked to, and comes back in the end. */
+  async begin(orderId: number, keepsCart: boolean): Promise<Order> {
+    const { cart } = this;
+    const ownCartId = keepsCart ? cart.serverCartId : undefined;
+    if (ownCartId) cart.clear(true).catch(() => undefined);
+    this.kept = { orderId, ownCartId, isOnItsWay: true };
+    let mayBeThere = false;
+    try {
+      await this.orTell(cart.createCart());
+      await this.request('reopen', orderId).catch(failure => {
+        mayBeThere = isOutage(failure);
+        throw failure;
+      });
+      mayBeThere = true;
+      this.take(await this.orders.getOrderDetails(orderId));
+    } catch (failure) {
+      const isThere = mayBeThere && (await this.request('cancelEdit', orderId, SILENT).then(() => false, isOutage));
+      // As long as nobody can say, the cart may be the order's edit, which still lacks the order's lines.
+      if (isThere && !ownCartId) void cart.init();
+      else void this.goOn();
+      throw failure;
+    }
+    this.events.emit('orderEdit', this.order!);
+    return this.order!;
+  }
+
+  /** The cart edits it, whoever has begun with that. */
+  take(order: Order): void {
+    const { orderId, isEndedHere: _, ...kept } = this.kept;
+    this.kept = { ...((orderId ?? order.id) === order.id && kept), orderId: order.id };
+    this.cartId = this.cart.serverCartId;
+    this.isGivenUp = false;
+    this.order = order;
+  }
+
+  /** The one way out. The shopper goes on with the cart from before, and with what is for the `next` order. */
+  async end(how: Ending, { next, ...apiOptions }: { next?: NewLine[] } & ApiOptions = {}): Promise<void> {
+    const { cart, isGivenUp, order, orderId, user } = this;
+    if (how === 'saved') {
+      void this.goOn(true, next);
+      // The one that the screens remember is out of date.
+      this.orders.lastOrder = null;
+      if (user.isCreditCustomer) await user.getUserSettings(true).catch(() => undefined);
+    } else if (how === 'elsewhere' && !isGivenUp) {
+      const { isEndedHere } = this;
+      this.forget();
+      // Whoever ended it has emptied the cart that both share, unless the connection was lost.
+      if (!isEndedHere && cart.serverCartId === this.cartId) dropOrdered(cart, quantitiesOf(order!));
+    } else if (how === 'elsewhere') await this.goOn();
+    else if (orderId && cart.serverCartId) {
+      const isTold = await this.detach(orderId, how === 'tooLate' ? SILENT : apiOptions).catch(failure => {
+        if (how === 'givenUp') throw failure;
+      });
+      // The back end keeps what it still takes for an edit.
+      await this.goOn(!isTold);
+    }
+  }
+
+  /** The same for an order that may not be in edit. */
+  async endOf(orderId: number): Promise<void> {
+    if (orderId === this.orderId) await this.end('tooLate');
+  }
+
+  /** It was saved, as was found out later: more may be in the cart by now, or another have been begun. */
   async endLate({ cartId, quantities }: Attempt): Promise<void> {
     const { cart } = this;
     const isHere = cartId === cart.serverCartId;
-    if (isHere || localStorage.getItem(OWN_CART_KEY)) await this.end(notOrdered(cart, isHere ? quantities : {}));
+    if (isHere || this.kept.ownCartId) await this.end('saved', { next: notOrdered(cart, isHere ? quantities : {}) });
+  }
+
+  private async detach(orderId: number, apiOptions: ApiOptions): Promise<true> {
+    this.noteEnding();
+    await this.request('cancelEdit', orderId, apiOptions).catch(failure => {
+      if (isOutage(failure)) this.isGivenUp = true;
+      else this.noteStaying();
+      throw failure;
+    });
+    return true;
+  }
+
+  private async goOn(isCartGone = false, next: NewLine[] = []): Promise<void> {
+    const { cart } = this;
+    const { isOnItsWay, ownCartId } = this.kept;
+    this.forget();
+    // The order hasn't got into the cart: what is there is the shopper's.
+    if (isOnItsWay && !ownCartId) return void cart.init().catch(() => undefined);
+    cart.clear(isCartGone).catch(() => undefined);
+    if (ownCartId) await cart.replaceCart(ownCartId).catch(() => undefined);
+    if (next.length) await cart.addLines(next).catch(console.error);
+  }
+
+  private forget(): void {
+    this.kept = { orderId: this.kept.orderId, isEndedHere: true };
+    this.order = null;
+    this.isGivenUp = false;
+    // The next cart isn't for the day of the order.
+    this.cart.setTimeTravel();
   }
 
   /**
-   * What is refused stays in edit, so that the shopper can change it, and so does what didn't arrive. After anything
-   * else the edit has ended, and `leave` is called before the shopper is told.
+   * After a failed update: what is refused stays in edit, so that the shopper can change it, and so does what didn't
+   * arrive. After anything else the edit has ended, and `leave` is called before the shopper is told.
    */
   async recover(failure: UpdateFailure, leave?: () => Promise<unknown>): Promise<void> {
     const { statusCode, response } = failure;
@@ -60,8 +251,9 @@ export class OrderEdit {
     // The edit may have ended elsewhere, which the cart finds out.
     if (statusCode === 400) void this.cart.init();
     if (!isOpen) {
-      if (statusCode === 401) this.leaveEdit();
-      else await this.giveUp();
+      // Whose login has ended can't tell the back end.
+      if (statusCode === 401) void this.goOn(true);
+      else await this.end('tooLate');
       await leave?.();
     }
     if (response?.error && statusCode !== 300 && statusCode !== 401) {
@@ -75,26 +267,128 @@ export class OrderEdit {
     tellFailure(this.events, failure);
   }
 
-  /** The shopper goes on with their own cart, and the order stays as it was. */
-  async giveUp(orderId?: number): Promise<void> {
-    try {
-      await this.orders.cancelEdit(orderId, { hideError: true });
-    } catch {
-      return this.leaveEdit();
-    }
-    // Until it is there, the order's lines would show.
-    await this.orders.leaveCart(false);
+  /** For a request that fails in silence elsewhere: here the shopper waits for it. */
+  orTell<T>(request: Promise<T>): Promise<T> {
+    return request.catch((failure?: Partial<RequestError>) => {
+      void this.design.alert(whatFailed(failure?.statusCode));
+      throw failure;
+    });
   }
 
-  /** The same where it may not be in edit. After a reload the cart may know of the edit before the order is there. */
-  async endEditOf(orderId: number): Promise<void> {
-    const { cart, orders } = this;
-    if ((orders.orderInEdit?.id ?? cart.editOrderId) === orderId) await this.giveUp(orderId);
+  /** Follows what the cart says of an edit: that it was on before a reload, or has ended elsewhere. */
+  watch(): void {
+    if (this.isWatching) return;
+    this.isWatching = true;
+    this.events.on('cart.editOrderId.change', () => void this.follow().catch(() => undefined));
   }
 
-  /** Without telling the back end: that keeps what it still takes for an edit, and the cart finds it there again. */
-  private leaveEdit(): void {
-    this.orders.orderInEdit = null;
-    this.orders.leaveCart(true);
+  /** The server's cart has become the edit of an order: answers whether the shopper goes along with that here. */
+  async mayJoin(orderId: number): Promise<boolean> {
+    // Whoever is about to edit an order here takes the cart for that.
+    const isKnown = this.entering || orderId === this.order?.id || (this.isOnItsWay && orderId === this.kept.orderId);
+    if (isKnown || !this.isSynchronised || !this.isLoggedIn) return true;
+    // Whoever has no cart has only come across that of another device.
+    return !!this.cart.serverCartId && (await this.editing()).mayJoin(orderId);
+  }
+
+  /** Another device edits that order in a cart which stays the shopper's own here. */
+  async prevent(orderId: number): Promise<void> {
+    if (this.order) void this.end('elsewhere');
+    await this.request('cancelEdit', orderId, SILENT).catch(failure => {
+      if (isOutage(failure)) throw failure;
+    });
+  }
+
+  /**
+   * What the cart says of an edit may not be known here yet, as while its order is being read, or not any more. Answers
+   * whether it had to be found out: what the shopper wanted before that was meant for another cart. Fails when that can't
+   * be done.
+   */
+  async catchUp(): Promise<boolean> {
+    if (!this.isBehind) return false;
+    await this.following;
+    if (this.isBehind) await this.follow();
+    return true;
+  }
+
+  /** The order that the cart edits. After a start it is known only once the cart has been read. */
+  async find(): Promise<Order | null> {
+    if (!this.order && !this.isSynchronised) await this.events.next('cart.update.complete');
+    await this.following;
+    return this.order;
+  }
+
+  private follow(): Promise<void> {
+    const followed = this.followCart(!this.isSynchronised);
+    this.following = followed.catch(() => undefined);
+    return followed;
+  }
+
+  private async followCart(isStart: boolean): Promise<void> {
+    // What the cart said may be over by then.
+    await this.entering?.catch(() => this.cart.init());
+    if (!this.isBehind) return;
+    const editing = await this.editing();
+    if (this.cart.editOrderId) await editing.resume(this.cart.editOrderId);
+    else await editing.followEnd(this.order!, isStart);
+  }
+
+  /** The order is in edit, as far as the cart knows, too: that hears first of an end elsewhere. */
+  holds({ id }: Order): boolean {
+    return id === this.order?.id && id === this.cart.editOrderId;
+  }
+
+  private get isBehind(): boolean {
+    return (this.cart.editOrderId ?? undefined) !== this.order?.id && this.isLoggedIn;
+  }
+
+  private get isLoggedIn(): boolean {
+    return !!this.injector.get(Session).getUserLoginData();
+  }
+
+  private async request(step: 'reopen' | 'cancelEdit', orderId: number, apiOptions?: ApiOptions): Promise<void> {
+    const url = `/retailers/:rid/users/:uid/orders/${orderId}/${step}/${this.cart.serverCartId}`;
+    await this.api.request({ method: 'PATCH', url }, apiOptions);
+  }
+
+  private get kept(): Kept {
+    return tryParseJson<Kept>(localStorage.getItem(KEY), {});
+  }
+
+  private set kept(kept: Kept) {
+    localStorage.setItem(KEY, JSON.stringify(kept));
+  }
+
+  /** An edit may be on since the release that kept this apart. */
+  private takeOld(): void {
+    const [isOnItsWay, ownCartId] = ['zentaroAddEditOrderLines', 'zentaroCartBeforeEdit'].map(key => {
+      const value = Number(localStorage.getItem(key));
+      localStorage.removeItem(key);
+      return value;
+    });
+    if (isOnItsWay || ownCartId) this.kept = { isOnItsWay: !!isOnItsWay, ownCartId };
+  }
+
+  private keep(change: Kept): void {
+    this.kept = { ...this.kept, ...change };
+  }
+
+  private get cart(): Cart {
+    return this.injector.get(Cart);
+  }
+
+  private get orders(): Orders {
+    return this.injector.get(Orders);
+  }
+
+  private get user(): User {
+    return this.injector.get(User);
+  }
+
+  private async editing(): Promise<OrderEditing> {
+    const { OrderEditing } = await insist(() => import('./order-editing'));
+    return this.injector.get(OrderEditing);
   }
 }
+
+const SILENT = { hideError: true };

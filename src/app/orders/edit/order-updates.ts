@@ -7,7 +7,6 @@ import { isOutage } from '../../frame/api/outage';
 import { roundCurrency } from '../../frame/filters/currency';
 import { type UpdateFailure, alreadyPlaced } from '../../payments/already-placed';
 import { OrderAttempt } from '../../payments/order-attempt';
-import { getNewTimeSlotData } from './edit-policy';
 import { OrderEdit } from './order-edit';
 import type { CancelAnswer, Order } from '../types';
 
@@ -55,8 +54,8 @@ export class OrderUpdates {
   }
 
   /** The slot chosen for the order since. */
-  newSlot(orderId: number): Pick<UpdateRequest, 'newAreaDeliveryTimeId' | 'newDate'> {
-    const { newAreaDeliveryTimeId = null, newDate = null } = getNewTimeSlotData(orderId, this.cart.serverCartId) ?? {};
+  newSlot(): Pick<UpdateRequest, 'newAreaDeliveryTimeId' | 'newDate'> {
+    const { newAreaDeliveryTimeId = null, newDate = null } = this.edit.slot ?? {};
     return { newAreaDeliveryTimeId, newDate };
   }
 
@@ -88,7 +87,7 @@ export class OrderUpdates {
   private async post(url: string, order: Order, data: UpdateRequest): Promise<UpdateAnswer> {
     const { attempt } = this;
     this.note(order, data, true);
-    if (data.newCartId) this.edit.noteEnding(order.id);
+    if (data.newCartId) this.edit.noteEnding();
     try {
       const answer = await this.api.request<UpdateAnswer>({ method: 'POST', url, data }, { hideError: true });
       attempt.succeeded();

@@ -5,8 +5,7 @@ import { Cart } from '../../cart/cart';
 import { CART_LINE_TYPES } from '../../cart/enums';
 import { feeOf, replaceFees } from '../../cart/fees';
 import { Config } from '../../frame/config/config';
-import { getNewTimeSlotData, newTimeSlotKey } from './edit-policy';
-import { Orders } from '../orders';
+import { OrderEdit } from './order-edit';
 import type { NewTimeSlot } from '../types';
 
 /**
@@ -17,16 +16,11 @@ import type { NewTimeSlot } from '../types';
 export class SlotChange {
   private readonly cart = inject(Cart);
   private readonly config = inject(Config);
+  private readonly edit = inject(OrderEdit);
   private readonly globals = inject(UIRouterGlobals);
-  private readonly orders = inject(Orders);
 
   /** The order is being sent, or its payment looked after. */
   isUnderWay = false;
-
-  get current(): NewTimeSlot | null {
-    const { orderInEdit } = this.orders;
-    return orderInEdit && getNewTimeSlotData(orderInEdit.id, this.cart.serverCartId);
-  }
 
   /** Settles when the back end has priced the cart for it. */
   async choose(slot: TimeSlot, area?: AreaOfTimes): Promise<void> {
@@ -40,24 +34,20 @@ export class SlotChange {
       shippingTimeTo: newTo,
       shippingTimeFromDisplay: newFromDisplay,
     };
-    localStorage.setItem(this.key, JSON.stringify(chosen));
+    this.edit.slot = chosen;
     await replaceFees(this.cart, this.config, feeOf(slot, area));
     await this.cart.save();
   }
 
   /** Back in the cart without an update, the order's own slot holds again, with what that costs. */
   async giveUp(): Promise<void> {
-    const { cart, globals, orders } = this;
+    const { cart, edit, globals } = this;
     const isDeciding = this.isUnderWay || globals.current.name !== 'app.cart' || globals.params['updateOrderV2'];
-    if (isDeciding || !this.current) return;
-    localStorage.removeItem(this.key);
+    if (isDeciding || !edit.slot) return;
+    edit.slot = null;
     cart.setTimeTravel();
-    const fee = orders.orderInEdit!.lines?.find(({ type }) => type === CART_LINE_TYPES.DELIVERY);
+    const fee = edit.order!.lines?.find(({ type }) => type === CART_LINE_TYPES.DELIVERY);
     await replaceFees(cart, this.config, fee?.product?.id as number | undefined);
     await cart.save();
-  }
-
-  private get key(): string {
-    return newTimeSlotKey(this.orders.orderInEdit!.id, this.cart.serverCartId);
   }
 }

@@ -13,7 +13,7 @@ import { FILTERS } from '../../../frame/filters/filters';
 import { QvIcon } from '../../../frame/icons/icon';
 import { painted } from '../../../frame/painted';
 import { LoadFailed } from '../../../frame/widgets/load-failed';
-import { getNewTimeSlotData } from '../../../orders/edit/edit-policy';
+import { OrderEdit } from '../../../orders/edit/order-edit';
 import { ebtBranchSettings } from '../../../payments/ebt-branch-settings';
 import { AmountField } from '../../../payments/fields/amount-field';
 import type { EbtEntered } from '../../../payments/types';
@@ -36,6 +36,7 @@ export class EBTPaymentCtrl {
   protected readonly config = inject(Config);
   private readonly design = inject(MDesign);
   private readonly draft = inject(UpdateDraft);
+  private readonly edit = inject(OrderEdit);
   private readonly steps = inject(UpdateSteps);
   private readonly submission = inject(ResplitSubmission);
   private readonly user = inject(User);
@@ -124,7 +125,7 @@ export class EBTPaymentCtrl {
       ...updateSums(order, cart.total, entered, eligible),
       changes: ebtChanges(parts, entered, ebtCard?.id),
       ...{ parts, eligible, entered, order, ebtCard },
-      slot: { ...order, ...getNewTimeSlotData(order.id, cart.serverCartId) },
+      slot: { ...order, ...this.edit.slot },
     };
   }
 

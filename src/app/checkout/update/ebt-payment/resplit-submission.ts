@@ -60,7 +60,7 @@ export class ResplitSubmission {
       const { ebtBalance } = await updates.send(order, request);
       draft.order = null;
       draft.resplit = { ...resplit, ebtBalance };
-      await edit.end();
+      await edit.end('saved');
     } catch (failure) {
       if (failure instanceof OutcomeUnknown) throw failure;
       return () => edit.tell(failure as UpdateFailure);
@@ -77,7 +77,7 @@ export class ResplitSubmission {
       payments: payments.length ? payments : null,
       totalUpdateOrderAmount: finalTotal,
       ...{ ebtSnapTaxSaved, ebtWeightDeposit, creditCardReminder },
-      ...this.updates.newSlot(order.id),
+      ...this.updates.newSlot(),
     };
     const charges = payments.filter(({ chargeType }) => chargeType === 'charge');
     await this.pins.approve(charges, this.pinOptions(order), () => this.updates.note(order, request));

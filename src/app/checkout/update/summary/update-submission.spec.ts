@@ -9,7 +9,7 @@ import type { HttpOptions } from '../../../frame/api/http';
 import { Config } from '../../../frame/config/config';
 import { MDesign } from '../../../frame/dialogs/m-design';
 import { Events } from '../../../frame/events';
-import { newTimeSlotKey } from '../../../orders/edit/edit-policy';
+import { OrderEdit } from '../../../orders/edit/order-edit';
 import { UPDATE_ORDER_PAYMENT_TYPE } from '../../../orders/enums';
 import { Orders } from '../../../orders/orders';
 import { calculateEBTAmounts } from '../../../payments/ebt-amounts';
@@ -85,12 +85,19 @@ async function submit(setup: Setup) {
   };
   const none = { finalPriceWithTax: 0 };
   const total = { calculating: false, finalPriceWithTax: 100, serviceFee: none, deliveryCost: none };
-  const cart = { total, lines: {}, isInStep: true, serverCartId: 9, init: async () => ({}) };
-  const leaveCart = vi.fn(async () => undefined);
+  const clear = vi.fn(async () => ({}));
+  const cart = {
+    total,
+    lines: {},
+    isInStep: true,
+    serverCartId: 9,
+    init: async () => ({}),
+    setTimeTravel: vi.fn(),
+    clear,
+  };
   const order = { id: 7, cartId: 5, branchDeliveryTypeId: 1 as const };
-  const cancelEdit = vi.fn(async () => undefined);
   const getOrderStatus = async () => ({ statusId: 117 });
-  const orders = { orderInEdit: order, lastOrder: null, cancelEdit, getOrderStatus, leaveCart };
+  const orders = { lastOrder: null, getOrderStatus };
   const emit = vi.fn();
   const alert = vi.fn(async () => undefined);
   const went: string[] = [];
@@ -139,6 +146,8 @@ async function submit(setup: Setup) {
     const eligible = { snap: part, cash: part, entireCart: part } as never;
     draft.ebtCalculatedAmounts = calculateEBTAmounts(details.ebt, eligible);
   }
+  const edit = TestBed.inject(OrderEdit);
+  edit.order = order;
   // Each press with a second tap, on a screen that was opened anew.
   vi.useFakeTimers();
   for (let press = 0; press < answers.length && draft.order; press++) {
@@ -153,8 +162,8 @@ async function submit(setup: Setup) {
     sent,
     paid: pay.mock.calls.length,
     went,
-    isInEdit: !!orders.orderInEdit && !orders.cancelEdit.mock.calls.length,
-    left: leaveCart.mock.calls.length,
+    isInEdit: !!edit.order,
+    left: clear.mock.calls.length,
     told: alert.mock.calls.length + emit.mock.calls.filter(([name]) => name === 'qvApi.error').length,
     asked: dialog.mock.calls.length,
     searched: confirm.mock.calls.length,
@@ -204,10 +213,11 @@ it.each<[string, Setup, object]>([
 });
 
 it('the slot that was chosen for an order leaves the device once the order has it', async () => {
-  const key = newTimeSlotKey(7, 9);
-  localStorage.setItem(key, '{"newAreaDeliveryTimeId":5,"newDate":"2026-03-02T00:00:00.000Z"}');
+  const slot = { newAreaDeliveryTimeId: 5, newDate: '2026-03-02T00:00:00.000Z' };
+  localStorage.setItem('zentaroOrderEdit', JSON.stringify({ orderId: 7, slot }));
   const { sent } = await submit({});
-  expect([sent[0]['newAreaDeliveryTimeId'], localStorage.getItem(key)]).toEqual([5, null]);
+  expect(sent[0]).toMatchObject(slot);
+  expect(localStorage.getItem('zentaroOrderEdit')).not.toContain('slot');
 });
 
 it('a change that nobody could find is looked for before anything else is paid', async () => {

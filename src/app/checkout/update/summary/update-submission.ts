@@ -120,7 +120,7 @@ export class UpdateSubmission {
 
   private request(orderId: number): UpdateRequest {
     if (!this.draft.isEdit) return { userConfirmationToken: this.params['userConfirmationToken'] };
-    const slot = this.updates.newSlot(orderId);
+    const slot = this.updates.newSlot();
     return { ...this.updates.request(orderId), ...(slot.newAreaDeliveryTimeId && slot.newDate && slot) };
   }
 
@@ -150,7 +150,7 @@ export class UpdateSubmission {
     if (draft.isEdit) {
       // For who comes back to the cart.
       events.emit('update-order-v2-summary', { order });
-      await edit.end();
+      await edit.end('saved');
     }
     const isPickAndGo = order.branchDeliveryTypeId === DELIVERY_TYPES.PICK_AND_GO;
     // There is no way back into an update that is done.

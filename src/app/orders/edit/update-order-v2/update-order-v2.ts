@@ -139,7 +139,7 @@ export class UpdateOrderV2Ctrl implements OnInit {
     this.cart.setIrreSalesData(null);
     if (!shouldKeepEditMode && this.currentTab !== 'LAUNCH_EDIT') {
       this.loading = true;
-      await this.edit.endEditOf(this.orderId());
+      await this.edit.endOf(this.orderId());
     }
     this.loading = false;
     await this.dialogs.backClose();

@@ -16,6 +16,7 @@ import { FILTERS } from '../../../../frame/filters/filters';
 import { translate } from '../../../../frame/filters/translate';
 import { LoadFailed } from '../../../../frame/widgets/load-failed';
 import { calculatePostponeUpdateDateTime } from '../../edit-policy';
+import { OrderEdit } from '../../order-edit';
 import { Orders } from '../../../orders';
 import { SlotChange } from '../../slot-change';
 import type { Order } from '../../../types';
@@ -35,6 +36,7 @@ export class EditOrderTimeslotCtrl implements OnInit {
   private readonly cart = inject(Cart);
   private readonly config = inject(Config);
   protected readonly dialog = inject(UpdateOrderV2Ctrl);
+  private readonly edit = inject(OrderEdit);
   private readonly events = inject(Events);
   private readonly orders = inject(Orders);
   private readonly slotChange = inject(SlotChange);
@@ -59,7 +61,7 @@ export class EditOrderTimeslotCtrl implements OnInit {
 
   /** A link may lead here, or the edit end elsewhere. */
   private async checkOrder(): Promise<void> {
-    const order = await this.orders.findOrderInEdit();
+    const order = await this.edit.find();
     if (order?.id !== this.dialog.orderId()) this.dialog.begin();
   }
 
