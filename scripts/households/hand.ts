@@ -140,7 +140,7 @@ export class Hand {
       const inEdit = household.carts.flatMap(({ editOrderId, names }) => (editOrderId ? names : []));
       household.giveUp([...inEdit, ...(await device.namesShown())]);
     }
-    if (/^cancel order$/i.test(name) && /are you sure/i.test(text)) {
+    if (/^cancel order$/i.test(name) && /about to cancel/i.test(text)) {
       household.presses.push({ device, kind: 'cancelled', at: Date.now() });
     }
   }
