@@ -1,3 +1,6 @@
+import type { Page } from '@playwright/test';
+import type { DemoOptions } from '../demo/server.ts';
+import { heron } from '../demo/shops.ts';
 import { expect, test } from './shop.ts';
 
 test('a plain link within the shop opens its screen without loading the page anew', async ({ page }) => {
@@ -13,4 +16,159 @@ test('a plain link within the shop opens its screen without loading the page ane
   expect(await page.evaluate(() => 'same' in window)).toBe(true);
   await page.goBack();
   await expect(page).toHaveURL(/\/$/);
+});
+
+const APPROVED = '/user-confirmation/update/48385?userConfirmationToken=approved';
+const PASSWORD = '?resetPasswordCode=1&email=a@b.example';
+
+/** What the shop may ask first, and the visitor's answer. */
+const answers = {
+  area: async (page: Page) => {
+    await page.locator('#area').fill('48104');
+    await page.getByRole('button', { name: 'Check' }).click();
+    await page.getByRole('button', { name: 'Continue shopping' }).click();
+  },
+  login: async (page: Page, email: string) => {
+    const dialog = page.getByRole('dialog');
+    await dialog.locator('[name=email]').fill(email);
+    await dialog.locator('[name=password]').fill('basket123');
+    await dialog.locator('[name=password]').press('Enter');
+  },
+  notice: (page: Page) => page.getByRole('alertdialog').getByRole('button', { name: 'OK' }).click(),
+  order: (page: Page) => page.getByRole('button', { name: 'Proceed' }).click(),
+};
+
+interface Visit {
+  at: DemoOptions;
+  who?: string;
+  /** Whom the device remembers, though the back end doesn't. */
+  expired?: boolean;
+  asked?: (keyof typeof answers)[];
+  address: string;
+  leadsTo?: string;
+  shows: string;
+}
+
+const asking: DemoOptions = { ...heron, settings: { ...heron.settings, mainLoginPage: undefined } };
+const forMembers: DemoOptions = { retailer: { status: 1 } };
+const ownLogin = { externalLoginSettings: { isActive: true, registrationIframeURL: '/own-login' } };
+const withNews: DemoOptions = { settings: { onOpenSiteAlertText: 'Open on Sunday' } };
+const SIGN_ON = 'loginOrRegister=1&id=504&token=new';
+const ORDERS = '/orders-history';
+
+const visits: Record<string, Visit> = {
+  'who has yet to choose an area': {
+    at: asking,
+    asked: ['area'],
+    address: `/${PASSWORD}`,
+    leadsTo: `/forgotten-password${PASSWORD.replace('@', '%40')}`,
+    shows: 'main [name=password]',
+  },
+  'who has yet to choose an area and to log in': {
+    at: asking,
+    asked: ['area', 'login'],
+    address: ORDERS,
+    shows: 'qv-orders-history',
+  },
+  'who pays for an order, and needs no area': {
+    at: asking,
+    who: 'yael',
+    asked: ['order', 'login'],
+    address: APPROVED,
+    leadsTo: APPROVED.replace('?', '/payment?'),
+    shows: 'main h2',
+  },
+  'who must log in': { at: forMembers, asked: ['login'], address: '/specials', shows: 'qv-special-tile' },
+  'who must log in, and was to be asked to': {
+    at: forMembers,
+    asked: ['login'],
+    address: '/login-or-register?retState=app.ordersHistory',
+    leadsTo: ORDERS,
+    shows: 'qv-orders-history',
+  },
+  'whom the retailer’s own login page knows': {
+    at: { retailer: { status: 1, ...ownLogin } },
+    address: '/specials',
+    shows: 'qv-special-tile',
+  },
+  'who is told something first': {
+    at: withNews,
+    asked: ['notice'],
+    address: '/recipes/301',
+    leadsTo: '/?recipe=301',
+    shows: '[role=dialog] h1, [role=dialog] h2',
+  },
+  'whose login has expired': {
+    at: {},
+    expired: true,
+    asked: ['notice'],
+    address: `/${PASSWORD}`,
+    leadsTo: `/forgotten-password${PASSWORD.replace('@', '%40')}`,
+    shows: 'main [name=password]',
+  },
+  'in the club, from the retailer’s own login to the cart': {
+    at: {},
+    address: `/?${SIGN_ON}&externalReturn=app.cart`,
+    leadsTo: '/cart',
+    shows: 'main',
+  },
+  'from the retailer’s own login to a screen that needs one': {
+    at: {},
+    address: `/shop-lists?${SIGN_ON}`,
+    leadsTo: '/shop-lists',
+    shows: 'main h1',
+  },
+};
+
+for (const [who, { at, asked = [], address, leadsTo = address, shows, ...visitor }] of Object.entries(visits)) {
+  test.describe(who, () => {
+    test.use({ ...at, area: at === asking ? null : 101 });
+
+    test(`a visitor gets where the link leads: ${address}`, async ({ page, demo }) => {
+      test.slow();
+      demo.state.sessions.set('new', 504);
+      const html = `<script>
+        onmessage = () => parent.postMessage({ isSuccess: true, data: { foreignId: 504, token: 'new' } }, '*');
+        parent.postMessage('ready', '*');
+      </script>`;
+      await page.route('**/own-login', route => route.fulfill({ contentType: 'text/html', body: html }));
+      if (visitor.expired) {
+        await page.addInitScript(() => {
+          if (parent === window && !sessionStorage['begun'])
+            localStorage['userLoginData'] = '{"uid":501,"token":"old"}';
+          sessionStorage['begun'] = 'yes';
+        });
+      }
+      let loads = 0;
+      page.on('request', each => void (loads += +(each.isNavigationRequest() && each.frame() === page.mainFrame())));
+      await page.goto(address);
+      for (const question of asked) await answers[question](page, `${visitor.who ?? 'dana'}@greenbasket.example`);
+      await expect(page).toHaveURL(leadsTo, { timeout: 30_000 });
+      await expect(page.locator(shows).first()).toBeVisible();
+      await page.waitForTimeout(1000);
+      await expect(page).toHaveURL(leadsTo);
+      expect(loads).toBeLessThan(4);
+    });
+  });
+}
+
+test('a club member’s login loads the shop anew once, however slow the line', async ({ page }) => {
+  await page.goto('/?loginOrRegister=1');
+  const email = page.getByRole('dialog').locator('[name=email]');
+  await email.waitFor();
+  let loads = 0;
+  await page.route('**/*', async route => {
+    if (route.request().isNavigationRequest()) {
+      loads++;
+      await new Promise(resolve => setTimeout(resolve, 5000));
+    }
+    await route.fallback();
+  });
+  await answers.login(page, 'maya@greenbasket.example');
+  await expect.poll(() => loads).toBe(1);
+  await page.waitForTimeout(3500);
+  // What was typed stays until the new page is there.
+  expect([loads, await email.inputValue()]).toEqual([1, 'maya@greenbasket.example']);
+  await expect(page.getByRole('dialog')).toHaveCount(0);
+  expect(loads).toBe(1);
 });

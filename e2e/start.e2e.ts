@@ -139,13 +139,15 @@ for (const { status, closedSiteText, text } of [
   test.describe(`of status ${status}`, () => {
     test.use({ retailer: { status }, settings: { closedSiteText }, area: null });
 
-    test('the shop stays closed', async ({ page }) => {
-      await page.goto('/');
+    test('the shop stays closed, whatever a link names', async ({ page }) => {
+      await page.goto('/?product=1001&addRecipeIngredients=304');
       await expect(notice(page)).toContainText(text);
       await page.keyboard.press('Escape');
       await page.mouse.click(200, 50);
       await page.waitForTimeout(300);
       await expect(notice(page)).toBeVisible();
+      await expect(page.locator('product-page')).toHaveCount(0);
+      expect(await stored(page, 'serverCartId')).toBeNull();
     });
   });
 }

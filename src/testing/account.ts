@@ -21,6 +21,7 @@ export function createAccount() {
     branch: { id: 1 },
     retailer: { settings: {} },
     waitForBranchId: () => Promise.resolve(1),
+    waitForInit: () => Promise.resolve(true as const),
     setLocalStorageItem: vi.fn(),
   };
   TestBed.configureTestingModule({

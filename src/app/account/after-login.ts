@@ -1,4 +1,3 @@
-import { Location } from '@angular/common';
 import { Injectable, inject } from '@angular/core';
 import { RawParams, StateService } from '@uirouter/angular';
 import { Cart } from '../cart/cart';
@@ -7,6 +6,7 @@ import { URL_DIALOG_DATA_QUERY_PARAMS } from '../frame/dialogs/params';
 import { QvDialogUrlManager } from '../frame/dialogs/url-dialogs';
 import { Events } from '../frame/events';
 import { tryParseJson } from '../frame/json';
+import { Destination } from '../frame/routing/destination';
 import { ObligatoryClub } from '../loyalty/obligatory-club';
 import { STATE_ON_HOLD_KEY } from './enums';
 import { LoginDialog } from './login-dialog';
@@ -16,7 +16,7 @@ import { UserVerificationDialog } from './user-verification/user-verification-di
 import { wait } from '../frame/wait';
 
 /** Where the shopper goes after a login. Without a state it is the screen under the dialog. */
-export interface Destination {
+export interface LeadsTo {
   state?: string;
   params?: RawParams;
 }
@@ -39,9 +39,9 @@ export class AfterLogin {
   private readonly cart = inject(Cart);
   private readonly club = inject(ObligatoryClub);
   private readonly design = inject(MDesign);
+  private readonly destination = inject(Destination);
   private readonly dialog = inject(LoginDialog);
   private readonly events = inject(Events);
-  private readonly location = inject(Location);
   private readonly session = inject(Session);
   private readonly state = inject(StateService);
   private readonly urlDialogs = inject(QvDialogUrlManager);
@@ -49,15 +49,15 @@ export class AfterLogin {
   private readonly verification = inject(UserVerificationDialog);
 
   /** To be read while the dialog is open: closing it takes all that out of the address. */
-  destination({ loginDialogRetState: state, loginDialogRetStateParams: params }: LoginParams): Destination {
+  leadsTo({ loginDialogRetState: state, loginDialogRetStateParams: params }: LoginParams): LeadsTo {
     // A link may name a screen that isn't there; without a name the router answers the root of them all.
     return { state: (state && this.state.get(state)?.name) || undefined, params: tryParseJson<RawParams>(params, {}) };
   }
 
   /** Closes the dialog and goes there, over what the retailer wants settled first: the phone number, the club. */
-  settle(destination: Destination): Promise<void> {
+  settle(leadsTo: LeadsTo): Promise<void> {
     const { dialog } = this;
-    return (dialog.leadingOn = this.lead(destination).finally(() => (dialog.leadingOn = undefined)));
+    return (dialog.leadingOn = this.lead(leadsTo).finally(() => (dialog.leadingOn = undefined)));
   }
 
   /** Closes the dialog, unless the app is about to start anew. */
@@ -72,35 +72,36 @@ export class AfterLogin {
     await this.state.transition?.promise.catch(() => undefined);
   }
 
-  private async lead(destination: Destination): Promise<void> {
+  private async lead(leadsTo: LeadsTo): Promise<void> {
     const onHold = localStorage.getItem(STATE_ON_HOLD_KEY);
-    if (onHold && !destination.state) destination = this.destination({ loginDialogRetState: onHold });
+    if (onHold && !leadsTo.state) leadsTo = this.leadsTo({ loginDialogRetState: onHold });
     await this.close();
     if (!this.session.isReloading) {
       const settings = await this.user.getUserSettings().catch(() => undefined);
       // Of whom nothing can be read, nobody knows that the phone has yet to be proved.
       if (settings && !this.user.isVerified()) await this.verification.show().catch(() => undefined);
       const { page } = this.club;
-      if (page) destination = { state: page, params: { showRegistrationForm: true } };
+      if (page) leadsTo = { state: page, params: { showRegistrationForm: true } };
     }
-    await this.goOn(destination);
+    await this.goOn(leadsTo);
   }
 
   /**
-   * Goes there. The login of a club member or an organisation loads the app anew in a moment, which would open the
-   * dialog once more if the address still named it: then only the address changes, and the app starts there.
+   * Goes there; without a state, whoever had the shopper log in on the way to a screen leads them on. The login of a club
+   * member or an organisation loads the app anew in a moment: then it starts there, and nobody goes on here.
    */
-  async goOn({ state = '.', params = {} }: Destination): Promise<void> {
+  async goOn({ state, params = {} }: LeadsTo): Promise<void> {
+    const { destination } = this;
+    const isLed = !state && !!destination.wanted;
     if (this.session.isReloading) {
       localStorage.removeItem(STATE_ON_HOLD_KEY);
-      const to = state === '.' ? this.state.current.name! : state;
-      // The phone app's addresses come with their "#", which is added again.
-      const address = this.state.href(to, { ...params, ...NO_DIALOG }) ?? '/';
-      return this.location.replaceState(address.replace(/^#/, ''));
+      if (!isLed) destination.set([state ?? this.state.current.name!, { ...params, ...NO_DIALOG }]);
+      return new Promise(() => undefined);
     }
+    if (isLed) return;
     // What has to be read first, such as the terms, would hold the screen back.
     await this.design.allClosed();
     // A screen may refuse, and says why itself.
-    await this.state.go(state, { ...params, ...NO_DIALOG }).catch(() => undefined);
+    await this.state.go(state ?? '.', { ...params, ...NO_DIALOG }).catch(() => undefined);
   }
 }

@@ -27,7 +27,7 @@ export class LoginDialog {
   /** The external registration page has answered. */
   iframeIsReady = false;
 
-  /** After a login, until the shopper is where it leads. */
+  /** While the retailer's own login page is open; and after a login, until the shopper is where it leads. */
   leadingOn?: Promise<void>;
 
   /** Asks to log in or register. Settles when the dialog has closed, also after a login. */
@@ -55,6 +55,9 @@ export class LoginDialog {
     }, 5000);
     await this.urlDialogs.backClose();
     const closed = this.registration.show(url, { retailerId: this.config.retailerId }).catch(() => undefined);
-    void closed.finally(() => clearTimeout(late));
+    this.leadingOn = closed.then(() => {
+      clearTimeout(late);
+      this.leadingOn = undefined;
+    });
   }
 }

@@ -1,4 +1,6 @@
 import { inject } from '@angular/core';
+import { UIRouterGlobals } from '@uirouter/angular';
+import { ChosenArea } from '../areas/chosen-area';
 import { Retailer } from '../frame/config/retailer';
 import type { RetailerSettings } from '../frame/config/types';
 import { MDesign } from '../frame/dialogs/m-design';
@@ -9,7 +11,6 @@ import { STATE_ON_HOLD_KEY } from './enums';
 import type { LoginOrRegisterCtrl } from './login-or-register/login-or-register';
 import type { LoginOrRegisterCtrlV2 } from './login-or-register-v2/login-or-register-v2';
 import { Session } from './session';
-import { takeLoginFromAddress } from './sign-on-link';
 
 /** Shoppers log in to the shop and its club at once. */
 export const isLoginUnified = (retailer?: RetailerSettings): boolean =>
@@ -22,12 +23,16 @@ const isLoginRequired = ({ status }: RetailerSettings, params: { userConfirmatio
   !!params.userConfirmationLogin;
 
 /** The login dialog is open while the address names it, so that a link opens it and a reload keeps it. */
-export const loginDialog = urlDialog<RetailerSettings | undefined>({
+export const loginDialog = urlDialog<RetailerSettings>({
   queryParams: ['loginOrRegister'],
   dataQueryParams: URL_DIALOG_DATA_QUERY_PARAMS.LOGIN,
-  paramResolve: () => (takeLoginFromAddress() ? undefined : inject(Retailer).getRetailerSettings()),
+  paramResolve: async () => {
+    const [chosen, retailer, { params }] = [inject(ChosenArea), inject(Retailer), inject(UIRouterGlobals)];
+    // The dialog would only cover the question for the area. Who confirms an order isn't asked.
+    if (!params['userConfirmationLogin']) await chosen.waitForBranchId();
+    return retailer.getRetailerSettings();
+  },
   show: async ({ value: retailerData, params }) => {
-    if (!retailerData) return undefined;
     // "Forward" and a second tab lead here also who has logged in.
     const canClose = !!inject(Session).getUserLoginData() || !isLoginRequired(retailerData, params);
     const result = inject(MDesign).dialog<LoginOrRegisterCtrl | LoginOrRegisterCtrlV2>({

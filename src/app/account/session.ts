@@ -73,6 +73,8 @@ export class Session {
   private readonly state = inject(StateService);
   /** So many wait with the reload that a new loyalty card brings. */
   private holdingReload = 0;
+  /** The login that a link brings is on its way: whoever needs one waits for it before asking. */
+  signingOn?: Promise<void>;
   /** A single sign-on is under way: its failure isn't shown. */
   isSSOLoginInProgress = false;
   /** Where an activation link is to be sent. */
@@ -169,6 +171,17 @@ export class Session {
     const url = '/retailers/:rid/sessions/token';
     const answer = await this.api.request<SessionResponse>({ method: 'POST', url, data });
     return this.accept(answer, answer.email);
+  }
+
+  /** Logs in who has done so on the retailer's own page, whoever was logged in here before. */
+  signOn(login: TokenLogin): Promise<void> {
+    this.forget();
+    // The next failure isn't shown: the shopper asked for nothing.
+    this.isSSOLoginInProgress = true;
+    return (this.signingOn = this.loginWithToken(login).then(
+      () => void (this.isSSOLoginInProgress = false),
+      () => undefined,
+    ));
   }
 
   async generateOtpCode(
@@ -286,7 +299,9 @@ export class Session {
     }
     this.isReloading = true;
     setTimeout(() => this.reloader.reload(), 50);
-    setInterval(() => this.reloader.reload(), 3000);
+    const again = setInterval(() => this.reloader.reload(), 3000);
+    // The next page is on its way: on a slow line that may take longer.
+    addEventListener('beforeunload', () => clearInterval(again), { once: true });
   }
 }
 

@@ -74,7 +74,7 @@ export class User {
   /** A reading of its own that changes nothing else; no screen needs it so far. */
   async getUserSettingsMultiLoyalty(): Promise<UserSettings> {
     if (this.separateReading) return this.separateReading;
-    await this.chosen.waitForBranchId();
+    await this.config.waitForInit();
     if (!this.session.getUserLoginData()) throw USER_ERRORS.NOT_LOGGED_IN;
     return (this.separateReading = this.requestSettings());
   }
@@ -116,7 +116,7 @@ export class User {
   }
 
   private async readSettings(options?: ApiOptions): Promise<UserSettings> {
-    await this.chosen.waitForBranchId();
+    await this.config.waitForInit();
     const login = this.session.getUserLoginData();
     if (!login) throw USER_ERRORS.NOT_LOGGED_IN;
     const isStillLoggedIn = () => {

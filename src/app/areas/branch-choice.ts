@@ -1,4 +1,3 @@
-import { Location } from '@angular/common';
 import { Injectable, inject } from '@angular/core';
 import { ChosenArea, isStoredAreaChosen, storedAreaId } from './chosen-area';
 import { Session } from '../account/session';
@@ -7,6 +6,7 @@ import { withParams } from '../frame/config/start-address';
 import type { Branch, RetailerSettings } from '../frame/config/types';
 import { Events } from '../frame/events';
 import { Reload } from '../frame/reload';
+import { Destination } from '../frame/routing/destination';
 import { QvDeliveryAreasService } from './delivery-areas';
 import { CHOOSE_AREA_MODE, DELIVERY_TYPES } from './enums';
 
@@ -16,6 +16,8 @@ export interface ChangeBranchOptions {
   forceBranchChange?: boolean;
   /** What the shopper typed to find the area. */
   typedArea?: string;
+  /** Another branch may not have what the screen shows. */
+  leadsHome?: boolean;
 }
 
 /** Decides at which branch and area the shopper is: at start, and whenever another is chosen. */
@@ -24,7 +26,7 @@ export class BranchChoice {
   private readonly areas = inject(QvDeliveryAreasService);
   private readonly chosen = inject(ChosenArea);
   private readonly config = inject(Config);
-  private readonly location = inject(Location);
+  private readonly destination = inject(Destination);
   private readonly reload = inject(Reload);
   private readonly session = inject(Session);
 
@@ -36,6 +38,8 @@ export class BranchChoice {
   /** Tells the areas what they need to know of the retailer, and takes what they propose to start with. */
   async restore(): Promise<void> {
     const { areas, config } = this;
+    // Without a branch nothing is shown of a closed shop, or put into its cart, whatever a link names.
+    if (config.isClosed) return;
     areas.setRetailerConfigurations(config.retailer!);
     areas.setMultiRetailers(config.multiRetailers.retailers!);
     areas.setOrganizationBranches(this.session.getUserLoginData()?.organizationBranches ?? null);
@@ -68,7 +72,7 @@ export class BranchChoice {
   async changeBranch(branchId?: number, areaId?: number, options: ChangeBranchOptions = {}): Promise<boolean> {
     const isSameBranch = branchId === this.chosen.branch?.id;
     if (!branchId || !areaId || (isSameBranch && areaId === this.chosen.branchAreaId)) return false;
-    const { newRetailerId, forceBranchChange, typedArea } = options;
+    const { newRetailerId, forceBranchChange, typedArea, leadsHome } = options;
     const branch = this.findUsableBranch(branchId, newRetailerId);
     if (!branch) return false;
 
@@ -80,6 +84,8 @@ export class BranchChoice {
     const area = areas.find(({ id }) => id === areaId) ?? (forceBranchChange ? fallback() : undefined);
     if (!area) return false;
 
+    // Who had none yet goes on to where they wanted to go.
+    const isLedHome = leadsHome && !!(this.chosen.branch ?? this.otherRetailer(newRetailerId));
     const isTyped = (await this.areas.getChooseAreaMode()) === CHOOSE_AREA_MODE.TYPE_AREA;
     const hasNames = isTyped && area.deliveryTypeId !== DELIVERY_TYPES.PICKUP && area.names?.length;
     this.chosen.endLink();
@@ -90,9 +96,9 @@ export class BranchChoice {
 
     if (!this.otherRetailer(newRetailerId)) localStorage.setItem('preventDialogsOnLoad', 'true');
     setTimeout(() => {
+      if (isLedHome) this.destination.setHome();
       // The branch that the address names would win over the new one.
-      this.location.replaceState(withParams(this.location.path(), { branchId: null }));
-      this.reload.reload();
+      this.reload.startAt(withParams(this.destination.address, { branchId: null }));
     });
     return true;
   }

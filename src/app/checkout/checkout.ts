@@ -3,9 +3,8 @@ import { StateService, UIView } from '@uirouter/angular';
 import { QvDeliveryTimesService } from '../areas/delivery-times';
 import { CartCtrl } from '../cart/cart-screen/cart-screen';
 import { CartUnreachable } from '../cart/cart-unreachable';
-import { Events } from '../frame/events';
+import { MDesign } from '../frame/dialogs/m-design';
 import { TranslatePipe } from '../frame/filters/translate';
-import { Root } from '../frame/root';
 import { LoadFailed } from '../frame/widgets/load-failed';
 import { keepDetails } from './address/given-details';
 import { CHECKOUT_METHODS } from '../areas/enums';
@@ -41,9 +40,8 @@ import { CHECKOUT, PROCESS } from './step-order';
   `,
 })
 export class CheckoutCtrl {
+  private readonly design = inject(MDesign);
   private readonly draft = inject(OrderDraft);
-  private readonly events = inject(Events);
-  private readonly root = inject(Root);
   protected readonly state = inject(StateService);
   private readonly times = inject(QvDeliveryTimesService);
   protected hasFailed = false;
@@ -59,7 +57,7 @@ export class CheckoutCtrl {
   protected async enter(): Promise<void> {
     this.hasFailed = false;
     const types = await this.times.init({ ownLoading: true }).catch(() => undefined);
-    if (!this.root.initDialogClosed) await this.events.next('initDialog.closed');
+    await this.design.allClosed();
     const isHere = this.state.is(CHECKOUT);
     if (!types) return void (this.hasFailed = !!isHere);
     const [only, ...others] = Object.keys(types);

@@ -2,6 +2,8 @@ import { Location } from '@angular/common';
 import { Injectable, Injector, inject } from '@angular/core';
 import { UIRouterGlobals } from '@uirouter/angular';
 import { withParams } from './config/start-address';
+import { Destination } from './routing/destination';
+import { homeOf } from './routing/root-params';
 
 /** Survives every clearing: an external payment whose result hasn't been fetched yet. */
 export const PENDING_PAYMENT = 'zentaroExternalCheckoutData';
@@ -18,16 +20,17 @@ export class Reload {
   private readonly injector = inject(Injector);
   private readonly location = inject(Location);
 
+  /** Where the shopper wants to go, or is. */
   reload(): void {
-    // The shell hands over once more the link that opened the app; it has been followed already.
-    if (qv.mobileData.appId) localStorage.setItem('zentaroDeepLinkReload', '1');
-    location.reload();
+    this.startAt(this.injector.get(Destination).address);
   }
 
   /** At another address of the app. */
   startAt(address: string): void {
-    this.location.replaceState(address);
-    this.reload();
+    if (address !== this.location.path()) this.location.replaceState(address);
+    // The shell hands over once more the link that opened the app; it has been followed already.
+    if (qv.mobileData.appId) localStorage.setItem('zentaroDeepLinkReload', '1');
+    location.reload();
   }
 
   /** Empties local storage, login included, but for what survives every clearing. */
@@ -45,8 +48,9 @@ export class Reload {
     clearRetailerCookie();
     const { transition, current } = this.injector.get(UIRouterGlobals);
     const isPaymentResult = (transition?.to() ?? current).name === 'app.externalCheckoutFinish';
+    const here = this.location.path();
     // Without the login token that a link may have brought, or the next start would end here again.
-    this.startAt(isPaymentResult ? withParams(this.location.path(), { token: null }) : '/');
+    this.startAt(isPaymentResult ? withParams(here, { token: null }) : homeOf(here));
   }
 }
 

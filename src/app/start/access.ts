@@ -1,5 +1,5 @@
 import { Injectable, Injector, inject, runInInjectionContext } from '@angular/core';
-import { HookResult, RawParams, StateDeclaration, Transition, UIRouter } from '@uirouter/angular';
+import { HookResult, StateDeclaration, Transition, UIRouter } from '@uirouter/angular';
 import { ORGANIZATIONS_ROLES, ORGANIZATION_TYPES } from '../account/enums';
 import { LoginDialog } from '../account/login-dialog';
 import { Session } from '../account/session';
@@ -14,7 +14,7 @@ import { MDesign } from '../frame/dialogs/m-design';
 import { Events } from '../frame/events';
 import { Address } from '../frame/routing/address';
 import { OpeningChain } from './opening-chain';
-import { Destination } from '../frame/routing/destination';
+import { Destination, Opening } from '../frame/routing/destination';
 import { PAGE_ACCESS, PageAccess } from '../frame/routing/page-access';
 import { StateData } from '../frame/routing/screen';
 import { wait } from '../frame/wait';
@@ -25,9 +25,6 @@ const FOR_SHOPPERS: readonly (PageAccess | undefined)[] = [
   PAGE_ACCESS.ORGANIZATION_ADMIN,
   PAGE_ACCESS.NOT_ORGANIZATION_MEMBER,
 ];
-
-/** A screen that may open now, with its parameters. */
-type Opening = [screen: string, params?: RawParams];
 
 /** So long "back" may wait for the check of the screen that it leads to. */
 const BACK_WITHIN_MS = 500;
@@ -50,32 +47,36 @@ export class Access {
   private readonly session = inject(Session);
   private readonly user = inject(User);
   private readonly verification = inject(UserVerificationDialog);
-  /** What the shopper was last asked for on the way to a screen; nothing once they go elsewhere. */
-  private asked?: object;
 
   constructor() {
     this.router.transitionService.onStart({}, transition => this.check(transition), { priority: 10 });
     this.events.on('logout', () => {
       const { current, params } = this.router.globals;
       if (!FOR_SHOPPERS.includes(accessOf(current))) return;
-      void this.askFirst(current, () => this.askLogin(current, { ...params }));
+      const opening: Opening = [current.name!, { ...params }];
+      void this.destination.after(opening, () => this.askLogin(opening));
     });
   }
 
   private check(transition: Transition): HookResult {
     if (transition.dynamic()) return;
-    if (!transition.redirectedFrom()) this.asked = undefined;
-    const [target, params, login] = [transition.to(), transition.params(), this.session.getUserLoginData()];
+    const [target, login] = [transition.to(), this.session.getUserLoginData()];
+    // Home stands in for a refused screen, and asks nothing in its place.
+    if ((transition.redirectedFrom()?.to() ?? target) !== target) return;
+    this.destination.giveUp();
+    const opening: Opening = [target.name!, transition.params()];
+    const lead = (ask: (opening: Opening) => Promise<Opening | void>) => () =>
+      this.destination.after(opening, () => ask.call(this, opening));
     const access = accessOf(target);
     if (FOR_SHOPPERS.includes(access) ? !login : login && access === PAGE_ACCESS.NOT_LOGGED_IN) {
-      return this.refuse(transition, () => login || this.askFirst(target, () => this.askLogin(target, params)));
+      return this.refuse(transition, login ? undefined : lead(this.askLogin));
     }
     if (access === PAGE_ACCESS.USER_VERIFIED) {
       if (!this.knowsShopper() || !this.user.isVerified()) {
-        return this.refuse(transition, () => this.askFirst(target, () => this.askVerification(target, params)));
+        return this.refuse(transition, lead(this.askVerification));
       }
       if (this.injector.get(ObligatoryClub).page) {
-        return this.refuse(transition, () => this.askFirst(target, () => this.askToJoin(target, params)));
+        return this.refuse(transition, lead(this.askToJoin));
       }
     }
     const isBarred =
@@ -101,57 +102,47 @@ export class Access {
     return false;
   }
 
-  /** The opening dialogs have had their turn, and the screen its time to show. */
+  /** The opening dialogs have had their turn, a login that a link brings its answer, and the screen its time to show. */
   private async settled(): Promise<void> {
     await this.opening.waitForInitDialog();
+    await this.session.signingOn;
     await wait(200);
   }
 
-  /** Opens the screen that `ask` answers. Others know meanwhile where the shopper is going. */
-  private async askFirst({ name }: StateDeclaration, ask: () => Promise<Opening | void>): Promise<void> {
-    const asked = (this.asked = {});
-    this.destination.wanted = name;
-    try {
-      const opening = await ask();
-      if (!opening) return;
-      // Notices that come meanwhile are read first.
-      await this.design.allClosed();
-      if (this.asked === asked) await this.router.stateService.go(...opening);
-    } finally {
-      if (this.destination.wanted === name) this.destination.wanted = undefined;
-    }
-  }
-
-  private async askLogin(target: StateDeclaration, params: RawParams): Promise<Opening | void> {
+  private async askLogin(opening: Opening): Promise<Opening | void> {
     await this.settled();
-    if (this.session.getUserLoginData()) return [target.name!, params];
-    const { loginDialogRetState: _state, loginDialogRetStateParams: _params, ...rest } = params;
+    if (this.session.getUserLoginData()) return opening;
+    const [retState, { loginDialogRetState: _state, loginDialogRetStateParams: _params, ...rest } = {}] = opening;
     const given = Object.entries(rest).filter(([name, value]) => value != null && name !== '#');
     const retStateParams = JSON.stringify(Object.fromEntries(given));
-    await this.loginDialog.goToLoginDialog({ retState: target.name, retStateParams }).catch(() => undefined);
+    // The retailer's own page may be open already.
+    if (!this.loginDialog.leadingOn) {
+      await this.loginDialog.goToLoginDialog({ retState, retStateParams }).catch(() => undefined);
+    }
+    await this.loginDialog.leadingOn;
   }
 
-  private async askVerification(target: StateDeclaration, params: RawParams): Promise<Opening | void> {
+  private async askVerification(opening: Opening): Promise<Opening | void> {
     await this.settled();
     // What wasn't known at first may be by now.
-    if (this.knowsShopper() && this.user.isVerified()) return [target.name!, params];
+    if (this.knowsShopper() && this.user.isVerified()) return opening;
     if (this.knowsShopper()) await this.verification.show().catch(() => undefined);
     else {
       await this.config.waitForInit();
       if (!this.knowsShopper()) await this.user.getUserSettings(true).catch(() => undefined);
       // What can't be read now would be asked for again and again.
       if (!this.knowsShopper()) return;
-      return [target.name!, params];
+      return opening;
     }
-    if (this.user.isVerified()) return [target.name!, params];
+    if (this.user.isVerified()) return opening;
   }
 
   /** The cart, which may still have to be read, can say that the shopper is joining. */
-  private async askToJoin(target: StateDeclaration, params: RawParams): Promise<Opening> {
+  private async askToJoin(opening: Opening): Promise<Opening> {
     await this.settled();
     await cartSettledWithin(this.injector.get(Cart), this.events);
     const { page } = this.injector.get(ObligatoryClub);
-    return page ? [page] : [target.name!, params];
+    return page ? [page] : opening;
   }
 
   private knowsShopper(): boolean {

@@ -12,11 +12,15 @@ import { pathOf } from '../frame/config/start-address';
 import { MDesign } from '../frame/dialogs/m-design';
 import { Events } from '../frame/events';
 import { insist } from '../frame/later';
+import { Destination } from '../frame/routing/destination';
 import { wait } from '../frame/wait';
 import { OrderEdit } from '../orders/edit/order-edit';
 
-/** Some screens keep the question waiting; what else the shopper is asked at the start then goes first. */
+/** A dialog that a link has opened keeps the question waiting; what else is asked at the start then goes first. */
 const PATIENCE_MS = 10_000;
+
+/** These keep it waiting until they are left. */
+const AFTER = ['app.user-confirmation', 'app.externalCheckoutFinish'];
 
 /** Asks for the delivery area when the retailer wants to know it: at the start, or with the first product. */
 @Injectable({ providedIn: 'root' })
@@ -25,6 +29,7 @@ export class AreaPrompts {
   private readonly chosen = inject(ChosenArea);
   private readonly config = inject(Config);
   private readonly design = inject(MDesign);
+  private readonly destination = inject(Destination);
   private readonly edit = inject(OrderEdit);
   private readonly events = inject(Events);
   private readonly injector = inject(Injector);
@@ -44,7 +49,8 @@ export class AreaPrompts {
     const isLeftOut = isWantedNow && this.isLeftOut(this.path);
     const closed = isAsked && this.ask(false, isLeftOut ? this.takeDefaultArea() : undefined);
     if (isWantedNow) this.askOnScreens();
-    if (!closed) return;
+    // Who pays is asked only afterwards.
+    if (!closed || AFTER.some(screen => this.destination.isFor(screen))) return;
     const late = wait(PATIENCE_MS);
     await Promise.race([closed, this.events.next('mDesign.shown'), late]);
   }

@@ -8,11 +8,11 @@ import { followDevice } from './device';
 import { showInvitation } from './invitation';
 import { followKeyboard } from './keyboard';
 import { recordScreens } from './screen-recorder';
-import type { StartLinks } from './start-links';
+import { Destination } from '../frame/routing/destination';
 import { followVersions } from './versions';
 
 /** Starts what runs beside the shop and what no screen waits for. */
-export function startCompanions(injector: Injector, { isInvitation }: StartLinks): void {
+export function startCompanions(injector: Injector): void {
   const companions = [
     followDevice,
     followFields,
@@ -23,7 +23,7 @@ export function startCompanions(injector: Injector, { isInvitation }: StartLinks
     recordScreens,
     startReceivers,
     () => injector.get(NagishLi).init(),
-    ...(isInvitation ? [showInvitation] : []),
+    ...(injector.get(Destination).start.invitation ? [showInvitation] : []),
   ];
   for (const start of companions) {
     // None of them keeps the others from starting.

@@ -1,5 +1,7 @@
 import { Injector, NgZone, inject } from '@angular/core';
+import { Session } from '../account/session';
 import { Config } from '../frame/config/config';
+import { readStartAddress } from '../frame/config/start-address';
 import { MDesign } from '../frame/dialogs/m-design';
 import { Root } from '../frame/root';
 import { Links } from '../frame/routing/links';
@@ -28,7 +30,9 @@ export function followDeepLinks(): void {
       await injector.get(OpeningChain).waitForInitDialog();
     }
     const links = injector.get(Links);
-    if (!links.go(path)) links.go('/');
+    const { address, signOn } = readStartAddress(path);
+    if (signOn) void injector.get(Session).signOn(signOn);
+    if (!links.go(address)) links.go('/');
   };
   globalThis.handleOpenURL = url => {
     if (isReloaded || !url.toLowerCase().startsWith(prefix)) return;

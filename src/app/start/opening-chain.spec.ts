@@ -37,13 +37,13 @@ it.each([
   const provide = (token: unknown, useValue: object) => ({ provide: token, useValue });
   TestBed.configureTestingModule({
     providers: [
-      provide(Config, { retailer, waitForInit: async () => true }),
+      provide(Config, { retailer, isClosed, waitForInit: async () => true }),
       provide(NativeShellService, { shell }),
       provide(ErrorHandler, { handleError: () => undefined }),
       provide(ForceUpdate, { check: async () => mustUpdate }),
       provide(AreaPrompts, { start: step('area', undefined) }),
       provide(TrackingTransparency, { requestTrackingPermission: step('consent', undefined) }),
-      provide(SiteStatus, { isClosed, enforce: step('status', goesOn) }),
+      provide(SiteStatus, { enforce: step('status', goesOn) }),
       provide(OrganizationCheck, { check: step('organisation', undefined) }),
     ],
   });

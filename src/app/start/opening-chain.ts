@@ -36,7 +36,7 @@ export class OpeningChain {
     const site = this.injector.get(SiteStatus);
     await config.waitForInit();
     if (!config.retailer) return;
-    const area = site.isClosed || this.askForArea();
+    const area = config.isClosed || this.askForArea();
     // In the phone app nobody waits for its check. The dialogs wait for one another.
     if (!this.injector.get(NativeShellService).shell) await area;
     await this.injector.get(TrackingTransparency).requestTrackingPermission();

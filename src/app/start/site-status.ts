@@ -39,14 +39,9 @@ export class SiteStatus {
   private readonly shell = inject(NativeShellService).shell;
   private readonly session = inject(Session);
 
-  /** Nobody may shop here now. */
-  get isClosed(): boolean {
-    return this.status === IN_MAINTENANCE || this.status === DISABLED;
-  }
-
   /** Answers whether the opening goes on; never settles while the shop is closed. */
   async enforce(): Promise<boolean> {
-    const { status } = this;
+    const { status } = this.config;
     const { closedSiteText } = this.config.retailer!.settings;
     if (status === IN_MAINTENANCE) {
       const own = closedSiteText?.trim() && closedSiteText;
@@ -61,8 +56,12 @@ export class SiteStatus {
       const page = query ? `${LANDING_PAGE}?${query}` : LANDING_PAGE;
       location.replace(webAddress(page, this.config.retailer?.domain));
     }
-    if ((status === REGISTERED_ONLY || status === ORGANIZATION_ONLY) && !this.session.getUserLoginData()) {
+    const isForShoppers = status === REGISTERED_ONLY || status === ORGANIZATION_ONLY;
+    // A link may be logging the shopper in.
+    if (isForShoppers) await this.session.signingOn;
+    if (isForShoppers && !this.session.getUserLoginData()) {
       this.closeToGuests();
+      if (TERMS.includes(this.screen)) return true;
       if (this.mayAskLogin()) {
         const { externalLoginSettings } = this.config.retailer!;
         // This one doesn't wait by itself.
@@ -73,13 +72,8 @@ export class SiteStatus {
         if (status === ORGANIZATION_ONLY) return true;
       }
     }
-    if (status === ACTIVE || status === REGISTERED_ONLY || status === ORGANIZATION_ONLY) await this.greet();
+    if (status === ACTIVE || isForShoppers) await this.greet();
     return true;
-  }
-
-  /** A configuration that doesn't say is that of a shop being worked on. */
-  private get status() {
-    return this.config.retailer?.status ?? IN_MAINTENANCE;
   }
 
   /** By the address, since the code of that screen may still be on its way. */
@@ -91,7 +85,7 @@ export class SiteStatus {
 
   private mayAskLogin(): boolean {
     const query = queryOf(this.location.path());
-    return ![PASSWORD_RESET, ...TERMS].includes(this.screen) && !BRINGS_A_SHOPPER.some(name => query.get(name));
+    return this.screen !== PASSWORD_RESET && !BRINGS_A_SHOPPER.some(name => query.get(name));
   }
 
   /** For good: should the notice be closed or its code be out of reach, it comes again. */
@@ -132,6 +126,7 @@ export class SiteStatus {
       inputs,
       role: 'alertdialog',
       fullscreen: !canClose,
+      isLast: !canClose,
       clickOutsideToClose: canClose,
       escapeToClose: canClose,
     });

@@ -1,6 +1,7 @@
 import { Location } from '@angular/common';
 import { Injector, inject } from '@angular/core';
 import { OrganizationCheck } from '../account/organization-check';
+import { Session } from '../account/session';
 import { languages } from '../translations/languages';
 import { followChosenLanguage, followLanguage } from './follow-language';
 import { Failures } from './requests/failures';
@@ -13,6 +14,7 @@ import { Notifications } from '../frame/notifications';
 import { Root } from '../frame/root';
 import { Access } from './access';
 import { BackButton } from '../frame/routing/back-button';
+import { Destination } from '../frame/routing/destination';
 import { Links } from '../frame/routing/links';
 import { PageMeta } from '../frame/routing/page-meta';
 import { Places } from '../frame/routing/places';
@@ -24,14 +26,13 @@ import { takeOnePress } from '../frame/widgets/one-press';
 import { followDeepLinks } from './deep-links';
 import { OpeningChain } from './opening-chain';
 import { showInside } from './show-inside';
-import { readStartLinks } from './start-links';
 import { switchRetailer } from './switch-retailer';
 import { followWindowMessages } from './window-messages';
 
 /** Starts the frame's parts in the order in which they need one another. Settles when there are texts to show. */
 export async function start(): Promise<void> {
   const injector = inject(Injector);
-  // First, because it may shorten the address that opened the app.
+  // First, because the address that opened the app may say who is logged in.
   const config = inject(Config);
   const culture = queryOf(inject(Location).path()).get('lang');
   const wanted = languages.find(language => language.culture === culture);
@@ -55,14 +56,17 @@ export async function start(): Promise<void> {
   const root = inject(Root);
   if (shell?.platform === 'ios' || isIos()) root.bodyClass.osType = 'ios';
 
-  const afterwards = readStartLinks();
+  const { invitation, signOn } = inject(Destination).start;
+  // The registration reads them.
+  for (const [key, value] of Object.entries(invitation ?? {})) localStorage.setItem(key, value);
+  if (signOn) void inject(Session).signOn(signOn);
   // The phone's prompt for messages comes before the one for tracking.
   void inject(Notifications).register();
   void switchRetailer().then(() => {
     void injector.get(OpeningChain).run();
     void idle()
       .then(() => fetchPart(() => import('./companions')))
-      .then(({ startCompanions }) => startCompanions(injector, afterwards));
+      .then(({ startCompanions }) => startCompanions(injector));
   });
   // Without its texts the shop stays in the language that it had.
   if (wanted) await config.setLanguage(wanted).catch(console.error);

@@ -1,9 +1,9 @@
-import { Location } from '@angular/common';
 import { Component, inject, input } from '@angular/core';
 import { StateService } from '@uirouter/angular';
 import { LoginDialog } from '../login-dialog';
 import { withParams } from '../../frame/config/start-address';
 import { Reload } from '../../frame/reload';
+import { Destination } from '../../frame/routing/destination';
 import { PartnerPage } from '../../frame/widgets/partner-page';
 import { ExternalRegistrationIFrameDialog } from '../external-registration-dialog';
 
@@ -29,8 +29,8 @@ type Message =
   `,
 })
 export class ExternalRegistrationIFrameCtrl {
+  private readonly destination = inject(Destination);
   private readonly dialog = inject(ExternalRegistrationIFrameDialog);
-  private readonly location = inject(Location);
   protected readonly loginDialog = inject(LoginDialog);
   private readonly reload = inject(Reload);
   private readonly state = inject(StateService);
@@ -47,10 +47,9 @@ export class ExternalRegistrationIFrameCtrl {
   private takeOver({ foreignId, token }: { foreignId?: string | number; token?: string } = {}): void {
     if (!foreignId || !token) return;
     const isCart = this.state.is('app.cart');
-    const here = isCart ? (this.state.href('app.home') ?? '/').replace(/^#/, '') : this.location.path();
+    const here = isCart ? (this.state.href('app.home') ?? '/').replace(/^#/, '') : this.destination.address;
     const login = { loginOrRegister: '1', id: String(foreignId), token, ...(isCart && { externalReturn: 'app.cart' }) };
     // In place of this entry of the history, so that none keeps the token.
-    this.location.replaceState(withParams(here, login));
-    this.reload.reload();
+    this.reload.startAt(withParams(here, login));
   }
 }

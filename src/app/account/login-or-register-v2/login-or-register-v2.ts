@@ -13,7 +13,7 @@ import { Checked, ProblemOf, focusFirstProblem, forgive, refuse } from '../../fr
 import { PasswordEye } from '../../frame/widgets/password-eye';
 import { Loyalty } from '../../loyalty/loyalty';
 import { AccountDialog } from '../account-dialog';
-import { AfterLogin, Destination, LoginParams } from '../after-login';
+import { AfterLogin, LeadsTo, LoginParams } from '../after-login';
 import { QvCaptcha } from '../captcha/qv-captcha';
 import { LOGIN_OR_REGISTER_SCREENS, LOGIN_WITH_OTP_OPTIONS, USER_TYPE_FOR_COMPLETION_FORM } from '../enums';
 import { all, filled, isEmail } from '../field-checks';
@@ -75,7 +75,7 @@ export class LoginOrRegisterCtrlV2 implements OnInit {
   /** Asks whether to log out and give up the form for the missing details. */
   protected toggleCloseConfirmation = false;
   protected isSending = false;
-  private destination: Destination = {};
+  private leadsTo: LeadsTo = {};
 
   protected readonly isLoginEmail = all(filled('email'), isEmail);
   protected readonly isPassword = filled('password');
@@ -92,7 +92,7 @@ export class LoginOrRegisterCtrlV2 implements OnInit {
     this.user.email = this.params().registrationEmail ?? '';
     this.user.allowSendPromotions = !!retailer.allowSendPromotionsDefault;
     this.user.policyApproval = !!retailer.allowTermsAndConditionsDefault;
-    this.destination = this.afterLogin.destination(this.params());
+    this.leadsTo = this.afterLogin.leadsTo(this.params());
     this.views.hasOneField = !!auth.loginAndRegistrationWithOTP?.shouldUnifyOTPFieldForEmailAndPhone;
     this.getValidLoginScreenBasedOnBackendConfiguration();
     if (this.session.getUserLoginData()) void this.resume();
@@ -198,7 +198,7 @@ export class LoginOrRegisterCtrlV2 implements OnInit {
         if (!this.shopper.isVerified()) await this.verification.show(true);
       }
       setLiveAlert('Registration completed successfully');
-      if (isOpen) await this.afterLogin.goOn(this.destination);
+      if (isOpen) await this.afterLogin.goOn(this.leadsTo);
     };
     await this.once(() => this.registration.register(this.user, welcome));
   }
@@ -256,7 +256,7 @@ export class LoginOrRegisterCtrlV2 implements OnInit {
   private async goOn(): Promise<void> {
     if (this.destroyRef.destroyed) return;
     await this.afterLogin.close();
-    await this.afterLogin.goOn(this.destination);
+    await this.afterLogin.goOn(this.leadsTo);
   }
 
   /** One thing at a time, however often the shopper taps. */

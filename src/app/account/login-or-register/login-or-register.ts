@@ -17,7 +17,7 @@ import { Checked, ProblemOf, focusFirstProblem, forgive, refuse } from '../../fr
 import { PasswordEye } from '../../frame/widgets/password-eye';
 import { QvRadioOptions } from '../../frame/widgets/radio-options';
 import { AccountDialog } from '../account-dialog';
-import { AfterLogin, Destination, LoginParams } from '../after-login';
+import { AfterLogin, LeadsTo, LoginParams } from '../after-login';
 import { Captcha } from '../captcha/captcha';
 import { QvCaptcha } from '../captcha/qv-captcha';
 import { JUST_REGISTERED_KEY, LOGIN_OR_REGISTER_SCREENS, LOGIN_WITH_OTP_OPTIONS } from '../enums';
@@ -104,14 +104,14 @@ export class LoginOrRegisterCtrl implements OnInit {
   protected readonly isLoginEmail = all(filled('E-mail'), isEmail);
   protected readonly isPassword = filled('Password');
   protected readonly tabTitle = ({ title }: Tab) => title;
-  private destination: Destination = {};
+  private leadsTo: LeadsTo = {};
   private readonly form = viewChild(RegisterForm);
 
   ngOnInit(): void {
     const { registrationEmail = '', registrationTab, userConfirmationLogin, ...params } = this.params();
     const retailer = this.retailerData();
     this.isUserConfirmationLogin = !!userConfirmationLogin;
-    this.destination = this.afterLogin.destination(params);
+    this.leadsTo = this.afterLogin.leadsTo(params);
     const title = this.isUserConfirmationLogin ? 'Login to your account to complete the payment' : '';
     this.title = customText(retailer, 'title', params.loginDialogTitle || title);
     this.subTitle = translate(params.loginDialogSubTitle);
@@ -221,7 +221,7 @@ export class LoginOrRegisterCtrl implements OnInit {
     const isDone = await this.registration.register(this.user, async () => {
       // The club's own page may close the dialog next, which isn't the shopper's doing.
       const isOpen = !this.destroyRef.destroyed;
-      offer = await this.welcome.greet(this.retailerData(), this.destination);
+      offer = await this.welcome.greet(this.retailerData(), this.leadsTo);
       await this.leave('Registration completed successfully', isOpen);
     });
     this.isSending = false;
@@ -232,7 +232,7 @@ export class LoginOrRegisterCtrl implements OnInit {
   protected async loggedInByCode(): Promise<void> {
     this.dataLayer.push(EVENTS.LOGIN);
     await this.afterLogin.close();
-    await this.afterLogin.goOn({ state: this.destination.state });
+    await this.afterLogin.goOn({ state: this.leadsTo.state });
   }
 
   private async enter(login: () => Promise<unknown>): Promise<void> {
@@ -260,7 +260,7 @@ export class LoginOrRegisterCtrl implements OnInit {
     setTimeout(() => setLiveAlert(message), 500);
     // Who has closed the dialog meanwhile stays where they are.
     if (!isOpen) return;
-    await this.afterLogin.settle(this.destination);
+    await this.afterLogin.settle(this.leadsTo);
     // Not before, or the form would complain while the dialog still stands.
     this.user = { email: '', password: '' };
   }

@@ -7,7 +7,7 @@ import { translate } from '../../frame/filters/translate';
 import { LOYALTY_CLUB_DRIVERS } from '../../loyalty/enums';
 import { Loyalty } from '../../loyalty/loyalty';
 import { LoyaltyIFrameDialog } from '../../loyalty/loyalty-iframe-dialog';
-import type { Destination } from '../after-login';
+import type { LeadsTo } from '../after-login';
 import { User } from '../user';
 import { UserVerificationDialog } from '../user-verification/user-verification-dialog';
 
@@ -23,7 +23,7 @@ export class Welcome {
   private readonly verification = inject(UserVerificationDialog);
 
   /** Answers what is left to offer once the login dialog has closed, if anything. */
-  async greet(retailer: RetailerSettings, { state }: Destination): Promise<(() => Promise<void>) | undefined> {
+  async greet(retailer: RetailerSettings, { state }: LeadsTo): Promise<(() => Promise<void>) | undefined> {
     const shopper = await this.user.getUserSettings(true);
     const isVerified = this.user.isVerified();
     if (!isVerified) await this.verification.show(true).catch(() => undefined);

@@ -1,22 +1,36 @@
 import { Component, inject } from '@angular/core';
 import { StateService, UIRouterGlobals } from '@uirouter/angular';
+import { AfterLogin } from '../after-login';
 import { LoginDialog } from '../login-dialog';
+import { Session } from '../session';
+import { MDesign } from '../../frame/dialogs/m-design';
+import { Destination } from '../../frame/routing/destination';
 import { wait } from '../../frame/wait';
 
 /** The way into the login dialog from outside the shop: opens it over the home screen. */
 @Component({ selector: 'redirecting', template: 'Redirecting...' })
 export class Redirecting {
+  private readonly afterLogin = inject(AfterLogin);
+  private readonly design = inject(MDesign);
   private readonly dialog = inject(LoginDialog);
+  private readonly session = inject(Session);
   private readonly state = inject(StateService);
 
   constructor() {
-    void this.redirect(inject(UIRouterGlobals).params).catch(() => undefined);
-  }
-
-  private async redirect({ title, subTitle, retState, retStateParams }: Record<string, string>): Promise<void> {
-    await wait(500);
-    await this.state.go('app.home');
-    await wait(500);
-    await this.dialog.goToLoginDialog({ title, subTitle, retState, retStateParams });
+    const { title, subTitle, retState, retStateParams } = inject(UIRouterGlobals).params;
+    const { state = 'app.home', params } = this.afterLogin.leadsTo({
+      loginDialogRetState: retState,
+      loginDialogRetStateParams: retStateParams,
+    });
+    const asked = inject(Destination).after([state, params], async () => {
+      await wait(500);
+      await this.design.allClosed();
+      // The shop may have asked for it already.
+      if (this.session.getUserLoginData()) return [state, params];
+      await this.state.go('app.home');
+      await wait(500);
+      return void (await this.dialog.goToLoginDialog({ title, subTitle, retState, retStateParams }));
+    });
+    asked.catch(() => undefined);
   }
 }

@@ -1,4 +1,3 @@
-import { Location } from '@angular/common';
 import { TestBed } from '@angular/core/testing';
 import { ChosenArea } from '../chosen-area';
 import { Cart } from '../../cart/cart';
@@ -45,7 +44,6 @@ function setUp({ isUsable = true, isExpress = false, cookieFails = false } = {})
       { provide: ShopperArea, useValue: { setUserArea: async ({ id }: Area) => void order.push(`area ${id}`) } },
       { provide: QvDeliveryAreasService, useValue: { setRetailerIdCookie } },
       { provide: Loading, useValue: { counter: vi.fn() } },
-      { provide: Location, useValue: { replaceState: step('home') } },
     ],
   });
   return { choice: TestBed.inject(AreaChoice), config, order };
@@ -56,8 +54,8 @@ const stored = () => ({ ...localStorage });
 it('saves the cart, tells the back end and keeps the choice before another branch reloads the app', async () => {
   const { choice, config, order } = setUp();
   expect(await choice.take(area(60, 6), { text: 'Haifa', hasExpress: true })).toBe(true);
-  expect(order).toEqual(['cart', 'cookie', 'area 60', 'change with 6 keys', 'home']);
-  expect(config.changeBranch).toHaveBeenCalledWith(6, 60, { typedArea: 'Haifa', newRetailerId: 1 });
+  expect(order).toEqual(['cart', 'cookie', 'area 60', 'change with 6 keys']);
+  expect(config.changeBranch).toHaveBeenCalledWith(6, 60, { typedArea: 'Haifa', newRetailerId: 1, leadsHome: true });
   expect(stored()).toMatchObject({
     userLoginData: 'kept',
     zentaroTypedAreaText: 'Haifa',

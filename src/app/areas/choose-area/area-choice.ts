@@ -1,4 +1,3 @@
-import { Location } from '@angular/common';
 import { Injectable, inject } from '@angular/core';
 import { AREA_KEY, ChosenArea } from '../chosen-area';
 import { Cart } from '../../cart/cart';
@@ -35,7 +34,6 @@ export class AreaChoice {
   private readonly config = inject(Config);
   private readonly delivery = inject(DeliveryMode);
   private readonly loading = inject(Loading);
-  private readonly location = inject(Location);
   private readonly reload = inject(Reload);
   private readonly shopperArea = inject(ShopperArea);
 
@@ -79,15 +77,11 @@ export class AreaChoice {
     this.chosen.setLocalStorageItem(AREA_KEY, area.id);
     this.delivery.isSupported = !!(hasExpress || (scheduled && express));
 
-    const options = { typedArea: text || undefined, newRetailerId: area.retailer.id };
+    const options = { typedArea: text || undefined, newRetailerId: area.retailer.id, leadsHome: true };
     const isReloading = await this.branches.changeBranch(area.branch.id, area.id, options);
     // It may be where the shopper was before without having chosen it.
     this.chosen.setIsChosenArea(true);
-    if (isReloading) {
-      // The screen may show what the other branch doesn't have.
-      this.location.replaceState('/');
-      this.loading.counter(null, 1);
-    }
+    if (isReloading) this.loading.counter(null, 1);
     if (this.chosen.branch?.id === area.branch.id) {
       if (area.deliveryTypeId === DELIVERY_TYPES.DELIVERY) this.chosen.branch.foundScheduledDeliveryOrPickupArea = area;
       if (area.deliveryTypeId === DELIVERY_TYPES.EXPRESS_DELIVERY) this.chosen.branch.foundExpressDeliveryArea = area;

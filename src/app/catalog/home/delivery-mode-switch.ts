@@ -89,6 +89,8 @@ export class DeliveryModeSwitch {
     this.isAsking = true;
     const isRefused = mode === EXPRESS && (await fitExpress(this.cart, this.mDesign)) === false;
     this.isAsking = false;
-    this.delivery.choose(isRefused ? SCHEDULED : mode);
+    // Who keeps scheduled delivery keeps its area, too, which may be where they pick up.
+    if (isRefused) this.delivery.follow(SCHEDULED);
+    else this.delivery.choose(mode);
   }
 }

@@ -1,5 +1,6 @@
 import { Component, DestroyRef, inject } from '@angular/core';
 import { StateService } from '@uirouter/angular';
+import { MDesign } from '../../frame/dialogs/m-design';
 import { TranslatePipe } from '../../frame/filters/translate';
 import { RecipeDialog } from './recipe-dialog';
 
@@ -15,12 +16,14 @@ const MOMENT = 500;
 })
 export class RecipeRedirect {
   constructor() {
-    const [dialog, state] = [inject(RecipeDialog), inject(StateService)];
+    const [design, dialog, state] = [inject(MDesign), inject(RecipeDialog), inject(StateService)];
+    const destroyRef = inject(DestroyRef);
     const recipe: string = state.params['id'];
-    const timer = setTimeout(async () => {
+    setTimeout(async () => {
+      await design.allClosed();
+      if (destroyRef.destroyed) return;
       await state.go('app.home', {}, { location: 'replace' });
       setTimeout(() => state.is('app.home') && dialog.goToRecipeDialog(Number(recipe)).catch(() => undefined), MOMENT);
     }, MOMENT);
-    inject(DestroyRef).onDestroy(() => clearTimeout(timer));
   }
 }

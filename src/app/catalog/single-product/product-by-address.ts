@@ -16,7 +16,8 @@ export async function productByAddress(named: Named): Promise<Product> {
   const [api, design, state] = [inject(Api), inject(MDesign), inject(StateService)];
   const isWanted = () => String(state.params[named.paramName]) === named.paramValue;
   const again = async (failure: RequestError): Promise<Product | undefined> => {
-    if (!isWanted() || !isOutage(failure) || !(await offerRetry(design, failure))) throw failure;
+    if (!isOutage(failure)) return undefined;
+    if (!isWanted() || !(await offerRetry(design, failure))) throw failure;
     return find(api, named).catch(again);
   };
   const product = await find(api, named).catch(again);
@@ -33,6 +34,5 @@ async function find(api: Api, { paramName, paramValue, savedParamData }: Named):
   if (paramName === 'product') return saved?.id === id ? saved : api.request(request, { fireAndForgot: true });
   if (saved?.productId === id) return saved;
   const { total, products } = await api.request<ProductPage>(request, { fireAndForgot: true });
-  if (total !== 1) throw new Error('Product not found');
-  return products[0];
+  return total === 1 ? products[0] : undefined;
 }

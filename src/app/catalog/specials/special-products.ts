@@ -1,9 +1,9 @@
-import { Component, DestroyRef, inject } from '@angular/core';
+import { Component, inject } from '@angular/core';
 import { StateService } from '@uirouter/angular';
-import type { RequestError } from '../../frame/api/types';
+import { isGone } from '../../frame/api/outage';
 import { Config } from '../../frame/config/config';
-import { MDesign } from '../../frame/dialogs/m-design';
 import { IMAGES_PATHS } from '../../frame/images';
+import { givingWayTo } from '../../frame/routing/giving-way';
 import { Offers } from './offers';
 import { PagedProducts } from '../lists/paged-products';
 import { ProductPages } from '../lists/product-pages';
@@ -26,8 +26,8 @@ import { ToolBar } from '../filters/tool-bar/tool-bar';
 })
 export class SpecialProductsCtrl {
   private readonly config = inject(Config);
-  private readonly design = inject(MDesign);
-  private readonly destroyRef = inject(DestroyRef);
+  /** A message on the phone may name a special that has ended: today's take its place. */
+  private readonly giveWay = givingWayTo('app.specials');
   private readonly offers = inject(Offers);
   private readonly state = inject(StateService);
   private readonly id = Number(this.state.params['ssid']);
@@ -52,14 +52,8 @@ export class SpecialProductsCtrl {
       this.special = answer.special;
       return answer.products;
     } catch (failure) {
-      if ((failure as RequestError).statusCode === 404) void this.giveWay();
+      if (isGone(failure)) void this.giveWay();
       throw failure;
     }
-  }
-
-  /** A message on the phone may name a special that has ended: once that is read, today's take its place. */
-  private async giveWay(): Promise<void> {
-    await this.design.allClosed();
-    if (!this.destroyRef.destroyed) this.state.go('app.specials', {}, { location: 'replace' });
   }
 }

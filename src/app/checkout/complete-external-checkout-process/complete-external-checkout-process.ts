@@ -55,6 +55,6 @@ export class BitCompleteExternalCheckoutCtrl {
     await this.api
       .request({ method: 'POST', url, params: { externalPaymentKey } }, { fireAndForgot: true })
       .catch(() => undefined);
-    this.state.go('app.externalCheckoutFinish', { externalPaymentKey });
+    this.state.go('app.externalCheckoutFinish', { externalPaymentKey }, { location: 'replace' });
   }
 }

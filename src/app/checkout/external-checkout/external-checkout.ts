@@ -111,7 +111,8 @@ export class ExternalCheckout {
   exitCheckoutProgress(key?: string): void {
     if (key) this.forget(key);
     this.draft.begin();
-    this.state.go('app.home');
+    // "Back" doesn't lead to a payment that is over.
+    this.state.go('app.home', {}, { location: 'replace' });
   }
 
   private forget(key: string): void {

@@ -3,8 +3,6 @@ import { StateRegistry, StateService, Transition, TransitionService, UIRouterGlo
 import { User } from '../../account/user';
 import { ShippingTermsPopup } from '../../cart/shipping-terms-popup/shipping-terms-popup';
 import { MDesign } from '../../frame/dialogs/m-design';
-import { Events } from '../../frame/events';
-import { Root } from '../../frame/root';
 import { PROCESS, STEPS, indexOf, orderSteps } from '../step-order';
 import { tellProblem } from '../tell-problem';
 import type { CheckoutStep, ValidationResult } from '../types';
@@ -30,9 +28,7 @@ import type { CheckoutStep, ValidationResult } from '../types';
 export class CheckoutSteps {
   private readonly design = inject(MDesign);
   private readonly destroyRef = inject(DestroyRef);
-  private readonly events = inject(Events);
   private readonly globals = inject(UIRouterGlobals);
-  private readonly root = inject(Root);
   private readonly state = inject(StateService);
   private readonly states = inject(StateRegistry);
   private readonly terms = inject(ShippingTermsPopup);
@@ -80,7 +76,6 @@ export class CheckoutSteps {
   async goTo(name: string, { isCorrection = false } = {}): Promise<void> {
     // It begins while the move that leads to the wrong step is ending.
     if (isCorrection) await this.globals.transition?.promise.catch(() => undefined);
-    if (!this.root.initDialogClosed) await this.events.next('initDialog.closed');
     // A message would keep the shopper here, and close unread.
     await this.design.allClosed();
     if (this.destroyRef.destroyed) return;

@@ -11,7 +11,6 @@ import { Events } from '../../frame/events';
 import { translate } from '../../frame/filters/translate';
 import { tryParseJson } from '../../frame/json';
 import { UNTOLD_ORDER } from '../../frame/reload';
-import { Root } from '../../frame/root';
 import type { Attempt } from '../../payments/order-attempt';
 import { OrderEdit } from '../../orders/edit/order-edit';
 import { Orders } from '../../orders/orders';
@@ -39,7 +38,6 @@ export class OrderEnd {
   private readonly events = inject(Events);
   private readonly external = inject(ExternalCheckout);
   private readonly orders = inject(Orders);
-  private readonly root = inject(Root);
   private readonly state = inject(StateService);
   private readonly user = inject(User);
 
@@ -96,8 +94,7 @@ export class OrderEnd {
 
   /** Answers whether the screen has opened. */
   private async goTo(screen: string, params: RawParams = {}): Promise<boolean> {
-    // The app may have only just begun, and a message would refuse the move.
-    if (!this.root.initDialogClosed) await this.events.next('initDialog.closed');
+    // A message would refuse the move.
     await this.design.allClosed();
     // There is no way back into an order that is placed.
     const go = () => this.state.go(screen, params, { reload: screen, location: 'replace' });

@@ -12,3 +12,6 @@ export const isOutage = (error: unknown): boolean => {
 /** The text that says why nothing came: by the request's status, or else as far as the device knows. */
 export const whatFailed = (status?: number): string =>
   (status ?? navigator.onLine) ? 'Something went wrong' : 'No Internet connection';
+
+/** What was asked for isn't there, or not any more: a link was old, or another device has deleted it. */
+export const isGone = (error: unknown): boolean => (error as Partial<RequestError>).statusCode === 404;

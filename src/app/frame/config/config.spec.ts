@@ -28,6 +28,7 @@ const branch = (id: number, areas: Area[], more: Partial<Branch> = {}): Branch =
 
 const shop = (): RetailerSettings => ({
   id: 1,
+  status: 2,
   settings: {},
   branches: [
     branch(5, [area(51, { names: [{ name: 'Old Town' }, { name: 'Harbour' }] }), area(52)]),
@@ -58,7 +59,7 @@ async function start(
       { provide: APP_BASE_HREF, useValue: '/' },
       { provide: PlatformLocation, useClass: BrowserPlatformLocation },
       { provide: Api, useValue: { request } },
-      { provide: Reload, useValue: { reload } },
+      { provide: Reload, useValue: { startAt: reload } },
       { provide: Session, useValue: user },
     ],
   });
@@ -116,8 +117,7 @@ it('stores nothing of the branch that a link names, until the shopper chooses an
   expect(kept()).toEqual({ BranchId: '5', BranchAreaId: '52', IsAreaChosen: 'true', LanguageId: '1' });
   expect(await branches.changeBranch(5, 51)).toBe(true);
   expect(kept()).toEqual({ BranchId: '5', BranchAreaId: '51', IsAreaChosen: 'true', LanguageId: '1' });
-  await vi.waitFor(() => expect(reload).toHaveBeenCalled());
-  expect(location.search).toBe('?inviteId=3');
+  await vi.waitFor(() => expect(reload).toHaveBeenCalledWith('/?inviteId=3'));
 });
 
 it('keeps an area that the shopper chooses in the branch that a link names', async () => {
@@ -160,13 +160,12 @@ describe('changeBranch', () => {
   });
 });
 
-it('takes a login token out of the home address, unless the login dialog wants it', async () => {
+it('takes a login token out of the home address, which no reload needs', async () => {
   const { config } = await start('/?token=abc&userId=12&loginOrRegister=1&branchId=6');
   expect(config.loginAsData).toMatchObject({ token: 'abc', userId: 12, branchId: 6 });
   expect(location.search).toBe('?userId=12&branchId=6');
-  expect((await start('/?token=abc&id=12&loginOrRegister=1')).config.loginAsData.token).toBeUndefined();
-  expect((await start('/cart?token=abc')).config.loginAsData.token).toBe('abc');
-  expect(location.search).toBe('?token=abc');
+  expect((await start('/cart?token=abc&userId=12')).config.loginAsData.token).toBe('abc');
+  expect(location.search).toBe('?token=abc&userId=12');
 });
 
 it('offers the languages of the retailer, or those that its setting names', async () => {

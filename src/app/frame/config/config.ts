@@ -3,7 +3,7 @@ import { ErrorHandler, Injectable, Injector, inject } from '@angular/core';
 import type { LanguageId } from '../../translations/enums';
 import { EnLanguage, Language, languages, loadTexts } from '../../translations/languages';
 import type { ContactUsPageDesign } from './contact-us-design';
-import { MOBILE_SERVICE_ID } from '../enums';
+import { MOBILE_SERVICE_ID, RETAILER_STATUSES } from '../enums';
 import { Events } from '../events';
 import { useDisplay } from '../filters/display';
 import { hook } from '../hook';
@@ -11,10 +11,11 @@ import { tryParseJson } from '../json';
 import { insist } from '../later';
 import type { MobileData } from '../mobile-data';
 import { CHOSEN_LANGUAGE } from '../reload';
+import { Destination } from '../routing/destination';
 import { AdvancedAreaSettings, advancedAreaSettings } from './advanced-area';
 import { Retailer } from './retailer';
 import type { ByLanguage } from './settings';
-import { queryOf, readStartAddress, withParams } from './start-address';
+import { LoginAsData, queryOf, withParams } from './start-address';
 import type { RetailerSettings } from './types';
 
 declare module '../events' {
@@ -27,15 +28,6 @@ declare module '../events' {
 /** What other subsystems keep on `Config`; each merges its own in with `declare module`. */
 // eslint-disable-next-line @typescript-eslint/no-empty-object-type
 export interface ConfigRecords {}
-
-/** What the address that opened the app said of who is logged in, and where. */
-export interface LoginAsData {
-  branchId?: number;
-  token?: string;
-  userId?: number;
-  loyaltyClubCardId?: string;
-  organization?: { id?: number; roleId?: number; organizationTypeId?: number; branches?: { id: number }[] };
-}
 
 /** Sets the branch and area to start with, once the retailer's configuration is there. */
 export const RESTORE_AREA = hook<() => Promise<void>>('restoring the area of Config');
@@ -61,7 +53,8 @@ export class Config extends PageData {
   retailerLanguages: Language[] = [];
   defaultWeightUnitNames: ByLanguage = {};
 
-  loginAsData: LoginAsData = {};
+  /** What the address that opened the app said of who is logged in, and where. */
+  loginAsData: LoginAsData = inject(Destination).start.loginAsData;
   /** The page is being rendered for a search engine. */
   isPrerender = false;
   /** Start-up dialogs are left out at this start. */
@@ -82,12 +75,6 @@ export class Config extends PageData {
     super();
     useDisplay(this);
     const url = this.location.path();
-    const { loginAsData, cleaned } = readStartAddress(url);
-    this.loginAsData = loginAsData;
-    if (cleaned) {
-      this.location.replaceState(cleaned);
-      this.location.go(cleaned);
-    }
     this.isPrerender = navigator.userAgent.includes('QVPrerenderService;');
     this.preventDialogsOnLoad =
       !!takeItem('preventDialogsOnLoad') || queryOf(url).has('userConfirmationToken') || this.isPrerender;
@@ -106,6 +93,16 @@ export class Config extends PageData {
     });
     // As soon as whoever is making this service has it: all products wait for the configuration.
     queueMicrotask(() => void this.start());
+  }
+
+  /** A configuration that doesn't say is that of a shop being worked on. */
+  get status(): number {
+    return this.retailer?.status ?? RETAILER_STATUSES.IN_MAINTENANCE;
+  }
+
+  /** Nobody may shop here now. */
+  get isClosed(): boolean {
+    return this.status === RETAILER_STATUSES.IN_MAINTENANCE || this.status === RETAILER_STATUSES.DISABLED;
   }
 
   /** What the screens call the retailer. */

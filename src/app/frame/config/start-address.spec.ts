@@ -10,3 +10,22 @@ it.each([
 ])('an address may say %s of the organisation', (text, organization) => {
   expect(readStartAddress(`/?organization=${encodeURIComponent(text)}`).loginAsData.organization).toEqual(organization);
 });
+
+const SIGN_ON = { userId: '504', token: 't' };
+it.each([
+  ['/specials?x=1', {}, '/specials?x=1'],
+  ['/shop-lists?loginOrRegister=1&id=504&token=t&x=1', { signOn: SIGN_ON }, '/shop-lists?x=1'],
+  ['/?loginOrRegister=1&id=504&token=t&externalReturn=app.cart', { signOn: SIGN_ON }, '/cart'],
+  ['/?inviteId=7&promotionId=3&branchId=1', { invitation: { inviteId: '7', promotionId: '3' } }, '/?branchId=1'],
+  [
+    '/?resetPasswordCode=1&email=a%40b.example&loginOrRegister=1',
+    {},
+    '/forgotten-password?resetPasswordCode=1&email=a%40b.example',
+  ],
+  // Nobody's.
+  ['/?token=t', {}, '/'],
+])('%s brings %j, and leads to %s', (url, brought, address) => {
+  const { loginAsData, ...start } = readStartAddress(url);
+  expect(start).toEqual({ ...brought, address });
+  expect(loginAsData.token).toBeUndefined();
+});

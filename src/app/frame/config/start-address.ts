@@ -1,5 +1,24 @@
 import { tryParseJson } from '../json';
-import type { LoginAsData } from './config';
+import { inLanguage } from '../routing/language-path';
+
+/** What the address that opened the app says of who is logged in, and where. */
+export interface LoginAsData {
+  branchId?: number;
+  token?: string;
+  userId?: number;
+  loyaltyClubCardId?: string;
+  organization?: { id?: number; roleId?: number; organizationTypeId?: number; branches?: { id: number }[] };
+}
+
+/** What an address that leads into the shop brings. */
+export interface StartAddress {
+  loginAsData: LoginAsData;
+  /** Who has logged in on the retailer's own page, and still has to be logged in here. */
+  signOn?: { userId: string; token: string };
+  invitation?: { inviteId: string; promotionId: string };
+  /** Where it leads, without what is used up. */
+  address: string;
+}
 
 /** An in-app address's query. */
 export const queryOf = (url: string): URLSearchParams => new URLSearchParams(url.split('#')[0].split('?')[1]);
@@ -18,8 +37,8 @@ export function withParams(url: string, changes: Record<string, string | null>):
   return String(query) ? `${path}?${query}` : path;
 }
 
-/** What the address that opened the app says, and the address to show when it is to forget some of it. */
-export function readStartAddress(url: string): { loginAsData: LoginAsData; cleaned?: string } {
+/** Takes apart the address of a link. Whoever logs somebody in must not stay in the address bar. */
+export function readStartAddress(url: string): StartAddress {
   const query = queryOf(url);
   const number = (name: string) => (query.get(name) ? Number(query.get(name)) : undefined);
   const loginAsData: LoginAsData = {
@@ -28,13 +47,27 @@ export function readStartAddress(url: string): { loginAsData: LoginAsData; clean
     loyaltyClubCardId: query.get('loyaltyClubCardId') ?? undefined,
     organization: organizationOf(query.get('organization')),
   };
-  const token = query.get('token');
-  // With these two the login dialog takes the token.
-  if (!token || (query.has('id') && query.has('loginOrRegister'))) return { loginAsData };
-  loginAsData.token = token;
-  const isHome = withParams(url, {}).split('?')[0] === '/';
-  const cleaned = isHome ? withParams(url, { token: null, id: null, loginOrRegister: null }) : undefined;
-  return { loginAsData, cleaned };
+  const start: StartAddress = { loginAsData, address: url };
+  const leadTo = (path: string, ...used: string[]) => {
+    const rest = withParams(url, Object.fromEntries(used.map(name => [name, null])));
+    start.address = path + rest.slice(pathOf(rest).length);
+  };
+  const [token, id, inviteId, promotionId] = ['token', 'id', 'inviteId', 'promotionId'].map(name => query.get(name));
+  if (token && id && query.has('loginOrRegister')) {
+    start.signOn = { userId: id, token };
+    const path = query.get('externalReturn') === 'app.cart' ? inLanguage('/cart') : pathOf(url);
+    leadTo(path, 'token', 'id', 'loginOrRegister', 'externalReturn');
+  } else if (token) {
+    if (loginAsData.userId) loginAsData.token = token;
+    // Elsewhere it stays, or a reload would end the login.
+    if (pathOf(url) === '/') leadTo('/', 'token', 'id', 'loginOrRegister');
+  } else if (query.get('resetPasswordCode') && query.get('email')) {
+    leadTo(inLanguage('/forgotten-password'), 'loginOrRegister');
+  } else if (inviteId && promotionId) {
+    start.invitation = { inviteId, promotionId };
+    leadTo(pathOf(url), 'inviteId', 'promotionId');
+  }
+  return start;
 }
 
 /** Anybody can write an address: what isn't a record of an organisation is none. */

@@ -4,6 +4,7 @@ import { EnLanguage, loadTexts } from '../../translations/languages';
 import { Loading } from '../api/loading';
 import { Events } from '../events';
 import { insist, later } from '../later';
+import { Root } from '../root';
 import type { LinkedErrors } from '../linked-errors';
 import type { Shown } from './open-dialog';
 import { DialogOptions } from './options';
@@ -48,6 +49,7 @@ export class MDesign {
   private readonly events = inject(Events);
   private readonly injector = inject(Injector);
   private readonly loading = inject(Loading);
+  private readonly root = inject(Root);
   private readonly state = inject(StateService);
   private readonly url = inject(UrlService);
   private readonly stack: Entry[] = [];
@@ -106,8 +108,12 @@ export class MDesign {
     this.close(dialog, entry => entry.reject(reason));
   }
 
-  /** Settles once no dialog shows or waits that a change of screen would close unread, and be refused by. */
+  /**
+   * For a step that the app takes by itself: settles once the shopper has been asked all that is asked at the start, and no
+   * dialog shows or waits that the step would close unread, and be refused by.
+   */
   async allClosed(): Promise<void> {
+    if (!this.root.initDialogClosed) await this.events.next('initDialog.closed');
     while (this.guarding.length || this.waiting.length) await this.events.next('mDesign.closed');
   }
 
@@ -140,7 +146,7 @@ export class MDesign {
     const { options } = entry;
     const below = this.stack.at(-1);
     if (below?.options.multiple) options.multiple ??= true;
-    if (below && !options.multiple) return void this.waiting.push(entry);
+    if (below && (!options.multiple || below.options.isLast)) return void this.waiting.push(entry);
 
     const tapped = options.targetEvent?.target as HTMLElement | undefined;
     entry.opener =

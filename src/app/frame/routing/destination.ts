@@ -1,13 +1,43 @@
-import { Injectable, inject } from '@angular/core';
-import { StateRule, UIRouter } from '@uirouter/angular';
+import { Location } from '@angular/common';
+import { Injectable, Injector, inject } from '@angular/core';
+import { RawParams, StateRule, UIRouter } from '@uirouter/angular';
+import { queryOf, readStartAddress } from '../config/start-address';
+import { MDesign } from '../dialogs/m-design';
+import { homeOf } from './root-params';
 
-/** Where the shopper is going. */
+/** A screen, with its parameters. */
+export type Opening = [screen: string, params?: RawParams];
+
+/**
+ * Where the visitor wants to go, from the address by which they come until they stand there. Whoever has to ask something
+ * first asks, and hands back to it.
+ */
 @Injectable({ providedIn: 'root' })
 export class Destination {
-  private readonly router = inject(UIRouter);
+  private readonly injector = inject(Injector);
+  private readonly location = inject(Location);
+  /** What the address brought that opened the app. The bar has forgotten it. */
+  readonly start = readStartAddress(this.location.path());
+  /** What opens once the shopper has done or read what comes first. */
+  private target?: { screen: string; address: string };
 
-  /** The screen that opens once the shopper has done or read what comes first. */
-  wanted?: string;
+  constructor() {
+    const { address, signOn } = this.start;
+    const before = this.location.path();
+    if (address === before) return;
+    this.location.replaceState(address);
+    if (!signOn && queryOf(before).has('token')) this.location.go(address);
+  }
+
+  /** The screen that the visitor has yet to reach. */
+  get wanted(): string | undefined {
+    return this.target?.screen;
+  }
+
+  /** Where the app goes on if it has to start anew. */
+  get address(): string {
+    return this.target?.address ?? this.location.path();
+  }
 
   /** Whether that screen, or one inside it, shows or is about to. */
   isFor(screen: string): boolean {
@@ -20,6 +50,41 @@ export class Destination {
   arrival(): Promise<void> {
     const { transitionService } = this.router;
     return new Promise(resolve => transitionService.onSuccess({}, () => resolve(), { invokeLimit: 1 }));
+  }
+
+  /** Asks something first, then opens the screen that this answers, unless the visitor has gone elsewhere meanwhile. */
+  async after(opening: Opening, ask: () => Promise<Opening | void>): Promise<void> {
+    const target = this.set(opening);
+    try {
+      const next = await ask();
+      // Notices that come meanwhile are read first.
+      if (next) await this.injector.get(MDesign).allClosed();
+      if (next && this.target === target) await this.router.stateService.go(...next);
+    } finally {
+      if (this.target === target) this.giveUp();
+    }
+  }
+
+  /** The app is about to start anew: there. */
+  set([screen, params]: Opening) {
+    // The phone app's addresses come with their "#", which is added again.
+    const address = this.router.stateService.href(screen, params)?.replace(/^#/, '') ?? '/';
+    return (this.target = { screen, address });
+  }
+
+  /** The same for the home screen, with what the address says beside its screen: a product, a cart, a new password. */
+  setHome(): void {
+    this.target = { screen: 'app.home', address: homeOf(this.location.path()) };
+  }
+
+  /** The visitor goes elsewhere. */
+  giveUp(): void {
+    this.target = undefined;
+  }
+
+  /** Looked up late: the configuration reads the address before there is a router. */
+  private get router(): UIRouter {
+    return this.injector.get(UIRouter);
   }
 
   /** The screen of the address that opened the app, which the router hasn't begun with yet. */

@@ -1,8 +1,10 @@
+import { queryOf } from '../config/start-address';
 import {
   QV_URL_DIALOG_DATA_QUERY_PARAMS,
   QV_URL_DIALOG_QUERY_PARAMS,
   URL_DIALOG_DATA_QUERY_PARAMS,
 } from '../dialogs/params';
+import { inLanguage } from './language-path';
 
 /** The query parameters that every screen's address may carry. */
 export const ROOT_PARAMS: readonly string[] = [
@@ -24,3 +26,14 @@ export const ROOT_PARAMS: readonly string[] = [
   ...QV_URL_DIALOG_DATA_QUERY_PARAMS,
   ...URL_DIALOG_DATA_QUERY_PARAMS.LOGIN,
 ];
+
+const NAMES = ROOT_PARAMS.map(each => each.replace(/[{}]|:\w+/g, ''));
+/** They bring a login, and would do so once more. */
+const OF_LOGIN = ['token', 'userId', 'organization'];
+
+/** The home screen, with what an address says beside its screen. */
+export function homeOf(url: string): string {
+  const query = queryOf(url);
+  for (const name of [...query.keys()]) if (!NAMES.includes(name) || OF_LOGIN.includes(name)) query.delete(name);
+  return inLanguage(String(query) ? `/?${query}` : '/');
+}

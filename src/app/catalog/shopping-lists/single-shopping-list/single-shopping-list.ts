@@ -4,13 +4,14 @@ import { Cart } from '../../../cart/cart';
 import { SOURCES } from '../../../cart/enums';
 import { quantityInterval } from '../../../cart/line';
 import { LinesImport } from '../../../cart/lines-import';
+import { isGone } from '../../../frame/api/outage';
 import { Config } from '../../../frame/config/config';
-import type { RequestError } from '../../../frame/api/types';
 import { MDesign } from '../../../frame/dialogs/m-design';
 import { FILTERS } from '../../../frame/filters/filters';
 import { name } from '../../../frame/filters/name';
 import { translate } from '../../../frame/filters/translate';
 import { QvIcon } from '../../../frame/icons/icon';
+import { givingWayTo } from '../../../frame/routing/giving-way';
 import { LoadFailed } from '../../../frame/widgets/load-failed';
 import { NearRows } from '../../../frame/widgets/near-rows';
 import { RowActionsSwipe } from '../../../frame/widgets/row-actions-swipe/row-actions-swipe';
@@ -55,6 +56,7 @@ export class SingleShoppingListCtrl implements OnInit {
   private readonly config = inject(Config);
   private readonly design = inject(MDesign);
   private readonly destroyRef = inject(DestroyRef);
+  private readonly leave = givingWayTo('^');
   private readonly linesImport = inject(LinesImport);
   private readonly lists = inject(ShoppingList);
   private readonly state = inject(StateService);
@@ -118,13 +120,6 @@ export class SingleShoppingListCtrl implements OnInit {
       if (isGone(failure)) await this.leave();
       else this.hasFailed = true;
     }
-  }
-
-  /** Nothing leads back to a list that is gone. What says so is read first. */
-  private async leave(): Promise<void> {
-    await this.design.allClosed();
-    // The shopper may have gone on meanwhile, also to another list.
-    if (!this.destroyRef.destroyed) this.state.go('^', {}, { location: 'replace' });
   }
 
   /** Puts the items into their groups, and adds them up. */
@@ -276,9 +271,6 @@ export class SingleShoppingListCtrl implements OnInit {
     }
   }
 }
-
-/** Another tab or device may have deleted the list. */
-const isGone = (failure: unknown): boolean => (failure as RequestError).statusCode === 404;
 
 /** By the third level of the product's category, in the order of its id. */
 function byCategory(items: ListItem[]): Group[] {

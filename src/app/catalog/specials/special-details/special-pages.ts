@@ -1,8 +1,10 @@
 import { DestroyRef, inject } from '@angular/core';
+import { StateService } from '@uirouter/angular';
 import { DataLayer } from '../../../analytics/data-layer';
 import { EVENTS } from '../../../analytics/enums';
 import { Cart } from '../../../cart/cart';
 import type { Product } from '../../../product/product';
+import { isGone } from '../../../frame/api/outage';
 import { Events } from '../../../frame/events';
 import { setProductIndexPosition } from '../../lists/index-position';
 import { PAGE_SIZE } from '../../lists/search-params';
@@ -40,6 +42,7 @@ export class SpecialPages {
   private readonly cart = inject(Cart);
   private readonly dataLayer = inject(DataLayer);
   private readonly offers = inject(Offers);
+  private readonly state = inject(StateService);
 
   constructor(private readonly options: SpecialPagesOptions) {
     const [events, destroyed] = [inject(Events), inject(DestroyRef)];
@@ -83,8 +86,10 @@ export class SpecialPages {
       const { description: name, frontendImageUrl: image } = special;
       this.dataLayer.push(EVENTS.VIEW_PROMOTION, { promotion: { id, name, image }, data: { type: undefined } });
       this.dataLayer.push(EVENTS.VIEW_ITEM_LIST, { products: page.products });
-    } catch {
-      this.failed = true;
+    } catch (failure) {
+      this.failed = !isGone(failure);
+      // It has ended: its screen says so, and leads on to today's.
+      if (!this.failed) void this.state.go('app.specials.special', { ssid: this.options.special });
     }
     this.loading = false;
   }

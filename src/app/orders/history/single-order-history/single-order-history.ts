@@ -7,9 +7,11 @@ import { ActiveLines } from '../../../cart/active-lines';
 import { Cart } from '../../../cart/cart';
 import type { NewLine } from '../../../cart/types';
 import { ShoppingList } from '../../../catalog/shopping-lists/shopping-list';
+import { isGone } from '../../../frame/api/outage';
 import { MDesign } from '../../../frame/dialogs/m-design';
 import { Events } from '../../../frame/events';
 import { FILTERS } from '../../../frame/filters/filters';
+import { givingWayTo } from '../../../frame/routing/giving-way';
 import { LoadFailed } from '../../../frame/widgets/load-failed';
 import { productName } from '../../../product/filters';
 import { isBeingReceived } from '../../amounts';
@@ -38,6 +40,7 @@ export class SingleOrderHistoryCtrl implements OnInit {
   private readonly delivery = inject(DeliveryMode);
   private readonly design = inject(MDesign);
   private readonly destroyRef = inject(DestroyRef);
+  private readonly giveWay = givingWayTo('app.ordersHistory');
   private readonly orders = inject(Orders);
   private readonly shoppingList = inject(ShoppingList);
 
@@ -80,9 +83,11 @@ export class SingleOrderHistoryCtrl implements OnInit {
       this.isChanged = hasOriginalPrices(order.lines);
       this.order = order;
       void this.cart.setCartLineReplacements(order.lines);
-    } catch {
+    } catch (failure) {
       // What is shown stays.
-      this.hasFailed = !this.order;
+      if (this.order) return;
+      if (isGone(failure)) void this.giveWay();
+      else this.hasFailed = true;
     }
   }
 

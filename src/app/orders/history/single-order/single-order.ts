@@ -13,9 +13,11 @@ import {
   toCartLine,
 } from '../../../catalog/shopping-lists/items';
 import { ListItemRow } from '../../../catalog/shopping-lists/list-item/list-item';
+import { isGone } from '../../../frame/api/outage';
 import { MDesign } from '../../../frame/dialogs/m-design';
 import { written } from '../../../frame/filters/dates';
 import { FILTERS } from '../../../frame/filters/filters';
+import { givingWayTo } from '../../../frame/routing/giving-way';
 import { LoadFailed } from '../../../frame/widgets/load-failed';
 import { NearRows } from '../../../frame/widgets/near-rows';
 import { productName } from '../../../product/filters';
@@ -38,6 +40,7 @@ export class SingleOrderItemCtrl implements OnInit {
   private readonly linesImport = inject(LinesImport);
   private readonly design = inject(MDesign);
   private readonly destroyRef = inject(DestroyRef);
+  private readonly giveWay = givingWayTo('app.ordersHistory');
   private readonly orders = inject(Orders);
   private readonly state = inject(StateService);
 
@@ -63,8 +66,9 @@ export class SingleOrderItemCtrl implements OnInit {
       for (const line of order.lines) this.items.set(line, pickedLine(line));
       this.order = order;
       void this.cart.setCartLineReplacements([...this.items.values()].filter(item => !!item));
-    } catch {
-      this.hasFailed = true;
+    } catch (failure) {
+      if (isGone(failure)) void this.giveWay();
+      else this.hasFailed = true;
     }
   }
 
