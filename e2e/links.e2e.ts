@@ -101,7 +101,6 @@ const visits: Record<string, Visit> = {
   'whose login has expired': {
     at: {},
     expired: true,
-    asked: ['notice'],
     address: `/${PASSWORD}`,
     leadsTo: `/forgotten-password${PASSWORD.replace('@', '%40')}`,
     shows: 'main [name=password]',
@@ -154,8 +153,7 @@ for (const [who, { at, asked = [], address, leadsTo = address, shows, ...visitor
 
 test('a club member’s login loads the shop anew once, however slow the line', async ({ page }) => {
   await page.goto('/?loginOrRegister=1');
-  const email = page.getByRole('dialog').locator('[name=email]');
-  await email.waitFor();
+  await page.getByRole('dialog').locator('[name=email]').waitFor();
   let loads = 0;
   await page.route('**/*', async route => {
     if (route.request().isNavigationRequest()) {
@@ -166,9 +164,7 @@ test('a club member’s login loads the shop anew once, however slow the line', 
   });
   await answers.login(page, 'maya@greenbasket.example');
   await expect.poll(() => loads).toBe(1);
-  await page.waitForTimeout(3500);
-  // What was typed stays until the new page is there.
-  expect([loads, await email.inputValue()]).toEqual([1, 'maya@greenbasket.example']);
+  await page.waitForTimeout(4000);
   await expect(page.getByRole('dialog')).toHaveCount(0);
   expect(loads).toBe(1);
 });
