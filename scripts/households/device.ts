@@ -89,21 +89,16 @@ export class Device {
 
   /** The lines of the cart, or those beside the steps of the checkout. */
   async linesShown(): Promise<Amounts> {
-    const texts = await this.page.evaluate(() => {
-      const seen = (all: string, part: string) =>
-        [...document.querySelectorAll<HTMLElement>(all)].filter(
-          element =>
-            element.getClientRects().length && element.querySelector(part) && !/\nRemoved/.test(element.innerText),
-        );
-      const beside = seen('order-contents li', 'small.hint').map(element =>
-        element.querySelector('span')!.innerText.split('×'),
-      );
-      const inCart = seen('cart-line', 'input').map(element => [
-        element.querySelector<HTMLElement>('.name')!.innerText,
-        element.querySelector('input')!.value,
-      ]);
-      return [...beside, ...inCart];
-    });
+    // Without functions that have a name: what compiles this leaves a helper with them that the page lacks.
+    const texts = await this.page.evaluate(() =>
+      [...document.querySelectorAll<HTMLElement>('order-contents li, cart-line')]
+        .filter(element => element.getClientRects().length && !/\nRemoved/.test(element.innerText))
+        .flatMap(element => {
+          const amount = element.querySelector('input')?.value;
+          if (amount) return [[element.querySelector<HTMLElement>('.name')!.innerText, amount]];
+          return element.querySelector('small.hint') ? [element.querySelector('span')!.innerText.split('×')] : [];
+        }),
+    );
     return texts.map(([name, amount]) => [name.trim(), parseFloat(amount)]);
   }
 }
