@@ -133,11 +133,15 @@ test('who can’t get the screen that thanks for an order hears of it all the sa
   await expect(place(page)).toBeHidden();
 });
 
-test('an order that never arrives is said to have failed, and can be placed again', async ({ page, demo }) => {
+test('an order that never arrives is looked for as long as it may come, and can be placed again', async ({
+  page,
+  demo,
+}) => {
   const before = await toSummary(page, demo);
   await page.route(/_checkout\b/, route => route.abort());
   await place(page).click();
-  await expect(message(page)).toContainText('No Internet connection', { timeout: 30_000 });
+  await expect(message(page)).toContainText('Your last order is being looked for');
+  await expect(message(page)).toContainText("didn't reach us", { timeout: 90_000 });
   await message(page).getByRole('button').click();
   await page.unrouteAll();
   await place(page).click();
@@ -203,11 +207,11 @@ test.describe('where cards aren’t kept', () => {
     await card.getByLabel('Valid until').fill('12/30');
     await card.getByLabel('Security code').fill('123');
     await card.getByRole('button', { name: 'Pay' }).click();
-    await expect(message(page)).toContainText('Your last order is being looked for', { timeout: 50_000 });
-    await message(page).getByRole('button', { name: 'close' }).click();
+    // Before the next try the cart tells that it is ordered.
+    await expect(thanks(page)).toBeVisible({ timeout: 60_000 });
     await page.unrouteAll();
-    await pay.click();
-    await expect(thanks(page)).toBeVisible();
+    // Payments that may have been for nothing are looked after within a few seconds.
+    await page.waitForTimeout(10_000);
     expect([demo.state.orders.length - before, pages.length, released]).toEqual([1, 1, []]);
   });
 });

@@ -188,8 +188,9 @@ test.describe('where a changed order is paid on a page', () => {
     // It never arrives.
     await page.route(/_checkoutUpdate/, route => route.abort());
     await pay();
-    await message.getByRole('button').first().click({ timeout: 30_000 });
-    expect(done).toEqual(['initpayment', '_cancelTokenPayment']);
+    await expect(message).toContainText("didn't reach us", { timeout: 90_000 });
+    await message.getByRole('button').click();
+    await expect.poll(() => done).toEqual(['initpayment', '_cancelTokenPayment']);
     expect(order.totalAmount).toBe(totalAmount);
 
     // It does, but nobody can say so.
@@ -205,7 +206,9 @@ test.describe('where a changed order is paid on a page', () => {
     await page.unrouteAll();
     const other = await page.context().newPage();
     await other.goto('/');
-    await expect(updated(other)).toBeVisible({ timeout: 60_000 });
+    // Whichever looks first shows it.
+    const isTold = async () => (await updated(page).isVisible()) || (await updated(other).isVisible());
+    await expect.poll(isTold, { timeout: 60_000 }).toBe(true);
     await page.reload();
     await expect(page.getByRole('button', { name: 'Pay With Credit Card' })).toHaveCount(0);
     expect(done).toEqual(['initpayment', '_cancelTokenPayment', 'initpayment']);

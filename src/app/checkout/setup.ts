@@ -3,8 +3,9 @@ import { TransitionService, UIRouterGlobals } from '@uirouter/angular';
 import { Config } from '../frame/config/config';
 import { Events } from '../frame/events';
 import { fetchPart } from '../frame/fetch-part';
+import { fill } from '../frame/hook';
 import { PENDING_ORDER, PENDING_PAYMENT, UNTOLD_ORDER } from '../frame/reload';
-import { orderLookup } from '../orders/lookup';
+import { SHOW_FOUND } from '../payments/show-found';
 import { dropOldDetails } from './address/given-details';
 import { OrderDraft } from './order-draft';
 import { CHECKOUT, PROCESS } from './step-order';
@@ -27,11 +28,16 @@ export const setup: (Provider | EnvironmentProviders)[] = [
   takeUp(localStorage, PENDING_PAYMENT, async injector =>
     injector.get((await fetchPart(() => import('./external-checkout/external-checkout'))).ExternalCheckout).init(),
   ),
-  takeUp(sessionStorage, UNTOLD_ORDER, async injector =>
-    injector.get((await fetchPart(() => import('./submission/order-end'))).OrderEnd).showUntold(),
-  ),
+  takeUp(sessionStorage, UNTOLD_ORDER, async injector => (await orderEnd(injector)).showUntold()),
+  fill(SHOW_FOUND, async order => {
+    const injector = inject(Injector);
+    await (await orderEnd(injector)).showFound(order);
+  }),
   provideAppInitializer(lookForOrders),
 ];
+
+const orderEnd = async (injector: Injector) =>
+  injector.get((await fetchPart(() => import('./submission/order-end'))).OrderEnd);
 
 /** Goes on with what the page before this one has noted as unfinished. */
 function takeUp(storage: Storage, note: string, goOn: (injector: Injector) => Promise<unknown>): EnvironmentProviders {
@@ -48,10 +54,11 @@ function takeUp(storage: Storage, note: string, goOn: (injector: Injector) => Pr
 function lookForOrders(): void {
   const [config, events, injector] = [inject(Config), inject(Events), inject(Injector)];
   const globals = inject(UIRouterGlobals);
+  const attempt = async () => injector.get((await fetchPart(() => import('../payments/order-attempt'))).OrderAttempt);
   const look = async (isAsked = false) => {
     if (!localStorage.getItem(PENDING_ORDER)) return;
     await config.waitForInit();
-    await (await orderLookup(injector)).look(isAsked);
+    await (await attempt()).look(isAsked);
   };
   const quietly = () => void look().catch(() => undefined);
   quietly();
@@ -60,7 +67,7 @@ function lookForOrders(): void {
   const showOrdered = async (orderId: number, cartId: number) => {
     await look().catch(() => undefined);
     // What is remembered may have been another order.
-    if (globals.current.name?.startsWith(PROCESS)) await (await orderLookup(injector)).show(orderId, cartId);
+    if (globals.current.name?.startsWith(PROCESS)) await (await attempt()).showOrdered(orderId, cartId);
   };
   events.on('cart.ordered', ({ orderId, cartId }) => void showOrdered(orderId, cartId).catch(() => undefined));
   inject(TransitionService).onSuccess({}, transition => {

@@ -14,24 +14,20 @@ export async function inOneTab<T>(name: string, work: () => Promise<T>): Promise
   return work().finally(release);
 }
 
+/** What is being done, where the browser has no locks. */
 const underway = new Set<string>();
 
 /** Does it unless something of that name is being done, here or in another tab, however long that takes: `busy` then. */
 export async function ifFree<T>(name: string, work: () => Promise<T>): Promise<T | 'busy'> {
-  if (underway.has(name)) return 'busy';
-  underway.add(name);
   const { locks } = navigator as Partial<Navigator>;
-  let release: (() => void) | undefined;
-  const done = new Promise<void>(resolve => (release = resolve));
-  try {
-    const isFree =
-      !locks ||
-      (await new Promise<boolean>(resolve => {
-        locks.request(name, { ifAvailable: true }, lock => (resolve(!!lock), lock && done)).catch(() => resolve(true));
-      }));
-    return isFree ? await work() : 'busy';
-  } finally {
-    release?.();
-    underway.delete(name);
-  }
+  let release = (): void => void underway.delete(name);
+  if (locks) {
+    const done = new Promise<void>(resolve => (release = resolve));
+    const isFree = await new Promise<boolean>(resolve => {
+      locks.request(name, { ifAvailable: true }, lock => (resolve(!!lock), lock && done)).catch(() => resolve(true));
+    });
+    if (!isFree) return 'busy';
+  } else if (underway.has(name)) return 'busy';
+  else underway.add(name);
+  return work().finally(release);
 }

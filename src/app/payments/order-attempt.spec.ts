@@ -1,37 +1,34 @@
 import { TestBed } from '@angular/core/testing';
 import { Session } from '../account/session';
+import { User } from '../account/user';
 import { ChosenArea } from '../areas/chosen-area';
 import { Cart } from '../cart/cart';
-import type { OrderRequest } from '../checkout/submission/types';
 import { Api } from '../frame/api/api';
 import type { HttpOptions } from '../frame/api/http';
 import { Config } from '../frame/config/config';
+import { MDesign } from '../frame/dialogs/m-design';
 import { PENDING_ORDER } from '../frame/reload';
-import { OrderAttempt, OutcomeUnknown } from './order-attempt';
 import { Orders } from '../orders/orders';
+import { OrderAttempt, type Purchase } from './order-attempt';
+import { PaymentPages } from './payment-pages';
+import { SHOW_FOUND } from './show-found';
+import { TotalCheck } from './total-check';
+import type { OrderPayment } from './types';
 
 type Answer = number | 'none' | 'lost' | 'refused';
-const request = {
-  cartId: 9,
-  areaId: 101,
-  deliveryTimeId: 5,
-  payments: [
-    // Its token only names the card.
-    { methodId: 34, token: 'gift' },
-    { methodId: 2, isMain: true, token: 'held', cvv: '123' },
-  ],
-} as unknown as OrderRequest;
 
 /** What the back end answers to the questions for the order, one after another, and to releases of its payment. */
 let orders: Answer[];
 let releases: Answer[];
 let asked: string[];
+let shown: unknown[];
+let told: string[];
 let uid: number | undefined;
 let retailerId: number;
 /** The shopper's latest orders, or that they can't be had. */
 let latest: { id: number; cartId?: number; statusId?: number }[] | 'lost';
 /** Of the order whose change by the store the shopper has approved. */
-let statusId = 117;
+let statusId: number;
 
 /** The app as it starts: what it remembers is on the device. */
 function start(): OrderAttempt {
@@ -53,124 +50,123 @@ function start(): OrderAttempt {
     if (latest === 'lost') throw { statusCode: 0 };
     return latest;
   };
+  const alert = async (text: string) => void told.push(text);
   TestBed.configureTestingModule({
     providers: [
       { provide: Api, useValue: { request: api } },
-      { provide: Cart, useValue: { lines: { 70: { quantity: 2 } } } },
+      { provide: Cart, useValue: { lines: { 70: { quantity: 2 } }, init: async () => undefined } },
       { provide: ChosenArea, useValue: { branch: { id: 1 } } },
       { provide: Config, useValue: { retailerId } },
-      { provide: Orders, useValue: { getLatest, getOrderStatus } },
+      { provide: MDesign, useValue: { alert, confirm: async () => false } },
+      { provide: Orders, useValue: { getLatest, getOrderStatus, getOrderDetails: async () => ({}) } },
+      { provide: PaymentPages, useValue: {} },
       { provide: Session, useValue: { getUserLoginData: () => uid && { uid } } },
+      { provide: SHOW_FOUND, useValue: async ({ foundId }: { foundId: number }) => void shown.push(foundId) },
+      { provide: TotalCheck, useValue: { findProblem: async () => undefined } },
+      { provide: User, useValue: { settings: {} } },
     ],
   });
   return TestBed.inject(OrderAttempt);
 }
 
-/** Finds out, however long the app waits for an order that may still come. */
-async function find(attempt: OrderAttempt) {
-  const found = attempt.find().catch(failure => (failure instanceof OutcomeUnknown ? 'unknown' : failure));
-  await vi.advanceTimersByTimeAsync(10_000);
-  return found;
+/** The page is closed while an order is on its way. */
+async function leaveWhileSending(order: Partial<Purchase<never>['order']> = {}): Promise<void> {
+  // Its token only names the card.
+  const gift: OrderPayment = { methodId: 34, token: 'gift' };
+  const payments: OrderPayment[] = [gift, { methodId: 2, isMain: true, token: 'held', cvv: '123' }];
+  const send = () => new Promise<never>(() => undefined);
+  void start().run({ order: { cartId: 9, payments, ...order }, total: { shown: 100, now: () => 100 }, send });
+  await vi.advanceTimersByTimeAsync(0);
+  asked = [];
 }
+
+/** Looks for it with a page that has just been opened. */
+async function look(ms = 60_000): Promise<void> {
+  void start().look();
+  await vi.advanceTimersByTimeAsync(ms);
+}
+
+const locks = { request: async (_: string, __: object, work: (lock: object) => unknown) => work({}) };
 
 beforeEach(() => {
   vi.useFakeTimers();
+  vi.stubGlobal('navigator', { locks });
   localStorage.clear();
-  [orders, releases, asked, uid, retailerId, latest] = [[], [], [], 501, 1, []];
+  [orders, releases, asked, shown, told, uid, retailerId, latest, statusId] = [[], [], [], [], [], 501, 1, [], 117];
 });
-afterEach(() => vi.useRealTimers());
+afterEach(() => {
+  vi.useRealTimers();
+  vi.unstubAllGlobals();
+});
 
 const free = 'release held';
-const question = 'order of 9?';
 
-it.each<[string, Answer[], number | undefined | 'unknown', string[]]>([
-  ['the answer was lost after the order was placed', [7], 7, [question]],
-  ['the request was lost on its way', ['none', 'none'], undefined, [question, question, free]],
-  ['the order came while it was being looked for', ['none', 7], 7, [question, question]],
-  ['nobody can say', ['lost'], 'unknown', [question]],
-  ['nobody can say any more', ['none', 'lost'], 'unknown', [question, question]],
-])('%s', async (_, answers, expected, requests) => {
-  start().note(request, 100, true);
+it.each<[string, Answer[], number[], number, string[]]>([
+  ['arrived, though its answer was lost', [7], [7], 0, []],
+  ['came while it was being looked for', ['none', 'lost', 7], [7], 0, []],
+  ['was lost on its way', [], [], 1, [free]],
+  ['may have arrived, as far as anybody knows', Array(20).fill('lost'), [], 0, []],
+])('an order that %s', async (_, answers, found, alerts, released) => {
+  await leaveWhileSending();
   orders = answers;
-  const attempt = start();
-  expect(await find(attempt)).toBe(expected);
-  expect(asked).toEqual(requests);
-  expect(!!attempt.open).toBe(expected === 'unknown');
-  expect(!!localStorage.getItem(PENDING_ORDER)).toBe(expected === 'unknown');
+  await look();
+  expect([shown, told.length]).toEqual([found, alerts]);
+  expect(asked.filter(each => each.startsWith('release'))).toEqual(released);
+  expect(!!localStorage.getItem(PENDING_ORDER)).toBe(answers.length > 3);
 });
 
-it.each<[string, typeof latest, number | undefined | 'unknown']>([
-  ['is among the latest orders', [{ id: 8 }, { id: 7, cartId: 9 }], 7],
-  ['isn’t there', [{ id: 8, cartId: 10 }], undefined],
-  ['can’t be looked for there now', 'lost', 'unknown'],
-])('an order for which the back end refuses to look %s', async (_, found, expected) => {
-  start().note(request, 100, true);
-  [orders, latest] = [['refused', 'refused'], found];
-  const attempt = start();
-  expect(await find(attempt)).toBe(expected);
+it.each<[string, typeof latest, number[], boolean]>([
+  ['is among the latest orders', [{ id: 8 }, { id: 7, cartId: 9 }], [7], false],
+  ['isn’t there', [{ id: 8, cartId: 10 }], [], false],
+  ['can’t be looked for there now', 'lost', [], true],
+])('an order for which the back end refuses to look %s', async (_, among, found, isOpen) => {
+  await leaveWhileSending();
+  [orders, latest] = [Array(20).fill('refused'), among];
+  await look();
+  expect(shown).toEqual(found);
   // Nobody is kept from ordering for good.
-  expect(!!attempt.open).toBe(expected === 'unknown');
-});
-
-it('a payment that was made for an order that never left isn’t what the order of that cart stands on', async () => {
-  start().note(request, 100);
-  orders = [7];
-  expect(await find(start())).toBe(7);
-  expect(asked).toEqual([question, free]);
+  expect(!!localStorage.getItem(PENDING_ORDER)).toBe(isOpen);
 });
 
 it.each([
-  ['has arrived', 118, 4, []],
-  ['hasn’t', 117, undefined, [free]],
-  ['came too late for a cancelled order', 4, undefined, [free]],
-  ['concerns an order that isn’t there any more', 0, undefined, [free]],
-])('what the shopper approved of an order %s', async (_, status, expected, requests) => {
+  ['has arrived', 118, [4], []],
+  ['hasn’t', 117, [], [free]],
+  ['came too late for a cancelled order', 4, [], [free]],
+  ['concerns an order that isn’t there any more', 0, [], [free]],
+])('what the shopper approved of an order %s', async (_, status, found, requests) => {
+  await leaveWhileSending({ orderId: 4, cartId: undefined });
   statusId = status;
-  start().note({ orderId: 4, payments: request.payments }, 100, true);
-  expect(await find(start())).toBe(expected);
-  expect(asked).toEqual(requests);
+  await look();
+  expect([shown, asked]).toEqual([found, requests]);
 });
 
 it.each<[Answer, number]>([
   ['lost', 2],
   ['refused', 1],
 ])('a payment whose release is %s is released at some time', async (answer, times) => {
-  const attempt = start();
-  attempt.note(request, 100, true);
+  await leaveWhileSending();
   releases = [answer];
-  attempt.failed();
-  await vi.advanceTimersByTimeAsync(0);
-  await start().release();
-  await start().release();
-  expect(asked).toEqual(Array(times).fill(free));
+  await look(120_000);
+  expect(asked.filter(each => each === free)).toHaveLength(times);
   expect(localStorage.getItem(PENDING_ORDER)).toBeNull();
 });
 
 it('waits for its own shopper in its own shop, and another’s orders don’t touch it', async () => {
-  start().note(request, 100, true);
-  for (const other of [undefined, 502]) {
-    uid = other;
-    const attempt = start();
-    expect(attempt.open).toBeUndefined();
-    expect(await find(attempt)).toBeUndefined();
-    attempt.note({ ...request, cartId: 10 }, 50, true);
-    // Nobody orders anything without a login.
-    expect(!!attempt.open).toBe(!!other);
-    attempt.succeeded();
+  await leaveWhileSending();
+  const noted = localStorage.getItem(PENDING_ORDER)!;
+  expect(noted).not.toContain('123');
+  for (const [otherUid, otherShop] of [
+    [undefined, 1],
+    [502, 1],
+    [501, 2],
+  ] as const) {
+    [uid, retailerId] = [otherUid, otherShop];
+    expect(await start().isFree()).toBe(true);
+    await look();
   }
-  [uid, retailerId] = [501, 2];
-  expect(start().open).toBeUndefined();
   expect(asked).toEqual([]);
-  retailerId = 1;
-  expect(start().open).toMatchObject({ cartId: 9, total: 100, quantities: { 70: 2 } });
-  expect(localStorage.getItem(PENDING_ORDER)).not.toContain('123');
-});
-
-it('another tab sees what is open, and that it is settled', async () => {
-  const [first, second] = [start(), start()];
-  first.note(request, 100, true);
-  expect(second.open).toMatchObject({ cartId: 9 });
-  orders = [7];
-  await find(second);
-  expect(first.open).toBeUndefined();
+  expect(localStorage.getItem(PENDING_ORDER)).toBe(noted);
+  [uid, retailerId, orders] = [501, 1, [7]];
+  expect(await start().isFree()).toBe(false);
+  expect(shown).toEqual([7]);
 });

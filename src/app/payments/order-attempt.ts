@@ -1,72 +1,82 @@
 import { Injectable, inject } from '@angular/core';
-import { Session } from '../account/session';
+import { User } from '../account/user';
 import { ChosenArea } from '../areas/chosen-area';
 import { Cart } from '../cart/cart';
-import { PAYMENT_METHODS } from './methods';
-import type { OrderPayment } from './types';
 import { Api } from '../frame/api/api';
-import { isOutage } from '../frame/api/outage';
-import type { RequestError } from '../frame/api/types';
+import { isOutage, whatFailed } from '../frame/api/outage';
 import { Config } from '../frame/config/config';
-import { tryParseJson } from '../frame/json';
-import { PENDING_ORDER } from '../frame/reload';
+import { MDesign } from '../frame/dialogs/m-design';
+import { ifFree } from '../frame/one-tab';
 import { wait } from '../frame/wait';
-import { ORDER_STATUSES, type OrderStatus } from '../orders/enums';
-import { Orders } from '../orders/orders';
+import { alreadyPlaced } from './already-placed';
+import type { CheckoutFailure } from './failures';
+import { PageClosed } from './finish-message';
+import { PAYMENT_METHODS } from './methods';
+import { isOrderedOnPage } from './offered-methods';
+import { triesFor } from './order-payments';
+import { type OrderQuery, OrderSearch } from './order-search';
+import { type Approval, PaymentPages } from './payment-pages';
+import { type Attempt, PendingOrders } from './pending-orders';
+import { SHOW_FOUND } from './show-found';
+import { type Problem, type Total, TotalCheck } from './total-check';
+import type { OrderPayment, PaymentFinish } from './types';
 
-const { CANCELLED, WAITING_FOR_CONFIRMATION } = ORDER_STATUSES;
+/** One order is placed, changed or looked for at a time, in all tabs. */
+const PLACING = 'order';
 
-/** So long may an order still be on its way whose request was given up. */
-const MAY_COME_WITHIN = 5000;
+/** The back end may still be at an order that it didn't answer, and ask the bank. */
+const MAY_COME_WITHIN = 40_000;
+const TRY_AGAIN_AFTER = 5000;
+const LOOK_AT_LEAST_EVERY = 60_000;
 
-/** Nobody can say whether the order is placed, or changed. */
-export class OutcomeUnknown extends Error {}
+const { CREDIT_CARD, EBT } = PAYMENT_METHODS.IDS;
 
-/** By what the back end finds an order. */
-interface OrderQuery {
-  /** A placed order that is to change: to what the cart holds, or without a cart to what the store has made of it. */
-  orderId?: number;
-  cartId?: number;
-  areaId?: number;
-  deliveryTimeId?: number;
-  deliveryTimeDate?: string | Date;
-  total: number;
+export interface Purchase<T> {
+  /** What is ordered or changed, and all that pays it. */
+  order: Omit<OrderQuery, 'total'> & { payments: OrderPayment[] };
+  total: Total;
+  /** What the main payment comes to, if not the total. */
+  due?: number;
+  /** The pages on which the shopper pays, one after another. */
+  approve?: Approval[];
+  /**
+   * Called at each try, with the number of those that are left, and with the order if a card's page has placed it already.
+   * Answers nothing when it is placed outside the app.
+   */
+  send: (triesLeft: number, placed?: PlacedOnPage) => Promise<T | undefined>;
 }
 
-export interface Attempt extends OrderQuery {
-  branchId?: number;
-  /** What the shopper has approved for it so far. */
-  approved: OrderPayment[];
-  /** What is ordered, by the keys of the cart's lines: what the cart holds beside it is for the next order. */
-  quantities: Record<string, number>;
-  /** When it was last on its way, or a page was opened that may send it; never while the shopper is only paying. */
-  sentAt?: number;
+type Payable = Pick<Purchase<unknown>, 'order' | 'total' | 'due'>;
+type PlacedOnPage = PaymentFinish['actionResponse'];
+
+export interface Placed<T> {
+  is: 'placed';
+  id: number;
+  attempt: Attempt;
+  /** The back end's, if it came. */
+  answer?: T;
+  /** Another device was quicker, and pays. */
+  isOlder?: boolean;
 }
 
-/** What was approved for an order of that branch, and paid for none. */
-interface UnusedApproval {
-  branchId?: number;
-  payment: OrderPayment;
-}
-
-interface Memory {
-  open?: Attempt;
-  toRelease?: UnusedApproval[];
-}
-
-/** An order, or the change of one, with what pays it. */
-type PaidOrder = Omit<OrderQuery, 'total'> & { payments: OrderPayment[] };
+export type Ending<T> =
+  | Placed<T>
+  | { is: 'refused'; failure: CheckoutFailure }
+  /** It is being looked for, which the shopper knows. They hear of it in the end. */
+  | { is: 'unknown' }
+  /** The shopper has thought better of it, or has been told why not. */
+  | { is: 'given up'; reason?: unknown };
 
 /**
- * What the device remembers of placing an order or changing one, from before anything leaves until it is known how that
- * ended:
+ * Places an order or changes one: once, and paid once, whatever gets lost on the way. It begins when it is known how the
+ * last one ended, and pays and sends nothing but for the total that the shopper has read. The device remembers it from
+ * before the first payment:
  *
- *     (nothing) -- note() --> open -- succeeded(): the order stands on its payments -------------> (nothing)
- *                              |  \-- failed(): it doesn't --> to release -- they are released --> (nothing)
- *                              \-- find() asks the back end which of the two it is
+ *     open ----- the order stands on its payments --> (nothing)
+ *       |  \---- there is none, or another's --------> unused --> released
+ *       \- no answer: the back end is asked until the order is there, or can't come any more
  *
- * Each shopper of the device has a memory of their own, which waits for their next login, and one for each retailer where
- * the shop has several.
+ * Before payments are released that may have arrived with an order, the back end is asked once more.
  */
 @Injectable({ providedIn: 'root' })
 export class OrderAttempt {
@@ -74,138 +84,282 @@ export class OrderAttempt {
   private readonly cart = inject(Cart);
   private readonly chosen = inject(ChosenArea);
   private readonly config = inject(Config);
-  private readonly orders = inject(Orders);
-  private readonly session = inject(Session);
-  private isReleasing = false;
+  private readonly design = inject(MDesign);
+  private readonly pages = inject(PaymentPages);
+  private readonly pending = inject(PendingOrders);
+  private readonly search = inject(OrderSearch);
+  private readonly showFound = inject(SHOW_FOUND);
+  private readonly totals = inject(TotalCheck);
+  private readonly user = inject(User);
 
-  /** Nobody knows yet what has become of it. */
-  get open(): Attempt | undefined {
-    return this.memory.open;
+  private running?: Promise<unknown>;
+  private looking?: Promise<void>;
+  private following?: Promise<void>;
+  private telling?: Promise<void>;
+  /** Closes the message that nobody knows yet. */
+  private known?: () => void;
+
+  async run<T extends { id: number }>(purchase: Purchase<T>): Promise<Ending<T>> {
+    await this.looking;
+    const running = ifFree(PLACING, () => this.place(purchase));
+    this.running = running;
+    const ending = await running.finally(() => (this.running = undefined));
+    void this.follow();
+    if (ending !== 'busy' && ending.is !== 'unknown') return ending;
+    void this.tell();
+    return { is: 'unknown' };
   }
 
-  /** Before the order is paid, once more at every approval of a payment, and at every try to send it. */
-  note(order: PaidOrder, total: number, isSent = false): void {
-    // The login may have ended between two tries: what was noted before waits for the next one.
-    if (!this.session.getUserLoginData()) return;
-    const { orderId, cartId, areaId, deliveryTimeId, deliveryTimeDate, payments } = order;
-    const approved = approvedOf(payments).map(each => ({ ...each, cvv: undefined, amount: each.amount ?? total }));
-    const quantities = Object.fromEntries(Object.entries(this.cart.lines).map(([key, line]) => [key, line.quantity]));
-    const sentAt = isSent ? Date.now() : undefined;
-    const query = { orderId, cartId, areaId, deliveryTimeId, deliveryTimeDate, total };
-    this.memory = { ...this.memory, open: { ...query, branchId: this.branchId, approved, quantities, sentAt } };
+  /** Whether the way is free for another order; else the shopper hears why not. */
+  async isFree(): Promise<boolean> {
+    await this.looking;
+    const last = await ifFree(PLACING, () => this.settle());
+    if (last === 'busy' || last === 'unknown') void this.tell();
+    return last === 'none';
   }
 
-  /** The order stands on its payments. */
-  succeeded(): void {
-    this.memory = { ...this.memory, open: undefined };
+  /** Looks for an order without an answer until there is one. Who is about to go on hears that nobody knows yet. */
+  async look(isAsked = false): Promise<void> {
+    await this.lookOnce();
+    void this.follow();
+    if (isAsked && this.pending.open) void this.tell();
   }
 
-  /** No order stands on its payments, which come free. */
-  failed(): void {
-    const { open, toRelease = [] } = this.memory;
-    if (!open) return;
-    const { approved, branchId } = open;
-    this.memory = { toRelease: [...toRelease, ...approved.map(payment => ({ branchId, payment }))] };
-    void this.release();
+  /** The cart, which was about to be ordered here, is an order: another device's, or one that was being looked for. */
+  async showOrdered(foundId: number, cartId: number): Promise<void> {
+    const { running } = this;
+    await running;
+    const { open } = this.pending;
+    if (open?.cartId === cartId) {
+      this.found(open, foundId);
+      this.known?.();
+    } else if (running || (await ifFree(PLACING, async () => 'free')) === 'busy') return;
+    await this.showFound({ foundId, cartId });
   }
 
-  /** Settles the open attempt: answers its order, or nothing when there is none. Fails with `OutcomeUnknown`. */
-  async find(): Promise<number | undefined> {
-    const { open } = this;
-    if (!open) return undefined;
-    const id = await this.search(open).catch(() => Promise.reject(new OutcomeUnknown()));
-    // What was paid and never sent is not what an order of this cart stands on.
-    if (id && open.sentAt) this.succeeded();
-    else this.failed();
-    return id;
+  private async place<T extends { id: number }>(purchase: Purchase<T>): Promise<Ending<T>> {
+    const last = await this.settle();
+    if (last !== 'none') return { is: last === 'unknown' ? 'unknown' : 'given up' };
+    const { order, approve = [] } = purchase;
+    let attempt = this.describe(purchase);
+    if (!order.orderId) {
+      try {
+        const id = await this.search.ask(attempt, attempt.branchId);
+        if (id) return this.found(attempt, id);
+      } catch (failure) {
+        return { is: 'refused', failure: failure as CheckoutFailure };
+      }
+    }
+    let placed: PlacedOnPage;
+    for (const page of approve) {
+      const problem = await this.findProblem(purchase);
+      if (problem) return this.stop(attempt, problem);
+      // The back end may place the order as soon as the card is charged there.
+      const isOrdering = page.payment.methodId === CREDIT_CARD && isOrderedOnPage(this.config, this.chosen);
+      const noteOpen = () => (attempt = this.note(purchase, { sentAt: Date.now(), isFromPage: true }));
+      if (isOrdering) noteOpen();
+      try {
+        placed = await this.pages.open(page);
+      } catch (reason) {
+        const id = alreadyPlaced((reason ?? {}) as CheckoutFailure);
+        if (!id) {
+          // Who closes the page may have sent the card before.
+          if (isOrdering && reason instanceof PageClosed) await wait(TRY_AGAIN_AFTER).then(noteOpen);
+          return this.conclude(attempt, { is: 'given up', reason });
+        }
+        // That order was there before the page could open, and stands on other payments.
+        this.close(this.describe(purchase));
+        placed = { id };
+      }
+      attempt = this.note(purchase, placed && { sentAt: Date.now() });
+    }
+    return placed && order.orderId ? this.succeed(attempt, placed.id) : this.send(purchase, placed);
   }
 
-  private async search(open: Attempt): Promise<number | undefined> {
-    const id = await this.askAnyway(open);
-    const late = (open.sentAt ?? 0) + MAY_COME_WITHIN - Date.now();
-    if (id || late <= 0) return id;
-    await wait(Math.min(late, MAY_COME_WITHIN));
-    return this.askAnyway(open);
-  }
-
-  /** The back end may refuse to say it, as of a cart or slot that is long gone. The latest orders tell it as well. */
-  private async askAnyway(open: Attempt): Promise<number | undefined> {
-    try {
-      return await this.ask(open, { branchId: open.branchId, hideError: true });
-    } catch (failure) {
-      if (isOutage(failure) || (failure as RequestError).statusCode === 401) throw failure;
-      const { cartId, orderId } = open;
-      const latest = await this.orders.getLatest();
-      const order = latest.find(each => (cartId ? each.cartId === cartId : each.id === orderId));
-      return cartId || isApproved(order) ? order?.id : undefined;
+  private async send<T extends { id: number }>(purchase: Purchase<T>, placed?: PlacedOnPage): Promise<Ending<T>> {
+    let attempt = this.describe(purchase);
+    /** When a try last left that got no answer. */
+    let lostAt: number | undefined;
+    for (let left = attempt.orderId ? 0 : triesFor(purchase.order.payments) - 1; ; left--) {
+      // What a card's page has placed isn't in the cart any more.
+      const problem = placed ? undefined : await this.findProblem(purchase);
+      if (problem && !(problem === 'unread' && lostAt)) return this.stop(attempt, problem);
+      let failure: CheckoutFailure = {};
+      if (!problem) {
+        attempt = this.note(purchase, { sentAt: Date.now() });
+        try {
+          const answer = await purchase.send(left, placed);
+          if (answer) return this.succeed(attempt, answer.id, answer);
+          this.pending.open = undefined;
+          return { is: 'given up' };
+        } catch (error) {
+          if (placed) return this.succeed(attempt, placed.id);
+          failure = error as CheckoutFailure;
+          if (!isAnswer(failure)) lostAt = Date.now();
+        }
+      }
+      const { statusCode = 0 } = failure;
+      if (!left || (statusCode >= 300 && statusCode < 500)) {
+        // An earlier try may have come through all the same: its slot is taken then, its cart empty.
+        attempt = this.note(purchase, { sentAt: lostAt });
+        const id = alreadyPlaced(failure);
+        return id ? this.found(attempt, id) : this.conclude(attempt, { is: 'refused', failure });
+      }
+      await wait(TRY_AGAIN_AFTER);
     }
   }
 
-  /** The order that a cart has become already, here or elsewhere. */
-  async ask(about: OrderQuery, { branchId = this.branchId, hideError = false } = {}): Promise<number | undefined> {
-    const { orderId: changed, cartId, areaId, deliveryTimeId, deliveryTimeDate, total } = about;
-    if (changed && !cartId) {
-      return isApproved(await this.orders.getOrderStatus(changed)) ? changed : undefined;
-    }
-    const data = { cartId, areaId, deliveryTimeId, deliveryTimeDate, total };
-    const url = `/v2/retailers/:rid/branches/${branchId}/users/:uid/isDuplicateOrder`;
-    const { orderExists, orderId } = await this.api.request<{ orderExists?: boolean; orderId?: number }>(
-      { method: 'POST', url, data },
-      { hideError },
-    );
-    return orderExists ? orderId : undefined;
+  private async findProblem({ order, total }: Payable): Promise<Problem | undefined> {
+    // What the shopper has approved of an order is no cart, and stays as it is.
+    return order.cartId ? this.totals.findProblem(total, order.cartId) : undefined;
   }
 
-  /** What couldn't be released is tried again at the next occasion. */
-  async release(): Promise<void> {
-    if (this.isReleasing) return;
-    this.isReleasing = true;
+  private async stop<T>(attempt: Attempt, problem: Problem): Promise<Ending<T>> {
+    const ending = await this.conclude<T>(attempt, { is: 'given up' });
+    if (ending.is !== 'given up') return ending;
+    if (problem === 'unread') await this.design.alert(whatFailed());
+    if (problem === 'changed') await this.design.alert('Your cart has changed. Please check the new total.');
+    return ending;
+  }
+
+  /** Nothing more is sent. What was sent before may have become the order, or another device has made it. */
+  private async conclude<T>(attempt: Attempt, otherwise: Ending<T>): Promise<Ending<T>> {
+    const id = await this.find(attempt);
+    if (typeof id === 'number') {
+      const ending = this.found<T>(attempt, id);
+      // That another device has ended the edit of an order tells whoever follows the edit.
+      return attempt.orderId && !attempt.sentAt ? otherwise : ending;
+    }
+    if (id === 'unknown' && !attempt.isFromPage) return { is: 'unknown' };
+    // What was approved before the order was begun serves the next try, unless it has left.
+    if (this.pending.open) this.close(id === 'none' ? neverSent(attempt) : attempt);
+    return otherwise;
+  }
+
+  /** The order stands on its payments; those of earlier tries are free. */
+  private succeed<T>(attempt: Attempt, id: number, answer?: T): Ending<T> {
+    this.pending.open = undefined;
+    this.pending.unused = this.pending.unused.map(each => (isSameOrder(each, attempt) ? neverSent(each) : each));
+    return { is: 'placed', id, attempt, answer };
+  }
+
+  /** There is an order. If nothing was sent for it here, another device has made it. */
+  private found<T>(attempt: Attempt, foundId: number): Ending<T> {
+    this.close({ ...attempt, foundId });
+    this.pending.unused = this.pending.unused.map(each => (isSameOrder(each, attempt) ? { ...each, foundId } : each));
+    return { is: 'placed', id: foundId, attempt, isOlder: !attempt.sentAt };
+  }
+
+  /** Its payments are released, unless an order stands on them. */
+  private close(attempt: Attempt): void {
+    this.pending.open = undefined;
+    const mayCome = attempt.isFromPage && attempt.sentAt && !attempt.foundId;
+    if (attempt.approved.length || mayCome) this.pending.unused = [...this.pending.unused, attempt];
+  }
+
+  /** Finds out what has become of the last one. An order that is found shows. */
+  private async settle(): Promise<'none' | 'placed' | 'unknown'> {
+    const { open } = this.pending;
+    if (!open) return 'none';
+    const id = await this.find(open);
+    if (typeof id === 'number') {
+      this.found(open, id);
+      // That waits for open dialogs, and nobody shall wait for those.
+      void this.showFound({ ...open, foundId: id });
+      return 'placed';
+    }
+    if (id === 'unknown' && !open.isFromPage) return 'unknown';
+    this.close(id === 'none' ? neverSent(open) : open);
+    return 'none';
+  }
+
+  private async find(attempt: Attempt): Promise<number | 'none' | 'unknown'> {
     try {
-      for (let [unused] = this.memory.toRelease ?? []; unused; [unused] = this.memory.toRelease ?? []) {
-        const { branchId, payment } = unused;
-        const url = `/v2/retailers/:rid/branches/${branchId}/users/:uid/_cancelTokenPayment`;
-        const data = { payments: [payment] };
-        await this.api.request({ method: 'POST', url, data }, { hideError: true }).catch(failure => {
+      const id = await this.search.askAnyway(attempt, attempt.branchId);
+      const age = Date.now() - (attempt.sentAt ?? 0);
+      return id ?? (age >= 0 && age < MAY_COME_WITHIN ? 'unknown' : 'none');
+    } catch {
+      return attempt.sentAt ? 'unknown' : 'none';
+    }
+  }
+
+  private lookOnce(): Promise<void> {
+    const look = async () => {
+      const { open } = this.pending;
+      const last = await this.settle();
+      if (last === 'none' && open?.sentAt && !open.isFromPage) {
+        void this.design.alert("Your last order didn't reach us. Please send it again.");
+      }
+      for (const each of this.pending.unused) await this.release(each).catch(() => undefined);
+    };
+    return (this.looking ??= ifFree(PLACING, look).then(() => void (this.looking = undefined)));
+  }
+
+  private follow(): Promise<void> {
+    const follow = async () => {
+      for (let pause = TRY_AGAIN_AFTER; ; pause = Math.min(pause * 1.5, LOOK_AT_LEAST_EVERY)) {
+        await this.lookOnce();
+        if (!this.pending.open) this.known?.();
+        if (!this.pending.open && !this.pending.unused.length) return;
+        await wait(pause);
+      }
+    };
+    return (this.following ??= follow().finally(() => (this.following = undefined)));
+  }
+
+  /** What can't be released yet is tried again. */
+  private async release(unused: Attempt): Promise<void> {
+    const { approved, branchId, orderId, sentAt, foundId } = unused;
+    const found = sentAt && !foundId ? await this.find(unused) : foundId;
+    if (found === 'unknown') return;
+    // The change of an order doesn't tell how it was paid.
+    const isPaying = sentAt && typeof found === 'number' && (orderId || (await this.search.isPaidBy(found, approved)));
+    for (const payment of isPaying ? [] : approved) {
+      const url = `/v2/retailers/:rid/branches/${branchId}/users/:uid/_cancelTokenPayment`;
+      await this.api
+        .request({ method: 'POST', url, data: { payments: [payment] } }, { hideError: true })
+        .catch(failure => {
           // A refusal is an answer: there is nothing to release. Unless the login has ended, and the next one may.
           if (isOutage(failure) || failure.statusCode === 401) throw failure;
         });
-        const { toRelease = [], ...rest } = this.memory;
-        this.memory = { ...rest, toRelease: toRelease.filter(each => each.payment.token !== payment.token) };
+    }
+    this.pending.unused = this.pending.unused.filter(each => JSON.stringify(each) !== JSON.stringify(unused));
+    if (typeof found === 'number' && !foundId) void this.showFound({ ...unused, foundId: found });
+  }
+
+  private tell(): Promise<void> {
+    const tell = async () => {
+      const content = "Your last order is being looked for: we don't know yet whether it has arrived.";
+      const until = new Promise<void>(resolve => (this.known = resolve));
+      while (await this.design.confirm({ content, ok: 'Retry', cancel: 'close', until })) {
+        await this.lookOnce();
+        if (this.pending.open) continue;
+        // Another tab knew, and the cart may have become that order. As long as nobody knows, it stays as it is.
+        this.cart.init().catch(() => undefined);
+        return;
       }
-    } catch {
-      // The network is gone.
-    } finally {
-      this.isReleasing = false;
-    }
+    };
+    return (this.telling ??= tell().finally(() => (this.telling = undefined)));
   }
 
-  private get branchId(): number | undefined {
-    return this.chosen.branch?.id;
+  /** Before anything leaves, and once more at every approval of a payment and every try to send it. */
+  private note(purchase: Payable, sent: Pick<Attempt, 'sentAt' | 'isFromPage'> = {}): Attempt {
+    const attempt = { ...this.describe(purchase), ...sent };
+    this.pending.open = attempt;
+    return attempt;
   }
 
-  /** Whose memory it is. */
-  private get owner(): string {
-    return `${this.config.retailerId}/${this.session.getUserLoginData()?.uid}`;
-  }
-
-  private get all(): Record<string, Memory> {
-    return tryParseJson<Record<string, Memory>>(localStorage.getItem(PENDING_ORDER), {});
-  }
-
-  private get memory(): Memory {
-    return this.all[this.owner] ?? {};
-  }
-
-  private set memory({ open, toRelease }: Memory) {
-    const { owner } = this;
-    const { [owner]: _, ...others } = this.all;
-    const all = open || toRelease?.length ? { ...others, [owner]: { open, toRelease } } : others;
-    try {
-      if (Object.keys(all).length) localStorage.setItem(PENDING_ORDER, JSON.stringify(all));
-      else localStorage.removeItem(PENDING_ORDER);
-    } catch {
-      // The device is full; the order goes all the same.
-    }
+  private describe({ order, total, due = total.shown }: Payable): Attempt {
+    const { orderId, cartId, areaId, deliveryTimeId, deliveryTimeDate, payments } = order;
+    const { creditCards = [] } = this.user.settings;
+    const approved = approvedOf(payments).map(({ chargeType: _, ...payment }) => {
+      const { amount, creditCardId, isMain, preAuthAmount } = payment;
+      const lastFourDigits = creditCards.find(({ id }) => id === creditCardId)?.lastFourDigits;
+      return { ...payment, cvv: undefined, lastFourDigits, amount: amount ?? (isMain ? due : (preAuthAmount ?? due)) };
+    });
+    const quantities = Object.fromEntries(Object.entries(this.cart.lines).map(([key, line]) => [key, line.quantity]));
+    const query = { orderId, cartId, areaId, deliveryTimeId, deliveryTimeDate, total: total.shown };
+    return { ...query, branchId: this.chosen.branch?.id, approved, quantities };
   }
 }
 
@@ -214,10 +368,13 @@ export class OrderAttempt {
  * cards, vouchers and points only name them, and pay the next order as well.
  */
 const approvedOf = (payments: OrderPayment[]): OrderPayment[] =>
-  payments.filter(
-    ({ methodId, token }, at) => token && (methodId === PAYMENT_METHODS.IDS.EBT || at === payments.length - 1),
-  );
+  payments.filter(({ methodId, token }, at) => token && (methodId === EBT || at === payments.length - 1));
 
-/** It no longer waits for the shopper to approve what the store has changed. */
-const isApproved = (order?: { statusId?: OrderStatus }): boolean =>
-  !!order && order.statusId !== WAITING_FOR_CONFIRMATION && order.statusId !== CANCELLED;
+/** The back end has said that it failed, and isn't at it any more. Other outages are told by what stands before it. */
+const isAnswer = ({ statusCode = 0 }: CheckoutFailure): boolean => statusCode === 500 || !isOutage({ statusCode });
+
+/** No order can stand on it any more. */
+const neverSent = (attempt: Attempt): Attempt => ({ ...attempt, sentAt: undefined });
+
+const isSameOrder = (one: Attempt, other: Attempt): boolean =>
+  one.cartId === other.cartId && one.orderId === other.orderId;

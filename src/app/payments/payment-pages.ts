@@ -1,25 +1,69 @@
+import { Injectable, inject } from '@angular/core';
 import type { ChosenArea } from '../areas/chosen-area';
-import type { MDesign } from '../frame/dialogs/m-design';
-import { alreadyPlaced } from './already-placed';
+import { MDesign } from '../frame/dialogs/m-design';
 import { PageClosed } from './finish-message';
 import { PAYMENT_METHODS } from './methods';
-import type { PaymentsService } from './payments-service';
-import type { OrderPayment, PayOptions, PaymentDetails, PaymentFinish } from './types';
-import { Ended } from './failures';
+import { PaymentsService } from './payments-service';
+import type { OrderPayment, PaymentDetails, PaymentFinish, PayOptions } from './types';
 
-/** Has the shopper pay in the wallet's own window. */
-export async function payWithMasterPass(
-  details: PaymentDetails,
-  payments: PaymentsService,
-  design: MDesign,
-): Promise<void> {
-  const answer = await payments.openWallet(PAYMENT_METHODS.IDS.I_CREDIT_MASTER_PASS);
-  const { error, paymentToken, authNum } = answer ?? {};
-  const reason = typeof error === 'object' ? error.error : error;
-  if (reason) await design.alert(reason);
-  if (reason || !paymentToken) throw new Ended('MasterPass');
-  Object.assign(details, { paymentToken, authNum });
+const { CREDIT_CARD, EBT, I_CREDIT_MASTER_PASS } = PAYMENT_METHODS.IDS;
+
+/** A payment that the shopper approves on a page of its own: by a PIN, in a wallet, or with a card. */
+export interface Approval {
+  payment: OrderPayment;
+  options?: PayOptions;
+  /** What more the payment takes from the answer of a card's page. */
+  take?: (answer: PaymentFinish) => object;
 }
+
+/** Has the shopper approve payments, each on its page. */
+@Injectable({ providedIn: 'root' })
+export class PaymentPages {
+  private readonly design = inject(MDesign);
+  private readonly payments = inject(PaymentsService);
+
+  /**
+   * Notes on the payment what its page said. Answers the order when the back end has placed or changed it there already.
+   * Fails when the shopper stops.
+   */
+  async open({ payment, options = {}, take }: Approval): Promise<PaymentFinish['actionResponse']> {
+    const { methodId } = payment;
+    if (methodId === EBT) await this.askPin(payment, options);
+    else if (methodId === I_CREDIT_MASTER_PASS) await this.openWallet(payment);
+    else {
+      const answer = await this.payments.payWithCreditCard(options);
+      if (answer.actionResponse) return answer.actionResponse;
+      Object.assign(payment, paidByCard(answer), take?.(answer));
+    }
+    return undefined;
+  }
+
+  /** Food stamps take one PIN, cash benefits another. */
+  private async askPin(payment: OrderPayment, options: PayOptions): Promise<void> {
+    const { creditCardId, typeId: paymentType } = payment;
+    const load = () => import('./ebt-pin-message-dialog').then(m => m.EbtPinMessageDialog);
+    await this.design.dialog({ load, inputs: { paymentType }, focusOnOpen: false, clickOutsideToClose: false });
+    if (!creditCardId) throw new Error('no ebt card');
+    const { paymentToken } = await this.payments.initEBTPayment({ ...options, creditCardId });
+    // Without one the credit card would pay this part as well.
+    if (!paymentToken) throw new PageClosed('EBT');
+    payment.token = paymentToken;
+  }
+
+  private async openWallet(payment: OrderPayment): Promise<void> {
+    const { error, paymentToken, authNum } = (await this.payments.openWallet(I_CREDIT_MASTER_PASS)) ?? {};
+    const reason = typeof error === 'object' ? error.error : error;
+    if (reason) await this.design.alert(reason);
+    if (reason || !paymentToken) throw new PageClosed('MasterPass');
+    Object.assign(payment, { token: paymentToken, authNum });
+  }
+}
+
+const paidByCard = ({ skip3DS, paymentToken: token, ...answer }: PaymentFinish): Partial<OrderPayment> => {
+  const { authNum, isPaymentCompleted, amount: preAuthAmount, paymentsNumber } = answer;
+  if (skip3DS) return { skip3DS };
+  return { token, authNum, isPaymentCompleted, preAuthAmount, ...(paymentsNumber && { paymentsNumber }) };
+};
 
 /** Where an order is paid that is fetched. */
 export const branchAddress = ({ branch }: ChosenArea): PayOptions['address'] => ({
@@ -37,37 +81,5 @@ interface CardChoice {
 
 /** The card's page comes before the order: cards aren't kept, or this one has to be proved. */
 export const isPaidOnPage = ({ methodId }: OrderPayment, choice: CardChoice): boolean =>
-  methodId === PAYMENT_METHODS.IDS.CREDIT_CARD &&
+  methodId === CREDIT_CARD &&
   (!choice.isRememberCreditCardsMode || !!(choice.isCreditCard3DSActive && choice.paymentDetails?.creditCard?.is3DS));
-
-/**
- * Charges a card on its page, and notes on its payment what that said. Answers the order when the back end has placed or
- * updated it there already. `mayBeSent` is called whenever the card may be on its way from now on: as the page opens, and
- * when it is closed without a word, which the shopper may do while the bank still thinks. `release` is called when the
- * order was there before the page could open: it stands on other payments than those approved for this try.
- */
-export async function payByCard(
-  payment: OrderPayment,
-  options: PayOptions,
-  payments: PaymentsService,
-  { mayBeSent, release }: { mayBeSent: () => void; release: () => void },
-): Promise<PaymentFinish['actionResponse']> {
-  mayBeSent();
-  const answer: PaymentFinish = await payments.payWithCreditCard(options).catch(failure => {
-    const id = alreadyPlaced(failure);
-    if (id) {
-      release();
-      return { actionResponse: { id } };
-    }
-    if (failure instanceof PageClosed) mayBeSent();
-    throw failure;
-  });
-  const { actionResponse, skip3DS, paymentToken: token, authNum, isPaymentCompleted, amount, paymentsNumber } = answer;
-  if (actionResponse) return actionResponse;
-  if (skip3DS) payment.skip3DS = true;
-  else {
-    Object.assign(payment, { token, authNum, isPaymentCompleted, preAuthAmount: amount });
-    if (paymentsNumber) payment.paymentsNumber = paymentsNumber;
-  }
-  return undefined;
-}

@@ -1,30 +1,30 @@
 import { Injectable, inject } from '@angular/core';
 import { Cart } from '../cart/cart';
 import { readAnew } from '../cart/sync/settled';
-import { whatFailed } from '../frame/api/outage';
-import { MDesign } from '../frame/dialogs/m-design';
 import { Events } from '../frame/events';
 import { roundCurrency } from '../frame/filters/currency';
-import { Ended } from './failures';
+
+/** What an order costs. */
+export interface Total {
+  /** As the shopper has read it. */
+  shown: number;
+  now: () => number;
+}
+
+/** What keeps a cart from being ordered as it was shown. */
+export type Problem = 'ordered' | 'unread' | 'changed';
 
 /** Another tab or device may change the cart at any time: the shopper pays nothing but what they have seen. */
 @Injectable({ providedIn: 'root' })
 export class TotalCheck {
   private readonly cart = inject(Cart);
-  private readonly design = inject(MDesign);
   private readonly events = inject(Events);
 
-  /** Reads the cart anew. Fails when it has become an order, can't be read or costs something else than was shown. */
-  async check(shown: number, total: () => number, cartId = this.cart.serverCartId): Promise<void> {
-    const { cart, design, events } = this;
-    const isRead = await readAnew(cart, events);
-    if (cart.serverCartId !== cartId) throw new Ended('ordered');
-    if (!isRead) {
-      await design.alert(whatFailed());
-      throw new Ended('cart');
-    }
-    if (roundCurrency(total()) === roundCurrency(shown)) return;
-    await design.alert('Your cart has changed. Please check the new total.');
-    throw new Ended('total');
+  /** Reads the cart anew first. */
+  async findProblem({ shown, now }: Total, cartId?: number): Promise<Problem | undefined> {
+    const isRead = await readAnew(this.cart, this.events);
+    if (this.cart.serverCartId !== cartId) return 'ordered';
+    if (!isRead) return 'unread';
+    return roundCurrency(now()) === roundCurrency(shown) ? undefined : 'changed';
   }
 }

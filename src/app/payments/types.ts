@@ -150,6 +150,8 @@ export interface OrderPayment {
   lastFourDigits?: string;
   queryTransId?: string;
   userLoyaltyClubId?: number;
+  /** What of a placed order's payment changes with it. */
+  chargeType?: 'charge' | 'refund';
 }
 
 /** What a payment page says when it is done. */

@@ -1,20 +1,18 @@
 import { Injectable, Injector, inject } from '@angular/core';
 import { StateService } from '@uirouter/angular';
-import type { OrderPayment } from '../../payments/types';
-import type { After } from '../../checkout/submission/order-lookup';
+import type { Approval } from '../../payments/payment-pages';
+import type { OrderPayment, PaymentFinish } from '../../payments/types';
 import { Config } from '../../frame/config/config';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { Events } from '../../frame/events';
 import { currency, roundCurrency } from '../../frame/filters/currency';
 import { translate } from '../../frame/filters/translate';
 import { insist } from '../../frame/later';
-import { type UpdateFailure, alreadyPlaced } from '../../payments/already-placed';
+import type { UpdateFailure } from '../../payments/already-placed';
 import { closeUpdateDialog, isUpdateDialogOpen } from '../../orders/edit/close-update-dialog';
 import { checkIsPremiumEditOrderToggled } from '../../orders/edit/edit-policy';
-import { orderLookup } from '../../orders/lookup';
-import { OrderAttempt, OutcomeUnknown } from '../../payments/order-attempt';
+import { type ChangeRequest, OrderChange } from '../../orders/edit/order-change';
 import { OrderEdit } from '../../orders/edit/order-edit';
-import { OrderUpdates, UpdateRequest } from '../../orders/edit/order-updates';
 import { Orders } from '../../orders/orders';
 import type { Order } from '../../orders/types';
 import type {
@@ -28,12 +26,13 @@ import { priceWithFee } from '../shown-price';
 import type { SlotUpdate } from './cart-checkout';
 
 const { CREDIT_CARD } = PAYMENT_METHODS.IDS;
+const { CREDIT } = PAYMENT_TYPES;
 
 /** Sends a placed order as the cart has changed it, after what its payment needs. */
 @Injectable({ providedIn: 'root' })
 export class UpdateFromCart {
-  private readonly attempt = inject(OrderAttempt);
   private readonly cart = inject(Cart);
+  private readonly changes = inject(OrderChange);
   private readonly config = inject(Config);
   private readonly design = inject(MDesign);
   private readonly edit = inject(OrderEdit);
@@ -41,7 +40,6 @@ export class UpdateFromCart {
   private readonly injector = inject(Injector);
   private readonly orders = inject(Orders);
   private readonly state = inject(StateService);
-  private readonly updates = inject(OrderUpdates);
 
   /** Of the update under way, where it comes from the dialog that gives orders other slots. */
   private change?: SlotUpdate;
@@ -66,42 +64,12 @@ export class UpdateFromCart {
 
     const { creditCard3DSModes = [], cvvUpdateConfirm } = this.config.retailer!.settings;
     const isByCard = order.paymentData?.mainPayment?.paymentMethodId === CREDIT_CARD;
-    if (!cvvUpdateConfirm || !isByCard) {
-      return this.alone(async () => {
-        // The dialog for other slots names no price.
-        if (!change) await this.check(price);
-        return this.send(order, this.request(order));
-      });
-    }
+    // The dialog for other slots names no price.
+    if (!cvvUpdateConfirm || !isByCard) return this.send(order, change ? undefined : price);
     await closeUpdateDialog(this.events);
     const confirmation = await this.confirmCard(order, !creditCard3DSModes.length);
     if (!confirmation) return;
-    await this.alone(async () => {
-      await this.check(confirmation.price);
-      const payment = creditCard3DSModes.length ? await this.pay(order, confirmation) : undefined;
-      if (payment === 'done') {
-        this.attempt.succeeded();
-        return () => this.finish(order, true);
-      }
-      const request = this.request(order, payment);
-      if (payment) {
-        this.updates.note(order, request);
-        await this.check(confirmation.price);
-      }
-      return this.send(order, request, true);
-    });
-  }
-
-  /** Fails when the order costs something else by now, perhaps because of another device; the shopper is told then. */
-  private async check(price: number): Promise<void> {
-    const { TotalCheck } = await insist(() => import('../../payments/total-check'));
-    await this.injector.get(TotalCheck).check(price, () => priceWithFee(this.cart));
-  }
-
-  private async alone(work: () => Promise<After>): Promise<void> {
-    const lookup = await orderLookup(this.injector);
-    const after = await lookup.alone(work);
-    await after?.();
+    await this.send(order, confirmation.price, creditCard3DSModes.length ? confirmation : undefined, true);
   }
 
   /** What is to be paid now, where the retailer doesn't wait for the delivery. */
@@ -143,55 +111,41 @@ export class UpdateFromCart {
     }
   }
 
-  /** Charges the card on its provider's page. The back end may have updated the order there already. */
-  private async pay(order: Order, { creditCard, cvv }: CardConfirmation): Promise<OrderPayment | 'done'> {
-    const { PaymentsService } = await insist(() => import('../../payments/payments-service'));
-    const actionData = this.request(order);
-    const options = { creditCardId: creditCard!.id, cvv, action: 'checkoutUpdate' as const, actionData };
-    this.updates.note(order, actionData);
-    try {
-      const {
-        paymentToken: token,
-        authNum,
-        actionResponse,
-        ...answer
-      } = await this.injector.get(PaymentsService).payWithCreditCard(options);
-      if (actionResponse) return 'done';
-      const { preAuthWithStaticAmount, preAuthStaticAmount } = answer;
-      return {
-        cvv,
-        methodId: CREDIT_CARD,
-        typeId: PAYMENT_TYPES.CREDIT,
-        token,
-        authNum,
+  /** Charges the card on its provider's page first, if there is one. Without a price the order may cost what it does. */
+  private async send(order: Order, price?: number, card?: CardConfirmation, withSummary?: boolean): Promise<void> {
+    const shown = price ?? priceWithFee(this.cart);
+    const now = () => (price ? priceWithFee(this.cart) : shown);
+    const request = this.request(order);
+    const approve: Approval[] = [];
+    if (card) {
+      const { creditCard, cvv } = card;
+      const payment: OrderPayment = { cvv, methodId: CREDIT_CARD, typeId: CREDIT, creditCardId: creditCard!.id };
+      const options = {
         creditCardId: creditCard!.id,
-        preAuthAmount: priceWithFee(this.cart),
-        ...{ preAuthWithStaticAmount, preAuthStaticAmount },
+        cvv,
+        action: 'checkoutUpdate' as const,
+        actionData: { ...request },
       };
-    } catch (error) {
-      if (alreadyPlaced(error as UpdateFailure)) return 'done';
-      throw error;
+      const take = ({ preAuthWithStaticAmount, preAuthStaticAmount }: PaymentFinish) => ({
+        ...{ preAuthWithStaticAmount, preAuthStaticAmount },
+        preAuthAmount: shown,
+      });
+      request.payment = payment;
+      approve.push({ payment, options, take });
     }
+    const ending = await this.changes.run(order, request, { total: { shown, now }, approve });
+    if (ending.is === 'placed') await this.finish(order, withSummary);
+    else if (ending.is === 'refused') await this.recover(ending.failure);
+    else if (ending.is === 'given up' && ending.reason) throw ending.reason;
   }
 
-  private request({ id }: Order, payment?: OrderPayment | null): UpdateRequest {
+  private request({ id }: Order): ChangeRequest {
     const isChangeDeliveryTime = !!this.change?.isChangeDeliveryTime;
     return {
-      ...this.updates.request(id),
-      payment,
+      ...this.changes.request(id),
       isEnableUpdateTimeSlot: checkIsPremiumEditOrderToggled(),
-      ...(this.change && { ...this.updates.newSlot(), isChangeDeliveryTime }),
+      ...(this.change && { ...this.changes.newSlot(), isChangeDeliveryTime }),
     };
-  }
-
-  private async send(order: Order, request: UpdateRequest, withSummary?: boolean): Promise<After> {
-    try {
-      await this.updates.send(order, request);
-    } catch (error) {
-      if (error instanceof OutcomeUnknown) throw error;
-      return () => this.recover(error as UpdateFailure);
-    }
-    return () => this.finish(order, withSummary);
   }
 
   private async recover(failure: UpdateFailure): Promise<void> {

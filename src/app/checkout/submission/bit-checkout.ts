@@ -17,19 +17,29 @@ export class BitCheckout {
   private readonly external = inject(ExternalCheckout);
   private readonly session = inject(Session);
 
-  async pay(prepare: () => Promise<OrderRequest>): Promise<void> {
-    // Browsers open a window only right after a tap.
-    const popup = globalThis.nativeShell ? undefined : window.open('', '_blank');
-    if (popup) popup.document.body.textContent = translate('Loading...');
-    try {
-      const url = await this.begin(await prepare());
-      if (globalThis.nativeShell) window.open(url, '_system');
-      // A blocked window leaves this one: the payment's key outlives that.
-      else (popup ?? window).location.href = url;
-    } catch (failure) {
-      popup?.close();
-      throw failure;
-    }
+  /** Waits for the wallet's address. */
+  private popup?: Window | null;
+
+  /** Browsers open a window only right after a tap. */
+  openWindow(): void {
+    this.popup = globalThis.nativeShell ? undefined : window.open('', '_blank');
+    if (this.popup) this.popup.document.body.textContent = translate('Loading...');
+  }
+
+  /** Unless it shows the wallet. */
+  closeWindow(): void {
+    this.popup?.close();
+    this.popup = undefined;
+  }
+
+  /** What fails has been told: nothing was paid. */
+  async pay(request: OrderRequest): Promise<void> {
+    const url = await this.begin(request).catch(() => undefined);
+    if (!url) return;
+    if (globalThis.nativeShell) window.open(url, '_system');
+    // A blocked window leaves this one: the payment's key outlives that.
+    else (this.popup ?? window).location.href = url;
+    this.popup = undefined;
   }
 
   private async begin({ receiptOption: _, ...request }: OrderRequest): Promise<string> {

@@ -6,28 +6,38 @@ import type { OrderRequest } from './types';
 
 const KEY = 'latestCheckoutData';
 
-export interface KeptOrder extends OrderRequest {
-  orderId: number;
+interface SentOrder extends OrderRequest {
   isDelivery: boolean;
   /** Both only until the app is loaded anew. */
   timesDetails?: TimesDetails;
   total?: number;
 }
 
+export interface KeptOrder extends SentOrder {
+  orderId: number;
+}
+
 /** The order that was last placed on this device, for the screen that confirms it. */
 @Injectable({ providedIn: 'root' })
 export class LatestOrder {
   private readonly draft = inject(OrderDraft);
+  private sent?: SentOrder;
   private last?: KeptOrder;
 
-  /** Without what could pay again. */
-  keep(request: OrderRequest, orderId: number, total: number): void {
+  /** It is about to leave, without what could pay again. */
+  note(request: OrderRequest, total: number): void {
     const { isDelivery, timesDetails } = this.draft;
     const payments = request.payments.map(payment => ({ ...payment, cvv: undefined, token: undefined }));
-    const kept: KeptOrder = { ...request, payments, orderId, isDelivery };
-    this.last = { ...kept, timesDetails, total };
+    this.sent = { ...request, payments, isDelivery, timesDetails, total };
+  }
+
+  /** The cart has become that order. */
+  keep(orderId: number, cartId?: number): void {
+    if (!this.sent || this.sent.cartId !== cartId) return;
+    this.last = { ...this.sent, orderId };
+    this.sent = undefined;
     try {
-      localStorage.setItem(KEY, JSON.stringify(kept));
+      localStorage.setItem(KEY, JSON.stringify({ ...this.last, timesDetails: undefined, total: undefined }));
     } catch {
       // The device is full; the order stands.
     }
@@ -41,7 +51,7 @@ export class LatestOrder {
 
   /** It tells the shopper's name, phone and address. */
   forget(): void {
-    this.last = undefined;
+    this.last = this.sent = undefined;
     localStorage.removeItem(KEY);
   }
 }

@@ -11,11 +11,13 @@ import { Events } from '../../frame/events';
 import { translate } from '../../frame/filters/translate';
 import { tryParseJson } from '../../frame/json';
 import { UNTOLD_ORDER } from '../../frame/reload';
-import type { Attempt } from '../../payments/order-attempt';
+import type { Attempt } from '../../payments/pending-orders';
+import type { FoundOrder } from '../../payments/show-found';
 import { OrderEdit } from '../../orders/edit/order-edit';
 import { Orders } from '../../orders/orders';
 import { ExternalCheckout } from '../external-checkout/external-checkout';
 import { OrderDraft } from '../order-draft';
+import { LatestOrder } from './latest-order';
 import { purchaseOf } from './purchase';
 import type { PlacedOrder } from './types';
 
@@ -34,11 +36,12 @@ export class OrderEnd {
   private readonly dataLayer = inject(DataLayer);
   private readonly design = inject(MDesign);
   private readonly draft = inject(OrderDraft);
-  private readonly edit = inject(OrderEdit);
   private readonly events = inject(Events);
   private readonly external = inject(ExternalCheckout);
+  private readonly latest = inject(LatestOrder);
   private readonly orders = inject(Orders);
   private readonly state = inject(StateService);
+  private readonly edit = inject(OrderEdit);
   private readonly user = inject(User);
 
   async show(order: PlacedOrder, attempt: Ordered = {}): Promise<void> {
@@ -49,6 +52,7 @@ export class OrderEnd {
     events.emit('checkout', order);
     forgetTypedComponents();
     this.orders.barcode = null;
+    this.latest.keep(id, attempt.cartId);
     this.beginCart(attempt);
     if (orderExists) dataLayer.pushDebug('analytics debug on frontendPurchaseC', true);
     else {
@@ -63,10 +67,12 @@ export class OrderEnd {
     this.user.getUserSettings(true).catch(() => undefined);
   }
 
-  /** The answer to the change of a placed order was lost: nobody has ended its edit yet. */
-  async showChange(attempt: Attempt): Promise<void> {
-    const { orderId: order, cartId, total: totalAmount } = attempt;
-    if (cartId) await this.edit.endLate(attempt);
+  /** The order, or the change of one, whose answer was lost. */
+  async showFound(found: FoundOrder): Promise<void> {
+    if (!found.orderId) return this.show({ id: found.foundId!, isCreditCardLoyalty: null, orderExists: true }, found);
+    const { orderId: order, cartId, total: totalAmount } = found;
+    // Nobody has ended its edit yet.
+    if (cartId) await this.edit.endLate(found);
     const title = `${translate('Your order')} ${translate('has been updated')}`;
     await this.tell(cartId ? CHANGED : APPROVED, { order, totalAmount }, title);
   }

@@ -13,21 +13,17 @@ import { Api } from '../../frame/api/api';
 import { Config } from '../../frame/config/config';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { wait } from '../../frame/wait';
-import { OrderAttempt } from '../../payments/order-attempt';
 import { Orders } from '../../orders/orders';
 import { OrderDraft } from '../order-draft';
 import { PAYMENT_METHODS } from '../../payments/methods';
-import { isCardProvedOnPayment, isOrderedOnPage } from '../../payments/offered-methods';
+import { isCardProvedOnPayment } from '../../payments/offered-methods';
 import { orderPayments } from '../../payments/order-payments';
-import { PaymentsService } from '../../payments/payments-service';
 import type { PayOptions } from '../../payments/types';
 import { CheckoutDelivery } from '../process/delivery';
 import { OrderSums } from '../summary/order-sums';
-import { EbtPins } from '../../payments/ebt-pins';
-import { Ended } from '../../payments/failures';
 import { askAboutExclusion } from '../../payments/gift-card-exclusion';
 import { orderAddress, orderPhone, orderRequest } from './order-request';
-import { branchAddress, isPaidOnPage, payByCard } from '../../payments/payment-pages';
+import { type Approval, branchAddress, isPaidOnPage } from '../../payments/payment-pages';
 import type { OrderRequest } from './types';
 
 const { IDS } = PAYMENT_METHODS;
@@ -38,7 +34,6 @@ const ANALYTICS_WITHIN = 3000;
 export class OrderPreparation {
   private readonly chosen = inject(ChosenArea);
   private readonly api = inject(Api);
-  private readonly attempt = inject(OrderAttempt);
   private readonly cart = inject(Cart);
   private readonly config = inject(Config);
   private readonly dataLayer = inject(DataLayer);
@@ -47,45 +42,61 @@ export class OrderPreparation {
   private readonly draft = inject(OrderDraft);
   private readonly form = inject(AddressForm);
   private readonly orders = inject(Orders);
-  private readonly payments = inject(PaymentsService);
-  private readonly pins = inject(EbtPins);
   private readonly session = inject(Session);
   private readonly shopperArea = inject(ShopperArea);
   private readonly state = inject(StateService);
   private readonly sums = inject(OrderSums);
   private readonly user = inject(User);
 
-  /** The order as things stand. */
-  request(): OrderRequest {
+  /** The order as things stand, after all that comes before its payment. Answers nothing when the shopper stops here. */
+  async prepare(): Promise<OrderRequest | undefined> {
     const { cart, chosen, config, draft, form, sums } = this;
     const payments = orderPayments(draft.paymentDetails ?? {}, sums.bill, sums.isRememberCardsMode);
-    return { ...orderRequest(draft, form, config, chosen, sums.ebt), cartId: cart.serverCartId, payments };
-  }
-
-  /** All that comes before the payment. Fails when the shopper stops here. */
-  async begin(request: OrderRequest): Promise<void> {
-    const { cart, draft } = this;
-    if (await cart.checkUserCreditLimited(true, 'app.cart')) throw new Ended('userCreditLimited');
+    const order = orderRequest(draft, form, config, chosen, sums.ebt);
+    const request: OrderRequest = { ...order, cartId: cart.serverCartId, payments };
+    if (await cart.checkUserCreditLimited(true, 'app.cart')) return undefined;
     await this.updateUser();
     forgetTypedTexts();
-    if (draft.isPickAndGo) request.barcode = await this.barcode();
-    await this.askAboutGiftCards();
+    if (draft.isPickAndGo) {
+      request.barcode = await this.barcode();
+      if (!request.barcode) return undefined;
+    }
+    if (!(await this.askAboutGiftCards())) return undefined;
+    await this.addAnalytics(request);
+    // The shopper may have logged out, or begun anew.
+    return draft.paymentDetails && request;
   }
 
-  /**
-   * Asks for all that the order still needs: PINs, the card page. Answers whether the shopper was on such a page, and fails
-   * when they stopped there.
-   */
-  async pay(request: OrderRequest): Promise<boolean> {
-    // The shopper has logged out, or begun anew.
-    if (!this.draft.paymentDetails) throw new Ended('given up');
-    const { total } = this.sums.bill;
-    const byPin = request.payments.filter(({ methodId }) => methodId === IDS.EBT);
-    await this.pins.approve(byPin, this.pinOptions, () => this.attempt.note(request, total));
-    const isByCard = await this.payOnPage(request);
-    this.moveShopper();
-    await this.addAnalytics(request);
-    return isByCard || byPin.length > 0;
+  /** The pages on which it is paid. */
+  approvals(request: OrderRequest): Approval[] {
+    const { paymentDetails, timesDetails } = this.draft;
+    const { creditCard, cvv } = paymentDetails ?? {};
+    const { isRememberCardsMode } = this.sums;
+    const isCreditCard3DSActive = isRememberCardsMode && isCardProvedOnPayment(this.chosen);
+    const choice = { isRememberCreditCardsMode: isRememberCardsMode, isCreditCard3DSActive, paymentDetails };
+    return request.payments.flatMap(payment => {
+      if (payment.methodId === IDS.EBT) return { payment, options: this.pinOptions };
+      if (payment.methodId === IDS.I_CREDIT_MASTER_PASS) return { payment };
+      if (!payment.isMain || !isPaidOnPage(payment, choice)) return [];
+      const deliveryDate = timesDetails?.deliveryTime?.newTo;
+      const options = {
+        creditCardId: creditCard?.id,
+        cvv,
+        deliveryDate,
+        actionData: request,
+        action: 'checkout' as const,
+      };
+      return { payment, options };
+    });
+  }
+
+  /** Goes with the order to where it is brought. */
+  moveShopper(): void {
+    const area = this.draft.timesDetails?.branchArea?.area;
+    if (!area || area.id === this.user.settings.areaId) return;
+    localStorage.setItem('areaId', String(area.id));
+    localStorage.setItem('area', area.name);
+    this.shopperArea.setUserArea(area, this.session.getUserLoginData()?.uid).catch(() => undefined);
   }
 
   /** The order goes with what the shopper has said of phone and address, and the next one begins with it. */
@@ -108,19 +119,18 @@ export class OrderPreparation {
     );
   }
 
-  private async barcode(): Promise<string> {
+  private async barcode(): Promise<string | undefined> {
     const { barcode } = this.orders;
     if (barcode) return barcode;
     await this.design.alert("Your don't have cart barcode number, redirecting to cart barcode scanner. scan again.");
     this.state.go('app.pickAndGo');
-    throw new Ended('no barcode');
+    return undefined;
   }
 
-  private async askAboutGiftCards(): Promise<void> {
+  private async askAboutGiftCards(): Promise<boolean> {
     const answer = await askAboutExclusion(this.draft.paymentDetails ?? {}, this.config, this.design);
-    if (answer === true) return;
     if (answer === 'return-list') this.state.go('app.cart');
-    throw new Ended('gift cards');
+    return answer === true;
   }
 
   private get pinOptions(): PayOptions {
@@ -129,42 +139,6 @@ export class OrderPreparation {
       ? { addressText: this.delivery.line, city: addressDetails.city, zipCode: addressDetails.zipCode }
       : branchAddress(this.chosen);
     return { address, isPickup: !isDelivery, isHideCancelIconBtn: true };
-  }
-
-  /** The card's page, where cards aren't kept or the card must be proved. */
-  private async payOnPage(request: OrderRequest): Promise<boolean> {
-    const { draft } = this;
-    const { paymentDetails, timesDetails } = draft;
-    const { creditCard, cvv } = paymentDetails ?? {};
-    const main = request.payments.at(-1)!;
-    const { isRememberCardsMode } = this.sums;
-    const isCreditCard3DSActive = isRememberCardsMode && isCardProvedOnPayment(this.chosen);
-    const choice = { isRememberCreditCardsMode: isRememberCardsMode, isCreditCard3DSActive, paymentDetails };
-    if (!isPaidOnPage(main, choice)) return false;
-    const deliveryDate = timesDetails?.deliveryTime?.newTo;
-    const options: PayOptions = {
-      creditCardId: creditCard?.id,
-      cvv,
-      deliveryDate,
-      actionData: request,
-      action: 'checkout',
-    };
-    const { total } = this.sums.bill;
-    request.checkoutResponse = await payByCard(main, options, this.payments, {
-      mayBeSent: () => this.attempt.note(request, total, isOrderedOnPage(this.config, this.chosen)),
-      release: () => this.attempt.failed(),
-    });
-    // An order that the page has placed stands on all that was approved, also after a reload.
-    this.attempt.note(request, total, !!request.checkoutResponse);
-    return true;
-  }
-
-  private moveShopper(): void {
-    const area = this.draft.timesDetails?.branchArea?.area;
-    if (!area || area.id === this.user.settings.areaId) return;
-    localStorage.setItem('areaId', String(area.id));
-    localStorage.setItem('area', area.name);
-    this.shopperArea.setUserArea(area, this.session.getUserLoginData()?.uid).catch(() => undefined);
   }
 
   private async addAnalytics(request: OrderRequest): Promise<void> {

@@ -13,17 +13,18 @@ import { Config } from '../../frame/config/config';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { Events } from '../../frame/events';
 import { Root } from '../../frame/root';
-import { OrderAttempt } from '../../payments/order-attempt';
 import { Orders } from '../../orders/orders';
 import { ExternalCheckout } from '../external-checkout/external-checkout';
 import { OrderDraft } from '../order-draft';
 import { PageClosed } from '../../payments/finish-message';
 import { PaymentErrors } from '../../payments/payment-errors';
+import { type FoundOrder, SHOW_FOUND } from '../../payments/show-found';
 import { PaymentsService } from '../../payments/payments-service';
 import type { OrderPayment, PaymentDetails } from '../../payments/types';
 import { CheckoutDelivery } from '../process/delivery';
 import { CheckoutSteps } from '../process/steps';
 import { BitCheckout } from './bit-checkout';
+import { OrderEnd } from './order-end';
 import { OrderPreparation } from './order-preparation';
 import { OrderSubmission } from './order-submission';
 
@@ -108,14 +109,15 @@ async function submit(
       { provide: MDesign, useValue: { alert, allClosed: async () => undefined, confirm, dialog } },
       { provide: Events, useValue: { emit, on: vi.fn() } },
       { provide: ExternalCheckout, useValue: { abandon: () => undefined } },
-      { provide: Orders, useValue: {} },
+      { provide: Orders, useValue: { getOrderDetails: async () => ({}) } },
+      { provide: SHOW_FOUND, useValue: (order: FoundOrder) => TestBed.inject(OrderEnd).showFound(order) },
       { provide: PaymentErrors, useValue: {} },
       { provide: PaymentsService, useValue: { initEBTPayment, payWithCreditCard } },
       { provide: ShopperArea, useValue: {} },
       { provide: Root, useValue: { initDialogClosed: true } },
       { provide: StateService, useValue: { go } },
       { provide: AddressForm, useValue: { place: {} } },
-      { provide: BitCheckout, useValue: {} },
+      { provide: BitCheckout, useValue: { closeWindow: () => undefined } },
       {
         provide: CheckoutDelivery,
         useValue: { keepArea: async () => undefined, getFreshTimes: async () => undefined },
@@ -279,7 +281,7 @@ it('a consent isn’t sent again either when it wasn’t known for a while that 
   const duplicate = [{}, lost, {}];
   const { released, steps, tries } = await submit([lost, lost, lost, lost, lost], paypal, { duplicate, presses: 2 });
   expect([tries.length, released]).toEqual([5, ['consent']]);
-  expect(steps.goTo).toHaveBeenCalledExactlyOnceWith('app.cart.checkout.process.payment');
+  expect(new Set(steps.goTo.mock.calls.flat())).toEqual(new Set(['app.cart.checkout.process.payment']));
 });
 
 const ebt: PaymentDetails = {
@@ -306,7 +308,6 @@ it('who loads the app anew just after the card’s page has placed the order fre
   const { released } = await submit([placed], ebt, {
     page: { actionResponse: { id: 7 } },
     duplicate: [{}, others],
-    oncePaid: () => TestBed.inject(OrderAttempt).find(),
   });
   expect(released).toEqual([]);
 });

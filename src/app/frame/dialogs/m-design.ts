@@ -25,6 +25,14 @@ export interface Message {
   title?: string;
 }
 
+interface Question extends Message {
+  ok?: string;
+  cancel?: string;
+  isDangerous?: boolean;
+  /** Closes it without an answer. */
+  until?: Promise<unknown>;
+}
+
 interface Entry {
   options: DialogOptions;
   resolve: (value: unknown) => void;
@@ -76,8 +84,9 @@ export class MDesign {
   /** Answers what the dialog is hidden with; fails with the reason for which it is cancelled, if there is one. */
   dialog<C, R = unknown>(options: DialogOptions<C>): Promise<R> {
     return new Promise((resolve, reject) => {
-      const entry = { options: { ...options }, resolve, reject };
-      void this.open(entry as unknown as Entry);
+      const entry = { options: { ...options }, resolve, reject } as unknown as Entry;
+      void options.until?.then(() => this.cancel(undefined, entry));
+      void this.open(entry);
     });
   }
 
@@ -88,10 +97,7 @@ export class MDesign {
   }
 
   /** Whether the shopper pressed OK. */
-  confirm(
-    message: string | (Message & { ok?: string; cancel?: string; isDangerous?: boolean }),
-    targetEvent?: Event,
-  ): Promise<boolean> {
+  confirm(message: string | Question, targetEvent?: Event): Promise<boolean> {
     return this.ask(
       { cancel: 'Cancel', ...(typeof message === 'string' ? { content: message } : message) },
       targetEvent,
@@ -132,11 +138,8 @@ export class MDesign {
     return this.stack.filter(({ options, settle }) => !options.dontPreventRouteChange && !settle);
   }
 
-  private ask(
-    inputs: Message & { ok?: string; cancel?: string; isDangerous?: boolean },
-    targetEvent?: Event,
-  ): Promise<boolean> {
-    return this.dialog({ load: loadAlert, inputs, role: 'alertdialog', targetEvent }).then(
+  private ask({ until, ...inputs }: Question, targetEvent?: Event): Promise<boolean> {
+    return this.dialog({ load: loadAlert, inputs, role: 'alertdialog', until, targetEvent }).then(
       () => true,
       () => false,
     );

@@ -24,6 +24,8 @@ export interface DialogOptions<C = unknown> {
   /** Fills a phone's screen. Elsewhere it is large, no higher than what fits it, or one column of fields. */
   fullscreen?: boolean | 'fitting' | 'column';
   role?: 'dialog' | 'alertdialog';
+  /** Closes it without an answer. */
+  until?: Promise<unknown>;
   /** What the shopper tapped: gets the focus back. */
   targetEvent?: Event;
 }

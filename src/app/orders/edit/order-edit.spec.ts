@@ -9,7 +9,6 @@ import { AgeCheck } from '../../cart/age-check';
 import { MAY_JOIN_EDIT } from '../../cart/ordered-cart';
 import type { NewLine, ServerLine } from '../../cart/types';
 import { Tree } from '../../catalog/categories/tree';
-import { OrderLookup } from '../../checkout/submission/order-lookup';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { fill } from '../../frame/hook';
 import { OrderAttempt } from '../../payments/order-attempt';
@@ -97,8 +96,7 @@ function openDevice(backEnd: BackEnd) {
     [ActiveLines, { getActiveLines: (lines: NewLine[]) => lines }],
     [AgeCheck, {}],
     [MDesign, design],
-    [OrderAttempt, {}],
-    [OrderLookup, { isFree: async () => false }],
+    [OrderAttempt, { isFree: async () => true }],
     [SlotChange, { giveUp: async () => undefined }],
     [Tree, {}],
   ];
@@ -276,7 +274,7 @@ it.each([
 
 it('the cart isn’t touched as long as nobody knows whether it has become an order', async () => {
   const device = await start();
-  Object.assign(TestBed.inject(OrderAttempt), { open: { cartId: 7 } });
+  Object.assign(TestBed.inject(OrderAttempt), { isFree: async () => false });
   await expect(device.edit.open(4)).rejects.toBeUndefined();
   expect(await device.settled()).toEqual({ amounts: { [RICE]: 10 }, said: [] });
 });

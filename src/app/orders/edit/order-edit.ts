@@ -14,7 +14,7 @@ import { translate } from '../../frame/filters/translate';
 import { tryParseJson } from '../../frame/json';
 import { insist, insistAloud } from '../../frame/later';
 import type { UpdateFailure } from '../../payments/already-placed';
-import type { Attempt } from '../../payments/order-attempt';
+import type { Attempt } from '../../payments/pending-orders';
 import { Orders } from '../orders';
 import type { NewTimeSlot, Order } from '../types';
 import type { OrderEditing } from './order-editing';

@@ -1,4 +1,4 @@
-import { Injectable, Injector, inject } from '@angular/core';
+import { Injectable, inject } from '@angular/core';
 import { StateService } from '@uirouter/angular';
 import { BranchChoice } from '../../areas/branch-choice';
 import { ActiveLines, SourceLine } from '../../cart/active-lines';
@@ -14,7 +14,6 @@ import { Events } from '../../frame/events';
 import { Destination } from '../../frame/routing/destination';
 import { isOrderInStatuses } from './edit-policy';
 import { ORDER_STATUS_STAGES } from '../enums';
-import { orderLookup } from '../lookup';
 import { OrderAttempt } from '../../payments/order-attempt';
 import { OrderEdit } from './order-edit';
 import { Orders } from '../orders';
@@ -37,7 +36,6 @@ export class OrderEditing {
   private readonly edit = inject(OrderEdit);
   private readonly events = inject(Events);
   private readonly destination = inject(Destination);
-  private readonly injector = inject(Injector);
   private readonly orders = inject(Orders);
   private readonly slotChange = inject(SlotChange);
   private readonly state = inject(StateService);
@@ -71,7 +69,7 @@ export class OrderEditing {
       return false;
     }
     // The cart may have become an order of which nobody knows yet, which the shopper has to see to first.
-    if (attempt.open && !(await (await orderLookup(this.injector)).isFree())) throw undefined;
+    if (!(await attempt.isFree())) throw undefined;
     // What the shopper has in the cart may still be on its way, and would be taken for nothing.
     if (!cart.isInStep) await edit.orTell(cart.init());
     return true;

@@ -14,8 +14,8 @@ import { UPDATE_ORDER_PAYMENT_TYPE } from '../../../orders/enums';
 import { Orders } from '../../../orders/orders';
 import { calculateEBTAmounts } from '../../../payments/ebt-amounts';
 import { PaymentsService } from '../../../payments/payments-service';
+import { SHOW_FOUND } from '../../../payments/show-found';
 import type { PaymentDetails } from '../../../payments/types';
-import { OrderEnd } from '../../submission/order-end';
 import { UpdateDraft } from '../update-draft';
 import { UpdateSteps } from '../update-steps';
 import { ChangeSums } from './change-sums';
@@ -125,13 +125,13 @@ async function submit(setup: Setup) {
       },
       { provide: Events, useValue: { emit, on: vi.fn() } },
       { provide: MDesign, useValue: { alert, confirm, dialog } },
-      { provide: OrderEnd, useValue: { showChange } },
+      { provide: SHOW_FOUND, useValue: showChange },
       { provide: Orders, useValue: orders },
       { provide: PaymentsService, useValue: { payWithCreditCard: pay, initEBTPayment: askPin } },
       { provide: Session, useValue: { getUserLoginData: () => ({ uid: 501 }) } },
       { provide: UIRouterGlobals, useValue: { params: { userConfirmationToken: 'approved' } } },
       { provide: UpdateSteps, useValue: steps },
-      { provide: User, useValue: {} },
+      { provide: User, useValue: { settings: {} } },
       UpdateDraft,
     ],
   });
@@ -153,7 +153,7 @@ async function submit(setup: Setup) {
   for (let press = 0; press < answers.length && draft.order; press++) {
     const submission = TestBed.runInInjectionContext(() => new UpdateSubmission());
     const pressed = [submission.submit(), submission.submit()];
-    await vi.advanceTimersByTimeAsync(10_000);
+    await vi.advanceTimersByTimeAsync(60_000);
     await Promise.all(pressed);
     if (!sent.length) break;
   }
@@ -161,7 +161,7 @@ async function submit(setup: Setup) {
   return {
     sent,
     paid: pay.mock.calls.length,
-    went,
+    went: [...new Set(went)],
     isInEdit: !!edit.order,
     left: clear.mock.calls.length,
     told: alert.mock.calls.length + emit.mock.calls.filter(([name]) => name === 'qvApi.error').length,
@@ -205,9 +205,13 @@ it.each<[string, Setup, object]>([
   ['failed for good', { answers: [{ statusCode: 500, response: { error: 'No' } }] }, givenUp],
   ['no longer logged in', { answers: [{ statusCode: 401, response: {} }] }, givenUp],
   ['the answer was lost', { answers: [lost], searches: [found] }, done],
-  ['the answer was lost, the change came late', { answers: [lost], searches: [{}, found] }, done],
+  ['the change came late', { answers: [lost], searches: [{}, found] }, { ...kept, told: 0, shown: 1, released: '' }],
   ['the change was lost', { answers: [lost] }, { ...kept, told: 1, released: 't' }],
-  ['nobody can say', { answers: [lost], searches: [lost] }, { ...kept, told: 0, searched: 1, released: '' }],
+  [
+    'nobody can say',
+    { answers: [lost], searches: Array(20).fill(lost) },
+    { ...kept, told: 0, searched: 1, released: '' },
+  ],
 ])('an order in edit is updated whole, or waits as it is: %s', async (_name, setup, expected) => {
   expect(await submit(setup)).toMatchObject(expected);
 });

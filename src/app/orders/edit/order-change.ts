@@ -1,0 +1,80 @@
+import { Injectable, inject } from '@angular/core';
+import { Cart } from '../../cart/cart';
+import { Api } from '../../frame/api/api';
+import { roundCurrency } from '../../frame/filters/currency';
+import { type Ending, OrderAttempt, type Purchase } from '../../payments/order-attempt';
+import type { OrderPayment } from '../../payments/types';
+import type { CancelAnswer, Order } from '../types';
+import { OrderEdit } from './order-edit';
+
+/** What a placed order is to become, as the back end takes it from every screen that changes orders. */
+export interface ChangeRequest {
+  /** The cart that holds the changed lines. */
+  newCartId?: number;
+  orderId?: number;
+  skipActiveProductsValidation?: true;
+  /** Instead of those: the shopper has approved what the store changed. */
+  userConfirmationToken?: string;
+  newAreaDeliveryTimeId?: number | null;
+  newDate?: string | null;
+  payments?: OrderPayment[] | null;
+  payment?: OrderPayment | null;
+  totalUpdateOrderAmount?: number;
+  ebtSnapTaxSaved?: number;
+  ebtWeightDeposit?: number;
+  /** What the order's credit card is left with. */
+  creditCardReminder?: number;
+  isEnableUpdateTimeSlot?: boolean;
+  isChangeDeliveryTime?: boolean;
+}
+
+/** The changed order, and what is on the EBT card then. */
+export interface ChangeAnswer extends CancelAnswer {
+  id: number;
+}
+
+/** Pays for the change of a placed order and sends it, whichever screen leads there. */
+@Injectable({ providedIn: 'root' })
+export class OrderChange {
+  private readonly api = inject(Api);
+  private readonly attempt = inject(OrderAttempt);
+  private readonly cart = inject(Cart);
+  private readonly edit = inject(OrderEdit);
+
+  /** The part that all changes have in common that are in the cart. */
+  request(orderId: number): ChangeRequest {
+    const newCartId = this.cart.serverCartId;
+    return { newCartId, orderId, skipActiveProductsValidation: true };
+  }
+
+  /** The slot chosen for the order since. */
+  newSlot(): Pick<ChangeRequest, 'newAreaDeliveryTimeId' | 'newDate'> {
+    const { newAreaDeliveryTimeId = null, newDate = null } = this.edit.slot ?? {};
+    return { newAreaDeliveryTimeId, newDate };
+  }
+
+  async run(
+    { id: orderId, branchAreaId: areaId, initialCheckoutCharge = 0 }: Order,
+    data: ChangeRequest,
+    { total, approve }: Pick<Purchase<ChangeAnswer>, 'total' | 'approve'>,
+  ): Promise<Ending<ChangeAnswer>> {
+    const { newCartId: cartId, newAreaDeliveryTimeId, newDate, payment, payments } = data;
+    const slot = { deliveryTimeId: newAreaDeliveryTimeId ?? undefined, deliveryTimeDate: newDate ?? undefined };
+    const url = cartId
+      ? '/v2/retailers/:rid/branches/:bid/users/:uid/_checkoutUpdate'
+      : `/v2/retailers/:rid/orders/${orderId}/_finishUserConfirm`;
+    const ending = await this.attempt.run<ChangeAnswer>({
+      order: { orderId, cartId, areaId, ...slot, payments: payment ? [payment] : (payments ?? []) },
+      total,
+      due: roundCurrency(total.shown - initialCheckoutCharge),
+      approve,
+      send: async () => {
+        if (cartId) this.edit.noteEnding();
+        const answer = await this.api.request<CancelAnswer>({ method: 'POST', url, data }, { hideError: true });
+        return { ...answer, id: orderId };
+      },
+    });
+    if (ending.is === 'refused') this.edit.noteStaying();
+    return ending;
+  }
+}
