@@ -27,7 +27,11 @@ test('a new shopper fills in a phone number and a street', async ({ page }) => {
   await expect(page.getByLabel('Mobile')).toBeFocused();
 
   await type(page.getByLabel('Mobile'), '0501234567');
-  await field(page, 'Street').fill('diz');
+  await page.keyboard.press('Enter');
+  await expect(field(page, 'City')).toBeFocused();
+  await page.keyboard.press('Enter');
+  await expect(field(page, 'Street')).toBeFocused();
+  await page.keyboard.type('diz', { delay: 120 });
   await page.getByRole('option', { name: 'Dizengoff St' }).tap();
   await expect(field(page, 'Street')).toHaveValue('Dizengoff St');
   await next(page).click();

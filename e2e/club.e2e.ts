@@ -25,7 +25,7 @@ test.describe('a shop with several clubs', () => {
     await page.reload();
 
     const number = page.getByLabel('Member number');
-    await number.fill('123');
+    await type(number, '123');
     await button(page, 'Continue').click();
     const robot = page.getByLabel('I’m not a robot');
     await robot.check();
@@ -34,7 +34,7 @@ test.describe('a shop with several clubs', () => {
     await button(page, 'OK').click();
     await expect(number).toHaveValue('123');
     await expect(robot).not.toBeChecked();
-    await number.fill('55500077712');
+    await type(number, '55500077712');
     await robot.check();
     await button(page, 'Continue').click();
     // The app reloads for the new card, but not before that is read.
@@ -193,7 +193,7 @@ test.describe('a club that everybody has to be in', () => {
     await page.goto('/cart');
     const number = page.getByLabel('Member number');
     await pressCheckout(page, number);
-    await number.fill('55500077712');
+    await type(number, '55500077712');
     await page.getByLabel('I’m not a robot').check();
     await button(page, 'Connect my card').click();
     const reloaded = page.waitForEvent('load');

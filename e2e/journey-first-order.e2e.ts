@@ -55,7 +55,7 @@ test('a guest fills a cart, registers on the way, pays with a new card and adds 
   await next(page).click();
   const cvv = page.getByLabel('CVV', { exact: true });
   await expect(cvv).toBeFocused();
-  await cvv.fill('987');
+  await type(cvv, '987');
   await next(page).click();
   await page.getByRole('button', { name: 'Place order' }).click();
   await expect(page.getByText('Noa, thank you for shopping at')).toBeVisible();

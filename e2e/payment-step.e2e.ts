@@ -270,7 +270,7 @@ test.describe('at a pickup point', () => {
     demo.fail('/users/501', 500);
     await page.goto('/cart/checkout/pickup/address');
     await page.getByLabel('Name').fill('Dana');
-    await page.getByLabel('Mobile phone').fill('0505550101');
+    await type(page.getByLabel('Mobile phone'), '0505550101');
     await page.getByLabel('Pickup address').selectOption('Savidor station lockers');
     await next(page).click();
     await expect(page).toHaveURL(/times$/);

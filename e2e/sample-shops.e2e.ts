@@ -1,5 +1,5 @@
 import { greenBasket, heron } from '../demo/shops.ts';
-import { expect, logIn, next, test, type } from './shop.ts';
+import { expect, logIn, next, paste, test, type } from './shop.ts';
 
 test.describe('Green Basket', () => {
   // By day, when there is express delivery.
@@ -62,7 +62,11 @@ test.describe('Heron Market', () => {
       localStorage['approvedCookies'] ??= '{"googleAnalytics":true,"_usedStrategy":"cookieWall","_time":"2999-01-01"}';
     });
     await page.goto('/cart/checkout/delivery/address');
-    await expect(page.getByLabel('Zip code')).toHaveValue('48104');
+    const zip = page.getByLabel('Zip code');
+    await expect(zip).toHaveValue('48104');
+    await paste(zip, ' 48104-2210');
+    await zip.press('Enter');
+    await expect(zip).toHaveValue('48104');
     await next(page).click();
     await expect(page).toHaveURL(/times$/);
     await page

@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
 import { unifiedLogin } from '../demo/data/loyalty.ts';
 import type { Demo } from '../demo/server.ts';
-import { expect, paste, pressCheckout, requests, test, toCart } from './shop.ts';
+import { expect, paste, pressCheckout, requests, test, toCart, type } from './shop.ts';
 
 const otp = { isLoginViaOtpActive: true, allowLoginByEmailVerification: true, allowLoginBySmsVerification: true };
 test.use({ settings: { ...otp, minimumOrderPrice: '0' }, retailer: unifiedLogin() });
@@ -115,7 +115,7 @@ test.describe('where a shared phone number leads to a choice', () => {
   test('the shopper picks the e-mail address', async ({ page, demo }) => {
     await page.goto('/?loginOrRegister=1');
     await press(page, 'Continue with SMS');
-    await fill(page, 'phone', '0505550108');
+    await type(login(page).locator('[name=phone]'), '0505550108');
     await press(page, 'Send code');
     await enterCode(page, demo, '0505550108');
     await login(page).getByLabel('tomer@greenbasket.example').check();
@@ -148,7 +148,7 @@ test('the third wrong code leads to the start, and "back" out of the dialog', as
   await expect(login(page)).toHaveCount(0);
 });
 
-test('who forgot the password sets one of thirty characters at most', async ({ page, demo }) => {
+test('who forgot the password sets one of thirty characters at most, and hears so', async ({ page, demo }) => {
   await page.goto('/?loginOrRegister=1');
   await press(page, 'Forgot your password?');
   await expect(login(page)).toHaveCount(0);
@@ -156,11 +156,11 @@ test('who forgot the password sets one of thirty characters at most', async ({ p
   await page.getByLabel('I’m not a robot').check();
   await page.getByRole('button', { name: 'Reset password' }).click();
   await page.getByRole('dialog').getByRole('button', { name: 'OK' }).click();
-  await page.getByLabel('Reset code').fill(demo.state.codes.get('dana@greenbasket.example')!);
-  const password = page.locator('[name=password]');
-  await password.pressSequentially('a1'.repeat(16));
-  await expect(password).toHaveValue('a1'.repeat(15));
-  await page.locator('[name=confirmPassword]').fill('a1'.repeat(15));
+  await type(page.getByLabel('Reset code'), demo.state.codes.get('dana@greenbasket.example')!);
+  for (const field of ['password', 'confirmPassword']) await paste(page.locator(`[name=${field}]`), 'a1'.repeat(16));
+  await page.getByRole('button', { name: 'Reset password' }).click();
+  await expect(page.getByText('Password should not be longer than 30 characters')).toBeVisible();
+  for (const field of ['password', 'confirmPassword']) await paste(page.locator(`[name=${field}]`), 'a1'.repeat(15));
   await page.getByRole('button', { name: 'Reset password' }).click();
   await expect(page).toHaveURL(/\/$/);
   expect(demo.state.sessions.size).toBe(1);

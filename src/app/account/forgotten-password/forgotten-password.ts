@@ -61,8 +61,8 @@ export class ForgottenPasswordCtrl {
     return isLoginUnified(this.config.retailer);
   }
 
-  protected get longest(): number | null {
-    return this.isUnified ? 30 : null;
+  protected get longest(): number {
+    return this.isUnified ? 30 : Infinity;
   }
 
   protected async sendEmail(form: NgForm, element: HTMLFormElement): Promise<void> {
@@ -88,7 +88,8 @@ export class ForgottenPasswordCtrl {
   protected async resetPassword(form: NgForm, element: HTMLFormElement): Promise<void> {
     if (form.invalid) return focusFirstProblem(element);
     if (this.isSending) return;
-    const { email, resetCode } = this;
+    const { email } = this;
+    const resetCode = this.resetCode.trim();
     const { password } = this.chosen;
     this.isSending = true;
     try {

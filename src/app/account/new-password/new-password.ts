@@ -19,7 +19,6 @@ import { filled, isNewPassword } from '../field-checks';
         name="password"
         type="password"
         autocomplete="new-password"
-        [attr.maxlength]="maxlength()"
         enterkeyhint="next"
         [check]="isNewPassword"
         [(ngModel)]="chosen().password"
@@ -34,7 +33,6 @@ import { filled, isNewPassword } from '../field-checks';
         name="confirmPassword"
         type="password"
         autocomplete="new-password"
-        [attr.maxlength]="maxlength()"
         enterkeyhint="done"
         [check]="isConfirmed"
         [confirmPassword]="chosen().password"
@@ -49,9 +47,7 @@ import { filled, isNewPassword } from '../field-checks';
 export class NewPassword {
   /** Takes what is typed. */
   readonly chosen = input.required<{ password?: string; confirmPassword?: string }>();
-  /** What is longer is refused with a word; beyond `maxlength` nothing can be typed. */
   readonly longest = input(Infinity);
-  readonly maxlength = input<number | null>(null);
   /** Follows the labels where a form marks what must be filled in. */
   readonly mark = input('');
   /** A tap shows a password until the next one; else it shows while its eye is held. */

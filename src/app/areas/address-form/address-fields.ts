@@ -95,6 +95,12 @@ export class AddressFields {
     if (known === 'text1' || known === 'city' || known === 'zipCode') this.form.place.onChange(known);
   }
 
+  /** What is pasted may have blanks around it, and an American zip code a second part. */
+  protected clean(key: FieldKey): void {
+    const { address, rules } = this.form;
+    if (key === 'zipCode') address.zipCode = address.zipCode?.trim().slice(0, rules!.zipCodeLimitLength);
+  }
+
   protected left(key: FieldKey): void {
     const { form } = this;
     this.seen.add(key);

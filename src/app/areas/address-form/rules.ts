@@ -68,7 +68,7 @@ export function addressRules(
     isGoogleMapDropPinValidateHouseNumAndStreet: isOn('isGoogleMapDropPinValidateHouseNumAndStreet'),
     enableFloorApartment: !!retailer.enableFloorApartment,
     enableDefaultCountry: !!settings.enableDefaultCountry && !isRetailersForm,
-    zipCodeLimitLength: retailer.currencyCode === 'USD' ? 5 : null,
+    zipCodeLimitLength: retailer.currencyCode === 'USD' ? 5 : undefined,
     addressFormSettings: ownForm?.settings ?? {},
     addressFiltering: ownForm?.mode || undefined,
     isAddressFilteringCityMode: ownForm?.mode === FILTER_ADDRESS_MODE.CITY,

@@ -3,7 +3,7 @@ import { NgZone, inject } from '@angular/core';
 /** Sees to it that a shopper gets from a field where the key or the button says. */
 export function followFields(): void {
   inject(NgZone).runOutsideAngular(() => {
-    document.addEventListener('keydown', goNext);
+    document.addEventListener('keydown', goNext, { capture: true });
     document.addEventListener('mousedown', stayWhilePressing);
   });
 }
@@ -11,7 +11,7 @@ export function followFields(): void {
 /** Under a key that says "next", Enter leads to the next field. Only from the last one it sends the form. */
 function goNext(event: KeyboardEvent): void {
   const { target } = event;
-  if (event.key !== 'Enter' || event.isComposing || event.defaultPrevented) return;
+  if (event.key !== 'Enter' || event.isComposing) return;
   if (!(target instanceof HTMLInputElement) || target.enterKeyHint !== 'next') return;
   const fields = [...(target.form?.querySelectorAll<HTMLElement>('input, select, textarea') ?? [])];
   const next = fields.slice(fields.indexOf(target) + 1).find(field => field.matches(':enabled') && field.offsetParent);
