@@ -73,7 +73,7 @@ function start(): OrderAttempt {
 async function leaveWhileSending(order: Partial<Purchase<never>['order']> = {}): Promise<void> {
   // Its token only names the card.
   const gift: OrderPayment = { methodId: 34, token: 'gift' };
-  const payments: OrderPayment[] = [gift, { methodId: 2, isMain: true, token: 'held', cvv: '123' }];
+  const payments: OrderPayment[] = [gift, { methodId: 2, isMain: true, token: 'held', cvv: 'its code' }];
   const send = () => new Promise<never>(() => undefined);
   void start().run({ order: { cartId: 9, payments, ...order }, total: { shown: 100, now: () => 100 }, send });
   await vi.advanceTimersByTimeAsync(0);
@@ -154,7 +154,7 @@ it.each<[Answer, number]>([
 it('waits for its own shopper in its own shop, and another’s orders don’t touch it', async () => {
   await leaveWhileSending();
   const noted = localStorage.getItem(PENDING_ORDER)!;
-  expect(noted).not.toContain('123');
+  expect(noted).not.toContain('its code');
   for (const [otherUid, otherShop] of [
     [undefined, 1],
     [502, 1],
