@@ -59,7 +59,7 @@ export class QvCartLine {
   readonly line = input.required<CartLine>();
   /** Its place among the shown lines. */
   readonly index = input<number>();
-  /** It leads to nothing but what may take its place, and its quantity stays. */
+  /** It leads to nothing but what may take its place, and has neither stepper nor comment. */
   readonly isReadOnly = input(false, { transform: booleanAttribute });
 
   protected get isFee(): boolean {

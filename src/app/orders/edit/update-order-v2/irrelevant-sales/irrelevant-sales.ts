@@ -77,7 +77,8 @@ export class IrrelevantSalesCtrl {
     this.problem = '';
     dialog.loading = true;
     try {
-      if (lines.length) await cart.removeLines(lines, true);
+      // What was taken in their place may still be on its way.
+      await cart.removeLines(lines, true);
       await dialog.updateOrder();
     } catch {
       this.problem = whatFailed();
