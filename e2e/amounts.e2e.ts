@@ -58,3 +58,87 @@ test('a saved list keeps a product whose amount is being typed anew', async ({ p
   await expect.poll(() => items.map(({ quantity }) => quantity)).toContain(4);
   expect(items).toHaveLength(before);
 });
+
+test.describe('in a cart of three products', () => {
+  const line = (page: Page, name: string) => page.locator('cart-line').filter({ hasText: name });
+  const said = (page: Page) => page.locator('.accessibility-alert');
+
+  test.beforeEach(async ({ page, demo }) => {
+    await logIn(page, demo);
+    const lines = ['Basmati rice', 'Jasmine rice', 'Penne rigate'].map(name => {
+      const { id } = demo.state.products.find(({ names }) => names[2].short === name)!;
+      return { retailerProductId: id, quantity: 3, type: 1 };
+    });
+    const url = `${demo.url}/v2/retailers/1/branches/1/carts?appId=3`;
+    await page.request.post(url, { data: { lines }, headers: { authorization: 'Bearer token' } });
+    await page.goto('/cart');
+    await expect(line(page, 'Penne rigate')).toBeVisible();
+  });
+
+  test('a finger that goes on tapping takes out one product, and none of the next', async ({ page, demo }) => {
+    const { x, y } = (await line(page, 'Basmati rice').locator('.action-decrease').boundingBox())!;
+    const tap = (times: number) =>
+      page.evaluate(
+        async ([x, y, times]) => {
+          const at = { detail: 1, pointerType: 'touch', clientX: x, clientY: y, bubbles: true, cancelable: true };
+          for (; times; times--) {
+            document.elementFromPoint(x, y)!.dispatchEvent(new PointerEvent('click', at));
+            await new Promise(resolve => setTimeout(resolve, 260));
+          }
+        },
+        [x + 20, y + 20, times],
+      );
+    await tap(8);
+    await expect(line(page, 'Basmati rice')).toContainText('Removed');
+    await page.waitForTimeout(600);
+    await tap(6);
+    await expect(line(page, 'Basmati rice')).toHaveCount(0);
+    await expect.poll(() => cart(demo)).toEqual(['Jasmine rice 3 units', 'Penne rigate 3 units']);
+  });
+
+  test('who doesn’t see it hears what a key has done, and goes on with what follows', async ({ page }) => {
+    const rice = line(page, 'Basmati rice');
+    await rice.getByRole('button', { name: 'Increase the amount Basmati rice' }).press('Enter');
+    await expect(said(page)).toHaveText('Basmati rice quantity 4');
+    await type(box(rice), '1');
+    await box(rice).press('Tab');
+    await expect(said(page)).toHaveText('Basmati rice quantity 1');
+    const less = rice.getByRole('button', { name: 'Reduce the amount' });
+    await less.press('Enter');
+    await expect(said(page)).toHaveText('Basmati rice Removed');
+    await expect(less).toBeFocused();
+    await less.press('Enter');
+    await expect(line(page, 'Jasmine rice').getByRole('button').first()).toBeFocused();
+  });
+
+  test('more than there is stays to be mended, beside what the cart holds and costs', async ({ page, demo }) => {
+    const [rice, checkout] = [line(page, 'Basmati rice'), page.getByRole('button', { name: /^Checkout/ })];
+    const total = await checkout.innerText();
+    await type(box(rice), '600');
+    await box(rice).press('Enter');
+    await page.getByRole('dialog').getByRole('button').last().click();
+    await expect(rice).toContainText('We have no more than 500 of it 3 In cart');
+    await expect(box(rice)).toHaveValue('600');
+    await expect(checkout).toHaveText(total, { useInnerText: true });
+    await type(box(rice), '4');
+    await expect(rice).not.toContainText('In cart');
+    await expect.poll(() => cart(demo)).toContain('Basmati rice 4 units');
+  });
+
+  for (const [width, height] of [
+    [320, 256],
+    [844, 200],
+  ]) {
+    test(`bars leave room for the lines in a window of ${width} by ${height}`, async ({ page }) => {
+      await page.setViewportSize({ width, height });
+      const amount = box(line(page, 'Jasmine rice'));
+      await amount.click();
+      await amount.scrollIntoViewIfNeeded();
+      const isSeen = await amount.evaluate(field => {
+        const { left, top, width, height } = field.getBoundingClientRect();
+        return field.contains(document.elementFromPoint(left + width / 2, top + height / 2));
+      });
+      expect(isSeen).toBe(true);
+    });
+  }
+});

@@ -219,7 +219,10 @@ test.describe('the search field', () => {
     });
     await expect(panel(page).getByRole('button', { name: 'All results' })).toBeVisible();
     expect(asked.map(({ query }) => query)).toEqual(['', 'mil']);
-    await panel(page).getByRole('button', { name: 'Add', exact: true }).first().click();
+    await panel(page)
+      .getByRole('button', { name: /^Add [A-Z]/ })
+      .first()
+      .click();
     await expect(panel(page).getByRole('button', { name: 'Increase the amount' })).toBeFocused();
     await panel(page).getByRole('button', { name: 'Increase the amount' }).click();
     await expect(panel(page)).toBeVisible();

@@ -9,7 +9,10 @@ test('a coupon is clipped, waits for its products in the cart, and gives what it
   await tiles.filter({ hasText: 'Pasta night' }).click();
   await dialog.getByRole('button', { name: 'Clip', exact: true }).click();
   await expect(dialog).toContainText('Add 3 more to use the coupon');
-  await dialog.getByRole('button', { name: 'Add', exact: true }).first().click();
+  await dialog
+    .getByRole('button', { name: /^Add [A-Z]/ })
+    .first()
+    .click();
   await expect(dialog).toContainText('Add 2 more to use the coupon');
   await dialog.getByRole('button', { name: 'Done' }).click();
   await expect(tiles.filter({ hasText: 'Clipped' })).toHaveCount(1);
@@ -27,7 +30,7 @@ test('a coupon is clipped, waits for its products in the cart, and gives what it
   const line = page.locator('coupon-cart-line');
   await expect(line).toContainText('Add 2 more products');
   await line.getByRole('button', { name: 'Add 2 more products' }).click();
-  const add = dialog.getByRole('button', { name: 'Add', exact: true }).first();
+  const add = dialog.getByRole('button', { name: /^Add [A-Z]/ }).first();
   await add.click();
   await expect(dialog).toContainText('Add 1 more to use the coupon');
   await add.click();

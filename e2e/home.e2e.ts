@@ -22,7 +22,10 @@ test('a product goes into the cart from its strip, and the rest comes on scrolli
   await expect(page.locator('home-block')).toHaveCount(4);
   const strip = block(page, 'Fresh from the field');
   await strip.scrollIntoViewIfNeeded();
-  await strip.getByRole('button', { name: 'Add', exact: true }).first().click();
+  await strip
+    .getByRole('button', { name: /^Add [A-Z]/ })
+    .first()
+    .click();
   await expect(strip.getByRole('button', { name: 'Increase the amount' })).toBeVisible();
   const last = block(page, 'For the house');
   await expect(async () => {

@@ -9,7 +9,7 @@ test('a guest fills a cart, registers on the way, pays with a new card and adds 
   await page.goto('/search/rice');
   const dialog = page.getByRole('dialog');
   const rice = page.locator('qv-product-tile', { hasText: 'Basmati rice' });
-  await rice.getByRole('button', { name: 'Add', exact: true }).click();
+  await rice.getByRole('button', { name: /^Add [A-Z]/ }).click();
   await dialog.getByRole('textbox', { name: 'City' }).or(dialog.getByRole('combobox')).first().fill('Tel');
   await dialog.getByRole('option', { name: 'Tel Aviv' }).first().click();
   await dialog.getByRole('button', { name: 'Continue Shopping' }).click();
@@ -70,7 +70,7 @@ test('a guest fills a cart, registers on the way, pays with a new card and adds 
   await page.locator('#search input').click();
   await page.locator('#search input').fill('milk 1%');
   const milk = search.locator('qv-product-tile', { hasText: 'Fresh milk 1%' });
-  await milk.getByRole('button', { name: 'Add', exact: true }).click();
+  await milk.getByRole('button', { name: /^Add [A-Z]/ }).click();
   await expect.poll(() => cart(demo)).toContain('Fresh milk 1% 1 units');
   await search.getByRole('button', { name: 'Back' }).first().click();
   await page.getByRole('button', { name: /^Update order/ }).click();

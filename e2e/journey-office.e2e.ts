@@ -24,7 +24,7 @@ test('an office on a new phone is led to its own branch, and orders on credit as
 
   // The phone knows nobody, and the shopper begins in Haifa.
   await page.goto('/search/rice');
-  await rice.getByRole('button', { name: 'Add', exact: true }).click();
+  await rice.getByRole('button', { name: /^Add [A-Z]/ }).click();
   await page.locator('#area').fill('Haifa');
   await dialog.getByRole('option', { name: 'Haifa' }).first().click();
   await dialog.getByRole('button', { name: 'Continue Shopping' }).click();

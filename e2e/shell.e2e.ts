@@ -35,7 +35,7 @@ test.describe('with plain suggestions', () => {
 test('the suggestions cover the screen until the arrow leads out', async ({ page }) => {
   await page.goto('/');
   await field(page).tap();
-  const suggestions = page.locator('qv-search-autocomplete').getByRole('button', { name: 'Add', exact: true });
+  const suggestions = page.locator('qv-search-autocomplete').getByRole('button', { name: /^Add [A-Z]/ });
   await expect(suggestions.first()).toBeVisible();
   await page.getByRole('button', { name: 'Back' }).tap();
   await expect(suggestions).toHaveCount(0);

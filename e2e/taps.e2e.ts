@@ -9,7 +9,9 @@ test('the second of two quick taps on what closes a dialog presses nothing benea
     const main = document.getElementById('main')!;
     const taps: string[] = [];
     const tap = (element: Element, detail: number) =>
-      element.dispatchEvent(new MouseEvent('click', { detail, bubbles: true, cancelable: true }));
+      element.dispatchEvent(
+        new PointerEvent('click', { detail, pointerType: 'mouse', bubbles: true, cancelable: true }),
+      );
     main.addEventListener('click', ({ detail }) => taps.push(`tap ${detail}`));
     tap(button, 1);
     // The dialog that the address names closes after a step back.

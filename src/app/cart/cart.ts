@@ -300,6 +300,7 @@ export class Cart {
   removeLine(line: CartLine, isForGood?: boolean): void {
     this.records.removed(line);
     void this.removeLines([line], isForGood);
+    this.events.emit('cart.lines.remove.click', { line });
   }
 
   /** The same for several, which analytics isn't told. Settles when the server knows. */

@@ -24,6 +24,8 @@ declare module '../frame/events' {
     'cart.lines.add.click': { lines: CartLine[] };
     'cart.lines.added': QuantityRecord & { unitPrice: number; sourceType: 'internal'; sourceValue?: string };
     'cart.lines.removed': QuantityRecord;
+    /** The shopper has taken the line out: it is marked removed, or gone. */
+    'cart.lines.remove.click': { line: CartLine };
     /** Lines left the cart for good. */
     'cart.lines.remove': { lines: CartLine[] };
     'cart.lines.quantityChanged': { lines: CartLine[] };

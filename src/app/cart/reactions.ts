@@ -12,19 +12,21 @@ import { fitExpress } from '../areas/fit-express';
 import { PRODUCT_TAG_TYPES } from '../product/enums';
 import { Config } from '../frame/config/config';
 import { MDesign } from '../frame/dialogs/m-design';
+import { stopSecondTap } from '../frame/dialogs/second-tap';
 import { AppEvents, Events } from '../frame/events';
 import { fetchPart } from '../frame/fetch-part';
-import { cartLineQuantity, productName } from '../product/filters';
+import { productName } from '../product/filters';
 import { translate } from '../frame/filters/translate';
 import { idle, insist, later } from '../frame/later';
-import { setLiveAlert } from '../frame/live-alert';
 import { Destination } from '../frame/routing/destination';
+import { moveUp } from '../frame/widgets/move-up';
 import { Loyalty } from '../loyalty/loyalty';
 import { OrderEdit } from '../orders/edit/order-edit';
 import { AgeCheck } from './age-check';
 import { Cart } from './cart';
 import { CART_LINE_TYPES } from './enums';
 import { flyToCart } from './fly-to-cart';
+import { sayAmount } from './say-amount';
 import { forgetCartId } from './sync/stored-cart';
 import type { CartLine, InactiveLine, LineError } from './types';
 
@@ -59,6 +61,14 @@ export class CartReactions {
     events.on('cart.lines.add', ({ lines, isSecondTime }) => {
       // What the server's cart brings was there before.
       if (isSecondTime === undefined) lines.forEach(announce);
+    });
+    events.on('cart.lines.quantityChanged', ({ lines }) => {
+      for (const line of lines) if (line.quantity) sayAmount(line);
+    });
+    events.on('cart.lines.remove.click', ({ line }) => {
+      sayAmount(line);
+      if (this.cart.lines[line.id] === line) stopSecondTap();
+      else moveUp();
     });
     events.on('cart.lines.inactive', ({ lines }) =>
       this.alertLines('The following products are not active, and were removed from the cart', lines.map(inactiveText)),
@@ -180,11 +190,8 @@ function announce(line: CartLine): void {
   const { product, type } = line;
   // A fee comes by itself, and would cut short what is said of the product that has brought it.
   if (type === CART_LINE_TYPES.DELIVERY || type === CART_LINE_TYPES.SERVICE_FEE) return;
-  const name = productName(product, product.isCaseMode) || product.name;
-  if (!name) return;
   flyToCart(product);
-  const quantity = cartLineQuantity(line, line.quantity, line.soldBy);
-  setLiveAlert([name, translate('cart_line_added_alert'), translate('quantity'), quantity].join(' '));
+  sayAmount(line, translate('cart_line_added_alert'));
 }
 
 function inactiveText({ product, name, productId, isCase }: InactiveLine): string {

@@ -52,6 +52,8 @@ export interface CartLine extends GiftAmounts, LinePrices {
   quantity: number;
   /** At the last add or change. */
   oldQuantity: number;
+  /** What the shopper wanted last, and why the server didn't take it: `quantity` is what is in the cart all the same. */
+  refused?: { quantity: number; reason: string };
   /** Its place in the order of adding. */
   sort: number;
   /** It counts cases of the product. */

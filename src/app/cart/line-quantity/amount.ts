@@ -19,14 +19,17 @@ export interface Amount {
 }
 
 /** In `unit` if it is weighed: who types goes on in the one that they began with. */
-export function shownAmount(line: SteppedLine, unit?: Unit): Amount {
-  const { product, quantity, isCase, isPseudo, soldBy } = line;
+export function shownAmount(
+  line: SteppedLine,
+  { quantity = line.quantity, unit }: { quantity?: number; unit?: Unit } = {},
+): Amount {
+  const { product, isCase, isPseudo, soldBy } = line;
   const own = isCase ? undefined : getProductUnit(product, soldBy);
   // Of what the shopper described there may be half a one.
   if (!own) return { value: isPseudo ? roundNumber(quantity) : Math.trunc(quantity), step: 1 };
-  unit ??= readable(own, quantity);
-  const shown = (stored: number) => roundNumber(convert(stored, weightUnit(), { to: unit }).value);
-  return { value: shown(quantity), step: shown(quantityInterval(line, soldBy)), unit };
+  const shownUnit = unit ?? readable(own, quantity);
+  const shown = (stored: number) => roundNumber(convert(stored, weightUnit(), { to: shownUnit }).value);
+  return { value: shown(quantity), step: shown(quantityInterval(line, soldBy)), unit: shownUnit };
 }
 
 /** The quantity that a line keeps for a shown number. */

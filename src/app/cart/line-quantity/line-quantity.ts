@@ -9,6 +9,7 @@ import { QvIcon } from '../../frame/icons/icon';
 import { QvVerticalValueSlider } from '../../frame/widgets/vertical-value-slider';
 import { Cart } from '../cart';
 import { keyByLine } from '../line';
+import { lineName, sayAmount } from '../say-amount';
 import type { CartLine } from '../types';
 import { Amount, SteppedLine, shownAmount, storedQuantity, typedValue } from './amount';
 
@@ -42,7 +43,6 @@ const TELL_AFTER = 300;
   templateUrl: './line-quantity.html',
   styleUrl: './line-quantity.scss',
   host: {
-    role: 'group',
     '[id]': "'line_quantity_' + line().product.id",
     '[class]': 'mode()',
     '[class.removed]': 'line().removed && !isBlocked',
@@ -87,11 +87,22 @@ export class QvLineQuantity {
     return this.cart.lines[keyByLine(line)] === line;
   }
 
+  private get shown(): Amount {
+    const line = this.line() as CartLine;
+    // What the server refused stays to be mended in the cart, which says beside it what holds.
+    const quantity = (this.isInCart() && line.refused?.quantity) || line.quantity;
+    return shownAmount(line, { quantity, unit: this.typing?.unit });
+  }
+
   protected get amount(): Amount {
-    const amount = shownAmount(this.line(), this.typing?.unit);
+    const amount = this.shown;
     if (this.isInCart() && isProductOutOfStock(this.line())) amount.value = 0;
     if (this.isPack()) amount.step *= this.line().product.branch?.packQuantity || 1;
     return amount;
+  }
+
+  protected get name(): string {
+    return lineName(this.line());
   }
 
   /** Out of stock: it can only leave the cart. */
@@ -104,7 +115,7 @@ export class QvLineQuantity {
   plusQuantity(): void {
     const line = this.line();
     if (line.removed || this.isBlocked) return this.addLineFromRemovedProduct();
-    if (this.isTakenOver(this.plus)) return;
+    if (this.isTakenOver(this.plus)) return sayAmount(this.line());
     const { value, step, unit } = this.amount;
     const quantity = storedQuantity(value + step, unit);
     if (this.mayHold(quantity)) this.set(quantity, 'increase');
@@ -115,7 +126,8 @@ export class QvLineQuantity {
     const { isBlocked } = this;
     if (line.removed && !isBlocked) return this.cart.removeLine(line);
     if (isBlocked && this.cart.lines[keyByLine(line)]) this.cart.removeLine(line, true);
-    if (this.isTakenOver(this.minus) || isBlocked) return;
+    if (this.isTakenOver(this.minus)) return sayAmount(line);
+    if (isBlocked) return;
     const { value, step, unit } = this.amount;
     this.set(storedQuantity(Math.max(value - step, 0), unit), 'decrease');
   }
@@ -127,7 +139,7 @@ export class QvLineQuantity {
   }
 
   protected beginTyping(): void {
-    this.typing = shownAmount(this.line());
+    this.typing = this.shown;
   }
 
   /** Whoever has left the box needn't wait. */
@@ -168,7 +180,7 @@ export class QvLineQuantity {
     // Of a burst the outcome counts, not the last tap.
     if (direction) direction = quantity < before ? 'decrease' : 'increase';
     this.events.emit('cart.lines.quantityChanged.click', { lines: [line], direction, source: this.source() });
-    if (this.isTakenOver(this.changed)) return;
+    if (this.isTakenOver(this.changed)) return sayAmount(line);
     this.cart.bringFee();
     if (line.removed && quantity) this.bringBack(line, quantity);
     else if (quantity) this.cart.quantityChanged(line);

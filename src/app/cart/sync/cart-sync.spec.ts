@@ -339,7 +339,7 @@ it('a refused line is told and left alone, the others go without it', async () =
   const error = told.find(([name]) => name === 'cart.lines.error')![1];
   expect(error).toMatchObject({ errors: [{ msg: 'Too many', line: { id: '10' }, requestLine: { quantity: 2 } }] });
   expect(sentLines(requests[2])).toEqual([{ quantity: 1, retailerProductId: 2, type: 1 }]);
-  expect(cart.lines['10'].quantity).toBe(1);
+  expect(cart.lines['10']).toMatchObject({ quantity: 1, refused: { quantity: 2, reason: 'Too many' } });
 });
 
 it('what is only sent anew keeps its promotions meanwhile', async () => {

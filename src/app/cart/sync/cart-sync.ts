@@ -293,8 +293,7 @@ export class CartSync {
     this.changes.giveBack(sent, new Set(named.map(({ key }) => key)));
     if (named.length) {
       this.tellRefused(named);
-      if (!this.changes.isEmpty) void this.send(options);
-      return;
+      return void this.send(options);
     }
     const isUnknown = statusCode === 404 && response?.error === 'Cart not found';
     if (isUnknown || (statusCode === 403 && !sent.changes.length)) {
@@ -322,10 +321,13 @@ export class CartSync {
     void this.send(changes.length ? ofLines(options) : {});
   }
 
-  /** Refused lines are sent again once they change. */
+  /** Refused lines are sent again once they change. What the server has of them comes with the next answer. */
   private tellRefused(lines: RefusedLine[]): void {
     this.failures = undefined;
     const errors = lines.map(({ key, ...error }) => ({ ...error, line: this.held.byKey[key!] }));
+    for (const { line, msg } of errors) {
+      if (line && !this.changes.isChanged(line.id)) line.refused = { quantity: line.quantity, reason: msg };
+    }
     this.events.emit('cart.lines.error', { errors });
   }
 

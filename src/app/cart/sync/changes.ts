@@ -71,6 +71,7 @@ export class Changes {
       if (!this.lines[key]) continue;
       this.changed.add(key);
       delete this.absent[key];
+      delete line.refused;
     }
   }
 

@@ -1,6 +1,4 @@
 import { Component, DestroyRef, inject, input } from '@angular/core';
-import { TransitionService } from '@uirouter/angular';
-import { stopSecondTap } from '../../frame/dialogs/second-tap';
 import { FILTERS } from '../../frame/filters/filters';
 import { QvIcon } from '../../frame/icons/icon';
 import { Root } from '../../frame/root';
@@ -39,14 +37,6 @@ export class StepFrame {
   /** Something else is to end before the shopper can go on. */
   readonly isBusy = input(false);
   isWorking = false;
-
-  constructor() {
-    const shown = inject(TransitionService).onSuccess({}, transition => {
-      // The second of two quick taps isn't meant for a step that has only just come.
-      if (!transition.dynamic()) stopSecondTap();
-    });
-    inject(DestroyRef).onDestroy(() => shown());
-  }
 
   protected async press(): Promise<void> {
     if (this.isWorking || this.isBusy()) return;

@@ -1,5 +1,6 @@
 import { DestroyRef, Injectable, NgZone, inject } from '@angular/core';
 import { Transition, TransitionService } from '@uirouter/angular';
+import { stopSecondTap } from '../dialogs/second-tap';
 import { Address } from './address';
 
 interface Place {
@@ -57,6 +58,8 @@ export class Places {
 
   private arrive(transition: Transition): void {
     if (transition.dynamic() || !transition.from().name) return;
+    // The second of two quick taps isn't meant for a screen that has only just come.
+    stopSecondTap();
     this.scroll(this.current?.top ?? 0);
     // The checkout's steps take the focus themselves.
     if (transition.to().name!.includes('app.cart.checkout.process')) return;

@@ -4,7 +4,7 @@ import { DestroyRef, Directive, ElementRef, NgZone, afterNextRender, inject } fr
  * The action bar of the product dialog: it stays at the lower edge until its own place scrolls into sight. Meanwhile
  * the product has the class "sticky-actions", and the accessibility bar makes room.
  */
-@Directive({ selector: '[qvStickyActions]', host: { style: 'position: sticky; inset-block-end: 0; z-index: 1' } })
+@Directive({ selector: '[qvStickyActions]', host: { style: 'position: var(--bar); inset-block-end: 0; z-index: 1' } })
 export class QvStickyActions {
   constructor() {
     const element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;

@@ -36,7 +36,7 @@ import { numberIn } from '../typed';
           inputmode="decimal"
           enterkeyhint="done"
           autocomplete="off"
-          [attr.aria-label]="'quantity' | translate"
+          [attr.aria-label]="('quantity' | translate) + ' ' + of()"
           [disabled]="qvDisabled()"
           (beforeinput)="refuse($event)"
           (input)="typed($event)"
@@ -111,6 +111,8 @@ export class QvVerticalValueSlider implements OnChanges, AfterViewInit {
   readonly qvModelChange = output<number>();
   readonly qvTagName = input<'input' | 'span'>('input');
   readonly qvDisabled = input(false, { transform: booleanAttribute });
+  /** What there is so much of, for those who only hear the box. */
+  readonly of = input('');
   /** What each typed character must match. */
   readonly qvIncludeRegex = input<string | RegExp>(/[\p{N}.,٫]/u);
   /** What a text means: nothing yet for undefined, and NaN for a number that can't be had. */

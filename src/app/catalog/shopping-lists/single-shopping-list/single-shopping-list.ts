@@ -13,6 +13,7 @@ import { translate } from '../../../frame/filters/translate';
 import { QvIcon } from '../../../frame/icons/icon';
 import { givingWayTo } from '../../../frame/routing/giving-way';
 import { LoadFailed } from '../../../frame/widgets/load-failed';
+import { moveUp } from '../../../frame/widgets/move-up';
 import { NearRows } from '../../../frame/widgets/near-rows';
 import { RowActionsSwipe } from '../../../frame/widgets/row-actions-swipe/row-actions-swipe';
 import { regularPrice } from '../../../product/filters';
@@ -219,6 +220,7 @@ export class SingleShoppingListCtrl implements OnInit {
       this.addUp();
       return isGone(failure) ? this.load() : undefined;
     }
+    moveUp();
     this.allItems = this.allItems!.filter(each => each !== item);
     if (!this.allItems.length) return this.deleteShopList();
     this.arrange();
