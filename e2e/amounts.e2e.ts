@@ -115,7 +115,10 @@ test.describe('in a cart of three products', () => {
     const [rice, checkout] = [line(page, 'Basmati rice'), page.getByRole('button', { name: /^Checkout/ })];
     const total = await checkout.innerText();
     await type(box(rice), '600');
-    await box(rice).press('Enter');
+    await checkout.click();
+    // Whoever was about to order reads it first.
+    await expect(page.getByRole('dialog')).toContainText('no more than 500');
+    await page.waitForTimeout(1000);
     await page.getByRole('dialog').getByRole('button').last().click();
     await expect(rice).toContainText('We have no more than 500 of it 3 In cart');
     await expect(box(rice)).toHaveValue('600');

@@ -102,10 +102,7 @@ test('a coupon that was used up meanwhile is named', async ({ page, demo }) => {
   await page.goto('/coupons');
   await page.getByText('Coffee break').click();
   products.splice(products.indexOf(coupons[0].coupon!), 1);
-  const refused = page.waitForResponse(answer => answer.status() === 400);
   await page.getByRole('dialog').getByRole('button', { name: 'Clip' }).click();
-  await refused;
-  await page.getByRole('dialog').getByRole('button', { name: 'Done' }).click();
   await expect(page.getByRole('dialog')).toContainText('Coffee break: We don’t sell this product');
 });
 

@@ -73,8 +73,11 @@ export class CartReactions {
     events.on('cart.lines.inactive', ({ lines }) =>
       this.alertLines('The following products are not active, and were removed from the cart', lines.map(inactiveText)),
     );
+    // Above a dialog in which it was wanted, such as a coupon's.
     events.on('cart.lines.error', ({ errors }) =>
-      this.alertLines('The following products were not saved correctly due to an error', errors.map(errorText)),
+      this.alertLines('The following products were not saved correctly due to an error', errors.map(errorText), {
+        multiple: true,
+      }),
     );
     events.on('cart.update.complete', () => {
       if (!this.cart.serverCartId) forgetCartId();
@@ -113,9 +116,9 @@ export class CartReactions {
     await rehearse(this.injector);
   }
 
-  private alertLines(heading: string, lines: string[]): void {
+  private alertLines(heading: string, lines: string[], options: { multiple?: boolean } = {}): void {
     const load = () => import('./dialogs/lines-alert').then(m => m.LinesAlert);
-    this.design.dialog({ load, inputs: { heading, lines } }).catch(() => undefined);
+    this.design.dialog({ load, inputs: { heading, lines }, ...options }).catch(() => undefined);
   }
 
   private followShopper({ id, loyaltyClubs, organization }: UserSettings): void {

@@ -113,11 +113,14 @@ export class CartCheckout {
     if (!this.session.isReloading) sessionStorage.removeItem(BEGUN_KEY);
   }
 
-  /** A change of the cart may still be on its way; the shopper may leave the cart meanwhile, or the connection be lost. */
+  /**
+   * A change of the cart may still be on its way; the shopper may leave the cart meanwhile, or the connection be lost. Who
+   * is told that the cart doesn't hold what they typed last reads that first.
+   */
   private async isSaved(): Promise<boolean> {
-    const { cart, events } = this;
+    const { cart, design, events } = this;
     await this.stay(cartSettledWithin(cart, events));
-    return cart.isInStep && !!cart.serverCartId && !!cart.total.lines;
+    return cart.isInStep && !!cart.serverCartId && !!cart.total.lines && !design.activeDialog;
   }
 
   private async mayStart(): Promise<boolean> {
