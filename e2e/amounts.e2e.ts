@@ -81,8 +81,12 @@ test.describe('in a cart of three products', () => {
       page.evaluate(
         async ([x, y, times]) => {
           const at = { detail: 1, pointerType: 'touch', clientX: x, clientY: y, bubbles: true, cancelable: true };
-          for (; times; times--) {
-            document.elementFromPoint(x, y)!.dispatchEvent(new PointerEvent('click', at));
+          const begin = performance.now();
+          for (let tap = 0; tap < times; tap++) {
+            const click = new PointerEvent('click', at);
+            // A finger keeps its pace, however busy the phone is.
+            Object.defineProperty(click, 'timeStamp', { value: begin + 260 * tap });
+            document.elementFromPoint(x, y)!.dispatchEvent(click);
             await new Promise(resolve => setTimeout(resolve, 260));
           }
         },

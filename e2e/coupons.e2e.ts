@@ -103,7 +103,8 @@ test('a coupon that was used up meanwhile is named', async ({ page, demo }) => {
   await page.getByText('Coffee break').click();
   products.splice(products.indexOf(coupons[0].coupon!), 1);
   await page.getByRole('dialog').getByRole('button', { name: 'Clip' }).click();
-  await expect(page.getByRole('dialog')).toContainText('Coffee break: We don’t sell this product');
+  // The shopper needn't close the coupon first.
+  await expect(page.getByRole('dialog').last()).toContainText('Coffee break: We don’t sell this product');
 });
 
 test('a coupon that still asks for products isn’t in the way where the order is placed', async ({ page, demo }) => {
