@@ -1,5 +1,6 @@
-import type { Page } from '@playwright/test';
+import type { Page, Route } from '@playwright/test';
 import { withClubs } from '../demo/data/clubs.ts';
+import { createRetailer } from '../demo/data/retailer.ts';
 import type { Demo } from '../demo/server.ts';
 import { expect, follow, next, pressCheckout, shopWithRice, takeSlot, test, type } from './shop.ts';
 
@@ -287,5 +288,32 @@ test.describe('a club that is joined on a partner’s page', () => {
     expect(dana(demo).loyaltyClubs).toMatchObject([{ loyaltyVerificationStatus: null }]);
     await page.reload();
     await expect.poll(() => dana(demo).loyaltyClubs![0].loyaltyVerificationStatus).toBe(2);
+  });
+});
+
+test.describe('whose page brings its configuration', () => {
+  test.use({ mobileData: { retailer: createRetailer() } });
+
+  test('who loses the membership while paying is led to the club after that, though the app loads anew', async ({
+    page,
+    demo,
+  }) => {
+    const maya = demo.state.shoppers.find(({ id }) => id === 504)!;
+    await shopWithRice(page, demo, 504);
+    const end = (route: Route) => {
+      Object.assign(maya, { loyaltyClubs: [], loyaltyClubCardId: undefined });
+      return route.fulfill({ json: { isDeleted: true } });
+    };
+    await page.route(/_auto-renew/, end, { times: 1 });
+    const ended = page.waitForResponse(/_auto-renew/);
+    await page.goto('/cart/checkout/delivery/address');
+    await ended;
+    await next(page).click();
+    await expect(page.locator('slot-picker')).toBeVisible();
+    await page.reload();
+    await expect(next(page)).toBeVisible();
+    await button(page, 'Exit').click();
+    await expect(page).toHaveURL(/\/loyalty-club/);
+    await expect(page.getByRole('heading', { name: 'Green Basket Club' })).toBeVisible();
   });
 });

@@ -109,11 +109,17 @@ it.each([
   expect(getUserSettings).toHaveBeenCalledTimes(readings);
 });
 
-it('who loses a membership while paying is led to the club once that is done', async () => {
-  const { loyalty, request, go, isFor, arrivals } = start();
-  request.mockResolvedValue({ isDeleted: true });
+it('who loses a membership while paying is led to the club once that is done, also after a reload', async () => {
+  const before = start();
+  before.request.mockResolvedValue({ isDeleted: true });
+  before.isFor.mockReturnValue(true);
+  void before.loyalty.loyaltyClubAutoRenew(member);
+  await vi.waitFor(() => expect(before.arrivals).toHaveLength(1));
+  TestBed.resetTestingModule();
+
+  const { loyalty, go, isFor, arrivals } = start();
   isFor.mockReturnValue(true);
-  const renewed = loyalty.loyaltyClubAutoRenew(member);
+  const led = loyalty.followEnd();
   await vi.waitFor(() => expect(arrivals).toHaveLength(1));
   // Another step of the checkout.
   arrivals.pop()!();
@@ -121,7 +127,7 @@ it('who loses a membership while paying is led to the club once that is done', a
   expect(go).not.toHaveBeenCalled();
   isFor.mockReturnValue(false);
   arrivals.pop()!();
-  await renewed;
+  await led;
   expect(go.mock.calls.map(([name]) => name)).toEqual(['app.loyaltyClub']);
 });
 

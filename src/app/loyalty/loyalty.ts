@@ -13,6 +13,9 @@ import type { LoyaltyClubConfig, LoyaltyDriver, LoyaltyMonth } from './types';
 
 const PREMIUM_PACKAGE = 16;
 
+/** In the tab's own storage: who has lost a membership and is yet to be led to the club. */
+const ENDED_KEY = 'endedMembershipOf';
+
 export const MEMBERSHIPS = '/v2/retailers/:rid/users/:uid/loyalty-clubs';
 
 export type ClubPage = 'app.extendedLoyaltyClub' | 'app.loyaltyClub';
@@ -117,16 +120,26 @@ export class Loyalty {
     return true;
   }
 
-  /** Has the back end renew the memberships; who lost one is led to the club, but pays first. */
+  /** Has the back end renew the memberships; who lost one is led to the club. */
   async loyaltyClubAutoRenew({ loyaltyClubs }: UserSettings): Promise<void> {
     if (!loyaltyClubs?.length || !this.drivers.length) return;
     const { isDeleted, isChanged } = await this.api.request<{ isDeleted?: boolean; isChanged?: boolean }>({
       method: 'POST',
       url: `${MEMBERSHIPS}/_auto-renew`,
     });
-    while (isDeleted && isPaying(this.destination)) await this.destination.arrival();
+    if (isDeleted) {
+      sessionStorage.setItem(ENDED_KEY, this.uid);
+      await this.followEnd();
+    } else if (isChanged) await this.user.getUserSettings(true);
+  }
+
+  /** Leads whoever has lost a membership to the club. They pay first, and the app may load anew meanwhile. */
+  async followEnd(): Promise<void> {
+    while (sessionStorage.getItem(ENDED_KEY) && isPaying(this.destination)) await this.destination.arrival();
+    const isWaiting = sessionStorage.getItem(ENDED_KEY) === this.uid;
+    sessionStorage.removeItem(ENDED_KEY);
     // Read only there: that the card is gone loads the app anew.
-    if (isDeleted ? await this.leadToClub() : isChanged) await this.user.getUserSettings(true);
+    if (isWaiting && (await this.leadToClub())) await this.user.getUserSettings(true);
   }
 
   /** Leads there who hasn't asked for it, unless they are paying: nothing then. */
@@ -146,6 +159,10 @@ export class Loyalty {
       return { state: 'app.premiumLoyaltyClub', params: { loyaltyClubDriverId: first?.loyaltyClubDriverId } };
     }
     return { state: clubPageOf(others.length ? undefined : first) };
+  }
+
+  private get uid(): string {
+    return String(this.session.getUserLoginData()?.uid);
   }
 
   private get drivers(): LoyaltyDriver[] {

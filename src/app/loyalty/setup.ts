@@ -4,6 +4,8 @@ import { Cart } from '../cart/cart';
 import { Config } from '../frame/config/config';
 import { Events } from '../frame/events';
 import { fetchPart } from '../frame/fetch-part';
+import { Destination } from '../frame/routing/destination';
+import { Loyalty } from './loyalty';
 
 declare module '../frame/events' {
   interface AppEvents {
@@ -22,9 +24,13 @@ export const setup: (Provider | EnvironmentProviders)[] = [
       const { MembershipSync } = await fetchPart(() => import('./membership-sync'));
       await injector.get(MembershipSync).syncLoyaltyMembership(force);
     };
+    const [config, events, loyalty, user] = [inject(Config), inject(Events), inject(Loyalty), inject(User)];
     // A retailer that comes with the page is there already.
-    if (inject(Config).retailer) sync().catch(() => undefined);
-    const [events, user] = [inject(Events), inject(User)];
+    if (config.retailer) sync().catch(() => undefined);
+    // The app may have loaded anew while somebody was paying who is to be led to the club after that.
+    void inject(Destination)
+      .arrival()
+      .then(() => loyalty.followEnd());
     events.on('login', () => void sync(true).catch(() => undefined));
     events.on('loyaltyLogin', async () => {
       await Promise.allSettled([user.getUserSettings(true), user.getRetailerData(true)]);
