@@ -117,6 +117,15 @@ test('who loads the checkout anew has seen the cart only once back there', async
   expect(entries.findIndex(({ event }) => event === 'view_cart')).toBeGreaterThan(seen);
 });
 
+test('marketing hears of a search once more when it is narrowed', async ({ page }) => {
+  const searches = async () => (await queue(page)).filter(({ event }) => event === 'search').length;
+  await page.goto('/search/milk');
+  await expect.poll(searches).toBe(1);
+  await page.getByRole('button', { name: 'Filters' }).click();
+  await page.getByRole('dialog').getByRole('button', { name: 'Gluten-free' }).click();
+  await expect.poll(searches).toBe(2);
+});
+
 test.describe('a shopper who refuses', () => {
   test.use({ retailer: { googleTagManagerId: 'GTM-1', isCookieWallEnabled: true } });
 
