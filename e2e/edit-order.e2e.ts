@@ -48,14 +48,26 @@ test('an order moves to another slot, and the shopper’s own cart is as it was'
 
 test('what is sold out in the new slot can be replaced there', async ({ page, demo }) => {
   const milk = demo.state.products.find(({ names }) => names[2].short === 'Fresh milk 3%')!;
-  await toSlots(page, demo);
+  const { order } = await toSlots(page, demo);
   milk.branch.isOutOfStock = true;
   await page.reload();
   await page.getByRole('alertdialog').getByRole('button', { name: 'OK' }).click();
   await pick(page, '18:00 - 20:00');
   await confirm(page).click();
-  await dialog(page).locator('cart-line').getByRole('button', { name: 'Replace' }).click();
-  await expect(page.locator('qv-product-suggestions')).toContainText('Fresh milk 1%');
+  const missing = page.locator('edit-irrelevant-sales cart-line');
+  await missing.getByRole('button', { name: 'Replace' }).click();
+  const offers = page.locator('qv-product-suggestions');
+  await offers
+    .locator('qv-product-tile', { hasText: 'Fresh milk 1%' })
+    .getByRole('button', { name: 'Replace' })
+    .click();
+  await offers.getByRole('button', { name: 'Confirm' }).click();
+  await expect(missing).toHaveCount(0);
+  await page.getByRole('button', { name: 'OK, update' }).click();
+  await expect(dialog(page)).toContainText(`Order ID: ${order.id}`);
+  expect(order.shippingTimeFrom).toContain('T18');
+  const names = order.lines!.map(({ name }) => name);
+  expect([names.includes('Fresh milk 1%'), names.includes('Fresh milk 3%')]).toEqual([true, false]);
 });
 
 test('an order that another device has updated meanwhile stays as it was made there', async ({ page, demo }) => {
