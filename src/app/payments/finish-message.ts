@@ -31,7 +31,7 @@ export function onFinish({ finish, from }: PaymentPage, handler: (message: Payme
 export async function showInWindow(
   page: PaymentPage,
   tapAgain: () => Promise<boolean>,
-  opened?: Window | null,
+  opened?: Window,
 ): Promise<PaymentFinish | undefined> {
   const browser = globalThis.nativeShell?.inAppBrowser?.open(page.url, '_blank');
   if (browser) {

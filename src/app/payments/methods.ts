@@ -61,7 +61,6 @@ export const QV_PAYMENTS = {
 } as const;
 
 export const { CREDIT_CARD_WINDOW_TYPES, PAYMENT_TYPES, PAYMENT_METHODS } = QV_PAYMENTS;
-export type CreditCardWindowType = (typeof CREDIT_CARD_WINDOW_TYPES)[keyof typeof CREDIT_CARD_WINDOW_TYPES];
 export type PaymentType = (typeof PAYMENT_TYPES)[keyof typeof PAYMENT_TYPES];
 
 /** How the app calls each method where the retailer has no name of its own for it. */

@@ -1,4 +1,4 @@
-import { PAYMENT_METHODS, type CreditCardWindowType, type PaymentMethodId } from './methods';
+import { PAYMENT_METHODS, type PaymentMethodId } from './methods';
 import type { AddCardOptions, PayOptions } from './types';
 
 /** What the payment pages have to know of the shop and the shopper. */
@@ -12,7 +12,8 @@ export interface PaymentsConfig {
   languageId: number;
   /** Of the back end, with a "/" at its end. */
   domain: string;
-  creditCardWindowType?: CreditCardWindowType;
+  /** Only credit cards may have a window of their own. */
+  isInWindow: boolean;
   /** The card's provider runs a page of its own, after which the back end places the order itself. */
   isExternalFlow: boolean;
 }

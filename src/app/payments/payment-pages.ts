@@ -5,6 +5,7 @@ import { PageClosed } from './finish-message';
 import { PAYMENT_METHODS } from './methods';
 import { PaymentsService } from './payments-service';
 import type { OrderPayment, PaymentDetails, PaymentFinish, PayOptions } from './types';
+import { WaitingWindow } from './waiting-window';
 
 const { CREDIT_CARD, EBT, I_CREDIT_MASTER_PASS } = PAYMENT_METHODS.IDS;
 
@@ -21,6 +22,14 @@ export interface Approval {
 export class PaymentPages {
   private readonly design = inject(MDesign);
   private readonly payments = inject(PaymentsService);
+  private readonly waiting = inject(WaitingWindow);
+
+  /** Does what leads to the pages. The window of the first, if it has one, opens with the tap that calls for it. */
+  lead<T>([first]: Approval[], work: () => Promise<T>): Promise<T> {
+    const { methodId } = first?.payment ?? {};
+    const isInWindow = methodId === CREDIT_CARD ? this.payments.areCardsInWindow : methodId === I_CREDIT_MASTER_PASS;
+    return isInWindow ? this.waiting.during(work) : work();
+  }
 
   /**
    * Notes on the payment what its page said. Answers the order when the back end has placed or changed it there already.
@@ -29,7 +38,7 @@ export class PaymentPages {
   async open({ payment, options = {}, take }: Approval): Promise<PaymentFinish['actionResponse']> {
     const { methodId } = payment;
     if (methodId === EBT) await this.askPin(payment, options);
-    else if (methodId === I_CREDIT_MASTER_PASS) await this.openWallet(payment);
+    else if (methodId === I_CREDIT_MASTER_PASS) await this.openWallet(payment, options);
     else {
       const answer = await this.payments.payWithCreditCard(options);
       if (answer.actionResponse) return answer.actionResponse;
@@ -50,8 +59,9 @@ export class PaymentPages {
     payment.token = paymentToken;
   }
 
-  private async openWallet(payment: OrderPayment): Promise<void> {
-    const { error, paymentToken, authNum } = (await this.payments.openWallet(I_CREDIT_MASTER_PASS)) ?? {};
+  private async openWallet(payment: OrderPayment, { orderId, cartId }: PayOptions): Promise<void> {
+    const answer = await this.payments.openWallet(I_CREDIT_MASTER_PASS, { orderId, cartId });
+    const { error, paymentToken, authNum } = answer ?? {};
     const reason = typeof error === 'object' ? error.error : error;
     if (reason) await this.design.alert(reason);
     if (reason || !paymentToken) throw new PageClosed('MasterPass');

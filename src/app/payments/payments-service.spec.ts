@@ -6,11 +6,13 @@ import { Api } from '../frame/api/api';
 import { Config } from '../frame/config/config';
 import { Retailer } from '../frame/config/retailer';
 import { LocationChange, MDesign } from '../frame/dialogs/m-design';
+import { Events } from '../frame/events';
 import type { InAppWindow, NativeShell } from '../frame/shell/native-shell';
 import { PAYMENT_METHODS } from './methods';
 import { PaymentErrors } from './payment-errors';
 import { PaymentsService } from './payments-service';
 import type { PayOptions } from './types';
+import { WaitingWindow } from './waiting-window';
 
 const { CREDIT_CARD, EBT, PAYPAL } = PAYMENT_METHODS.IDS;
 const DOMAIN = 'https://pay.example/';
@@ -230,7 +232,7 @@ describe('a page in a window', () => {
     expect(vi.getTimerCount()).toBe(0);
   });
 
-  it('opens before its address is known, and closes when there is none', async () => {
+  it('opens with the tap, before its address is known, and closes when it gets none', async () => {
     const opened = popup();
     vi.spyOn(window, 'open').mockReturnValue(opened as unknown as Window);
     let answer!: (url: string) => void;
@@ -239,9 +241,11 @@ describe('a page in a window', () => {
       .mockReturnValueOnce(new Promise(resolve => (answer = url => resolve({ url }))))
       .mockRejectedValueOnce({ statusCode: 503 });
     const { payments, api } = setUp({ retailer: EXTERNAL, request });
-    const end = watch(payments.payWithCreditCard({ cvv: '123', action: 'checkout', actionData: { cartId: 12 } }));
-    await soon();
+    const waiting = TestBed.inject(WaitingWindow);
+    const pay = () => payments.payWithCreditCard({ cvv: '123', action: 'checkout', actionData: { cartId: 12 } });
+    const end = watch(waiting.during(pay));
     expect(window.open).toHaveBeenCalledTimes(1);
+    await soon();
     expect(api.mock.calls[0][0]).toMatchObject({ data: { cvv: '123', action: 'checkout', cartId: 12, branchId: 3 } });
     answer('https://bank.example/pay');
     await soon();
@@ -249,11 +253,22 @@ describe('a page in a window', () => {
     say({ name: 'external_payment_window.finished', actionResponse: { id: 4 } }, 'https://bank.example');
     await soon();
     expect(end.value).toMatchObject({ actionResponse: { id: 4 } });
+    expect(window.open).toHaveBeenCalledTimes(1);
+    expect(opened.close).not.toHaveBeenCalled();
 
-    const late = watch(payments.payWithCreditCard({}));
+    const late = watch(waiting.during(pay));
     await soon();
-    expect(opened.close).toHaveBeenCalled();
+    expect(opened.close).toHaveBeenCalledTimes(1);
     expect(late.error).toEqual({ statusCode: 503 });
+  });
+
+  it('that waits for its address gives way to what the shop has to say', () => {
+    const opened = popup();
+    vi.spyOn(window, 'open').mockReturnValue(opened as unknown as Window);
+    setUp();
+    void TestBed.inject(WaitingWindow).during(() => new Promise(() => undefined));
+    TestBed.inject(Events).emit('mDesign.shown');
+    expect(opened.close).toHaveBeenCalledTimes(1);
   });
 
   it('in the phone app ends with the first page of the shop that has something to say', async () => {

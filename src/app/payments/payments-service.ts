@@ -6,20 +6,19 @@ import { Api } from '../frame/api/api';
 import { Config } from '../frame/config/config';
 import { Retailer } from '../frame/config/retailer';
 import { LocationChange, MDesign } from '../frame/dialogs/m-design';
-import { translate } from '../frame/filters/translate';
-import { POPUP_SIZE, PageClosed, PaymentPage, onFinish, showInWindow } from './finish-message';
-import { CREDIT_CARD_WINDOW_TYPES, PAYMENT_METHODS, type CreditCardWindowType, type PaymentMethodId } from './methods';
+import { PageClosed, PaymentPage, onFinish, showInWindow } from './finish-message';
+import { CREDIT_CARD_WINDOW_TYPES, PAYMENT_METHODS, type PaymentMethodId } from './methods';
 import { isOrderedOnPage } from './offered-methods';
 import { type AddedMethodId, type PaymentsConfig, addingPage, payingPage } from './page-address';
 import { PaymentErrors } from './payment-errors';
 import type { IFrameOptions } from './payment-iframe-dialog/payment-iframe-dialog';
 import type { AddCardOptions, EbtBalance, GiftCardBalance, PayOptions, PaymentFinish } from './types';
+import { WaitingWindow } from './waiting-window';
 
 const { CREDIT_CARD, EBT, MAX_GIFT_CARD, FINITI, PAYPAL, I_CREDIT_MASTER_PASS } = PAYMENT_METHODS.IDS;
 /** How their pages call their finish messages. */
 const WALLETS = { [PAYPAL]: 'paypal.finished', [I_CREDIT_MASTER_PASS]: 'iCreditMasterPass.finished' } as const;
 type WalletId = keyof typeof WALLETS;
-const { IFRAME, WINDOW } = CREDIT_CARD_WINDOW_TYPES;
 
 /**
  * The only way to the pages of the back end that take card data, to add a card or to pay. What they say, and their
@@ -35,6 +34,13 @@ export class PaymentsService {
   private readonly errors = inject(PaymentErrors);
   private readonly retailer = inject(Retailer);
   private readonly session = inject(Session);
+  private readonly waiting = inject(WaitingWindow);
+
+  /** Their page comes in a window of its own, not in a frame. */
+  get areCardsInWindow(): boolean {
+    const type = this.chosen.branch?.creditCardWindowType ?? this.config.retailer?.creditCardWindowType;
+    return type === CREDIT_CARD_WINDOW_TYPES.WINDOW;
+  }
 
   /** Answers what the card page said, nothing when the shopper closed it. Doesn't fail for that. */
   addCreditCard(options?: AddCardOptions): Promise<PaymentFinish | undefined> {
@@ -64,19 +70,13 @@ export class PaymentsService {
   /** Fails with "canceled" when the shopper closes the page, and with what the page says went wrong. */
   async payWithCreditCard(options: PayOptions): Promise<PaymentFinish> {
     const config = await this.getConfig(CREDIT_CARD);
-    const isInWindow = config.creditCardWindowType === WINDOW;
-    const isWaiting = config.isExternalFlow && isInWindow && !globalThis.nativeShell?.inAppBrowser;
-    // Browsers open a window only right after a tap.
-    const popup = isWaiting ? openWaitingWindow() : undefined;
-    const url = await this.payUrl(CREDIT_CARD, config, options).catch(failure => {
-      popup?.close();
-      throw failure;
-    });
-    const finish = `${config.isExternalFlow ? 'external_' : ''}payment_${isInWindow ? 'window' : 'iframe'}.finished`;
+    const { isExternalFlow, isInWindow } = config;
+    const url = await this.payUrl(CREDIT_CARD, config, options);
+    const finish = `${isExternalFlow ? 'external_' : ''}payment_${isInWindow ? 'window' : 'iframe'}.finished`;
     const page = { url, finish, from: [config.domain, url] };
     return this.check(
       await (isInWindow
-        ? showInWindow(page, this.tapAgain, popup)
+        ? this.showInWindow(page)
         : this.showInFrame(page, { paymentMethodId: CREDIT_CARD, isAddCard: false })),
     );
   }
@@ -94,7 +94,7 @@ export class PaymentsService {
   async openWallet(methodId: WalletId, options: PayOptions = {}): Promise<PaymentFinish | undefined> {
     const config = await this.getConfig(methodId);
     const url = payingPage(methodId, config, options);
-    return showInWindow({ url, finish: WALLETS[methodId], from: [config.domain, url] }, this.tapAgain);
+    return this.showInWindow({ url, finish: WALLETS[methodId], from: [config.domain, url] });
   }
 
   /** The address of a payment's page, for who opens that without this service; no screen does so far. */
@@ -114,23 +114,19 @@ export class PaymentsService {
     return this.api.request({ url, params: { cardNum, methodId } }, { hideError: true });
   }
 
-  /** Only credit cards may have a window of their own. */
   private async getConfig(methodId: PaymentMethodId): Promise<PaymentsConfig> {
     const { config } = this;
     const [domain] = await Promise.all([this.retailer.getRetailerMainDomain(), config.waitForInit()]);
-    const { branch } = this.chosen;
-    const { retailer } = config;
     const login = this.session.getUserLoginData();
-    const windowType = (branch?.creditCardWindowType ?? retailer?.creditCardWindowType) as CreditCardWindowType;
     return {
       retailerId: config.retailerId,
-      branchId: branch?.id,
+      branchId: this.chosen.branch?.id,
       userId: login?.uid,
       token: login?.token,
       cartId: this.cart.serverCartId,
       languageId: config.language.id,
       domain,
-      creditCardWindowType: methodId === CREDIT_CARD ? windowType : IFRAME,
+      isInWindow: methodId === CREDIT_CARD && this.areCardsInWindow,
       isExternalFlow: methodId === CREDIT_CARD && isOrderedOnPage(config, this.chosen),
     };
   }
@@ -152,19 +148,21 @@ export class PaymentsService {
 
   private async addCard(methodId: AddedMethodId, options: AddCardOptions = {}): Promise<PaymentFinish | undefined> {
     const config = await this.getConfig(methodId);
-    const isInWindow = config.creditCardWindowType === WINDOW;
+    const { isInWindow } = config;
     const url = addingPage(methodId, config, options);
     const finish = `add_card_${isInWindow ? 'window' : 'iframe'}.finished`;
     const page = { url, finish, from: [config.domain, url] };
     const answer = await (isInWindow
-      ? showInWindow(page, this.tapAgain)
+      ? this.showInWindow(page)
       : this.showInFrame(page, { isLoyalty: options.isLoyalty, paymentMethodId: methodId, isAddCard: true }));
     if (answer?.err?.error) void this.errors.showPaymentErrorDialog({ error: answer.err.error });
     return answer;
   }
 
-  private readonly tapAgain = () =>
-    this.design.confirm({ content: 'The next page opens in a new window.', ok: 'Continue' });
+  private showInWindow(page: PaymentPage): Promise<PaymentFinish | undefined> {
+    const tapAgain = () => this.design.confirm({ content: 'The next page opens in a new window.', ok: 'Continue' });
+    return showInWindow(page, tapAgain, this.waiting.take());
+  }
 
   /** Answers the page's finish message, nothing when the shopper closed the dialog before there was one. */
   private async showInFrame(
@@ -199,11 +197,4 @@ export class PaymentsService {
 /** A dialog closed without an answer has none; whatever else ended it is a failure. */
 function closed(reason: unknown): undefined {
   if (reason && !(reason instanceof LocationChange)) throw reason;
-}
-
-function openWaitingWindow(): Window | null {
-  const [top, left] = [screen.height / 3 - 300, screen.width / 2 - 300];
-  const popup = window.open('', '_blank', `${POPUP_SIZE},top=${top},left=${left}`);
-  if (popup) popup.document.body.textContent = translate('Loading...');
-  return popup;
 }

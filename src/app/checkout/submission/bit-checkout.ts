@@ -2,8 +2,8 @@ import { Injectable, inject } from '@angular/core';
 import { ChosenArea } from '../../areas/chosen-area';
 import { Session } from '../../account/session';
 import { Api } from '../../frame/api/api';
-import { translate } from '../../frame/filters/translate';
 import { isIos } from '../../frame/shell/is-ios';
+import { WaitingWindow } from '../../payments/waiting-window';
 import { ExternalCheckout } from '../external-checkout/external-checkout';
 import { CheckoutDelivery } from '../process/delivery';
 import type { OrderRequest } from './types';
@@ -16,21 +16,7 @@ export class BitCheckout {
   private readonly delivery = inject(CheckoutDelivery);
   private readonly external = inject(ExternalCheckout);
   private readonly session = inject(Session);
-
-  /** Waits for the wallet's address. */
-  private popup?: Window | null;
-
-  /** Browsers open a window only right after a tap. */
-  openWindow(): void {
-    this.popup = globalThis.nativeShell ? undefined : window.open('', '_blank');
-    if (this.popup) this.popup.document.body.textContent = translate('Loading...');
-  }
-
-  /** Unless it shows the wallet. */
-  closeWindow(): void {
-    this.popup?.close();
-    this.popup = undefined;
-  }
+  private readonly waiting = inject(WaitingWindow);
 
   /** What fails has been told: nothing was paid. */
   async pay(request: OrderRequest): Promise<void> {
@@ -38,8 +24,7 @@ export class BitCheckout {
     if (!url) return;
     if (globalThis.nativeShell) window.open(url, '_system');
     // A blocked window leaves this one: the payment's key outlives that.
-    else (this.popup ?? window).location.href = url;
-    this.popup = undefined;
+    else (this.waiting.take() ?? window).location.href = url;
   }
 
   private async begin({ receiptOption: _, ...request }: OrderRequest): Promise<string> {

@@ -48,23 +48,27 @@ export class OrderPreparation {
   private readonly sums = inject(OrderSums);
   private readonly user = inject(User);
 
-  /** The order as things stand, after all that comes before its payment. Answers nothing when the shopper stops here. */
-  async prepare(): Promise<OrderRequest | undefined> {
+  /** The order as things stand. */
+  request(): OrderRequest {
     const { cart, chosen, config, draft, form, sums } = this;
     const payments = orderPayments(draft.paymentDetails ?? {}, sums.bill, sums.isRememberCardsMode);
-    const order = orderRequest(draft, form, config, chosen, sums.ebt);
-    const request: OrderRequest = { ...order, cartId: cart.serverCartId, payments };
-    if (await cart.checkUserCreditLimited(true, 'app.cart')) return undefined;
+    return { ...orderRequest(draft, form, config, chosen, sums.ebt), cartId: cart.serverCartId, payments };
+  }
+
+  /** All that comes before the payment. Answers whether the shopper goes on. */
+  async prepare(request: OrderRequest): Promise<boolean> {
+    const { cart, draft } = this;
+    if (await cart.checkUserCreditLimited(true, 'app.cart')) return false;
     await this.updateUser();
     forgetTypedTexts();
     if (draft.isPickAndGo) {
       request.barcode = await this.barcode();
-      if (!request.barcode) return undefined;
+      if (!request.barcode) return false;
     }
-    if (!(await this.askAboutGiftCards())) return undefined;
+    this.moveShopper();
     await this.addAnalytics(request);
     // The shopper may have logged out, or begun anew.
-    return draft.paymentDetails && request;
+    return !!draft.paymentDetails;
   }
 
   /** The pages on which it is paid. */
@@ -90,15 +94,6 @@ export class OrderPreparation {
     });
   }
 
-  /** Goes with the order to where it is brought. */
-  moveShopper(): void {
-    const area = this.draft.timesDetails?.branchArea?.area;
-    if (!area || area.id === this.user.settings.areaId) return;
-    localStorage.setItem('areaId', String(area.id));
-    localStorage.setItem('area', area.name);
-    this.shopperArea.setUserArea(area, this.session.getUserLoginData()?.uid).catch(() => undefined);
-  }
-
   /** The order goes with what the shopper has said of phone and address, and the next one begins with it. */
   private async updateUser(): Promise<void> {
     const { config, draft, form } = this;
@@ -119,6 +114,15 @@ export class OrderPreparation {
     );
   }
 
+  /** Goes with the order to where it is brought. */
+  private moveShopper(): void {
+    const area = this.draft.timesDetails?.branchArea?.area;
+    if (!area || area.id === this.user.settings.areaId) return;
+    localStorage.setItem('areaId', String(area.id));
+    localStorage.setItem('area', area.name);
+    this.shopperArea.setUserArea(area, this.session.getUserLoginData()?.uid).catch(() => undefined);
+  }
+
   private async barcode(): Promise<string | undefined> {
     const { barcode } = this.orders;
     if (barcode) return barcode;
@@ -127,7 +131,8 @@ export class OrderPreparation {
     return undefined;
   }
 
-  private async askAboutGiftCards(): Promise<boolean> {
+  /** Whether the shopper knows what gift cards don't pay, and goes on. */
+  async askAboutGiftCards(): Promise<boolean> {
     const answer = await askAboutExclusion(this.draft.paymentDetails ?? {}, this.config, this.design);
     if (answer === 'return-list') this.state.go('app.cart');
     return answer === true;

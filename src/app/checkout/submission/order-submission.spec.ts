@@ -117,7 +117,7 @@ async function submit(
       { provide: Root, useValue: { initDialogClosed: true } },
       { provide: StateService, useValue: { go } },
       { provide: AddressForm, useValue: { place: {} } },
-      { provide: BitCheckout, useValue: { closeWindow: () => undefined } },
+      { provide: BitCheckout, useValue: {} },
       {
         provide: CheckoutDelivery,
         useValue: { keepArea: async () => undefined, getFreshTimes: async () => undefined },

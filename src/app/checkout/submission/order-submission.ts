@@ -12,7 +12,9 @@ import { type CheckoutFailure, isSlotGone } from '../../payments/failures';
 import { PAYMENT_METHODS } from '../../payments/methods';
 import { type Ending, OrderAttempt, type Placed } from '../../payments/order-attempt';
 import { PaymentErrors } from '../../payments/payment-errors';
+import { type Approval, PaymentPages } from '../../payments/payment-pages';
 import { isConsentGiven, isConsentMissing, withoutConsent } from '../../payments/paypal-consent';
+import { WaitingWindow } from '../../payments/waiting-window';
 import { OrderDraft } from '../order-draft';
 import { CheckoutDelivery } from '../process/delivery';
 import { CheckoutSteps } from '../process/steps';
@@ -42,11 +44,13 @@ export class OrderSubmission {
   private readonly errors = inject(PaymentErrors);
   private readonly events = inject(Events);
   private readonly latest = inject(LatestOrder);
+  private readonly pages = inject(PaymentPages);
   private readonly preparation = inject(OrderPreparation);
   private readonly state = inject(StateService);
   private readonly staying = staying();
   private readonly steps = inject(CheckoutSteps);
   private readonly sums = inject(OrderSums);
+  private readonly waiting = inject(WaitingWindow);
 
   /** The last button of the checkout. Nothing is ordered for another total than the one that the shopper saw there. */
   async submitOrder(total: number): Promise<void> {
@@ -64,29 +68,29 @@ export class OrderSubmission {
 
   /** Answers why there is no order, as far as the shopper is yet to hear of it. */
   private async submit(total: number): Promise<unknown> {
-    const { bit, draft } = this;
-    const isByBit = draft.paymentDetails?.paymentMethod === NAMES.BIT;
-    if (isByBit) bit.openWindow();
-    try {
-      const request = await this.preparation.prepare();
-      if (!request) return undefined;
-      const ending = await this.place(request, total);
-      if (ending.is === 'placed') await this.finish(request, ending);
-      if (ending.is === 'refused') this.tell(ending.failure);
-      return ending.is === 'refused' ? ending.failure : ending.is === 'given up' && ending.reason;
-    } finally {
-      if (isByBit) bit.closeWindow();
-    }
+    const { pages, preparation } = this;
+    // Before a wallet's window opens, which would hide it.
+    if (!(await preparation.askAboutGiftCards())) return undefined;
+    const request = preparation.request();
+    const approve = preparation.approvals(request);
+    const place = async () => ((await preparation.prepare(request)) ? this.place(request, approve, total) : undefined);
+    const ending = await (this.isByBit ? this.waiting.during(place) : pages.lead(approve, place));
+    if (ending?.is === 'placed') await this.finish(request, ending);
+    if (ending?.is === 'refused') this.tell(ending.failure);
+    return ending?.is === 'refused' ? ending.failure : ending?.is === 'given up' && ending.reason;
   }
 
-  private async place(request: OrderRequest, shown: number): Promise<Ending<PlacedOrder>> {
-    const { attempt, draft, preparation, sums } = this;
-    const isByBit = draft.paymentDetails?.paymentMethod === NAMES.BIT;
+  private get isByBit(): boolean {
+    return this.draft.paymentDetails?.paymentMethod === NAMES.BIT;
+  }
+
+  private async place(request: OrderRequest, approve: Approval[], shown: number): Promise<Ending<PlacedOrder>> {
+    const { attempt, draft, isByBit, sums } = this;
     let isSent = false;
     const ending = await attempt.run<PlacedOrder>({
       order: request,
       total: { shown, now: () => sums.bill.total },
-      approve: preparation.approvals(request),
+      approve,
       send: async (retries, checkoutResponse) => {
         if (isByBit) return this.bit.pay(request).then(() => undefined);
         isSent = true;

@@ -3,6 +3,7 @@ import { Cart } from '../../cart/cart';
 import { Api } from '../../frame/api/api';
 import { roundCurrency } from '../../frame/filters/currency';
 import { type Ending, OrderAttempt, type Purchase } from '../../payments/order-attempt';
+import { PaymentPages } from '../../payments/payment-pages';
 import type { OrderPayment } from '../../payments/types';
 import type { CancelAnswer, Order } from '../types';
 import { OrderEdit } from './order-edit';
@@ -40,6 +41,7 @@ export class OrderChange {
   private readonly attempt = inject(OrderAttempt);
   private readonly cart = inject(Cart);
   private readonly edit = inject(OrderEdit);
+  private readonly pages = inject(PaymentPages);
 
   /** The part that all changes have in common that are in the cart. */
   request(orderId: number): ChangeRequest {
@@ -56,14 +58,14 @@ export class OrderChange {
   async run(
     { id: orderId, branchAreaId: areaId, initialCheckoutCharge = 0 }: Order,
     data: ChangeRequest,
-    { total, approve }: Pick<Purchase<ChangeAnswer>, 'total' | 'approve'>,
+    { total, approve = [] }: Pick<Purchase<ChangeAnswer>, 'total' | 'approve'>,
   ): Promise<Ending<ChangeAnswer>> {
     const { newCartId: cartId, newAreaDeliveryTimeId, newDate, payment, payments } = data;
     const slot = { deliveryTimeId: newAreaDeliveryTimeId ?? undefined, deliveryTimeDate: newDate ?? undefined };
     const url = cartId
       ? '/v2/retailers/:rid/branches/:bid/users/:uid/_checkoutUpdate'
       : `/v2/retailers/:rid/orders/${orderId}/_finishUserConfirm`;
-    const ending = await this.attempt.run<ChangeAnswer>({
+    const purchase: Purchase<ChangeAnswer> = {
       order: { orderId, cartId, areaId, ...slot, payments: payment ? [payment] : (payments ?? []) },
       total,
       due: roundCurrency(total.shown - initialCheckoutCharge),
@@ -73,7 +75,8 @@ export class OrderChange {
         const answer = await this.api.request<CancelAnswer>({ method: 'POST', url, data }, { hideError: true });
         return { ...answer, id: orderId };
       },
-    });
+    };
+    const ending = await this.pages.lead(approve, () => this.attempt.run(purchase));
     if (ending.is === 'refused') this.edit.noteStaying();
     return ending;
   }
