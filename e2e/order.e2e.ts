@@ -219,6 +219,56 @@ test.describe('a wallet in another window', () => {
   });
 });
 
+test.describe('a wallet that answers the shop', () => {
+  const MasterPass = {
+    name: 'ICreditMasterPass',
+    paymentMethodId: 6,
+    branchDeliveryTypeId: 1,
+    isPrimary: true,
+  } as const;
+  test.use({ retailer: { checkoutPaymentMethods: [MasterPass] } });
+
+  test('opens with the tap, though the shop has things to check first, and pays only what was read', async ({
+    page,
+    demo,
+  }) => {
+    const before = demo.state.orders.length;
+    // Browsers let nobody open a window later than that.
+    await page.addInitScript(() => {
+      const { open } = window;
+      let tappedAt = 0;
+      addEventListener('click', () => (tappedAt = Date.now()), true);
+      window.open = (...given) => (Date.now() - tappedAt < 1000 ? open.apply(window, given) : null);
+    });
+    await toPayment(page, demo);
+    await next(page).click();
+    const press = async () => {
+      const opened = page.context().waitForEvent('page');
+      await page.getByRole('button', { name: 'Place order using MasterPass' }).click();
+      return opened;
+    };
+    const search = await hold(page, /isDuplicateOrder/);
+    const waiting = await press();
+    await expect(waiting.locator('body')).toHaveText('Loading...');
+    await waiting.waitForTimeout(1500);
+    const [cart] = [...demo.state.carts.values()].filter(({ owner }) => owner === 501);
+    [...cart.lines.values()].find(({ type }) => type === 1)!.quantity = 11;
+    await search();
+    const message = page.getByRole('alertdialog');
+    await expect(message).toContainText('Please check the new total');
+    expect(waiting.isClosed()).toBe(true);
+    await message.getByRole('button').click();
+
+    const wallet = await press();
+    await wallet.getByLabel('Phone number').fill('0501234567');
+    await wallet.getByRole('button', { name: 'Pay' }).click();
+    await expect(page.getByText('thank you for shopping at')).toBeVisible();
+    expect(placed(demo, before)).toMatchObject([
+      { totalAmount: 183.8, paymentData: { mainPayment: { paymentMethodId: 6 } } },
+    ]);
+  });
+});
+
 test.describe('what the shopper may still want', () => {
   test.use({ settings: { areLastMinuteRecommendationsEnabled: true } });
 
