@@ -10,7 +10,7 @@ test('the weekly order: purchases, a list, a recipe and a coupon, paid with the 
   dana.creditCards = [{ id: 31, lastFourDigits: '4242', isActive: true, isDefault: true, cardType: 0 }];
   const before = demo.state.orders.length;
   const dialog = page.getByRole('dialog');
-  const toCart = page.getByRole('button', { name: 'Import to cart' });
+  const toCart = page.getByRole('button', { name: 'Add to cart' });
   const myLists = page.getByRole('link', { name: 'My lists', exact: true }).last();
   const main = page.getByRole('main');
 

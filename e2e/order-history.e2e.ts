@@ -91,7 +91,7 @@ test('a past order goes into the cart again, but for what is there already', asy
   const order = ordersOf(demo).find(({ lines }) => lines!.some(({ substituteId }) => substituteId))!;
   await page.goto(`/orders/${order.id}`);
   const line = (name: string) => page.locator('list-item', { hasText: name });
-  const buy = page.getByRole('button', { name: 'Import to cart' });
+  const buy = page.getByRole('button', { name: 'Add to cart' });
   // The fee isn't a product that could be bought once more.
   await expect(line('Delivery').getByRole('button', { name: 'Delivery' })).toBeDisabled();
   await buy.click();

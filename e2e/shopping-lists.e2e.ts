@@ -29,7 +29,7 @@ test('the weekly shopping is changed on its list, which leaves the cart alone, a
   await expect.poll(() => stored(demo, 1)).toContain('Fresh milk 3% 3');
   expect(stored(demo, 1)).toHaveLength(5);
   expect(cart(demo)).toEqual([]);
-  await page.getByRole('button', { name: 'Import to cart' }).dblclick();
+  await page.getByRole('button', { name: 'Add to cart' }).dblclick();
   await expect(milk).toContainText('3 In cart');
   await expect
     .poll(() => cart(demo).sort())
@@ -75,7 +75,7 @@ test('a free text that another app wrote stays on its list until it is taken off
   await expect(page.getByRole('alertdialog')).toHaveCount(0);
   await candles.getByRole('button', { name: 'Increase the amount' }).click();
   await expect.poll(() => items.at(-1)).toMatchObject({ text: 'Birthday candles', quantity: 3 });
-  await page.getByRole('button', { name: 'Import to cart' }).click();
+  await page.getByRole('button', { name: 'Add to cart' }).click();
   await expect(candles).toContainText('3 In cart');
   for (let less = 0; less < 3; less++) await candles.getByRole('button', { name: 'Reduce the amount' }).click();
   await expect(candles).toBeHidden();
@@ -97,7 +97,7 @@ test('what was weighed for the cart comes back from a list as the same amount', 
   await page.getByRole('alertdialog').getByRole('button').click();
   expect(stored(demo, 3)).toEqual([`Tomatoes ${1.5 / weight!}`]);
   await page.getByRole('link', { name: 'Sauce' }).click();
-  await page.getByRole('button', { name: 'Import to cart' }).click();
+  await page.getByRole('button', { name: 'Add to cart' }).click();
   await expect.poll(() => cart(demo)).toEqual(['Tomatoes 3 Weight']);
 });
 
@@ -145,11 +145,11 @@ test.describe('in a shop whose cart isn’t sorted', () => {
     await row(page, 'Bananas').getByRole('checkbox').check();
     const cutRow = row(page, cut.names[2].short);
     await cutRow.getByRole('checkbox').check();
-    await page.getByRole('button', { name: 'Import to cart' }).click();
+    await page.getByRole('button', { name: 'Add to cart' }).click();
     await expect(page.getByRole('alertdialog')).toContainText(cut.names[2].short);
     await page.getByRole('alertdialog').getByRole('button').click();
     await cutRow.getByRole('checkbox').uncheck();
-    await page.getByRole('button', { name: 'Import to cart' }).click();
+    await page.getByRole('button', { name: 'Add to cart' }).click();
     await expect.poll(() => cart(demo)).toEqual(['Bananas 1 Unit']);
   });
 });
@@ -161,14 +161,14 @@ test('what the shopper usually buys comes in pieces, and goes into the cart tick
   await expect(retry).toBeVisible();
   demo.fail('/smart-list', 200);
   await retry.click();
-  await page.getByRole('button', { name: 'Import to cart' }).click();
+  await page.getByRole('button', { name: 'Add to cart' }).click();
   await expect(page.getByRole('alertdialog')).toContainText('No products were selected');
   await page.getByRole('alertdialog').getByRole('button').click();
   const bananas = row(page, 'Bananas');
   await bananas.getByRole('checkbox').check();
   await bananas.getByRole('button', { name: 'Increase the amount' }).click();
   expect(cart(demo)).toEqual([]);
-  await page.getByRole('button', { name: 'Import to cart' }).click();
+  await page.getByRole('button', { name: 'Add to cart' }).click();
   await expect(page).toHaveURL(/\/cart/);
   await expect.poll(() => cart(demo)).toEqual(['Bananas 5 Unit']);
   await page.goBack();
@@ -180,7 +180,7 @@ test('who goes elsewhere while the usual products are being added isn’t led to
   await page.goto('/');
   await follow(page, '/smart-list');
   await row(page, 'Bananas').getByRole('checkbox').check();
-  const add = page.getByRole('button', { name: 'Import to cart' });
+  const add = page.getByRole('button', { name: 'Add to cart' });
   await add.evaluate((button: HTMLElement) => {
     button.click();
     history.back();

@@ -37,9 +37,9 @@ export class User {
 
   /**
    * Held until the next login, logout or forced reading. Rejects with "not logged in" for a guest, but not when the back
-   * end fails: the record stays as it was then, perhaps empty.
+   * end fails: the record stays as it was then, perhaps empty. Unless it was forced, only who can't do without says so.
    */
-  getUserSettings(force = false, options?: ApiOptions): Promise<UserSettings> {
+  getUserSettings(force = false, options: ApiOptions = { ownLoading: !force }): Promise<UserSettings> {
     return (!force && this.reading) || this.startReading(options);
   }
 

@@ -9,11 +9,16 @@ import { screen } from '../frame/routing/screen';
 const { LOGGED_IN, NOT_ORGANIZATION_MEMBER } = PAGE_ACCESS;
 const resolve = { retailerSettings: () => inject(Retailer).getRetailerSettings() };
 
-/** Their service comes with the cart's code, which the start doesn't wait for. */
+/**
+ * Their service comes with the cart's code, which the start doesn't wait for. The screen says when they can't be had.
+ */
 async function resolveCoupons(): Promise<unknown> {
   const injector = inject(Injector);
   const { Coupons } = await insist(() => import('./coupons'));
-  return injector.get(Coupons).get();
+  return injector
+    .get(Coupons)
+    .get({}, { hideError: true })
+    .catch(() => undefined);
 }
 
 export const states: Ng2StateDeclaration[] = [

@@ -43,26 +43,29 @@ export class ShoppingList {
   /** Where a product was to be put without an answer. */
   private lostAddition?: string;
 
-  /** GET without an id answers all lists; POST makes one, with the products of the cart if asked to. */
-  request(method: 'GET'): Promise<{ shopLists: ShopList[] }>;
+  getLists(options?: ApiOptions): Promise<{ shopLists: ShopList[] }> {
+    return this.api.request({ method: 'GET', url: LISTS }, options);
+  }
+
+  /** POST makes a list, with the products of the cart if asked to. */
   request(method: 'POST', name: string, id?: undefined, withCartLines?: boolean): Promise<{ id: number }>;
   request<T>(method: 'GET' | 'PUT' | 'DELETE', name: string | undefined, id: number): Promise<T>;
   request(method: string, name?: string, id?: number, withCartLines?: boolean): Promise<unknown> {
-    const isOneList = method === 'GET' && id;
-    const url = isOneList ? '/v2/retailers/:rid/branches/:bid/users/:uid/shopLists' : LISTS;
+    const isRead = method === 'GET';
+    const url = isRead ? '/v2/retailers/:rid/branches/:bid/users/:uid/shopLists' : LISTS;
     const products = withCartLines ? entriesOf(this.cart.getLines().filter(({ isPseudo }) => !isPseudo)) : undefined;
     const http = {
       method,
       url: id ? `${url}/${id}` : url,
       ...(name !== undefined && { data: { name, ...(products && { products }) } }),
     };
-    return this.api.request(http, { ownLoading: !!isOneList });
+    return this.api.request(http, { ownLoading: isRead });
   }
 
   /** Makes a list and answers its id. When the answer to that was lost, the list that there is by now is the one. */
   async create(name: string, withCartLines?: boolean): Promise<number> {
     if (this.lostList === name) {
-      const { shopLists } = await this.request('GET');
+      const { shopLists } = await this.getLists();
       const latest = shopLists.reduce((a, b) => (a.id > b.id ? a : b), { id: 0, name: '' });
       this.lostList = undefined;
       if (latest.name === name) return latest.id;

@@ -7,13 +7,16 @@ import { specialEnd, specialLimit } from '../../product/special-texts';
 /** How often a special may be had, and until when. */
 @Component({
   selector: 'special-terms',
+  host: { class: 'facts' },
   imports: [TranslatePipe],
   template: `
     @let limit = limitOf(special());
     @let end = config.retailer?.showSpecialsValidity ? endOf(special()) : '';
-    {{ limit }}
+    @if (limit) {
+      <span>{{ limit }}</span>
+    }
     @if (end) {
-      {{ limit && '|' }} {{ 'special_exp_new' | translate }} {{ end }}
+      <span>{{ 'special_exp_new' | translate }} {{ end }}</span>
     }
   `,
 })

@@ -41,11 +41,13 @@ export class MyCouponsCtrl implements OnInit {
   private readonly state = inject(StateService);
   protected readonly config = inject(Config);
   protected readonly service = inject(Coupons);
-  /** All the shopper's coupons, as they were when the screen opened. */
-  readonly couponsData = input.required<CouponsAnswer>();
+  /** All the shopper's coupons, unless they couldn't be had. */
+  readonly couponsData = input<CouponsAnswer>();
 
   protected readonly poster = IMAGES_PATHS.MY_COUPONS_POSTER;
   protected coupons: UserCoupon[] = [];
+  /** Those that there were when the list was last shown whole. */
+  private all: UserCoupon[] = [];
   protected points = 0;
   protected loadingCoupons = true;
   protected failed = false;
@@ -69,14 +71,16 @@ export class MyCouponsCtrl implements OnInit {
     events.on('cart.lines.remove', noted, destroyRef);
     events.on('cart.update.complete', () => this.followCart(), destroyRef);
 
-    const options = Promise.resolve(this.options(this.couponsData()));
+    const known = this.couponsData();
+    this.all = known?.coupons ?? [];
+    const options = Promise.resolve(known ? this.options(known) : { tags: [], categories: [] });
     this.types = manager.getTypesFilter(options, 'type.id');
     this.sideMenuFilters = [this.types, manager.getCategoriesFilter(options, 'category.id')];
     await manager.setFiltersFromUrl(this.sideMenuFilters, this.state.params['filters']);
     // What is chosen and isn't there is given up.
     for (const filter of this.sideMenuFilters) filter.changed = () => this.onFiltersChange();
-    if (this.isNarrowed) await this.loadCoupons();
-    else this.show(this.couponsData());
+    if (known && !this.isNarrowed) this.show(known);
+    else await this.loadCoupons(!known);
   }
 
   /** "Back" and links may change only the filters. */
@@ -147,6 +151,7 @@ export class MyCouponsCtrl implements OnInit {
     this.points = points;
     // Some of them say nothing of the others, which may be in the cart.
     if (this.couponFilter || this.isNarrowed) return;
+    this.all = coupons;
     this.shopperCoupons.setGlobalCouponRedemptions(coupons);
     this.events.emit('numberOfCouponsChanged', totalCoupons);
   }
@@ -174,7 +179,7 @@ export class MyCouponsCtrl implements OnInit {
   private get waiting(): { id: number; name: string; count: number }[] {
     const reminders = Object.values(this.cart.specialReminders.onCoupons ?? {});
     const ids = new Set(reminders.filter(({ awarded }) => !awarded).map(({ localId }) => localId));
-    const count = this.couponsData().coupons.filter(({ special }) => special && ids.has(special.localId)).length;
+    const count = this.all.filter(({ special }) => special && ids.has(special.localId)).length;
     return count ? [{ id: WAITING, name: 'Clipped but not in cart', count }] : [];
   }
 

@@ -41,7 +41,7 @@ export class MyShoppingListsCtrl implements OnInit {
   protected async load(): Promise<void> {
     this.hasFailed = false;
     try {
-      this.myShoppingLists = (await this.lists.request('GET')).shopLists;
+      this.myShoppingLists = (await this.lists.getLists({ ownLoading: !this.myShoppingLists })).shopLists;
     } catch {
       // What is shown stays.
       this.hasFailed = !this.myShoppingLists;

@@ -132,7 +132,7 @@ export class SingleOrderHistoryCtrl implements OnInit {
       const inputs = { orderId, linesWithoutPropertySelected };
       return this.design.dialog<unknown, void>({ load, inputs, focusOnOpen: false }).catch(() => undefined);
     }
-    const answer = await this.shoppingList.request('GET').catch(() => undefined);
+    const answer = await this.shoppingList.getLists().catch(() => undefined);
     if (!answer || this.destroyRef.destroyed) return;
     let active: NewLine[] | undefined;
     const inputs = {
