@@ -77,8 +77,6 @@ test('the key that says "next" leads to the next field, and a slow press on the 
 });
 
 test('a record that couldn’t be read can’t be overwritten', async ({ page, demo }) => {
-  // Whoever else needs it may say so, too.
-  await page.addLocatorHandler(page.getByRole('alertdialog'), dialog => dialog.getByRole('button').last().click());
   demo.fail('/users/501', 503);
   await page.reload();
   await expect(page.getByText('Personal details')).toHaveCount(0);

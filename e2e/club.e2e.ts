@@ -53,11 +53,11 @@ test.describe('a shop with several clubs', () => {
     await shopWithRice(page, demo, 504);
     demo.fail('/users/504', 500);
     await page.goto('/loyalty-club');
-    const retry = main(page).getByRole('button', { name: 'Retry', includeHidden: true });
-    await expect(retry).toBeAttached();
+    const retry = main(page).getByRole('button', { name: 'Retry' });
+    await expect(retry).toBeVisible();
     await expect(main(page)).not.toContainText('Not a club member yet');
     demo.fail('/users/504', 200);
-    await retry.dispatchEvent('click');
+    await retry.click();
     await expect(main(page)).toContainText('70010000504');
     await expect(main(page)).not.toContainText('Continue without a club');
   });

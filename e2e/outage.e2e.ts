@@ -1,4 +1,4 @@
-import { expect, loseCode, test } from './shop.ts';
+import { expect, logIn, loseCode, test } from './shop.ts';
 
 test('a link whose screen can’t be had offers another try, and then opens', async ({ page, demo }) => {
   demo.fail('/tree', 500);
@@ -22,6 +22,26 @@ test('a special by address offers another try in its dialog', async ({ page, dem
   await expect(dialog.locator('.end')).toBeAttached();
   await expect(dialog.getByRole('button', { name: 'Retry' })).toHaveCount(0);
 });
+
+for (const [screen, path] of [
+  ['/coupons', '/coupons'],
+  ['/shop-lists', '/shopLists'],
+  ['/account', '/users/501'],
+  ['/loyalty-club', '/users/501'],
+]) {
+  test(`${screen} says once that it couldn’t be had, in its place`, async ({ page, demo }) => {
+    await logIn(page, demo);
+    demo.fail(path, 500);
+    await page.goto(screen);
+    const retry = page.getByRole('main').getByRole('button', { name: 'Retry' });
+    await expect(retry).toBeVisible();
+    await page.waitForTimeout(500);
+    await expect(page.getByRole('alertdialog')).toHaveCount(0);
+    demo.fail(path, 200);
+    await retry.click();
+    await expect(retry).toHaveCount(0);
+  });
+}
 
 test('what nobody asked for fails in silence', async ({ page, demo }) => {
   for (const path of ['/limitations', '/has-mobile-carousel', '/native-promotion']) demo.fail(path, 500);
