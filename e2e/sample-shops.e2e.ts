@@ -43,6 +43,7 @@ test.describe('Heron Market', () => {
     await page.addInitScript(() => void (localStorage['zentaroLanguageId'] = '3'));
     await page.goto('/loyalty-club');
     await expect(page.locator('#main h1')).toHaveText('Club Heron Market');
+    await expect(page.getByLabel('Correo electrónico')).toHaveValue('dana@greenbasket.example');
   });
 
   test('takes food stamps for food, adds the tax, and has cards in a window of their own', async ({ page, demo }) => {

@@ -14,7 +14,9 @@ const ADDRESS = /(, | (?=\d+\b))/;
 export function inLanguage(json: string, language = 0): string {
   const texts = tables[language];
   if (!texts) return json;
-  return json.replace(/"((?:[^"\\]|\\.)*)"(:?)/g, (literal, text: string, isKey: string) => {
+  // The name of a form's field stays, for the app knows the field by it.
+  return json.replace(/"key":"[^"]*"|"((?:[^"\\]|\\.)*)"(:?)/g, (literal, text?: string, isKey?: string) => {
+    if (text === undefined) return literal;
     if (!isKey) return `"${translated(texts, text, TAGS, ADDRESS)}"`;
     // What is written in English and Hebrew only.
     return language === 3 && text === 'en' ? '"es":' : literal;
