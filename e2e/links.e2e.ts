@@ -105,6 +105,13 @@ const visits: Record<string, Visit> = {
     leadsTo: `/forgotten-password${PASSWORD.replace('@', '%40')}`,
     shows: 'main [name=password]',
   },
+  'whose login has expired, to a product': {
+    at: {},
+    expired: true,
+    asked: ['notice'],
+    address: '/?product=1010',
+    shows: 'qv-single-product, [role=dialog] h1, [role=dialog] h2',
+  },
   'in the club, from the retailer’s own login to the cart': {
     at: {},
     address: `/?${SIGN_ON}&externalReturn=app.cart`,

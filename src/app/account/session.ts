@@ -298,10 +298,8 @@ export class Session {
       sessionStorage.setItem(RELOADED_KEY, JSON.stringify(reason));
     }
     this.isReloading = true;
+    // Only once: on a slow line another would break off the page that is coming.
     setTimeout(() => this.reloader.reload(), 50);
-    const again = setInterval(() => this.reloader.reload(), 3000);
-    // The next page is on its way: on a slow line that may take longer.
-    addEventListener('beforeunload', () => clearInterval(again), { once: true });
   }
 }
 

@@ -1,6 +1,7 @@
 import { Location } from '@angular/common';
 import { Injectable, inject } from '@angular/core';
-import { StateService, TransitionService, UIRouterGlobals } from '@uirouter/angular';
+import { StateService } from '@uirouter/angular';
+import { isAskedLater } from './asked-later';
 import { BranchChoice } from './branch-choice';
 import { AREA_KEY, ChosenArea } from './chosen-area';
 import { Cart } from '../cart/cart';
@@ -8,6 +9,7 @@ import { Config } from '../frame/config/config';
 import { queryOf } from '../frame/config/start-address';
 import { MDesign } from '../frame/dialogs/m-design';
 import { Root } from '../frame/root';
+import { Destination } from '../frame/routing/destination';
 import type { ChooseArea } from './choose-area/choose-area';
 import type { ChooseAreaAdvanced } from './choose-area-advanced/choose-area-advanced';
 import type { ChooseAreaLocals } from './choose-area/choose-area-ctrl';
@@ -18,8 +20,8 @@ import type { IndexedArea } from './types';
 import { wait } from '../frame/wait';
 import { OrderEdit } from '../orders/edit/order-edit';
 
-/** An area to take at once, with the path of the page that needs it. */
-export type GivenArea = Pick<IndexedArea, 'id' | 'name' | 'deliveryTypeId' | 'branch' | 'retailer'> & { path: string };
+/** An area to take at once. */
+export type GivenArea = Pick<IndexedArea, 'id' | 'name' | 'branch' | 'retailer'>;
 
 export interface ChooseAreaOptions extends Omit<ChooseAreaLocals, 'queryAreaName'> {
   /** Is taken at once, without a dialog. */
@@ -38,12 +40,11 @@ export class ChooseAreaDialog {
   private readonly chosen = inject(ChosenArea);
   private readonly config = inject(Config);
   private readonly design = inject(MDesign);
+  private readonly destination = inject(Destination);
   private readonly edit = inject(OrderEdit);
-  private readonly globals = inject(UIRouterGlobals);
   private readonly location = inject(Location);
   private readonly root = inject(Root);
   private readonly state = inject(StateService);
-  private readonly transitions = inject(TransitionService);
   private readonly withinDays = inject(DeliveryWithinDaysWarningDialog);
 
   /** From the moment it is asked for until it has gone. */
@@ -91,35 +92,21 @@ export class ChooseAreaDialog {
     });
   }
 
-  private async take({ id, name, branch, retailer, path }: GivenArea): Promise<void> {
+  private async take({ id, name, branch, retailer }: GivenArea): Promise<void> {
     await this.areas.setRetailerIdCookie(retailer.id);
     this.chosen.setLocalStorageItem(AREA_KEY, id);
     await this.branchChoice.changeBranch(branch.id, id, { typedArea: name, newRetailerId: retailer.id });
-    await this.state.go('app.home');
-    if (path.includes('specials')) setTimeout(() => this.state.go('app.specials'), 200);
   }
 
   /** The result of a payment isn't covered, nor what follows from it. */
   private async leavePayment(): Promise<void> {
-    // The first screen may itself wait for the area: where it leads to is enough to know.
-    if (!this.globals.current.name && !this.globals.transition) await this.nextScreen('onStart');
-    const isPayment = () => {
-      const { name = '' } = this.globals.transition?.to() ?? this.globals.current;
-      return /^app\.(externalCheckoutFinish$|user-confirmation)/.test(name);
-    };
-    if (!isPayment()) return;
-    while (isPayment()) await this.nextScreen();
+    if (!isAskedLater(this.destination)) return;
+    while (isAskedLater(this.destination)) await this.destination.arrival();
     await wait(1000);
   }
 
   private async forgetLinkText(): Promise<void> {
-    if (!this.globals.current.name) await this.nextScreen();
+    if (!this.state.current.name) await this.destination.arrival();
     await this.state.go('.', { [LINK_TEXT]: null }, { location: 'replace' });
-  }
-
-  private nextScreen(when: 'onStart' | 'onSuccess' = 'onSuccess'): Promise<void> {
-    return new Promise(resolve => {
-      this.transitions[when]({}, () => resolve(), { invokeLimit: 1, priority: -30 });
-    });
   }
 }

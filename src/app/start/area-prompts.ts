@@ -1,10 +1,11 @@
 import { Location } from '@angular/common';
 import { Injectable, Injector, inject } from '@angular/core';
 import { TransitionService } from '@uirouter/angular';
+import { isAskedLater } from '../areas/asked-later';
 import { AREA_KEY, ChosenArea } from '../areas/chosen-area';
 import type { GivenArea } from '../areas/choose-area-dialog';
 import { loadChooseArea } from '../areas/choose-area-look';
-import { CHOOSE_AREA_EVENT, DELIVERY_TYPES } from '../areas/enums';
+import { CHOOSE_AREA_EVENT } from '../areas/enums';
 import { UpcomingDelivery } from '../areas/upcoming-delivery';
 import { Cart } from '../cart/cart';
 import { Config } from '../frame/config/config';
@@ -18,9 +19,6 @@ import { OrderEdit } from '../orders/edit/order-edit';
 
 /** A dialog that a link has opened keeps the question waiting; what else is asked at the start then goes first. */
 const PATIENCE_MS = 10_000;
-
-/** These keep it waiting until they are left. */
-const AFTER = ['app.user-confirmation', 'app.externalCheckoutFinish'];
 
 /** Asks for the delivery area when the retailer wants to know it: at the start, or with the first product. */
 @Injectable({ providedIn: 'root' })
@@ -46,11 +44,11 @@ export class AreaPrompts {
     }
     // A choice may have reloaded the app: who has made one among several retailers isn't asked for it again.
     const isAsked = !branch || (multiRetailers.is && !isChosenArea) || (!branchAreaId && isWantedNow);
-    const isLeftOut = isWantedNow && this.isLeftOut(this.path);
+    const isLeftOut = isWantedNow && this.isLeftOut(pathOf(this.location.path()));
     const closed = isAsked && this.ask(false, isLeftOut ? this.takeDefaultArea() : undefined);
     if (isWantedNow) this.askOnScreens();
     // Who pays is asked only afterwards.
-    if (!closed || AFTER.some(screen => this.destination.isFor(screen))) return;
+    if (!closed || isAskedLater(this.destination)) return;
     const late = wait(PATIENCE_MS);
     await Promise.race([closed, this.events.next('mDesign.shown'), late]);
   }
@@ -62,10 +60,6 @@ export class AreaPrompts {
       if (!transition.dynamic() && !isChosen && !this.isLeftOut(path) && !this.design.activeDialog)
         void this.ask(false);
     });
-  }
-
-  private get path(): string {
-    return pathOf(this.location.path());
   }
 
   private isLeftOut(path: string): boolean {
@@ -91,7 +85,7 @@ export class AreaPrompts {
     this.chosen.setBranch(branch);
     this.chosen.branchAreaName = area.name;
     this.chosen.setLocalStorageItem(AREA_KEY, area.id);
-    return { ...area, branch, retailer, deliveryTypeId: DELIVERY_TYPES.PICKUP, path: this.path };
+    return { ...area, branch, retailer };
   }
 
   private askWithFirstProduct(): void {

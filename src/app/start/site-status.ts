@@ -126,7 +126,6 @@ export class SiteStatus {
       inputs,
       role: 'alertdialog',
       fullscreen: !canClose,
-      isLast: !canClose,
       clickOutsideToClose: canClose,
       escapeToClose: canClose,
     });

@@ -149,7 +149,7 @@ export class MDesign {
     const { options } = entry;
     const below = this.stack.at(-1);
     if (below?.options.multiple) options.multiple ??= true;
-    if (below && (!options.multiple || below.options.isLast)) return void this.waiting.push(entry);
+    if (below && !options.multiple) return void this.waiting.push(entry);
 
     const tapped = options.targetEvent?.target as HTMLElement | undefined;
     entry.opener =
@@ -196,7 +196,7 @@ export class MDesign {
     const from = this.state.href(transition.from(), transition.params('from')) ?? '';
     const to = this.state.href(transition.to(), transition.params()) ?? '';
     // A screen that notes what it shows in its address stays.
-    if (from === to || (transition.dynamic() && transition.options().location === 'replace')) return;
+    if (from === to || (transition.dynamic() && transition.options().location !== true)) return;
     const guarded = this.guarding;
     const refusing = guarded.slice(this.ignored);
     this.ignored -= guarded.length - refusing.length;

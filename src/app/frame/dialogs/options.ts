@@ -11,8 +11,6 @@ export interface DialogOptions<C = unknown> {
   inputs?: Inputs<C>;
   /** True stacks it on an open dialog, false waits until that one has closed. Unsaid, it does as the open one. */
   multiple?: boolean;
-  /** Nothing shows above it, whatever asks to stack. */
-  isLast?: boolean;
   /** On unless said otherwise. A change of screen, too, cancels only a dialog that closes this way. */
   clickOutsideToClose?: boolean;
   /** On unless said otherwise. */

@@ -254,6 +254,8 @@ export class QvDialogUrlManager {
       const value = dialog.paramResolve
         ? await run(() => dialog.paramResolve!({ ...param, savedParamData }))
         : param.paramValue;
+      // A link's dialog covers nothing that has yet to be read.
+      while (this.design.activeDialog?.options.role === 'alertdialog') await this.events.next('mDesign.closed');
       if (open.param !== param || open.closing) return;
       if (open.asked) {
         if (dialog.paramChangedEventName) this.events.emit(dialog.paramChangedEventName, value as never);

@@ -42,8 +42,8 @@ export class Failures {
 
   private async tellOfEnd(): Promise<void> {
     await this.config.waitForInit();
-    sessionStorage.removeItem(ENDED_KEY);
     await this.alert(INACTIVE_TOKEN);
+    sessionStorage.removeItem(ENDED_KEY);
   }
 
   private show(failure: RequestError): void {
