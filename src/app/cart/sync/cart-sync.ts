@@ -324,7 +324,7 @@ export class CartSync {
   /** Refused lines are sent again once they change. What the server has of them comes with the next answer. */
   private tellRefused(lines: RefusedLine[]): void {
     this.failures = undefined;
-    const errors = lines.map(({ key, ...error }) => ({ ...error, line: this.held.byKey[key!] }));
+    const errors = lines.map(({ key, ...error }) => ({ ...error, line: this.held.byKey[key] }));
     for (const { line, msg } of errors) {
       if (line && !this.changes.isChanged(line.id)) line.refused = { quantity: line.quantity, reason: msg };
     }

@@ -342,14 +342,14 @@ export class Changes {
   }
 }
 
-export type RefusedLine = LineError & { key?: string };
+export type RefusedLine = LineError & { key: string };
 
-/** The lines that the server names in its refusal. */
+/** The sent lines that the server names in its refusal: without them, the same isn't refused again. */
 export function refusedLines({ response }: RequestError, { changes }: Sent): RefusedLine[] {
   return (Object.values(response?.errors ?? {}) as LineError[]).flatMap(error => {
     const [, index] = /^lines\[(\d+)\]/.exec(error?.param) ?? [];
     const [key, requestLine] = changes[Number(index)] ?? [];
-    return index ? { ...error, key, requestLine } : [];
+    return key ? { ...error, key, requestLine } : [];
   });
 }
 

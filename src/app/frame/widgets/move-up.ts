@@ -16,19 +16,14 @@ export function moveUp(): void {
 async function followFocus(): Promise<void> {
   const focused = document.activeElement;
   if (!focused || focused === document.body) return;
-  const places: { around: Element; at: number }[] = [];
-  for (let each = focused; each.parentElement; each = each.parentElement) {
-    places.push({ around: each.parentElement, at: [...each.parentElement.children].indexOf(each) });
-  }
+  const screen = focused.closest('#main, [role=dialog]') ?? document;
+  const controls = () =>
+    [...screen.querySelectorAll<HTMLElement>('button:enabled, input:enabled, a[href]')].filter(
+      each => each.tabIndex >= 0 && each.offsetParent,
+    );
+  const before = controls().filter(each => each.compareDocumentPosition(focused) & Node.DOCUMENT_POSITION_FOLLOWING);
   for (let tries = 0; focused.isConnected && tries < TRIES; tries++) await wait(50);
   if (focused.isConnected || document.activeElement !== document.body) return;
-  const { around, at } = places.find(place => place.around.isConnected)!;
-  const { [at]: next } = around.children;
-  const isNext = (element: Element) =>
-    next
-      ? element === next || !!(next.compareDocumentPosition(element) & Node.DOCUMENT_POSITION_FOLLOWING)
-      : around.compareDocumentPosition(element) === Node.DOCUMENT_POSITION_FOLLOWING;
-  const screen = around.closest('#main, [role=dialog]') ?? document;
-  const controls = [...screen.querySelectorAll<HTMLElement>('button:enabled, input:enabled, a[href]')];
-  controls.find(each => each.tabIndex >= 0 && each.offsetParent && isNext(each))?.focus({ preventScroll: true });
+  const left = controls();
+  left[left.findLastIndex(each => before.includes(each)) + 1]?.focus({ preventScroll: true });
 }
