@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
 import { contentOf } from '../demo/checkout.ts';
 import type { Demo } from '../demo/server.ts';
-import { cart, expect, loseCode, next, place, test, toPayment } from './shop.ts';
+import { cart, expect, loseCode, next, place, takeSlot, test, toPayment } from './shop.ts';
 
 const thanks = (page: Page) => page.getByText('thank you for shopping at');
 const message = (page: Page) => page.getByRole('alertdialog');
@@ -213,5 +213,33 @@ test.describe('where cards aren’t kept', () => {
     // Payments that may have been for nothing are looked after within a few seconds.
     await page.waitForTimeout(10_000);
     expect([demo.state.orders.length - before, pages.length, released]).toEqual([1, 1, []]);
+  });
+
+  test('who pays in one window reads in another why nothing is ordered there, until it is free', async ({
+    page,
+    demo,
+  }) => {
+    await toPayment(page, demo);
+    await next(page).click();
+    const pay = (tab: Page) => tab.getByRole('button', { name: 'Pay with credit card' }).click();
+    const card = (tab: Page) => tab.frameLocator('iframe').getByLabel('Card number');
+    await pay(page);
+    await expect(card(page)).toBeVisible();
+
+    const other = await page.context().newPage();
+    await other.goto('/cart/checkout/delivery/address');
+    await next(other).click();
+    await takeSlot(other, demo);
+    await next(other).click();
+    await expect(other.getByRole('heading', { name: 'Payment Method' })).toBeVisible();
+    await next(other).click();
+    await pay(other);
+    await expect(message(other)).toContainText('in another window');
+    await message(other).getByRole('button', { name: 'Retry' }).click();
+    await expect(message(other)).toContainText('in another window');
+    await page.getByRole('dialog').getByRole('button', { name: 'Close' }).click();
+    await expect(message(other)).toBeHidden({ timeout: 60_000 });
+    await pay(other);
+    await expect(card(other)).toBeVisible();
   });
 });

@@ -29,6 +29,10 @@ const MAY_COME_WITHIN = 40_000;
 const TRY_AGAIN_AFTER = 5000;
 const LOOK_AT_LEAST_EVERY = 60_000;
 
+const LOOKED_FOR =
+  "Your last order is being looked for: we don't know yet whether it has arrived. We'll tell you as soon as we do.";
+const ELSEWHERE = 'Your order is being placed in another window of the shop.';
+
 const { CREDIT_CARD, EBT } = PAYMENT_METHODS.IDS;
 
 export interface Purchase<T> {
@@ -93,7 +97,7 @@ export class OrderAttempt {
   private readonly user = inject(User);
 
   private running?: Promise<unknown>;
-  private looking?: Promise<void>;
+  private looking?: Promise<void | 'busy'>;
   private following?: Promise<void>;
   private telling?: Promise<void>;
   /** Closes the message that nobody knows yet. */
@@ -105,9 +109,8 @@ export class OrderAttempt {
     this.running = running;
     const ending = await running.finally(() => (this.running = undefined));
     void this.follow();
-    if (ending !== 'busy' && ending.is !== 'unknown') return ending;
-    void this.tell();
-    return { is: 'unknown' };
+    if (ending === 'busy' || ending.is === 'unknown') void this.tell();
+    return ending === 'busy' ? { is: 'given up' } : ending;
   }
 
   /** Whether the way is free for another order; else the shopper hears why not. */
@@ -261,29 +264,26 @@ export class OrderAttempt {
   private async settle(): Promise<'none' | 'placed' | 'unknown'> {
     const { open } = this.pending;
     if (!open) return 'none';
-    const id = await this.find(open);
-    if (typeof id === 'number') {
-      this.found(open, id);
-      // That waits for open dialogs, and nobody shall wait for those.
-      void this.showFound({ ...open, foundId: id });
-      return 'placed';
-    }
-    if (id === 'unknown' && !open.isFromPage) return 'unknown';
-    this.close(id === 'none' ? neverSent(open) : open);
-    return 'none';
+    const ending = await this.conclude(open, { is: 'given up' });
+    if (ending.is !== 'placed') return ending.is === 'unknown' ? 'unknown' : 'none';
+    // That waits for open dialogs, and nobody shall wait for those.
+    void this.showFound({ ...open, foundId: ending.id });
+    return 'placed';
   }
 
   private async find(attempt: Attempt): Promise<number | 'none' | 'unknown'> {
     try {
       const id = await this.search.askAnyway(attempt, attempt.branchId);
-      const age = Date.now() - (attempt.sentAt ?? 0);
-      return id ?? (age >= 0 && age < MAY_COME_WITHIN ? 'unknown' : 'none');
+      // The device may have set its clock since.
+      const age = Math.abs(Date.now() - (attempt.sentAt ?? 0));
+      return id ?? (age < MAY_COME_WITHIN ? 'unknown' : 'none');
     } catch {
       return attempt.sentAt ? 'unknown' : 'none';
     }
   }
 
-  private lookOnce(): Promise<void> {
+  /** Answers `busy` when another tab is at it. */
+  private lookOnce(): Promise<void | 'busy'> {
     const look = async () => {
       const { open } = this.pending;
       const last = await this.settle();
@@ -292,15 +292,15 @@ export class OrderAttempt {
       }
       for (const each of this.pending.unused) await this.release(each).catch(() => undefined);
     };
-    return (this.looking ??= ifFree(PLACING, look).then(() => void (this.looking = undefined)));
+    return (this.looking ??= ifFree(PLACING, look).finally(() => (this.looking = undefined)));
   }
 
   private follow(): Promise<void> {
     const follow = async () => {
       for (let pause = TRY_AGAIN_AFTER; ; pause = Math.min(pause * 1.5, LOOK_AT_LEAST_EVERY)) {
-        await this.lookOnce();
-        if (!this.pending.open) this.known?.();
-        if (!this.pending.open && !this.pending.unused.length) return;
+        const isKnown = (await this.lookOnce()) !== 'busy' && !this.pending.open;
+        if (isKnown) this.known?.();
+        if (isKnown && !this.pending.unused.length) return;
         await wait(pause);
       }
     };
@@ -329,11 +329,13 @@ export class OrderAttempt {
 
   private tell(): Promise<void> {
     const tell = async () => {
-      const content = "Your last order is being looked for: we don't know yet whether it has arrived.";
       const until = new Promise<void>(resolve => (this.known = resolve));
-      while (await this.design.confirm({ content, ok: 'Retry', cancel: 'close', until })) {
-        await this.lookOnce();
-        if (this.pending.open) continue;
+      const ask = () => {
+        const content = this.pending.open?.sentAt ? LOOKED_FOR : ELSEWHERE;
+        return this.design.confirm({ content, ok: 'Retry', cancel: 'close', until });
+      };
+      while (await ask()) {
+        if ((await this.lookOnce()) === 'busy' || this.pending.open) continue;
         // Another tab knew, and the cart may have become that order. As long as nobody knows, it stays as it is.
         this.cart.init().catch(() => undefined);
         return;
