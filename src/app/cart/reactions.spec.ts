@@ -92,16 +92,23 @@ it('the cart’s id stays on the device until the shopper logs out', async () =>
   expect(localStorage.getItem('serverCartId')).toBeNull();
 });
 
-it('another cart is offered once, and joins this one if wanted', async () => {
-  const { events, dialog } = start();
-  const next = vi.fn(async () => ({}));
-  dialog.mockResolvedValue(true as never);
-  const offer = { otherCart: { id: 9, linesCount: 3 }, next };
+it.each([
+  ['is offered once, until it has joined this one or is given up', 1, 1, false],
+  ['joins this one without a question where nothing is in it', 0, 0, true],
+])('another cart %s', async (_, count, questions, merges) => {
+  const { cart, events, dialog } = start();
+  if (count) await cart.addLine({ product: product(1) });
+  dialog.mockResolvedValue(false as never);
+  const offer = { otherCart: { id: 9, linesCount: 3 }, next: vi.fn(() => settled().then(() => ({}))) };
   events.emit('cart.otherCart', offer);
+  events.emit('cart.otherCart', offer);
+  await Promise.resolve();
+  await vi.waitFor(() => expect(offer.next).toHaveBeenCalled());
+  // An answer that was on its way still names it.
   events.emit('cart.otherCart', offer);
   await settled();
-  expect(dialog).toHaveBeenCalledTimes(1);
-  expect(next.mock.calls).toEqual([[9, true]]);
+  expect(dialog).toHaveBeenCalledTimes(questions);
+  expect(offer.next.mock.calls).toEqual([[9, merges]]);
 });
 
 it('another cart isn’t offered to who edits an order or is about to pay', async () => {

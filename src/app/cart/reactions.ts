@@ -49,7 +49,7 @@ export class CartReactions {
   private readonly user = inject(User);
   private readonly withinDaysWarning = inject(DeliveryWithinDaysWarningDialog);
 
-  private isOtherCartShown = false;
+  private isChoosingCart = false;
   private isItemsLimitShown = false;
   private wasInvited = false;
 
@@ -139,17 +139,21 @@ export class CartReactions {
   private async chooseCart({ otherCart, next }: AppEvents['cart.otherCart']): Promise<void> {
     // The other cart is neither for the order in edit, nor in its way.
     const isBusy = this.destination.isFor('app.cart.checkout') || this.edit.state !== 'none';
-    if (isBusy || this.isOtherCartShown) return;
-    this.isOtherCartShown = true;
+    if (isBusy || this.isChoosingCart) return;
+    this.isChoosingCart = true;
     const load = () => import('./dialogs/other-cart-dialog').then(m => m.OtherCartDialog);
     const options = { focusOnOpen: false, clickOutsideToClose: false, escapeToClose: false };
     try {
-      const merge = await this.design.dialog<unknown, boolean>({ load, inputs: { otherCart }, ...options });
-      this.isOtherCartShown = false;
+      // Who has nothing here has nothing to choose: going on with this cart would only lose the other.
+      const merge =
+        !this.cart.totalLinesWithoutCoupon() ||
+        (await this.design.dialog<unknown, boolean>({ load, inputs: { otherCart }, ...options }));
       await next(otherCart.id, merge);
       await this.checkExpress();
     } catch {
-      this.isOtherCartShown = false;
+      // It is offered again.
+    } finally {
+      this.isChoosingCart = false;
     }
   }
 

@@ -7,6 +7,7 @@ import { QvDeliveryTimesService } from '../areas/delivery-times';
 import { DELIVERY_TIMES_TYPES, DELIVERY_TYPES } from '../areas/enums';
 import { Config } from '../frame/config/config';
 import { Events } from '../frame/events';
+import { staying } from '../frame/staying';
 import { EditCheck } from './edit/edit-check';
 import { isOrderEditable, isOrderOpen } from './edit/edit-policy';
 import { Orders } from './orders';
@@ -37,11 +38,11 @@ export class LastOrder {
   private readonly check = inject(EditCheck);
   private readonly chosen = inject(ChosenArea);
   private readonly config = inject(Config);
-  private readonly destroyRef = inject(DestroyRef);
   private readonly events = inject(Events);
   private readonly mode = inject(DeliveryMode);
   readonly ordersService = inject(Orders);
   private readonly session = inject(Session);
+  private readonly staying = staying();
   private readonly times = inject(QvDeliveryTimesService);
 
   /** None until it is loaded. */
@@ -51,7 +52,8 @@ export class LastOrder {
   private timer?: ReturnType<typeof setTimeout>;
 
   constructor() {
-    this.destroyRef.onDestroy(() => clearTimeout(this.timer));
+    const destroyRef = inject(DestroyRef);
+    destroyRef.onDestroy(() => clearTimeout(this.timer));
     this.events.on(
       'order.update.timeslot.refresh',
       ({ order }) => {
@@ -60,7 +62,7 @@ export class LastOrder {
         Object.assign(this.order, { shippingTimeFrom, shippingTimeTo, shippingTimeFromDisplay });
         this.show(this.order);
       },
-      this.destroyRef,
+      destroyRef,
     );
     void this.load();
   }
@@ -78,7 +80,7 @@ export class LastOrder {
     this.isAsking = true;
     if (!this.order) await this.events.next('order.edit');
     const { order } = this;
-    const mayEdit = !!order && !this.destroyRef.destroyed && (await this.check.mayEdit(order, this.destroyRef));
+    const mayEdit = !!order && (await this.check.mayEdit(order, this.staying));
     this.isAsking = false;
     if (mayEdit) await this.ordersService.editOrderDialog(order).catch(() => this.load(true));
   }
@@ -121,9 +123,9 @@ export class LastOrder {
   private async fetch(uid: number): Promise<void> {
     const order = await this.ordersService.getLastOrder(UNASKED);
     if (!order?.id) return;
-    const isBlocked = await this.check.isBlocked(order, UNASKED);
-    // The shopper may have gone on, or logged out, meanwhile.
-    if (this.destroyRef.destroyed || this.session.getUserLoginData()?.uid !== uid) return;
+    const isBlocked = await this.staying(this.check.isBlocked(order, UNASKED));
+    // The shopper may have logged out meanwhile.
+    if (this.session.getUserLoginData()?.uid !== uid) return;
     if (isBlocked) return this.check.tell();
     this.ordersService.lastOrder = order;
     this.show(order);
@@ -134,11 +136,11 @@ export class LastOrder {
   private show(order?: Order): void {
     clearTimeout(this.timer);
     this.order = order;
-    if (!order || !isOrderOpen(order) || this.destroyRef.destroyed) return;
+    if (!order || !isOrderOpen(order)) return;
     this.timer = setTimeout(async () => {
-      const status = await this.ordersService.getOrderStatus(order.id).catch(() => undefined);
+      const status = await this.staying(this.ordersService.getOrderStatus(order.id)).catch(() => undefined);
       // Another may be shown by now.
-      if (!status || this.order !== order || this.destroyRef.destroyed) return;
+      if (!status || this.order !== order) return;
       const { lastOrder } = this.ordersService;
       // Whoever shows it next begins where it is now.
       if (lastOrder?.id === order.id) this.ordersService.lastOrder = { ...lastOrder, ...status };

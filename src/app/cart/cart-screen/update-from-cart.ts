@@ -12,6 +12,7 @@ import type { UpdateFailure } from '../../payments/already-placed';
 import { closeUpdateDialog, isUpdateDialogOpen } from '../../orders/edit/close-update-dialog';
 import { checkIsPremiumEditOrderToggled } from '../../orders/edit/edit-policy';
 import { type ChangeRequest, OrderChange } from '../../orders/edit/order-change';
+import { FailedChange } from '../../orders/edit/failed-change';
 import { OrderEdit } from '../../orders/edit/order-edit';
 import { Orders } from '../../orders/orders';
 import type { Order } from '../../orders/types';
@@ -37,6 +38,7 @@ export class UpdateFromCart {
   private readonly design = inject(MDesign);
   private readonly edit = inject(OrderEdit);
   private readonly events = inject(Events);
+  private readonly failed = inject(FailedChange);
   private readonly injector = inject(Injector);
   private readonly orders = inject(Orders);
   private readonly state = inject(StateService);
@@ -152,7 +154,7 @@ export class UpdateFromCart {
     const leave = () => closeUpdateDialog(this.events);
     // After an outage the shopper may try again from the dialog.
     if (failure.response?.error) await leave();
-    await this.edit.recover(failure, leave);
+    await this.failed.recover(failure, leave);
   }
 
   private async finish(order: Order, withSummary?: boolean): Promise<void> {

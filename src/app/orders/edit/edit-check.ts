@@ -1,8 +1,9 @@
-import { DestroyRef, Injectable, inject } from '@angular/core';
+import { Injectable, inject } from '@angular/core';
 import { DELIVERY_TYPES } from '../../areas/enums';
 import type { ApiOptions } from '../../frame/api/types';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { translate } from '../../frame/filters/translate';
+import type { Staying } from '../../frame/staying';
 import { isOrderEditable, isOrderInStatuses } from './edit-policy';
 import { ORDER_STATUS_STAGES } from '../enums';
 import { Orders } from '../orders';
@@ -23,9 +24,9 @@ export class EditCheck {
   }
 
   /** Answers true when it is, and has told the shopper otherwise, unless they have left the screen that asks. */
-  async mayEdit(order: Order, screen: DestroyRef): Promise<boolean> {
-    const isBlocked = await this.isBlocked(order).catch(() => undefined);
-    if (isBlocked === undefined || screen.destroyed) return false;
+  async mayEdit(order: Order, staying: Staying): Promise<boolean> {
+    const isBlocked = await staying(this.isBlocked(order)).catch(() => undefined);
+    if (isBlocked === undefined) return false;
     if (isBlocked) {
       await this.design.alert({ title: STARTED, content: 'Your order cannot be changed at this time' });
       return false;

@@ -6,33 +6,15 @@ import { dropOrdered, notOrdered, quantitiesOf } from '../../cart/ordered-cart';
 import type { NewLine } from '../../cart/types';
 import { Api } from '../../frame/api/api';
 import { isOutage, whatFailed } from '../../frame/api/outage';
-import { tellFailure } from '../../frame/api/tell-failure';
 import type { ApiOptions, RequestError } from '../../frame/api/types';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { Events } from '../../frame/events';
-import { translate } from '../../frame/filters/translate';
-import { tryParseJson } from '../../frame/json';
 import { insist, insistAloud } from '../../frame/later';
-import type { UpdateFailure } from '../../payments/already-placed';
 import type { Attempt } from '../../payments/pending-orders';
 import { Orders } from '../orders';
 import type { NewTimeSlot, Order } from '../types';
+import { type KeptEdit, keepEdit, keptEdit, takeOldEdit } from './kept-edit';
 import type { OrderEditing } from './order-editing';
-
-const KEY = 'zentaroOrderEdit';
-
-/** What the device remembers of an edit, for all tabs and after a reload. */
-interface Kept {
-  orderId?: number;
-  /** The order's lines are yet to go into the cart: after the reload that another branch needs, or any other. */
-  isOnItsWay?: boolean;
-  /** The server's cart that the shopper had before. */
-  ownCartId?: number;
-  /** To which the order is to move. */
-  slot?: NewTimeSlot | null;
-  /** No other device is to blame when the edit is over. */
-  isEndedHere?: boolean;
-}
 
 /**
  * How an edit ends:
@@ -69,7 +51,7 @@ export class OrderEdit {
   private isWatching = false;
 
   constructor() {
-    this.takeOld();
+    takeOldEdit();
     this.events.on('cart.update.complete', () => {
       this.isSynchronised = true;
       // An order whose edit broke off on its way hasn't got there.
@@ -94,7 +76,7 @@ export class OrderEdit {
 
   /** The order's lines are yet to go into the cart. */
   get isOnItsWay(): boolean {
-    return !!this.kept.isOnItsWay;
+    return !!keptEdit().isOnItsWay;
   }
 
   set isOnItsWay(isOnItsWay: boolean) {
@@ -103,7 +85,7 @@ export class OrderEdit {
 
   /** The slot to which the order is to move. */
   get slot(): NewTimeSlot | null {
-    return (this.order && this.kept.slot) ?? null;
+    return (this.order && keptEdit().slot) ?? null;
   }
 
   set slot(slot: NewTimeSlot | null) {
@@ -112,7 +94,7 @@ export class OrderEdit {
 
   /** In whichever tab: no other device is to blame when the edit is over. */
   get isEndedHere(): boolean {
-    return !!this.kept.isEndedHere;
+    return !!keptEdit().isEndedHere;
   }
 
   /** The order is being sent, which ends the edit. */
@@ -147,7 +129,7 @@ export class OrderEdit {
     const { cart } = this;
     const ownCartId = keepsCart ? cart.serverCartId : undefined;
     if (ownCartId) cart.clear(true).catch(() => undefined);
-    this.kept = { orderId, ownCartId, isOnItsWay: true };
+    keepEdit({ orderId, ownCartId, isOnItsWay: true });
     let mayBeThere = false;
     try {
       await this.orTell(cart.createCart());
@@ -170,8 +152,8 @@ export class OrderEdit {
 
   /** The cart edits it, whoever has begun with that. */
   take(order: Order): void {
-    const { orderId, isEndedHere: _, ...kept } = this.kept;
-    this.kept = { ...((orderId ?? order.id) === order.id && kept), orderId: order.id };
+    const { orderId, isEndedHere: _, ...kept } = keptEdit();
+    keepEdit({ ...((orderId ?? order.id) === order.id && kept), orderId: order.id });
     this.cartId = this.cart.serverCartId;
     this.isGivenUp = false;
     this.order = order;
@@ -209,7 +191,7 @@ export class OrderEdit {
   async endLate({ cartId, quantities }: Attempt): Promise<void> {
     const { cart } = this;
     const isHere = cartId === cart.serverCartId;
-    if (isHere || this.kept.ownCartId) await this.end('saved', { next: notOrdered(cart, isHere ? quantities : {}) });
+    if (isHere || keptEdit().ownCartId) await this.end('saved', { next: notOrdered(cart, isHere ? quantities : {}) });
   }
 
   private async detach(orderId: number, apiOptions: ApiOptions): Promise<true> {
@@ -224,47 +206,22 @@ export class OrderEdit {
 
   private async goOn(isCartGone = false, next: NewLine[] = []): Promise<void> {
     const { cart } = this;
-    const { isOnItsWay, ownCartId } = this.kept;
+    const { isOnItsWay, ownCartId } = keptEdit();
     this.forget();
-    // The order hasn't got into the cart: what is there is the shopper's.
-    if (isOnItsWay && !ownCartId) return void cart.init().catch(() => undefined);
-    cart.clear(isCartGone).catch(() => undefined);
+    // If the order hasn't got into the cart, what is there is the shopper's.
+    if (!isOnItsWay || ownCartId) cart.clear(isCartGone).catch(() => undefined);
     if (ownCartId) await cart.replaceCart(ownCartId).catch(() => undefined);
+    // At once: other devices may take what the order had for another cart of the shopper's.
+    else cart.init().catch(() => undefined);
     if (next.length) await cart.addLines(next).catch(console.error);
   }
 
   private forget(): void {
-    this.kept = { orderId: this.kept.orderId, isEndedHere: true };
+    keepEdit({ orderId: keptEdit().orderId, isEndedHere: true });
     this.order = null;
     this.isGivenUp = false;
     // The next cart isn't for the day of the order.
     this.cart.setTimeTravel();
-  }
-
-  /**
-   * After a failed update: what is refused stays in edit, so that the shopper can change it, and so does what didn't
-   * arrive. After anything else the edit has ended, and `leave` is called before the shopper is told.
-   */
-  async recover(failure: UpdateFailure, leave?: () => Promise<unknown>): Promise<void> {
-    const { statusCode, response } = failure;
-    const isOpen = statusCode === 400 || (isOutage(failure) && !response?.error);
-    // The edit may have ended elsewhere, which the cart finds out.
-    if (statusCode === 400) void this.cart.init();
-    if (!isOpen) {
-      // Whose login has ended can't tell the back end.
-      if (statusCode === 401) void this.goOn(true);
-      else await this.end('tooLate');
-      await leave?.();
-    }
-    if (response?.error && statusCode !== 300 && statusCode !== 401) {
-      if (response.code === 'creditCustomerLimited') await this.cart.checkUserCreditLimited(true);
-      else await this.design.alert(`${translate('Update order failed')}.\n${translate(response.error)}`);
-    } else this.tell(failure);
-  }
-
-  /** By the central alert. */
-  tell(failure: UpdateFailure): void {
-    tellFailure(this.events, failure);
   }
 
   /** For a request that fails in silence elsewhere: here the shopper waits for it. */
@@ -285,7 +242,7 @@ export class OrderEdit {
   /** The server's cart has become the edit of an order: answers whether the shopper goes along with that here. */
   async mayJoin(orderId: number): Promise<boolean> {
     // Whoever is about to edit an order here takes the cart for that.
-    const isKnown = this.entering || orderId === this.order?.id || (this.isOnItsWay && orderId === this.kept.orderId);
+    const isKnown = this.entering || orderId === this.order?.id || (this.isOnItsWay && orderId === keptEdit().orderId);
     if (isKnown || !this.isSynchronised || !this.isLoggedIn) return true;
     // Whoever has no cart has only come across that of another device.
     return !!this.cart.serverCartId && (await this.editing()).mayJoin(orderId);
@@ -351,26 +308,8 @@ export class OrderEdit {
     await this.api.request({ method: 'PATCH', url }, apiOptions);
   }
 
-  private get kept(): Kept {
-    return tryParseJson<Kept>(localStorage.getItem(KEY), {});
-  }
-
-  private set kept(kept: Kept) {
-    localStorage.setItem(KEY, JSON.stringify(kept));
-  }
-
-  /** An edit may be on since the release that kept this apart. */
-  private takeOld(): void {
-    const [isOnItsWay, ownCartId] = ['zentaroAddEditOrderLines', 'zentaroCartBeforeEdit'].map(key => {
-      const value = Number(localStorage.getItem(key));
-      localStorage.removeItem(key);
-      return value;
-    });
-    if (isOnItsWay || ownCartId) this.kept = { isOnItsWay: !!isOnItsWay, ownCartId };
-  }
-
-  private keep(change: Kept): void {
-    this.kept = { ...this.kept, ...change };
+  private keep(change: KeptEdit): void {
+    keepEdit({ ...keptEdit(), ...change });
   }
 
   private get cart(): Cart {

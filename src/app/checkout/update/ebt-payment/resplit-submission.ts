@@ -3,6 +3,7 @@ import { ChosenArea } from '../../../areas/chosen-area';
 import { DELIVERY_TYPES } from '../../../areas/enums';
 import { Cart } from '../../../cart/cart';
 import { type ChangeRequest, OrderChange } from '../../../orders/edit/order-change';
+import { FailedChange } from '../../../orders/edit/failed-change';
 import { OrderEdit } from '../../../orders/edit/order-edit';
 import type { Order } from '../../../orders/types';
 import { branchAddress } from '../../../payments/payment-pages';
@@ -19,6 +20,7 @@ export class ResplitSubmission {
   private readonly chosen = inject(ChosenArea);
   private readonly draft = inject(UpdateDraft);
   private readonly edit = inject(OrderEdit);
+  private readonly failed = inject(FailedChange);
   private readonly steps = inject(UpdateSteps);
 
   /** Answers whether the order is updated; what went wrong has been told. */
@@ -40,7 +42,7 @@ export class ResplitSubmission {
       draft.resplit = { ...resplit, ebtBalance: ending.answer?.ebtBalance };
       await edit.end('saved');
       await steps.goTo('ebt-finish', { isCorrection: true });
-    } else if (ending.is === 'refused') edit.tell(ending.failure);
+    } else if (ending.is === 'refused') this.failed.tell(ending.failure);
     // What the cards pay of another total, the shopper says anew.
     else if (ending.is === 'given up' && now() !== shown) await steps.goTo('ebt-payment');
     return !draft.order;

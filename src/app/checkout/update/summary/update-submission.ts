@@ -5,6 +5,7 @@ import { DELIVERY_TYPES } from '../../../areas/enums';
 import { MDesign } from '../../../frame/dialogs/m-design';
 import { Events } from '../../../frame/events';
 import { type ChangeAnswer, type ChangeRequest, OrderChange } from '../../../orders/edit/order-change';
+import { FailedChange } from '../../../orders/edit/failed-change';
 import { OrderEdit } from '../../../orders/edit/order-edit';
 import type { Order } from '../../../orders/types';
 import type { UserConfirmationErrorDialog } from '../../../orders/user-confirmation-error-dialog';
@@ -31,6 +32,7 @@ export class UpdateSubmission {
   private readonly draft = inject(UpdateDraft);
   private readonly edit = inject(OrderEdit);
   private readonly events = inject(Events);
+  private readonly failed = inject(FailedChange);
   private readonly params = inject(UIRouterGlobals).params;
   private readonly steps = inject(UpdateSteps);
   private readonly sums = inject(ChangeSums);
@@ -118,7 +120,7 @@ export class UpdateSubmission {
   /** Answers whether the order is still in edit. */
   private async recover(failure: UpdateFailure): Promise<boolean> {
     let isInEdit = true;
-    await this.edit.recover(failure, () => {
+    await this.failed.recover(failure, () => {
       isInEdit = false;
       return this.steps.leave();
     });

@@ -11,6 +11,7 @@ import { Events } from '../../../frame/events';
 import { FILTERS } from '../../../frame/filters/filters';
 import { QvIcon } from '../../../frame/icons/icon';
 import { IMAGES_PATHS } from '../../../frame/images';
+import { staying } from '../../../frame/staying';
 import { shownAmount } from '../../amounts';
 import { EditCheck } from '../../edit/edit-check';
 import { isOrderEditable } from '../../edit/edit-policy';
@@ -30,9 +31,9 @@ import type { Order } from '../../types';
 })
 export class OrdersHistoryCtrl implements OnInit {
   private readonly check = inject(EditCheck);
-  private readonly destroyRef = inject(DestroyRef);
   private readonly orders = inject(Orders);
   private readonly session = inject(Session);
+  private readonly staying = staying();
 
   protected readonly pages = new OrderPages((start, max) => this.orders.getOrders(start, max, { fireAndForgot: true }));
   protected readonly poster = IMAGES_PATHS.SHOPPING_LIST_POSTER;
@@ -51,7 +52,7 @@ export class OrdersHistoryCtrl implements OnInit {
   protected asked?: Order;
 
   constructor() {
-    const events = inject(Events);
+    const [destroyRef, events] = [inject(DestroyRef), inject(Events)];
     const find = (id: number) => this.pages.items.find(order => order.id === id);
     events.on(
       'orders.cancelOrder',
@@ -59,7 +60,7 @@ export class OrdersHistoryCtrl implements OnInit {
         const order = find(id);
         if (order) order.statusId = ORDER_STATUSES.CANCELLED;
       },
-      this.destroyRef,
+      destroyRef,
     );
     events.on(
       'order.update.timeslot.refresh',
@@ -69,7 +70,7 @@ export class OrdersHistoryCtrl implements OnInit {
         const { shippingTimeFrom, shippingTimeFromDisplay, shippingTimeTo, totalAmount } = order;
         Object.assign(listed, { shippingTimeFrom, shippingTimeFromDisplay, shippingTimeTo, totalAmount });
       },
-      this.destroyRef,
+      destroyRef,
     );
   }
 
@@ -102,7 +103,7 @@ export class OrdersHistoryCtrl implements OnInit {
   protected async editOrder(order: Order): Promise<void> {
     if (this.asked) return;
     this.asked = order;
-    const mayEdit = await this.check.mayEdit(order, this.destroyRef);
+    const mayEdit = await this.check.mayEdit(order, this.staying);
     this.asked = undefined;
     if (mayEdit) await this.orders.editOrderDialog(order).catch(() => undefined);
   }

@@ -12,6 +12,7 @@ import { MDesign } from '../../../frame/dialogs/m-design';
 import { Events } from '../../../frame/events';
 import { FILTERS } from '../../../frame/filters/filters';
 import { givingWayTo } from '../../../frame/routing/giving-way';
+import { staying } from '../../../frame/staying';
 import { LoadFailed } from '../../../frame/widgets/load-failed';
 import { productName } from '../../../product/filters';
 import { isBeingReceived } from '../../amounts';
@@ -39,10 +40,10 @@ export class SingleOrderHistoryCtrl implements OnInit {
   private readonly check = inject(EditCheck);
   private readonly delivery = inject(DeliveryMode);
   private readonly design = inject(MDesign);
-  private readonly destroyRef = inject(DestroyRef);
   private readonly giveWay = givingWayTo('app.ordersHistory');
   private readonly orders = inject(Orders);
   private readonly shoppingList = inject(ShoppingList);
+  private readonly staying = staying();
 
   protected readonly orderId: number = inject(StateService).params['oid'];
   protected order?: Order;
@@ -58,15 +59,15 @@ export class SingleOrderHistoryCtrl implements OnInit {
   protected readonly showReceivedOrderData = isBeingReceived;
 
   constructor() {
-    const events = inject(Events);
+    const [destroyRef, events] = [inject(DestroyRef), inject(Events)];
     events.on(
       'orders.cancelOrder',
       ({ id }) => {
         if (this.order?.id === id) this.order.statusId = ORDER_STATUSES.CANCELLED;
       },
-      this.destroyRef,
+      destroyRef,
     );
-    events.on('order.update.timeslot.refresh', () => void this.load(), this.destroyRef);
+    events.on('order.update.timeslot.refresh', () => void this.load(), destroyRef);
   }
 
   ngOnInit(): void {
@@ -109,7 +110,7 @@ export class SingleOrderHistoryCtrl implements OnInit {
     if (this.isAsking) return;
     const order = this.order!;
     this.isAsking = true;
-    const mayEdit = await this.check.mayEdit(order, this.destroyRef);
+    const mayEdit = await this.check.mayEdit(order, this.staying);
     this.isAsking = false;
     if (mayEdit) await this.orders.editOrderDialog(order).catch(() => undefined);
   }
@@ -132,8 +133,8 @@ export class SingleOrderHistoryCtrl implements OnInit {
       const inputs = { orderId, linesWithoutPropertySelected };
       return this.design.dialog<unknown, void>({ load, inputs, focusOnOpen: false }).catch(() => undefined);
     }
-    const answer = await this.shoppingList.getLists().catch(() => undefined);
-    if (!answer || this.destroyRef.destroyed) return;
+    const answer = await this.staying(this.shoppingList.getLists()).catch(() => undefined);
+    if (!answer) return;
     let active: NewLine[] | undefined;
     const inputs = {
       shoppingLists: answer.shopLists,

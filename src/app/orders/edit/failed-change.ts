@@ -1,0 +1,40 @@
+import { Injectable, inject } from '@angular/core';
+import { Cart } from '../../cart/cart';
+import { isOutage } from '../../frame/api/outage';
+import { tellFailure } from '../../frame/api/tell-failure';
+import { MDesign } from '../../frame/dialogs/m-design';
+import { Events } from '../../frame/events';
+import { translate } from '../../frame/filters/translate';
+import type { UpdateFailure } from '../../payments/already-placed';
+import { OrderEdit } from './order-edit';
+
+/** What comes of a change that the back end didn't take. */
+@Injectable({ providedIn: 'root' })
+export class FailedChange {
+  private readonly cart = inject(Cart);
+  private readonly design = inject(MDesign);
+  private readonly edit = inject(OrderEdit);
+  private readonly events = inject(Events);
+
+  /**
+   * What is refused stays in edit, so that the shopper can change it, and so does what didn't arrive. After anything else
+   * the edit has ended, and `leave` is called before the shopper is told.
+   */
+  async recover(failure: UpdateFailure, leave: () => Promise<unknown>): Promise<void> {
+    const { statusCode, response } = failure;
+    // The edit may have ended elsewhere, which the cart finds out.
+    if (statusCode === 400) void this.cart.init();
+    else if (!isOutage(failure) || response?.error) {
+      await this.edit.end('tooLate');
+      await leave();
+    }
+    if (!response?.error || statusCode === 300 || statusCode === 401) this.tell(failure);
+    else if (response.code === 'creditCustomerLimited') await this.cart.checkUserCreditLimited(true);
+    else await this.design.alert(`${translate('Update order failed')}.\n${translate(response.error)}`);
+  }
+
+  /** By the central alert. */
+  tell(failure: UpdateFailure): void {
+    tellFailure(this.events, failure);
+  }
+}

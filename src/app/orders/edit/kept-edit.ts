@@ -1,0 +1,32 @@
+import { deviceStorage } from '../../frame/device-storage';
+import { tryParseJson } from '../../frame/json';
+import type { NewTimeSlot } from '../types';
+
+const KEY = 'zentaroOrderEdit';
+
+/** What the device remembers of the edit of an order, for all tabs and after a reload. */
+export interface KeptEdit {
+  orderId?: number;
+  /** The order's lines are yet to go into the cart: after the reload that another branch needs, or any other. */
+  isOnItsWay?: boolean;
+  /** The server's cart that the shopper had before. */
+  ownCartId?: number;
+  /** To which the order is to move. */
+  slot?: NewTimeSlot | null;
+  /** No other device is to blame when the edit is over. */
+  isEndedHere?: boolean;
+}
+
+/** An edit may be on since the release that kept this apart. */
+export function takeOldEdit(): void {
+  const [isOnItsWay, ownCartId] = ['zentaroAddEditOrderLines', 'zentaroCartBeforeEdit'].map(key => {
+    const value = Number(localStorage.getItem(key));
+    localStorage.removeItem(key);
+    return value;
+  });
+  if (isOnItsWay || ownCartId) keepEdit({ isOnItsWay: !!isOnItsWay, ownCartId });
+}
+
+export const keptEdit = (): KeptEdit => tryParseJson<KeptEdit>(deviceStorage.getItem(KEY), {});
+
+export const keepEdit = (kept: KeptEdit): void => deviceStorage.setItem(KEY, JSON.stringify(kept));
