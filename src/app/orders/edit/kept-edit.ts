@@ -9,12 +9,14 @@ export interface KeptEdit {
   orderId?: number;
   /** The order's lines are yet to go into the cart: after the reload that another branch needs, or any other. */
   isOnItsWay?: boolean;
-  /** The server's cart that the shopper had before. */
+  /** The server's cart that the shopper had before, until it is back. */
   ownCartId?: number;
   /** To which the order is to move. */
   slot?: NewTimeSlot | null;
   /** No other device is to blame when the edit is over. */
   isEndedHere?: boolean;
+  /** The shopper has given it up, as far as anybody knows: the answer was lost. */
+  isGivenUp?: boolean;
 }
 
 /** An edit may be on since the release that kept this apart. */

@@ -1,6 +1,7 @@
 import { inject } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 import { CartRequest, createCart, product } from '../../../testing/cart';
+import { randomFrom } from '../../../testing/random';
 import { Session } from '../../account/session';
 import { User } from '../../account/user';
 import { BranchChoice } from '../../areas/branch-choice';
@@ -11,9 +12,11 @@ import type { NewLine, ServerLine } from '../../cart/types';
 import { Tree } from '../../catalog/categories/tree';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { fill } from '../../frame/hook';
+import { wait } from '../../frame/wait';
 import { OrderAttempt } from '../../payments/order-attempt';
 import type { Order } from '../types';
 import { OrderEdit } from './order-edit';
+import './order-editing';
 import { SlotChange } from './slot-change';
 
 const [RICE, APPLES, MILK, BREAD] = [1, 2, 3, 4];
@@ -51,7 +54,10 @@ class BackEnd {
 
   private take(method: string, url: string, data: CartRequest['data']): object {
     const [, step, cartId] = /orders\/4(?:\/(reopen|cancelEdit)\/(\d+))?$/.exec(url) ?? [];
-    if (step) this.carts.get(Number(cartId))!.editOrderId = step === 'reopen' ? 4 : undefined;
+    if (step) {
+      if (!this.carts.has(Number(cartId))) throw { statusCode: 404, response: { error: 'Cart not found' } };
+      this.carts.get(Number(cartId))!.editOrderId = step === 'reopen' ? 4 : undefined;
+    }
     if (!url.includes('/carts')) return structuredClone(this.order);
     const id =
       method === 'POST' ? 10 + this.carts.size : Number(/\d+$/.exec(url)?.[0] ?? [...this.carts.keys()].at(-1));
@@ -59,6 +65,8 @@ class BackEnd {
     const cart = this.carts.get(id);
     if (!cart)
       return method === 'GET' ? {} : Promise.reject({ statusCode: 404, response: { error: 'Cart not found' } });
+    const merged = (data?.merge && this.carts.get(data.deleteCart!)?.amounts) || {};
+    cart.amounts = { ...merged, ...cart.amounts };
     if (data?.deleteCart) this.carts.delete(data.deleteCart);
     for (const line of (data?.lines ?? []) as (ServerLine & { delete?: true })[]) {
       if (line.delete || !line.quantity) delete cart.amounts[line.retailerProductId!];
@@ -79,7 +87,7 @@ async function start({ amounts = { [RICE]: 10 } as Amounts, editOrderId = undefi
   return device;
 }
 
-function openDevice(backEnd: BackEnd) {
+function openDevice(backEnd: BackEnd, answer = (request: CartRequest) => backEnd.answer(request)) {
   const said: string[] = [];
   const answers: unknown[] = [];
   const design = {
@@ -103,7 +111,7 @@ function openDevice(backEnd: BackEnd) {
   const made = createCart({
     locals: { userId: 3 },
     config: { preventDialogsOnLoad: true },
-    answer: request => backEnd.answer(request),
+    answer,
     providers: [
       ...useValues.map(([provide, useValue]) => ({ provide, useValue })),
       fill(MAY_JOIN_EDIT, orderId => inject(OrderEdit).mayJoin(orderId)),
@@ -293,4 +301,130 @@ it('the cart isn’t touched as long as nobody knows whether it has become an or
   Object.assign(TestBed.inject(OrderAttempt), { isFree: async () => false });
   await expect(device.edit.open(4)).rejects.toBeUndefined();
   expect(await device.settled()).toEqual({ amounts: { [RICE]: 10 }, said: [] });
+});
+
+/** Device and network do what they like, and so does another device in every other run. */
+const seeds = Array.from({ length: 30 }, (_, at) => at * 7919 + 1);
+
+it.each(seeds)('what an order has is never ordered again, and the shopper’s own stays: seed %i', async seed => {
+  vi.useFakeTimers();
+  const random = randomFrom(seed);
+  const pick = <T>(list: T[]): T => list[Math.floor(random() * list.length)];
+  const isAlone = seed % 2 === 0;
+  const backEnd = new BackEnd();
+  backEnd.carts.set(7, { amounts: { [RICE]: 10 } });
+  localStorage.setItem('serverCartId', '7');
+  const ordered = new Map<number, object>();
+  const log: string[] = [];
+  let [page, isCalm] = [0, false];
+  let device!: ReturnType<typeof openDevice>;
+  const listening = vi.spyOn(globalThis, 'addEventListener');
+  const open = () => {
+    dispatchEvent(new Event('pagehide'));
+    vi.clearAllTimers();
+    for (const [name, listener] of listening.mock.calls) removeEventListener(name, listener as EventListener);
+    listening.mockClear();
+    TestBed.resetTestingModule();
+    const own = ++page;
+    const gone = new Promise<never>(() => undefined);
+    const carry = async (request: CartRequest) => {
+      const sent = structuredClone(request);
+      const name = `${request.method ?? 'GET'} ${request.url.replace('/v2/retailers/:rid/', '')} ${JSON.stringify((request.data?.lines as { retailerProductId: number }[] | undefined)?.map(l => l.retailerProductId))}`;
+      if (isCalm) {
+        log.push(name);
+        return backEnd.answer(sent);
+      }
+      await wait(random() * 1500);
+      const luck = random();
+      if (luck < 0.08) {
+        log.push(`${name} lost`);
+        throw { statusCode: 0 };
+      }
+      const answer = await backEnd.answer(sent).catch(e => {
+        log.push(`${name} ${JSON.stringify(e)}`);
+        throw e;
+      });
+      log.push(`${name}${luck < 0.16 ? ' unanswered' : ''}`);
+      if (luck < 0.16) throw { statusCode: 0 };
+      await wait(random() * 1000);
+      return answer;
+    };
+    const answer = (request: CartRequest) => (own === page ? carry(request).finally(() => own === page || gone) : gone);
+    device = openDevice(backEnd, answer);
+    device.findOrder.mockImplementation(async id => ordered.get(id));
+    device.answers.push(...Array.from({ length: 99 }, () => random() < 0.5));
+  };
+  const save = (id: number) => {
+    const { amounts } = backEnd.carts.get(id)!;
+    backEnd.order.lines = linesOf(amounts);
+    backEnd.carts.delete(id);
+    ordered.set(id, {
+      orderId: 4,
+      quantities: Object.fromEntries(Object.entries(amounts).map(([key, amount]) => [`${key}0`, amount])),
+    });
+  };
+  const here: Record<string, () => unknown> = {
+    edit: () => device.edit.open(4),
+    'give up': () => device.edit.end('givenUp'),
+    save: async () => {
+      const { cart, edit } = device;
+      const { serverCartId: id } = cart;
+      if (!edit.order || !cart.isInStep || backEnd.carts.get(id!)?.editOrderId !== 4) return;
+      edit.noteEnding();
+      save(id!);
+      await wait(500);
+      await edit.end('saved');
+    },
+    add: () => device.cart.addLine({ product: product(APPLES), quantity: 1 }),
+    reload: open,
+    wait: () => undefined,
+  };
+  const elsewhere: Record<string, () => unknown> = {
+    'edit elsewhere': () => {
+      const all = [...backEnd.carts.values()];
+      const cart = all.at(-1);
+      if (!cart || all.some(({ editOrderId }) => editOrderId)) return;
+      cart.editOrderId = 4;
+      cart.amounts = Object.fromEntries(backEnd.order.lines!.map(({ product, quantity }) => [product!.id, quantity!]));
+    },
+    'give up elsewhere': () => {
+      for (const cart of backEnd.carts.values()) {
+        if (cart.editOrderId) Object.assign(cart, { editOrderId: undefined, amounts: {} });
+      }
+    },
+    'save elsewhere': () => {
+      for (const [id, { editOrderId }] of backEnd.carts) if (editOrderId) save(id);
+    },
+  };
+  const steps = Object.entries(isAlone ? here : { ...here, ...elsewhere });
+  open();
+  for (let count = 0; count < 30; count++) {
+    const [name, act] = pick(steps);
+    log.push(`--- ${name}`);
+    void Promise.resolve()
+      .then(act)
+      .catch(() => undefined);
+    await vi.advanceTimersByTimeAsync(random() * 4000);
+    await vi.dynamicImportSettled();
+  }
+  isCalm = true;
+  log.push('--- rest');
+  for (let round = 0; round < 6; round++) {
+    void device.cart.init().catch(() => undefined);
+    await vi.advanceTimersByTimeAsync(200_000);
+    await vi.dynamicImportSettled();
+    if (round > 1 && device.edit.state === 'on') void device.edit.end('givenUp').catch(() => undefined);
+  }
+  const { cart, edit } = device;
+  const amounts = Object.fromEntries(cart.getLines().map(({ product: { id }, quantity }) => [id, quantity]));
+  const result = { state: edit.state, milk: amounts[MILK], bread: amounts[BREAD], rice: isAlone ? amounts[RICE] : 10 };
+  const good = { state: 'none', milk: undefined, bread: undefined, rice: 10 };
+  if (JSON.stringify(result) !== JSON.stringify(good)) {
+    console.log(
+      `SEED ${seed} ${JSON.stringify(result)} carts ${JSON.stringify([...backEnd.carts])}\n  ${log.join('\n  ')}`,
+    );
+  }
+  expect(result).toEqual(good);
+  listening.mockRestore();
+  vi.useRealTimers();
 });

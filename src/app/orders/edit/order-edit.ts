@@ -44,8 +44,11 @@ export class OrderEdit {
   private following?: Promise<unknown>;
   /** The server's cart that the order is in. */
   private cartId?: number;
-  /** The shopper has given it up, as far as anybody knows: the answer was lost. */
-  private isGivenUp = false;
+  /** What the device remembers is this page's. */
+  private hasChanged = false;
+  private ending?: Promise<void>;
+  /** The shopper's cart from before is coming back. */
+  private returning?: Promise<void>;
   /** The cart has been in step with the server since the start. */
   private isSynchronised = false;
   private isWatching = false;
@@ -54,8 +57,7 @@ export class OrderEdit {
     takeOldEdit();
     this.events.on('cart.update.complete', () => {
       this.isSynchronised = true;
-      // An order whose edit broke off on its way hasn't got there.
-      if (this.isOnItsWay && this.state === 'none') this.isOnItsWay = false;
+      if (!this.entering && this.hasBrokenOff) void this.goOn();
     });
     // Whose cart is read only now may have been editing an order before.
     this.events.on('login', () => (this.isSynchronised = false));
@@ -67,6 +69,12 @@ export class OrderEdit {
 
   get state(): 'none' | 'beginning' | 'on' {
     return this.entering ? 'beginning' : this.orderId ? 'on' : 'none';
+  }
+
+  /** The page before this one was closed while an edit began or ended, and the cart isn't that of the order. */
+  private get hasBrokenOff(): boolean {
+    const { isGivenUp, isOnItsWay, ownCartId } = keptEdit();
+    return this.isSynchronised && !this.hasChanged && !this.orderId && !!(isGivenUp || isOnItsWay || ownCartId);
   }
 
   /** After a reload the cart knows of the edit before the order is read. */
@@ -129,7 +137,7 @@ export class OrderEdit {
     const { cart } = this;
     const ownCartId = keepsCart ? cart.serverCartId : undefined;
     if (ownCartId) cart.clear(true).catch(() => undefined);
-    keepEdit({ orderId, ownCartId, isOnItsWay: true });
+    this.remember({ orderId, ownCartId, isOnItsWay: true });
     let mayBeThere = false;
     try {
       await this.orTell(cart.createCart());
@@ -152,28 +160,34 @@ export class OrderEdit {
 
   /** The cart edits it, whoever has begun with that. */
   take(order: Order): void {
-    const { orderId, isEndedHere: _, ...kept } = keptEdit();
-    keepEdit({ ...((orderId ?? order.id) === order.id && kept), orderId: order.id });
+    const { orderId, isEndedHere: _, isGivenUp: __, ...kept } = keptEdit();
+    this.remember({ ...((orderId ?? order.id) === order.id && kept), orderId: order.id });
     this.cartId = this.cart.serverCartId;
-    this.isGivenUp = false;
     this.order = order;
   }
 
   /** The one way out. The shopper goes on with the cart from before, and with what is for the `next` order. */
-  async end(how: Ending, { next, ...apiOptions }: { next?: NewLine[] } & ApiOptions = {}): Promise<void> {
-    const { cart, isGivenUp, order, orderId, user } = this;
+  end(how: Ending, options: { next?: NewLine[] } & ApiOptions = {}): Promise<void> {
+    return (this.ending ??= this.leave(how, options).finally(() => (this.ending = undefined)));
+  }
+
+  private async leave(how: Ending, { next, ...apiOptions }: { next?: NewLine[] } & ApiOptions): Promise<void> {
+    const { cart, order, user } = this;
     if (how === 'saved') {
       void this.goOn(true, next);
       // The one that the screens remember is out of date.
       this.orders.lastOrder = null;
       if (user.isCreditCustomer) await user.getUserSettings(true).catch(() => undefined);
-    } else if (how === 'elsewhere' && !isGivenUp) {
+    } else if (how === 'elsewhere' && !keptEdit().isGivenUp) {
       const { isEndedHere } = this;
       this.forget();
       // Whoever ended it has emptied the cart that both share, unless the connection was lost.
       if (!isEndedHere && cart.serverCartId === this.cartId) dropOrdered(cart, quantitiesOf(order!));
     } else if (how === 'elsewhere') await this.goOn();
-    else if (orderId && cart.serverCartId) {
+    else {
+      await (this.hasBrokenOff ? this.goOn() : this.returning);
+      const { orderId } = this;
+      if (!orderId || !cart.serverCartId) return;
       const isTold = await this.detach(orderId, how === 'tooLate' ? SILENT : apiOptions).catch(failure => {
         if (how === 'givenUp') throw failure;
       });
@@ -197,29 +211,37 @@ export class OrderEdit {
   private async detach(orderId: number, apiOptions: ApiOptions): Promise<true> {
     this.noteEnding();
     await this.request('cancelEdit', orderId, apiOptions).catch(failure => {
-      if (isOutage(failure)) this.isGivenUp = true;
+      if (isOutage(failure)) this.keep({ isGivenUp: true });
       else this.noteStaying();
       throw failure;
     });
     return true;
   }
 
-  private async goOn(isCartGone = false, next: NewLine[] = []): Promise<void> {
+  private goOn(isCartGone = false, next: NewLine[] = []): Promise<void> {
+    return (this.returning ??= this.bringBack(isCartGone, next).finally(() => (this.returning = undefined)));
+  }
+
+  private async bringBack(isCartGone: boolean, next: NewLine[]): Promise<void> {
     const { cart } = this;
     const { isOnItsWay, ownCartId } = keptEdit();
     this.forget();
-    // If the order hasn't got into the cart, what is there is the shopper's.
-    if (!isOnItsWay || ownCartId) cart.clear(isCartGone).catch(() => undefined);
-    if (ownCartId) await cart.replaceCart(ownCartId).catch(() => undefined);
+    // What is in the cart is the shopper's, too, as long as the order hasn't got there.
+    const isOwn = ownCartId ? ownCartId === cart.serverCartId : isOnItsWay;
+    if (!isOwn) cart.clear(isCartGone).catch(() => undefined);
     // At once: other devices may take what the order had for another cart of the shopper's.
-    else cart.init().catch(() => undefined);
+    if (!ownCartId) cart.init().catch(() => undefined);
+    else {
+      this.keep({ ownCartId });
+      await cart.replaceCart(ownCartId).catch(() => undefined);
+      this.keep({ ownCartId: undefined });
+    }
     if (next.length) await cart.addLines(next).catch(console.error);
   }
 
   private forget(): void {
-    keepEdit({ orderId: keptEdit().orderId, isEndedHere: true });
+    this.remember({ orderId: keptEdit().orderId, isEndedHere: true });
     this.order = null;
-    this.isGivenUp = false;
     // The next cart isn't for the day of the order.
     this.cart.setTimeTravel();
   }
@@ -241,8 +263,12 @@ export class OrderEdit {
 
   /** The server's cart has become the edit of an order: answers whether the shopper goes along with that here. */
   async mayJoin(orderId: number): Promise<boolean> {
-    // Whoever is about to edit an order here takes the cart for that.
-    const isKnown = this.entering || orderId === this.order?.id || (this.isOnItsWay && orderId === keptEdit().orderId);
+    // Whoever is about to edit an order here takes the cart for that, or has just given it up.
+    const isKnown =
+      this.entering ||
+      this.returning ||
+      orderId === this.order?.id ||
+      (this.isOnItsWay && orderId === keptEdit().orderId);
     if (isKnown || !this.isSynchronised || !this.isLoggedIn) return true;
     // Whoever has no cart has only come across that of another device.
     return !!this.cart.serverCartId && (await this.editing()).mayJoin(orderId);
@@ -284,6 +310,7 @@ export class OrderEdit {
   private async followCart(isStart: boolean): Promise<void> {
     // What the cart said may be over by then.
     await this.entering?.catch(() => this.cart.init());
+    await this.returning;
     if (!this.isBehind) return;
     const editing = await this.editing();
     if (this.cart.editOrderId) await editing.resume(this.cart.editOrderId);
@@ -310,6 +337,11 @@ export class OrderEdit {
 
   private keep(change: KeptEdit): void {
     keepEdit({ ...keptEdit(), ...change });
+  }
+
+  private remember(kept: KeptEdit): void {
+    keepEdit(kept);
+    this.hasChanged = true;
   }
 
   private get cart(): Cart {

@@ -119,18 +119,16 @@ export class OrderEditing {
   /** Waits out an outage, as the cart is no new order meanwhile. An order that can't be had any more is let go. */
   private async read(orderId: number): Promise<Order> {
     for (let delay = 5000; ; delay = Math.min(2 * delay, 120_000)) {
-      try {
-        const order = await this.orders.getOrderDetails(orderId, { fireAndForgot: true });
-        this.edit.take(order);
-        return order;
-      } catch (error) {
-        if (!isOutage(error)) {
-          await this.edit.end('tooLate');
-          throw error;
-        }
-        await wait(delay);
-        if (this.cart.editOrderId !== orderId) throw error;
-      }
+      const order = await this.orders.getOrderDetails(orderId, { fireAndForgot: true }).catch(async error => {
+        if (isOutage(error)) return wait(delay);
+        await this.edit.end('tooLate');
+        throw error;
+      });
+      // The edit may have ended meanwhile.
+      if (this.cart.editOrderId !== orderId) throw undefined;
+      if (!order) continue;
+      this.edit.take(order);
+      return order;
     }
   }
 
