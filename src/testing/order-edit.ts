@@ -1,0 +1,123 @@
+import { inject } from '@angular/core';
+import { TestBed } from '@angular/core/testing';
+import { Session } from '../app/account/session';
+import { User } from '../app/account/user';
+import { BranchChoice } from '../app/areas/branch-choice';
+import { ActiveLines } from '../app/cart/active-lines';
+import { AgeCheck } from '../app/cart/age-check';
+import { MAY_JOIN_EDIT } from '../app/cart/ordered-cart';
+import type { NewLine, ServerLine } from '../app/cart/types';
+import { Tree } from '../app/catalog/categories/tree';
+import { MDesign } from '../app/frame/dialogs/m-design';
+import { fill } from '../app/frame/hook';
+import { OrderEdit } from '../app/orders/edit/order-edit';
+import { SlotChange } from '../app/orders/edit/slot-change';
+import type { Order } from '../app/orders/types';
+import { OrderAttempt } from '../app/payments/order-attempt';
+import { CartRequest, createCart, product } from './cart';
+
+export const [RICE, APPLES, MILK, BREAD] = [1, 2, 3, 4];
+export type Amounts = Record<number, number>;
+export const linesOf = (amounts: Amounts) =>
+  Object.entries(amounts).map(([id, quantity]) => ({
+    id: 1,
+    product: product(Number(id)),
+    quantity,
+    type: 1 as const,
+  }));
+
+/** A back end with the shopper's carts and one order, of milk and bread. */
+export class BackEnd {
+  readonly order: Order = {
+    id: 4,
+    branchId: 1,
+    branchAreaId: 1,
+    statusId: 1,
+    lines: linesOf({ [MILK]: 2, [BREAD]: 1 }),
+  };
+  readonly carts = new Map<number, { amounts: Amounts; editOrderId?: number }>();
+  private lastCartId = 10;
+  /** Statuses with which it fails to answer, by a part of the address; -1 loses the answer, -2 lets the app wait for it. */
+  readonly failing: Record<string, number[]> = {};
+
+  async answer({ method = 'GET', url, data }: CartRequest): Promise<object> {
+    const [, status] = Object.entries(this.failing).find(([part, all]) => url.includes(part) && all.length) ?? [];
+    const failure = status?.shift();
+    if (failure && failure > 0) throw { statusCode: failure };
+    const answer = this.take(method, url, data);
+    if (failure === -2) return new Promise(() => undefined);
+    if (failure) throw { statusCode: 0 };
+    return answer;
+  }
+
+  private take(method: string, url: string, data: CartRequest['data']): object {
+    const [, step, cartId] = /orders\/4(?:\/(reopen|cancelEdit)\/(\d+))?$/.exec(url) ?? [];
+    if (step) {
+      if (!this.carts.has(Number(cartId))) throw { statusCode: 404, response: { error: 'Cart not found' } };
+      this.carts.get(Number(cartId))!.editOrderId = step === 'reopen' ? 4 : undefined;
+    }
+    if (!url.includes('/carts')) return structuredClone(this.order);
+    const id = method === 'POST' ? ++this.lastCartId : Number(/\d+$/.exec(url)?.[0] ?? [...this.carts.keys()].at(-1));
+    if (method === 'POST') this.carts.set(id, { amounts: {} });
+    const cart = this.carts.get(id);
+    if (!cart)
+      return method === 'GET' ? {} : Promise.reject({ statusCode: 404, response: { error: 'Cart not found' } });
+    const merged = (data?.merge && this.carts.get(data.deleteCart!)?.amounts) || {};
+    cart.amounts = { ...merged, ...cart.amounts };
+    if (data?.deleteCart) this.carts.delete(data.deleteCart);
+    for (const line of (data?.lines ?? []) as (ServerLine & { delete?: true })[]) {
+      if (line.delete || !line.quantity) delete cart.amounts[line.retailerProductId!];
+      else cart.amounts[line.retailerProductId!] = line.quantity;
+    }
+    const lines = linesOf(cart.amounts).map(line => ({ ...line, retailerProductId: line.product.id }));
+    return structuredClone({ cart: { id, lines, editOrderId: cart.editOrderId } });
+  }
+}
+
+/** A shopper's device. */
+export function openDevice(backEnd: BackEnd, answer = (request: CartRequest) => backEnd.answer(request)) {
+  const said: string[] = [];
+  const answers: unknown[] = [];
+  const design = {
+    dialog: async ({ inputs }: { inputs?: { edit?: () => Promise<unknown> } }) => {
+      if (answers[0] === 'closed') throw answers.shift();
+      return inputs?.edit?.() ?? answers.shift();
+    },
+    alert: async (text: string) => void said.push(text),
+  };
+  const useValues: [unknown, object][] = [
+    [Session, { getUserLoginData: () => ({ uid: 3 }) }],
+    [User, { getUserSettings: async () => ({}) }],
+    [BranchChoice, { changeBranch: async () => false }],
+    [ActiveLines, { getActiveLines: (lines: NewLine[]) => lines }],
+    [AgeCheck, {}],
+    [MDesign, design],
+    [OrderAttempt, { isFree: async () => true }],
+    [SlotChange, { giveUp: async () => undefined }],
+    [Tree, {}],
+  ];
+  const made = createCart({
+    locals: { userId: 3 },
+    config: { preventDialogsOnLoad: true },
+    answer,
+    providers: [
+      ...useValues.map(([provide, useValue]) => ({ provide, useValue })),
+      fill(MAY_JOIN_EDIT, orderId => inject(OrderEdit).mayJoin(orderId)),
+    ],
+  });
+  const { cart } = made;
+  const edit = TestBed.inject(OrderEdit);
+  edit.watch();
+  const here = () => Object.fromEntries(cart.getLines().map(({ product: { id }, quantity }) => [id, quantity]));
+  const inStep = () => vi.waitFor(() => expect(cart.isInStep).toBe(true), { timeout: 10_000 });
+  /** What the shopper has in the cart, here and at the back end, and which order that is. */
+  const settled = async () => {
+    await new Promise(resolve => setTimeout(resolve, 50));
+    void cart.init();
+    await inStep();
+    const { amounts, editOrderId } = backEnd.carts.get(cart.serverCartId!) ?? {};
+    expect(here()).toEqual(amounts ?? {});
+    return { amounts: here(), editOrderId, said };
+  };
+  return { ...made, backEnd, edit, answers, said, inStep, settled };
+}
