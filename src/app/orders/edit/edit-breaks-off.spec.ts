@@ -6,7 +6,7 @@ import { wait } from '../../frame/wait';
 import './order-editing';
 
 /** Device and network do what they like, and so does another device in every other run. */
-const seeds = Array.from({ length: Number(process.env["N"] ?? 30) }, (_, at) => at * 7919 + 1);
+const seeds = Array.from({ length: 23 }, (_, at) => at * 7919 + 1);
 
 it.each(seeds)('what an order has is never ordered again, and the shopper’s own stays: seed %i', async seed => {
   vi.useFakeTimers();

@@ -15,7 +15,7 @@ export interface KeptEdit {
   slot?: NewTimeSlot | null;
   /** No other device is to blame when the edit is over. */
   isEndedHere?: boolean;
-  /** The shopper has given it up, as far as anybody knows: the answer was lost. */
+  /** The shopper has given it up, as far as anybody knows: the answer may be lost. */
   isGivenUp?: boolean;
 }
 

@@ -44,8 +44,8 @@ export class OrderEdit {
   private following?: Promise<unknown>;
   /** The server's cart that the order is in. */
   private cartId?: number;
-  /** What the device remembers is this page's. */
-  private hasChanged = false;
+  /** The page before this one was closed while an edit was on, began or ended. */
+  private mayHaveBrokenOff: boolean;
   private ending?: Promise<void>;
   /** The shopper's cart from before is coming back. */
   private returning?: Promise<void>;
@@ -55,6 +55,8 @@ export class OrderEdit {
 
   constructor() {
     takeOldEdit();
+    const { isGivenUp, isOnItsWay, ownCartId } = keptEdit();
+    this.mayHaveBrokenOff = !!(isGivenUp || isOnItsWay || ownCartId);
     this.events.on('cart.update.complete', () => {
       this.isSynchronised = true;
       if (!this.entering && this.hasBrokenOff) void this.goOn();
@@ -71,10 +73,9 @@ export class OrderEdit {
     return this.entering ? 'beginning' : this.orderId ? 'on' : 'none';
   }
 
-  /** The page before this one was closed while an edit began or ended, and the cart isn't that of the order. */
+  /** That is so, and the cart isn't that of the order. */
   private get hasBrokenOff(): boolean {
-    const { isGivenUp, isOnItsWay, ownCartId } = keptEdit();
-    return this.isSynchronised && !this.hasChanged && !this.orderId && !!(isGivenUp || isOnItsWay || ownCartId);
+    return this.mayHaveBrokenOff && !this.orderId && this.cart.isInStep;
   }
 
   /** After a reload the cart knows of the edit before the order is read. */
@@ -180,9 +181,10 @@ export class OrderEdit {
       if (user.isCreditCustomer) await user.getUserSettings(true).catch(() => undefined);
     } else if (how === 'elsewhere' && !keptEdit().isGivenUp) {
       const { isEndedHere } = this;
+      const isShared = this.isIn(order!);
       this.forget();
       // Whoever ended it has emptied the cart that both share, unless the connection was lost.
-      if (!isEndedHere && cart.serverCartId === this.cartId) dropOrdered(cart, quantitiesOf(order!));
+      if (!isEndedHere && isShared) dropOrdered(cart, quantitiesOf(order!));
     } else if (how === 'elsewhere') await this.goOn();
     else {
       await (this.hasBrokenOff ? this.goOn() : this.returning);
@@ -209,10 +211,9 @@ export class OrderEdit {
   }
 
   private async detach(orderId: number, apiOptions: ApiOptions): Promise<true> {
-    this.noteEnding();
+    this.keep({ isEndedHere: true, isGivenUp: true });
     await this.request('cancelEdit', orderId, apiOptions).catch(failure => {
-      if (isOutage(failure)) this.keep({ isGivenUp: true });
-      else this.noteStaying();
+      if (!isOutage(failure)) this.keep({ isEndedHere: false, isGivenUp: false });
       throw failure;
     });
     return true;
@@ -317,6 +318,11 @@ export class OrderEdit {
     else await editing.followEnd(this.order!, isStart);
   }
 
+  /** The cart that is here is still the one for the order. */
+  isIn(order: Order): boolean {
+    return order === this.order && this.cartId === this.cart.serverCartId;
+  }
+
   /** The order is in edit, as far as the cart knows, too: that hears first of an end elsewhere. */
   holds({ id }: Order): boolean {
     return id === this.order?.id && id === this.cart.editOrderId;
@@ -341,7 +347,7 @@ export class OrderEdit {
 
   private remember(kept: KeptEdit): void {
     keepEdit(kept);
-    this.hasChanged = true;
+    this.mayHaveBrokenOff = false;
   }
 
   private get cart(): Cart {

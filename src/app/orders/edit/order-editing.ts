@@ -63,25 +63,29 @@ export class OrderEditing {
 
   /** Answers false for the order that is in edit: what is changed in it already stays. */
   private async mayBegin(orderId: number): Promise<boolean> {
-    const { attempt, cart, edit } = this;
+    const { attempt, edit } = this;
     if (edit.order?.id === orderId) {
       await this.toCart(edit.order, false);
       return false;
     }
     // The cart may have become an order of which nobody knows yet, which the shopper has to see to first.
     if (!(await attempt.isFree())) throw undefined;
-    // What the shopper has in the cart may still be on its way, and would be taken for nothing.
-    if (!cart.isInStep) await edit.orTell(cart.init());
+    await this.readCart();
     return true;
+  }
+
+  /** What the shopper has in the cart may still be on its way, and would be taken for nothing. */
+  private async readCart(): Promise<void> {
+    const { cart, edit } = this;
+    if (!cart.isInStep) await edit.orTell(cart.init());
   }
 
   /** In place of another order that is in edit. */
   private async reopen(orderId: number, keepsCart = false): Promise<Order> {
     const { cart, edit } = this;
     await edit.end('givenUp');
-    const isToKeep = keepsCart && cart.getLines().length > 0;
-    if (isToKeep) await edit.orTell(cart.save());
-    return edit.begin(orderId, isToKeep);
+    await this.readCart();
+    return edit.begin(orderId, keepsCart && cart.getLines().length > 0);
   }
 
   /** Another device edits an order in this cart. Does what the shopper has here go into it as well? */
@@ -150,14 +154,15 @@ export class OrderEditing {
 
   /** Goes to the order's branch and area; the cart gets the order's lines if asked to. */
   private async goThere(order: Order, withLines: boolean): Promise<void> {
-    const { branchId, branchAreaId, lines = [] } = order;
+    const { branchId, branchAreaId } = order;
     const willReload = await this.branchChoice.changeBranch(branchId, branchAreaId, { forceBranchChange: true });
-    if (withLines && !willReload) await this.replaceLines(lines);
+    if (withLines && !willReload) await this.replaceLines(order);
     this.edit.isOnItsWay = withLines && willReload;
   }
 
-  private async replaceLines(lines: OrderLine[]): Promise<void> {
-    const sources = await Promise.all(lines.map(line => this.withProduct(line)));
+  private async replaceLines(order: Order): Promise<void> {
+    const sources = await Promise.all((order.lines ?? []).map(line => this.withProduct(line)));
+    if (!this.edit.isIn(order)) return;
     void this.cart.clear();
     const added = this.activeLines.getActiveLines(sources, { allTypes: true, withRegisterLoyalty: true });
     if (!this.cart.checkHeavyLimitBeforeAddLines(added)) {
