@@ -6,7 +6,7 @@ import { wait } from '../../frame/wait';
 import './order-editing';
 
 /** Device and network do what they like, and so does another device in every other run. */
-const seeds = Array.from({ length: 23 }, (_, at) => at * 7919 + 1);
+const seeds = [...Array.from({ length: 23 }, (_, at) => at * 7919 + 1), 182138, 419708, 2312349];
 
 it.each(seeds)('what an order has is never ordered again, and the shopper’s own stays: seed %i', async seed => {
   vi.useFakeTimers();
@@ -87,7 +87,10 @@ it.each(seeds)('what an order has is never ordered again, and the shopper’s ow
       }
     },
     'save elsewhere': () => {
-      for (const [id, { editOrderId }] of backEnd.carts) if (editOrderId) save(id);
+      for (const [id, { amounts, editOrderId }] of backEnd.carts) {
+        // Nobody can send an order without products.
+        if (editOrderId && Object.keys(amounts).length) save(id);
+      }
     },
   };
   const acts = Object.entries(isAlone ? here : { ...here, ...elsewhere });

@@ -10,6 +10,7 @@ import type { ApiOptions, RequestError } from '../../frame/api/types';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { Events } from '../../frame/events';
 import { insist, insistAloud } from '../../frame/later';
+import { wait } from '../../frame/wait';
 import type { Attempt } from '../../payments/pending-orders';
 import { Orders } from '../orders';
 import type { NewTimeSlot, Order } from '../types';
@@ -136,8 +137,9 @@ export class OrderEdit {
   /** The one way in. The shopper's own cart stays with the server if asked to, and comes back in the end. */
   async begin(orderId: number, keepsCart: boolean): Promise<Order> {
     const { cart } = this;
-    const ownCartId = keepsCart ? cart.serverCartId : undefined;
-    if (ownCartId) cart.clear(true).catch(() => undefined);
+    // An edit that broke off may not have brought it back yet.
+    const ownCartId = keptEdit().ownCartId || (keepsCart ? cart.serverCartId : undefined);
+    if (ownCartId && ownCartId === cart.serverCartId) cart.clear(true).catch(() => undefined);
     this.remember({ orderId, ownCartId, isOnItsWay: true });
     let mayBeThere = false;
     try {
@@ -278,8 +280,12 @@ export class OrderEdit {
   /** Another device edits that order in a cart which stays the shopper's own here. */
   async prevent(orderId: number): Promise<void> {
     if (this.order) void this.end('elsewhere');
-    await this.request('cancelEdit', orderId, SILENT).catch(failure => {
-      if (isOutage(failure)) throw failure;
+    await this.request('cancelEdit', orderId, SILENT).catch(async (failure: Partial<RequestError>) => {
+      if (!isOutage(failure)) return;
+      if (Number(failure.statusCode) > 0) throw failure;
+      // It may have come through unheard: the cart would say no more that the order's lines aren't the shopper's own.
+      await wait(5000);
+      await this.prevent(orderId);
     });
   }
 
