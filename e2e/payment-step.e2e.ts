@@ -115,7 +115,7 @@ test('gift cards pay a part, never more than is left, and can be taken back', as
   await expect(amount).toHaveValue('48.9');
   await type(amount, '48,91');
   await expect(dialog.getByRole('button', { name: 'Redeem' })).toBeDisabled();
-  await type(amount, '20');
+  await paste(amount, '₪20.00');
   await dialog.getByRole('button', { name: 'Redeem' }).click();
   await dialog.getByRole('button', { name: 'Continue to checkout' }).click();
 

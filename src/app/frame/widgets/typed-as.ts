@@ -5,7 +5,8 @@ import { digitsIn, numberIn, phoneIn } from '../typed';
 
 const READERS = {
   digits: digitsIn,
-  money: (text: string) => roundCurrency(numberIn(text)),
+  /** Also as a price is copied, with its sign. */
+  money: (text: string) => roundCurrency(numberIn(text.replace(/\p{Sc}/u, ''))),
   phone: phoneIn,
   phoneOrEmail: phoneIn,
   text: (text: string) => text,

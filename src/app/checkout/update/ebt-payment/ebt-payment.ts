@@ -94,8 +94,8 @@ export class EBTPaymentCtrl {
     entered[valName] = amount;
     if ((amount || 0) > this.caps[key]) {
       errors[key] = 'Invalid exceeding';
-      // The field has to hear of the amount that it shows before it hears of another.
-      void painted().then(() => Object.assign(entered, this.possible));
+      // The field has to hear of the amount that it shows before it hears of another, and the next key may be quicker.
+      void painted().then(() => entered[valName] === amount && Object.assign(entered, this.possible));
       return;
     }
     delete errors[key];
