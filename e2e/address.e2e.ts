@@ -53,7 +53,7 @@ test.describe('where the maps service checks addresses', () => {
     await field(page, 'Address').fill('Nowhere 5');
     await next(page).click();
     const dialog = page.getByRole('alertdialog');
-    await expect(dialog).toContainText('Your address was not found');
+    await expect(dialog).toContainText('your address was not found');
     await dialog.getByRole('button').click();
 
     await field(page, 'Address').fill('Nowhere');

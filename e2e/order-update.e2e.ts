@@ -68,8 +68,9 @@ test('an EBT card pays what it can of a changed order, and gets back the rest', 
   const stamps = page.locator('#fsAmount');
   await type(stamps, '999');
   await expect(page.getByText('The amount is too high')).toBeVisible();
-  await expect(stamps).toHaveValue('');
+  await expect(stamps).toHaveValue('999');
   await type(page.locator('#cbAmount'), '6');
+  await expect(stamps).toHaveValue('');
   await type(stamps, '7.5');
   await next(page).click();
   await page.getByRole('button', { name: 'Confirm update' }).click();

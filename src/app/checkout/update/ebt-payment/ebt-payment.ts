@@ -11,7 +11,6 @@ import { MDesign } from '../../../frame/dialogs/m-design';
 import { Events } from '../../../frame/events';
 import { FILTERS } from '../../../frame/filters/filters';
 import { QvIcon } from '../../../frame/icons/icon';
-import { painted } from '../../../frame/painted';
 import { LoadFailed } from '../../../frame/widgets/load-failed';
 import { OrderEdit } from '../../../orders/edit/order-edit';
 import { ebtBranchSettings } from '../../../payments/ebt-branch-settings';
@@ -48,6 +47,8 @@ export class EBTPaymentCtrl {
   protected readonly entered: EbtEntered = {};
   /** The last amounts that were possible. */
   private possible: EbtEntered = { fsAmount: undefined, cbAmount: undefined };
+  /** Those with which a field was last left. */
+  private before = { ...this.possible };
   protected errors: Partial<Record<EbtPartInfo['key'], string>> = {};
   protected dividedCart!: EbtEligible;
   /** The most that each part may pay. */
@@ -94,13 +95,21 @@ export class EBTPaymentCtrl {
     entered[valName] = amount;
     if ((amount || 0) > this.caps[key]) {
       errors[key] = 'Invalid exceeding';
-      // The field has to hear of the amount that it shows before it hears of another, and the next key may be quicker.
-      void painted().then(() => entered[valName] === amount && Object.assign(entered, this.possible));
       return;
     }
     delete errors[key];
     this.possible = { fsAmount: entered.fsAmount, cbAmount: entered.cbAmount };
     this.reckon();
+  }
+
+  /** Too high an amount stays while it is typed, and then gives way to what was there before. */
+  protected settle({ key }: EbtPartInfo): void {
+    if (this.errors[key]) {
+      this.possible = { ...this.before };
+      Object.assign(this.entered, this.before);
+      this.reckon();
+    }
+    this.before = { ...this.possible };
   }
 
   /** What each part may pay, and what is left for the credit card. The cart may have changed since. */
