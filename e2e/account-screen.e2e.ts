@@ -79,6 +79,7 @@ test('the key that says "next" leads to the next field, and a slow press on the 
 test('a record that couldn’t be read can’t be overwritten', async ({ page, demo }) => {
   demo.fail('/users/501', 503);
   await page.reload();
+  await expect(page.getByRole('button', { name: 'Retry' })).toBeVisible();
   await expect(page.getByText('Personal details')).toHaveCount(0);
   demo.fail('/users/501', 200);
   await press(page, 'Retry');

@@ -150,7 +150,7 @@ test('who renews an expired membership pays for it once, with the order', async 
   // Who thinks better of it needn't empty the cart, nor swipe.
   await page.goto('/cart');
   await page.getByRole('button', { name: 'Remove item from cart' }).click();
-  await expect(page.getByText('Club membership, renewed')).toBeHidden();
+  await expect(page.getByRole('main').getByText('Club membership, renewed')).toBeHidden();
   await expect.poll(renewals).toEqual([]);
 });
 
@@ -314,6 +314,6 @@ test.describe('whose page brings its configuration', () => {
     await expect(next(page)).toBeVisible();
     await button(page, 'Exit').click();
     await expect(page).toHaveURL(/\/loyalty-club/);
-    await expect(page.getByRole('heading', { name: 'Green Basket Club' })).toBeVisible();
+    await expect(page.getByRole('heading', { name: 'Green Basket Club' }).first()).toBeVisible();
   });
 });

@@ -63,8 +63,8 @@ export class Access {
     const [target, login] = [transition.to(), this.session.getUserLoginData()];
     // Home stands in for a refused screen, and asks nothing in its place.
     if ((transition.redirectedFrom()?.to() ?? target) !== target) return;
-    this.destination.giveUp();
     const opening: Opening = [target.name!, transition.params()];
+    this.destination.turnTo(opening);
     const lead = (ask: (opening: Opening) => Promise<Opening | void>) => () =>
       this.destination.after(opening, () => ask.call(this, opening));
     const access = accessOf(target);

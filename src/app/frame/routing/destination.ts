@@ -66,10 +66,8 @@ export class Destination {
   }
 
   /** The app is about to start anew: there. */
-  set([screen, params]: Opening) {
-    // The phone app's addresses come with their "#", which is added again.
-    const address = this.router.stateService.href(screen, params)?.replace(/^#/, '') ?? '/';
-    return (this.target = { screen, address });
+  set(opening: Opening) {
+    return (this.target = { screen: opening[0], address: this.addressOf(opening) });
   }
 
   /** The same for the home screen, with what the address says beside its screen: a product, a cart, a new password. */
@@ -77,9 +75,19 @@ export class Destination {
     this.target = { screen: 'app.home', address: homeOf(this.location.path()) };
   }
 
+  /** A screen is on its way: what was wanted before is given up, unless it is this one. */
+  turnTo(opening: Opening): void {
+    if (this.addressOf(opening) !== this.target?.address) this.giveUp();
+  }
+
   /** The visitor goes elsewhere. */
   giveUp(): void {
     this.target = undefined;
+  }
+
+  /** The phone app's addresses come with their "#", which is added again. */
+  private addressOf([screen, params]: Opening): string {
+    return this.router.stateService.href(screen, params)?.replace(/^#/, '') ?? '/';
   }
 
   /** Looked up late: the configuration reads the address before there is a router. */
