@@ -284,12 +284,13 @@ test.describe('what the shopper may still want', () => {
     await expect(usual.locator('qv-product-tile')).toHaveCount(6);
     const price = dialog.getByRole('button', { name: 'Proceed to Checkout' });
     await expect(price).toContainText('₪149.00');
-    const add = usual.locator('qv-product-tile').first().getByRole('button', { name: /Add/ });
-    await add.first().click();
+    const add = usual.getByRole('button', { name: 'Add Tomatoes' });
+    await add.click();
     await expect(price).not.toContainText('₪149.00');
     await dialog.getByRole('button', { name: 'Back to cart' }).click();
     await pressCheckout(page, heading);
-    await expect(usual.getByRole('button', { name: 'Edit' })).toHaveCount(1);
+    // What is in the cart isn't offered any more.
+    await expect(usual.locator('qv-product-tile')).toHaveCount(3);
     await expect(add).toHaveCount(0);
     // The button takes no press while the cart is being saved.
     await expect(async () => {
