@@ -70,7 +70,7 @@ test('tomatoes by weight, with a word to whoever packs them', async ({ page, dem
   await expect(bar(page)).not.toContainText('Est. weight');
   await bar(page).getByRole('button', { name: 'Add to cart' }).click();
   await bar(page).getByRole('button', { name: 'Add comment' }).click();
-  await page.getByRole('textbox', { name: 'Tomatoes' }).fill('Firm ones');
+  await page.locator('#comment-area').fill('Firm ones');
   await page.getByRole('button', { name: 'Save' }).click();
   await expect(bar(page)).toContainText('"Firm ones"');
   await expect.poll(() => cart(demo)).toEqual(['Tomatoes 0.25 Weight']);

@@ -10,7 +10,7 @@ test('an area that takes only what comes within days doesn’t keep the rest', a
   const add = page.locator('qv-product-tile').first().locator('.actions button');
   await add.click();
   const warning = page.getByRole('dialog').filter({ hasText: 'Sorry...' });
-  await expect(warning).toContainText('marked with "Delivered within days" tag');
+  await expect(warning).toContainText('marked "Delivered within days"');
   await warning.getByRole('button', { name: 'remove' }).click();
   await expect(warning).toBeHidden();
   const cart = page.getByRole('banner').getByRole('link', { name: /^Cart/ });

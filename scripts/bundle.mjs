@@ -6,7 +6,7 @@ import { brotliCompressSync } from 'node:zlib';
 import { minify_sync } from 'terser';
 
 /** The screens that most shoppers open next, by the name of their file. */
-const LIKELY = ['search', 'categories', 'category-products', 'cart'];
+const LIKELY = ['search', 'categories', 'category-products', 'cart-screen'];
 
 /**
  * Builds the shop into dist/shop, its first load as one script instead of some seventy. On the way, calls such as
@@ -122,7 +122,7 @@ const LINKED = [
   'single-product',
   'special-dialog',
   'open-dialog',
-  'cart',
+  'cart-screen',
   // The texts of all of them.
   'later-en',
 ];

@@ -128,7 +128,7 @@ const SCREENS: [start: RegExp, code: string[], ask?: (id: string) => Promise<unk
   [/^\/categories/, ['categories'], () => request(TREE)],
   [/^\/specials\/(\d+)/, ['specials', 'special-products'], askForOffer],
   [/^\/specials/, ['specials'], () => askFor(offersRequest({ from: 0, size: PAGE_SIZE }, qv.mobileData))],
-  [/^\/cart/, ['cart']],
+  [/^\/cart/, ['cart-screen']],
 ];
 
 // What mails and advertisements add for whoever counts their visitors changes nothing.
