@@ -27,7 +27,6 @@ import { Cart } from './cart';
 import { CART_LINE_TYPES } from './enums';
 import { flyToCart } from './fly-to-cart';
 import { sayAmount } from './say-amount';
-import { forgetCartId } from './sync/stored-cart';
 import type { CartLine, InactiveLine, LineError } from './types';
 
 const { SCHEDULED_DELIVERY_PICKUP, EXPRESS_DELIVERY } = DELIVERY_MODE_TOGGLE;
@@ -80,7 +79,6 @@ export class CartReactions {
       }),
     );
     events.on('cart.update.complete', () => {
-      if (!this.cart.serverCartId) forgetCartId();
       this.user.getUserSettings().then(
         settings => this.followShopper(settings),
         () => undefined,
@@ -101,11 +99,7 @@ export class CartReactions {
     events.on('login', () => void this.cart.save());
     // With the prices of the club that the shopper has joined.
     events.on('loyaltyLoginActionsFinished', () => void this.cart.save().catch(() => undefined));
-    events.on('logout', () => {
-      // At once: the app may be about to reload, and the cart isn't the next shopper's.
-      forgetCartId();
-      void this.cart.clear(true);
-    });
+    events.on('logout', () => void this.cart.clear(true));
   }
 
   /** Who has something in the cart is going to open it. */
