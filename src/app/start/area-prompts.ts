@@ -55,7 +55,7 @@ export class AreaPrompts {
 
   private askOnScreens(): void {
     this.injector.get(TransitionService).onStart({}, transition => {
-      const path = transition.router.stateService.href(transition.to(), transition.params())?.replace(/^#/, '') ?? '/';
+      const path = this.destination.addressOf([transition.to().name!, transition.params()]);
       const isChosen = this.chosen.branch && this.chosen.branchAreaId;
       if (!transition.dynamic() && !isChosen && !this.isLeftOut(path) && !this.design.activeDialog)
         void this.ask(false);

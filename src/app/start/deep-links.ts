@@ -3,7 +3,6 @@ import { Session } from '../account/session';
 import { Config } from '../frame/config/config';
 import { readStartAddress } from '../frame/config/start-address';
 import { MDesign } from '../frame/dialogs/m-design';
-import { Root } from '../frame/root';
 import { Links } from '../frame/routing/links';
 import { NativeShellService } from '../frame/shell/native-shell-service';
 import { OpeningChain } from './opening-chain';
@@ -26,9 +25,7 @@ export function followDeepLinks(): void {
 
   const follow = async (path: string) => {
     // The opening dialogs keep their screen.
-    if (injector.get(MDesign).activeDialog && !injector.get(Root).initDialogClosed) {
-      await injector.get(OpeningChain).waitForInitDialog();
-    }
+    if (injector.get(MDesign).activeDialog) await injector.get(OpeningChain).waitForInitDialog();
     const links = injector.get(Links);
     const { address, signOn } = readStartAddress(path);
     if (signOn) void injector.get(Session).signOn(signOn);

@@ -1,5 +1,4 @@
 import { Component, inject, input } from '@angular/core';
-import { StateService } from '@uirouter/angular';
 import { LoginDialog } from '../login-dialog';
 import { withParams } from '../../frame/config/start-address';
 import { Reload } from '../../frame/reload';
@@ -33,7 +32,6 @@ export class ExternalRegistrationIFrameCtrl {
   private readonly dialog = inject(ExternalRegistrationIFrameDialog);
   protected readonly loginDialog = inject(LoginDialog);
   private readonly reload = inject(Reload);
-  private readonly state = inject(StateService);
   readonly url = input.required<string>();
   readonly data = input.required<{ retailerId: number }>();
 
@@ -46,10 +44,8 @@ export class ExternalRegistrationIFrameCtrl {
   /** The app starts anew with who logged in, which the login dialog's address brings. */
   private takeOver({ foreignId, token }: { foreignId?: string | number; token?: string } = {}): void {
     if (!foreignId || !token) return;
-    const isCart = this.state.is('app.cart');
-    const here = isCart ? (this.state.href('app.home') ?? '/').replace(/^#/, '') : this.destination.address;
-    const login = { loginOrRegister: '1', id: String(foreignId), token, ...(isCart && { externalReturn: 'app.cart' }) };
     // In place of this entry of the history, so that none keeps the token.
-    this.reload.startAt(withParams(here, login));
+    const login = { loginOrRegister: '1', id: String(foreignId), token };
+    this.reload.startAt(withParams(this.destination.address, login));
   }
 }

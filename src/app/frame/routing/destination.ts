@@ -86,7 +86,7 @@ export class Destination {
   }
 
   /** The phone app's addresses come with their "#", which is added again. */
-  private addressOf([screen, params]: Opening): string {
+  addressOf([screen, params]: Opening): string {
     return this.router.stateService.href(screen, params)?.replace(/^#/, '') ?? '/';
   }
 

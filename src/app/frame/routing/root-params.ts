@@ -27,13 +27,15 @@ export const ROOT_PARAMS: readonly string[] = [
   ...URL_DIALOG_DATA_QUERY_PARAMS.LOGIN,
 ];
 
-const NAMES = ROOT_PARAMS.map(each => each.replace(/[{}]|:\w+/g, ''));
+const names = new Set(ROOT_PARAMS.map(each => each.replace(/[{}]|:\w+/g, '')));
+export const isRootParam = (name: string): boolean => names.has(name);
+
 /** They bring a login, and would do so once more. */
 const OF_LOGIN = ['token', 'userId', 'organization'];
 
 /** The home screen, with what an address says beside its screen. */
 export function homeOf(url: string): string {
   const query = queryOf(url);
-  for (const name of [...query.keys()]) if (!NAMES.includes(name) || OF_LOGIN.includes(name)) query.delete(name);
+  for (const name of [...query.keys()]) if (!isRootParam(name) || OF_LOGIN.includes(name)) query.delete(name);
   return inLanguage(String(query) ? `/?${query}` : '/');
 }

@@ -4,7 +4,7 @@ import { EnLanguage, loadTexts } from '../../translations/languages';
 import { isOutage } from '../api/outage';
 import type { Settings } from '../config/settings';
 import { insist } from '../later';
-import { ROOT_PARAMS } from './root-params';
+import { isRootParam } from './root-params';
 import { PageAccess } from './page-access';
 
 /** A text to be translated, or what answers it for the screen's parameters; that may call inject(). */
@@ -84,6 +84,3 @@ export const resolvables = (resolve: NonNullable<Screen['resolve']>) =>
     deps: [Injector, Transition],
     resolveFn: (injector: Injector, t: Transition) => runInInjectionContext(injector, () => get(t.params())),
   }));
-
-const rootNames = new Set(ROOT_PARAMS.map(each => each.replace(/[{}]|:\w+/g, '')));
-const isRootParam = (name: string) => rootNames.has(name);
