@@ -1,6 +1,6 @@
 import { Location } from '@angular/common';
 import { Injectable, inject } from '@angular/core';
-import { StateRule, UIRouter } from '@uirouter/angular';
+import { StateRegistry } from '@uirouter/angular';
 import { LoginDialog } from '../account/login-dialog';
 import { Session } from '../account/session';
 import { Config } from '../frame/config/config';
@@ -9,6 +9,7 @@ import { MDesign } from '../frame/dialogs/m-design';
 import { RETAILER_STATUSES } from '../frame/enums';
 import { Events } from '../frame/events';
 import { webAddress } from '../frame/routing/address';
+import { Destination } from '../frame/routing/destination';
 import { PAGE_ACCESS } from '../frame/routing/page-access';
 import { StateData } from '../frame/routing/screen';
 import { NativeShellService } from '../frame/shell/native-shell-service';
@@ -32,12 +33,13 @@ const TERMS = ['app.terms-and-conditions', 'app.policies', 'app.loyaltyTerms'];
 export class SiteStatus {
   private readonly config = inject(Config);
   private readonly design = inject(MDesign);
+  private readonly destination = inject(Destination);
   private readonly events = inject(Events);
   private readonly location = inject(Location);
   private readonly loginDialog = inject(LoginDialog);
-  private readonly router = inject(UIRouter);
   private readonly shell = inject(NativeShellService).shell;
   private readonly session = inject(Session);
+  private readonly states = inject(StateRegistry);
 
   /** Answers whether the opening goes on; never settles while the shop is closed. */
   async enforce(): Promise<boolean> {
@@ -61,14 +63,13 @@ export class SiteStatus {
     if (isForShoppers) await this.session.signingOn;
     if (isForShoppers && !this.session.getUserLoginData()) {
       this.closeToGuests();
-      if (TERMS.includes(this.screen)) return true;
+      if (TERMS.some(screen => this.destination.isFor(screen))) return true;
       if (this.mayAskLogin()) {
-        const { externalLoginSettings } = this.config.retailer!;
         // This one doesn't wait by itself.
         if (this.design.activeDialog && !this.design.isCurrentUrlADialog) await this.events.next('mDesign.closed');
         await this.loginDialog.goToLoginDialog();
-        // Nobody tells when the external login is done. A shopper who declined has had enough dialogs.
-        if (externalLoginSettings?.isActive || !this.session.getUserLoginData()) return false;
+        // A shopper who declined has had enough dialogs.
+        if (!this.session.getUserLoginData()) return false;
         if (status === ORGANIZATION_ONLY) return true;
       }
     }
@@ -76,16 +77,9 @@ export class SiteStatus {
     return true;
   }
 
-  /** By the address, since the code of that screen may still be on its way. */
-  private get screen(): string {
-    const { urlService } = this.router;
-    const { rule } = urlService.match(urlService.parts());
-    return (rule as Partial<StateRule>).state?.name ?? '';
-  }
-
   private mayAskLogin(): boolean {
     const query = queryOf(this.location.path());
-    return this.screen !== PASSWORD_RESET && !BRINGS_A_SHOPPER.some(name => query.get(name));
+    return !this.destination.isFor(PASSWORD_RESET) && !BRINGS_A_SHOPPER.some(name => query.get(name));
   }
 
   /** For good: should the notice be closed or its code be out of reach, it comes again. */
@@ -98,7 +92,7 @@ export class SiteStatus {
 
   /** Every screen that was open to all needs a login from now on, until the app is loaded anew; but for the terms. */
   private closeToGuests(): void {
-    const before = this.router.stateRegistry
+    const before = this.states
       .get()
       .map(state => ({ state, access: (state.data as StateData | undefined)?.stateAccess }));
     // A screen may have its access from the one around it, so each gets its own.
@@ -114,7 +108,7 @@ export class SiteStatus {
     const { onOpenSiteAlertText } = retailer!.settings;
     if (!onOpenSiteAlertText) return;
     const { body } = new DOMParser().parseFromString(onOpenSiteAlertText, 'text/html');
-    if (!body.textContent?.trim() || preventDialogsOnLoad || this.screen === PASSWORD_RESET) return;
+    if (!body.textContent?.trim() || preventDialogsOnLoad || this.destination.isFor(PASSWORD_RESET)) return;
     if (queryOf(this.location.path()).get('invitedUser')) return;
     const html = this.shell?.platform === 'android' ? withDocumentViewer(body) : onOpenSiteAlertText;
     await this.show({ kind: 'on-open-site-alert-container', html, ok: true }, true).catch(() => undefined);
