@@ -90,16 +90,16 @@ it('a product knows its lines and how it is sold', async () => {
   expect(tile.soldBy).toBe('Unit');
   const single = (await cart.addLine({ product: product(1, {}, both) }, 'Weight'))!;
   const box = (await cart.addLine({ product: product(1, {}, both), isCase: true }))!;
-  expect(cart.getProduct(tile)).toMatchObject({ soldBy: 'Weight', singleLine: single, caseLine: box });
+  expect(tile).toMatchObject({ soldBy: 'Weight', singleLine: single, caseLine: box });
   // As the server has it.
   single.soldBy = 'Unit';
   box.soldBy = 'Weight';
   cart.getProduct(tile);
   expect([tile.soldBy, single.soldBy]).toEqual(['Unit', 'Unit']);
   cart.removeLine(single);
-  expect(cart.getProduct(tile).singleLine).toBe(single);
+  expect(tile.singleLine).toBe(single);
   cart.removeLine(single, true);
-  expect(cart.getProduct(tile)).not.toHaveProperty('singleLine');
+  expect(tile).not.toHaveProperty('singleLine');
   expect(cart.getProduct({} as Product)).toEqual({});
 });
 

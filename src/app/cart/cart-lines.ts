@@ -41,11 +41,16 @@ export class CartLines {
   private nextSort = 0;
   private lastAsked: Promise<unknown> = Promise.resolve();
   private toPrice?: CartLine[];
+  /** The records of products that are shown somewhere, by id. One that nobody holds any more goes by itself. */
+  private readonly shown = new Map<Product['id'], WeakRef<Product>[]>();
 
   constructor() {
     // Wherever a product is shown, it knows its lines.
-    this.events.on('cart.lines.add', ({ lines }) => void this.getProducts(lines));
-    this.events.on('cart.lines.remove', ({ lines }) => void this.getProducts(lines));
+    const follow = ({ lines }: { lines: CartLine[] }) => {
+      for (const { id } of this.getProducts(lines)) this.shownAs(id).forEach(product => this.getProduct(product));
+    };
+    this.events.on('cart.lines.add', follow);
+    this.events.on('cart.lines.remove', follow);
   }
 
   get all(): CartLine[] {
@@ -143,11 +148,16 @@ export class CartLines {
   }
 
   /**
-   * Decides how the product is sold and links it to its lines, in place. To be called for every product that is shown,
-   * and again when lines are added or removed.
+   * Decides how the product is sold and links it to its lines, in place. To be called for every product that is shown: it
+   * is linked anew whenever its lines are added or removed.
    */
   getProduct(product: Product): Product {
     if (product.id === undefined) return product;
+    const shown = this.shownAs(product.id);
+    if (!shown.includes(product)) {
+      const records = [...shown, product].map(each => new WeakRef(each));
+      this.shown.set(product.id, records);
+    }
     const isPseudo = typeof product.id === 'string';
     const single = this.byKey[lineKey(product.id, false, isPseudo)];
     const box = this.byKey[lineKey(product.id, true, isPseudo)];
@@ -170,6 +180,10 @@ export class CartLines {
   /** `getProduct` for products, or for the products of lines; of the cart's own when none are given. */
   getProducts(items: (Product | { product: Product })[] = this.getLines()): Product[] {
     return items.map(item => this.getProduct('product' in item ? item.product : item));
+  }
+
+  private shownAs(id: Product['id']): Product[] {
+    return (this.shown.get(id) ?? []).flatMap(record => record.deref() ?? []);
   }
 
   private defaultSoldBy(product: Product): SoldBy {

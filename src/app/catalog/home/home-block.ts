@@ -5,7 +5,6 @@ import { EVENTS } from '../../analytics/enums';
 import { Cart } from '../../cart/cart';
 import { Replacements } from '../../cart/replacements';
 import type { Product } from '../../product/product';
-import { Events } from '../../frame/events';
 import { FILTERS } from '../../frame/filters/filters';
 import { name } from '../../frame/filters/name';
 import { Links } from '../../frame/routing/links';
@@ -49,7 +48,6 @@ export class HomeBlock implements OnInit, DoCheck {
   private readonly cart = inject(Cart);
   private readonly dataLayer = inject(DataLayer);
   private readonly destroyed = inject(DestroyRef);
-  private readonly events = inject(Events);
   private readonly permanent = inject(PermanentFilters);
   private readonly service = inject(Products);
   private readonly replacements = inject(Replacements);
@@ -96,9 +94,6 @@ export class HomeBlock implements OnInit, DoCheck {
     this.pages = this.finder.open(component, this.filters());
     this.productsContext = this.service.productsEditContext(this.products);
     if (isSingleItemComponent(component)) this.permanent.subscribe(() => this.reset(), this.destroyed);
-    const bind = () => this.bindProductsCartLines();
-    this.events.on('cart.lines.add', bind, this.destroyed);
-    this.events.on('cart.lines.remove', bind, this.destroyed);
     void this.loadCarouselItems();
   }
 
@@ -110,11 +105,6 @@ export class HomeBlock implements OnInit, DoCheck {
   loadCarouselItems(): Promise<void> {
     if (this.total !== undefined && this.items.length >= this.total) return Promise.resolve();
     return (this.running ??= this.load().finally(() => (this.running = undefined)));
-  }
-
-  /** Shows on each product what is in the cart. */
-  bindProductsCartLines(): void {
-    this.cart.getProducts(this.products);
   }
 
   /** Its first items are in, or can't be had now. */

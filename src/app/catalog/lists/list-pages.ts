@@ -1,7 +1,5 @@
 import { DestroyRef, inject } from '@angular/core';
 import { Cart } from '../../cart/cart';
-import type { Product } from '../../product/product';
-import type { CartLine } from '../../cart/types';
 import { Events } from '../../frame/events';
 import { Places } from '../../frame/routing/places';
 import { SingleOperationQueue } from '../../frame/single-operation-queue';
@@ -45,20 +43,11 @@ export abstract class ListPages<Item = unknown, Page extends { total: number } =
     private readonly endsAtTotal = false,
   ) {
     const [destroyed, events, places] = [inject(DestroyRef), inject(Events), inject(Places)];
-    const refresh = ({ lines }: { lines: CartLine[] }) => {
-      const ids = new Set(lines.map(({ product }) => product.id));
-      this.cart.getProducts(this.catalogProducts.filter(({ id }) => ids.has(id)));
-    };
-    events.on('cart.lines.add', refresh, destroyed);
-    events.on('cart.lines.remove', refresh, destroyed);
     events.on('vertical-scroll-end', () => void this.more(), destroyed);
     destroyed.onDestroy(() => this.era++);
     places.keep(this.constructor, (): Kept<Item> | undefined => this.keep(), destroyed);
     this.restore(places.kept(this.constructor) as Kept<Item> | undefined);
   }
-
-  /** The products among the items. */
-  abstract get catalogProducts(): Product[];
 
   /** Lists a page, and says how many it has. */
   protected abstract add(page: Page): number;
@@ -117,7 +106,6 @@ export abstract class ListPages<Item = unknown, Page extends { total: number } =
     if (kept?.filteredBy !== this.filteredBy) return;
     const { items, received, total, ended } = kept;
     Object.assign(this, { items, received, total, ended, loading: false });
-    this.cart.getProducts(this.catalogProducts);
   }
 
   private get filteredBy(): string {

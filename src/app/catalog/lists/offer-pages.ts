@@ -1,4 +1,3 @@
-import type { Product } from '../../product/product';
 import { setProductIndexPosition } from './index-position';
 import { ListPages } from './list-pages';
 import type { SpecialPage } from './search-params';
@@ -8,10 +7,6 @@ import type { Special } from '../../product/special';
 export class OfferPages extends ListPages<Special, SpecialPage> {
   constructor(getPage: (from: number) => Promise<SpecialPage>) {
     super(getPage, true);
-  }
-
-  get catalogProducts(): Product[] {
-    return this.items.flatMap(({ item }) => item ?? []);
   }
 
   protected add({ specials }: SpecialPage): number {

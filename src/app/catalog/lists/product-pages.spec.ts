@@ -3,6 +3,7 @@ import { Cart } from '../../cart/cart';
 import { Replacements } from '../../cart/replacements';
 import { product } from '../../../testing/cart';
 import { Events } from '../../frame/events';
+import { isProduct } from '../../product/bumper';
 import { Places } from '../../frame/routing/places';
 import { Bumpers } from './bumpers';
 import { ProductPages } from './product-pages';
@@ -110,7 +111,7 @@ it('leads from product to product', async () => {
   await answer([1, 2]);
   void pages.more();
   await answer([3, 4]);
-  const [, second, third] = pages.catalogProducts;
+  const [, second, third] = pages.items.filter(isProduct);
   expect(third.itemsData).toMatchObject({ index: 0, realIndex: 2 });
   expect(second.itemsData!.next!(1)).toBe(third);
   expect(third.itemsData!.previous!(0)).toBeUndefined();

@@ -12,11 +12,6 @@ export class ProductPages extends ListPages<ListEntry, ProductPage> {
   private readonly bumpers = inject(Bumpers);
   private readonly replacements = inject(Replacements);
 
-  /** Without the bumpers. */
-  get catalogProducts(): Product[] {
-    return this.items.filter(isProduct);
-  }
-
   protected add({ products }: ProductPage): number {
     const page: ListEntry[] = this.cart.getProducts(products);
     setProductIndexPosition(products);

@@ -126,14 +126,11 @@ export class ProductPage implements OnInit {
     const { branch, productTagsData = [] } = product;
     // What costs the same by the case is sold by the case only, also to who comes by a link.
     this.products.productsEditContext([product]).isTwoModes(product);
-    const link = () => {
-      this.cart.getProducts([product, ...(this.similar?.products ?? [])]);
-      // After a reload the cart may come later than the page.
-      this.selectedPropertyValueId ??= this.valueInCart;
-    };
-    link();
-    this.events.on('cart.lines.add', link, this.destroyed);
-    this.events.on('cart.lines.remove', link, this.destroyed);
+    this.cart.getProduct(product);
+    const choose = () => (this.selectedPropertyValueId ??= this.valueInCart);
+    choose();
+    // After a reload the cart may come later than the page.
+    this.events.on('cart.lines.add', choose, this.destroyed);
     void this.replacements.injectSuggestionsForProducts([product]);
 
     this.images = sortedPictures(product);

@@ -1,6 +1,5 @@
 import { ListPages } from '../../catalog/lists/list-pages';
 import { PAGE_SIZE } from '../../catalog/lists/search-params';
-import type { Product } from '../../product/product';
 import type { Order } from '../types';
 
 interface OrderPage {
@@ -15,10 +14,6 @@ export class OrderPages extends ListPages<Order, OrderPage> {
       const orders = await getOrders(start, PAGE_SIZE);
       return { orders, total: start + orders.length };
     });
-  }
-
-  get catalogProducts(): Product[] {
-    return [];
   }
 
   /** Takes in what has changed while the shopper was elsewhere. */

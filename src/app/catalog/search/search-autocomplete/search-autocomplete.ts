@@ -132,9 +132,6 @@ export class QvSearchAutocomplete implements OnChanges, OnInit, DoCheck {
     const scrolled = () => document.activeElement === field && this.panel().nativeElement.focus();
     this.zone.runOutsideAngular(() => this.host.addEventListener('touchmove', scrolled, { passive: true }));
     if (document.activeElement === field) this.focus();
-    const refresh = () => void this.cart.getProducts(this.products);
-    this.events.on('cart.lines.add', refresh, this.destroyed);
-    this.events.on('cart.lines.remove', refresh, this.destroyed);
     this.events.on('historyBack', () => this.hide(), this.destroyed);
     // The browser's "back" only closes the panel; this comes before the step is refused for that.
     const stepped = (transition: Transition) => {
