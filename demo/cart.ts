@@ -75,6 +75,8 @@ export interface Cart {
   /** The day whose promotions count, when it isn't today. */
   pricedFor?: Date;
   editOrderId?: number;
+  /** What the shopper came by. */
+  cameBy?: Record<string, string>;
 }
 
 const carts = '/v2/retailers/:rid/branches/:bid/carts';
@@ -107,6 +109,7 @@ export function cartRoutes(api: Routes, state: State): void {
     if (errors.length) return reply.code(400).send({ errors });
     for (const line of body.lines) put(state, cart, line);
     if (body.deleteCart) absorb(state, cart, body.deleteCart, body.merge);
+    cart.cameBy = body.trafficParams ?? cart.cameBy;
     cart.loyalty = query.loyalty;
     cart.pricedFor = body.timeTravel && new Date(body.timeTravel.date);
     // An order in edit keeps what it had; what comes in is checked, unless the app wants it as it is.
@@ -134,8 +137,11 @@ export function cartRoutes(api: Routes, state: State): void {
       },
     },
     (request): ServerCartAnswer => {
+      const { loyalty, trafficParams } = request.query;
       const cart = cartsOf(state, userOf(state, request)).at(-1);
-      return cart ? answer(state, cart, request.query.loyalty) : {};
+      if (!cart) return {};
+      cart.cameBy = trafficParams ?? cart.cameBy;
+      return answer(state, cart, loyalty);
     },
   );
 
@@ -244,7 +250,7 @@ export function priceCart(state: State, cart: Cart, loyalty = cart.loyalty ?? []
     multiPassDiscount: 0,
     multiPassObligo: 0,
     multiPassNoDiscountDepartments: [],
-    cartMetaData: {},
+    cartMetaData: cart.cameBy ?? {},
     tipsWasRemoved: false,
     editOrderId: cart.editOrderId ?? null,
   };

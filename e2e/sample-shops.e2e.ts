@@ -62,7 +62,7 @@ test.describe('Heron Market', () => {
       localStorage['userLoginData'] ??= '{"uid":501,"token":"token","email":""}';
       localStorage['approvedCookies'] ??= '{"googleAnalytics":true,"_usedStrategy":"cookieWall","_time":"2999-01-01"}';
     });
-    await page.goto('/cart/checkout/delivery/address');
+    await page.goto('/cart/checkout/delivery/address?utm_source=mail&utm_campaign_id=7');
     const zip = page.getByLabel('Zip code');
     await expect(zip).toHaveValue('48104');
     await paste(zip, ' 48104-2210');
@@ -93,12 +93,15 @@ test.describe('Heron Market', () => {
     const opened = page.waitForEvent('popup');
     await pin.getByRole('button', { name: 'Pay' }).click();
     const provider = await opened;
+    const told = page.waitForEvent('console', message => message.text().includes('conversion'));
     await expect(provider.getByRole('heading')).toHaveText(`Pay $${(shown - 20).toFixed(2)}`);
     await provider.getByLabel('Card number').fill('4580 1234 5678 7788');
     await provider.getByLabel('Valid until').fill('12/30');
     await provider.getByLabel('Security code').fill('987');
     await provider.getByRole('button', { name: 'Pay' }).click();
     await expect(page.getByText('thank you for shopping at Heron Market')).toBeVisible();
+    const conversion = await (await told).args().at(-1)!.jsonValue();
+    expect(conversion).toMatchObject({ sourceType: 'mail', sourceValue: '7' });
     expect(orders.at(-1)).toMatchObject({
       totalAmount: shown,
       deliveryFee: 8.29,

@@ -59,8 +59,8 @@ export class UpdateFromCart {
       return;
     }
     if (order.paymentData?.ebtPayment) {
-      await closeUpdateDialog(this.events);
-      await this.state.go('app.cart.order-update.ebt-payment');
+      await closeUpdateDialog(this.events, 2000);
+      if (this.state.is('app.cart')) await this.state.go('app.cart.order-update.ebt-payment');
       return;
     }
 

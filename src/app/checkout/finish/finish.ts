@@ -2,7 +2,6 @@ import { Component, DestroyRef, OnInit, inject } from '@angular/core';
 import { AnchorUISref, StateService, UIRouterGlobals, UISref } from '@uirouter/angular';
 import { User } from '../../account/user';
 import { DELIVERY_TIMES_TYPES, DELIVERY_TYPES } from '../../areas/enums';
-import { Cart } from '../../cart/cart';
 import { isOutage } from '../../frame/api/outage';
 import { Config } from '../../frame/config/config';
 import { MDesign } from '../../frame/dialogs/m-design';
@@ -44,7 +43,6 @@ declare module '../../frame/events' {
   styleUrl: './finish.scss',
 })
 export class CheckoutFinishCtrl implements OnInit {
-  private readonly cart = inject(Cart);
   protected readonly config = inject(Config);
   private readonly design = inject(MDesign);
   private readonly destroyRef = inject(DestroyRef);
@@ -121,7 +119,8 @@ export class CheckoutFinishCtrl implements OnInit {
   }
 
   private tellAnalytics({ lines = [] }: Order): void {
-    const total = roundNumber(this.latest?.total ?? 0);
+    const { campaign, total: sum = 0 } = this.latest ?? {};
+    const total = roundNumber(sum);
     if (!(total > 0)) return;
     const items = lines.flatMap(({ product, productId, quantity = 0 }) => {
       const price = product?.branch?.regularPrice;
@@ -129,8 +128,8 @@ export class CheckoutFinishCtrl implements OnInit {
       const grams = product?.isWeighable ? 1000 : 1;
       return price ? { productId, quantity: Math.round(quantity * grams), unitPrice: price / grams } : [];
     });
-    const { utm_source: source, utm_campaign_id: campaign } = this.cart.cartMetaData ?? {};
-    const [sourceType, sourceValue] = source ? [source, campaign] : ['internal', 'FinalCheckOut'];
+    const { utm_source: source, utm_campaign_id: id } = campaign ?? {};
+    const [sourceType, sourceValue] = source ? [source, id] : ['internal', 'FinalCheckOut'];
     this.events.emit('finalCheckout', { orderId: this.orderId, total, items, sourceType, sourceValue });
   }
 }

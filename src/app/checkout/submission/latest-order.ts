@@ -1,4 +1,6 @@
 import { Injectable, inject } from '@angular/core';
+import { Cart } from '../../cart/cart';
+import type { CartMetaData } from '../../cart/types';
 import { tryParseJson } from '../../frame/json';
 import { OrderDraft } from '../order-draft';
 import type { TimesDetails } from '../types';
@@ -8,6 +10,8 @@ const KEY = 'latestCheckoutData';
 
 interface SentOrder extends OrderRequest {
   isDelivery: boolean;
+  /** What led to it. */
+  campaign?: CartMetaData;
   /** Both only until the app is loaded anew. */
   timesDetails?: TimesDetails;
   total?: number;
@@ -20,15 +24,17 @@ export interface KeptOrder extends SentOrder {
 /** The order that was last placed on this device, for the screen that confirms it. */
 @Injectable({ providedIn: 'root' })
 export class LatestOrder {
+  private readonly cart = inject(Cart);
   private readonly draft = inject(OrderDraft);
   private sent?: SentOrder;
   private last?: KeptOrder;
 
   /** It is about to leave, without what could pay again. */
   note(request: OrderRequest, total: number): void {
+    const { cartMetaData: campaign } = this.cart;
     const { isDelivery, timesDetails } = this.draft;
     const payments = request.payments.map(payment => ({ ...payment, cvv: undefined, token: undefined }));
-    this.sent = { ...request, payments, isDelivery, timesDetails, total };
+    this.sent = { ...request, payments, isDelivery, campaign, timesDetails, total };
   }
 
   /** The cart has become that order. */

@@ -24,8 +24,10 @@ export class UpdateOrderV2Service {
     await slotChange.giveUp().catch(() => undefined);
   }
 
+  /** Whoever goes elsewhere meanwhile stays there. */
   async goToHomePage(): Promise<void> {
-    await closeUpdateDialog(this.events);
-    await this.state.go('app.home');
+    const { current } = this.state;
+    await closeUpdateDialog(this.events, 2000);
+    if (this.state.current === current) await this.state.go('app.home');
   }
 }
