@@ -131,18 +131,24 @@ export class Household {
       this.fault(`${what}, where the ${device.name} showed ${total}`);
     }
     const names = new Set(goods(order).map(({ name }) => name));
-    const twice = this.orders.find(other => other.id !== id && goods(other).some(({ name }) => names.has(name)));
+    const isTwice = (other: PlacedOrder) =>
+      other.id !== id && goods(other).some(({ name = '' }) => names.has(name) && !this.isMore(name, other.id));
+    const twice = this.orders.find(isTwice);
     if (twice) this.fault(`${what}, with products that order ${twice.id} has already`);
+  }
+
+  /** More of the product is wanted than that order has. */
+  private isMore(name: string, orderId: number): boolean {
+    return (this.moreAt.get(name) ?? 0) > (this.madeAt.get(orderId) ?? 0) - AT_ONCE;
   }
 
   /** Nothing is lost, ordered twice or paid without an order, once all are at rest. */
   check(): void {
     const { carts } = this;
     const placed = new Map(this.orders.flatMap(order => goods(order).map(({ name = '' }) => [name, order.id])));
-    const isMore = (name: string) => (this.moreAt.get(name) ?? 0) > (this.madeAt.get(placed.get(name)!) ?? 0) - AT_ONCE;
     const twice = carts
       .flatMap(({ editOrderId, names }) => (editOrderId ? [] : names))
-      .filter(name => placed.has(name) && !isMore(name));
+      .filter(name => placed.has(name) && !this.isMore(name, placed.get(name)!));
     if (twice.length) this.fault(`a cart holds what order ${placed.get(twice[0])} has: ${twice.join(', ')}`);
     const isThere = (name: string) => placed.has(name) || carts.some(({ names }) => names.includes(name));
     const gone = [...this.wanted].flatMap(([name, isWanted]) => (isWanted && !isThere(name) ? name : []));

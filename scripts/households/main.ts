@@ -4,10 +4,11 @@
  * dialog one way or another. Whatever they do, nobody gets another order than was shown when its button was pressed, and
  * nothing vanishes:
  *
- *     npm run households -- [--walks 4] [--steps 30] [--seed N] [--net good,slow,faulty] [--show] [--shots FOLDER]
+ *     npm run households -- [--walks 4] [--steps 30] [--seed N] [--net good,slow,faulty] [--show] [--notes FOLDER]
  *
  * Each walk has a back end of its own; `npm run build` comes first. A walk repeats with its seed as far as timing lets
- * it, and ends with its first faults, as others may follow from them.
+ * it, and ends with its first faults, as others may follow from them. The notes of a faulty walk are its steps and
+ * requests, and pictures of what was open in the end.
  */
 import { parseArgs } from 'node:util';
 import { chromium } from '@playwright/test';
@@ -23,7 +24,7 @@ const { values } = parseArgs({
     seed: { type: 'string' },
     net: { type: 'string', default: 'good,slow,faulty' },
     show: { type: 'boolean', default: false },
-    shots: { type: 'string' },
+    notes: { type: 'string' },
   },
 });
 const [walks, steps] = [Number(values.walks), Number(values.steps)];
@@ -37,7 +38,7 @@ await Promise.all(
   seeds.slice(0, AT_ONCE).map(async () => {
     for (let seed = seeds.shift(); seed !== undefined; seed = seeds.shift()) {
       const net = nets[seed % nets.length];
-      const walk = await Walk.begin(browser, { seed, net, show: values.show, shots: values.shots });
+      const walk = await Walk.begin(browser, { seed, net, show: values.show, notes: values.notes });
       faults += await walk.run(steps);
     }
   }),

@@ -1,4 +1,5 @@
-import type { Browser, BrowserContext, Page, Route } from '@playwright/test';
+import { writeFileSync } from 'node:fs';
+import type { Browser, BrowserContext, Page, Request, Response, Route } from '@playwright/test';
 import { type Demo, startDemo } from '../../demo/server.ts';
 import { randomFrom } from '../../src/testing/random.ts';
 import { Device, nothing, sleep } from './device.ts';
@@ -13,18 +14,21 @@ interface Options {
   net: Net;
   /** Each step is told as it is taken. */
   show: boolean;
-  /** The folder for pictures of what was open at a fault. */
-  shots?: string;
+  /** The folder for what a faulty walk leaves: its steps and requests, and pictures of what was open in the end. */
+  notes?: string;
 }
 
 const SCREENS = { phone: { width: 390, height: 1800 }, laptop: { width: 1280, height: 1800 } };
 const REST_AFTER = 15;
+/** Requests that tell how carts and orders have come about. */
+const TOLD = /carts|orders|_checkout|isDuplicateOrder|_cancelTokenPayment/;
 
 /** One household, with a shop and a back end of its own. */
 export class Walk {
   readonly steps: string[] = [];
   private readonly faults: string[] = [];
   private readonly shots: Promise<unknown>[] = [];
+  private readonly notes: string[] = [];
   private readonly household: Household;
   private readonly hand: Hand;
   private readonly began = Date.now();
@@ -93,6 +97,10 @@ export class Walk {
     }
     clearInterval(watch);
     await Promise.all(this.shots);
+    const { net, notes, seed } = this.options;
+    if (faults.length && notes) writeFileSync(`${notes}/${seed}.txt`, this.notes.join('\n'));
+    const decided = household.presses.filter(({ order }) => order).length;
+    if (!faults.length) console.log(`seed ${seed}, ${net} network: all is well after ${decided} orders and changes`);
     await Promise.all([phone.close(), laptop.close()]);
     await demo.close();
     return faults.length;
@@ -114,26 +122,41 @@ export class Walk {
     const bars = ['qv-cart-bar [role=progressbar]', 'qv-cart-bar [aria-busy=true]', '.empty .spinner'];
     for (const { name, page } of devices) {
       const busy = page.locator([...bars, '[role=dialog] .spinner'].join()).filter({ visible: true });
-      for (const end = Date.now() + 20_000; (await busy.count()) && Date.now() < end;) await sleep(200);
-      if (await busy.count()) this.fault(`the ${name} is busy for ever`);
+      for (const end = Date.now() + 20_000; await busy.count(); await sleep(200)) {
+        if (Date.now() > end) return this.fault(`the ${name} is busy for ever`);
+      }
     }
   }
 
   private tell(step: string, { name }: Device): void {
     this.steps.push(`${name}: ${step}`);
-    const seconds = Math.round((Date.now() - this.began) / 1000);
-    if (this.options.show) console.log(`  ${this.options.seed}, ${seconds} s, ${this.steps.at(-1)}`);
+    this.note(this.steps.at(-1)!);
+    if (this.options.show) console.log(`  ${this.options.seed}, ${this.notes.at(-1)}`);
+  }
+
+  private note(text: string): void {
+    this.notes.push(`${((Date.now() - this.began) / 1000).toFixed(1)} s, ${text}`);
+  }
+
+  /** What a device asks of the carts and orders, and hears of them. */
+  private noteTraffic(request: Request, what: string): void {
+    const { pathname } = new URL(request.url());
+    if (!TOLD.test(pathname)) return;
+    const device = this.household.devices.find(({ page }) => page === request.frame().page());
+    const path = pathname.replace(/^.*\/(?=carts|users|orders)/, '');
+    this.note(`    ${device?.name}: ${request.method()} ${path} ${what.slice(0, 900)}`);
   }
 
   private fault(text: string): void {
     const { faults, household, options, shop, steps } = this;
     if (faults.includes(text)) return;
     faults.push(text);
+    this.note(`FAULT: ${text}`);
     const after = steps.slice(-16).join('\n         ');
     console.log(`\nseed ${options.seed}, ${options.net} network, ${shop.name}: ${text}\n  after: ${after}`);
     console.log(`  carts: ${JSON.stringify(household.carts)}`);
-    for (const { name, page } of options.shots ? household.devices : []) {
-      const path = `${options.shots}/${options.seed}-${faults.length}-${name}.png`;
+    for (const { name, page } of options.notes ? household.devices : []) {
+      const path = `${options.notes}/${options.seed}-${faults.length}-${name}.png`;
       this.shots.push(page.screenshot({ path }).catch(nothing));
     }
   }
@@ -165,6 +188,7 @@ export class Walk {
     await context.route(/\/pictures\//, route => route.abort().catch(nothing));
     const luck = randomFrom(this.options.seed + viewport.width);
     await context.route(/appId=3/, route => this.carry(route, context, luck));
+    if (this.options.notes) context.on('response', response => void this.noteAnswer(response).catch(nothing));
     await context.route(/\/provider\/.*\/finished/, async route => {
       const response = await route.fetch();
       const [, token] = /"paymentToken":"([^"]+)"/.exec(await response.text()) ?? [];
@@ -184,16 +208,25 @@ export class Walk {
       const { cartId, newCartId } = JSON.parse(body) as { cartId?: number; newCartId?: number };
       if (body.includes(token)) sent.add((cartId ?? newCartId)!);
     }
+    this.noteTraffic(request, `-> ${body && brief(JSON.parse(body))}`);
     const isOffline = household.devices.some(device => device.context === context && device.isOffline);
     const isFaulty = options.net === 'faulty';
-    if (isOffline || (isFaulty && chance < 0.03)) return route.abort().catch(nothing);
+    if (isOffline || (isFaulty && chance < 0.03)) {
+      this.noteTraffic(request, 'is lost');
+      return route.abort().catch(nothing);
+    }
     if (isFaulty && chance < 0.06) {
-      // It arrives, and its answer is lost.
+      this.noteTraffic(request, 'arrives, and its answer is lost');
       const abort = () => route.abort();
       return route.fetch().then(abort).catch(nothing);
     }
     if (chance < 0.6) await sleep(200 + chance * 3000);
     await route.continue().catch(nothing);
+  }
+
+  private async noteAnswer(response: Response): Promise<void> {
+    if (!TOLD.test(response.url())) return;
+    this.noteTraffic(response.request(), `<- ${response.status()} ${brief(await response.json())}`);
   }
 
   private async add(name: string, context: BrowserContext): Promise<void> {
@@ -210,3 +243,9 @@ export class Walk {
     await device.calm();
   }
 }
+
+/** Without what says nothing of what is in a cart or an order, such as all about its products. */
+const brief = (data: unknown): string =>
+  JSON.stringify(data, (key, value) =>
+    !value || /^product$|gifts|address|coupon|special/i.test(key) ? undefined : value,
+  );
