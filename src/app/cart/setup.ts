@@ -61,12 +61,14 @@ async function getLocals(): Promise<CartLocals> {
  * Another device may have placed more orders since, or have changed an older one with this cart: it is looked for among
  * the latest. Fails when nobody can say.
  */
-async function findOrder(cartId: number): Promise<OrderedCart | undefined> {
-  const orders = inject(Orders);
+export async function findOrder(cartId: number): Promise<OrderedCart | undefined> {
+  const [cart, orders] = [inject(Cart), inject(Orders)];
   if (!inject(Session).getUserLoginData()) return undefined;
   const latest = await orders.getLatest().catch(failure => {
     if (isOutage(failure)) throw failure;
   });
   const order = latest?.find(each => each.cartId === cartId);
-  return order && { orderId: order.id, quantities: quantitiesOf(order) };
+  // What an order in edit has is in the cart here, though another device has used that for a new one.
+  const inCart = latest?.find(({ id }) => id === cart.editOrderId) ?? order;
+  return order && { orderId: order.id, quantities: quantitiesOf(inCart!) };
 }
