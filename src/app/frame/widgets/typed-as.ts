@@ -9,7 +9,8 @@ const READERS = {
   money: (text: string) => roundCurrency(numberIn(text.replace(/\p{Sc}/u, ''))),
   phone: phoneIn,
   phoneOrEmail: phoneIn,
-  text: (text: string) => text,
+  /** Phones put a blank after the word that they propose. */
+  text: (text: string) => text.trim(),
 };
 
 /**
