@@ -240,6 +240,12 @@ test.describe('the search field', () => {
     await page.goBack();
     await expect(panel(page)).toBeHidden();
     await expect(page).toHaveURL(/level1=300/);
+    // So does the field's own arrow; the next search begins afresh.
+    await page.locator('#search input').pressSequentially('milk');
+    await expect(panel(page)).toContainText('Fresh milk');
+    await page.locator('#search').getByRole('button', { name: 'Back' }).click();
+    await expect(page.locator('#my-cart')).toBeVisible();
+    await expect(page.locator('#search input')).toHaveValue('');
     await page.goBack();
     await expect(page).toHaveURL(/categories$/);
   });

@@ -147,6 +147,12 @@ export class AppHeader {
     setTimeout(() => this.field()?.nativeElement.blur(), 100);
   }
 
+  /** The field says again what the screen shows: the next search would go on from what was typed. */
+  protected giveUp(): void {
+    this.searchQuery = this.state.params['query'] ?? '';
+    this.field()?.nativeElement.blur();
+  }
+
   /** Any screen but the search forgets the search; the one before it is where an empty search leads back to. */
   private leave(transition: Transition): void {
     if (transition.dynamic()) return;

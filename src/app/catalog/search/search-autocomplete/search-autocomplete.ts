@@ -9,6 +9,7 @@ import {
   SimpleChanges,
   inject,
   input,
+  output,
   viewChild,
 } from '@angular/core';
 import { StateService, Transition, TransitionService } from '@uirouter/angular';
@@ -67,6 +68,7 @@ const PRODUCTS = 10;
   templateUrl: './search-autocomplete.html',
   styleUrl: './search-autocomplete.scss',
   host: {
+    '[class.shown]': 'shown',
     '(document:focusin)': 'moved($event)',
     '(document:click)': 'moved($event)',
     '(document:keydown.escape)': 'escape($event)',
@@ -94,6 +96,8 @@ export class QvSearchAutocomplete implements OnChanges, OnInit, DoCheck {
   readonly field = input.required<HTMLInputElement>();
   /** The pause in milliseconds between a change and the request. */
   readonly threshold = input(300);
+  /** The shopper went back instead of choosing. */
+  readonly left = output<void>();
 
   protected answer?: Answer;
   /** The text of the last request that is done, with or without an answer. */
@@ -132,10 +136,10 @@ export class QvSearchAutocomplete implements OnChanges, OnInit, DoCheck {
     const scrolled = () => document.activeElement === field && this.panel().nativeElement.focus();
     this.zone.runOutsideAngular(() => this.host.addEventListener('touchmove', scrolled, { passive: true }));
     if (document.activeElement === field) this.focus();
-    this.events.on('historyBack', () => this.hide(), this.destroyed);
+    this.events.on('historyBack', () => this.leave(), this.destroyed);
     // The browser's "back" only closes the panel; this comes before the step is refused for that.
     const stepped = (transition: Transition) => {
-      if (this.shown && transition.originalTransition().options().source === 'url') this.hide();
+      if (this.shown && transition.originalTransition().options().source === 'url') this.leave();
     };
     this.destroyed.onDestroy(this.transitions.onStart({}, stepped, { priority: 30 }) as () => void);
   }
@@ -191,6 +195,11 @@ export class QvSearchAutocomplete implements OnChanges, OnInit, DoCheck {
   protected hide(): void {
     this.isChosen = true;
     this.field().blur();
+  }
+
+  private leave(): void {
+    this.isChosen = true;
+    this.left.emit();
   }
 
   /** Closes the panel, which else lies before all that follows the field. */
