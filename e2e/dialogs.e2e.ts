@@ -64,6 +64,17 @@ test('the second of two quick taps doesn’t close what the first opened', async
   await expect(page.locator('.dialog-leaving')).toHaveCount(0);
 });
 
+test('a tap beside what is being typed only puts the keyboard away', async ({ page }) => {
+  await page.goto('/search/tomato');
+  await page.getByRole('button', { name: 'Click here' }).click();
+  const field = dialog(page).getByLabel('Quantity');
+  await field.pressSequentially('2');
+  await page.touchscreen.tap(200, 100);
+  await expect(field).not.toBeFocused();
+  await page.touchscreen.tap(100, 200);
+  await expect(dialog(page)).toHaveCount(0);
+});
+
 test('an address that names a dialog wrongly loses it, and doesn’t catch the shopper', async ({ page }) => {
   await page.goto('/');
   await follow(page, '/specials?product=none');

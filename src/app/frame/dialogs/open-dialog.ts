@@ -42,8 +42,11 @@ export function openDialog(
   // The browser may paint before Angular next looks at everything, and would show it half filled in.
   ref.componentRef!.changeDetectorRef.detectChanges();
   if (options.clickOutsideToClose ?? true) {
-    // The second of two quick taps on what opened the dialog lands here.
-    ref.backdropClick.subscribe(({ detail }) => detail > 1 || cancel());
+    // By the click the field has lost the focus.
+    let isTyping = false;
+    ref.overlayRef.backdropElement!.addEventListener('mousedown', () => (isTyping = hasText(document.activeElement)));
+    // The second of two quick taps on what opened the dialog lands here, and one that only puts a phone's keyboard away.
+    ref.backdropClick.subscribe(({ detail }) => detail > 1 || isTyping || cancel());
   }
   const { CloseWatcher } = window as { CloseWatcher?: new () => CloseRequests };
   let requests: CloseRequests | undefined;
@@ -73,6 +76,11 @@ export function openDialog(
     },
   };
 }
+
+/** Whether it is a field that something was typed into. Nobody knows that of another site's, such as a card's number. */
+const hasText = (element: Element | null): boolean =>
+  !!element?.matches('iframe, textarea, input:not([type=checkbox], [type=radio])') &&
+  (element as HTMLInputElement).value !== '';
 
 /** What had the focus before may be gone with what the dialog has changed: the keyboard would begin at the page's top. */
 function keepFocus(): void {
