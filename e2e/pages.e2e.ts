@@ -115,6 +115,15 @@ test('who has left the form before the message is sent stays where they are', as
   await expect(page).toHaveURL(/\/about$/);
 });
 
+test('who looks something up for a message finds what they have written', async ({ page }) => {
+  await page.goto('/retailer/contact-us');
+  await page.getByLabel('How can we help you?').fill('My order');
+  await follow(page, '/about');
+  await expect(page.getByRole('heading', { name: 'About us' })).toBeVisible();
+  await page.goBack();
+  await expect(page.getByLabel('How can we help you?')).toHaveValue('My order');
+});
+
 test.describe('the way to the phone app', () => {
   test.use({ settings: { androidBundleId: 'example.greenbasket' } });
 

@@ -19,6 +19,7 @@ import { image } from '../../frame/filters/image';
 import { QvIcon } from '../../frame/icons/icon';
 import { Root } from '../../frame/root';
 import { BackButton } from '../../frame/routing/back-button';
+import { Places } from '../../frame/routing/places';
 import { PageTitle } from '../../frame/widgets/page-title';
 import { TypedAs } from '../../frame/widgets/typed-as';
 import type { Culture } from '../../translations/languages';
@@ -64,6 +65,7 @@ export class ContactUsCtrl {
   constructor() {
     inject(Root).title = 'Contact us';
     this.dataLayer.push(EVENTS.VIEW_CONTACT_US);
+    this.keepMessage(inject(Places));
     void this.fillIn().catch(() => undefined);
     setTimeout(() => (this.showCaptcha = true), CAPTCHA_AFTER);
   }
@@ -143,6 +145,12 @@ export class ContactUsCtrl {
   private designed<T>(texts: Partial<Record<Culture, T>> = {}): T | undefined {
     const { language, retailerLanguage } = this.config;
     return texts[language.culture] ?? texts[retailerLanguage.culture] ?? Object.values(texts)[0];
+  }
+
+  /** Who looks something up for it finds it again. */
+  private keepMessage(places: Places): void {
+    this.details['message'] = (places.kept(ContactUsCtrl) as string | undefined) ?? '';
+    places.keep(ContactUsCtrl, () => (this.isSent ? '' : this.details['message']), this.destroyRef);
   }
 
   private async fillIn(): Promise<void> {
