@@ -47,6 +47,8 @@ const isOffered = ({ deliveryTypeId }: Area) =>
         <p role="status">
           @if (selectedArea) {
             {{ 'We serve your area' | translate: ':' }} {{ selectedArea.name }}
+          } @else if (isUnknown) {
+            {{ 'No results found' | translate }}
           }
         </p>
       }
@@ -56,6 +58,13 @@ const isOffered = ({ deliveryTypeId }: Area) =>
     </qv-dialog>
   `,
   styles: `
+    /* The list would move the field up and down while it is typed into. */
+    qv-dialog {
+      @media (width < 600px) {
+        min-height: calc(100dvh - 40px);
+      }
+    }
+
     /* The list stands in the flow, where the dialog doesn't cut it off. */
     qv-autocomplete {
       display: block;
@@ -76,6 +85,8 @@ export class DeliveryAreaAlert {
   protected hasFailed = false;
   searchText = '';
   protected selectedArea: Area | null = null;
+  /** No area begins like the typed text. */
+  protected isUnknown = false;
 
   constructor() {
     this.load();
@@ -92,7 +103,9 @@ export class DeliveryAreaAlert {
   readonly querySearch = async (): Promise<Area[]> => {
     const areas = await this.areas;
     const text = this.searchText.toLowerCase();
-    return areas.filter(({ name = '' }) => name.toLowerCase().startsWith(text));
+    const found = areas.filter(({ name = '' }) => name.toLowerCase().startsWith(text));
+    this.isUnknown = !found.length;
+    return found;
   };
 
   protected choose({ name, deliveryTypeId }: Area): void {
