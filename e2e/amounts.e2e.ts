@@ -127,6 +127,8 @@ test.describe('in a cart of three products', () => {
     await expect(rice).toContainText('We have no more than 500 of it 3 In cart');
     await expect(box(rice)).toHaveValue('600');
     await expect(checkout).toHaveText(total, { useInnerText: true });
+    await rice.getByRole('button', { name: /^Reduce/ }).click();
+    await expect.poll(() => cart(demo)).toContain('Basmati rice 2 units');
     await type(box(rice), '4');
     await expect(rice).not.toContainText('In cart');
     await expect.poll(() => cart(demo)).toContain('Basmati rice 4 units');

@@ -87,18 +87,25 @@ export class QvLineQuantity {
     return this.cart.lines[keyByLine(line)] === line;
   }
 
-  private get shown(): Amount {
+  /** What the box shows. */
+  protected get shown(): Amount {
     const line = this.line() as CartLine;
+    if (!this.isInCart()) return this.amountOf(line.quantity);
     // What the server refused stays to be mended in the cart, which says beside it what holds.
-    const quantity = (this.isInCart() && line.refused?.quantity) || line.quantity;
-    return shownAmount(line, { quantity, unit: this.typing?.unit });
+    const amount = this.amountOf(line.refused?.quantity || line.quantity);
+    if (isProductOutOfStock(line)) amount.value = 0;
+    return amount;
   }
 
-  protected get amount(): Amount {
-    const amount = this.shown;
-    if (this.isInCart() && isProductOutOfStock(this.line())) amount.value = 0;
+  /** What a tap goes on from. */
+  protected get held(): Amount {
+    const amount = this.amountOf(this.line().quantity);
     if (this.isPack()) amount.step *= this.line().product.branch?.packQuantity || 1;
     return amount;
+  }
+
+  private amountOf(quantity: number): Amount {
+    return shownAmount(this.line(), { quantity, unit: this.typing?.unit });
   }
 
   protected get name(): string {
@@ -116,7 +123,7 @@ export class QvLineQuantity {
     const line = this.line();
     if (line.removed || this.isBlocked) return this.addLineFromRemovedProduct();
     if (this.isTakenOver(this.plus)) return sayAmount(this.line());
-    const { value, step, unit } = this.amount;
+    const { value, step, unit } = this.held;
     const quantity = storedQuantity(value + step, unit);
     if (this.mayHold(quantity)) this.set(quantity, 'increase');
   }
@@ -128,7 +135,7 @@ export class QvLineQuantity {
     if (isBlocked && this.cart.lines[keyByLine(line)]) this.cart.removeLine(line, true);
     if (this.isTakenOver(this.minus)) return sayAmount(line);
     if (isBlocked) return;
-    const { value, step, unit } = this.amount;
+    const { value, step, unit } = this.held;
     this.set(storedQuantity(Math.max(value - step, 0), unit), 'decrease');
   }
 
