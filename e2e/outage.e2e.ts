@@ -1,15 +1,22 @@
 import { expect, logIn, loseCode, test } from './shop.ts';
 
-test('a link whose screen can’t be had offers another try, and then opens', async ({ page, demo }) => {
-  demo.fail('/tree', 500);
-  await page.goto('/categories/100/products');
-  const retry = page.getByRole('alertdialog').getByRole('button', { name: 'Retry' });
-  await expect(retry).toBeVisible();
-  demo.fail('/tree', 200);
-  await retry.click();
-  await expect(page.getByRole('heading', { name: 'Fruit & Vegetables' })).toBeVisible();
-  await expect(page).toHaveURL(/\/categories\/100\/products$/);
-});
+test.use({ settings: { discountClubActive: true } });
+
+for (const [path, request, heading] of [
+  ['/categories/100/products', '/tree', 'Fruit & Vegetables'],
+  ['/?recipe=301', '/recipes/301', 'Shakshuka for four'],
+]) {
+  test(`${path} offers another try when it can’t be had, and then opens`, async ({ page, demo }) => {
+    demo.fail(request, 500);
+    await page.goto(path);
+    const retry = page.getByRole('alertdialog').getByRole('button', { name: 'Retry' });
+    await expect(retry).toBeVisible();
+    demo.fail(request, 200);
+    await retry.click();
+    await expect(page.getByRole('heading', { name: heading }).first()).toBeVisible();
+    await expect(page).toHaveURL(path);
+  });
+}
 
 test('a special by address offers another try in its dialog', async ({ page, demo }) => {
   const { id } = demo.state.specials[0].special;
@@ -28,6 +35,7 @@ for (const [screen, path] of [
   ['/shop-lists', '/shopLists'],
   ['/account', '/users/501'],
   ['/loyalty-club', '/users/501'],
+  ['/special-discount', '/users/501'],
 ]) {
   test(`${screen} says once that it couldn’t be had, in its place`, async ({ page, demo }) => {
     await logIn(page, demo);

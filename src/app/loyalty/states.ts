@@ -1,6 +1,5 @@
 import { Injector, inject } from '@angular/core';
 import { Ng2StateDeclaration } from '@uirouter/angular';
-import { User } from '../account/user';
 import { Retailer } from '../frame/config/retailer';
 import { insist } from '../frame/later';
 import { PAGE_ACCESS } from '../frame/routing/page-access';
@@ -53,7 +52,6 @@ export const states: Ng2StateDeclaration[] = [
       bodyClass: 'special-discount',
       metaTags: { title: 'Employee Discount' },
     },
-    resolve: { userSettings: () => inject(User).getUserSettings(true) },
     load: () => import('./special-discount/special-discount').then(m => m.SpecialDiscountCtrl),
   }),
   screen({

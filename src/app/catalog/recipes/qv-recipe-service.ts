@@ -5,6 +5,7 @@ import { Cart } from '../../cart/cart';
 import { SOURCES } from '../../cart/enums';
 import { quantityInterval } from '../../cart/line';
 import { Api } from '../../frame/api/api';
+import type { ApiOptions } from '../../frame/api/types';
 import { Events } from '../../frame/events';
 import type { ProductPage } from '../lists/search-params';
 import { Ingredient, IngredientProduct, Recipe, readOutsideRecipe } from './recipe';
@@ -21,23 +22,24 @@ export class QvRecipeService {
   private readonly state = inject(StateService);
 
   /** The shop's recipe of that id, or the one that another site sent as a text; nothing when it is neither. */
-  async parseRecipeFromQuery(value: string): Promise<Recipe | undefined> {
+  async parseRecipeFromQuery(value: string, options?: ApiOptions): Promise<Recipe | undefined> {
     if (isRecipeId(value)) {
-      const recipe = await this.api.request<Recipe>({ url: `${BRANCH}/bumpers/recipes/${Number(value)}` });
+      const url = `${BRANCH}/bumpers/recipes/${Number(value)}`;
+      const recipe = await this.api.request<Recipe>({ url }, options);
       return Array.isArray(recipe?.groups) ? recipe : undefined;
     }
     const recipe = readOutsideRecipe(value);
-    if (recipe) await this.findProducts(recipe);
+    if (recipe) await this.findProducts(recipe, options);
     return recipe;
   }
 
-  private async findProducts(recipe: Recipe): Promise<void> {
+  private async findProducts(recipe: Recipe, options?: ApiOptions): Promise<void> {
     const ingredients = recipe.groups.flatMap(group => group.ingredients);
     const codesOf = ({ productsFilters = [] }: Ingredient) => productsFilters.map(({ barcode }) => barcode);
     const barcodes = [...new Set(ingredients.flatMap(codesOf))];
     if (!barcodes.length) return;
     const params = { size: barcodes.length, filters: { must: { term: { barcode: barcodes } } } };
-    const { products = [] } = await this.api.request<ProductPage>({ url: `${BRANCH}/products`, params });
+    const { products = [] } = await this.api.request<ProductPage>({ url: `${BRANCH}/products`, params }, options);
     for (const ingredient of ingredients) {
       const own = codesOf(ingredient);
       ingredient.products = products

@@ -1,4 +1,7 @@
 import { Injector, inject } from '@angular/core';
+import { StateService } from '@uirouter/angular';
+import { MDesign } from '../../frame/dialogs/m-design';
+import { withRetries } from '../../frame/dialogs/offer-retry';
 import type { UrlParam } from '../../frame/dialogs/url-dialogs';
 import { tryParseJson } from '../../frame/json';
 import { insist } from '../../frame/later';
@@ -11,10 +14,13 @@ export const isValidRecipeQuery = (text: string): boolean =>
   isRecipeId(text) || typeof tryParseJson<unknown>(decoded(text), undefined) === 'object';
 
 /** The recipe that the address names or holds. */
-export async function recipeByAddress({ paramValue }: UrlParam): Promise<Recipe> {
-  const injector = inject(Injector);
+export async function recipeByAddress({ paramName, paramValue }: UrlParam): Promise<Recipe> {
+  const [design, injector, state] = [inject(MDesign), inject(Injector), inject(StateService)];
+  const isWanted = () => String(state.params[paramName]) === paramValue;
   const { QvRecipeService } = await insist(() => import('./qv-recipe-service'));
-  const recipe = await injector.get(QvRecipeService).parseRecipeFromQuery(decoded(paramValue));
+  const recipes = injector.get(QvRecipeService);
+  const get = () => recipes.parseRecipeFromQuery(decoded(paramValue), { ownLoading: true });
+  const recipe = await withRetries(design, isWanted, get);
   if (!recipe) throw new Error('This is no recipe');
   return recipe;
 }

@@ -3,8 +3,7 @@ import { StateService } from '@uirouter/angular';
 import type { Product } from '../../product/product';
 import { Api } from '../../frame/api/api';
 import { isOutage } from '../../frame/api/outage';
-import type { RequestError } from '../../frame/api/types';
-import { offerRetry } from '../../frame/dialogs/offer-retry';
+import { withRetries } from '../../frame/dialogs/offer-retry';
 import { MDesign } from '../../frame/dialogs/m-design';
 import type { UrlParam } from '../../frame/dialogs/url-dialogs';
 import { ProductPage, productRequest } from '../lists/search-params';
@@ -15,12 +14,9 @@ type Named = UrlParam & { savedParamData: unknown };
 export async function productByAddress(named: Named): Promise<Product> {
   const [api, design, state] = [inject(Api), inject(MDesign), inject(StateService)];
   const isWanted = () => String(state.params[named.paramName]) === named.paramValue;
-  const again = async (failure: RequestError): Promise<Product | undefined> => {
-    if (!isOutage(failure)) return undefined;
-    if (!isWanted() || !(await offerRetry(design, failure))) throw failure;
-    return find(api, named).catch(again);
-  };
-  const product = await find(api, named).catch(again);
+  const product = await withRetries(design, isWanted, () => find(api, named)).catch(failure => {
+    if (isOutage(failure)) throw failure;
+  });
   if (product) return product;
   if (isWanted()) void design.alert('Product not found').then(() => state.go('app.home'));
   throw new Error('Product not found');

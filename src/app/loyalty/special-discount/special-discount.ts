@@ -1,9 +1,11 @@
-import { Component, OnInit, inject, input } from '@angular/core';
+import { Component, OnInit, inject } from '@angular/core';
 import { FormsModule, NgForm } from '@angular/forms';
 import { StateService } from '@uirouter/angular';
 import { isPersonalId } from '../../account/field-checks';
-import type { UserSettings } from '../../account/types';
+import { User } from '../../account/user';
+import { USER_ERRORS } from '../../account/enums';
 import { Api } from '../../frame/api/api';
+import type { ApiOptions } from '../../frame/api/types';
 import { Config } from '../../frame/config/config';
 import { FILTERS } from '../../frame/filters/filters';
 import { translate } from '../../frame/filters/translate';
@@ -36,7 +38,7 @@ export class SpecialDiscountCtrl implements OnInit {
   private readonly api = inject(Api);
   private readonly config = inject(Config);
   private readonly state = inject(StateService);
-  readonly userSettings = input.required<UserSettings>();
+  private readonly user = inject(User);
 
   protected received = false;
   /** Nothing is known of the shopper's card. */
@@ -61,7 +63,9 @@ export class SpecialDiscountCtrl implements OnInit {
   protected async readCard(): Promise<void> {
     this.hasFailed = false;
     try {
-      if (this.userSettings().discountClubCardId) await this.ask('get-user');
+      const { id, discountClubCardId } = await this.user.getUserSettings(true, { hideError: true });
+      if (!id) throw USER_ERRORS.NOT_KNOWN;
+      if (discountClubCardId) await this.ask('get-user', {}, { ownLoading: true });
       this.received = true;
     } catch {
       this.hasFailed = true;
@@ -77,9 +81,9 @@ export class SpecialDiscountCtrl implements OnInit {
     this.isConnecting = false;
   }
 
-  private async ask(action: string, params: Record<string, string> = {}): Promise<void> {
+  private async ask(action: string, params: Record<string, string>, options?: ApiOptions): Promise<void> {
     const url = `/v2/retailers/:rid/users/:uid/special-discount/${action}`;
-    const card = await this.api.request<EmployeeDiscountCard>({ method: 'POST', url, params });
+    const card = await this.api.request<EmployeeDiscountCard>({ method: 'POST', url, params }, options);
     this.discountClubCardId = card.cardId;
     if (card.cardId) this.userData = card;
     else this.error = translate(card.error || 'Employee discount account not found');
