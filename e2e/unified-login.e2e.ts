@@ -13,6 +13,7 @@ const fill = (page: Page, name: string, text: string) => login(page).locator(`[n
 async function ask(page: Page, phone: string): Promise<void> {
   await press(page, 'Continue with a one-time password');
   await press(page, 'Continue with SMS');
+  await expect(login(page).getByLabel('Phone number')).toBeFocused();
   await paste(login(page).getByLabel('Phone number'), phone);
   await press(page, 'Send code');
 }

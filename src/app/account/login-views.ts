@@ -23,6 +23,7 @@ export class LoginViews {
     if (view === this.current) return;
     this.previous.push({ view: this.current, otpPhoneOrEmail: this.otpPhoneOrEmail });
     this.current = view;
+    takeFocus();
   }
 
   /** The way back leads out of the dialog. */
@@ -41,5 +42,14 @@ export class LoginViews {
   restore({ view, otpPhoneOrEmail }: { view: LoginOrRegisterScreen; otpPhoneOrEmail: string }): void {
     this.current = view;
     this.otpPhoneOrEmail = otpPhoneOrEmail;
+    takeFocus();
   }
+}
+
+/** The button that was pressed is gone with its view: whoever types goes on in the next one's first field. */
+function takeFocus(): void {
+  setTimeout(() => {
+    const dialog = [...document.querySelectorAll<HTMLElement>('qv-dialog-container')].at(-1);
+    (dialog?.querySelector<HTMLElement>('form input:enabled') ?? dialog)?.focus();
+  });
 }
