@@ -27,6 +27,8 @@ export abstract class ListPages<Item = unknown, Page extends { total: number } =
   loading = true;
   /** The last page couldn't be got. */
   failed = false;
+  /** Told of each page that comes into the list, before it does. */
+  listed?(page: Page, from: number): void;
 
   protected readonly cart = inject(Cart);
   /** How many the back end has sent. */
@@ -85,6 +87,7 @@ export abstract class ListPages<Item = unknown, Page extends { total: number } =
     try {
       const page = await this.getPage(this.received);
       if (era === this.era) {
+        this.listed?.(page, this.received);
         this.total = page.total;
         const length = this.add(page);
         this.received += length;

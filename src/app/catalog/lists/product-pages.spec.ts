@@ -64,6 +64,7 @@ it('grows page by page until an answer is empty', async () => {
 
 it('lets no answer from before a change into the new list', async () => {
   const { pages, asked, answer, ids } = setUp();
+  const listed = (pages.listed = vi.fn());
   void pages.start();
   await answer([1, 2]);
   void pages.more();
@@ -72,6 +73,7 @@ it('lets no answer from before a change into the new list', async () => {
   await answer([10], 2);
   await answer([3, 4], 1);
   expect(ids()).toEqual([10]);
+  expect(listed).toHaveBeenCalledTimes(2);
   void pages.more();
   expect(asked.at(-1)!.from).toBe(1);
 });

@@ -55,6 +55,7 @@ export class SearchCtrl extends FilteredList implements OnInit {
   protected query: string = this.wantedQuery;
 
   async ngOnInit(): Promise<void> {
+    this.pages.listed = (page, from) => this.tell(page, from);
     await this.config.waitForInit();
     const { url, params } = this.request();
     const http = { url: `${url}/filters`, params: { ...params } };
@@ -110,16 +111,18 @@ export class SearchCtrl extends FilteredList implements OnInit {
     for (const filter of this.filters) filter.parse(params);
     const boosts = [await this.user.getPurchasesSortBoost(), this.tagBoost].filter(boost => !!boost);
     if (boosts.length) params.sortBoosts = boosts;
+    return this.api.request<ProductPage>({ url, params: { ...params } }, { ownLoading: true });
+  }
+
+  private tell({ products, total }: ProductPage, from: number): void {
     const { query } = this;
-    const page = await this.api.request<ProductPage>({ url, params: { ...params } }, { ownLoading: true });
-    if (!from) this.dataLayer.push(EVENTS.SEARCH, { data: { query, results: page.total } });
+    if (!from) this.dataLayer.push(EVENTS.SEARCH, { data: { query, results: total } });
     const [productTags, categoryFilters, brandFilters] = this.filters.map(selectedNames);
     this.events.emit('productSearch', {
       query,
-      productIds: page.products.slice(0, 6).map(({ id }) => id),
+      productIds: products.slice(0, 6).map(({ id }) => id),
       filters: { productTags, categoryFilters, brandFilters },
     });
-    return page;
   }
 
   /** What every request of this search says. */
