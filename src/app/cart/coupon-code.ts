@@ -3,6 +3,7 @@ import { UIRouterGlobals } from '@uirouter/angular';
 import { LoginDialog } from '../account/login-dialog';
 import { Session } from '../account/session';
 import { Api } from '../frame/api/api';
+import { isOutage } from '../frame/api/outage';
 import { QvDialogUrlManager } from '../frame/dialogs/url-dialogs';
 import type { Product } from '../product/product';
 
@@ -39,8 +40,10 @@ export class CouponCode {
     }
     const url = '/v2/retailers/:rid/branches/:bid/users/:uid/coupons/connectCouponToUser';
     const request = { method: 'PATCH', url, data: { uniqueCode } };
-    // Whoever asked says that there is no such coupon.
-    const coupons = await this.api.request<Product[]>(request, { hideError: true });
+    // Refused is what isn't known so; whoever asked says that there is no such coupon.
+    const coupons = await this.api.request<Product[]>(request, { hideError: true }).catch(failure => {
+      if (isOutage(failure)) throw failure;
+    });
     return Array.isArray(coupons) ? coupons[0] : undefined;
   }
 
