@@ -1,5 +1,5 @@
 import { contactPage } from '../demo/data/contact-page.ts';
-import { expect, follow, test } from './shop.ts';
+import { expect, follow, hold, logIn, test } from './shop.ts';
 
 test('a shop is found in the list, with its ways of reaching it', async ({ page, demo }) => {
   demo.state.retailer.branches[1].isDisabled = true;
@@ -93,6 +93,19 @@ test('a message reaches the retailer once a person has filled the form', async (
   });
   await page.getByRole('alertdialog').getByRole('button', { name: 'OK' }).click();
   await expect(page).toHaveURL(/\/about$/);
+});
+
+test('what the shop knows of a shopper doesn’t come into the field where they are about to type', async ({
+  page,
+  demo,
+}) => {
+  await logIn(page, demo);
+  const answer = await hold(page, /\/users\/501\?/);
+  await page.goto('/retailer/contact-us');
+  await page.getByLabel('Email').click();
+  await answer();
+  await expect(page.getByLabel('Full name')).toHaveValue('Dana Levi');
+  await expect(page.getByLabel('Email')).toHaveValue('');
 });
 
 test('who has left the form before the message is sent stays where they are', async ({ page }) => {

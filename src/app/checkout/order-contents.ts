@@ -42,6 +42,7 @@ const { DELIVERY, SERVICE_FEE } = CART_LINE_TYPES;
               <small class="hint">× {{ line | cartLineQuantity: line.quantity : line.soldBy }}</small>
             }
             @if (isOut(line)) {
+              &ngsp;
               <small class="problem">{{ 'Out of stock' | translate }}</small>
             }
           </span>

@@ -158,7 +158,8 @@ export class ContactUsCtrl {
     const { email = '', phones = [] } = user;
     const phone = phones.find(({ typeVal }) => typeVal === PHONE_TYPES.MOBILE) ?? phones[0];
     const known = { fullName: fullName(user), email, phone: phone?.phoneNumber ?? '' };
-    // What the shopper has typed meanwhile stays.
-    for (const [name, value] of Object.entries(known)) this.details[name] ||= value;
+    // What the shopper has typed meanwhile stays, and so does the field in which they are about to.
+    const { name: own } = document.activeElement as HTMLInputElement;
+    for (const [name, value] of Object.entries(known)) if (name !== own) this.details[name] ||= value;
   }
 }
