@@ -101,6 +101,7 @@ const visits: Record<string, Visit> = {
   'whose login has expired': {
     at: {},
     expired: true,
+    asked: ['notice'],
     address: `/${PASSWORD}`,
     leadsTo: `/forgotten-password${PASSWORD.replace('@', '%40')}`,
     shows: 'main [name=password]',
