@@ -27,6 +27,7 @@ export class Reload {
 
   /** At another address of the app. */
   startAt(address: string): void {
+    this.injector.get(Destination).giveUp();
     if (address !== this.location.path()) this.location.replaceState(address);
     // The shell hands over once more the link that opened the app; it has been followed already.
     if (qv.mobileData.appId) localStorage.setItem('zentaroDeepLinkReload', '1');

@@ -88,6 +88,19 @@ it('leaves the next dialog open when a late answer closes one that has closed al
   expect(design.activeDialog).not.toBeNull();
 });
 
+it('a dialog knows itself, though another was asked for while its code was on the way', async () => {
+  const made: unknown[] = [];
+  @Component({ template: '' })
+  class Asking {
+    readonly own = made.push(inject(MDesign).activeDialog);
+  }
+  open('below', { load: async () => Asking });
+  const below = design.activeDialog;
+  open('above', { multiple: true });
+  await shown(2);
+  expect(made).toEqual([below]);
+});
+
 it('a second press in a dialog that is leaving doesn’t answer the one below it', async () => {
   open('below', { multiple: true });
   open('question', { load: async () => Question });

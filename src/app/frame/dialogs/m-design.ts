@@ -62,6 +62,7 @@ export class MDesign {
   private readonly url = inject(UrlService);
   private readonly stack: Entry[] = [];
   private readonly waiting: Entry[] = [];
+  private made?: Entry;
   private ignored = 0;
   private latest: Promise<unknown> = Promise.resolve();
 
@@ -72,9 +73,9 @@ export class MDesign {
     inject(TransitionService).onStart({}, transition => this.guard(transition), { priority: -10 });
   }
 
-  /** The dialog on top. */
+  /** The dialog on top; to a dialog that is being made itself, though another may lie above it by then. */
   get activeDialog(): OpenDialog | null {
-    return this.top ?? null;
+    return this.made ?? this.top ?? null;
   }
 
   get isCurrentUrlADialog(): boolean {
@@ -169,7 +170,12 @@ export class MDesign {
       this.latest = ready.catch(() => undefined);
       const [[{ openDialog }, component]] = await ready.finally(this.loading.raise(null));
       if (!entry.settle) {
-        entry.shown = openDialog(this.injector, component, options, entry.opener, () => this.cancel(undefined, entry));
+        this.made = entry;
+        try {
+          entry.shown = openDialog(this.injector, component, options, entry.opener, () => this.cancel(undefined, entry));
+        } finally {
+          this.made = undefined;
+        }
         await entry.shown.closed;
       }
       entry.settle?.();

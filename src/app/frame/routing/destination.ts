@@ -5,6 +5,15 @@ import { queryOf, readStartAddress } from '../config/start-address';
 import { MDesign } from '../dialogs/m-design';
 import { homeOf } from './root-params';
 
+/** Where a link leads while home stands in for its screen, which the page may be loaded anew over. */
+const UNREACHED_KEY = 'unreachedAddress';
+
+/** Another link in the same tab counts instead. */
+function unreached(): string | null {
+  const [{ type } = { type: '' }] = performance.getEntriesByType('navigation') as PerformanceNavigationTiming[];
+  return type === 'navigate' ? null : sessionStorage.getItem(UNREACHED_KEY);
+}
+
 /** A screen, with its parameters. */
 export type Opening = [screen: string, params?: RawParams];
 
@@ -17,7 +26,7 @@ export class Destination {
   private readonly injector = inject(Injector);
   private readonly location = inject(Location);
   /** What the address brought that opened the app. The bar has forgotten it. */
-  readonly start = readStartAddress(this.location.path());
+  readonly start = readStartAddress(unreached() ?? this.location.path());
   /** What opens once the shopper has done or read what comes first. */
   private target?: { screen: string; address: string };
 
@@ -67,7 +76,9 @@ export class Destination {
 
   /** The app is about to start anew: there. */
   set(opening: Opening) {
-    return (this.target = { screen: opening[0], address: this.addressOf(opening) });
+    const address = this.addressOf(opening);
+    if (!this.router.globals.current.name) sessionStorage.setItem(UNREACHED_KEY, address);
+    return (this.target = { screen: opening[0], address });
   }
 
   /** The same for the home screen, with what the address says beside its screen: a product, a cart, a new password. */
@@ -83,6 +94,7 @@ export class Destination {
   /** The visitor goes elsewhere. */
   giveUp(): void {
     this.target = undefined;
+    sessionStorage.removeItem(UNREACHED_KEY);
   }
 
   /** The phone app's addresses come with their "#", which is added again. */
