@@ -35,6 +35,10 @@ const answers = {
     await dialog.locator('[name=password]').press('Enter');
   },
   notice: (page: Page) => page.getByRole('alertdialog').getByRole('button', { name: 'OK' }).click(),
+  reload: async (page: Page) => {
+    await page.getByRole('alertdialog').waitFor();
+    await page.reload();
+  },
   order: (page: Page) => page.getByRole('button', { name: 'Proceed' }).click(),
 };
 
@@ -97,6 +101,12 @@ const visits: Record<string, Visit> = {
     address: '/recipes/301',
     leadsTo: '/?recipe=301',
     shows: '[role=dialog] h1, [role=dialog] h2',
+  },
+  'who loads the page anew before having read and done what comes first': {
+    at: withNews,
+    asked: ['reload', 'notice', 'login'],
+    address: ORDERS,
+    shows: 'qv-orders-history',
   },
   'whose login has expired': {
     at: {},

@@ -96,9 +96,9 @@ export class BranchChoice {
 
     if (!this.otherRetailer(newRetailerId)) localStorage.setItem('preventDialogsOnLoad', 'true');
     setTimeout(() => {
-      if (isLedHome) this.destination.setHome();
+      const { address, home } = this.destination;
       // The branch that the address names would win over the new one.
-      this.reload.startAt(withParams(this.destination.address, { branchId: null }));
+      this.reload.startAt(withParams(isLedHome ? home : address, { branchId: null }));
     });
     return true;
   }

@@ -1,12 +1,9 @@
-import { Location } from '@angular/common';
 import { Injectable, inject } from '@angular/core';
-import { StateService } from '@uirouter/angular';
 import { isAskedLater } from './asked-later';
 import { BranchChoice } from './branch-choice';
 import { AREA_KEY, ChosenArea } from './chosen-area';
 import { Cart } from '../cart/cart';
 import { Config } from '../frame/config/config';
-import { queryOf } from '../frame/config/start-address';
 import { MDesign } from '../frame/dialogs/m-design';
 import { Root } from '../frame/root';
 import { Destination } from '../frame/routing/destination';
@@ -28,9 +25,6 @@ export interface ChooseAreaOptions extends Omit<ChooseAreaLocals, 'queryAreaName
   area?: GivenArea;
 }
 
-/** The text to look for that a link brought. */
-const LINK_TEXT = 'hubChildrenSearchText';
-
 /** Lets the shopper choose where the order goes. */
 @Injectable({ providedIn: 'root' })
 export class ChooseAreaDialog {
@@ -42,9 +36,7 @@ export class ChooseAreaDialog {
   private readonly design = inject(MDesign);
   private readonly destination = inject(Destination);
   private readonly edit = inject(OrderEdit);
-  private readonly location = inject(Location);
   private readonly root = inject(Root);
-  private readonly state = inject(StateService);
   private readonly withinDays = inject(DeliveryWithinDaysWarningDialog);
 
   /** From the moment it is asked for until it has gone. */
@@ -55,8 +47,7 @@ export class ChooseAreaDialog {
    * dialog opens, because one is open already or the shipment is being tracked.
    */
   show({ area, ...options }: ChooseAreaOptions = {}): Promise<void> | undefined {
-    const queryAreaName = queryOf(this.location.path()).get(LINK_TEXT);
-    if (queryAreaName) void this.forgetLinkText();
+    const queryAreaName = this.destination.take('hubChildrenSearchText');
     if (this.edit.state !== 'none') return this.refuse();
     if (this.isPresent || this.root.bodyClass.currentPage === 'shipmentTracking') return undefined;
     this.isPresent = true;
@@ -103,10 +94,5 @@ export class ChooseAreaDialog {
     if (!isAskedLater(this.destination)) return;
     while (isAskedLater(this.destination)) await this.destination.arrival();
     await wait(1000);
-  }
-
-  private async forgetLinkText(): Promise<void> {
-    if (!this.state.current.name) await this.destination.arrival();
-    await this.state.go('.', { [LINK_TEXT]: null }, { location: 'replace' });
   }
 }

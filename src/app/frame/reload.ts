@@ -3,7 +3,6 @@ import { Injectable, Injector, inject } from '@angular/core';
 import { UIRouterGlobals } from '@uirouter/angular';
 import { withParams } from './config/start-address';
 import { Destination } from './routing/destination';
-import { homeOf } from './routing/root-params';
 
 /** Survives every clearing: an external payment whose result hasn't been fetched yet. */
 export const PENDING_PAYMENT = 'zentaroExternalCheckoutData';
@@ -17,17 +16,18 @@ export const UNTOLD_ORDER = 'untoldOrder';
 /** Starts the app afresh, with or without what the device keeps. */
 @Injectable({ providedIn: 'root' })
 export class Reload {
+  private readonly destination = inject(Destination);
   private readonly injector = inject(Injector);
   private readonly location = inject(Location);
 
   /** Where the shopper wants to go, or is. */
   reload(): void {
-    this.startAt(this.injector.get(Destination).address);
+    this.startAt(this.destination.address);
   }
 
   /** At another address of the app. */
   startAt(address: string): void {
-    this.injector.get(Destination).giveUp();
+    this.destination.giveUp();
     if (address !== this.location.path()) this.location.replaceState(address);
     // The shell hands over once more the link that opened the app; it has been followed already.
     if (qv.mobileData.appId) localStorage.setItem('zentaroDeepLinkReload', '1');
@@ -49,9 +49,9 @@ export class Reload {
     clearRetailerCookie();
     const { transition, current } = this.injector.get(UIRouterGlobals);
     const isPaymentResult = (transition?.to() ?? current).name === 'app.externalCheckoutFinish';
-    const here = this.location.path();
     // Without the login token that a link may have brought, or the next start would end here again.
-    this.startAt(isPaymentResult ? withParams(here, { token: null }) : homeOf(here));
+    const here = withParams(this.location.path(), { token: null });
+    this.startAt(isPaymentResult ? here : this.destination.home);
   }
 }
 

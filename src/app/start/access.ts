@@ -13,7 +13,6 @@ import { STATE_NAMES } from '../frame/enums';
 import { MDesign } from '../frame/dialogs/m-design';
 import { Events } from '../frame/events';
 import { Address } from '../frame/routing/address';
-import { OpeningChain } from './opening-chain';
 import { Destination, Opening } from '../frame/routing/destination';
 import { PAGE_ACCESS, PageAccess } from '../frame/routing/page-access';
 import { StateData } from '../frame/routing/screen';
@@ -42,7 +41,6 @@ export class Access {
   private readonly destination = inject(Destination);
   private readonly injector = inject(Injector);
   private readonly loginDialog = inject(LoginDialog);
-  private readonly opening = inject(OpeningChain);
   private readonly router = inject(UIRouter);
   private readonly session = inject(Session);
   private readonly user = inject(User);
@@ -52,7 +50,8 @@ export class Access {
     this.router.transitionService.onStart({}, transition => this.check(transition), { priority: 10 });
     this.events.on('logout', () => {
       const { current, params } = this.router.globals;
-      if (!FOR_SHOPPERS.includes(accessOf(current))) return;
+      // Who leaves a club's or an organisation's shop with that sees it load anew, at home.
+      if (this.session.isReloading || !FOR_SHOPPERS.includes(accessOf(current))) return;
       const opening: Opening = [current.name!, { ...params }];
       void this.destination.after(opening, () => this.askLogin(opening));
     });
@@ -104,7 +103,7 @@ export class Access {
 
   /** The opening dialogs have had their turn, a login that a link brings its answer, and the screen its time to show. */
   private async settled(): Promise<void> {
-    await this.opening.waitForInitDialog();
+    await this.design.waitForInitDialog();
     await this.session.signingOn;
     await wait(200);
   }

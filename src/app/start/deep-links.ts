@@ -5,7 +5,6 @@ import { readStartAddress } from '../frame/config/start-address';
 import { MDesign } from '../frame/dialogs/m-design';
 import { Links } from '../frame/routing/links';
 import { NativeShellService } from '../frame/shell/native-shell-service';
-import { OpeningChain } from './opening-chain';
 
 declare global {
   /** The phone app's shell hands over each link of the app's own scheme that was tapped anywhere on the phone. */
@@ -25,7 +24,8 @@ export function followDeepLinks(): void {
 
   const follow = async (path: string) => {
     // The opening dialogs keep their screen.
-    if (injector.get(MDesign).activeDialog) await injector.get(OpeningChain).waitForInitDialog();
+    const design = injector.get(MDesign);
+    if (design.activeDialog) await design.waitForInitDialog();
     const links = injector.get(Links);
     const { address, signOn } = readStartAddress(path);
     if (signOn) void injector.get(Session).signOn(signOn);

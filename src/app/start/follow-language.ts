@@ -5,6 +5,7 @@ import { QvDeliveryAreasService } from '../areas/delivery-areas';
 import { Config } from '../frame/config/config';
 import { Events } from '../frame/events';
 import { insist } from '../frame/later';
+import { Destination } from '../frame/routing/destination';
 import { hasLanguagePaths, languageInPath } from '../frame/routing/language-path';
 import { Language, languages, loadTexts } from '../translations/languages';
 
@@ -51,6 +52,7 @@ export function followChosenLanguage(): void {
   if (!hasLanguagePaths) return;
   const areas = inject(QvDeliveryAreasService);
   const config = inject(Config);
+  const destination = inject(Destination);
   const events = inject(Events);
   if (languageInPath) {
     const { globals, stateService, transitionService } = inject(UIRouter);
@@ -69,6 +71,6 @@ export function followChosenLanguage(): void {
       () => true,
       () => false,
     );
-    if (isKept) location.assign(`/${culture}${location.pathname}${location.search}`);
+    if (isKept) location.assign(`/${culture}${destination.address}`);
   });
 }

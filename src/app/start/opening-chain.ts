@@ -18,11 +18,6 @@ export class OpeningChain {
   private readonly root = inject(Root);
   private readonly zone = inject(NgZone);
 
-  /** Settles when nothing more is asked. Never does while the shop is closed. */
-  async waitForInitDialog(): Promise<void> {
-    if (!this.root.initDialogClosed) await this.events.next('initDialog.closed');
-  }
-
   async run(): Promise<void> {
     // Whatever fails on the way, the app gets to know that nothing more is asked.
     await this.ask().catch(error => error && console.error(error));

@@ -105,7 +105,7 @@ export class CartCheckout {
     if (!this.session.getUserLoginData()) return sessionStorage.removeItem(BEGUN_KEY);
     this.isResuming = true;
     await cartSettled(this.cart, this.events);
-    while (this.design.activeDialog) await this.events.next('mDesign.closed');
+    await this.design.allClosed();
     if (this.state.is('app.cart')) await this.start();
     // The checkout leads on to its first screen.
     while (this.state.transition) await this.state.transition.promise.catch(() => undefined);

@@ -2,8 +2,6 @@ import { DestroyRef, Injectable, inject } from '@angular/core';
 import { RawParams, StateService, Transition, TransitionService } from '@uirouter/angular';
 import { Session } from '../../account/session';
 import { MDesign } from '../../frame/dialogs/m-design';
-import { Events } from '../../frame/events';
-import { Root } from '../../frame/root';
 import { OrderEdit } from '../../orders/edit/order-edit';
 import { UpdateDraft } from './update-draft';
 
@@ -34,8 +32,6 @@ export class UpdateSteps {
   private readonly destroyRef = inject(DestroyRef);
   private readonly draft = inject(UpdateDraft);
   private readonly edit = inject(OrderEdit);
-  private readonly events = inject(Events);
-  private readonly root = inject(Root);
   private readonly session = inject(Session);
   private readonly state = inject(StateService);
 
@@ -87,11 +83,9 @@ export class UpdateSteps {
     return false;
   }
 
-  /** From under a dialog if need be. */
   private async go(name: string, { isCorrection, params = {} }: Move = {}): Promise<void> {
-    if (!this.root.initDialogClosed) await this.events.next('initDialog.closed');
+    await this.design.allClosed();
     if (this.destroyRef.destroyed) return;
-    if (this.design.activeDialog) this.design.ignoreNextUrlChange();
     await this.state.go(name, params, { location: isCorrection ? 'replace' : true }).catch(() => undefined);
   }
 }

@@ -120,8 +120,13 @@ export class MDesign {
    * dialog shows or waits that the step would close unread, and be refused by.
    */
   async allClosed(): Promise<void> {
-    if (!this.root.initDialogClosed) await this.events.next('initDialog.closed');
+    await this.waitForInitDialog();
     while (this.guarding.length || this.waiting.length) await this.events.next('mDesign.closed');
+  }
+
+  /** Settles when nothing more is asked at the start. Never does while the shop is closed. */
+  async waitForInitDialog(): Promise<void> {
+    if (!this.root.initDialogClosed) await this.events.next('initDialog.closed');
   }
 
   /** Lets the next change of address through although a dialog is open. */
@@ -170,9 +175,10 @@ export class MDesign {
       this.latest = ready.catch(() => undefined);
       const [[{ openDialog }, component]] = await ready.finally(this.loading.raise(null));
       if (!entry.settle) {
+        const dismiss = () => this.cancel(undefined, entry);
         this.made = entry;
         try {
-          entry.shown = openDialog(this.injector, component, options, entry.opener, () => this.cancel(undefined, entry));
+          entry.shown = openDialog(this.injector, component, options, entry.opener, dismiss);
         } finally {
           this.made = undefined;
         }

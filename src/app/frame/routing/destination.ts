@@ -1,17 +1,19 @@
 import { Location } from '@angular/common';
 import { Injectable, Injector, inject } from '@angular/core';
 import { RawParams, StateRule, UIRouter } from '@uirouter/angular';
-import { queryOf, readStartAddress } from '../config/start-address';
+import { queryOf, readStartAddress, withParams } from '../config/start-address';
 import { MDesign } from '../dialogs/m-design';
 import { homeOf } from './root-params';
 
 /** Where a link leads while home stands in for its screen, which the page may be loaded anew over. */
 const UNREACHED_KEY = 'unreachedAddress';
 
-/** Another link in the same tab counts instead. */
-function unreached(): string | null {
+/** The link by which the visitor came: this address, unless the page was loaded anew and it stands for another. */
+function linkOf(address: string): string {
   const [{ type } = { type: '' }] = performance.getEntriesByType('navigation') as PerformanceNavigationTiming[];
-  return type === 'navigate' ? null : sessionStorage.getItem(UNREACHED_KEY);
+  // The login's address says itself where it leads.
+  const isLink = type === 'navigate' || queryOf(address).has('loginDialogRetState');
+  return (!isLink && sessionStorage.getItem(UNREACHED_KEY)) || address;
 }
 
 /** A screen, with its parameters. */
@@ -26,7 +28,7 @@ export class Destination {
   private readonly injector = inject(Injector);
   private readonly location = inject(Location);
   /** What the address brought that opened the app. The bar has forgotten it. */
-  readonly start = readStartAddress(unreached() ?? this.location.path());
+  readonly start = readStartAddress(linkOf(this.location.path()));
   /** What opens once the shopper has done or read what comes first. */
   private target?: { screen: string; address: string };
 
@@ -46,6 +48,19 @@ export class Destination {
   /** Where the app goes on if it has to start anew. */
   get address(): string {
     return this.target?.address ?? this.location.path();
+  }
+
+  /** The home screen, with what the address says beside its screen: a product, a cart, a new password. */
+  get home(): string {
+    return homeOf(this.location.path());
+  }
+
+  /** What the address says for one use: it says so no longer. */
+  take(param: string): string | null {
+    const value = queryOf(this.address).get(param);
+    if (value && this.target) this.target.address = withParams(this.target.address, { [param]: null });
+    if (value) void this.forget(param);
+    return value;
   }
 
   /** Whether that screen, or one inside it, shows or is about to. */
@@ -81,11 +96,6 @@ export class Destination {
     return (this.target = { screen: opening[0], address });
   }
 
-  /** The same for the home screen, with what the address says beside its screen: a product, a cart, a new password. */
-  setHome(): void {
-    this.target = { screen: 'app.home', address: homeOf(this.location.path()) };
-  }
-
   /** A screen is on its way: what was wanted before is given up, unless it is this one. */
   turnTo(opening: Opening): void {
     if (this.addressOf(opening) !== this.target?.address) this.giveUp();
@@ -95,6 +105,12 @@ export class Destination {
   giveUp(): void {
     this.target = undefined;
     sessionStorage.removeItem(UNREACHED_KEY);
+  }
+
+  private async forget(param: string): Promise<void> {
+    const { globals, stateService } = this.router;
+    if (!globals.current.name) await this.arrival();
+    await stateService.go('.', { [param]: null }, { location: 'replace' });
   }
 
   /** The phone app's addresses come with their "#", which is added again. */
