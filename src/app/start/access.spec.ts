@@ -154,3 +154,15 @@ it('calls nobody back to a screen who has gone to another meanwhile', async () =
   await soon();
   expect(state.current.name).toBe('app.LOGGED_IN');
 });
+
+it.each([
+  ['is asked to log in again, and led back', false, ['login app.LOGGED_IN {"list":"7"}']],
+  ['isn’t asked anything in a shop that is about to load anew', true, []],
+])('who logs out on a screen for shoppers %s', async (_what, isReloading, expected) => {
+  const { opened, state } = start({ login: {} });
+  await state.go('app.LOGGED_IN', { list: '7' });
+  Object.assign(TestBed.inject(Session), { getUserLoginData: () => undefined, isReloading });
+  TestBed.inject(Events).emit('logout');
+  await soon();
+  expect(opened).toEqual(expected);
+});
