@@ -118,6 +118,7 @@ export class Cart {
 
   readonly save = (options?: SaveOptions) => this.sync.save(options);
   readonly init = (options?: SendOptions) => this.sync.init(options);
+  readonly tryAgain = () => this.sync.tryAgain();
   readonly createCart = () => this.sync.createCart();
   readonly replaceCart = (cartId: number, merge?: boolean) => this.sync.replaceCart(cartId, merge);
   readonly clear = (forgetCart?: boolean) => this.sync.clear(forgetCart);

@@ -86,7 +86,8 @@ export class CartSync {
   tryAgain(): void {
     if (this.changes.underway) return;
     clearTimeout(this.failures?.timer);
-    (this.failures?.again ?? (() => void this.send()))();
+    if (this.failures?.again) this.failures.again();
+    else this.init().catch(() => undefined);
   }
 
   private comeBack(): void {

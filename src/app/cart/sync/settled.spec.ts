@@ -25,6 +25,17 @@ it('a cart is settled only once the server knows the last change, which doesn’
   expect(requests).toHaveLength(2);
 });
 
+it('a cart that was refused once is asked for again by whoever waits for it', async () => {
+  const answers = [() => failure(400)];
+  const { cart, events } = createCart({
+    answer: async () => (answers.pop() ?? (() => ({ cart: { id: 7, lines: [] } })))(),
+  });
+  await pass(1000);
+  expect(cart.isInStep).toBe(false);
+  await cartSettled(cart, events);
+  expect(cart.isInStep).toBe(true);
+});
+
 it('a cart that was lost during an outage gives way as soon as there are answers again', async () => {
   const answers = [...Array(6).fill(() => failure(0)), () => failure(404, 'Cart not found')];
   const locals = { userId: 3 };

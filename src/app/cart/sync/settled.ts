@@ -12,8 +12,8 @@ export async function cartSettled(cart: Cart, events: Events): Promise<void> {
       await events.next('cart.totalCalculated');
       continue;
     }
-    // What has changed needn't wait for more.
-    if (cart.sendingSucceeded) cart.init().catch(() => undefined);
+    // What has changed needn't wait for more, nor what has failed for its next try.
+    cart.tryAgain();
     // What is refused is known as well.
     await Promise.race([events.next('cart.update.complete'), events.next('cart.lines.error')]);
   }
