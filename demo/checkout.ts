@@ -130,7 +130,10 @@ export function checkoutRoutes(api: Routes, state: State): void {
   api.post(`${V2}/_checkout`, { schema: { params, body: orderRequest } }, (request, reply) => {
     const shopper = loggedIn(state, request, reply);
     if (!shopper) return reply;
-    checkTokens(state, request.body.payments);
+    const { payments, checkoutResponse } = request.body;
+    // The card's page has placed it.
+    if (checkoutResponse) return checkoutResponse;
+    checkTokens(state, payments);
     const { order, status, refusal } = checkOut(state, shopper, request.params.bid, request.body);
     return order ? { id: order.id, isCreditCardLoyalty: false } : reply.code(status!).send(refusal);
   });
@@ -153,7 +156,7 @@ export function checkTokens({ releasedTokens }: State, payments: Request['paymen
   if (payments?.some(({ token }) => releasedTokens.has(token!))) throw malformed('a payment that was released');
 }
 
-interface Outcome {
+export interface Outcome {
   order?: PlacedOrder;
   status?: number;
   refusal?: { error?: string; code?: string; orderId?: number };

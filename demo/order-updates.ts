@@ -1,8 +1,19 @@
 import type { OrderPayment } from '../src/app/payments/types.ts';
 import { loggedIn } from './account.ts';
-import { EBT, EBT_PARTS, chargeCredit, checkTokens, contentOf, paymentFields, slotOf, takeSlot } from './checkout.ts';
+import {
+  type Outcome,
+  EBT,
+  EBT_PARTS,
+  chargeCredit,
+  checkTokens,
+  contentOf,
+  paymentFields,
+  slotOf,
+  takeSlot,
+} from './checkout.ts';
 import { type PlacedOrder, shown } from './data/orders.ts';
-import { type Routes, flag, ids, int, list, maybe, number, orNull, record, text } from './forms.ts';
+import type { Shopper } from './data/users.ts';
+import { type FormOf, type Routes, flag, ids, int, list, maybe, number, orNull, record, text } from './forms.ts';
 import { cents } from './promotions.ts';
 import type { State } from './state.ts';
 
@@ -29,42 +40,49 @@ const update = record({
   isChangeDeliveryTime: maybe(flag),
 });
 
+export type Update = FormOf<typeof update>;
+
+/** Makes of the order what the cart holds, or says why not. */
+export function changeOrder(state: State, shopper: Shopper, body: Update): Outcome & { ebtBalance?: object } {
+  const { orderId, newCartId, newAreaDeliveryTimeId, payments } = body;
+  const refuse = (error: string, status = 400) => ({ refusal: { error, orderId }, status });
+  const order = state.orders.find(({ id, userId }) => id === orderId && userId === shopper.id);
+  const cart = state.carts.get(newCartId);
+  // The answer to the same request was lost.
+  if (order?.cartId === newCartId) return refuse('Already checked out', 409);
+  if (!order || cart?.editOrderId !== orderId) return refuse('Your order can no longer be changed');
+  if (order.statusId !== NEW) return refuse('Your order can no longer be changed', 409);
+  if (newAreaDeliveryTimeId) {
+    const area = state.retailer.branches.flatMap(({ areas }) => areas).find(({ id }) => id === order.branchAreaId)!;
+    const slot = slotOf(state, area, newAreaDeliveryTimeId);
+    if (!slot) return refuse('Time slot unavailable');
+    Object.assign(order, { shippingTimeFrom: slot.from, shippingTimeTo: slot.to });
+    takeSlot(state, order, slot);
+  }
+  const { totalAmount = 0 } = order;
+  // Only a new division of the whole order names them.
+  const { ebtSnapTaxSaved, ebtWeightDeposit } = { ...order, ...body };
+  Object.assign(order, contentOf(state, cart, orderId), { cartId: newCartId, ebtSnapTaxSaved, ebtWeightDeposit });
+  if (payments) order.initialCheckoutCharge = order.totalAmount;
+  const more = order.totalAmount! - totalAmount;
+  chargeCredit(shopper, order, more);
+  const isEbt = chargeEbt(order, (payments ?? []) as OrderPayment[]);
+  chargeMain(order, (payments ?? []) as OrderPayment[], { rest: body.creditCardReminder, more });
+  state.carts.delete(newCartId);
+  return { order, ebtBalance: isEbt ? { fsBalanceUpdated: 120.5, cbBalanceUpdated: 64 } : undefined };
+}
+
 /** Placed orders become what a cart holds, or what the shopper has approved. */
 export function orderUpdateRoutes(api: Routes, state: State): void {
   api.post(
     `${V2}/branches/:bid/users/:uid/_checkoutUpdate`,
     { schema: { params: ids('rid', 'bid', 'uid'), body: update } },
     (request, reply) => {
-      const { orderId, newCartId, newAreaDeliveryTimeId, payments } = request.body;
       const shopper = loggedIn(state, request, reply);
       if (!shopper) return reply;
-      checkTokens(state, payments);
-      const order = state.orders.find(({ id, userId }) => id === orderId && userId === shopper.id);
-      const cart = state.carts.get(newCartId);
-      // The answer to the same request was lost.
-      if (order?.cartId === newCartId) return reply.code(409).send({ error: 'Already checked out', orderId });
-      if (!order || cart?.editOrderId !== orderId) {
-        return reply.code(400).send({ error: 'Your order can no longer be changed' });
-      }
-      if (order.statusId !== NEW) return reply.code(409).send({ error: 'Your order can no longer be changed' });
-      if (newAreaDeliveryTimeId) {
-        const area = state.retailer.branches.flatMap(({ areas }) => areas).find(({ id }) => id === order.branchAreaId)!;
-        const slot = slotOf(state, area, newAreaDeliveryTimeId);
-        if (!slot) return reply.code(400).send({ error: 'Time slot unavailable' });
-        Object.assign(order, { shippingTimeFrom: slot.from, shippingTimeTo: slot.to });
-        takeSlot(state, order, slot);
-      }
-      const { totalAmount = 0 } = order;
-      // Only a new division of the whole order names them.
-      const { ebtSnapTaxSaved, ebtWeightDeposit } = { ...order, ...request.body };
-      Object.assign(order, contentOf(state, cart, orderId), { cartId: newCartId, ebtSnapTaxSaved, ebtWeightDeposit });
-      if (payments) order.initialCheckoutCharge = order.totalAmount;
-      chargeCredit(shopper, order, order.totalAmount! - totalAmount);
-      const isEbt = chargeEbt(order, (payments ?? []) as OrderPayment[]);
-      const more = order.totalAmount! - totalAmount;
-      chargeMain(order, (payments ?? []) as OrderPayment[], { rest: request.body.creditCardReminder, more });
-      state.carts.delete(newCartId);
-      return { id: orderId, ebtBalance: isEbt ? { fsBalanceUpdated: 120.5, cbBalanceUpdated: 64 } : undefined };
+      checkTokens(state, request.body.payments);
+      const { order, status = 400, refusal, ebtBalance } = changeOrder(state, shopper, request.body);
+      return order ? { id: order.id, ebtBalance } : reply.code(status).send(refusal);
     },
   );
 

@@ -3,10 +3,11 @@ import type { FastifyReply } from 'fastify';
 import type { PaymentFinish } from '../src/app/payments/types.ts';
 import { loggedIn } from './account.ts';
 import { cartTotal } from './cart.ts';
-import { type Request as OrderRequest, dueOf } from './checkout.ts';
+import { type Request as OrderRequest, checkOut, dueOf } from './checkout.ts';
 import type { Shopper } from './data/users.ts';
 import { type Routes, anything, flag, ids, int, maybe, number, record, table, text } from './forms.ts';
 import { joinByCreditCard } from './joining.ts';
+import { type Update, changeOrder } from './order-updates.ts';
 import { type PageForm, expired, finishPage, formPage, waitingPage } from './payment-pages.ts';
 import { cents } from './promotions.ts';
 import type { State } from './state.ts';
@@ -53,6 +54,10 @@ const paying = record({
   isPickup: maybe(int),
   deliveryDate: maybe(text),
 });
+
+/** What is to come of a payment on the provider's own page. */
+type Ordered = OrderRequest &
+  Update & { action: 'checkout' | 'checkoutUpdate' | 'finishUserConfirm'; branchId: number };
 
 /** What is asked on the card's page; where the back end leads there, it knows the whole order. */
 interface CardPayment extends Partial<Pick<OrderRequest, 'taxSaved' | 'ebtWeightDeposit'>> {
@@ -176,7 +181,17 @@ export function paymentRoutes(api: Routes, state: State): void {
     (request, reply) => {
       const shopper = loggedIn(state, request, reply);
       if (!shopper) return reply;
-      const visit = payByCard(shopper, request.body as CardPayment);
+      const body = request.body as unknown as CardPayment & Ordered;
+      const visit = payByCard(shopper, body);
+      const { action, branchId } = body;
+      // The back end places or changes the order as soon as the card is charged.
+      if (action !== 'finishUserConfirm') {
+        visit.accept = () => {
+          const { order, refusal } =
+            action === 'checkout' ? checkOut(state, shopper, branchId, body) : changeOrder(state, shopper, body);
+          return order ? { actionResponse: { id: order.id } } : { error: refusal?.error ?? refusal?.code };
+        };
+      }
       return { url: open(request.host, { ...visit, finish: `external_payment_${kindOfWindow()}.finished` }) };
     },
   );
