@@ -136,6 +136,15 @@ describe('a change of screen', () => {
     await shown(left);
   });
 
+  it('goes on under what is said after it began', async () => {
+    const state = TestBed.inject(StateService);
+    const move = state.go('two');
+    open('news');
+    await move;
+    expect(state.current.name).toBe('two');
+    await shown(1);
+  });
+
   it('goes on once when it was announced, but only past one dialog', async () => {
     const state = TestBed.inject(StateService);
     open('below', { multiple: true });

@@ -63,6 +63,8 @@ export class MDesign {
   private readonly stack: Entry[] = [];
   private readonly waiting: Entry[] = [];
   private made?: Entry;
+  /** What was open when a move began. What is said since stays, above the next screen. */
+  private readonly openBefore = new WeakMap<Transition, Entry[]>();
   private ignored = 0;
   private latest: Promise<unknown> = Promise.resolve();
 
@@ -70,7 +72,9 @@ export class MDesign {
     later(() => import('./open-dialog'));
     later(loadAlert);
     later(() => loadTexts(EnLanguage));
-    inject(TransitionService).onStart({}, transition => this.guard(transition), { priority: -10 });
+    const transitions = inject(TransitionService);
+    transitions.onCreate({}, transition => void this.openBefore.set(transition, this.guarding));
+    transitions.onStart({}, transition => this.guard(transition), { priority: -10 });
   }
 
   /** The dialog on top; to a dialog that is being made itself, though another may lie above it by then. */
@@ -204,12 +208,13 @@ export class MDesign {
 
   /** Refuses to leave the screen under an open dialog; one that closes on a tap outside closes instead. */
   private guard(transition: Transition): false | void {
-    if (!this.guarding.length || !this.url.config.html5Mode() || !transition.from().name) return;
+    const before = this.openBefore.get(transition.originalTransition());
+    const guarded = this.guarding.filter(each => before?.includes(each));
+    if (!guarded.length || !this.url.config.html5Mode() || !transition.from().name) return;
     const from = this.state.href(transition.from(), transition.params('from')) ?? '';
     const to = this.state.href(transition.to(), transition.params()) ?? '';
     // A screen that notes what it shows in its address stays.
     if (from === to || (transition.dynamic() && transition.options().location !== true)) return;
-    const guarded = this.guarding;
     const refusing = guarded.slice(this.ignored);
     this.ignored -= guarded.length - refusing.length;
     if (!refusing.length || namesDialog(from) || namesDialog(to)) return;
