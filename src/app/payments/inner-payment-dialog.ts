@@ -19,8 +19,6 @@ import { TypedAs } from '../frame/widgets/typed-as';
             #field="checked"
             name="cardNum"
             typedAs="digits"
-            autocomplete="off"
-            inputmode="numeric"
             enterkeyhint="done"
             [check]="isGiven"
             [(ngModel)]="cardNum"

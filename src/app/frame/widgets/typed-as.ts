@@ -1,4 +1,4 @@
-import { Directive, input } from '@angular/core';
+import { Directive, OnInit, input } from '@angular/core';
 import { DefaultValueAccessor, NG_VALUE_ACCESSOR } from '@angular/forms';
 import { roundCurrency } from '../filters/currency';
 import { digitsIn, numberIn, phoneIn } from '../typed';
@@ -25,8 +25,15 @@ const READERS = {
   providers: [{ provide: NG_VALUE_ACCESSOR, useExisting: TypedAs, multi: true }],
   host: { '(beforeinput)': 'refuseLetters($event)' },
 })
-export class TypedAs extends DefaultValueAccessor {
+export class TypedAs extends DefaultValueAccessor implements OnInit {
   readonly typedAs = input.required<keyof typeof READERS>();
+
+  ngOnInit(): void {
+    if (this.typedAs() !== 'digits') return;
+    this.setProperty('inputMode', 'numeric');
+    // Codes and the numbers of cards are nothing for a browser to remember.
+    this.setProperty('autocomplete', 'off');
+  }
 
   override registerOnChange(changed: (value: unknown) => object): void {
     super.registerOnChange((text: string) => changed(READERS[this.typedAs()](text)));
