@@ -1,6 +1,7 @@
 import { Injectable, inject } from '@angular/core';
 import { Cart } from '../../cart/cart';
 import type { CartMetaData } from '../../cart/types';
+import { deviceStorage } from '../../frame/device-storage';
 import { tryParseJson } from '../../frame/json';
 import { OrderDraft } from '../order-draft';
 import type { TimesDetails } from '../types';
@@ -42,22 +43,18 @@ export class LatestOrder {
     if (!this.sent || this.sent.cartId !== cartId) return;
     this.last = { ...this.sent, orderId };
     this.sent = undefined;
-    try {
-      localStorage.setItem(KEY, JSON.stringify({ ...this.last, timesDetails: undefined, total: undefined }));
-    } catch {
-      // The device is full; the order stands.
-    }
+    deviceStorage.setItem(KEY, JSON.stringify({ ...this.last, timesDetails: undefined, total: undefined }));
   }
 
   /** Nothing of any other order. */
   find(orderId: number): KeptOrder | undefined {
-    const kept = [this.last, tryParseJson<KeptOrder | null>(localStorage.getItem(KEY), null)];
+    const kept = [this.last, tryParseJson<KeptOrder | null>(deviceStorage.getItem(KEY), null)];
     return kept.find(each => each?.orderId === orderId) ?? undefined;
   }
 
   /** It tells the shopper's name, phone and address. */
   forget(): void {
     this.last = this.sent = undefined;
-    localStorage.removeItem(KEY);
+    deviceStorage.removeItem(KEY);
   }
 }

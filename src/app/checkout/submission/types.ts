@@ -2,7 +2,7 @@ import type { Address } from '../../account/types';
 import type { LatLng } from '../../areas/types';
 import type { DeliveryType } from '../../areas/enums';
 import type { ReceiptTypeId, SubstitutePreference } from '../enums';
-import type { InvitePromotion, OrderPayment, PaymentFinish } from '../../payments/types';
+import type { InvitePromotion, OrderPayment } from '../../payments/types';
 import type { MobilePhone } from '../types';
 
 export interface OrderAddress extends Address {
@@ -42,14 +42,10 @@ export interface OrderRequest {
   pickingRetailerId?: number | null;
   pickingRetailerBranchId?: number | null;
   payments: OrderPayment[];
-  /** The order that the card page has placed already. */
-  checkoutResponse?: PaymentFinish['actionResponse'];
   /** JSON text. */
   metaData?: string;
   savePreviousMetaData?: true;
   includeGaCookies?: true;
-  /** Tries that are left after this one. */
-  retries?: number;
 }
 
 export interface PlacedOrder {
