@@ -1,9 +1,15 @@
-import type { UpdateFailure } from './already-placed';
+import type { Failure, RequestError } from '../frame/api/types';
 import type { EbtError } from './ebt-error-dialog';
 
-export type CheckoutFailure = Omit<UpdateFailure, 'response'> & {
-  response?: (UpdateFailure['response'] & Partial<EbtError> & { paymentError?: unknown }) | null;
+/** Why a cart didn't become an order, or the change of one. */
+export type OrderFailure = Partial<Omit<RequestError, 'response'>> & {
+  response?: (Failure & { orderId?: number; paymentError?: unknown } & Partial<EbtError>) | null;
 };
 
+/** The order that a cart has become before, when that is why the request failed. */
+export function alreadyPlaced({ statusCode, response }: OrderFailure): number | undefined {
+  return statusCode === 409 && response?.error === 'Already checked out' ? response.orderId : undefined;
+}
+
 export const isSlotGone = (failure: unknown): boolean =>
-  (failure as CheckoutFailure | undefined)?.response?.code === 'deliveryTimeNotAvailable';
+  (failure as OrderFailure | undefined)?.response?.code === 'deliveryTimeNotAvailable';

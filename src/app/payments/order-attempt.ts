@@ -8,8 +8,7 @@ import { Config } from '../frame/config/config';
 import { MDesign } from '../frame/dialogs/m-design';
 import { ifFree } from '../frame/one-tab';
 import { wait } from '../frame/wait';
-import { alreadyPlaced } from './already-placed';
-import type { CheckoutFailure } from './failures';
+import { type OrderFailure, alreadyPlaced } from './failures';
 import { PageClosed } from './finish-message';
 import { PAYMENT_METHODS } from './methods';
 import { isOrderedOnPage } from './offered-methods';
@@ -65,7 +64,7 @@ export interface Placed<T> {
 
 export type Ending<T> =
   | Placed<T>
-  | { is: 'refused'; failure: CheckoutFailure }
+  | { is: 'refused'; failure: OrderFailure }
   /** It is being looked for, which the shopper knows. They hear of it in the end. */
   | { is: 'unknown' }
   /** The shopper has thought better of it, or has been told why not. */
@@ -150,7 +149,7 @@ export class OrderAttempt {
         const id = await this.search.ask(attempt, attempt.branchId);
         if (id) return this.found(attempt, id);
       } catch (failure) {
-        return { is: 'refused', failure: failure as CheckoutFailure };
+        return { is: 'refused', failure: failure as OrderFailure };
       }
     }
     let placed: PlacedOnPage;
@@ -164,7 +163,7 @@ export class OrderAttempt {
       try {
         placed = await this.pages.open(page);
       } catch (reason) {
-        const id = alreadyPlaced((reason ?? {}) as CheckoutFailure);
+        const id = alreadyPlaced((reason ?? {}) as OrderFailure);
         if (!id) {
           // Who closes the page may have sent the card before.
           if (isOrdering && reason instanceof PageClosed) await wait(TRY_AGAIN_AFTER).then(noteOpen);
@@ -187,7 +186,7 @@ export class OrderAttempt {
       // What a card's page has placed isn't in the cart any more.
       const problem = placed ? undefined : await this.findProblem(purchase);
       if (problem && !(problem === 'unread' && lostAt)) return this.stop(attempt, problem);
-      let failure: CheckoutFailure = {};
+      let failure: OrderFailure = {};
       if (!problem) {
         attempt = this.note(purchase, { sentAt: Date.now() });
         try {
@@ -197,7 +196,7 @@ export class OrderAttempt {
           return { is: 'given up' };
         } catch (error) {
           if (placed) return this.succeed(attempt, placed.id);
-          failure = error as CheckoutFailure;
+          failure = error as OrderFailure;
           if (!isAnswer(failure)) lostAt = Date.now();
         }
       }
@@ -373,7 +372,7 @@ const approvedOf = (payments: OrderPayment[]): OrderPayment[] =>
   payments.filter(({ methodId, token }, at) => token && (methodId === EBT || at === payments.length - 1));
 
 /** The back end has said that it failed, and isn't at it any more. Other outages are told by what stands before it. */
-const isAnswer = ({ statusCode = 0 }: CheckoutFailure): boolean => statusCode === 500 || !isOutage({ statusCode });
+const isAnswer = ({ statusCode = 0 }: OrderFailure): boolean => statusCode === 500 || !isOutage({ statusCode });
 
 /** No order can stand on it any more. */
 const neverSent = (attempt: Attempt): Attempt => ({ ...attempt, sentAt: undefined });

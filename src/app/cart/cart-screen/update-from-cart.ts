@@ -8,7 +8,7 @@ import { Events } from '../../frame/events';
 import { currency, roundCurrency } from '../../frame/filters/currency';
 import { translate } from '../../frame/filters/translate';
 import { insist } from '../../frame/later';
-import type { UpdateFailure } from '../../payments/already-placed';
+import type { OrderFailure } from '../../payments/failures';
 import { closeUpdateDialog, isUpdateDialogOpen } from '../../orders/edit/close-update-dialog';
 import { checkIsPremiumEditOrderToggled } from '../../orders/edit/edit-policy';
 import { type ChangeRequest, OrderChange } from '../../orders/edit/order-change';
@@ -150,7 +150,7 @@ export class UpdateFromCart {
     };
   }
 
-  private async recover(failure: UpdateFailure): Promise<void> {
+  private async recover(failure: OrderFailure): Promise<void> {
     const leave = () => closeUpdateDialog(this.events);
     // After an outage the shopper may try again from the dialog.
     if (failure.response?.error) await leave();

@@ -8,7 +8,7 @@ import { Config } from '../../frame/config/config';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { Events } from '../../frame/events';
 import { staying } from '../../frame/staying';
-import { type CheckoutFailure, isSlotGone } from '../../payments/failures';
+import { type OrderFailure, isSlotGone } from '../../payments/failures';
 import { PAYMENT_METHODS } from '../../payments/methods';
 import { type Ending, OrderAttempt, type Placed } from '../../payments/order-attempt';
 import { PaymentErrors } from '../../payments/payment-errors';
@@ -63,7 +63,7 @@ export class OrderSubmission {
       : await this.submit(total).catch((reason: unknown) => reason);
     steps.isPlacing = false;
     if (failure instanceof Error) console.warn(failure.message);
-    await this.leadOn(failure as CheckoutFailure | undefined).catch(() => undefined);
+    await this.leadOn(failure as OrderFailure | undefined).catch(() => undefined);
   }
 
   /** Answers why there is no order, as far as the shopper is yet to hear of it. */
@@ -116,7 +116,7 @@ export class OrderSubmission {
     this.moveToPickingBranch(id, pickingBranchId);
   }
 
-  private tell(failure: CheckoutFailure): void {
+  private tell(failure: OrderFailure): void {
     const { response } = failure;
     this.dataLayer.pushDebug('analytics debug on mobilePurchaseError', true);
     if (response?.paymentError) void this.errors.showPaymentErrorDialog(response);
@@ -124,7 +124,7 @@ export class OrderSubmission {
   }
 
   /** To where the shopper can mend it. */
-  private async leadOn(failure?: CheckoutFailure): Promise<void> {
+  private async leadOn(failure?: OrderFailure): Promise<void> {
     if (isSlotGone(failure)) return this.offerOtherTimes();
     const { xErrorCode, details } = failure?.response ?? {};
     if (xErrorCode && details) {

@@ -5,7 +5,7 @@ import { tellFailure } from '../../frame/api/tell-failure';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { Events } from '../../frame/events';
 import { translate } from '../../frame/filters/translate';
-import type { UpdateFailure } from '../../payments/already-placed';
+import type { OrderFailure } from '../../payments/failures';
 import { OrderEdit } from './order-edit';
 
 /** What comes of a change that the back end didn't take. */
@@ -20,7 +20,7 @@ export class FailedChange {
    * What is refused stays in edit, so that the shopper can change it, and so does what didn't arrive. After anything else
    * the edit has ended, and `leave` is called before the shopper is told.
    */
-  async recover(failure: UpdateFailure, leave: () => Promise<unknown>): Promise<void> {
+  async recover(failure: OrderFailure, leave: () => Promise<unknown>): Promise<void> {
     const { statusCode, response } = failure;
     // The edit may have ended elsewhere, which the cart finds out.
     if (statusCode === 400) void this.cart.init();
@@ -34,7 +34,7 @@ export class FailedChange {
   }
 
   /** By the central alert. */
-  tell(failure: UpdateFailure): void {
+  tell(failure: OrderFailure): void {
     tellFailure(this.events, failure);
   }
 }

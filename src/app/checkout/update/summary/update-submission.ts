@@ -9,7 +9,7 @@ import { FailedChange } from '../../../orders/edit/failed-change';
 import { OrderEdit } from '../../../orders/edit/order-edit';
 import type { Order } from '../../../orders/types';
 import type { UserConfirmationErrorDialog } from '../../../orders/user-confirmation-error-dialog';
-import type { UpdateFailure } from '../../../payments/already-placed';
+import type { OrderFailure } from '../../../payments/failures';
 import { PAYMENT_METHODS, PAYMENT_TYPES, type PaymentType } from '../../../payments/methods';
 import { mainPayment } from '../../../payments/order-payments';
 import type { Ending } from '../../../payments/order-attempt';
@@ -118,7 +118,7 @@ export class UpdateSubmission {
   }
 
   /** Answers whether the order is still in edit. */
-  private async recover(failure: UpdateFailure): Promise<boolean> {
+  private async recover(failure: OrderFailure): Promise<boolean> {
     let isInEdit = true;
     await this.failed.recover(failure, () => {
       isInEdit = false;
@@ -130,7 +130,7 @@ export class UpdateSubmission {
   private async askAgain(reason: unknown): Promise<void> {
     const load = () =>
       import('../../../orders/user-confirmation-error-dialog').then(m => m.UserConfirmationErrorDialog);
-    const inputs = { errorMessage: (reason as UpdateFailure).response?.error };
+    const inputs = { errorMessage: (reason as OrderFailure).response?.error };
     const options = { load, inputs, focusOnOpen: false, clickOutsideToClose: false };
     const isWanted = await this.design.dialog<UserConfirmationErrorDialog, boolean>(options).catch(() => false);
     if (isWanted) await this.submit();
