@@ -126,6 +126,12 @@ export class Cart {
   readonly getLines = () => this.held.getLines();
   readonly getProduct = (product: Product) => this.held.getProduct(product);
   readonly getProducts = (items?: (Product | { product: Product })[]) => this.held.getProducts(items);
+  /** For products that a screen begins to show: also finds what there is in place of those that are out of stock. */
+  readonly showProducts = (items: (Product | { product: Product })[]) => {
+    const products = this.getProducts(items);
+    void this.replacements.injectSuggestionsForProducts(products);
+    return products;
+  };
   readonly validateMinimumCost = (minimum: unknown, withoutPromotionProducts?: boolean) =>
     this.held.validateMinimumCost(minimum, withoutPromotionProducts);
 

@@ -3,7 +3,6 @@ import { Component, DestroyRef, DoCheck, OnInit, inject, input, viewChild } from
 import { DataLayer } from '../../analytics/data-layer';
 import { EVENTS } from '../../analytics/enums';
 import { Cart } from '../../cart/cart';
-import { Replacements } from '../../cart/replacements';
 import type { Product } from '../../product/product';
 import { FILTERS } from '../../frame/filters/filters';
 import { name } from '../../frame/filters/name';
@@ -50,7 +49,6 @@ export class HomeBlock implements OnInit, DoCheck {
   private readonly destroyed = inject(DestroyRef);
   private readonly permanent = inject(PermanentFilters);
   private readonly service = inject(Products);
-  private readonly replacements = inject(Replacements);
   private readonly finder = inject(HomeItems);
 
   readonly component = input.required<HomePageComponent>();
@@ -131,9 +129,8 @@ export class HomeBlock implements OnInit, DoCheck {
     try {
       const { items, total } = this.pages.take?.() ?? (await this.pages.get(this.items.length));
       const products = items.flatMap(({ product }) => product ?? []);
-      this.cart.getProducts(products);
+      this.cart.showProducts(products);
       setProductIndexPosition(products);
-      void this.replacements.injectSuggestionsForProducts(products);
       this.products.push(...products);
       this.items.push(...items);
       // An answer without items would be asked for without end.

@@ -1,6 +1,5 @@
 import { TestBed } from '@angular/core/testing';
 import { Cart } from '../../cart/cart';
-import { Replacements } from '../../cart/replacements';
 import { product } from '../../../testing/cart';
 import { Events } from '../../frame/events';
 import { isProduct } from '../../product/bumper';
@@ -30,9 +29,8 @@ function setUp(kept?: unknown) {
   TestBed.configureTestingModule({
     providers: [
       { provide: Bumpers, useValue: { handleProductsBumpers: () => undefined } },
-      { provide: Cart, useValue: { getProducts: (products: unknown[]) => products } },
+      { provide: Cart, useValue: { showProducts: (products: unknown[]) => products } },
       { provide: Places, useValue: places },
-      { provide: Replacements, useValue: { injectSuggestionsForProducts: () => undefined } },
     ],
   });
   const pages = TestBed.runInInjectionContext(

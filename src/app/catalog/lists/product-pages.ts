@@ -1,5 +1,4 @@
 import { inject } from '@angular/core';
-import { Replacements } from '../../cart/replacements';
 import type { Product } from '../../product/product';
 import { ListEntry, isProduct } from '../../product/bumper';
 import { Bumpers } from './bumpers';
@@ -10,16 +9,14 @@ import type { ProductPage } from './search-params';
 /** The products of a screen, with the bumpers between them. */
 export class ProductPages extends ListPages<ListEntry, ProductPage> {
   private readonly bumpers = inject(Bumpers);
-  private readonly replacements = inject(Replacements);
 
   protected add({ products }: ProductPage): number {
-    const page: ListEntry[] = this.cart.getProducts(products);
+    const page: ListEntry[] = this.cart.showProducts(products);
     setProductIndexPosition(products);
     const link = linker(this.items, this.received);
     products.forEach(link);
     this.bumpers.handleProductsBumpers(this.items, page);
     this.items.push(...page);
-    void this.replacements.injectSuggestionsForProducts(products);
     return products.length;
   }
 }

@@ -4,7 +4,6 @@ import { DataLayer } from '../../analytics/data-layer';
 import { EVENTS } from '../../analytics/enums';
 import { Cart } from '../../cart/cart';
 import { QvLineQuantity } from '../../cart/line-quantity/line-quantity';
-import { Replacements } from '../../cart/replacements';
 import type { Product, ProductImage, ProductPropertyValue } from '../../product/product';
 import type { CartLine } from '../../cart/types';
 import { QvUnitWeight } from '../../cart/unit-weight/unit-weight';
@@ -85,7 +84,6 @@ export class ProductPage implements OnInit {
   private readonly products = inject(Products);
   private readonly similarProducts = inject(SimilarProductsFinder);
   private readonly tree = inject(Tree);
-  private readonly replacements = inject(Replacements);
   protected readonly config = inject(Config);
 
   readonly product = input.required<Product>();
@@ -126,12 +124,11 @@ export class ProductPage implements OnInit {
     const { branch, productTagsData = [] } = product;
     // What costs the same by the case is sold by the case only, also to who comes by a link.
     this.products.productsEditContext([product]).isTwoModes(product);
-    this.cart.getProduct(product);
+    this.cart.showProducts([product]);
     const choose = () => (this.selectedPropertyValueId ??= this.valueInCart);
     choose();
     // After a reload the cart may come later than the page.
     this.events.on('cart.lines.add', choose, this.destroyed);
-    void this.replacements.injectSuggestionsForProducts([product]);
 
     this.images = sortedPictures(product);
     this.has360Image = this.images.some(({ typeId }) => typeId === IMAGE_TYPES.IMAGE360);

@@ -1,6 +1,5 @@
 import { Injectable, inject } from '@angular/core';
 import { Cart } from '../../cart/cart';
-import { Replacements } from '../../cart/replacements';
 import type { Product } from '../../product/product';
 import { Api } from '../../frame/api/api';
 import { Config } from '../../frame/config/config';
@@ -23,12 +22,10 @@ export class SimilarProductsFinder {
   private readonly cart = inject(Cart);
   private readonly config = inject(Config);
   private readonly offers = inject(Offers);
-  private readonly replacements = inject(Replacements);
 
   async find(product: Product): Promise<SimilarProducts> {
     const found = await this.ask(product);
-    this.cart.getProducts(found.products);
-    void this.replacements.injectSuggestionsForProducts(found.products);
+    this.cart.showProducts(found.products);
     return found;
   }
 

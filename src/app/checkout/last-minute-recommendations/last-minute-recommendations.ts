@@ -1,6 +1,5 @@
 import { Component, ElementRef, OnInit, inject, input } from '@angular/core';
 import { ChosenArea } from '../../areas/chosen-area';
-import { Replacements } from '../../cart/replacements';
 import { fullName } from '../../account/full-name';
 import { User } from '../../account/user';
 import { DELIVERY_TYPES } from '../../areas/enums';
@@ -74,7 +73,6 @@ export class LastMinuteRecommendationsCtrl implements OnInit {
   protected readonly design = inject(MDesign);
   private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
   private readonly loyalty = inject(Loyalty);
-  private readonly replacements = inject(Replacements);
   private readonly user = inject(User);
   readonly recommendations = input.required<Recommendations>();
 
@@ -182,9 +180,7 @@ export class LastMinuteRecommendationsCtrl implements OnInit {
     else {
       section.products = items as Product[];
       for (const product of section.products) this.setSoldBy(product);
-      // With the lines of those that are in the cart already.
-      this.cart.getProducts(section.products);
-      void this.replacements.injectSuggestionsForProducts(section.products);
+      this.cart.showProducts(section.products);
     }
     return section;
   }

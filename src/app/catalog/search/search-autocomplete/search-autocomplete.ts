@@ -15,7 +15,6 @@ import {
 import { StateService, Transition, TransitionService } from '@uirouter/angular';
 import { Session } from '../../../account/session';
 import { Cart } from '../../../cart/cart';
-import { Replacements } from '../../../cart/replacements';
 import type { Named, Product } from '../../../product/product';
 import { Api } from '../../../frame/api/api';
 import { Config } from '../../../frame/config/config';
@@ -87,7 +86,6 @@ export class QvSearchAutocomplete implements OnChanges, OnInit, DoCheck {
   private readonly service = inject(Products);
   private readonly state = inject(StateService);
   private readonly transitions = inject(TransitionService);
-  private readonly replacements = inject(Replacements);
   private readonly session = inject(Session);
   private readonly zone = inject(NgZone);
 
@@ -265,11 +263,10 @@ export class QvSearchAutocomplete implements OnChanges, OnInit, DoCheck {
     this.answer = answer;
     this.isSearchResult = this.query().length >= SHORTEST;
     const { products, items = [] } = answer.suggestions?.suggestProducts ?? {};
-    this.products = this.cart.getProducts(products ?? items);
+    this.products = this.cart.showProducts(products ?? items);
     const context = { searchTerm: query, resultsCount: this.products.length };
     for (const product of this.products) product.itemsData = context;
     this.productsContext = this.service.productsEditContext(this.products);
-    void this.replacements.injectSuggestionsForProducts(this.products);
     setLiveAlert('Found X results for your search', this.products.length);
   }
 }
