@@ -54,7 +54,6 @@ export class InnerPaymentDialog {
 
   protected async getCardDetails(form: NgForm, event: Event): Promise<void> {
     if (form.invalid) return focusFirstProblem(event.target as HTMLElement);
-    if (this.inProgress) return;
     this.inProgress = true;
     const balance = await this.getGiftCardBalance()(this.cardNum).catch(error => ({ error }));
     this.design.hide(balance, this.own);

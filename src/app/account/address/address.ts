@@ -91,7 +91,7 @@ export class AccountAddress implements OnInit {
   }
 
   protected async saveAddress(): Promise<void> {
-    if (this.isSaving || !this.isChanged) return;
+    if (!this.isChanged) return;
     this.isSaving = true;
     try {
       if (!(await this.isRight()) || !(await this.isFound())) return;

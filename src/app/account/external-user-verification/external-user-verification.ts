@@ -33,7 +33,6 @@ export class ExternalUserVerificationCtrl {
   protected readonly close = () => void this.urlDialogs.backClose();
 
   protected async submit(code: string, email: string, field: HTMLElement): Promise<void> {
-    if (this.isSending) return;
     this.phoneError = '';
     if (isAnyPhone(this.phone)) this.phoneError = 'Invalid phone number';
     else {

@@ -68,7 +68,6 @@ export class ForgottenPasswordCtrl {
   protected async sendEmail(form: NgForm, element: HTMLFormElement): Promise<void> {
     this.captchaIsInvalid = !!form.controls['captcha']?.hasError('required');
     if (form.invalid) return focusFirstProblem(element);
-    if (this.isSending) return;
     const { email } = this;
     this.isSending = true;
     this.session.emailForReActivation = email;
@@ -87,7 +86,6 @@ export class ForgottenPasswordCtrl {
 
   protected async resetPassword(form: NgForm, element: HTMLFormElement): Promise<void> {
     if (form.invalid) return focusFirstProblem(element);
-    if (this.isSending) return;
     const { email } = this;
     const resetCode = this.resetCode.trim();
     const { password } = this.chosen;

@@ -53,7 +53,6 @@ export class PaymentMethods {
   }
 
   protected async addCreditCard(): Promise<void> {
-    if (this.isAdding) return;
     this.isAdding = true;
     try {
       await (await this.storedCards()).addCreditCard();

@@ -28,7 +28,7 @@ export class PolicyApproval {
 
   protected async submit(): Promise<void> {
     this.showError = !this.policyApproval;
-    if (this.showError || this.isSending) return;
+    if (this.showError) return;
     this.isSending = true;
     try {
       const url = `/retailers/:rid/users/${this.userId()}`;

@@ -74,7 +74,6 @@ export class ShippingTerms {
     this.problem = unticked ? 'All conditions must be marked in order to complete the order' : '';
     this.isTried = true;
     if (unticked) return unticked.nativeElement.focus();
-    if (this.isSending) return;
     const labels = [title, description, ...conditions].flatMap(term => term?.id ?? []);
     const params = { cartId: this.cart.serverCartId ?? 0, languageId: this.config.language.id, labels };
     this.isSending = true;

@@ -51,7 +51,6 @@ export class ExternalCartCtrl {
   }
 
   protected async addAllIngredientsToCart(): Promise<void> {
-    if (this.isAdding) return;
     this.isAdding = true;
     const lines = this.externalCartLines().cartLines.map(({ product, quantity }) => ({
       product,

@@ -48,7 +48,6 @@ export class NewShoppingListDialog {
 
   protected async save(form: NgForm, event: Event): Promise<void> {
     if (form.invalid) return focusFirstProblem(event.target as HTMLElement);
-    if (this.inProgress) return;
     this.inProgress = true;
     try {
       await this.create()(this.newListName.trim(), this.isAdd);

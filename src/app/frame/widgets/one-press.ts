@@ -1,9 +1,9 @@
 import { ApplicationRef, NgZone, inject } from '@angular/core';
 
 /**
- * A button that works takes no second press. It says so by `aria-busy` or `disabled`, but only from the next frame on,
- * and a busy device hears both taps of a double tap before that; keys heed no `aria-busy` at all. Nor does Enter submit a
- * form whose button is to be enabled by what was typed just before.
+ * A button that says by `aria-busy` that it works takes no second press, nor does its form another Enter: whoever does the
+ * work needn't see to that. It says so only from the next frame on, and a busy device hears both taps of a double tap before
+ * that. Nor does Enter submit a form whose button is to be enabled by what was typed just before.
  */
 export function takeOnePress(): void {
   const [app, zone] = [inject(ApplicationRef), inject(NgZone)];
@@ -11,12 +11,10 @@ export function takeOnePress(): void {
   const catchUp = () => zone.run(() => app.tick());
   const check = (event: Event) => {
     const button = (event.target as Element).closest('.button');
-    if (button && button === last) {
-      catchUp();
-      if (button.matches('[aria-busy=true], :disabled')) {
-        event.preventDefault();
-        event.stopPropagation();
-      }
+    if (button && button === last) catchUp();
+    if (button?.matches('[aria-busy=true], :disabled')) {
+      event.preventDefault();
+      event.stopPropagation();
     }
     last = button;
   };

@@ -282,7 +282,6 @@ export class LoyaltyClubCtrl implements OnInit {
   }
 
   protected async renew(): Promise<void> {
-    if (this.inProgress) return;
     this.inProgress = true;
     // A failure has been told.
     await this.expiry.renew(this.userLoyaltyClub!, this.loyaltyClubDriver!).catch(() => undefined);
@@ -290,7 +289,6 @@ export class LoyaltyClubCtrl implements OnInit {
   }
 
   protected async connectMembership({ valid, controls }: NgForm): Promise<void> {
-    if (this.inProgress) return;
     const driver = this.loyaltyClubDriver!;
     this.inProgress = true;
     try {

@@ -178,7 +178,6 @@ export class ExtendedLoyaltyClubCtrl implements OnInit {
   };
 
   protected async next(form: NgForm, element: HTMLElement, level: Level): Promise<void> {
-    if (this.isSending) return;
     this.captchaIsInvalid = !!form.controls['captcha']?.hasError('required');
     if (form.invalid) return focusFirstProblem(element);
     this.registrationLevel = level;

@@ -33,7 +33,6 @@ export class CancelOrder {
   protected readonly total = expectedTotal;
 
   protected async cancelOrder(): Promise<void> {
-    if (this.inProgress) return;
     this.inProgress = true;
     try {
       await this.cancel()();

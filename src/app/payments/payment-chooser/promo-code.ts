@@ -73,7 +73,7 @@ export class PromoCode {
 
   protected async addPromoCode(): Promise<void> {
     const promoCode = this.promoCode.trim();
-    if (!promoCode || this.isAsking) return;
+    if (!promoCode) return;
     this.isAsking = true;
     this.promoCodeErr = undefined;
     try {

@@ -113,7 +113,7 @@ export class ContactUsCtrl {
       return void this.chooseArea.show()?.catch(() => undefined);
     }
     this.captchaIsInvalid = !!form.controls['captcha']?.hasError('required');
-    if (!form.valid || this.inProgress) return;
+    if (!form.valid) return;
     this.inProgress = true;
     const { email, fullName, phone, message } = this.details;
     const data = {

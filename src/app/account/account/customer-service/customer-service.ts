@@ -83,7 +83,6 @@ export class CustomerService implements OnInit {
     if (!this.chosen.getBranchArea()) return void this.areas.show()?.catch(() => undefined);
     const message = this.contactUs.trim();
     if (!message) return this.design.alert({ content: 'Please add new request', buttonText: 'Close' });
-    if (this.isSending) return;
     this.isSending = true;
     const { id: userId, email = '', phones } = this.user();
     const name = fullName(this.user());

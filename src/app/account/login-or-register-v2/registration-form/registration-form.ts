@@ -48,7 +48,6 @@ export class RegistrationForm {
   protected captchaIsInvalid = false;
 
   protected submit(form: NgForm, element: HTMLElement): void {
-    if (this.isSending()) return;
     this.captchaIsInvalid = !!form.controls['captcha']?.hasError('required');
     if (form.invalid) return focusFirstProblem(element);
     this.send.emit();

@@ -80,7 +80,6 @@ export class RegisterForm implements OnInit {
   }
 
   protected submit(form: NgForm, element: HTMLFormElement): void {
-    if (this.isSending()) return;
     this.captchaIsInvalid = !!form.controls['captcha']?.hasError('required');
     if (form.invalid) {
       this.showHubPolicy = false;

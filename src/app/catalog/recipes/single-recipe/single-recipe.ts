@@ -79,7 +79,6 @@ export class SingleRecipeCtrl implements OnInit {
   }
 
   protected async saveRecipe(): Promise<void> {
-    if (this.isSaving) return;
     this.isSaving = true;
     const isSaved = await this.paper.save(this.recipe()).then(
       () => true,

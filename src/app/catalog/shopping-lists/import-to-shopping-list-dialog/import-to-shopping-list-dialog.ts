@@ -43,7 +43,6 @@ export class ImportToShoppingListDialog implements OnInit {
 
   protected async save(form: NgForm, event: Event): Promise<void> {
     if (form.invalid) return focusFirstProblem(event.target as HTMLElement);
-    if (this.inProgress) return;
     this.inProgress = true;
     try {
       await this.add()(this.isCreateNewList ? await this.newList() : this.chosenList!);

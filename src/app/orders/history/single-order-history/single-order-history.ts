@@ -107,7 +107,6 @@ export class SingleOrderHistoryCtrl implements OnInit {
   }
 
   protected async editOrder(): Promise<void> {
-    if (this.isAsking) return;
     const order = this.order!;
     this.isAsking = true;
     const mayEdit = await this.check.mayEdit(order, this.staying);
@@ -116,7 +115,6 @@ export class SingleOrderHistoryCtrl implements OnInit {
   }
 
   protected async importOrderToShoppingList(): Promise<void> {
-    if (this.isImporting) return;
     this.isImporting = true;
     await this.importLines();
     this.isImporting = false;

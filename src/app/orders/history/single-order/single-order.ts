@@ -117,7 +117,6 @@ export class SingleOrderItemCtrl implements OnInit {
 
   protected async importOrderToCart(): Promise<void> {
     const { selected: lines } = this;
-    if (this.isImporting) return;
     if (!lines.length) return this.design.alert('No products were selected');
     const show = (item: ListItem) => {
       const [line] = [...this.items].find(([, each]) => each === item)!;

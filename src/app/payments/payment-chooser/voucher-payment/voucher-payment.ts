@@ -93,7 +93,6 @@ export class VoucherPayment {
   }
 
   protected async addTavPlusCard(): Promise<void> {
-    if (this.isAdding) return;
     this.isAdding = true;
     const voucher = await this.payments
       .addGiftCard(this.methodId())
