@@ -186,7 +186,7 @@ test('who goes elsewhere while the usual products are being added isn’t led to
     history.back();
   });
   await expect.poll(() => cart(demo)).toHaveLength(1);
-  // Longer than a double tap is waited for.
+  // By then the cart would have opened.
   await page.waitForTimeout(1000);
   await expect(page).toHaveURL(`${demo.url}/`);
 });

@@ -1,13 +1,11 @@
 import { DestroyRef, Injectable, inject } from '@angular/core';
 import { StateService } from '@uirouter/angular';
+import { stopSecondTap } from '../frame/dialogs/second-tap';
 import { amountAs } from '../product/sale-unit';
 import { AgeCheck } from './age-check';
 import { Cart } from './cart';
 import { keyByLine } from './line';
 import type { NewLine } from './types';
-import { wait } from '../frame/wait';
-
-const DOUBLE_TAP_MS = 500;
 
 /** Puts many lines into the cart at once: those of a list, of an order or of another site. */
 @Injectable({ providedIn: 'root' })
@@ -22,8 +20,8 @@ export class LinesImport {
     if (this.cart.checkHeavyLimitBeforeAddLines(wanted)) return false;
     this.cart.bringFee();
     // A double tap wants it once.
-    const rest = wait(DOUBLE_TAP_MS);
-    await Promise.all([this.cart.addLines(wanted, { source, skipActiveProductsValidation }), rest]);
+    stopSecondTap();
+    await this.cart.addLines(wanted, { source, skipActiveProductsValidation });
     await this.ageCheck.answered;
     return true;
   }

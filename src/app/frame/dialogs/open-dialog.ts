@@ -42,11 +42,10 @@ export function openDialog(
   // The browser may paint before Angular next looks at everything, and would show it half filled in.
   ref.componentRef!.changeDetectorRef.detectChanges();
   if (options.clickOutsideToClose ?? true) {
-    // By the click the field has lost the focus.
+    // A tap that only puts a phone's keyboard away. By the click the field has lost the focus.
     let isTyping = false;
     ref.overlayRef.backdropElement!.addEventListener('mousedown', () => (isTyping = hasText(document.activeElement)));
-    // The second of two quick taps on what opened the dialog lands here, and one that only puts a phone's keyboard away.
-    ref.backdropClick.subscribe(({ detail }) => detail > 1 || isTyping || cancel());
+    ref.backdropClick.subscribe(() => isTyping || cancel());
   }
   const { CloseWatcher } = window as { CloseWatcher?: new () => CloseRequests };
   let requests: CloseRequests | undefined;
