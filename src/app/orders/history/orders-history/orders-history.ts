@@ -53,25 +53,9 @@ export class OrdersHistoryCtrl implements OnInit {
 
   constructor() {
     const [destroyRef, events] = [inject(DestroyRef), inject(Events)];
-    const find = (id: number) => this.pages.items.find(order => order.id === id);
-    events.on(
-      'orders.cancelOrder',
-      ({ id }) => {
-        const order = find(id);
-        if (order) order.statusId = ORDER_STATUSES.CANCELLED;
-      },
-      destroyRef,
-    );
-    events.on(
-      'order.update.timeslot.refresh',
-      ({ order }) => {
-        const listed = order && find(order.id);
-        if (!listed) return;
-        const { shippingTimeFrom, shippingTimeFromDisplay, shippingTimeTo, totalAmount } = order;
-        Object.assign(listed, { shippingTimeFrom, shippingTimeFromDisplay, shippingTimeTo, totalAmount });
-      },
-      destroyRef,
-    );
+    const refresh = () => void this.pages.refresh();
+    events.on('orders.cancelOrder', refresh, destroyRef);
+    events.on('order.update.timeslot.refresh', refresh, destroyRef);
   }
 
   ngOnInit(): void {

@@ -60,14 +60,9 @@ export class SingleOrderHistoryCtrl implements OnInit {
 
   constructor() {
     const [destroyRef, events] = [inject(DestroyRef), inject(Events)];
-    events.on(
-      'orders.cancelOrder',
-      ({ id }) => {
-        if (this.order?.id === id) this.order.statusId = ORDER_STATUSES.CANCELLED;
-      },
-      destroyRef,
-    );
-    events.on('order.update.timeslot.refresh', () => void this.load(), destroyRef);
+    const refresh = () => void this.load();
+    events.on('orders.cancelOrder', refresh, destroyRef);
+    events.on('order.update.timeslot.refresh', refresh, destroyRef);
   }
 
   ngOnInit(): void {
