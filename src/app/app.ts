@@ -1,6 +1,6 @@
 import { NgTemplateOutlet } from '@angular/common';
 import { Component, DoCheck, afterNextRender, inject, signal } from '@angular/core';
-import { TransitionService, UIRouterGlobals, UIView } from '@uirouter/angular';
+import { UIRouterGlobals, UIView } from '@uirouter/angular';
 import { Retailer } from './frame/config/retailer';
 import { AppFooter } from './bars/footer/footer';
 import { InstallApp } from './bars/footer/install-app';
@@ -10,6 +10,7 @@ import { headStart } from './frame/head-start';
 import { Navigation } from './frame/navigation';
 import { painted } from './frame/painted';
 import { Root } from './frame/root';
+import { Destination } from './frame/routing/destination';
 import { SideMenu } from './bars/side-menu/side-menu';
 import { uncover } from './start/uncover';
 import { Unreachable } from './start/unreachable';
@@ -36,11 +37,7 @@ export class App implements DoCheck {
     const wide = matchMedia('(width >= 1000px)');
     this.root.isWide = wide.matches;
     wide.addEventListener('change', () => (this.root.isWide = wide.matches));
-    const transitions = inject(TransitionService);
-    const shown = new Promise<void>(resolve => {
-      if (this.globals.current.name) resolve();
-      else transitions.onSuccess({}, () => resolve(), { invokeLimit: 1 });
-    });
+    const shown = this.globals.current.name ? Promise.resolve() : inject(Destination).arrival();
     afterNextRender(() => void this.takePlace(shown));
   }
 

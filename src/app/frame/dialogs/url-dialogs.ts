@@ -3,6 +3,7 @@ import { TargetState, Transition, UIRouter } from '@uirouter/angular';
 import { AppEvents, Events } from '../events';
 import { headStart } from '../head-start';
 import { Address } from '../routing/address';
+import { Destination } from '../routing/destination';
 import { MDesign } from './m-design';
 import { wait } from '../wait';
 
@@ -73,6 +74,7 @@ const byAddress = (transition: Transition) => transition.originalTransition().op
 export class QvDialogUrlManager {
   private readonly address = inject(Address);
   private readonly design = inject(MDesign);
+  private readonly destination = inject(Destination);
   private readonly dialogs = inject(URL_DIALOG, { optional: true }) ?? [];
   private readonly events = inject(Events);
   private readonly injector = inject(Injector);
@@ -99,7 +101,7 @@ export class QvDialogUrlManager {
 
   /** Opens the dialog that the parameters name; answers its result. */
   async setDialogParams(params: Record<string, string | number | boolean | null | undefined>): Promise<unknown> {
-    if (!this.router.globals.current.name) await this.nextScreen();
+    if (!this.router.globals.current.name) await this.destination.arrival();
     await this.router.stateService.go('.', { ...this.withoutDialogs(), ...params });
     const { param, result } = this.open ?? {};
     if (!param || String(params[param.paramName]) !== param.paramValue) throw new Error("Didn't open");
@@ -122,7 +124,7 @@ export class QvDialogUrlManager {
     const { position, dialogPosition } = this.address.entry;
     if (!dialogPosition) return void (await this.router.stateService.go('.', rest));
     this.address.historyGo(dialogPosition - position - 1);
-    await Promise.race([this.nextScreen(), wait(500)]);
+    await Promise.race([this.destination.arrival(), wait(500)]);
   }
 
   /** What takes the dialogs out of the address that it names now. */
@@ -130,12 +132,6 @@ export class QvDialogUrlManager {
     const { params } = this.router.globals;
     const open = this.dialogs.filter(({ queryParams }) => queryParams.some(name => params[name] != null));
     return without(open.flatMap(paramsOf));
-  }
-
-  private nextScreen(): Promise<void> {
-    return new Promise(resolve => {
-      this.router.transitionService.onSuccess({}, () => resolve(), { invokeLimit: 1, priority: -30 });
-    });
   }
 
   private named(transition: Transition): Match[] {
