@@ -93,7 +93,7 @@ function voucher({ paymentMethod, tavPlusCard }: PaymentDetails): OrderPayment[]
 
 /** What pays all that the others leave over. */
 export function mainPayment(details: PaymentDetails, isRememberCardsMode: boolean): OrderPayment {
-  const { creditCard: card, paypalAccount, paymentToken, paymentsNumber } = details;
+  const { creditCard: card, paypalAccount, paymentToken, authNum, paymentsNumber } = details;
   const chosen = ID_BY_NAME[details.paymentMethod!];
   const methodId = PAID_BY_CARD.includes(chosen) ? IDS.CREDIT_CARD : chosen;
   const main: OrderPayment = { methodId, paymentsNumber, isMain: true };
@@ -113,6 +113,8 @@ export function mainPayment(details: PaymentDetails, isRememberCardsMode: boolea
     else main.billingAgreement = paypalAccount?.billingAgreement ?? null;
   } else if (methodId === IDS.ORGANIZATION) {
     main.token = paymentToken;
+  } else if (methodId === IDS.I_CREDIT_MASTER_PASS && paymentToken) {
+    Object.assign(main, { token: paymentToken, authNum });
   }
   return main;
 }

@@ -103,6 +103,7 @@ export interface PaymentDetails {
   paypalPayerId?: string;
   /** What a payment page answered, or an organisation's order confirmation number. */
   paymentToken?: string;
+  authNum?: string;
 
   /** By method id. */
   giftCards?: Record<string, GiftCardRedemption>;

@@ -54,11 +54,11 @@ function paymentOf({ payments = [], payment, invitePromotion }: Options): Paymen
   // The main one is the last of several.
   const main = payments.find(({ isMain }) => isMain) ?? payments[0] ?? payment;
   if (!main) return {};
-  const { methodId, paymentsNumber, cvv, creditCardId, isLoyalty, billingAgreement, token } = main;
+  const { methodId, paymentsNumber, cvv, authNum, creditCardId, isLoyalty, billingAgreement, token } = main;
   const paymentMethod = PAYMENT_METHODS.NAME_BY_ID[methodId];
   const isStoreCredit = paymentMethod === PAYMENT_METHODS.NAMES.STORE_CREDIT;
   const details: PaymentDetails = {
-    ...{ paymentMethod, paymentsNumber, cvv, invitePromotion },
+    ...{ paymentMethod, paymentsNumber, cvv, authNum, invitePromotion },
     ...(creditCardId && { creditCard: { id: creditCardId, isLoyalty, lastFourDigits: '' } }),
     ...(billingAgreement && { paypalAccount: { id: 0, email: '', billingAgreement } }),
     ...(token && { [isStoreCredit ? 'storeCredit' : 'paymentToken']: token }),
