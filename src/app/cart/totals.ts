@@ -49,12 +49,11 @@ const zeros: Totals = {
 };
 
 /** The totals before they are known. */
-export const emptyTotals = (crossProductTagTypes?: TagTypes): CartTotals => ({
+export const emptyTotals = (): CartTotals => ({
   ...zeros,
   deliveryCost: { ...zeros },
   serviceFee: { ...zeros },
   calculating: true,
-  crossProductTagTypes,
 });
 
 /** Adds up the lines in their order, which decides the roundings, and writes on each what it is charged at. */

@@ -166,7 +166,7 @@ export class LoginOrRegisterCtrlV2 implements OnInit {
         });
         this.captcha.formSubmitSuccess({});
         if (settings.isNeedJoinClub) this.complete({ type: SITE_USER_BUT_NOT_LOYALTY_MEMBER, settings });
-        else await this.leave('You have logged in successfully');
+        else await this.leave();
       } catch {
         // Who is in has logged in, whatever failed afterwards.
         if (!this.session.getUserLoginData()) this.dataLayer.push(EVENTS.ERROR_LOGIN, { data: { email } });
@@ -177,7 +177,7 @@ export class LoginOrRegisterCtrlV2 implements OnInit {
 
   protected async loggedInByCode(): Promise<void> {
     this.dataLayer.push(EVENTS.LOGIN);
-    await this.leave('You have logged in successfully');
+    await this.leave();
   }
 
   /** Asks for what the shop or the club still wants to know. */
@@ -247,8 +247,8 @@ export class LoginOrRegisterCtrlV2 implements OnInit {
     });
   }
 
-  private async leave(message: string): Promise<void> {
-    setTimeout(() => setLiveAlert(message), 500);
+  private async leave(): Promise<void> {
+    setTimeout(() => setLiveAlert('You have logged in successfully'), 500);
     await this.goOn();
   }
 
