@@ -10,13 +10,11 @@ const { PAYPAL } = PAYMENT_METHODS.NAMES;
 export const isConsentGiven = ({ paymentMethod, paymentToken, paypalPayerId, paypalAccount }: PaymentDetails = {}) =>
   paymentMethod === PAYPAL && !!paymentToken && !!paypalPayerId && paypalAccount?.payerId === paypalPayerId;
 
-/** It has gone: who wants to pay that way gives another. */
-export const withoutConsent = (details?: PaymentDetails): PaymentDetails => ({
-  ...details,
-  paymentToken: undefined,
-  paypalPayerId: undefined,
-  paypalAccount: undefined,
-});
+/** The order has been sent: who wants to pay that way again gives another. */
+export const withoutConsent = (details?: PaymentDetails): PaymentDetails | undefined =>
+  isConsentGiven(details)
+    ? { ...details, paymentToken: undefined, paypalPayerId: undefined, paypalAccount: undefined }
+    : details;
 
 export const isConsentMissing = ({ paymentMethod, paypalAccount }: PaymentDetails = {}): boolean =>
   paymentMethod === PAYPAL && !paypalAccount;

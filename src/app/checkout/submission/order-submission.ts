@@ -13,7 +13,7 @@ import { PAYMENT_METHODS } from '../../payments/methods';
 import { type Ending, OrderAttempt, type Placed } from '../../payments/order-attempt';
 import { PaymentErrors } from '../../payments/payment-errors';
 import { type Approval, PaymentPages } from '../../payments/payment-pages';
-import { isConsentGiven, isConsentMissing, withoutConsent } from '../../payments/paypal-consent';
+import { isConsentMissing, withoutConsent } from '../../payments/paypal-consent';
 import { WaitingWindow } from '../../payments/waiting-window';
 import { OrderDraft } from '../order-draft';
 import { CheckoutDelivery } from '../process/delivery';
@@ -100,9 +100,7 @@ export class OrderSubmission {
         return this.api.request({ method: 'POST', url, data }, { hideError: true, ownLoading: true });
       },
     });
-    if (isSent && ending.is !== 'placed' && isConsentGiven(draft.paymentDetails)) {
-      draft.paymentDetails = withoutConsent(draft.paymentDetails);
-    }
+    if (isSent && ending.is !== 'placed') draft.paymentDetails = withoutConsent(draft.paymentDetails);
     return ending;
   }
 

@@ -14,7 +14,7 @@ import { PAYMENT_METHODS, PAYMENT_TYPES, type PaymentType } from '../../../payme
 import { mainPayment } from '../../../payments/order-payments';
 import type { Ending } from '../../../payments/order-attempt';
 import { type Approval, branchAddress, isPaidOnPage } from '../../../payments/payment-pages';
-import { isConsentGiven, isConsentMissing, withoutConsent } from '../../../payments/paypal-consent';
+import { isConsentMissing, withoutConsent } from '../../../payments/paypal-consent';
 import type { EbtPart, OrderPayment, PayOptions } from '../../../payments/types';
 import { UpdateDraft } from '../update-draft';
 import { UpdateSteps } from '../update-steps';
@@ -60,7 +60,7 @@ export class UpdateSubmission {
     const total = { shown, now: () => sums.toPay };
     const ending = await this.change.run(order, request, { total, approve: this.approvals(order, request) });
     const isSent = ending.is === 'refused' || ending.is === 'unknown';
-    if (isSent && isConsentGiven(draft.paymentDetails)) draft.paymentDetails = withoutConsent(draft.paymentDetails);
+    if (isSent) draft.paymentDetails = withoutConsent(draft.paymentDetails);
     return ending;
   }
 
