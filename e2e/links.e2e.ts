@@ -53,7 +53,12 @@ interface Visit {
   shows: string;
 }
 
-const asking: DemoOptions = { ...heron, settings: { ...heron.settings, mainLoginPage: undefined } };
+const asking: DemoOptions = {
+  ...heron,
+  settings: { ...heron.settings, mainLoginPage: undefined },
+  // In the phone app it may come before the question for the area, or after.
+  retailer: { ...heron.retailer, isCookieWallEnabled: false },
+};
 const forMembers: DemoOptions = { retailer: { status: 1 } };
 const ownLogin = { externalLoginSettings: { isActive: true, registrationIframeURL: '/own-login' } };
 const withNews: DemoOptions = { settings: { onOpenSiteAlertText: 'Open on Sunday' } };
