@@ -48,7 +48,7 @@ export class ChooseAreaDialog {
    */
   show({ area, ...options }: ChooseAreaOptions = {}): Promise<void> | undefined {
     const queryAreaName = this.destination.take('hubChildrenSearchText');
-    if (this.edit.state !== 'none') return this.refuse();
+    if (this.edit.isOn) return this.refuse();
     if (this.isPresent || this.root.bodyClass.currentPage === 'shipmentTracking') return undefined;
     this.isPresent = true;
     return this.open({ ...options, queryAreaName }, area).finally(() => (this.isPresent = false));

@@ -18,5 +18,5 @@ export async function mayStartCheckout({ method, from }: RawParams = {}): Promis
   // The shop scans what is in that cart, which has a number until it is ordered.
   if (method === CHECKOUT_METHODS.VALUES.PICK_AND_GO) return orders.barcode ? undefined : 'app.pickAndGo';
   await cartSettled(cart, events);
-  return cart.serverCartId && cart.total.actualLines && edit.state === 'none' ? undefined : 'app.cart';
+  return cart.serverCartId && cart.total.actualLines && !edit.isOn ? undefined : 'app.cart';
 }

@@ -102,7 +102,7 @@ export class AreaPrompts {
     // Whoever added the product may be about to choose the area.
     await wait(0);
     const isChosen = () => !!this.chosen.branch && !!this.chosen.branchAreaId;
-    if (isChosen() || this.edit.state !== 'none' || !(await this.ask(true)) || isChosen()) return;
+    if (isChosen() || this.edit.isOn || !(await this.ask(true)) || isChosen()) return;
     this.empty();
     this.askWithFirstProduct();
   }

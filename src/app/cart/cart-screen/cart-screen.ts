@@ -296,7 +296,7 @@ export class CartCtrl implements OnInit {
     // A checkout may stand over the cart, and has to be read from its top.
     if (!main || this.hasOpened || !this.sections.length || this.globals.current.name !== 'app.cart') return;
     this.hasOpened = true;
-    const isAtEnd = !this.isNew && this.edit.state === 'none';
+    const isAtEnd = !this.isNew && !this.edit.isOn;
     const groups = this.sections.flatMap(section => section.groups);
     while (this.opening.size < SEEN && groups.length) {
       for (const { id } of (isAtEnd ? groups.pop() : groups.shift())!) this.opening.add(id);

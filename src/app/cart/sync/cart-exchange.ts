@@ -146,6 +146,11 @@ export class CartExchange {
     // At once: the next request may fail, and then the app start anew.
     storeCartId((this.cartId = cart.id));
     this.acceptData(cart);
+    if (cart.editOrderId) this.changes.noteEdit(true);
+    else if (sent.isForOrder) {
+      this.changes.withdraw(sent);
+      this.held.drop(this.held.all);
+    }
     this.setEditOrder(cart.editOrderId);
     for (const key of sent.keys) if (this.held.byKey[key]) this.showChanged(this.held.byKey[key]);
 
@@ -163,6 +168,13 @@ export class CartExchange {
     this.specialReminders = cart.specialReminders ?? {};
     this.cartMetaData = cart.cartMetaData;
     this.tipsWasRemoved = cart.tipsWasRemoved;
+  }
+
+  /** The edit is over, as is known before the server says so: what follows is for the next order. */
+  endEdit(): void {
+    this.timeTravel = undefined;
+    this.changes.noteEdit(false);
+    this.setEditOrder(null);
   }
 
   private setEditOrder(id?: number | null): void {

@@ -20,6 +20,8 @@ export interface Sent {
   hasMore: boolean;
   /** The cart was given up meanwhile: a late answer doesn't bring it back. */
   isForgotten?: boolean;
+  /** The cart edited a placed order, which all this was meant for. */
+  isForOrder: boolean;
 }
 
 /** A request without changes. */
@@ -34,6 +36,8 @@ export class Changes {
   underway?: Sent;
   /** What the server's cart holds is known. */
   isRead = false;
+  /** The cart edits a placed order. */
+  private isForOrder = false;
   /** Keys of the lines to send. */
   private readonly changed = new Set<string>();
   /** What to send of lines that aren't here, by key: deletions, and changes from before a reload. */
@@ -121,7 +125,8 @@ export class Changes {
     const [next] = suspects.sort((a, b) => tries(a) - tries(b));
     const changes = !this.isRead ? [] : next && !others.length && !isTrial ? [next] : others;
 
-    const sent: Sent = { changes, keys: new Set(), absent: {}, hasMore: changes.length < all.length };
+    const { isForOrder } = this;
+    const sent: Sent = { changes, keys: new Set(), absent: {}, hasMore: changes.length < all.length, isForOrder };
     for (const [key, line] of changes) {
       if (this.changed.delete(key)) sent.keys.add(key);
       else sent.absent[key] = line;
@@ -269,6 +274,23 @@ export class Changes {
     this.note(Object.values(this.lines));
   }
 
+  /** The cart edits a placed order from now on, or doesn't any more. */
+  noteEdit(isForOrder: boolean): void {
+    this.isForOrder = isForOrder;
+    if (this.underway && !isForOrder) this.underway.isForOrder = false;
+  }
+
+  /** The edit has ended elsewhere. What is on its way to the order leaves the cart again, should it arrive all the same. */
+  withdraw(sent: Sent): void {
+    this.mayCome(sent);
+    Object.assign(sent, nothing());
+    this.absent = {};
+    this.changed.clear();
+    this.onTop.clear();
+    this.isRead = true;
+    this.isForOrder = false;
+  }
+
   /** The server's cart is another, or may be: what was put in here joins it. */
   join(): void {
     this.isRead = this.isEmptied = false;
@@ -293,7 +315,7 @@ export class Changes {
     this.suspects.clear();
     this.unanswered = new Unanswered();
     this.additions = new Additions();
-    this.isRead = this.isEmptied = false;
+    this.isRead = this.isEmptied = this.isForOrder = false;
   }
 
   /**
@@ -302,18 +324,19 @@ export class Changes {
    */
   restore(cartId?: number): void {
     this.forget();
-    const { lines, agreed = {}, onTop = [], additions, sent = [], isEmptied = false } = readUnsent(cartId);
+    const { lines, agreed = {}, onTop = [], additions, sent = [], ...kept } = readUnsent(cartId);
     this.unanswered = new Unanswered(sent);
     this.additions = new Additions(additions);
     const inDoubt = Object.entries(agreed).filter(([key, line]) => this.unanswered.mayUndo(key, line));
     this.absent = { ...Object.fromEntries(inDoubt), ...lines };
-    this.isEmptied = isEmptied;
+    this.isEmptied = !!kept.isEmptied;
+    this.isForOrder = !!kept.isForOrder;
     for (const key of onTop) this.onTop.add(key);
   }
 
   /** Notes what the server hasn't confirmed, for a start after which nothing else knows of it. */
   keep(cartId?: number): void {
-    const { underway, absent, isEmptied } = this;
+    const { underway, absent, isEmptied, isForOrder } = this;
     const sent = Object.fromEntries(underway?.changes ?? []);
     const lines: RequestLines = { ...sent, ...absent, ...Object.fromEntries(this.changedLines()) };
     for (const [key, line] of Object.entries(lines)) {
@@ -329,6 +352,7 @@ export class Changes {
       additions,
       sent: unanswered,
       isEmptied,
+      isForOrder,
     });
   }
 

@@ -53,6 +53,8 @@ interface Unsent {
   agreed?: RequestLines;
   /** Nothing else that the server has in the cart stays. */
   isEmptied?: boolean;
+  /** All this is meant for the order that the cart edits. */
+  isForOrder?: boolean;
 }
 
 /** What this page has kept or taken over. Another tab may have lines of its own to keep. */

@@ -71,13 +71,13 @@ export class OrderChange {
       due: roundCurrency(total.shown - initialCheckoutCharge),
       approve,
       send: async () => {
-        if (cartId) this.edit.noteEnding();
+        if (cartId) this.edit.isEndedHere = true;
         const answer = await this.api.request<CancelAnswer>({ method: 'POST', url, data }, { hideError: true });
         return { ...answer, id: orderId };
       },
     };
     const ending = await this.pages.lead(approve, () => this.attempt.run(purchase));
-    if (ending.is === 'refused') this.edit.noteStaying();
+    if (ending.is === 'refused') this.edit.isEndedHere = false;
     return ending;
   }
 }

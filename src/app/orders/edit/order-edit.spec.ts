@@ -81,7 +81,7 @@ it.each<[name: string, end: (device: ReturnType<typeof openDevice>) => Promise<u
   expect(await device.settled()).toEqual({ amounts: { [MILK]: 2, [BREAD]: 1 }, editOrderId: 4, said: [] });
   await end(device);
   expect(await device.settled()).toEqual({ amounts, said: [] });
-  expect(device.edit.state).toBe('none');
+  expect(device.edit.isOn).toBe(false);
 });
 
 it('nor does the order’s cart take the place of one that was ordered meanwhile', async () => {
@@ -128,7 +128,7 @@ it.each<[name: string, left: Amounts, amounts: Amounts]>([
     await vi.waitFor(() => expect(device.edit.order?.id).toBe(4));
     device.backEnd.carts.set(7, { amounts: left });
     void device.cart.init();
-    await vi.waitFor(() => expect(device.edit.state).toBe('none'));
+    await vi.waitFor(() => expect(device.edit.isOn).toBe(false));
     const said = [expect.stringContaining('finished editing your order on a different device')];
     expect(await device.settled()).toEqual({ amounts, said });
   },
@@ -173,7 +173,7 @@ it.each([
   change(backEnd);
   const device = openDevice(backEnd);
   await vi.waitFor(async () => expect(await device.settled()).toEqual({ amounts: {}, said }));
-  expect(device.edit.state).toBe('none');
+  expect(device.edit.isOn).toBe(false);
 });
 
 it('the cart isn’t touched as long as nobody knows whether it has become an order', async () => {

@@ -39,20 +39,22 @@ export class OrderEdit {
 
   /** The order as it was placed, once the cart edits it and it is read. */
   order: Order | null = null;
-  /** From the moment at which the shopper wants to edit an order. */
+  /** The shopper wants to edit an order. */
   private entering?: Promise<void>;
+  /** The order is on its way into the cart. */
+  private beginning?: Promise<Order>;
   /** What the cart says of an edit is being found out. */
   private following?: Promise<unknown>;
   /** The server's cart that the order is in. */
   private cartId?: number;
   /** The page before this one was closed while an edit was on, began or ended. */
   private mayHaveBrokenOff: boolean;
-  private ending?: Promise<void>;
+  /** One after the other. */
+  private ending = Promise.resolve();
   /** The shopper's cart from before is coming back. */
   private returning?: Promise<void>;
   /** The cart has been in step with the server since the start. */
   private isSynchronised = false;
-  private isWatching = false;
 
   constructor() {
     takeOldEdit();
@@ -70,8 +72,9 @@ export class OrderEdit {
     });
   }
 
-  get state(): 'none' | 'beginning' | 'on' {
-    return this.entering ? 'beginning' : this.orderId ? 'on' : 'none';
+  /** From the moment at which the shopper wants to edit an order. */
+  get isOn(): boolean {
+    return !!(this.entering || this.orderId);
   }
 
   /** That is so, and the cart isn't that of the order. */
@@ -102,19 +105,13 @@ export class OrderEdit {
     this.keep({ slot });
   }
 
-  /** In whichever tab: no other device is to blame when the edit is over. */
+  /** In whichever tab: no other device is to blame when the edit is over. So it is once the order is being sent. */
   get isEndedHere(): boolean {
     return !!keptEdit().isEndedHere;
   }
 
-  /** The order is being sent, which ends the edit. */
-  noteEnding(): void {
-    this.keep({ isEndedHere: true });
-  }
-
-  /** Nothing came of that. */
-  noteStaying(): void {
-    this.keep({ isEndedHere: false });
+  set isEndedHere(isEndedHere: boolean) {
+    this.keep({ isEndedHere });
   }
 
   /** Asks whether to edit a placed order, and puts it into the cart. Rejects when the shopper decides against it. */
@@ -128,14 +125,22 @@ export class OrderEdit {
   }
 
   private enter(work: (editing: OrderEditing) => Promise<void>): Promise<void> {
-    const editing = () => insistAloud(this.injector, () => this.editing());
+    const editing = async () => {
+      // The cart may edit an order already, which is being read.
+      await this.following;
+      return insistAloud(this.injector, () => this.editing());
+    };
     return (this.entering ??= editing()
       .then(work)
       .finally(() => (this.entering = undefined)));
   }
 
   /** The one way in. The shopper's own cart stays with the server if asked to, and comes back in the end. */
-  async begin(orderId: number, keepsCart: boolean): Promise<Order> {
+  begin(orderId: number, keepsCart: boolean): Promise<Order> {
+    return (this.beginning = this.reopen(orderId, keepsCart).finally(() => (this.beginning = undefined)));
+  }
+
+  private async reopen(orderId: number, keepsCart: boolean): Promise<Order> {
     const { cart } = this;
     // An edit that broke off may not have brought it back yet.
     const ownCartId = keptEdit().ownCartId || (keepsCart ? cart.serverCartId : undefined);
@@ -163,15 +168,17 @@ export class OrderEdit {
 
   /** The cart edits it, whoever has begun with that. */
   take(order: Order): void {
-    const { orderId, isEndedHere: _, isGivenUp: __, ...kept } = keptEdit();
-    this.remember({ ...((orderId ?? order.id) === order.id && kept), orderId: order.id });
+    const { orderId = order.id, isEndedHere: _, ...kept } = keptEdit();
+    this.remember({ ...(orderId === order.id && kept), orderId: order.id });
     this.cartId = this.cart.serverCartId;
+    this.cart.beginEdit();
     this.order = order;
   }
 
   /** The one way out. The shopper goes on with the cart from before, and with what is for the `next` order. */
   end(how: Ending, options: { next?: NewLine[] } & ApiOptions = {}): Promise<void> {
-    return (this.ending ??= this.leave(how, options).finally(() => (this.ending = undefined)));
+    const leave = () => this.leave(how, options);
+    return (this.ending = this.ending.then(leave, leave));
   }
 
   private async leave(how: Ending, { next, ...apiOptions }: { next?: NewLine[] } & ApiOptions): Promise<void> {
@@ -181,14 +188,17 @@ export class OrderEdit {
       // The one that the screens remember is out of date.
       this.orders.lastOrder = null;
       if (user.isCreditCustomer) await user.getUserSettings(true).catch(() => undefined);
-    } else if (how === 'elsewhere' && !keptEdit().isGivenUp) {
+    } else if (how === 'elsewhere') {
+      // It was ended here, as is heard only now.
+      if (keptEdit().isGivenUp) return this.goOn();
+      if (!order) return;
       const { isEndedHere } = this;
-      const isShared = this.isIn(order!);
+      const isShared = this.isIn(order);
       this.forget();
       // Whoever ended it has emptied the cart that both share, unless the connection was lost.
-      if (!isEndedHere && isShared) dropOrdered(cart, quantitiesOf(order!));
-    } else if (how === 'elsewhere') await this.goOn();
-    else {
+      if (!isEndedHere && isShared) dropOrdered(cart, quantitiesOf(order));
+    } else {
+      await this.beginning?.catch(() => undefined);
       await (this.hasBrokenOff ? this.goOn() : this.returning);
       const { orderId } = this;
       if (!orderId || !cart.serverCartId) return;
@@ -213,7 +223,10 @@ export class OrderEdit {
   }
 
   private async detach(orderId: number, apiOptions: ApiOptions): Promise<true> {
-    this.keep({ isEndedHere: true, isGivenUp: true });
+    const { ownCartId } = keptEdit();
+    // Another device may have put the order into the very cart that was to come back.
+    const isElsewhere = ownCartId !== this.cart.serverCartId;
+    this.keep({ isEndedHere: true, isGivenUp: true, ownCartId: isElsewhere ? ownCartId : undefined });
     await this.request('cancelEdit', orderId, apiOptions).catch(failure => {
       if (!isOutage(failure)) this.keep({ isEndedHere: false, isGivenUp: false });
       throw failure;
@@ -245,8 +258,7 @@ export class OrderEdit {
   private forget(): void {
     this.remember({ orderId: keptEdit().orderId, isEndedHere: true });
     this.order = null;
-    // The next cart isn't for the day of the order.
-    this.cart.setTimeTravel();
+    this.cart.endEdit();
   }
 
   /** For a request that fails in silence elsewhere: here the shopper waits for it. */
@@ -259,9 +271,10 @@ export class OrderEdit {
 
   /** Follows what the cart says of an edit: that it was on before a reload, or has ended elsewhere. */
   watch(): void {
-    if (this.isWatching) return;
-    this.isWatching = true;
-    this.events.on('cart.editOrderId.change', () => void this.follow().catch(() => undefined));
+    const follow = () => void this.follow().catch(() => undefined);
+    this.events.on('cart.editOrderId.change', follow);
+    // The edit may have ended before the cart ever said that it was on.
+    this.events.on('cart.update.complete', () => this.isBehind && !this.following && follow());
   }
 
   /** The server's cart has become the edit of an order: answers whether the shopper goes along with that here. */
@@ -274,19 +287,22 @@ export class OrderEdit {
       (this.isOnItsWay && orderId === keptEdit().orderId);
     if (isKnown || !this.isSynchronised || !this.isLoggedIn) return true;
     // Whoever has no cart has only come across that of another device.
-    return !!this.cart.serverCartId && (await this.editing()).mayJoin(orderId);
+    return !!this.cart.serverCartId && (await this.editing()).askToJoin(orderId);
   }
 
   /** Another device edits that order in a cart which stays the shopper's own here. */
   async prevent(orderId: number): Promise<void> {
     if (this.order) void this.end('elsewhere');
-    await this.request('cancelEdit', orderId, SILENT).catch(async (failure: Partial<RequestError>) => {
+    for (;;) {
+      const failure = await this.request('cancelEdit', orderId, SILENT).then(
+        () => undefined,
+        (error: Partial<RequestError>) => error,
+      );
       if (!isOutage(failure)) return;
-      if (Number(failure.statusCode) > 0) throw failure;
+      if (Number(failure!.statusCode) > 0) throw failure;
       // It may have come through unheard: the cart would say no more that the order's lines aren't the shopper's own.
       await wait(5000);
-      await this.prevent(orderId);
-    });
+    }
   }
 
   /**
@@ -309,19 +325,24 @@ export class OrderEdit {
   }
 
   private follow(): Promise<void> {
-    const followed = this.followCart(!this.isSynchronised);
-    this.following = followed.catch(() => undefined);
+    const followed = this.followCart();
+    const following = followed
+      .catch(() => undefined)
+      .finally(() => {
+        if (this.following === following) this.following = undefined;
+      });
+    this.following = following;
     return followed;
   }
 
-  private async followCart(isStart: boolean): Promise<void> {
+  private async followCart(): Promise<void> {
     // What the cart said may be over by then.
     await this.entering?.catch(() => this.cart.init());
     await this.returning;
     if (!this.isBehind) return;
     const editing = await this.editing();
     if (this.cart.editOrderId) await editing.resume(this.cart.editOrderId);
-    else await editing.followEnd(this.order!, isStart);
+    else await editing.followEnd(this.order!);
   }
 
   /** The cart that is here is still the one for the order. */

@@ -5,6 +5,7 @@ import { ActiveLines, SourceLine } from '../../cart/active-lines';
 import { AgeCheck } from '../../cart/age-check';
 import { Cart } from '../../cart/cart';
 import { CART_LINE_TYPES, SOURCES } from '../../cart/enums';
+import { isPaying } from '../../cart/paying';
 import { readAnew } from '../../cart/sync/settled';
 import { Tree } from '../../catalog/categories/tree';
 import { isOutage } from '../../frame/api/outage';
@@ -89,12 +90,12 @@ export class OrderEditing {
   }
 
   /** Another device edits an order in this cart. Does what the shopper has here go into it as well? */
-  async mayJoin(orderId: number): Promise<boolean> {
+  async askToJoin(orderId: number): Promise<boolean> {
     const { cart, edit, events, state } = this;
     const load = () => import('./update-order-dialog').then(m => m.UpdateOrderDialog);
     // What is being paid for stays an order of its own.
-    const isPaying = state.includes('app.cart.checkout') && !state.is('app.cart.checkout.finish');
-    if (isPaying || !(await this.design.dialog<unknown, boolean>({ load, ...CHOICE, escapeToClose: false }))) {
+    const isOrdering = isPaying(this.destination) && !state.is('app.cart.checkout.finish');
+    if (isOrdering || !(await this.design.dialog<unknown, boolean>({ load, ...CHOICE, escapeToClose: false }))) {
       await edit.prevent(orderId);
       return false;
     }
@@ -137,13 +138,13 @@ export class OrderEditing {
   }
 
   /** The cart doesn't edit the order any more. */
-  async followEnd(order: Order, isStart: boolean): Promise<void> {
+  async followEnd(order: Order): Promise<void> {
     const { cart, edit, events } = this;
     // What the cart said may be older than an edit that has just begun here.
     await readAnew(cart, events);
     if (cart.editOrderId || edit.order !== order) return;
     const text = 'Note! It seems you have finished editing your order on a different device/browser.';
-    if (!isStart && !edit.isEndedHere) await this.design.alert(text);
+    if (!edit.isEndedHere) await this.design.alert(text);
     if (edit.order === order) await edit.end('elsewhere');
   }
 

@@ -92,7 +92,8 @@ async function submit(setup: Setup) {
     isInStep: true,
     serverCartId: 9,
     init: async () => ({}),
-    setTimeTravel: vi.fn(),
+    beginEdit: () => undefined,
+    endEdit: () => undefined,
     clear,
   };
   const order = { id: 7, cartId: 5, branchDeliveryTypeId: 1 as const };
