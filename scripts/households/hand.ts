@@ -249,9 +249,12 @@ export class Hand {
   private async goOn(device: Device): Promise<unknown> {
     const { page, path } = device;
     const update = page.getByRole('button', { name: /^update order/i });
+    const retry = page.getByRole('button', { name: 'Retry' }).first();
+    if (await retry.isVisible()) return device.press(retry);
     if (!path.startsWith('/cart') || path.includes('finish')) return device.go('/cart');
     if (path === '/cart') {
-      return (await update.isVisible()) ? this.decide(device, update, 'changed') : this.onCart(device, 'Checkout');
+      if (await update.isVisible()) return this.decide(device, update, 'changed');
+      return (await device.namesShown()).length ? this.onCart(device, 'Checkout') : this.add(device);
     }
     if (path.endsWith('before')) return device.press(page.getByRole('link', { name: 'Next' }));
     if (path.endsWith('times')) await device.press(page.locator('slot-picker .slot').nth(1), 2000);
