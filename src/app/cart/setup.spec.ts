@@ -6,9 +6,9 @@ import { Cart } from './cart';
 import { findOrder } from './setup';
 
 it.each([
-  ['this cart', null, { '20': 3 }],
-  ['what another device had put in place of the order in edit here', 4, { '10': 5 }],
-])('an order was made of %s', async (_of, editOrderId, quantities) => {
+  ['what was placed with it', null, { orderId: 5, quantities: { '20': 3 } }],
+  ['the order that it edits, though another device has placed one with it', 4, { orderId: 4, quantities: { '10': 5 } }],
+])('a lost cart held %s', async (_name, editOrderId, expected) => {
   const order = (id: number, cartId: number, productId: number, quantity: number) => {
     return { id, cartId, lines: [{ product: product(productId), quantity }] };
   };
@@ -20,6 +20,5 @@ it.each([
   ] as const) {
     TestBed.overrideProvider(provide, { useValue });
   }
-  const found = await TestBed.runInInjectionContext(() => findOrder(7));
-  expect(found).toEqual({ orderId: 5, quantities });
+  expect(await TestBed.runInInjectionContext(() => findOrder(7))).toEqual(expected);
 });

@@ -9,6 +9,7 @@ import { isOutage } from '../frame/api/outage';
 import { Events } from '../frame/events';
 import { fill } from '../frame/hook';
 import { Orders } from '../orders/orders';
+import type { Order } from '../orders/types';
 import { Cart } from './cart';
 import { GET_LOCALS } from './cart-lines';
 import { CartReactions } from './reactions';
@@ -67,8 +68,8 @@ export async function findOrder(cartId: number): Promise<OrderedCart | undefined
   const latest = await orders.getLatest().catch(failure => {
     if (isOutage(failure)) throw failure;
   });
-  const order = latest?.find(each => each.cartId === cartId);
-  // What an order in edit has is in the cart here, though another device has used that for a new one.
-  const inCart = latest?.find(({ id }) => id === cart.editOrderId) ?? order;
-  return order && { orderId: order.id, quantities: quantitiesOf(inCart!) };
+  // A cart that edits an order holds that one, whatever other devices have made of the cart since.
+  const isIt = (each: Order) => (cart.editOrderId ? each.id === cart.editOrderId : each.cartId === cartId);
+  const order = latest?.find(isIt);
+  return order && { orderId: order.id, quantities: quantitiesOf(order) };
 }
