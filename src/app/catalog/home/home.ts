@@ -90,6 +90,7 @@ export class HomeCtrl implements DoCheck {
   protected hideNavigationButtons?: boolean;
   /** Branch and area are known. */
   protected isConfigured = false;
+  protected isEnableNewNavBar = false;
   protected showGradient = false;
   protected failed = false;
   protected loading = false;
@@ -199,7 +200,8 @@ export class HomeCtrl implements DoCheck {
       {},
     );
     this.retailer = retailer;
-    this.showGradient = !navbar.isEnable?.appHeader || !!navbar.showGradient;
+    this.isEnableNewNavBar = !!navbar.isEnable?.appHeader;
+    this.showGradient = !this.isEnableNewNavBar || !!navbar.showGradient;
     const size = parseInt(settings.homePageImageHeight || '2');
     const { LARGE, MEDIUM, SMALL } = BANNER_HEIGHT;
     this.bannerHeight = `${(size === 1 ? LARGE : size === 2 ? MEDIUM : SMALL) * SCALE}px`;
