@@ -129,8 +129,8 @@ export class CartSync {
   /** Goes over to another server cart, which deletes this one after taking over its lines if `merge` says so. */
   async replaceCart(cartId: number, merge?: boolean): Promise<ServerCartAnswer> {
     this.nextCartId = cartId;
-    // The other may have been ordered meanwhile, and this one be found in its place: it loses what it is to lose.
-    if (!merge && !this.changes.isEmpty) await this.init().catch(() => undefined);
+    // It loses what it is to lose: the other takes the rest, or has been ordered meanwhile, and this one is found in its place.
+    if (!this.changes.isEmpty) await this.init().catch(() => undefined);
     while (this.changes.underway && cartId !== this.server.cartId) await wait(100);
     this.nextCartId = undefined;
     if (cartId === this.server.cartId) return {};

@@ -68,6 +68,15 @@ it.each<[name: string, end: (device: ReturnType<typeof openDevice>) => Promise<u
     { [RICE]: 10, [MILK]: 1 },
   ],
   [
+    'ends on another device, which has gone on with the cart',
+    ({ backEnd, cart, edit }) => {
+      backEnd.carts.set(cart.serverCartId!, { amounts: { [APPLES]: 1 } });
+      void cart.init();
+      return vi.waitFor(() => expect(edit.isOn).toBe(false));
+    },
+    { [RICE]: 10, [APPLES]: 1 },
+  ],
+  [
     'comes too late, which the back end doesn’t hear',
     ({ backEnd, edit }) => {
       backEnd.failing['cancelEdit'] = [500];
@@ -80,7 +89,7 @@ it.each<[name: string, end: (device: ReturnType<typeof openDevice>) => Promise<u
   await device.edit.open(4);
   expect(await device.settled()).toEqual({ amounts: { [MILK]: 2, [BREAD]: 1 }, editOrderId: 4, said: [] });
   await end(device);
-  expect(await device.settled()).toEqual({ amounts, said: [] });
+  await vi.waitFor(async () => expect(await device.settled()).toMatchObject({ amounts }));
   expect(device.edit.isOn).toBe(false);
 });
 

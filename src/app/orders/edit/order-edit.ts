@@ -148,7 +148,10 @@ export class OrderEdit {
     this.remember({ orderId, ownCartId, isOnItsWay: true });
     let mayBeThere = false;
     try {
-      await this.orTell(cart.createCart());
+      await cart.createCart().catch((failure?: Partial<RequestError>) => {
+        void this.design.alert(whatFailed(failure?.statusCode));
+        throw failure;
+      });
       await this.request('reopen', orderId).catch(failure => {
         mayBeThere = isOutage(failure);
         throw failure;
@@ -192,11 +195,13 @@ export class OrderEdit {
       // It was ended here, as is heard only now.
       if (keptEdit().isGivenUp) return this.goOn();
       if (!order) return;
-      const { isEndedHere } = this;
-      const isShared = this.isIn(order);
+      const { ownCartId } = keptEdit();
+      const isShared = !this.isEndedHere && this.isIn(order);
       this.forget();
-      // Whoever ended it has emptied the cart that both share, unless the connection was lost.
-      if (!isEndedHere && isShared) dropOrdered(cart, quantitiesOf(order));
+      if (!isShared) return;
+      // Whoever ended it has emptied the cart that both share, unless the connection was lost, and may have gone on with it.
+      dropOrdered(cart, quantitiesOf(order));
+      if (ownCartId) await this.returnTo(ownCartId, true);
     } else {
       await this.beginning?.catch(() => undefined);
       await (this.hasBrokenOff ? this.goOn() : this.returning);
@@ -247,26 +252,20 @@ export class OrderEdit {
     if (!isOwn) cart.clear(isCartGone).catch(() => undefined);
     // At once: other devices may take what the order had for another cart of the shopper's.
     if (!ownCartId) cart.init().catch(() => undefined);
-    else {
-      this.keep({ ownCartId });
-      await cart.replaceCart(ownCartId).catch(() => undefined);
-      this.keep({ ownCartId: undefined });
-    }
+    else await this.returnTo(ownCartId);
     if (next.length) await cart.addLines(next).catch(console.error);
+  }
+
+  private async returnTo(ownCartId: number, merge?: boolean): Promise<void> {
+    this.keep({ ownCartId });
+    await this.cart.replaceCart(ownCartId, merge).catch(() => undefined);
+    this.keep({ ownCartId: undefined });
   }
 
   private forget(): void {
     this.remember({ orderId: keptEdit().orderId, isEndedHere: true });
     this.order = null;
     this.cart.endEdit();
-  }
-
-  /** For a request that fails in silence elsewhere: here the shopper waits for it. */
-  orTell<T>(request: Promise<T>): Promise<T> {
-    return request.catch((failure?: Partial<RequestError>) => {
-      void this.design.alert(whatFailed(failure?.statusCode));
-      throw failure;
-    });
   }
 
   /** Follows what the cart says of an edit: that it was on before a reload, or has ended elsewhere. */

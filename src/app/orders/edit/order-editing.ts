@@ -8,7 +8,7 @@ import { CART_LINE_TYPES, SOURCES } from '../../cart/enums';
 import { isPaying } from '../../cart/paying';
 import { readAnew } from '../../cart/sync/settled';
 import { Tree } from '../../catalog/categories/tree';
-import { isOutage } from '../../frame/api/outage';
+import { isOutage, whatFailed } from '../../frame/api/outage';
 import { Config } from '../../frame/config/config';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { Events } from '../../frame/events';
@@ -71,20 +71,22 @@ export class OrderEditing {
     }
     // The cart may have become an order of which nobody knows yet, which the shopper has to see to first.
     if (!(await attempt.isFree())) throw undefined;
-    await this.readCart();
+    // What the shopper has in the cart may still be on its way, and would be taken for nothing.
+    if (!this.cart.isInStep) await this.readCart();
     return true;
   }
 
-  /** What the shopper has in the cart may still be on its way, and would be taken for nothing. */
   private async readCart(): Promise<void> {
-    const { cart, edit } = this;
-    if (!cart.isInStep) await edit.orTell(cart.init());
+    if (await readAnew(this.cart, this.events)) return;
+    void this.design.alert(whatFailed());
+    throw undefined;
   }
 
   /** In place of another order that is in edit. */
   private async reopen(orderId: number, keepsCart = false): Promise<Order> {
     const { cart, edit } = this;
     await edit.end('givenUp');
+    // Another device may have ordered it meanwhile.
     await this.readCart();
     return edit.begin(orderId, keepsCart && cart.getLines().length > 0);
   }
