@@ -34,6 +34,7 @@ import { TypedAs } from '../../frame/widgets/typed-as';
     .box {
       position: relative;
       display: block;
+      direction: ltr;
       max-width: 200px;
 
       > span {
