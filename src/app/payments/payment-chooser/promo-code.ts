@@ -5,6 +5,7 @@ import { Api } from '../../frame/api/api';
 import { isOutage, whatFailed } from '../../frame/api/outage';
 import type { RequestError } from '../../frame/api/types';
 import { FILTERS } from '../../frame/filters/filters';
+import { painted } from '../../frame/painted';
 import type { InvitePromotion, PaymentDetails } from '../types';
 
 /** Takes the code of a promotion to which the shopper was invited. */
@@ -22,10 +23,11 @@ import type { InvitePromotion, PaymentDetails } from '../types';
         </button>
       </p>
     } @else {
-      <form novalidate (ngSubmit)="addPromoCode()">
+      <form novalidate (ngSubmit)="addPromoCode(field)">
         <label class="field">
           <span>{{ 'Promo code' | translate }}</span>
           <input
+            #field
             name="promoCode"
             autocomplete="off"
             autocapitalize="characters"
@@ -71,7 +73,7 @@ export class PromoCode {
   protected promoCodeErr?: string;
   protected isAsking = false;
 
-  protected async addPromoCode(): Promise<void> {
+  protected async addPromoCode(field: HTMLElement): Promise<void> {
     const promoCode = this.promoCode.trim();
     if (!promoCode) return;
     this.isAsking = true;
@@ -91,6 +93,10 @@ export class PromoCode {
       const { response, statusCode } = failure as Partial<RequestError>;
       // An outage says nothing of the code.
       this.promoCodeErr = isOutage(failure) ? whatFailed(statusCode) : response?.error || 'Promo code unidentified';
+      // The reason would be covered by the bar of the step.
+      await painted();
+      field.focus();
+      field.scrollIntoView({ block: 'center' });
     } finally {
       this.isAsking = false;
     }
