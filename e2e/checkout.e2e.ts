@@ -55,6 +55,17 @@ test('who has ordered before only confirms, can leave and go on there, and begin
   expect(cart(demo)).toEqual(['Basmati rice 10 units']);
 });
 
+test('who has the order fetched after all pays no delivery, and has the new total at once', async ({ page, demo }) => {
+  const [{ lines }] = demo.state.carts.values();
+  lines.set('9001', { retailerProductId: 9001, type: 2, quantity: 1 });
+  await toCheckout(page);
+  await page.getByRole('button', { name: 'Change to pickup' }).click();
+  await expect(total(page)).toHaveText('₪149.00');
+  await page.getByRole('button', { name: 'Back' }).click();
+  await page.getByRole('button', { name: 'Change to delivery' }).click();
+  await expect(total(page)).toHaveText('₪168.90');
+});
+
 test('a double tap goes on by one step, and one press waits for the cart', async ({ page, demo }) => {
   await page.goto('/cart');
   await expect(page.getByRole('button', { name: /^Checkout/ })).toBeEnabled();

@@ -1,4 +1,5 @@
 import { TestBed } from '@angular/core/testing';
+import { BranchChoice } from './branch-choice';
 import { ChosenArea } from './chosen-area';
 import { Api } from '../frame/api/api';
 import { Config } from '../frame/config/config';
@@ -12,7 +13,7 @@ it.each([
   TestBed.configureTestingModule({
     providers: [
       { provide: Api, useValue: { request } },
-      ...[ChosenArea, Config].map(provide => ({ provide, useValue: { retailer: { settings: {} } } })),
+      ...[BranchChoice, ChosenArea, Config].map(provide => ({ provide, useValue: { retailer: { settings: {} } } })),
     ],
   });
   await TestBed.inject(ShopperArea).setUserArea({ id: 10, name: 'Haifa', ...area }, 5);

@@ -1,5 +1,6 @@
 import { Injectable, inject } from '@angular/core';
 import { storedCartId } from '../cart/sync/stored-cart';
+import { BranchChoice } from './branch-choice';
 import { ChosenArea } from './chosen-area';
 import { Api } from '../frame/api/api';
 import type { ApiOptions } from '../frame/api/types';
@@ -13,8 +14,15 @@ type UserArea = Area & { branchId?: number; branch?: { id: number } };
 @Injectable({ providedIn: 'root' })
 export class ShopperArea {
   private readonly api = inject(Api);
+  private readonly branchChoice = inject(BranchChoice);
   private readonly chosen = inject(ChosenArea);
   private readonly config = inject(Config);
+
+  /** Goes to another area of the branch, for which the cart is charged then. */
+  async moveTo(area: Area): Promise<void> {
+    await this.branchChoice.changeBranch(this.chosen.branch!.id, area.id);
+    await this.setUserArea(area, undefined, { hideError: true }).catch(() => undefined);
+  }
 
   /** Tells the back end the shopper's area; without a user id that of the guest's cart. */
   setUserArea(area: UserArea, userId?: number, options?: ApiOptions): Promise<unknown> {

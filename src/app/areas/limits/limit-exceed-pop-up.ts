@@ -1,7 +1,6 @@
 import { Component, inject, input } from '@angular/core';
 import { StateService } from '@uirouter/angular';
 import { ChosenArea } from '../chosen-area';
-import { BranchChoice } from '../branch-choice';
 import { Cart } from '../../cart/cart';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { QvDialog } from '../../frame/dialogs/qv-dialog/qv-dialog';
@@ -9,6 +8,7 @@ import { QvIcon } from '../../frame/icons/icon';
 import { DeliveryMode } from '../delivery-mode';
 import { DELIVERY_MODE_TOGGLE, DELIVERY_TYPES } from '../enums';
 import { limitMessage, limitText } from '../product-limit';
+import { ShopperArea } from '../shopper-area';
 
 /** The cart has more products than express delivery takes: answers what the shopper does about it. */
 @Component({
@@ -32,9 +32,9 @@ import { limitMessage, limitText } from '../product-limit';
 })
 export class LimitExceedWarning {
   private readonly chosen = inject(ChosenArea);
-  private readonly branchChoice = inject(BranchChoice);
   private readonly delivery = inject(DeliveryMode);
   private readonly design = inject(MDesign);
+  private readonly shopperArea = inject(ShopperArea);
   private readonly state = inject(StateService);
   protected readonly text = limitText;
   protected readonly message = limitMessage(inject(Cart).total.lines);
@@ -49,10 +49,9 @@ export class LimitExceedWarning {
 
   protected switchToScheduledDelivery(): void {
     this.design.hide({ isSwitchToDelivery: true });
-    const { branch } = this.chosen;
-    const area = branch?.areas?.find(({ deliveryTypeId }) => deliveryTypeId === DELIVERY_TYPES.DELIVERY);
+    const area = this.chosen.branch?.areas?.find(({ deliveryTypeId }) => deliveryTypeId === DELIVERY_TYPES.DELIVERY);
     if (!area) return;
-    void this.branchChoice.changeBranch(branch!.id, area.id);
+    void this.shopperArea.moveTo(area);
     this.delivery.follow(DELIVERY_MODE_TOGGLE.SCHEDULED_DELIVERY_PICKUP);
   }
 }

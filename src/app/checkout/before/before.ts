@@ -1,9 +1,9 @@
 import { Component, inject } from '@angular/core';
 import { AnchorUISref, StateService, UISref } from '@uirouter/angular';
-import { BranchChoice } from '../../areas/branch-choice';
 import { ChosenArea } from '../../areas/chosen-area';
 import { QvDeliveryAreasService } from '../../areas/delivery-areas';
 import { DELIVERY_TYPES } from '../../areas/enums';
+import { ShopperArea } from '../../areas/shopper-area';
 import { Config } from '../../frame/config/config';
 import type { Area } from '../../frame/config/types';
 import { TranslatePipe } from '../../frame/filters/translate';
@@ -23,10 +23,10 @@ const { DELIVERY, PICKUP } = CHECKOUT_METHODS.VALUES;
 })
 export class CheckoutBeforeCtrl {
   private readonly areas = inject(QvDeliveryAreasService);
-  private readonly branchChoice = inject(BranchChoice);
   protected readonly checkout = inject(CheckoutCtrl);
   protected readonly chosen = inject(ChosenArea);
   protected readonly config = inject(Config);
+  private readonly shopperArea = inject(ShopperArea);
   private readonly state = inject(StateService);
   protected branchArea = this.chosen.getBranchArea();
   protected readonly methods = [
@@ -53,10 +53,9 @@ export class CheckoutBeforeCtrl {
   }
 
   protected async changeBranchArea(): Promise<void> {
-    const { branch } = this.chosen;
     const wanted = this.isPickup ? DELIVERY_TYPES.DELIVERY : DELIVERY_TYPES.PICKUP;
-    const area = branch?.areas?.find(({ deliveryTypeId }) => deliveryTypeId === wanted);
-    if (area) await this.branchChoice.changeBranch(branch!.id, area.id);
+    const area = this.chosen.branch?.areas?.find(({ deliveryTypeId }) => deliveryTypeId === wanted);
+    if (area) await this.shopperArea.moveTo(area);
   }
 
   /** The order comes the other way; where the branch has it, with an area for that. */
