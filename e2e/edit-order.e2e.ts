@@ -254,6 +254,7 @@ test('an order that is cancelled while it is changed leaves the cart to the shop
   await dialog(page).getByRole('button', { name: 'Update order items' }).click();
   await expect(page.locator('cart-line', { hasText: 'Fresh milk 3%' })).toBeVisible();
   await page.goBack();
+  await expect(page).toHaveURL(new RegExp(`/orders-history/${order.id}$`));
   await page.getByRole('button', { name: 'Cancel order' }).click();
   await dialog(page).getByRole('button', { name: 'Cancel order' }).click();
   await expect(dialog(page)).toContainText('Your order was cancelled');

@@ -20,6 +20,7 @@ export const setup: (Provider | EnvironmentProviders)[] = [
   urlDialog({
     queryParams: ['updateOrderV2'],
     dataQueryParams: ['step', 'orderId', 'isCancelOnClose'],
+    isAskedOnce: true,
     canShow: () => !!inject(Session).getUserLoginData(),
     show: ({ params: { step, orderId, isCancelOnClose } }) =>
       inject(MDesign).dialog({

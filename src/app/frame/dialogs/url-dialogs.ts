@@ -30,6 +30,8 @@ export interface UrlDialog<T> {
   paramResolve?: (param: UrlParam & { savedParamData: unknown }) => T | Promise<T>;
   /** Opens it with `MDesign.dialog`, `multiple` and `dontPreventRouteChange`, and answers that promise. */
   show: (dialog: UrlParam & { value: T; params: Record<string, string> }) => Promise<unknown>;
+  /** A question on the way to another screen: "back" from there doesn't ask it again. */
+  isAskedOnce?: boolean;
   /** Links lead to it: where the app opens with it, it is drawn before the screen that it covers. */
   comesFirst?: boolean;
   /** Told the new value while the dialog stays open. */
@@ -160,11 +162,10 @@ export class QvDialogUrlManager {
     if (!transition.from().name || transition.from() === transition.to() || byAddress(transition)) return;
     const [from, to] = [transition.params('from'), transition.params()];
     const inherited = (name: string) => to[name] != null && to[name] === from[name];
-    const names = this.dialogs
-      .filter(({ queryParams }) => queryParams.some(inherited))
-      .flatMap(paramsOf)
-      .filter(inherited);
-    if (names.length) return transition.targetState().withParams(without(names));
+    const left = this.dialogs.filter(({ queryParams }) => queryParams.some(inherited));
+    if (!left.length) return;
+    const target = transition.targetState().withParams(without(left.flatMap(paramsOf).filter(inherited)));
+    return left.some(({ isAskedOnce }) => isAskedOnce) ? target.withOptions({ location: 'replace' }) : target;
   }
 
   private async closeBefore(transition: Transition): Promise<false | void> {
