@@ -87,7 +87,7 @@ export class CartCtrl implements OnInit {
   private readonly dataLayer = inject(DataLayer);
   private readonly design = inject(MDesign);
   private readonly destroyed = inject(DestroyRef);
-  private readonly edit = inject(OrderEdit);
+  protected readonly edit = inject(OrderEdit);
   private readonly events = inject(Events);
   private readonly globals = inject(UIRouterGlobals);
   private readonly injector = inject(Injector);

@@ -3,7 +3,7 @@ import { DELIVERY_TIMES_TYPES } from '../../areas/enums';
 import { weekday, written } from '../../frame/filters/dates';
 import { TranslatePipe } from '../../frame/filters/translate';
 import { hoursText, slotText } from '../../orders/slot-text';
-import type { Order } from '../../orders/types';
+import type { NewTimeSlot, Order } from '../../orders/types';
 
 /** The order that the cart edits, in place of the next delivery. */
 @Component({
@@ -47,13 +47,16 @@ import type { Order } from '../../orders/types';
 })
 export class OrderInEdit {
   readonly order = input.required<Order>();
+  /** To which the order is to move. */
+  readonly slot = input<NewTimeSlot | null>();
   readonly cancelled = output();
 
   /** What comes within days counts them from a date. */
   protected get when(): string {
-    const { deliveryTimeTypeId, shippingTimeFrom: from } = this.order();
+    const order = { ...this.order(), ...this.slot() };
+    const { deliveryTimeTypeId, shippingTimeFrom: from } = order;
     const isWithinDays = deliveryTimeTypeId === DELIVERY_TIMES_TYPES.DELIVERY_WITHIN_DAYS;
-    if (!isWithinDays) return `${weekday(from)} \u2066${hoursText(this.order())}\u2069`;
-    return [written(from, 'date'), slotText(this.order())].filter(Boolean).join(', ');
+    if (!isWithinDays) return `${weekday(from)} \u2066${hoursText(order)}\u2069`;
+    return [written(from, 'date'), slotText(order)].filter(Boolean).join(', ');
   }
 }

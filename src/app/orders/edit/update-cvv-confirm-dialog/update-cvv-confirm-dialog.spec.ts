@@ -5,6 +5,7 @@ import { User } from '../../../account/user';
 import { Cart } from '../../../cart/cart';
 import { Config } from '../../../frame/config/config';
 import { MDesign } from '../../../frame/dialogs/m-design';
+import { OrderEdit } from '../order-edit';
 import { UpdateCvvConfirmDialog } from './update-cvv-confirm-dialog';
 
 const cards: CreditCard[] = [
@@ -12,6 +13,8 @@ const cards: CreditCard[] = [
   { id: 2, lastFourDigits: '2222', isActive: true },
   { id: 3, lastFourDigits: '3333' },
 ];
+
+const slot = { shippingTimeFrom: '2026-03-06T18:00:00Z', shippingTimeTo: '2026-03-06T20:00:00Z' };
 
 async function open(creditCards = cards, isFixed = false) {
   const hide = vi.fn();
@@ -23,6 +26,7 @@ async function open(creditCards = cards, isFixed = false) {
       { provide: Config, useValue: {} },
       { provide: DialogRef, useValue: { config: {}, containerInstance: container } },
       { provide: MDesign, useValue: { hide } },
+      { provide: OrderEdit, useValue: { slot } },
       { provide: User, useValue: { settings, getUserSettings: async () => settings } },
     ],
   });
@@ -44,8 +48,9 @@ async function open(creditCards = cards, isFixed = false) {
   return { element, press, type, answer: () => hide.mock.calls[0]?.[0] };
 }
 
-it('the order’s card is confirmed with its code, which has three or four digits', async () => {
+it('who moves an order reads to when, and confirms its card with its code, which has three or four digits', async () => {
   const { element, press, type, answer } = await open();
+  expect(element.textContent).toContain('18:00 - 20:00');
   type('12');
   press('Confirm update');
   expect(answer()).toBeUndefined();

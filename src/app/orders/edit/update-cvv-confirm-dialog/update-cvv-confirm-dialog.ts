@@ -14,6 +14,8 @@ import { FILTERS } from '../../../frame/filters/filters';
 import { QvIcon } from '../../../frame/icons/icon';
 import { TypedAs } from '../../../frame/widgets/typed-as';
 import { isCvv } from '../../../payments/fields/cvv';
+import { slotText } from '../../slot-text';
+import { OrderEdit } from '../order-edit';
 
 /** The card that pays a changed order. Held in memory only: it has the card's code. */
 export interface CardConfirmation {
@@ -40,6 +42,7 @@ export class UpdateCvvConfirmDialog implements OnInit {
   private readonly cart = inject(Cart);
   private readonly config = inject(Config);
   private readonly design = inject(MDesign);
+  private readonly edit = inject(OrderEdit);
   private readonly own = this.design.activeDialog;
   private readonly user = inject(User);
   /** Of the card that pays the order so far. */
@@ -59,6 +62,8 @@ export class UpdateCvvConfirmDialog implements OnInit {
     popupAgain: false,
   };
   protected problem = '';
+  /** Where the order is moved. */
+  protected readonly newTime = this.edit.slot && slotText({ ...this.edit.order, ...this.edit.slot });
   protected readonly feeIncluded = feeIncluded(this.config, this.chosen, this.cart);
   protected readonly club = this.config.retailer?.loyaltyClubDriver?.name;
   protected readonly cvvText =
