@@ -2,8 +2,8 @@ import { Injectable, inject } from '@angular/core';
 import { ORGANIZATION_TYPES } from '../account/enums';
 import { Session } from '../account/session';
 import { Cart } from '../cart/cart';
-import { CART_LINE_TYPES } from '../cart/enums';
 import { Config } from '../frame/config/config';
+import { isJoining } from './joining';
 import { Loyalty } from './loyalty';
 
 /** The club that the retailer wants every shopper in. */
@@ -23,7 +23,6 @@ export class ObligatoryClub {
     const login = this.session.getUserLoginData();
     if (!isActive || !clientConfig?.isRegisterToClubObligation || !login || login.loyaltyClubCardId) return undefined;
     if (login.organizationTypeId === ORGANIZATION_TYPES.OBLIGO) return undefined;
-    const isJoining = Object.values(this.cart.lines).some(({ type }) => type === CART_LINE_TYPES.REGISTER_LOYALTY);
-    return isJoining ? undefined : this.loyalty.clubPage;
+    return isJoining(this.cart) ? undefined : this.loyalty.clubPage;
   }
 }

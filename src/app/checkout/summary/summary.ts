@@ -10,6 +10,7 @@ import { Events } from '../../frame/events';
 import { FILTERS } from '../../frame/filters/filters';
 import { tryParseJson } from '../../frame/json';
 import { Root } from '../../frame/root';
+import { isJoining } from '../../loyalty/joining';
 import { Loyalty } from '../../loyalty/loyalty';
 import { Orders } from '../../orders/orders';
 import { getCashbackLabel } from '../../product/running-specials';
@@ -51,6 +52,7 @@ export class CheckoutSummaryCtrl {
   protected readonly sums = inject(OrderSums);
   protected readonly user = inject(User);
 
+  protected readonly isJoining = isJoining;
   protected readonly costRows = costRows;
   protected readonly savingRows = savingRows;
   protected readonly paymentRows = paymentRows;

@@ -4,6 +4,8 @@ import { LoginDialog } from '../../account/login-dialog';
 import type { UserLoyaltyClub } from '../../account/types';
 import { Session } from '../../account/session';
 import { User } from '../../account/user';
+import { Cart } from '../../cart/cart';
+import { CART_LINE_TYPES } from '../../cart/enums';
 import { Api } from '../../frame/api/api';
 import { Config } from '../../frame/config/config';
 import { Navigation } from '../../frame/navigation';
@@ -32,6 +34,8 @@ interface Visitor {
   clubs?: UserLoyaltyClub[];
   points?: number | string;
   coupons?: number;
+  /** The types of what is in the cart. */
+  cart?: number[];
 }
 
 async function show(visitor: Visitor | undefined, isActive = true): Promise<string> {
@@ -53,6 +57,7 @@ async function show(visitor: Visitor | undefined, isActive = true): Promise<stri
     providers: [
       provideUIRouter({ states: ['app', 'app.myCoupons', 'app.loyaltyClub'].map(name => ({ name })) }),
       { provide: Api, useValue: { request } },
+      { provide: Cart, useValue: { lines: visitor?.cart?.map(type => ({ type })) ?? [] } },
       { provide: Config, useValue: { retailer, language: EnLanguage, waitForInit: async () => true } },
       { provide: LoginDialog, useValue: {} },
       { provide: Navigation, useValue: { numberOfCoupons: visitor?.coupons } },
@@ -76,6 +81,7 @@ async function show(visitor: Visitor | undefined, isActive = true): Promise<stri
 it.each([
   ['a guest', undefined, 'Join us Join'],
   ['a shopper without a club', { clubs: [] }, 'Join us Join'],
+  ['a shopper who joins with the next order', { clubs: [], cart: [CART_LINE_TYPES.REGISTER_LOYALTY] }, ''],
   ['enough points', { clubs: [membership()], points: 100, coupons: 7 }, '100! worth 7 7 coupons'],
   ['too few points', { clubs: [membership()], points: 40 }, '40 60 to go 40 of 100'],
   ['a balance as text', { clubs: [membership()], points: '40.4' }, '40 60 to go 40 of 100'],

@@ -4,6 +4,7 @@ import { LoginDialog } from '../../account/login-dialog';
 import type { UserSettings } from '../../account/types';
 import { Session } from '../../account/session';
 import { User } from '../../account/user';
+import { Cart } from '../../cart/cart';
 import { Config } from '../../frame/config/config';
 import { Events } from '../../frame/events';
 import { QvIcon } from '../../frame/icons/icon';
@@ -11,6 +12,7 @@ import { Navigation } from '../../frame/navigation';
 import { Links } from '../../frame/routing/links';
 import { roundNumber } from '../../frame/round-number';
 import { USER_LOYALTY_TYPES, UserLoyaltyType } from '../enums';
+import { isJoining } from '../joining';
 import { Loyalty } from '../loyalty';
 import type { ByCulture, HomepageCard, LoyaltyClubConfig, LoyaltyDriver } from '../types';
 
@@ -37,6 +39,7 @@ interface Visitor {
   host: { class: 'loading', '[class.loading]': 'isLoading' },
 })
 export class QvPointRedemption {
+  private readonly cart = inject(Cart);
   private readonly config = inject(Config);
   private readonly links = inject(Links);
   private readonly loginDialog = inject(LoginDialog);
@@ -69,6 +72,7 @@ export class QvPointRedemption {
   /** Who has no points yet sees the card once there is something else to tell. */
   protected get card(): HomepageCard | undefined {
     if (!this.visitor || (this.kind === HAS_ZERO_POINT && this.numberOfCoupons === undefined)) return undefined;
+    if (this.kind === NON_REGISTERED && isJoining(this.cart)) return undefined;
     const { isActive, userType } = this.visitor.club.loyaltyPages?.homepage ?? {};
     return isActive ? (userType?.[this.kind] ?? {}) : undefined;
   }
