@@ -217,12 +217,19 @@ interface Booking {
 export function contentOf(state: State, cart: Cart, orderId: number) {
   const lines = priceCart(state, cart).lines.flatMap((line, at) => {
     const { isCase = false, quantity, type, totalGifts = 0, totalClubsGifts = 0 } = line;
-    const { comments, weighableProductUnits } = line;
+    const { comments, productPropertyValue, weighableProductUnits } = line;
     const product = state.products.find(({ id }) => id === line.product?.id);
     if (!product) return [];
     const totalPrice = cents(fullPrice({ product, isCase, quantity }) - totalGifts - totalClubsGifts);
     const ordered = lineOf(product, quantity, orderId * 100 + at, type);
-    return { ...ordered, isCase, comments, weighableProductUnits, totalPrice };
+    return {
+      ...ordered,
+      isCase,
+      comments,
+      productPropertyValue: productPropertyValue ?? undefined,
+      weighableProductUnits,
+      totalPrice,
+    };
   });
   return {
     lines,

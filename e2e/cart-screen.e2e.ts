@@ -26,6 +26,7 @@ test('the cart is the same after a reload, and on another device', async ({ page
   await expect(total(page)).toContainText('127.15');
   await rice.getByRole('button', { name: 'Add comment' }).click();
   const dialog = page.getByRole('dialog');
+  await expect(dialog.getByRole('textbox')).toBeFocused();
   await dialog.getByRole('textbox').fill('A bag without holes');
   const sent = page.waitForResponse(answer => !!answer.request().postData()?.includes('without holes'));
   await dialog.getByRole('button', { name: 'Save' }).click();
@@ -53,6 +54,19 @@ test('the cart opens with what was added last, also behind a checkout that was r
   await expect(page.getByRole('link', { name: 'Next' })).toBeVisible();
   await page.getByRole('link', { name: /^Cart/ }).first().click();
   await expect(line(page, 'Fresh milk 3%')).toBeInViewport();
+});
+
+test('a long cart is printed whole', async ({ page, demo }) => {
+  const [{ lines }] = demo.state.carts.values();
+  const more = demo.state.products.slice(0, 60);
+  for (const { id } of more) lines.set(`more ${id}`, { retailerProductId: id, quantity: 1, type: 1 });
+  await page.goto('/cart');
+  await expect(line(page, 'Fresh milk 3%')).toBeInViewport();
+  await page.emulateMedia({ media: 'print' });
+  await page.evaluate(() => void dispatchEvent(new Event('beforeprint')));
+  await expect.poll(() => page.locator('cart-line').count()).toBeGreaterThanOrEqual(more.length);
+  const { height } = (await page.locator('#main').boundingBox())!;
+  expect(height).toBeGreaterThan(60 * more.length);
 });
 
 test('the button that works keeps its name for who can’t see it', async ({ page }) => {

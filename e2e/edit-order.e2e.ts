@@ -30,6 +30,16 @@ async function toSlots(page: Page, demo: Demo) {
 
 const pick = (page: Page, hours: string) => dialog(page).getByRole('button', { name: hours }).click();
 
+test('who buys on credit may change the order that has taken nearly all of it', async ({ page, demo }) => {
+  const office = demo.state.shoppers.find(({ id }) => id === 501)!;
+  Object.assign(office, { isCreditCustomer: true, creditCustomerRemainingSum: 1 });
+  await page.addLocatorHandler(page.getByRole('button', { name: 'Start shopping' }), greeting => greeting.click());
+  const { order } = await toSlots(page, demo);
+  await pick(page, '16:00 - 18:00');
+  await confirm(page).click();
+  await expect(dialog(page)).toContainText(`Order ID: ${order.id}`);
+});
+
 test('an order moves to another slot, and the shopper’s own cart is as it was', async ({ page, demo }) => {
   const { order, before } = await toSlots(page, demo);
   await expect(confirm(page)).toBeDisabled();

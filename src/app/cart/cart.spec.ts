@@ -2,6 +2,7 @@ import { createCart, product } from '../../testing/cart';
 import { CouponCode } from './coupon-code';
 import { CART_LINE_TYPES } from './enums';
 import { isProduct } from './line';
+import { Orders } from '../orders/orders';
 import type { Product } from '../product/product';
 import type { NewLine } from './types';
 
@@ -68,6 +69,7 @@ describe('a limit of 6 heavy packages', () => {
     await cart.addLine({ product: product(1), quantity: 6 });
     expect(cart.checkHeavyLimitBeforeAddLine({ product: added })).toBe(refused);
     expect(dialog).toHaveBeenCalledTimes(refused ? 1 : 0);
+    if (refused) expect(dialog.mock.lastCall).toMatchObject([{ inputs: { products: [{ id: 1 }, { id: added.id }] } }]);
     localStorage.clear();
   });
 
@@ -107,10 +109,13 @@ it('groups lines by category, in the order of the tree', async () => {
 
 describe('a shopper on credit', () => {
   it.each([
-    [15, true],
-    [20, false],
-  ])('with %d left for a cart of 20', async (left, limited) => {
-    const { cart, user, dialog, state } = createCart();
+    [15, 0, true],
+    [20, 0, false],
+    [3, 17, false],
+    [3, 16, true],
+  ])('with %d left, and %d taken by the order in edit, for a cart of 20', async (left, totalAmount, limited) => {
+    const orders = { orderInEdit: totalAmount ? { totalAmount } : null };
+    const { cart, user, dialog, state } = createCart({ providers: [{ provide: Orders, useValue: orders }] });
     expect(await cart.checkUserCreditLimited()).toBe(false);
     expect(user.getUserSettings).not.toHaveBeenCalled();
     Object.assign(user, { isCreditCustomer: true, creditCustomerRemainingSum: left });

@@ -11,6 +11,7 @@ import { Config } from '../frame/config/config';
 import { Events } from '../frame/events';
 import { roundCurrency } from '../frame/filters/currency';
 import { insist, insistAloud } from '../frame/later';
+import { Orders } from '../orders/orders';
 import type { Order } from '../orders/types';
 import { CartLines } from './cart-lines';
 import { CartExchange } from './sync/cart-exchange';
@@ -248,13 +249,20 @@ export class Cart {
     }
   }
 
+  /** What the shopper may spend on credit in this cart. An order in edit has taken its part already. */
+  get remainingCredit(): number | undefined {
+    const { creditCustomerRemainingSum: left } = this.user;
+    if (typeof left !== 'number') return undefined;
+    return roundCurrency(left + (this.injector.get(Orders).orderInEdit?.totalAmount ?? 0));
+  }
+
   /** Whether the cart costs more than the shopper's credit, which the shopper is told then; "OK" leads to `stateName`. */
   async checkUserCreditLimited(withFees?: boolean, stateName?: string): Promise<boolean> {
     if (!this.user.isCreditCustomer) return false;
     const cartTotal = withFees ? orderTotal(this.total) : this.total.finalPriceForView;
     await this.user.getUserSettings(true).catch(() => undefined);
-    const remainingCredit = this.user.creditCustomerRemainingSum;
-    if (typeof remainingCredit !== 'number' || roundCurrency(cartTotal - remainingCredit) <= 0) return false;
+    const { remainingCredit } = this;
+    if (remainingCredit === undefined || roundCurrency(cartTotal - remainingCredit) <= 0) return false;
     const load = () => import('./dialogs/credit-customer-alert').then(m => m.CreditCustomerAlert);
     this.mDesign.dialog({ load, inputs: { remainingCredit, cartTotal } }).then(
       isRead => isRead && stateName && this.state.go(stateName),

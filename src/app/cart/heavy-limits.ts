@@ -15,6 +15,8 @@ export interface LimitResult {
   isLimitPassed: boolean;
   maxQuantity: number | null;
   limit?: HeavyPackageLimit;
+  /** The products that count. */
+  products?: Product[];
 }
 
 type Id = number | string;
@@ -73,7 +75,9 @@ export class HeavyLimits {
         return this.isOfTag(limit, product ?? { productId, id: idInKey(at) });
       });
       const count = counted.reduce((sum, [, line]) => sum + countOf(line), 0);
-      if (count > limit.maxQuantity) return { isLimitPassed: true, maxQuantity: limit.maxQuantity, limit };
+      if (count <= limit.maxQuantity) continue;
+      const products = counted.flatMap(([, { product }]) => product ?? []);
+      return { isLimitPassed: true, maxQuantity: limit.maxQuantity, limit, products };
     }
     return none;
   }

@@ -3,6 +3,7 @@ import { DeliveryMode } from '../areas/delivery-mode';
 import { DELIVERY_MODE_TOGGLE, DeliveryModeToggle } from '../areas/enums';
 import { Config } from '../frame/config/config';
 import { MDesign } from '../frame/dialogs/m-design';
+import type { Product } from '../product/product';
 import { CartLines } from './cart-lines';
 import { HeavyLimits, LimitResult, Planned, plannedKey } from './heavy-limits';
 import { isActiveProductLine, isExpress, quantityInterval } from './line';
@@ -55,15 +56,20 @@ export class HeavyPackages {
   }
 
   private isRefused(planned: Planned, productId?: number, key?: string): boolean {
-    const { isLimitPassed, maxQuantity, limit } = this.checkIsLimitHeavyPackagePassed(planned, productId, key);
-    if (isLimitPassed) this.showDialogHeavyPackage(maxQuantity!, limit!);
+    const { isLimitPassed, maxQuantity, limit, products } = this.checkIsLimitHeavyPackagePassed(
+      planned,
+      productId,
+      key,
+    );
+    if (isLimitPassed) this.showDialogHeavyPackage(maxQuantity!, limit!, products);
     return isLimitPassed;
   }
 
-  showDialogHeavyPackage(maxQuantity: number, { languages }: HeavyPackageLimit): void {
+  /** The symbol isn't on every list from which products are added: they are named. */
+  showDialogHeavyPackage(maxQuantity: number, { languages }: HeavyPackageLimit, products: Product[] = []): void {
     const names = languages?.[this.config.language.id] ?? Object.values(languages ?? {})[0];
     const { displayName, iconResourceUrl: iconUrl } = names ?? {};
     const load = () => import('./dialogs/limit-heavy-package').then(m => m.LimitHeavyPackageDialog);
-    void this.mDesign.dialog({ load, inputs: { maxQuantity, displayName, iconUrl } }).catch(() => undefined);
+    void this.mDesign.dialog({ load, inputs: { maxQuantity, displayName, iconUrl, products } }).catch(() => undefined);
   }
 }

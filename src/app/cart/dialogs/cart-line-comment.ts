@@ -16,6 +16,7 @@ const LONGEST = 100;
         <span>{{ line().product.names | name: 'short' }}</span>
         <textarea
           #area
+          cdkFocusInitial
           id="comment-area"
           rows="3"
           [maxLength]="longest"

@@ -1,13 +1,14 @@
 import { Component, inject, input } from '@angular/core';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { QvDialog } from '../../frame/dialogs/qv-dialog/qv-dialog';
-import { TranslatePipe } from '../../frame/filters/translate';
+import { FILTERS } from '../../frame/filters/filters';
 import { QvIcon } from '../../frame/icons/icon';
+import type { Product } from '../../product/product';
 
 /** Says how many products with a tag one order may hold. */
 @Component({
   selector: 'qv-limit-heavy-package',
-  imports: [QvDialog, QvIcon, TranslatePipe],
+  imports: [FILTERS, QvDialog, QvIcon],
   template: `
     <qv-dialog [close]="null">
       <h2>
@@ -23,6 +24,11 @@ import { QvIcon } from '../../frame/icons/icon';
         }
         {{ displayName() }}
       </p>
+      <ul>
+        @for (product of products(); track product) {
+          <li>{{ product.names | name: 'short' }}</li>
+        }
+      </ul>
       <button type="button" class="button" actions (click)="design.cancel()">{{ 'OK' | translate }}</button>
     </qv-dialog>
   `,
@@ -44,4 +50,5 @@ export class LimitHeavyPackageDialog {
   readonly maxQuantity = input.required<number>();
   readonly displayName = input<string>();
   readonly iconUrl = input<string>();
+  readonly products = input<Product[]>([]);
 }

@@ -17,6 +17,7 @@ import { isListNamed } from './list-name';
           <span>{{ 'Shopping list name' | translate }}</span>
           <input
             #field="checked"
+            cdkFocusInitial
             id="add-new-list-name"
             name="newListName"
             autocomplete="off"

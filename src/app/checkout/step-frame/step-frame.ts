@@ -28,6 +28,8 @@ export class StepFrame {
   readonly forward = input<() => unknown>();
   /** What the button that leads on says. */
   readonly button = input.required<string>();
+  /** The id of the step's form, whose last field leads on by Enter. */
+  readonly form = input<string>();
   /** What is to be paid. */
   readonly total = input<number>();
   /** It is about to change: what it was before isn't shown. */

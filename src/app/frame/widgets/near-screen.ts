@@ -13,12 +13,22 @@ import { DestroyRef, Directive, ElementRef, NgZone, OnInit, inject, input } from
  *     }
  *     .group:empty { height: calc(3 * var(--tile-height)) }
  */
-@Directive({ selector: '[nearScreen]', exportAs: 'nearScreen', host: { '[style.height.px]': 'near ? null : height' } })
+@Directive({
+  selector: '[nearScreen]',
+  exportAs: 'nearScreen',
+  host: {
+    '[style.height.px]': 'near ? null : height',
+    '(window:beforeprint)': 'isPrinted = true',
+    '(window:afterprint)': 'isPrinted = false',
+  },
+})
 export class NearScreen implements OnInit {
   /** Whether the first paint shows it; what it says later doesn't count. */
   readonly isSeenFirst = input(false, { alias: 'nearScreen' });
-  near = false;
   protected height?: number;
+  /** Paper shows all at once. */
+  protected isPrinted = false;
+  private isNear = false;
 
   constructor() {
     const element = inject<ElementRef<Element>>(ElementRef).nativeElement;
@@ -29,7 +39,7 @@ export class NearScreen implements OnInit {
           entries => {
             const { isIntersecting, boundingClientRect } = entries.at(-1)!;
             if (this.near) this.height = boundingClientRect.height;
-            this.near = isIntersecting;
+            this.isNear = isIntersecting;
           },
           { rootMargin: '100% 0%', scrollMargin: '100% 0%' } as IntersectionObserverInit,
         ),
@@ -39,6 +49,10 @@ export class NearScreen implements OnInit {
   }
 
   ngOnInit(): void {
-    this.near = this.isSeenFirst();
+    this.isNear = this.isSeenFirst();
+  }
+
+  get near(): boolean {
+    return this.isNear || this.isPrinted;
   }
 }
