@@ -147,6 +147,11 @@ export class SingleShoppingListCtrl implements OnInit {
     };
   }
 
+  /** Says that the list, or a part of it, needn't be added any more. */
+  protected get linesInCart(): number {
+    return this.allItems!.filter(item => lineInCart(this.cart, item)).length;
+  }
+
   protected changeOrder(sorter: Sorter): void {
     this.orderProductsBy = sorter;
     this.arrange();
