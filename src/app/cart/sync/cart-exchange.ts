@@ -147,10 +147,7 @@ export class CartExchange {
     storeCartId((this.cartId = cart.id));
     this.acceptData(cart);
     if (cart.editOrderId) this.changes.noteEdit(true);
-    else if (sent.isForOrder) {
-      this.changes.withdraw(sent);
-      this.held.drop(this.held.all);
-    }
+    else if (sent.isForOrder) this.held.drop(this.changes.withdraw(sent));
     this.setEditOrder(cart.editOrderId);
     for (const key of sent.keys) if (this.held.byKey[key]) this.showChanged(this.held.byKey[key]);
 

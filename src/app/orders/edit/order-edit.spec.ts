@@ -143,6 +143,15 @@ it.each<[name: string, left: Amounts, amounts: Amounts]>([
   },
 );
 
+it('what is put in while an edit ends elsewhere stays', async () => {
+  const device = await start({ amounts: { [MILK]: 2, [BREAD]: 1 }, editOrderId: 4 });
+  await vi.waitFor(() => expect(device.edit.order?.id).toBe(4));
+  device.backEnd.carts.set(7, { amounts: {} });
+  await device.cart.addLine({ product: product(APPLES), quantity: 1 });
+  device.cart.plusQuantity(device.cart.lines[`${MILK}0`]);
+  await vi.waitFor(async () => expect(await device.settled()).toMatchObject({ amounts: { [APPLES]: 1 } }));
+});
+
 it('an order is edited and left on a device that is full', async () => {
   const full = vi.spyOn(Storage.prototype, 'setItem').mockImplementation(() => {
     throw new DOMException('', 'QuotaExceededError');
