@@ -182,13 +182,15 @@ export function paymentRoutes(api: Routes, state: State): void {
       const shopper = loggedIn(state, request, reply);
       if (!shopper) return reply;
       const body = request.body as unknown as CardPayment & Ordered;
-      const visit = payByCard(shopper, body);
+      const visit: Omit<Visit, 'finish' | 'home'> = payByCard(shopper, body);
       const { action, branchId } = body;
       // The back end places or changes the order as soon as the card is charged.
       if (action !== 'finishUserConfirm') {
-        visit.accept = () => {
+        visit.accept = number => {
           const { order, refusal } =
             action === 'checkout' ? checkOut(state, shopper, branchId, body) : changeOrder(state, shopper, body);
+          const main = order?.paymentData?.mainPayment;
+          if (main) main.lastFourDigits = lastDigits(number);
           return order ? { actionResponse: { id: order.id } } : { error: refusal?.error ?? refusal?.code };
         };
       }

@@ -107,7 +107,7 @@ export function sessionRoutes(api: Routes, state: State): void {
   });
 
   api.post('/retailers/:rid/users', { schema: { params: rid, body: table(anything) } }, ({ body }, reply) => {
-    const { email, password, firstName = '', lastName = '', phoneNumber } = body as Record<string, string>;
+    const { email, password, firstName = '', lastName = '', phoneNumber, birthDate } = body as Record<string, string>;
     if (!body['recaptchaHash']) return reply.code(403).send({ error: 'Please verify that you are not a robot' });
     if (!email || !password)
       return reply.code(400).send({ errors: [{ msg: email ? 'Password is required' : 'Email is required' }] });
@@ -118,8 +118,8 @@ export function sessionRoutes(api: Routes, state: State): void {
     const phones: Phone[] = phoneNumber ? [{ typeVal: 3, phoneNumber }] : [];
     const policyApprovalTime = body['policyApproval'] ? state.now().toISOString() : null;
     const allowSendPromotions = !!body['allowSendPromotions'];
-    const names = { email: email.toLowerCase(), firstName, lastName };
-    const shopper: Shopper = { id, ...names, password, phones, addresses: [], policyApprovalTime, allowSendPromotions };
+    const who = { email: email.toLowerCase(), firstName, lastName, dateOfBirth: birthDate };
+    const shopper: Shopper = { id, ...who, password, phones, addresses: [], policyApprovalTime, allowSendPromotions };
     state.shoppers.push(shopper);
     // With one login for the shop and the club, its terms stand in the same form.
     if (body['byLaws']) join(state, shopper, state.retailer['loyaltyClubDriver'] as LoyaltyDriver);

@@ -1,3 +1,6 @@
+import type { Page } from '@playwright/test';
+import { cartTotal } from '../demo/cart.ts';
+import type { Demo } from '../demo/server.ts';
 import { greenBasket, heron } from '../demo/shops.ts';
 import { expect, logIn, next, paste, test, type } from './shop.ts';
 
@@ -47,21 +50,9 @@ test.describe('Heron Market', () => {
   });
 
   test('takes food stamps for food, adds the tax, and has cards in a window of their own', async ({ page, demo }) => {
-    const { sessions, products, orders, shoppers } = demo.state;
-    sessions.set('token', 501);
+    const { orders, shoppers } = demo.state;
     shoppers.find(({ id }) => id === 501)!.ebtCards = [{ id: 61, lastFourDigits: '6161' }];
-    const lines = ['Basmati rice', 'Broom'].map(name => ({
-      retailerProductId: products.find(({ names }) => names[2].short === name)!.id,
-      quantity: 5,
-      type: 1,
-    }));
-    const carts = `${demo.url}/v2/retailers/2/branches/1/carts?appId=3`;
-    await page.request.post(carts, { data: { lines }, headers: { authorization: 'Bearer token' } });
-    await page.addInitScript(() => {
-      if (parent !== window) return;
-      localStorage['userLoginData'] ??= '{"uid":501,"token":"token","email":""}';
-      localStorage['approvedCookies'] ??= '{"googleAnalytics":true,"_usedStrategy":"cookieWall","_time":"2999-01-01"}';
-    });
+    await fillCart(page, demo);
     await page.goto('/cart/checkout/delivery/address?utm_source=mail&utm_campaign_id=7');
     const zip = page.getByLabel('Zip code');
     await expect(zip).toHaveValue('48104');
@@ -105,7 +96,41 @@ test.describe('Heron Market', () => {
     expect(orders.at(-1)).toMatchObject({
       totalAmount: shown,
       deliveryFee: 8.29,
-      paymentData: { ebtPayment: { lastFourDigits: '6161' }, ebtSNAPPayment: { initialAmount: 20 } },
+      paymentData: {
+        mainPayment: { lastFourDigits: '7788' },
+        ebtPayment: { lastFourDigits: '6161' },
+        ebtSNAPPayment: { initialAmount: 20 },
+      },
+    });
+  });
+
+  test.describe('fetched from the store', () => {
+    test.use({ area: 105 });
+
+    test('costs in the cart what it costs in the checkout, with the tax', async ({ page, demo }) => {
+      await fillCart(page, demo);
+      const [cart] = demo.state.carts.values();
+      await page.goto('/cart');
+      await expect(page.getByRole('button', { name: /^Checkout/ })).toContainText(
+        cartTotal(demo.state, cart).toFixed(2),
+      );
     });
   });
 });
+
+/** Food, and something that is taxed. */
+async function fillCart(page: Page, { state, url }: Demo): Promise<void> {
+  state.sessions.set('token', 501);
+  const lines = ['Basmati rice', 'Broom'].map(name => ({
+    retailerProductId: state.products.find(({ names }) => names[2].short === name)!.id,
+    quantity: 5,
+    type: 1,
+  }));
+  const carts = `${url}/v2/retailers/2/branches/1/carts?appId=3`;
+  await page.request.post(carts, { data: { lines }, headers: { authorization: 'Bearer token' } });
+  await page.addInitScript(() => {
+    if (parent !== window) return;
+    localStorage['userLoginData'] ??= '{"uid":501,"token":"token","email":""}';
+    localStorage['approvedCookies'] ??= '{"googleAnalytics":true,"_usedStrategy":"cookieWall","_time":"2999-01-01"}';
+  });
+}

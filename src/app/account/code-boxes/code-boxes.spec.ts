@@ -69,12 +69,13 @@ describe('CodeBoxes', () => {
     error.mockRestore();
   });
 
-  it('are emptied with the code', async () => {
-    const { host, fixture, paste, shown } = open();
+  it('are emptied with the code, and wait for another', async () => {
+    const { host, fixture, boxes, paste, shown } = open();
     paste('1234');
     host.code = '';
     fixture.changeDetectorRef.markForCheck();
     await fixture.whenStable();
     expect(shown()).toBe('|||');
+    expect(document.activeElement).toBe(boxes[0]);
   });
 });

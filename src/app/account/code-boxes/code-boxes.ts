@@ -58,7 +58,11 @@ export class CodeBoxes implements OnDestroy {
 
   constructor() {
     effect(() => {
-      if (this.code() !== this.digits.join('')) this.digits = [...this.code()];
+      const code = this.code();
+      if (code === this.digits.join('')) return;
+      this.digits = [...code];
+      // Emptied for another try.
+      if (!code) this.box(0)?.focus();
     });
     afterNextRender(() => {
       this.box(0)?.focus();

@@ -98,7 +98,7 @@ export class UnifiedCode extends CodeLogin {
     const values: Record<string, string> = {
       '{number of digits}': String(this.numberOfDigits),
       '{otp credential}': masked(this.views().otpPhoneOrEmail),
-      '{type of otp}': translate(this.isByPhone ? 'SMS' : 'Email'),
+      '{type of otp}': withinSentence(translate(this.isByPhone ? 'SMS' : 'Email')),
     };
     return translate('Please enter the {number of digits} digit code sent to {otp credential} through {type of otp}')
       .split(/(\{[^}]*\})/)
