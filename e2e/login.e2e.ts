@@ -255,6 +255,18 @@ test.describe('one-time code', () => {
     await expect(login(page)).toHaveCount(0);
   });
 
+  test('who looks for the code among the messages finds its boxes again, however the phone has dealt with the app', async ({
+    page,
+    demo,
+  }) => {
+    await page.goto('/?loginOrRegister=1');
+    await ask(page, '0505550101');
+    await codes(page).first().waitFor();
+    await page.reload();
+    await codes(page).first().fill(demo.state.codes.get('0505550101')!);
+    await expect(login(page)).toHaveCount(0);
+  });
+
   test.describe('in a shop for members only', () => {
     test.use({ retailer: { status: 1 } });
 

@@ -58,5 +58,8 @@ export const CONFIRMED_AGE_KEY = 'ageRestriction';
 /** Under which it keeps whether the shopper has just registered on it, and agreed to the terms then. */
 export const JUST_REGISTERED_KEY = 'isFirstUserLogin';
 
+/** Under which the login dialog keeps where it has sent a code. */
+export const SENT_CODE_KEY = 'sentCode';
+
 /** Under which it keeps the name of the screen that is to open after the login. */
 export const STATE_ON_HOLD_KEY = 'stateOnHold';

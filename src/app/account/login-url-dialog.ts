@@ -7,7 +7,7 @@ import { MDesign } from '../frame/dialogs/m-design';
 import { URL_DIALOG_DATA_QUERY_PARAMS } from '../frame/dialogs/params';
 import { urlDialog } from '../frame/dialogs/url-dialogs';
 import { RETAILER_STATUSES } from '../frame/enums';
-import { STATE_ON_HOLD_KEY } from './enums';
+import { SENT_CODE_KEY, STATE_ON_HOLD_KEY } from './enums';
 import type { LoginOrRegisterCtrl } from './login-or-register/login-or-register';
 import type { LoginOrRegisterCtrlV2 } from './login-or-register-v2/login-or-register-v2';
 import { Session } from './session';
@@ -46,7 +46,10 @@ export const loginDialog = urlDialog<RetailerSettings>({
       escapeToClose: canClose,
       dontPreventRouteChange: true,
     });
-    // However it closes, the screen that was to open after it isn't wanted by a later login.
-    return result.finally(() => localStorage.removeItem(STATE_ON_HOLD_KEY));
+    // However it closes, neither the screen that was to open after it nor the code is wanted by a later login.
+    return result.finally(() => {
+      localStorage.removeItem(STATE_ON_HOLD_KEY);
+      sessionStorage.removeItem(SENT_CODE_KEY);
+    });
   },
 });

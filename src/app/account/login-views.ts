@@ -1,4 +1,13 @@
-import { LOGIN_OR_REGISTER_SCREENS, LOGIN_WITH_OTP_OPTIONS, LoginOrRegisterScreen, LoginWithOtpOption } from './enums';
+import { tryParseJson } from '../frame/json';
+import {
+  LOGIN_OR_REGISTER_SCREENS,
+  LOGIN_WITH_OTP_OPTIONS,
+  LoginOrRegisterScreen,
+  LoginWithOtpOption,
+  SENT_CODE_KEY,
+} from './enums';
+
+const { ENTER_CODE_TO_VALIDATE } = LOGIN_OR_REGISTER_SCREENS;
 
 /** What a login dialog shows, and the way back through what it showed before. */
 export class LoginViews {
@@ -24,6 +33,22 @@ export class LoginViews {
     this.previous.push({ view: this.current, otpPhoneOrEmail: this.otpPhoneOrEmail });
     this.current = view;
     takeFocus();
+  }
+
+  /** A code is on its way. Who looks for it among the messages may find the app loaded anew afterwards. */
+  showSent(): void {
+    const { otpPhoneOrEmail, otpOptionSelected } = this;
+    sessionStorage.setItem(SENT_CODE_KEY, JSON.stringify({ otpPhoneOrEmail, otpOptionSelected }));
+    this.show(ENTER_CODE_TO_VALIDATE);
+  }
+
+  /** Asks for the code that was sent before the shopper looked elsewhere. Answers whether there is one. */
+  showSentBefore(): boolean {
+    const sent = tryParseJson<Partial<LoginViews>>(sessionStorage.getItem(SENT_CODE_KEY), {});
+    if (!sent.otpPhoneOrEmail) return false;
+    Object.assign(this, sent);
+    this.show(ENTER_CODE_TO_VALIDATE);
+    return true;
   }
 
   /** The way back leads out of the dialog. */

@@ -96,6 +96,7 @@ export class LoginOrRegisterCtrlV2 implements OnInit {
     this.views.hasOneField = !!auth.loginAndRegistrationWithOTP?.shouldUnifyOTPFieldForEmailAndPhone;
     this.getValidLoginScreenBasedOnBackendConfiguration();
     if (this.session.getUserLoginData()) void this.resume();
+    else this.views.showSentBefore();
   }
 
   /** On the way to a one-time code. */

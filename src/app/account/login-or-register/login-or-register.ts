@@ -123,6 +123,7 @@ export class LoginOrRegisterCtrl implements OnInit {
       this.user.policyApproval = !!retailer.allowTermsAndConditionsDefault;
     }
     this.getValidLoginScreenBasedOnBackendConfiguration();
+    if (this.views.showSentBefore()) this.curLoginType = 'otp';
     void this.addTabs(isRegistration || !!registrationTab);
   }
 
@@ -142,8 +143,8 @@ export class LoginOrRegisterCtrl implements OnInit {
     if (this.tab?.isRegisterTab) {
       this.dataLayer.push(EVENTS.VIEW_SIGN_UP);
       this.views.show(DEFAULT);
-    } else if (this.curLoginType === 'otp') this.showLoginWithOtp();
-    else this.dataLayer.push(EVENTS.VIEW_LOGIN);
+    } else if (this.curLoginType !== 'otp') this.dataLayer.push(EVENTS.VIEW_LOGIN);
+    else if (!this.views.showSentBefore()) this.showLoginWithOtp();
   }
 
   /** The dialog's first view, as the retailer wants it, and why it is back. */

@@ -10,7 +10,7 @@ import type { LoginViews } from '../login-views';
 import { Session } from '../session';
 
 const SUSPENDED = 'Account has been suspended';
-const { ENTER_OTP_PHONE_OR_EMAIL, ENTER_CODE_TO_VALIDATE } = LOGIN_OR_REGISTER_SCREENS;
+const { ENTER_OTP_PHONE_OR_EMAIL } = LOGIN_OR_REGISTER_SCREENS;
 
 /** What every login with a one-time code does alike. It stays while the dialog shows other views. */
 @Directive()
@@ -73,7 +73,7 @@ export abstract class CodeLogin {
       this.showInvalidOrExpiredText = false;
       // The shopper may have gone elsewhere meanwhile.
       if (views.current === current) {
-        views.show(ENTER_CODE_TO_VALIDATE);
+        views.showSent();
         this.boxes()?.waitForMessage();
       }
     } catch (failure) {
