@@ -103,11 +103,13 @@ test('a reload begins the checkout anew, "back" leads out of it, and what was ty
   await type(page.getByLabel('Mobile'), '0521112223');
   await page.getByLabel('House number').fill('77');
   await next(page).click();
-  await expect(page).toHaveURL(step('times'));
+  await slots(page).nth(3).click();
+  await type(page.getByLabel('Add your comment here'), 'Ring twice');
   await page.reload();
   await expect(page).toHaveURL(step('address'));
   await next(page).click();
-  await expect(slots(page).first()).toBeVisible();
+  await expect(slots(page).nth(3)).toHaveAttribute('aria-pressed', 'true');
+  await expect(page.getByLabel('Add your comment here')).toHaveValue('Ring twice');
   await page.goBack();
   await expect(page).toHaveURL(step('address'));
   await page.getByRole('button', { name: 'Back', exact: true }).click();

@@ -6,7 +6,7 @@ import { CartUnreachable } from '../cart/cart-unreachable';
 import { MDesign } from '../frame/dialogs/m-design';
 import { TranslatePipe } from '../frame/filters/translate';
 import { LoadFailed } from '../frame/widgets/load-failed';
-import { keepDetails } from './address/given-details';
+import { dropDetails } from './address/given-details';
 import { CHECKOUT_METHODS } from '../areas/enums';
 import { OrderDraft } from './order-draft';
 import { CHECKOUT, PROCESS } from './step-order';
@@ -72,7 +72,7 @@ export class CheckoutCtrl {
   /** Leaves the checkout, which begins anew the next time. */
   exit(): void {
     if (this.draft.isPickAndGo) return void this.state.go('app.pickAndGo');
-    keepDetails({});
+    dropDetails();
     this.draft.begin();
     this.state.go('app.cart');
   }

@@ -36,6 +36,8 @@ import { OrderPhone } from './order-phone';
   imports: [AddressFields, FormsModule, LoadFailed, MobileInput, OrderPreferences, TranslatePipe],
   templateUrl: './address.html',
   styleUrl: './address.scss',
+  // A phone does away with an app that isn't seen, and says nothing more.
+  host: { '(document:visibilitychange)': 'keep()' },
 })
 export class CheckoutAddressCtrl {
   private readonly api = inject(Api);
@@ -71,12 +73,7 @@ export class CheckoutAddressCtrl {
     if (this.draft.isDelivery) void this.load();
     else if (!this.isPointChosen) this.delivery.setAreaByConfigAreaId();
     void this.cart.save();
-    const keep = () => this.keep();
-    addEventListener('pagehide', keep);
-    inject(DestroyRef).onDestroy(() => {
-      removeEventListener('pagehide', keep);
-      keep();
-    });
+    inject(DestroyRef).onDestroy(() => this.keep());
   }
 
   protected async load(): Promise<void> {
@@ -125,7 +122,7 @@ export class CheckoutAddressCtrl {
     Object.assign(this.details, { ...(address ?? known), addressId: known.addressId, ...this.details });
   }
 
-  private keep(): void {
+  protected keep(): void {
     const { details, draft, known, phone } = this;
     // The checkout has been given up, or its shopper has left, perhaps in another tab.
     if (draft.addressDetails !== details || this.session.getUserLoginData()?.uid !== this.uid) return;
@@ -133,7 +130,8 @@ export class CheckoutAddressCtrl {
     // A pin without a house number has other fields, which only the map opens.
     const isWhole = !this.form.place.isDropPinAddressNotDetected;
     const { isChanged, mobilePhone } = phone;
-    keepDetails({ ...(isOther && isWhole && { address: details }), ...(isChanged && { mobilePhone }) }, this.uid);
+    const address = isOther && isWhole ? details : undefined;
+    keepDetails({ address, mobilePhone: isChanged ? mobilePhone : undefined }, this.uid);
   }
 
   private async validateView(): Promise<ValidationResult | undefined> {

@@ -1,4 +1,4 @@
-import { dropOldDetails, keepDetails, keptDetails } from './given-details';
+import { dropDetails, dropOldDetails, keepDetails, keptDetails } from './given-details';
 
 afterEach(() => vi.useRealTimers());
 
@@ -15,6 +15,10 @@ it('what was given for an order is its shopper’s alone, and forgotten after a 
   dropOldDetails();
   expect(localStorage['newAddress']).toBeUndefined();
   keepDetails({ address }, 501);
-  keepDetails({});
+  const times = { comments: 'Ring twice' };
+  keepDetails({ times }, 501);
+  keepDetails({ address: undefined }, 501);
+  expect(keptDetails(501)).toEqual({ times });
+  dropDetails();
   expect(localStorage['newAddress']).toBeUndefined();
 });

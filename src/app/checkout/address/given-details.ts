@@ -1,6 +1,7 @@
 import { NEW_ADDRESS_KEY as KEY } from '../../account/enums';
 import { tryParseJson } from '../../frame/json';
-import type { AddressDetails, MobilePhone } from '../types';
+import type { CheckoutMethod } from '../../areas/enums';
+import type { AddressDetails, MobilePhone, TimesDetails } from '../types';
 
 const DAY = 24 * 60 * 60 * 1000;
 
@@ -8,26 +9,31 @@ const DAY = 24 * 60 * 60 * 1000;
 export interface GivenDetails {
   address?: AddressDetails;
   mobilePhone?: MobilePhone;
+  /** When the order is to come, and how. */
+  times?: TimesDetails & { method?: CheckoutMethod };
 }
 
 /**
- * Keeps it while the app loads anew, in another branch perhaps, and while the shopper chooses another way to deliver. An
- * order takes it away.
+ * Keeps what one step has been told while the app loads anew, in another branch perhaps, and while the shopper chooses
+ * another way to deliver. An order takes it away.
  */
 export function keepDetails(given: GivenDetails, uid?: number): void {
-  if (!Object.keys(given).length) localStorage.removeItem(KEY);
-  else localStorage.setItem(KEY, JSON.stringify({ ...given, uid, at: Date.now() }));
+  const all = { ...keptDetails(uid), ...given };
+  if (Object.values(all).some(Boolean)) localStorage.setItem(KEY, JSON.stringify({ ...all, uid, at: Date.now() }));
+  else dropDetails();
 }
+
+export const dropDetails = (): void => localStorage.removeItem(KEY);
 
 /** At the start of the app. Who doesn't come back to the checkout would leave it on the device for good. */
 export function dropOldDetails(): void {
-  if (!isNew(kept())) localStorage.removeItem(KEY);
+  if (!isNew(kept())) dropDetails();
 }
 
 /** Nothing of another shopper's; nor once it is a day old: who orders then may have forgotten that it was for somebody else. */
 export function keptDetails(uid?: number): GivenDetails {
-  const { address, mobilePhone, ...about } = kept();
-  return uid && about.uid === uid && isNew(about) ? { address, mobilePhone } : {};
+  const { uid: owner, at, ...given } = kept();
+  return uid && owner === uid && isNew({ at }) ? given : {};
 }
 
 const kept = () => tryParseJson<GivenDetails & { uid?: number; at?: number }>(localStorage.getItem(KEY), {});

@@ -3,6 +3,7 @@ import { FormsModule } from '@angular/forms';
 import { ChosenArea } from '../../areas/chosen-area';
 import { User } from '../../account/user';
 import { SeniorCitizenVerificationDialog } from '../../account/senior-citizen-verification/senior-citizen-verification-dialog';
+import { Session } from '../../account/session';
 import { DeliveryDayPickerOption } from '../../areas/delivery-day-picker-option';
 import { QvDeliveryTimesService } from '../../areas/delivery-times';
 import {
@@ -23,6 +24,7 @@ import { FILTERS } from '../../frame/filters/filters';
 import { translate } from '../../frame/filters/translate';
 import { QvIcon } from '../../frame/icons/icon';
 import { QvRadioOptions } from '../../frame/widgets/radio-options';
+import { keepDetails, keptDetails } from '../address/given-details';
 import { OrderPreferences } from '../order-preferences/order-preferences';
 import { OrderDraft } from '../order-draft';
 import { CheckoutDelivery } from '../process/delivery';
@@ -43,6 +45,8 @@ const DAY = 86_400_000;
   imports: [DeliveryDayPickerOption, FILTERS, FormsModule, OrderPreferences, QvIcon, QvRadioOptions, SlotPicker],
   templateUrl: './times.html',
   styleUrl: './times.scss',
+  // A phone does away with an app that isn't seen, and says nothing more.
+  host: { '(document:visibilitychange)': 'keep()' },
 })
 export class CheckoutTimesCtrl implements DoCheck {
   private readonly cart = inject(Cart);
@@ -52,6 +56,7 @@ export class CheckoutTimesCtrl implements DoCheck {
   private readonly destroyRef = inject(DestroyRef);
   private readonly expressDelivery = inject(ExpressDelivery);
   private readonly fit = inject(ExpressFit);
+  private readonly session = inject(Session);
   private readonly seniors = inject(SeniorCitizenVerificationDialog);
   private readonly times = inject(QvDeliveryTimesService);
   protected readonly delivery = inject(CheckoutDelivery);
@@ -61,6 +66,7 @@ export class CheckoutTimesCtrl implements DoCheck {
 
   protected readonly ways = [LOCAL_DELIVERY, SHIPPING].map(id => ({ id }));
   protected readonly wayName = ({ id }: { id: DeliveryChoice }) => translate(id);
+  private readonly uid = this.session.getUserLoginData()?.uid;
   protected readonly details: TimesDetails = (this.draft.timesDetails ??= {});
   /** The days to choose from. */
   protected timesSlots: SlotDay[] = [];
@@ -75,6 +81,9 @@ export class CheckoutTimesCtrl implements DoCheck {
   private charged?: object | null;
 
   constructor() {
+    const { method, ...kept } = keptDetails(this.uid).times ?? {};
+    if (method === this.draft.method) Object.assign(this.details, { ...kept, ...this.details });
+    this.destroyRef.onDestroy(() => this.keep());
     if (this.draft.addressDetails) this.start();
     else void this.steps.goTo(STEPS.ADDRESS, { isCorrection: true });
   }
@@ -84,6 +93,13 @@ export class CheckoutTimesCtrl implements DoCheck {
     const chosen = this.chosenTime;
     if (chosen && chosen !== this.charged) void this.delivery.addDeliveryProduct();
     this.charged = chosen;
+  }
+
+  protected keep(): void {
+    const { details, draft, uid } = this;
+    // The checkout has been given up, or its shopper has left.
+    if (draft.timesDetails !== details || this.session.getUserLoginData()?.uid !== uid) return;
+    keepDetails({ times: { ...details, branchArea: undefined, method: draft.method } }, uid);
   }
 
   private get chosenTime() {
