@@ -51,6 +51,18 @@ for (const [screen, path] of [
   });
 }
 
+test('what couldn’t be had comes by itself once the network is back', async ({ page, demo }) => {
+  await logIn(page, demo);
+  demo.fail('/coupons', 500);
+  await page.goto('/coupons');
+  const retry = page.getByRole('main').getByRole('button', { name: 'Retry' });
+  await expect(retry).toBeVisible();
+  demo.fail('/coupons', 200);
+  await page.context().setOffline(true);
+  await page.context().setOffline(false);
+  await expect(retry).toHaveCount(0);
+});
+
 test('what nobody asked for fails in silence', async ({ page, demo }) => {
   for (const path of ['/limitations', '/has-mobile-carousel', '/native-promotion']) demo.fail(path, 500);
   await page.goto('/');

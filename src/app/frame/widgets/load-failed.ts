@@ -3,11 +3,11 @@ import { whatFailed } from '../api/outage';
 import { TranslatePipe } from '../filters/translate';
 import { QvIcon } from '../icons/icon';
 
-/** In the place of what couldn't be loaded. */
+/** In the place of what couldn't be loaded. It tries again by itself when the network is back. */
 @Component({
   selector: 'load-failed',
   imports: [QvIcon, TranslatePipe],
-  host: { class: 'empty', role: 'alert' },
+  host: { class: 'empty', role: 'alert', '(window:online)': 'retry.emit()' },
   template: `
     <qv-icon name="ms-cloud-off" />
     <h2>{{ whatFailed() | translate }}</h2>
