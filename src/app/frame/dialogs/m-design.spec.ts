@@ -77,6 +77,21 @@ it('stacks on a dialog that allows it, and lets the others wait for the whole st
   await told('shown', 'shown', 'closed', 'above undefined', 'below undefined', 'shown');
 });
 
+it('the page is there for a screen reader again once the last dialog has closed, whichever that is', async () => {
+  const page = document.body.appendChild(document.createElement('main'));
+  open('below', { multiple: true });
+  const below = design.activeDialog;
+  await vi.waitFor(() => expect(page.ariaHidden).toBe('true'));
+  open('above');
+  await shown(2);
+  design.hide(undefined, below);
+  await shown(1);
+  design.hide();
+  await shown(0);
+  expect(page.ariaHidden).toBeNull();
+  page.remove();
+});
+
 it('leaves the next dialog open when a late answer closes one that has closed already', async () => {
   open('first');
   const first = design.activeDialog;

@@ -1,6 +1,6 @@
 import { Dialog } from '@angular/cdk/dialog';
 import { OVERLAY_DEFAULT_CONFIG } from '@angular/cdk/overlay';
-import { Injector, Type } from '@angular/core';
+import { InjectionToken, Injector, Type, inject } from '@angular/core';
 import { DialogContainer } from './container/container';
 import { DialogOptions } from './options';
 import { stopSecondTap } from './second-tap';
@@ -10,6 +10,16 @@ export interface Shown {
   close(): void;
 }
 
+/** One for all dialogs: it gives the page back to screen readers when the last of them has closed, whichever that is. */
+const DIALOGS = new InjectionToken('dialogs', {
+  providedIn: 'root',
+  factory: () => {
+    // In the browser's top layer a dialog would hide what outside scripts add to the page: captchas, proposed places.
+    const inPage = { provide: OVERLAY_DEFAULT_CONFIG, useValue: { usePopover: false } };
+    return Injector.create({ parent: inject(Injector), providers: [inPage, { provide: Dialog }] }).get(Dialog);
+  },
+});
+
 /** Shows a component as a dialog. Only `MDesign` calls this; it is loaded with the first dialog. */
 export function openDialog(
   injector: Injector,
@@ -18,10 +28,7 @@ export function openDialog(
   opener: HTMLElement | null | undefined,
   cancel: () => void,
 ): Shown {
-  // In the browser's top layer a dialog would hide what outside scripts add to the page: captchas, proposed places.
-  const inPage = { provide: OVERLAY_DEFAULT_CONFIG, useValue: { usePopover: false } };
-  const dialogs = Injector.create({ parent: injector, providers: [inPage, { provide: Dialog }] }).get(Dialog);
-  const ref = dialogs.open(component, {
+  const ref = injector.get(DIALOGS).open(component, {
     container: DialogContainer,
     role: options.role ?? 'dialog',
     panelClass: [
