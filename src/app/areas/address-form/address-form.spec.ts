@@ -129,6 +129,22 @@ it('a stored city that the list lost is taken away', async () => {
   expect((await open({ retailer, address: { city: 'Atlantis' } })).address.city).toBeUndefined();
 });
 
+it('the address line says what the fields say, also when the stored street is typed anew', async () => {
+  const stored = { city: 'Eilat', street: 'Herzl', houseNumber: 5, text1: 'Herzl 5', countryCode: 'IL' };
+  const address: FormAddress = { ...stored };
+  const { form } = await open({ retailer: { deliveryAreaMethod: CITY }, address, stored });
+  const lineAfter = async (street: string, houseNumber: number) => {
+    address.street = street.slice(0, 2);
+    // The field is left before the proposed street is chosen.
+    await form.findStreet();
+    Object.assign(address, { street, houseNumber });
+    await form.findProblem();
+    return address.text1;
+  };
+  expect(await lineAfter('Herzl', 7)).toBe('Herzl 7');
+  expect(await lineAfter('Herzl', 5)).toBe('Herzl 5');
+});
+
 describe('where the maps service checks addresses', () => {
   const map = { retailer: { deliveryAreaMethod: GOOGLE_MAPS }, settings: VERIFIED };
   const home = { city: 'Haifa', text1: 'Herzl 5', zipCode: '331', externalPlaceId: 'home', lat: 1, lng: 2 };

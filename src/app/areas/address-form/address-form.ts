@@ -260,11 +260,6 @@ export class AddressForm {
     const { street } = address;
     this.unlisted.street = false;
     if (!rules || rules.isUseGMapDeliveryMethod || !street?.trim()) return;
-    // The address line, which this form doesn't show, says the same.
-    if (address.text1 && !this.isStoredHouse) {
-      const { countryCode = '', houseNumber } = address;
-      address.text1 = constructAdrsText1(countryCode, String(houseNumber ?? ''), street, street).value;
-    }
     // Streets are known only by their city.
     if (!address.city?.trim() || this.unlisted.city) return;
     const streets = await this.getStreets().catch(() => undefined);
@@ -285,8 +280,15 @@ export class AddressForm {
   /** What this form doesn't show of a house, such as its zip code, is that of the stored address, not of another one. */
   private followAddress(): void {
     const { address, isStoredHouse, place, rules } = this;
-    const { lat, lng, externalPlaceId } = address;
-    const hasPlace = !!rules?.isUseGMapDeliveryMethod && !!(externalPlaceId || (lat && lng));
+    const { countryCode = '', externalPlaceId, houseNumber, lat, lng, street } = address;
+    const isByMap = !!rules?.isUseGMapDeliveryMethod;
+    // Where there are fields for street and house number, the address line says the same.
+    if (!isByMap && address.text1 && street?.trim()) {
+      address.text1 = isStoredHouse
+        ? place.storedAddress?.text1
+        : constructAdrsText1(countryCode, String(houseNumber ?? ''), street, street).value;
+    }
+    const hasPlace = isByMap && !!(externalPlaceId || (lat && lng));
     const shown = this.fields.map(key => FIELDS[key].property);
     for (const part of OF_HOUSE) {
       const stored = place.storedAddress?.[part];
