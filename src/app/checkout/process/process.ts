@@ -169,6 +169,11 @@ export class CheckoutProcessCtrl implements OnInit {
     return [first, { state: 'times', name: 'Time' }, ...(this.steps.isPaymentLast ? [] : [payment]), last];
   }
 
+  protected get stepName(): string | undefined {
+    const step = this.circles.find(({ state }) => this.globals.current.name === `${PROCESS}.${state}`);
+    return step && translate(step.name);
+  }
+
   /** A circle of the steps was tapped. */
   protected async choose(step: string): Promise<void> {
     if (this.steps.position && step !== STEPS.ADDRESS) await this.delivery.addDeliveryProduct();

@@ -1,4 +1,4 @@
-import { Component, DestroyRef, inject, input } from '@angular/core';
+import { Component, DestroyRef, ElementRef, effect, inject, input, viewChild } from '@angular/core';
 import { FILTERS } from '../../frame/filters/filters';
 import { QvIcon } from '../../frame/icons/icon';
 import { Root } from '../../frame/root';
@@ -22,6 +22,8 @@ import { Root } from '../../frame/root';
 export class StepFrame {
   /** None over a map, which has only a way back. */
   readonly heading = input<string>();
+  /** The name of the step. With another one the keyboard begins there, and a screen reader says so. */
+  readonly step = input<string>();
   readonly back = input<() => unknown>();
   readonly exit = input<() => unknown>();
   /** It takes one press at a time, and shows that it works until the answer settles. */
@@ -39,6 +41,17 @@ export class StepFrame {
   /** Something else is to end before the shopper can go on. */
   readonly isBusy = input(false);
   isWorking = false;
+  private readonly content = viewChild.required<ElementRef<HTMLElement>>('content');
+
+  constructor() {
+    let before: string | undefined;
+    effect(() => {
+      const step = this.step();
+      // The name has yet to be written to the element.
+      if (before && step) setTimeout(() => this.content().nativeElement.focus({ preventScroll: true }));
+      before = step;
+    });
+  }
 
   protected async press(): Promise<void> {
     if (this.isWorking || this.isBusy()) return;

@@ -4,7 +4,7 @@ import { ChosenArea } from '../../areas/chosen-area';
 import { CartCtrl } from '../../cart/cart-screen/cart-screen';
 import { CartUnreachable } from '../../cart/cart-unreachable';
 import { Config } from '../../frame/config/config';
-import { TranslatePipe } from '../../frame/filters/translate';
+import { TranslatePipe, translate } from '../../frame/filters/translate';
 import { Root } from '../../frame/root';
 import { OrderEdit } from '../../orders/edit/order-edit';
 import type { Order } from '../../orders/types';
@@ -63,6 +63,14 @@ export class UpdateOrderCtrl implements OnInit {
   /** Not in the template, where `?.` makes null of what isn't there. */
   protected get due(): number | undefined {
     return this.steps.step.due?.();
+  }
+
+  protected get stepName(): string | undefined {
+    const { draft, state } = this;
+    const step = ['Payment', 'Summary'].find(name =>
+      state.includes(`${draft.updateType.stateBase}.${name.toLowerCase()}`),
+    );
+    return step && translate(step);
   }
 
   protected get buttonText(): string {
