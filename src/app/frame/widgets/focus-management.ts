@@ -11,7 +11,7 @@ const FOCUSABLE = 'button, a[href], input, select, textarea, [tabindex]:not(.qv-
   },
 })
 export class QvFocusManagement {
-  /** Selectors in the whole page. */
+  /** Selectors in the whole page, of which the first element that shows counts. */
   readonly previousElementSelector = input<string>();
   readonly nextElementSelector = input<string>();
   private readonly panel = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
@@ -25,13 +25,16 @@ export class QvFocusManagement {
 
   /** Tab on the element before the panel leads to its first element, Shift+Tab on the one behind to its last. */
   protected enter(event: Event, from: string | undefined, to: 0 | -1): void {
-    if (!from || !(event.target as Element).matches(from)) return;
-    const inside = [...this.panel.querySelectorAll<HTMLElement>(FOCUSABLE)].filter(each => each.offsetParent).at(to);
+    if (!from || event.target !== shown(document, from)[0]) return;
+    const inside = shown(this.panel, FOCUSABLE).at(to);
     if (!inside) return;
     event.preventDefault();
     inside.focus();
   }
 }
+
+const shown = (within: ParentNode, selector: string) =>
+  [...within.querySelectorAll<HTMLElement>(selector)].filter(each => each.offsetParent);
 
 /** An invisible stop at the panel's edge that hands the focus on. */
 function trap(edge: string, target: () => string | undefined): HTMLElement {
@@ -40,7 +43,7 @@ function trap(edge: string, target: () => string | undefined): HTMLElement {
   stop.tabIndex = 0;
   stop.addEventListener('focus', () => {
     const selector = target();
-    if (selector) document.querySelector<HTMLElement>(selector)?.focus();
+    if (selector) shown(document, selector)[0]?.focus();
   });
   return stop;
 }
