@@ -97,7 +97,9 @@ const main = () => document.getElementById('main');
 
 /** Unless the screen, a dialog or a field that is being filled in has it. */
 function focusMain(): void {
-  const current = document.activeElement;
-  if (!current?.closest('#main, dialog, [role$=dialog], input, textarea, select'))
-    main()?.focus({ preventScroll: true });
+  const element = main();
+  if (!element || document.activeElement?.closest('#main, dialog, [role$=dialog], input, textarea, select')) return;
+  // A screen reader says where it is now.
+  element.ariaLabel = document.title;
+  element.focus({ preventScroll: true });
 }
