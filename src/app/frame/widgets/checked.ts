@@ -5,6 +5,8 @@ import { translate } from '../filters/translate';
 /** Answers what is wrong with a value, in the shopper's words; nothing while it fits. */
 export type Check = (value: string) => string | undefined;
 
+let fields = 0;
+
 /**
  * A field with a rule of its own. What is wrong with it stands beside it once the shopper has left the field or sent
  * the form:
@@ -19,10 +21,11 @@ export type Check = (value: string) => string | undefined;
   selector: '[check][ngModel]',
   exportAs: 'checked',
   providers: [{ provide: NG_VALIDATORS, useExisting: Checked, multi: true }],
-  host: { '[attr.aria-invalid]': 'problem ? true : null' },
+  host: { '[attr.aria-invalid]': 'problem ? true : null', '[attr.aria-describedby]': 'problem ? problemId : null' },
 })
 export class Checked implements Validator {
   readonly check = input.required<Check>();
+  readonly problemId = `problem_${fields++}`;
   private readonly form = inject(NgForm, { optional: true });
   private readonly injector = inject(Injector);
 
@@ -41,7 +44,13 @@ export class Checked implements Validator {
 
 @Directive({
   selector: 'small[problemOf]',
-  host: { class: 'problem', '[hidden]': '!problemOf().problem', '[textContent]': 'problemOf().problem' },
+  host: {
+    class: 'problem',
+    role: 'alert',
+    '[id]': 'problemOf().problemId',
+    '[hidden]': '!problemOf().problem',
+    '[textContent]': 'problemOf().problem',
+  },
 })
 export class ProblemOf {
   readonly problemOf = input.required<Checked>();
