@@ -1,8 +1,10 @@
 import { Component, effect, input, model, output } from '@angular/core';
+import { ArrowKeys } from './arrow-keys';
 
 /** A few choices side by side, of which one holds. `label` gives an option's text. */
 @Component({
   selector: 'qv-radio-options',
+  hostDirectives: [ArrowKeys],
   host: { '[attr.role]': "qvRoleTab() ? 'tablist' : 'radiogroup'" },
   template: `
     @for (option of options(); track option) {

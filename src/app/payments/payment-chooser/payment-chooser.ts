@@ -6,6 +6,7 @@ import { User } from '../../account/user';
 import type { DeliveryType } from '../../areas/enums';
 import { Cart } from '../../cart/cart';
 import { Config } from '../../frame/config/config';
+import { ArrowKeys } from '../../frame/widgets/arrow-keys';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { FILTERS } from '../../frame/filters/filters';
 import { creditCardName } from '../../frame/filters/words';
@@ -58,6 +59,7 @@ const ICONS: Partial<Record<PaymentMethodName, string>> = {
 @Component({
   selector: 'payment-chooser',
   imports: [
+    ArrowKeys,
     EbtPayment,
     FILTERS,
     FormsModule,

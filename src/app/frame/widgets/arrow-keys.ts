@@ -1,0 +1,18 @@
+import { Directive, ElementRef, inject } from '@angular/core';
+
+/** The arrow keys choose among the buttons within that are one another's alternatives, as among a browser's own. */
+@Directive({ selector: '[arrowKeys]', host: { '(keydown)': 'move($event)' } })
+export class ArrowKeys {
+  private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+
+  protected move(event: KeyboardEvent): void {
+    const onward = getComputedStyle(this.element).direction === 'rtl' ? -1 : 1;
+    const step = { ArrowDown: 1, ArrowUp: -1, ArrowRight: onward, ArrowLeft: -onward }[event.key];
+    if (!step) return;
+    event.preventDefault();
+    const choices = [...this.element.querySelectorAll<HTMLElement>('[role=radio], [role=tab]')];
+    const next = choices.at((choices.indexOf(event.target as HTMLElement) + step) % choices.length)!;
+    next.focus();
+    next.click();
+  }
+}
