@@ -55,6 +55,7 @@ export class SideMenu implements AfterViewChecked {
   protected readonly user = inject(User);
   private readonly dialog = viewChild.required<ElementRef<HTMLDialogElement>>('dialog');
 
+  private readonly title = viewChild.required<ElementRef<HTMLElement>>('title');
   protected showsLanguages = false;
   protected clientConfigMenu?: LoyaltyMenu;
   /** Nothing while they can't be told. */
@@ -93,6 +94,12 @@ export class SideMenu implements AfterViewChecked {
   protected close(): void {
     this.navigation.sideNavIsOpen = false;
     this.showsLanguages = false;
+  }
+
+  /** What was pressed is gone with the other list: the keyboard begins at the new one's title. */
+  protected showLanguages(areShown: boolean): void {
+    this.showsLanguages = areShown;
+    setTimeout(() => this.title().nativeElement.focus());
   }
 
   /** The panel fills its side of the dialog: a tap on the dialog itself is one beside the panel. */
@@ -160,7 +167,7 @@ export class SideMenu implements AfterViewChecked {
         !!this.config.retailerLanguages.length && {
           label: translate('Change language'),
           icon: 'qv-change-language',
-          action: () => (this.showsLanguages = true),
+          action: () => this.showLanguages(true),
         },
         this.links.showMoreLinks && { label: translate('More links'), icon: 'ms-link', state: 'app.toolbar' },
         !settings?.isHiddenCrmActive && {
