@@ -1,5 +1,6 @@
 import { Component, ElementRef, inject, input } from '@angular/core';
 import { Session } from '../../account/session';
+import { User } from '../../account/user';
 import { getDeliveryTypeText } from '../../areas/delivery-methods';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { QvDialog } from '../../frame/dialogs/qv-dialog/qv-dialog';
@@ -24,6 +25,7 @@ export class CancelOrder {
   private readonly edit = inject(OrderEdit);
   private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
   private readonly session = inject(Session);
+  private readonly user = inject(User);
   readonly order = input.required<Order>();
   /** Cancels it on the back end. */
   readonly cancel = input.required<() => Promise<void>>();
@@ -41,6 +43,8 @@ export class CancelOrder {
       this.element.closest<HTMLElement>('[role=dialog]')?.focus();
       // What the shopper puts into the cart from now on is for another order.
       void this.edit.endOf(this.order().id);
+      // So are the credit and the points that it had taken.
+      this.user.getUserSettings(true, { fireAndForgot: true }).catch(() => undefined);
     } catch {
       // The shopper has been told why, and may try again.
     }

@@ -1,5 +1,5 @@
 import { shownAmount } from '../amounts';
-import { countItems, groupLines } from './order-lines';
+import { countItems, groupLines, lacksProperty } from './order-lines';
 import { paymentRows } from './order-payment/payment-rows';
 import { shortSlotText } from '../slot-text';
 import { display, useDisplay } from '../../frame/filters/display';
@@ -10,6 +10,12 @@ const line = (id: number, more: Partial<OrderLine> = {}): OrderLine => ({
   type: 1,
   categoryName: 'Dairy',
   ...more,
+});
+
+it('knows which kind of a product was chosen, however the line says it', () => {
+  const product = { id: 1, productProperties: [{ values: [] }] } as unknown as OrderLine['product'];
+  const lines = [{}, { productPropertyValueId: 10 }, { productPropertyValue: { id: 10 } }];
+  expect(lines.map(chosen => lacksProperty(line(1, { product, ...chosen })))).toEqual([true, false, false]);
 });
 
 it('lists a wish once, right before what the shop took for it, and leaves advertising out', () => {

@@ -62,9 +62,10 @@ export const countItems = (lines: OrderLine[]): number =>
 export const hasOriginalPrices = (lines: OrderLine[]): boolean =>
   lines.some(({ originalPrice, originalTotalPrice }) => !!originalPrice && !!originalTotalPrice);
 
+/** Which one was chosen of a product that comes in several kinds. */
+export const propertyOf = (line: OrderLine): number | undefined =>
+  line.productPropertyValueId ?? line.productPropertyValue?.id;
+
 /** Of the products that come in several kinds, those for which none was chosen. */
-export const lacksProperty = ({
-  product,
-  productPropertyValueId,
-}: Pick<OrderLine, 'product' | 'productPropertyValueId'>): boolean =>
-  !!product?.productProperties?.length && !productPropertyValueId;
+export const lacksProperty = (line: OrderLine): boolean =>
+  !!line.product?.productProperties?.length && !propertyOf(line);

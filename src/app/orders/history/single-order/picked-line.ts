@@ -2,7 +2,7 @@ import type { Cart } from '../../../cart/cart';
 import { isProduct } from '../../../cart/line';
 import { type ListItem, lineInCart } from '../../../catalog/shopping-lists/items';
 import { roundNumber } from '../../../frame/round-number';
-import { type ListedLine, soldByOf } from '../order-lines';
+import { type ListedLine, propertyOf, soldByOf } from '../order-lines';
 
 /**
  * A line of an order as an item that the shopper may put into the cart again, in the quantity that they want now. None
@@ -12,7 +12,7 @@ export function pickedLine(line: ListedLine): ListItem | undefined {
   const { product, quantity = 0, weighableProductUnits: units, isCase, isPseudo, type, comments } = line;
   if (!product || isPseudo) return undefined;
   const soldBy = soldByOf(line);
-  const { productPropertyValueId = line.productPropertyValue?.id } = line;
+  const productPropertyValueId = propertyOf(line);
   const { isProductOutOfStock, isNeedToShowOutOfStockLabel } = line;
   return {
     product: { ...product, soldBy },
