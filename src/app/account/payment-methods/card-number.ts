@@ -3,10 +3,10 @@ import { Component, booleanAttribute, input } from '@angular/core';
 /** A card by its last digits, on one line: where that is short, it has fewer stars. */
 @Component({
   selector: 'card-number',
-  template: '<bdi dir="ltr"><span>{{ isLong() ? "*** " : "" }}**** **** ****&nbsp;{{ digits() }}</span></bdi>',
+  template: '<span><bdi dir="ltr">{{ isLong() ? "*** " : "" }}**** **** ****&nbsp;{{ digits() }}</bdi></span>',
   styles: `
     /* Of a number that has to break only the last line is seen. */
-    bdi {
+    :host {
       display: inline-flex;
       align-items: flex-end;
       max-width: 100%;
