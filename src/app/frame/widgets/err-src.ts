@@ -22,6 +22,8 @@ export class ErrSrc {
     again.onload = () => {
       if (this.wanted === wanted && image.getAttribute('src') === this.errSrc()) image.src = wanted;
     };
-    setTimeout(() => (again.src = wanted), AGAIN_AFTER);
+    const ask = () => (again.src = wanted);
+    if (navigator.onLine) setTimeout(ask, AGAIN_AFTER);
+    else addEventListener('online', ask, { once: true });
   }
 }
