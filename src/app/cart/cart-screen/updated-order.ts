@@ -1,4 +1,4 @@
-import { Component, input } from '@angular/core';
+import { Component, ElementRef, afterNextRender, input, viewChild } from '@angular/core';
 import { AnchorUISref, UISref } from '@uirouter/angular';
 import { DELIVERY_TYPES } from '../../areas/enums';
 import { FILTERS } from '../../frame/filters/filters';
@@ -12,7 +12,7 @@ import type { OrderSummary } from './order-summary';
   template: `
     <div class="empty">
       <qv-icon name="qv-icons-v" />
-      <h2>{{ 'Your order' | translate }} {{ 'has been updated' | translate }}</h2>
+      <h2 #title tabindex="-1">{{ 'Your order' | translate }} {{ 'has been updated' | translate }}</h2>
       <p>{{ 'Order ID' | translate: ':' }} {{ orderId() }}</p>
       <p>{{ 'Please check your email for order details' | translate }}.</p>
       <p>{{ 'Thank you' | translate: '!' }}</p>
@@ -73,6 +73,12 @@ export class UpdatedOrder {
   readonly orderId = input<number>();
   readonly branchDeliveryTypeId = input<number>();
   readonly summary = input<OrderSummary>();
+  private readonly title = viewChild.required<ElementRef<HTMLElement>>('title');
+
+  constructor() {
+    // It takes the place of the button that was pressed.
+    afterNextRender(() => this.title().nativeElement.focus({ preventScroll: true }));
+  }
 
   protected get isDelivery(): boolean {
     return this.branchDeliveryTypeId() === DELIVERY_TYPES.DELIVERY;
