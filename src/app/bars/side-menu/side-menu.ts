@@ -189,7 +189,7 @@ export class SideMenu implements AfterViewChecked {
 
   protected readonly login = async (): Promise<void> => {
     this.close();
-    const { LoginDialog } = await insist(() => import('../../account/login-dialog'));
+    const { LoginDialog } = await insist(() => import('../../account/login-dialog')).finally(this.loading.raise(null));
     await this.injector.get(LoginDialog).goToLoginDialog();
   };
 
@@ -197,7 +197,7 @@ export class SideMenu implements AfterViewChecked {
     this.close();
     const { UserVerificationDialog } = await insist(
       () => import('../../account/user-verification/user-verification-dialog'),
-    );
+    ).finally(this.loading.raise(null));
     await this.injector
       .get(UserVerificationDialog)
       .show()
