@@ -136,8 +136,7 @@ export class Cart {
   readonly validateMinimumCost = (minimum: unknown, withoutPromotionProducts?: boolean) =>
     this.held.validateMinimumCost(minimum, withoutPromotionProducts);
 
-  /** What follows is for the placed order, though the server's next answer is yet to say so. */
-  readonly beginEdit = () => this.server.changes.noteEdit(true);
+  readonly beginEdit = () => this.server.beginEdit();
   readonly endEdit = () => this.server.endEdit();
 
   /** The date at which the server prices the cart; nothing ends it. */

@@ -42,6 +42,7 @@ export class CartExchange {
   cartId?: number;
   /** The order that the cart edits. */
   editOrderId: number | null = null;
+  private isOrderKnown = false;
   /** When the server prices the cart for. */
   timeTravel?: TimeTravel;
   /** Prices leave out the shopper's loyalty clubs. */
@@ -147,7 +148,10 @@ export class CartExchange {
     storeCartId((this.cartId = cart.id));
     this.acceptData(cart);
     if (cart.editOrderId) this.changes.noteEdit(true);
-    else if (sent.isForOrder) this.held.drop(this.changes.withdraw(sent));
+    else if (sent.isForOrder && !this.isOrderKnown) {
+      this.changes.withdraw(sent);
+      this.held.drop(this.held.all);
+    }
     this.setEditOrder(cart.editOrderId);
     for (const key of sent.keys) if (this.held.byKey[key]) this.showChanged(this.held.byKey[key]);
 
@@ -167,9 +171,16 @@ export class CartExchange {
     this.tipsWasRemoved = cart.tipsWasRemoved;
   }
 
+  /** The order has been read: who did that knows what of the cart is the shopper's own, should the edit end elsewhere. */
+  beginEdit(): void {
+    this.isOrderKnown = true;
+    this.changes.noteEdit(true);
+  }
+
   /** The edit is over, as is known before the server says so: what follows is for the next order. */
   endEdit(): void {
     this.timeTravel = undefined;
+    this.isOrderKnown = false;
     this.changes.noteEdit(false);
     this.setEditOrder(null);
   }

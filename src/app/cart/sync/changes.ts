@@ -280,20 +280,15 @@ export class Changes {
     if (this.underway && !isForOrder) this.underway.isForOrder = false;
   }
 
-  /**
-   * The edit has ended elsewhere. But for products just put in, what is on its way to the order leaves the cart again,
-   * should it arrive all the same. Answers which lines aren't the cart's any more.
-   */
-  withdraw(sent: Sent): CartLine[] {
-    const isOwn = (key: string) => this.entered.has(key) && !!this.lines[key];
-    const own = sent.changes.filter(([key]) => isOwn(key));
-    this.mayCome({ ...sent, changes: sent.changes.filter(each => !own.includes(each)) });
-    Object.assign(sent, nothing(), { changes: own, keys: new Set(own.map(([key]) => key)) });
+  /** The edit has ended elsewhere. What is on its way to the order leaves the cart again, should it arrive all the same. */
+  withdraw(sent: Sent): void {
+    this.mayCome(sent);
+    Object.assign(sent, nothing());
     this.absent = {};
-    for (const key of this.changed) if (!isOwn(key)) this.changed.delete(key);
+    this.changed.clear();
+    this.onTop.clear();
     this.isRead = true;
     this.isForOrder = false;
-    return Object.values(this.lines).filter(({ id }) => !isOwn(id));
   }
 
   /** The server's cart is another, or may be: what was put in here joins it. */

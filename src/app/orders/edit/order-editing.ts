@@ -71,8 +71,8 @@ export class OrderEditing {
     }
     // The cart may have become an order of which nobody knows yet, which the shopper has to see to first.
     if (!(await attempt.isFree())) throw undefined;
-    // What the shopper has in the cart may still be on its way, and would be taken for nothing.
-    if (!this.cart.isInStep) await this.readCart();
+    // What is in the cart may still be on its way, or be another device's, and would be taken for nothing.
+    await this.readCart();
     return true;
   }
 
@@ -86,8 +86,7 @@ export class OrderEditing {
   private async reopen(orderId: number, keepsCart = false): Promise<Order> {
     const { cart, edit } = this;
     await edit.end('givenUp');
-    // Another device may have ordered it meanwhile.
-    await this.readCart();
+    if (!cart.isInStep) await this.readCart();
     return edit.begin(orderId, keepsCart && cart.getLines().length > 0);
   }
 
