@@ -47,7 +47,7 @@ export class OrderEdit {
   private following?: Promise<unknown>;
   /** The server's cart that the order is in. */
   private cartId?: number;
-  /** The page before this one was closed while an edit was on, began or ended. */
+  /** The page before this one was closed while an edit was on, began or ended; or nobody heard whether it has ended. */
   private mayHaveBrokenOff: boolean;
   /** One after the other. */
   private ending = Promise.resolve();
@@ -233,7 +233,8 @@ export class OrderEdit {
     const isElsewhere = ownCartId !== this.cart.serverCartId;
     this.keep({ isEndedHere: true, isGivenUp: true, ownCartId: isElsewhere ? ownCartId : undefined });
     await this.request('cancelEdit', orderId, apiOptions).catch(failure => {
-      if (!isOutage(failure)) this.keep({ isEndedHere: false, isGivenUp: false });
+      if (isOutage(failure)) this.mayHaveBrokenOff = true;
+      else this.keep({ isEndedHere: false, isGivenUp: false });
       throw failure;
     });
     return true;
