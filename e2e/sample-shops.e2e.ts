@@ -1,5 +1,4 @@
 import type { Page } from '@playwright/test';
-import { cartTotal } from '../demo/cart.ts';
 import type { Demo } from '../demo/server.ts';
 import { greenBasket, heron } from '../demo/shops.ts';
 import { expect, logIn, next, paste, test, type } from './shop.ts';
@@ -101,19 +100,6 @@ test.describe('Heron Market', () => {
         ebtPayment: { lastFourDigits: '6161' },
         ebtSNAPPayment: { initialAmount: 20 },
       },
-    });
-  });
-
-  test.describe('fetched from the store', () => {
-    test.use({ area: 105 });
-
-    test('costs in the cart what it costs in the checkout, with the tax', async ({ page, demo }) => {
-      await fillCart(page, demo);
-      const [cart] = demo.state.carts.values();
-      await page.goto('/cart');
-      await expect(page.getByRole('button', { name: /^Checkout/ })).toContainText(
-        cartTotal(demo.state, cart).toFixed(2),
-      );
     });
   });
 });

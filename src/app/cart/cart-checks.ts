@@ -1,4 +1,5 @@
 import { Injectable, inject } from '@angular/core';
+import { ChosenArea } from '../areas/chosen-area';
 import { Config } from '../frame/config/config';
 import { MDesign } from '../frame/dialogs/m-design';
 import { Events } from '../frame/events';
@@ -6,14 +7,27 @@ import { interpolate } from '../frame/filters/interpolate';
 import { translate } from '../frame/filters/translate';
 import { closeUpdateDialog } from '../orders/edit/close-update-dialog';
 import { Cart } from './cart';
+import { CART_LINE_TYPES } from './enums';
+import type { CartLine } from './types';
+
+const { DELIVERY, SERVICE_FEE } = CART_LINE_TYPES;
 
 /** What is asked before an order is placed. */
 @Injectable({ providedIn: 'root' })
 export class CartChecks {
   private readonly cart = inject(Cart);
+  private readonly chosen = inject(ChosenArea);
   private readonly config = inject(Config);
   private readonly events = inject(Events);
   private readonly mDesign = inject(MDesign);
+
+  /** The lines hold a fee, and the chosen area charges one. */
+  async checkForDeliveryPickupServiceFee(lines: Record<string, CartLine> | CartLine[]): Promise<boolean> {
+    await this.config.waitForInit();
+    const area = this.chosen.branch && this.chosen.getBranchArea();
+    const hasFee = Object.values(lines).some(({ type }) => type === DELIVERY || type === SERVICE_FEE);
+    return hasFee && !!(area?.retailerBranchProductDeliveryPrice || area?.retailerProductDeliveryPrice);
+  }
 
   /** Rejects when the cart is worth less than the minimum, and tells the shopper by how much. */
   async validateMinimumCost(minimum: number, withoutPromotionProducts?: boolean, areaName?: string): Promise<void> {

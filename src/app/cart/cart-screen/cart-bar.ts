@@ -9,6 +9,7 @@ import { FILTERS } from '../../frame/filters/filters';
 import { checkCanUpdateTimeSlot } from '../../orders/edit/edit-policy';
 import { Orders } from '../../orders/orders';
 import { Cart } from '../cart';
+import { CartChecks } from '../cart-checks';
 import { CartSync } from '../sync/cart-sync';
 import { CartUnreachable } from '../cart-unreachable';
 import { feeIncluded, priceWithFee } from '../shown-price';
@@ -24,6 +25,7 @@ import { CartPoints, Points } from './points';
 })
 export class CartBar {
   private readonly chosen = inject(ChosenArea);
+  private readonly checks = inject(CartChecks);
   private readonly points = inject(CartPoints);
   protected readonly cart = inject(Cart);
   protected readonly checkout = inject(CartCheckout);
@@ -36,6 +38,8 @@ export class CartBar {
   /** What the cart earns follows a tap on "+" in a moment: the sum is shown first. */
   protected earned?: Points;
   private earningSum = 0;
+  /** The area charges for the delivery, and the cart says so. */
+  private hasFee = false;
 
   constructor() {
     const [events, destroyed] = [inject(Events), inject(DestroyRef)];
@@ -46,9 +50,12 @@ export class CartBar {
   }
 
   private async refresh(): Promise<void> {
-    const { total } = this.cart;
-    this.earningSum = total.finalPriceForView;
-    this.earned = await this.points.of(total);
+    const { cart } = this;
+    this.earningSum = cart.total.finalPriceForView;
+    [this.hasFee, this.earned] = await Promise.all([
+      this.checks.checkForDeliveryPickupServiceFee(cart.lines),
+      this.points.of(cart.total),
+    ]);
   }
 
   protected get club() {
@@ -61,7 +68,7 @@ export class CartBar {
   }
 
   protected get price(): number {
-    return priceWithFee(this.cart);
+    return this.hasFee || this.cart.editOrderId ? priceWithFee(this.cart) : this.cart.total.finalPriceForView;
   }
 
   protected get feeIncluded(): string | undefined {
