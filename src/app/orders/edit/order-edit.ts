@@ -274,7 +274,9 @@ export class OrderEdit {
     const follow = () => void this.follow().catch(() => undefined);
     this.events.on('cart.editOrderId.change', follow);
     // The edit may have ended before the cart ever said that it was on.
-    this.events.on('cart.update.complete', () => this.isBehind && !this.following && follow());
+    this.events.on('cart.update.complete', () => {
+      if (this.isBehind && this.cart.isInStep && !this.following) follow();
+    });
   }
 
   /** The server's cart has become the edit of an order: answers whether the shopper goes along with that here. */

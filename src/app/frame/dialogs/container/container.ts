@@ -16,4 +16,9 @@ import { Component, ViewEncapsulation } from '@angular/core';
     '[attr.aria-labelledby]': '_ariaLabelledByQueue[0]',
   },
 })
-export class DialogContainer extends CdkDialogContainer {}
+export class DialogContainer extends CdkDialogContainer {
+  /** After a tap beside it. Its first field would bring a phone's keyboard back. */
+  override _recaptureFocus(): void {
+    this._elementRef.nativeElement.focus();
+  }
+}
