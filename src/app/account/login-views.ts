@@ -31,8 +31,7 @@ export class LoginViews {
     // Another code was sent: that is no step forward.
     if (view === this.current) return;
     this.previous.push({ view: this.current, otpPhoneOrEmail: this.otpPhoneOrEmail });
-    this.current = view;
-    takeFocus();
+    this.turnTo(view);
   }
 
   /** A code is on its way. Who looks for it among the messages may find the app loaded anew afterwards. */
@@ -65,8 +64,14 @@ export class LoginViews {
 
   /** Shows what `takePrevious` answered. */
   restore({ view, otpPhoneOrEmail }: { view: LoginOrRegisterScreen; otpPhoneOrEmail: string }): void {
-    this.current = view;
+    this.turnTo(view);
     this.otpPhoneOrEmail = otpPhoneOrEmail;
+  }
+
+  private turnTo(view: LoginOrRegisterScreen): void {
+    // The code was taken, or is wanted no more.
+    if (this.current === ENTER_CODE_TO_VALIDATE) sessionStorage.removeItem(SENT_CODE_KEY);
+    this.current = view;
     takeFocus();
   }
 }
