@@ -112,6 +112,11 @@ export class Cart {
     return this.sync.sendingSucceeded;
   }
 
+  /** No request is under way, nor follows by itself as after an outage. */
+  get isAtRest(): boolean {
+    return this.sync.isAtRest;
+  }
+
   /** The server knows the cart as it is here. */
   get isInStep(): boolean {
     return this.sync.isInStep;
@@ -119,7 +124,6 @@ export class Cart {
 
   readonly save = (options?: SaveOptions) => this.sync.save(options);
   readonly init = (options?: SendOptions) => this.sync.init(options);
-  readonly tryAgain = () => this.sync.tryAgain();
   readonly createCart = () => this.sync.createCart();
   readonly replaceCart = (cartId: number, merge?: boolean) => this.sync.replaceCart(cartId, merge);
   readonly clear = (forgetCart?: boolean) => this.sync.clear(forgetCart);

@@ -72,6 +72,11 @@ export class CartSync {
     return !this.changes.underway && !this.failures;
   }
 
+  /** No request is under way, nor follows by itself as after an outage. */
+  get isAtRest(): boolean {
+    return !this.changes.underway && !this.failures?.again;
+  }
+
   /** The server knows the cart as it is here: nothing has changed since, waits or is under way. */
   get isInStep(): boolean {
     return this.sendingSucceeded && !this.saved && !this.queued && this.changes.isEmpty;

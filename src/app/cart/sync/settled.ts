@@ -12,8 +12,8 @@ export async function cartSettled(cart: Cart, events: Events): Promise<void> {
       await events.next('cart.totalCalculated');
       continue;
     }
-    // What has changed needn't wait for more, nor what has failed for its next try.
-    cart.tryAgain();
+    // What has changed needn't wait for more, and what was refused is asked for again.
+    if (cart.isAtRest) cart.init().catch(() => undefined);
     // What is refused is known as well.
     await Promise.race([events.next('cart.update.complete'), events.next('cart.lines.error')]);
   }
