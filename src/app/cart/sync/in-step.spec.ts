@@ -1,5 +1,6 @@
 import { TestBed } from '@angular/core/testing';
 import { CartRequest, createCart, product } from '../../../testing/cart';
+import { openPage } from '../../../testing/page';
 import { randomFrom } from '../../../testing/random';
 import { keyByLine, lineKey } from '../line';
 import type { CartLine, NewLine, ServerCartAnswer, ServerLine } from '../types';
@@ -95,14 +96,10 @@ it.each(seeds)('both sides end with the same cart, seed %i', async seed => {
 
   let cart!: ReturnType<typeof createCart>['cart'];
   let page = 0;
-  const listening = vi.spyOn(globalThis, 'addEventListener');
+  const close = openPage();
   /** The app is closed, whatever it was doing, and started again. */
   const reload = () => {
-    dispatchEvent(new Event('pagehide'));
-    vi.clearAllTimers();
-    for (const [name, listener] of listening.mock.calls) removeEventListener(name, listener as EventListener);
-    listening.mockClear();
-    TestBed.resetTestingModule();
+    close();
     const own = ++page;
     const gone = new Promise<never>(() => undefined);
     const ofPage = <T>(work: Promise<T>) => work.finally(() => own === page || gone);
@@ -173,7 +170,7 @@ it.each(seeds)('both sides end with the same cart, seed %i', async seed => {
   const isTaken = ([key, quantity]: [string, number]) => quantity && key !== `${POISON}0`;
   if (isAlone) expect(here).toEqual(Object.entries(wanted).filter(isTaken).sort());
   expect(cart.sendingSucceeded).toBe(true);
-  listening.mockRestore();
+  vi.restoreAllMocks();
   vi.useRealTimers();
 });
 

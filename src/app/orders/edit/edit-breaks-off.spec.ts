@@ -1,6 +1,6 @@
-import { TestBed } from '@angular/core/testing';
 import { CartRequest, product } from '../../../testing/cart';
 import { APPLES, BREAD, BackEnd, MILK, RICE, linesOf, openDevice } from '../../../testing/order-edit';
+import { openPage } from '../../../testing/page';
 import { randomFrom } from '../../../testing/random';
 import { wait } from '../../frame/wait';
 import './order-editing';
@@ -32,13 +32,9 @@ it.each(seeds)('what an order has is never ordered again, and the shopper’s ow
   const steps: string[] = [];
   let [page, isCalm] = [0, false];
   let device!: ReturnType<typeof openDevice>;
-  const listening = vi.spyOn(globalThis, 'addEventListener');
+  const close = openPage();
   const open = () => {
-    dispatchEvent(new Event('pagehide'));
-    vi.clearAllTimers();
-    for (const [name, listener] of listening.mock.calls) removeEventListener(name, listener as EventListener);
-    listening.mockClear();
-    TestBed.resetTestingModule();
+    close();
     const own = ++page;
     const gone = new Promise<never>(() => undefined);
     const carry = async (request: CartRequest) => {
@@ -134,6 +130,6 @@ it.each(seeds)('what an order has is never ordered again, and the shopper’s ow
   };
   const good = { isOn: false, milk: undefined, bread: undefined, rice: 10 };
   expect(result, steps.join('\n')).toEqual(good);
-  listening.mockRestore();
+  vi.restoreAllMocks();
   vi.useRealTimers();
 });
