@@ -1,18 +1,14 @@
 import { Component, inject } from '@angular/core';
 import { Cart } from '../cart/cart';
-import { CART_LINE_TYPES } from '../cart/enums';
 import { isProduct } from '../cart/line';
 import { isShowOutOfStock } from '../cart/stock';
-import type { CartLine } from '../cart/types';
 import { FILTERS } from '../frame/filters/filters';
 import { IMAGES_PATHS } from '../frame/images';
 import { ErrSrc } from '../frame/widgets/err-src';
 import { PRODUCT_FILTERS } from '../product/filters';
 import { OrderSums } from './summary/order-sums';
-import { type Row, beyondLinesRows } from './summary/rows';
+import { type Row, beyondLinesRows, shownPrice } from './summary/rows';
 import { SummaryRows } from './summary/summary-rows';
-
-const { DELIVERY, SERVICE_FEE } = CART_LINE_TYPES;
 
 /** What is being ordered, at a glance. */
 @Component({
@@ -100,14 +96,10 @@ export class OrderContents {
   private readonly sums = inject(OrderSums);
   protected readonly isOut = isShowOutOfStock;
   protected readonly isProduct = isProduct;
+  protected readonly priceOf = shownPrice;
   protected readonly missing = IMAGES_PATHS.MISSING_ICON;
 
-  /** Fees hold their tax, as in the summary: what is called so below is that on the goods. */
-  protected priceOf({ type, finalPriceForView, priced }: CartLine): number {
-    return type === DELIVERY || type === SERVICE_FEE ? priced.finalPriceWithTax : finalPriceForView;
-  }
-
   protected get rows(): Row[] {
-    return beyondLinesRows(this.sums.all);
+    return beyondLinesRows(this.sums.all, this.cart.getLines());
   }
 }

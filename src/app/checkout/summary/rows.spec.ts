@@ -1,5 +1,5 @@
 import { emptyTotals } from '../../cart/totals';
-import type { CartTotals } from '../../cart/types';
+import type { CartLine, CartTotals } from '../../cart/types';
 import { billOf } from '../../payments/bill';
 import { calculateEBTAmounts } from '../../payments/ebt-amounts';
 import type { PaymentDetails } from '../../payments/types';
@@ -58,6 +58,7 @@ it.each<[string, shown: number, PaymentDetails, rows: string[]]>([
   ['points', 53, { ...points, userPointsToCashback: 30 }, ['-30.00']],
 ])('the lines of the cart add up to what is paid, with %s', (_, goods, payment, rows) => {
   const all = sums(53, 10.6, payment);
-  all.total.finalPriceForView = goods;
-  expect(beyondLinesRows(all).map(({ amount }) => amount.replace(/[^-\d.]/g, ''))).toEqual(rows);
+  const fee = { type: 2, priced: { finalPriceWithTax: 10.6 } };
+  const lines = [{ finalPriceForView: goods }, fee] as unknown as CartLine[];
+  expect(beyondLinesRows(all, lines).map(({ amount }) => amount.replace(/[^-\d.]/g, ''))).toEqual(rows);
 });

@@ -1,4 +1,5 @@
-import type { CartTotals } from '../../cart/types';
+import { CART_LINE_TYPES } from '../../cart/enums';
+import type { CartLine, CartTotals } from '../../cart/types';
 import { currency, roundCurrency } from '../../frame/filters/currency';
 import { translate } from '../../frame/filters/translate';
 import { creditCardName } from '../../frame/filters/words';
@@ -8,6 +9,7 @@ import { type Bill, dueOf } from '../../payments/bill';
 import { orderPayments, restOf } from '../../payments/order-payments';
 import type { EbtCalculatedAmounts, OrderPayment, PaymentDetails } from '../../payments/types';
 
+const { DELIVERY, SERVICE_FEE } = CART_LINE_TYPES;
 const { IDS, NAMES } = PAYMENT_METHODS;
 const { EBT_SNAP, EBT_CASH } = PAYMENT_TYPES;
 
@@ -76,10 +78,14 @@ export function costRows(sums: Sums, subtotal = 'Subtotal'): Row[] {
   ]);
 }
 
-/** What lies between the lines of the cart, goods at the prices that the shop shows, and what is left to pay. */
-export function beyondLinesRows(sums: Sums): Row[] {
+/** Goods at the prices that the shop shows. Fees hold their tax, as in the summary. */
+export const shownPrice = ({ type, finalPriceForView, priced }: CartLine): number =>
+  type === DELIVERY || type === SERVICE_FEE ? priced.finalPriceWithTax : finalPriceForView;
+
+/** What lies between the prices of the cart's lines and what is left to pay. */
+export function beyondLinesRows(sums: Sums, lines: CartLine[]): Row[] {
   const { total, bill } = sums;
-  const shown = total.finalPriceForView + total.serviceFee.finalPriceWithTax + total.deliveryCost.finalPriceWithTax;
+  const shown = lines.reduce((sum, line) => sum + shownPrice(line), 0) - total.multiPassGift;
   const tax = roundCurrency(bill.total - shown - (bill.taxSaved ?? 0));
   return toRows([[tax > 0, 'Tax', tax], ...paymentEntries(sums)]);
 }
