@@ -9,7 +9,8 @@ import { filterProductSpecials } from '../../product/running-specials';
 import { QvSaleIcon } from '../../catalog/specials/sale-icon/sale-icon';
 import { isSoldEitherWay } from '../../product/sale-unit';
 import { specialEnd, specialName } from '../../product/special-texts';
-import { isEnableSuggestion, isShowOutOfStock } from '../stock';
+import { OutOfStock } from '../out-of-stock';
+import { isShowOutOfStock } from '../stock';
 import { Config } from '../../frame/config/config';
 import { FILTERS } from '../../frame/filters/filters';
 import { PRODUCT_FILTERS, propertyText } from '../../product/filters';
@@ -35,6 +36,7 @@ const SELL_DATES = 9;
   imports: [
     ErrSrc,
     FILTERS,
+    OutOfStock,
     PRODUCT_FILTERS,
     ProductMainTagPipe,
     QvIcon,
@@ -73,14 +75,6 @@ export class QvCartLine {
 
   protected get isOut(): boolean {
     return isShowOutOfStock(this.line());
-  }
-
-  protected get hasReplacement(): boolean {
-    return !!isEnableSuggestion(this.line());
-  }
-
-  protected get isNewDesign(): boolean {
-    return !!this.config.retailer?.settings.isNewPromotionDesignEnabled;
   }
 
   protected get hasSpecials(): boolean {
@@ -125,10 +119,6 @@ export class QvCartLine {
     if (isPseudo || this.isClub || this.isOut || this.isReadOnly()) return;
     const context = { index: this.index(), source: 'Cart' };
     void this.productDialog.goToProductDialog(product, context).catch(() => undefined);
-  }
-
-  protected showSuggestions(event: Event): void {
-    void this.cart.showSuggestionsDialog(this.line().product, event);
   }
 
   protected comment(event: Event): void {

@@ -36,6 +36,7 @@ import { estimatedWeight, isSoldEitherWay } from '../../product/sale-unit';
 import type { Special } from '../../product/special';
 import { QvSpecialDisclaimer } from '../specials/special-disclaimer';
 import { specialEnd, specialName } from '../../product/special-texts';
+import { OutOfStock } from '../../cart/out-of-stock';
 import { isEnableSuggestion, isShowOutOfStock } from '../../cart/stock';
 import { Tree } from '../categories/tree';
 import { sortedPictures } from './pictures';
@@ -55,6 +56,7 @@ declare module '../../frame/events' {
   imports: [
     ErrSrc,
     FILTERS,
+    OutOfStock,
     PRODUCT_FILTERS,
     ProductDetails,
     ProductTagPipe,
@@ -185,14 +187,6 @@ export class ProductPage implements OnInit {
     return !!isEnableSuggestion(this.product());
   }
 
-  protected get isNewDesign(): boolean {
-    return !!this.config.retailer?.settings.isNewPromotionDesignEnabled;
-  }
-
-  protected get isWithoutDeposit(): boolean {
-    return !!this.config.retailer?.settings.showPriceWithoutBottleDeposit;
-  }
-
   protected get property() {
     return this.product().productProperties?.[0];
   }
@@ -295,10 +289,6 @@ export class ProductPage implements OnInit {
 
   protected comment(event: Event): void {
     void this.cart.comment(this.line!, event);
-  }
-
-  protected showSuggestions(event: Event): void {
-    void this.cart.showSuggestionsDialog(this.product(), event);
   }
 
   protected imagesDialog(targetEvent: Event, is360Mode = false): void {

@@ -22,7 +22,7 @@ import { specialTypeFilter } from './special-type-filter';
   styleUrl: '../categories/category-products/category-products.scss',
 })
 export class SpecialsCtrl extends FilteredList implements OnInit {
-  private readonly config = inject(Config);
+  protected readonly config = inject(Config);
   private readonly dataLayer = inject(DataLayer);
   private readonly offers = inject(Offers);
 
@@ -42,10 +42,6 @@ export class SpecialsCtrl extends FilteredList implements OnInit {
       this.manager.getCategoriesFilter(options, 'branch.productsData.categories.id'),
       this.manager.getBrandsFilter(options, 'branch.productsData.brands.id'),
     ]);
-  }
-
-  protected get isNewDesign(): boolean {
-    return !!this.config.retailer?.settings.isNewPromotionDesignEnabled;
   }
 
   private async nameCategory(): Promise<void> {

@@ -31,9 +31,7 @@ const PAGE = 10;
     } @else {
       <h2>{{ heading }}</h2>
       <special-list [specials]="pages.items" [isLoading]="pages.loading" source="Loyalty Club" />
-      @if (!pages.isEmpty) {
-        <pages-end [pages]="pages" nothing="" />
-      }
+      <pages-end [pages]="pages" />
     }
   `,
   styles: `

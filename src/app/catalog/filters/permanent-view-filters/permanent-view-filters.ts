@@ -11,7 +11,7 @@ import { PermanentFilters } from '../../../product/permanent-filters';
 import type { FilterGroup, PagedGroups } from '../permanent-filters-groups';
 import type { ProductTag } from '../../../product/product-tag';
 import { ProductTagPipe, QvProductTags } from '../../../product/product-tags';
-import { ScrolledToEnd } from '../../specials/special-details/scrolled-to-end';
+import { ScrolledToEnd } from '../../lists/scrolled-to-end';
 import { isTagLocked, isTagOffered } from '../tag-rules';
 import { wait } from '../../../frame/wait';
 

@@ -1,6 +1,7 @@
 import { Component, OnInit, inject, input } from '@angular/core';
 import { Cart } from '../../../cart/cart';
 import { QvLineQuantity } from '../../../cart/line-quantity/line-quantity';
+import { OutOfStock } from '../../../cart/out-of-stock';
 import type { Product } from '../../../product/product';
 import type { CartLine } from '../../../cart/types';
 import { QvUnitWeight } from '../../../cart/unit-weight/unit-weight';
@@ -24,7 +25,7 @@ import { QvSaleIcon } from '../../specials/sale-icon/sale-icon';
 import type { Special } from '../../../product/special';
 import { SpecialTerms } from '../../specials/special-terms';
 import { specialName } from '../../../product/special-texts';
-import { isEnableSuggestion, isShowOutOfStock } from '../../../cart/stock';
+import { isShowOutOfStock } from '../../../cart/stock';
 
 /** A product in a list. It is as high as `--tile-height` and has no state of its own. */
 @Component({
@@ -32,6 +33,7 @@ import { isEnableSuggestion, isShowOutOfStock } from '../../../cart/stock';
   imports: [
     ErrSrc,
     FILTERS,
+    OutOfStock,
     PRODUCT_FILTERS,
     ProductMainTagPipe,
     QvIcon,
@@ -109,10 +111,6 @@ export class QvProductTile implements OnInit {
     return isShowOutOfStock(this.product());
   }
 
-  protected get hasReplacement(): boolean {
-    return !!isEnableSuggestion(this.product());
-  }
-
   /** Out of stock, and there is something else to take. */
   protected get isBlocked(): boolean {
     const { branch, _suggestions } = this.product();
@@ -125,16 +123,8 @@ export class QvProductTile implements OnInit {
     return !!specialsOf(product, product.isCaseMode).length;
   }
 
-  protected get isNewDesign(): boolean {
-    return !!this.config.retailer?.settings.isNewPromotionDesignEnabled;
-  }
-
   protected get preferredTags(): readonly number[] {
     return this.boostProductTags() ?? this.permanentFilters.productTags;
-  }
-
-  protected get isWithoutDeposit(): boolean {
-    return !!this.config.retailer?.settings.showPriceWithoutBottleDeposit;
   }
 
   protected get estimate(): string {
@@ -155,9 +145,5 @@ export class QvProductTile implements OnInit {
     const product = this.product();
     this.productsContext().addProduct(product, this.context);
     void this.cart.removeOOS(product);
-  }
-
-  protected showSuggestions(event: Event): void {
-    void this.cart.showSuggestionsDialog(this.product(), event, this.isFromRecommendationPopup());
   }
 }

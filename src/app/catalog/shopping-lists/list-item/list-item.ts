@@ -2,12 +2,12 @@ import { Component, booleanAttribute, inject, input, output } from '@angular/cor
 import { Cart } from '../../../cart/cart';
 import { QvLineQuantity, Step } from '../../../cart/line-quantity/line-quantity';
 import { isProduct } from '../../../cart/line';
+import { OutOfStock } from '../../../cart/out-of-stock';
 import { ProductProperties } from '../../../cart/product-properties/product-properties';
 import type { CartLine } from '../../../cart/types';
 import { QvUnitWeight } from '../../../cart/unit-weight/unit-weight';
 import { Config } from '../../../frame/config/config';
 import { FILTERS } from '../../../frame/filters/filters';
-import { QvIcon } from '../../../frame/icons/icon';
 import { IMAGES_PATHS } from '../../../frame/images';
 import { ErrSrc } from '../../../frame/widgets/err-src';
 import { PRODUCT_FILTERS } from '../../../product/filters';
@@ -15,7 +15,7 @@ import type { SoldBy } from '../../../product/product';
 import { QvPrice } from '../../../product/price/price';
 import { ProductDialog } from '../../../product/product-dialog';
 import { amountAs, isSoldEitherWay } from '../../../product/sale-unit';
-import { isEnableSuggestion, isShowOutOfStock } from '../../../cart/stock';
+import { isShowOutOfStock } from '../../../cart/stock';
 import { QvPromotion } from '../../specials/promotion/promotion';
 import { QvSaleIcon } from '../../specials/sale-icon/sale-icon';
 import { Direction, ListItem, lineInCart } from '../items';
@@ -26,9 +26,9 @@ import { Direction, ListItem, lineInCart } from '../items';
   imports: [
     ErrSrc,
     FILTERS,
+    OutOfStock,
     PRODUCT_FILTERS,
     ProductProperties,
-    QvIcon,
     QvLineQuantity,
     QvPrice,
     QvPromotion,
@@ -89,20 +89,8 @@ export class ListItemRow {
     return isShowOutOfStock(this.item());
   }
 
-  protected get hasReplacement(): boolean {
-    return !!isEnableSuggestion(this.item());
-  }
-
-  protected get isNewDesign(): boolean {
-    return !!this.config.retailer?.settings.isNewPromotionDesignEnabled;
-  }
-
   protected goToProduct(): void {
     const context = { index: this.index(), source: this.source() };
     void this.productDialog.goToProductDialog(this.item().product, context).catch(() => undefined);
-  }
-
-  protected showSuggestions(event: Event): void {
-    void this.cart.showSuggestionsDialog(this.item().product, event);
   }
 }

@@ -10,19 +10,18 @@ import { FILTERS } from '../../../frame/filters/filters';
 import { name } from '../../../frame/filters/name';
 import { translate } from '../../../frame/filters/translate';
 import { QvIcon } from '../../../frame/icons/icon';
-import { LoadFailed } from '../../../frame/widgets/load-failed';
+import { PagesEnd } from '../../lists/pages-end/pages-end';
 import { couponEnd } from '../../../loyalty/single-coupon-content/single-coupon-content';
 import { specialAudience, specialName } from '../../../product/special-texts';
 import { ProductList } from '../../lists/product-list/product-list';
 import { CouponDetailsDialog, CouponLike } from '../coupon-details-dialog';
-import { ScrolledToEnd } from '../special-details/scrolled-to-end';
 import { SpecialBuckets } from '../special-details/special-buckets';
 import { SpecialPages } from '../special-details/special-pages';
 
 /** What a coupon is for: the products of its special, from where it is clipped into the cart, or its terms. */
 @Component({
   selector: 'qv-coupon-details',
-  imports: [FILTERS, LoadFailed, ProductList, QvDialog, QvIcon, ScrolledToEnd, SpecialBuckets],
+  imports: [FILTERS, PagesEnd, ProductList, QvDialog, QvIcon, SpecialBuckets],
   templateUrl: './coupon-details.html',
   styleUrl: './coupon-details.scss',
 })

@@ -52,16 +52,12 @@ export class QvPromotion {
     if (product) return filterProductSpecials(this.isCase() ? product.branch?.case : product.branch);
     return special ? [special] : [];
   });
-  private readonly chosen = computed(
+  protected readonly specialToShow = computed(
     () => (this.product() && chooseSpecial(this.specials(), this.config.showCouponsSpecials)) ?? this.special(),
   );
   protected readonly audience = specialAudience;
   protected readonly reminderText = reminderText;
   protected readonly tag = specialTag;
-
-  protected get specialToShow(): Special | undefined {
-    return this.chosen();
-  }
 
   protected get isHome(): boolean {
     return this.isHomeProduct() || this.isHomeSpecial();
@@ -69,8 +65,8 @@ export class QvPromotion {
 
   /** How far the cart is towards the special. */
   protected get reminder(): SpecialReminder | undefined {
-    const { onProducts } = this.cart.specialReminders;
-    return this.withoutActions() || !this.specialToShow ? undefined : onProducts?.[this.specialToShow.id];
+    const special = this.specialToShow();
+    return this.withoutActions() || !special ? undefined : this.cart.specialReminders.onProducts?.[special.id];
   }
 
   protected get isChanged(): boolean {
@@ -80,7 +76,7 @@ export class QvPromotion {
 
   protected showSpecialDetails(event: Event): void {
     hold(event);
-    this.details.show(this.specialToShow!.id, this.reminder?.showProductsFrom).catch(() => undefined);
+    this.details.show(this.specialToShow()!.id, this.reminder?.showProductsFrom).catch(() => undefined);
   }
 
   protected toggleTooltip(event: Event): void {

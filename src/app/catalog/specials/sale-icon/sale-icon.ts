@@ -9,7 +9,7 @@ import type { Special } from '../../../product/special';
 import { specialsOf } from '../../../product/running-specials';
 import { specialName } from '../../../product/special-texts';
 import { SpecialDetailsDialog } from '../special-details-dialog';
-import { SaleIconKind, chooseSpecial, reminderText, saleIconKind } from './kind';
+import { chooseSpecial, reminderText, saleIconKind } from './kind';
 
 /** The badge of a special, or of the best special of a product, in the older design of promotions. */
 @Component({
@@ -31,34 +31,26 @@ export class QvSaleIcon {
   readonly withoutActions = input(false, { transform: booleanAttribute });
   /** Takes those of the product's case. */
   readonly isCase = input(false, { transform: booleanAttribute });
-  private readonly chosen = computed(() => {
+  protected readonly specialToShow = computed(() => {
     const product = this.product();
     const ofProduct = product && chooseSpecial(specialsOf(product, this.isCase()), this.config.showCouponsSpecials);
     return ofProduct ?? this.productSpecial() ?? this.special();
   });
-  private readonly kind = computed(() => {
-    const special = this.chosen();
+  protected readonly saleIcon = computed(() => {
+    const special = this.specialToShow();
     return special && saleIconKind(special, special === this.special(), this.product());
   });
   protected readonly reminderText = reminderText;
   protected readonly suffixes = { he: '-he' };
 
-  protected get specialToShow(): Special | undefined {
-    return this.chosen();
-  }
-
-  protected get saleIcon(): SaleIconKind | undefined {
-    return this.kind();
-  }
-
   /** Most badges are only a picture. */
   protected get name(): string {
-    return specialName(this.specialToShow!);
+    return specialName(this.specialToShow()!);
   }
 
   /** How far the cart is towards the special. */
   protected reminder() {
-    return this.cart.specialReminders.onProducts?.[this.specialToShow!.id];
+    return this.cart.specialReminders.onProducts?.[this.specialToShow()!.id];
   }
 
   protected isChanged(): boolean {
@@ -69,6 +61,6 @@ export class QvSaleIcon {
   protected showSpecialDetails(event: Event): void {
     event.preventDefault();
     event.stopPropagation();
-    this.details.show(this.specialToShow!.id, this.reminder()?.showProductsFrom).catch(() => undefined);
+    this.details.show(this.specialToShow()!.id, this.reminder()?.showProductsFrom).catch(() => undefined);
   }
 }

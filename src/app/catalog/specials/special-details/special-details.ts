@@ -5,25 +5,24 @@ import { Config } from '../../../frame/config/config';
 import { QvDialog } from '../../../frame/dialogs/qv-dialog/qv-dialog';
 import { QvDialogUrlManager } from '../../../frame/dialogs/url-dialogs';
 import { FILTERS } from '../../../frame/filters/filters';
-import { LoadFailed } from '../../../frame/widgets/load-failed';
+import { PagesEnd } from '../../lists/pages-end/pages-end';
 import { ProductList } from '../../lists/product-list/product-list';
 import { SpecialText } from '../promotion/special-text';
 import { specialName } from '../../../product/special-texts';
 import { Buckets, progress } from './buckets';
 import { SpecialBuckets } from './special-buckets';
-import { ScrolledToEnd } from './scrolled-to-end';
 import { SpecialPages } from './special-pages';
 
 /** The products with which a special is earned, and what it gives. */
 @Component({
   selector: 'qv-special-details',
-  imports: [FILTERS, LoadFailed, ProductList, QvDialog, ScrolledToEnd, SpecialBuckets, SpecialText],
+  imports: [FILTERS, PagesEnd, ProductList, QvDialog, SpecialBuckets, SpecialText],
   templateUrl: './special-details.html',
   styleUrl: './special-details.scss',
 })
 export class SpecialDetailsCtrl implements OnInit {
   private readonly cart = inject(Cart);
-  private readonly config = inject(Config);
+  protected readonly config = inject(Config);
   private readonly injector = inject(Injector);
   private readonly urlDialogs = inject(QvDialogUrlManager);
   readonly specialId = input.required<number>();
@@ -49,17 +48,13 @@ export class SpecialDetailsCtrl implements OnInit {
   }
 
   private follow(isLoaded: boolean): void {
-    const { special, products } = this.pages;
-    this.progress = special!.hasMultipleBuckets ? this.pages.fill() : progress(this.cart.getLines(), products);
+    const { special, items } = this.pages;
+    this.progress = special!.hasMultipleBuckets ? this.pages.fill() : progress(this.cart.getLines(), items);
     if (!isLoaded) return;
     const { inCart, onProducts } = this.cart.specialReminders;
     const isWaiting = (reminder?: SpecialReminder) =>
       reminder?.awarded && !reminder.isUsedRemainder && reminder.isBuyAndGetType;
     if (inCart && (isWaiting(inCart[special!.id]) || isWaiting(onProducts?.[special!.id]))) this.showGifts = true;
-  }
-
-  protected get isNewDesign(): boolean {
-    return !!this.config.retailer?.settings.isNewPromotionDesignEnabled;
   }
 
   protected get hasGifts(): boolean {

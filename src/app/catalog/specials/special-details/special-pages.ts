@@ -29,7 +29,7 @@ export interface SpecialPagesOptions {
 /** A special's products as a dialog loads them, page by page. Made where `inject()` may be called. */
 export class SpecialPages {
   special?: Special;
-  products: Product[] = [];
+  items: Product[] = [];
   /** Unknown until the first answer. */
   total?: number;
   gifts: Product[] = [];
@@ -67,19 +67,19 @@ export class SpecialPages {
   /** The next page, if there is one and none is on its way. */
   async more(): Promise<void> {
     // Buckets have their products with them.
-    if (this.loading || this.products.length === this.total || this.special?.hasMultipleBuckets) return;
+    if (this.loading || this.items.length === this.total || this.special?.hasMultipleBuckets) return;
     this.loading = true;
     this.failed = false;
     try {
       const { special: id, showProductsFrom, giftsAsProducts } = this.options;
-      const params = { from: this.products.length, size: PAGE_SIZE, showProductsFrom };
+      const params = { from: this.items.length, size: PAGE_SIZE, showProductsFrom };
       const { special, products, gifts } = await this.offers.getOffer(id, params, { fireAndForgot: true });
       const page = giftsAsProducts && gifts && !products.total ? gifts : products;
       this.special = special;
       // An answer without products would be asked for without end.
-      this.total = page.products.length ? page.total : this.products.length;
+      this.total = page.products.length ? page.total : this.items.length;
       setProductIndexPosition(page.products);
-      this.products = [...this.products, ...page.products];
+      this.items = [...this.items, ...page.products];
       if (gifts && page !== gifts) this.gifts = gifts.products;
       this.link();
       this.options.onChange(true);
@@ -97,7 +97,7 @@ export class SpecialPages {
   /** A product may stand in several buckets, and what is shown of it must agree. */
   private link(): void {
     const buckets = this.special?.levels?.flatMap(({ purchases = [] }) => purchases) ?? [];
-    this.cart.getProducts([...this.products, ...this.gifts, ...buckets.flatMap(({ esProducts = [] }) => esProducts)]);
+    this.cart.getProducts([...this.items, ...this.gifts, ...buckets.flatMap(({ esProducts = [] }) => esProducts)]);
   }
 
   togglePurchase(index: number): void {

@@ -44,8 +44,4 @@ export class QvSpecialTile {
     const { id } = this.special();
     return this.opensScreen() ? this.state.href(SCREEN, { ssid: id })! : `?special=${id}`;
   }
-
-  protected get isNewDesign(): boolean {
-    return !!this.config.retailer?.settings.isNewPromotionDesignEnabled;
-  }
 }

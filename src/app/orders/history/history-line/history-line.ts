@@ -1,7 +1,7 @@
 import { NgTemplateOutlet } from '@angular/common';
 import { Component, booleanAttribute, inject, input } from '@angular/core';
-import { Cart } from '../../../cart/cart';
 import { isProduct } from '../../../cart/line';
+import { OutOfStock } from '../../../cart/out-of-stock';
 import { QvPromotion } from '../../../catalog/specials/promotion/promotion';
 import { Config } from '../../../frame/config/config';
 import { FILTERS } from '../../../frame/filters/filters';
@@ -13,7 +13,6 @@ import { ErrSrc } from '../../../frame/widgets/err-src';
 import { PRODUCT_FILTERS, cartLineQuantity, productWeight, propertyText } from '../../../product/filters';
 import { ProductDialog } from '../../../product/product-dialog';
 import { isUnitsWeighable } from '../../../product/sale-unit';
-import { isEnableSuggestion } from '../../../cart/stock';
 import { LINE_STATUS } from '../../enums';
 import { isCartLineAdded } from '../../order-line';
 import { type ListedLine, soldByOf } from '../order-lines';
@@ -28,12 +27,11 @@ interface Part {
 /** A line of a placed order: what was ordered, and what came. */
 @Component({
   selector: 'history-line',
-  imports: [ErrSrc, FILTERS, NgTemplateOutlet, PRODUCT_FILTERS, QvIcon, QvPromotion],
+  imports: [ErrSrc, FILTERS, NgTemplateOutlet, OutOfStock, PRODUCT_FILTERS, QvIcon, QvPromotion],
   templateUrl: './history-line.html',
   styleUrl: './history-line.scss',
 })
 export class HistoryLine {
-  private readonly cart = inject(Cart);
   private readonly config = inject(Config);
   private readonly productDialog = inject(ProductDialog);
   protected readonly images = IMAGES_PATHS;
@@ -87,10 +85,6 @@ export class HistoryLine {
     return !!this.line().isProductOutOfStock;
   }
 
-  protected get hasSuggestions(): boolean {
-    return this.isOut && !!isEnableSuggestion(this.line());
-  }
-
   protected get hasPromotion(): boolean {
     const isNewDesign = this.config.retailer?.settings.isNewPromotionDesignEnabled;
     return !!isNewDesign && !!this.line().product?.branch?.specials?.length;
@@ -110,10 +104,6 @@ export class HistoryLine {
   protected goToProduct(): void {
     const context = { index: this.index(), source: 'Previous Orders' };
     void this.productDialog.goToProductDialog(this.line().product!, context).catch(() => undefined);
-  }
-
-  protected showSuggestions(event: Event): void {
-    void this.cart.showSuggestionsDialog(this.line().product!, event);
   }
 
   private get isAdded(): boolean {

@@ -17,8 +17,8 @@ import {
 @Directive({ selector: '[scrolledToEnd]' })
 export class ScrolledToEnd implements OnChanges {
   readonly scrolledToEnd = output();
-  /** Another one whenever it has grown. */
-  readonly endOf = input.required<readonly unknown[]>();
+  /** Its length, or whatever else is another one whenever it has grown. */
+  readonly endOf = input.required<unknown>();
   private readonly element = inject<ElementRef<Element>>(ElementRef).nativeElement;
   private observer?: IntersectionObserver;
 
@@ -28,7 +28,7 @@ export class ScrolledToEnd implements OnChanges {
     const tell = (entries: IntersectionObserverEntry[]) =>
       entries.at(-1)!.isIntersecting && zone.run(() => this.scrolledToEnd.emit());
     afterNextRender(() => {
-      const margins = { rootMargin: '200px', scrollMargin: '200px' } as IntersectionObserverInit;
+      const margins = { rootMargin: '100% 0%', scrollMargin: '100% 0%' } as IntersectionObserverInit;
       this.observer = new IntersectionObserver(tell, margins);
       this.observer.observe(this.element);
       destroyed.onDestroy(() => this.observer!.disconnect());

@@ -1,0 +1,50 @@
+import { Component, booleanAttribute, inject, input } from '@angular/core';
+import { TranslatePipe } from '../frame/filters/translate';
+import { QvIcon } from '../frame/icons/icon';
+import type { Product } from '../product/product';
+import { Cart } from './cart';
+import { isEnableSuggestion } from './stock';
+
+/** "Out of stock", and the way to what may be taken instead. All of it can be pressed. */
+@Component({
+  selector: 'out-of-stock',
+  imports: [QvIcon, TranslatePipe],
+  template: `
+    {{ 'Out of stock' | translate }}
+    @if (!isAlone() && hasReplacement) {
+      <button type="button" class="link" (click)="cart.showSuggestionsDialog(product()!, $event)">
+        <qv-icon name="qv-icons-replace-arrow-ltr" class="directed" />
+        {{ 'replace_2' | translate }}
+      </button>
+    }
+  `,
+  styles: `
+    :host {
+      position: relative;
+    }
+
+    button {
+      white-space: nowrap;
+
+      &::after {
+        content: '';
+        position: absolute;
+        inset: -10px 0;
+      }
+    }
+
+    qv-icon {
+      font-size: 16px;
+    }
+  `,
+})
+export class OutOfStock {
+  protected readonly cart = inject(Cart);
+  readonly product = input.required<Product | undefined>();
+  /** Above what may be taken instead. */
+  readonly isAlone = input(false, { transform: booleanAttribute });
+
+  protected get hasReplacement(): boolean {
+    return !!isEnableSuggestion({ product: this.product() });
+  }
+}
