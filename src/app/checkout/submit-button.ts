@@ -4,7 +4,7 @@ const { CREDIT_CARD, EBT, BIT, I_CREDIT_MASTER_PASS } = PAYMENT_METHODS.NAMES;
 const WALLETS: Partial<Record<PaymentMethodName, string>> = { [I_CREDIT_MASTER_PASS]: 'MasterPass', [BIT]: 'Bit' };
 
 /** The last button leads to the page of a wallet or card. */
-export const paysAtOnce = (name: PaymentMethodName | undefined, isRememberCardsMode: boolean): boolean =>
+const paysAtOnce = (name: PaymentMethodName | undefined, isRememberCardsMode: boolean): boolean =>
   (!!name && name in WALLETS) || (!isRememberCardsMode && (name === CREDIT_CARD || name === EBT));
 
 /** What the last button says. */

@@ -8,6 +8,7 @@ import { Config } from '../../frame/config/config';
 import type { Area } from '../../frame/config/types';
 import { TranslatePipe } from '../../frame/filters/translate';
 import { QvIcon } from '../../frame/icons/icon';
+import { staying } from '../../frame/staying';
 import { CheckoutCtrl } from '../checkout';
 import { CHECKOUT_METHODS, CheckoutMethod } from '../../areas/enums';
 import { OrderDraft } from '../order-draft';
@@ -28,6 +29,7 @@ export class CheckoutBeforeCtrl {
   protected readonly config = inject(Config);
   private readonly shopperArea = inject(ShopperArea);
   private readonly state = inject(StateService);
+  private readonly staying = staying();
   protected branchArea = this.chosen.getBranchArea();
   protected readonly methods = [
     { method: DELIVERY, icon: 'qv-icons-delivery', button: 'Home delivery' },
@@ -60,7 +62,7 @@ export class CheckoutBeforeCtrl {
 
   /** The order comes the other way; where the branch has it, with an area for that. */
   protected async change(method: CheckoutMethod): Promise<void> {
-    await this.changeBranchArea();
+    await this.staying(this.changeBranchArea());
     this.state.go('app.cart.checkout.process', { method });
   }
 }

@@ -1,10 +1,10 @@
 import { Component, inject } from '@angular/core';
-import { StateService } from '@uirouter/angular';
-import { Session } from '../../account/session';
+import { UIRouterGlobals } from '@uirouter/angular';
 import { Api } from '../../frame/api/api';
 import { Config } from '../../frame/config/config';
 import { ImagePipe } from '../../frame/filters/image';
 import { TranslatePipe } from '../../frame/filters/translate';
+import { givingWayTo } from '../../frame/routing/giving-way';
 
 /** Where the wallet brings the shopper back to: tells the back end and goes on. */
 @Component({
@@ -39,22 +39,20 @@ import { TranslatePipe } from '../../frame/filters/translate';
 export class BitCompleteExternalCheckoutCtrl {
   private readonly api = inject(Api);
   protected readonly config = inject(Config);
-  private readonly session = inject(Session);
-  private readonly state = inject(StateService);
 
   constructor() {
-    void this.complete();
+    const { externalPaymentKey, userId } = inject(UIRouterGlobals).params;
+    const goOn = givingWayTo('app.externalCheckoutFinish', { externalPaymentKey });
+    void this.complete(externalPaymentKey, userId).then(goOn);
   }
 
-  private async complete(): Promise<void> {
-    const { externalPaymentKey, userId } = this.state.params;
+  private async complete(externalPaymentKey: string, userId?: string): Promise<void> {
     await this.config.waitForInit();
-    const uid = encodeURIComponent(userId ?? this.session.getUserLoginData()?.uid);
+    const uid = userId ? encodeURIComponent(userId) : ':uid';
     const url = `/retailers/:rid/users/${uid}/_bit-completed-checkout`;
     // The next screen finds out itself what has become of the payment.
     await this.api
       .request({ method: 'POST', url, params: { externalPaymentKey } }, { fireAndForgot: true })
       .catch(() => undefined);
-    this.state.go('app.externalCheckoutFinish', { externalPaymentKey }, { location: 'replace' });
   }
 }

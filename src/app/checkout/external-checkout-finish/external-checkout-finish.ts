@@ -16,6 +16,8 @@ import { Events } from '../../frame/events';
 import { FILTERS } from '../../frame/filters/filters';
 import { translate } from '../../frame/filters/translate';
 import { QvIcon } from '../../frame/icons/icon';
+import { staying } from '../../frame/staying';
+import { wait } from '../../frame/wait';
 import { LoadFailed } from '../../frame/widgets/load-failed';
 import { LastOrder } from '../../orders/last-order';
 import { Orders } from '../../orders/orders';
@@ -46,6 +48,7 @@ export class ExternalCheckoutFinishCtrl {
   private readonly external = inject(ExternalCheckout);
   private readonly orders = inject(Orders);
   private readonly state = inject(StateService);
+  private readonly staying = staying();
   private readonly times = inject(QvDeliveryTimesService);
   private readonly users = inject(User);
 
@@ -72,6 +75,11 @@ export class ExternalCheckoutFinishCtrl {
     return this.checkoutData?.response?.orderId;
   }
 
+  /** The back end may hear of a payment later than the shopper comes back from it. */
+  protected get isOpen(): boolean {
+    return !!this.checkoutData && !this.checkoutData.response;
+  }
+
   /** Why there is no order. */
   protected get reason(): string {
     const { error, code } = this.checkoutData?.response?.error ?? {};
@@ -88,6 +96,8 @@ export class ExternalCheckoutFinishCtrl {
     const options = this.checkoutData!.request!.options!;
     this.isResuming = true;
     try {
+      // Nobody pays twice.
+      if (this.isOpen && (await this.hasNews())) return;
       const { area } = await this.times.getTimes([DELIVERY, PICKUP, EXPRESS_DELIVERY], {
         areaId: options.areaId,
         cartId: this.cart.serverCartId,
@@ -123,9 +133,28 @@ export class ExternalCheckoutFinishCtrl {
     this.user = isOthers ? undefined : user;
     this.canResumeCheckout = await this.isResumable();
     this.initiated = true;
+    if (this.isOpen) return this.follow();
     if (!response?.orderId) return;
     if (this.user) this.editOrder.loadLastOrder();
     await this.close(response.orderId);
+  }
+
+  private async follow(): Promise<void> {
+    for (let pause = 2000; ; pause *= 1.2) {
+      await this.staying(wait(pause));
+      if (await this.hasNews()) return;
+    }
+  }
+
+  /** Shows what has become of the payment since, if anything has. */
+  private async hasNews(): Promise<boolean> {
+    const key = this.externalPaymentKey;
+    const found = await this.staying(this.external.getCheckoutData(key).catch(() => undefined));
+    const isOver = found && (!found.checkoutData || found.checkoutData.response);
+    // The shopper may be on the way back to the payment.
+    if (!isOver || key !== this.externalPaymentKey) return false;
+    if (this.initiated) await this.load();
+    return true;
   }
 
   private forget(): void {

@@ -51,12 +51,12 @@ export class ExternalCheckout {
     void this.check();
   }
 
-  /** No data when the back end doesn't know the key; nothing at all without a key. */
+  /** No data when the back end doesn't know the key; nothing at all without a key. Who asks shows that it loads. */
   async getCheckoutData(
     externalPaymentKey = this.getStorage(),
   ): Promise<{ externalPaymentKey: string; checkoutData?: ExternalCheckoutData } | undefined> {
     if (!externalPaymentKey) return undefined;
-    const request = this.api.request<ExternalCheckoutData>({ url: urlOf(externalPaymentKey) }, { hideError: true });
+    const request = this.api.request<ExternalCheckoutData>({ url: urlOf(externalPaymentKey) }, { fireAndForgot: true });
     const checkoutData = await request.catch((failure: RequestError) => {
       if (failure.statusCode === 404) return undefined;
       throw failure;
@@ -108,8 +108,12 @@ export class ExternalCheckout {
     this.stop = undefined;
   }
 
-  exitCheckoutProgress(key?: string): void {
+  async exitCheckoutProgress(key?: string): Promise<void> {
     if (key) this.forget(key);
+    const { screen } = this;
+    // An open dialog would refuse the move; the shopper may go on after it.
+    await this.design.allClosed();
+    if (this.screen !== screen) return;
     this.draft.begin();
     // "Back" doesn't lead to a payment that is over.
     this.state.go('app.home', {}, { location: 'replace' });
@@ -166,7 +170,7 @@ export class ExternalCheckout {
 
   /** The payment is settled elsewhere: what is left of its checkout leads nowhere. A placed order stays in sight. */
   private leaveCheckout(): void {
-    if (this.screen?.startsWith(CHECKOUT) && this.screen !== `${CHECKOUT}.finish`) this.exitCheckoutProgress();
+    if (this.screen?.startsWith(CHECKOUT) && this.screen !== `${CHECKOUT}.finish`) void this.exitCheckoutProgress();
   }
 
   private get screen(): string | undefined {

@@ -83,14 +83,14 @@ const giftCardOf = ({
 });
 
 function timesOf(options: Options, branchArea: BranchArea): TimesDetails {
-  const { comments, asapPreference: asap, deliveryTimeId: id } = options;
+  const { comments, asapPreference: asap, deliveryTimeId: id, deliveryTimeDate: date } = options;
   const { shippingCarrierCode: carrierCode, shippingServiceCode: serviceCode } = options;
   if (serviceCode) {
     const isSame = (way: ShippingOption) => way.carrierCode === carrierCode && way.serviceCode === serviceCode;
     const deliveryDay = branchArea.times?.shipping?.findLast(isSame);
     return { branchArea, comments, deliveryChoice: DELIVERY_CHOICES.SHIPPING, deliveryDay };
   }
-  const wanted = { deliveryDay: {} as SlotDay, deliveryTime: { id } as TimeSlot };
+  const wanted = { deliveryDay: { date } as SlotDay, deliveryTime: { id } as TimeSlot };
   const deliveryChoice = DELIVERY_CHOICES.LOCAL_DELIVERY;
   return {
     branchArea,

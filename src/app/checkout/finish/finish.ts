@@ -1,5 +1,5 @@
 import { Component, DestroyRef, OnInit, inject } from '@angular/core';
-import { AnchorUISref, StateService, UIRouterGlobals, UISref } from '@uirouter/angular';
+import { AnchorUISref, UIRouterGlobals, UISref } from '@uirouter/angular';
 import { User } from '../../account/user';
 import { DELIVERY_TIMES_TYPES, DELIVERY_TYPES } from '../../areas/enums';
 import { isOutage } from '../../frame/api/outage';
@@ -11,6 +11,7 @@ import { FILTERS } from '../../frame/filters/filters';
 import { translate } from '../../frame/filters/translate';
 import { QvIcon } from '../../frame/icons/icon';
 import { roundNumber } from '../../frame/round-number';
+import { givingWayTo } from '../../frame/routing/giving-way';
 import { LoadFailed } from '../../frame/widgets/load-failed';
 import { LastOrder } from '../../orders/last-order';
 import { calculateLastUpdateOrderDateTime, checkIsPremiumEditOrderToggled } from '../../orders/edit/edit-policy';
@@ -48,9 +49,9 @@ export class CheckoutFinishCtrl implements OnInit {
   private readonly destroyRef = inject(DestroyRef);
   protected readonly editOrder = inject(LastOrder);
   private readonly events = inject(Events);
+  private readonly giveWay = givingWayTo('app.home');
   private readonly orders = inject(Orders);
   private readonly params = inject(UIRouterGlobals).params;
-  private readonly state = inject(StateService);
   protected readonly user = inject(User).settings;
 
   protected readonly orderId = Number(this.params['order']);
@@ -84,7 +85,7 @@ export class CheckoutFinishCtrl implements OnInit {
         this.take(await order);
       } catch (failure) {
         if (isOutage(failure)) this.hasFailed = true;
-        else if (!this.destroyRef.destroyed) this.state.go('app.home', {}, { location: 'replace' });
+        else void this.giveWay();
         return;
       }
       if (this.destroyRef.destroyed) return;

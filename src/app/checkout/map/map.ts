@@ -29,7 +29,7 @@ declare module '../../frame/events' {
     <pin-on-map
       [defaultLocation]="state.params['defaultLocation']"
       [fallback]="{ lat: 0, lng: 0 }"
-      (placed)="addressDetails = $event ?? addressDetails"
+      (placed)="addressDetails = $event"
     />
   `,
   styles: `
@@ -49,20 +49,14 @@ export class CheckoutMapCtrl implements OnInit, OnDestroy {
   private readonly events = inject(Events);
   private readonly steps = inject(CheckoutSteps);
   protected readonly state = inject(StateService);
-  protected addressDetails: MapAddress = {
-    lat: 0,
-    lng: 0,
-    placeId: '',
-    city: '',
-    text1: '',
-    country: '',
-    hasHouseNumberAndRoute: true,
-  };
+  /** None until one is found: it takes the place of what the shopper has typed. */
+  protected addressDetails?: MapAddress;
 
   ngOnInit(): void {
     this.steps.begin({
       nextView: () => this.handleCloseDialog(),
       previousView: () => this.steps.goTo(this.state.params['from'] ?? STEPS.ADDRESS),
+      nextButtonDisabled: () => !this.addressDetails,
     });
     this.events.emit('cart.hideCartPage');
     this.events.emit('nativeMap.opening');
@@ -73,16 +67,16 @@ export class CheckoutMapCtrl implements OnInit, OnDestroy {
   }
 
   private async handleCloseDialog(): Promise<void> {
-    const { lat, lng } = this.addressDetails;
+    const address = this.addressDetails!;
     if (globalThis.nativeShell?.platform === 'ios') {
       // There the last move of the map may not have been told.
-      const query = { lat, lng, languageId: this.config.language.id };
+      const query = { lat: address.lat, lng: address.lng, languageId: this.config.language.id };
       const [result] = (await this.addresses.geocodeByGgMapApi(query)).results;
       if (result) {
         const { text1, city, hasHouseNumberAndRoute } = toMapAddress(result);
-        Object.assign(this.addressDetails, { text1, city, hasHouseNumberAndRoute });
+        Object.assign(address, { text1, city, hasHouseNumberAndRoute });
       }
     }
-    this.state.go(this.state.params['from'], { addressDetails: JSON.stringify(this.addressDetails) });
+    this.state.go(this.state.params['from'], { addressDetails: JSON.stringify(address) });
   }
 }

@@ -1,4 +1,4 @@
-import { Component, DestroyRef, inject, viewChild } from '@angular/core';
+import { Component, inject, viewChild } from '@angular/core';
 import { ORGANIZATION_TYPES } from '../../account/enums';
 import { User } from '../../account/user';
 import { DELIVERY_TYPES } from '../../areas/enums';
@@ -34,11 +34,12 @@ export class CheckoutPaymentCtrl {
   /** The shopper's cards are. */
   protected isKnown = false;
   protected hasFailed = false;
+  /** Nothing can be paid for the shopper's organisation. */
+  private isInactive = false;
   private readonly chooser = viewChild(PaymentChooser);
 
   constructor() {
     const { draft, steps } = this;
-    inject(DestroyRef).onDestroy(() => (steps.nextButtonDisabled = false));
     if (hasTime(draft.timesDetails)) this.start();
     else void steps.goTo(STEPS.TIMES, { isCorrection: true });
   }
@@ -49,7 +50,7 @@ export class CheckoutPaymentCtrl {
       const { organization } = await this.user.getKnownUserSettings();
       this.isKnown = true;
       const isOrganization = organization && organization.organizationType !== ORGANIZATION_TYPES.NO_OBLIGO;
-      this.steps.nextButtonDisabled = !!isOrganization && !organization.isActive;
+      this.isInactive = !!isOrganization && !organization.isActive;
     } catch {
       this.hasFailed = true;
     }
@@ -67,6 +68,7 @@ export class CheckoutPaymentCtrl {
       nextView: () => (steps.isPaymentLast ? undefined : steps.goTo(STEPS.SUMMARY)),
       previousView: () => steps.goTo(steps.isPaymentLast ? STEPS.SUMMARY : STEPS.TIMES),
       validateView: () => this.validateView(),
+      nextButtonDisabled: () => this.isInactive,
       counted: { step: 4, option: 'payment details' },
     });
     void this.load();
@@ -75,6 +77,6 @@ export class CheckoutPaymentCtrl {
   private validateView(): ReturnType<PaymentChooser['findProblem']> {
     const chooser = this.chooser();
     // Without one, or with an inactive organisation, the screen says it all.
-    return chooser && !this.steps.nextButtonDisabled ? chooser.findProblem() : {};
+    return chooser && !this.isInactive ? chooser.findProblem() : {};
   }
 }

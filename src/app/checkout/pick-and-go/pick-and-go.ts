@@ -80,7 +80,9 @@ export class PickAndGoCtrl {
     if (!code) return false;
     const url = `retailers/:rid/cartbarcodes/${encodeURIComponent(code)}`;
     const { barcode } = await this.api.request<{ barcode?: { barcode: string | number }[] }>({ url });
-    return String(barcode?.[0]?.barcode) === code;
+    const known = barcode?.[0]?.barcode;
+    // A number has lost its leading zeros.
+    return typeof known === 'number' ? known === Number(code) : known === code;
   }
 
   private async askAgain(): Promise<void> {

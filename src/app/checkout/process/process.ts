@@ -30,7 +30,7 @@ import type { BranchArea } from '../types';
 import { BitCheckout } from '../submission/bit-checkout';
 import { OrderPreparation } from '../submission/order-preparation';
 import { OrderSubmission } from '../submission/order-submission';
-import { paysAtOnce, submitText } from '../submit-button';
+import { submitText } from '../submit-button';
 import { OrderSums } from '../summary/order-sums';
 import { toPay } from '../summary/rows';
 import { CheckoutDelivery } from './delivery';
@@ -208,11 +208,6 @@ export class CheckoutProcessCtrl implements OnInit {
     if (this.isNativeMapOpening) return undefined;
     if (!this.draft.isPickAndGo) return translate('checkout_title');
     return [translate('pick_and_go_title'), translate('Cart no.'), this.orders.barcode].join(' ');
-  }
-
-  /** The last button pays right away. */
-  protected get isPaymentSubmitButton(): boolean {
-    return paysAtOnce(this.chosenMethod, this.sums.isRememberCardsMode);
   }
 
   protected get buttonText(): string {

@@ -41,8 +41,6 @@ export class CheckoutSteps {
   position?: number;
   /** The step is being checked: it stays on the screen until that is known. */
   isPending = false;
-  /** Its way to pay can't be had: nothing leads on. */
-  nextButtonDisabled = false;
   /** The order is being placed: the shopper stays where they are. */
   isPlacing = false;
   /** The move that comes next has been checked. */

@@ -17,7 +17,7 @@ const branchArea: BranchArea = {
   area: { id: 1, name: 'Here', deliveryTypeId: 1 },
   times: {
     localDelivery: {
-      1: [day('2026-03-01', [slot(1)], true), day('2026-03-02', [slot(2)])],
+      1: [day('2026-03-01', [slot(1)], true), day('2026-03-02', [slot(2)]), day('2026-03-09', [slot(2)])],
       2: slot(7, 8, { type: 2 }),
     },
     shipping: [{ ...post, carrierCode: 'abroad', price: 90 }, post],
@@ -27,6 +27,13 @@ const branchArea: BranchArea = {
 describe('what was chosen is found in the new records of an area', () => {
   it.each<[string, TimesDetails, string | undefined, number | undefined]>([
     ['a slot with its day', { deliveryTime: slot(2) }, '2026-03-02', 2],
+    ['the same slot a week later', { deliveryDay: day('2026-03-09', []), deliveryTime: slot(2) }, '2026-03-09', 2],
+    [
+      'nothing on another day than the chosen',
+      { deliveryDay: day('2026-03-16', []), deliveryTime: slot(2) },
+      undefined,
+      undefined,
+    ],
     ['a delivery within hours, today', { deliveryTime: slot(7) }, '2026-03-01', 7],
     ['nothing of a slot that is taken', { deliveryTime: slot(3) }, undefined, undefined],
     ['nothing without a choice', {}, undefined, undefined],

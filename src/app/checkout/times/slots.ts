@@ -24,7 +24,10 @@ export function findAgain(
   const { localDelivery: local = {} } = times ?? {};
   const isWanted = (slot?: TimeSlot) => !!slot && slot.id === deliveryTime?.id;
   const days = local[REGULAR] ?? [];
-  const regular = days.find(each => each.times?.some(isWanted));
+  // A slot has the same id every week.
+  const date = deliveryDay?.date && new Date(deliveryDay.date).getTime();
+  const isDay = (day: SlotDay) => !date || new Date(day.date).getTime() === date;
+  const regular = days.find(each => isDay(each) && each.times?.some(isWanted));
   if (regular) return { deliveryDay: regular, deliveryTime: regular.times.find(isWanted) };
   // These belong to no day; an area may have nothing else.
   const special = [local[DELIVERY_WITHIN_HOURS], local[EXPRESS_DELIVERY], local[DELIVERY_WITHIN_DAYS]].find(isWanted);
