@@ -42,6 +42,8 @@ test('without a maps service the shopper reads why', async ({ page, inApp }) => 
   await page.route('**/maps/script.js*', route => route.abort());
   await page.goto(screen);
   await expect(page.getByRole('alert')).toHaveText(/couldn't find out where you are/);
+  // No address is there to take the place of the typed one.
+  await expect(page.getByRole('button', { name: 'Save' })).toBeDisabled();
 });
 
 test('in the phone app the pin stays in the middle of the moving map', async ({ page }) => {

@@ -1,5 +1,6 @@
 import type { Page } from '@playwright/test';
 import type { Demo } from '../demo/server.ts';
+import type { ExternalCheckoutData } from '../src/app/checkout/external-checkout/external-checkout.ts';
 import { cart, expect, follow, hold, next, place, pressCheckout, shopWithRice, test, toPayment, type } from './shop.ts';
 
 const placed = ({ state }: Demo, before: number) => state.orders.slice(before);
@@ -298,5 +299,21 @@ test.describe('what the shopper may still want', () => {
       await expect(page).toHaveURL(/checkout/, { timeout: 3000 });
     }).toPass({ timeout: 30_000 });
     await expect.poll(() => [...demo.state.carts.values()][0].lines.size).toBeGreaterThan(1);
+  });
+});
+
+test.describe('the way back from a wallet', () => {
+  test.use({ area: null, settings: { onOpenSiteAlertText: '<p>Happy holidays</p>' } });
+
+  test('leads past the news of the shop to the order, which may come later than the shopper', async ({ page }) => {
+    const payment: ExternalCheckoutData = { request: {} };
+    await page.route(/external-payment-data-cache/, route => route.fulfill({ json: payment }));
+    await page.goto('/_bit-completed-checkout?externalPaymentKey=key&userId=501');
+    const news = page.getByRole('alertdialog');
+    await expect(news).toContainText('Happy holidays');
+    await news.getByRole('button', { name: 'OK' }).click();
+    await expect(page.getByText('The payment is not finished yet')).toBeVisible();
+    payment.response = { orderId: 5, userId: 501 };
+    await expect(page.getByText('thank you for shopping at')).toBeVisible();
   });
 });
