@@ -110,6 +110,37 @@ test('whoever closes the slots has neither changed the order nor lost a cart', a
   expect(order).toEqual(before);
 });
 
+test.describe('where specials count on the day of the delivery', () => {
+  test.use({ settings: { changeTimeSlot, specialsCalculationTime: '1' } });
+
+  test('who looks at other slots for an order in edit keeps what was changed in it, and the slot on the way back', async ({
+    page,
+    demo,
+  }) => {
+    const { id } = openOrder(demo);
+    const milk = demo.state.products.find(({ names }) => names[2].short === 'Fresh milk 3%')!;
+    const never = { start: '2020-01-01', end: '2090-01-01' };
+    Object.assign(milk, {
+      productTagsData: [{ typeId: 9, isActive: true, sellDaysType: 2, sellDaysUnavailableDateRange: never }],
+    });
+    await (await toLaunch(page, demo)).click();
+    const line = page.locator('cart-line', { hasText: 'Fresh milk 3%' });
+    await line.getByRole('button', { name: 'Increase the amount' }).click();
+    await expect.poll(() => cart(demo)).toContain('Fresh milk 3% 3 units');
+
+    await page.goBack();
+    await page.getByRole('button', { name: 'Edit order' }).click();
+    await dialog(page).getByRole('button', { name: 'Update delivery time' }).click();
+    await pick(page, '18:00 - 20:00');
+    await confirm(page).click();
+    await dialog(page).getByRole('button', { name: 'Change delivery date' }).click();
+    await expect(dialog(page).getByRole('button', { name: '18:00 - 20:00' })).toHaveAttribute('aria-pressed', 'true');
+    await dialog(page).getByRole('button', { name: 'Close' }).click();
+    await expect(line.getByRole('textbox')).toHaveValue('3');
+    expect([editedIds(demo), cart(demo)]).toEqual([[id], expect.arrayContaining(['Fresh milk 3% 3 units'])]);
+  });
+});
+
 test('a cart that is still being read when the edit begins comes back, too', async ({ page, demo }) => {
   const slowly = async (route: Route) => {
     await new Promise(resolve => setTimeout(resolve, 8000));

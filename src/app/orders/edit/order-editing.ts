@@ -54,12 +54,12 @@ export class OrderEditing {
       if (reopened) return reopened;
       throw reason;
     });
-    await this.toCart(await order, true);
+    await this.toCart(await order);
   }
 
   /** Without asking. The shopper's own cart stays with the server, and comes back after the edit. */
   async enable(orderId: number): Promise<void> {
-    if (await this.mayBegin(orderId)) await this.toCart(await this.reopen(orderId, true), true);
+    if (await this.mayBegin(orderId)) await this.toCart(await this.reopen(orderId, true));
   }
 
   /** Answers false for the order that is in edit: what is changed in it already stays. */
@@ -82,9 +82,10 @@ export class OrderEditing {
     throw undefined;
   }
 
-  /** In place of another order that is in edit. */
+  /** In place of another order that is in edit. What another device has changed in this one since stays. */
   private async reopen(orderId: number, keepsCart = false): Promise<Order> {
     const { cart, edit } = this;
+    if (cart.editOrderId === orderId) return this.join(orderId);
     await edit.end('givenUp');
     if (!cart.isInStep) await this.readCart();
     return edit.begin(orderId, keepsCart && cart.getLines().length > 0);
@@ -92,7 +93,7 @@ export class OrderEditing {
 
   /** Another device edits an order in this cart. Does what the shopper has here go into it as well? */
   async askToJoin(orderId: number): Promise<boolean> {
-    const { cart, edit, events, state } = this;
+    const { edit, events, state } = this;
     const load = () => import('./update-order-dialog').then(m => m.UpdateOrderDialog);
     // What is being paid for stays an order of its own.
     const isOrdering = isPaying(this.destination) && !state.is('app.cart.checkout.finish');
@@ -100,11 +101,15 @@ export class OrderEditing {
       await edit.prevent(orderId);
       return false;
     }
-    const order = await this.orders.getOrderDetails(orderId);
-    edit.take(order);
-    // The cart that both share brings the order's lines with it, unless the edit broke off.
-    void events.next('cart.update.complete').then(() => this.toCart(order, !cart.getLines().length));
+    const order = await this.join(orderId);
+    void events.next('cart.update.complete').then(() => this.toCart(order));
     return true;
+  }
+
+  private async join(orderId: number): Promise<Order> {
+    const order = await this.orders.getOrderDetails(orderId);
+    this.edit.take(order);
+    return order;
   }
 
   /** The cart edits an order: the app has only just started, or an edit couldn't be ended here. */
@@ -149,7 +154,8 @@ export class OrderEditing {
     if (edit.order === order) await edit.end('elsewhere');
   }
 
-  private async toCart(order: Order, withLines: boolean): Promise<void> {
+  /** A cart that other devices share has the order's lines already, unless the edit broke off. */
+  private async toCart(order: Order, withLines = this.edit.isOnItsWay || !this.cart.getLines().length): Promise<void> {
     await this.goThere(order, withLines);
     await this.state.go('app.cart');
   }

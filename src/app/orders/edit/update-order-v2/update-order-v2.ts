@@ -76,11 +76,14 @@ export class UpdateOrderV2Ctrl implements OnInit {
     if (isLost || !this.orderId()) void this.close({ shouldKeepEditMode: true });
   }
 
-  /** From choosing what to change to the slots: the order goes into the cart first. */
+  /** From choosing what to change to the slots: the order goes into the cart first, unless it is there with its changes. */
   async next(): Promise<void> {
+    const beginsHere = this.edit.order?.id !== this.orderId();
     if (!(await this.reopen())) return;
     // The cart has opened by now, and this dialog with it closed: another goes on.
-    this.orders.openEditOrderDialog('TIMESLOT', this.isCancelOnClose(), this.orderId()).catch(() => undefined);
+    this.orders
+      .openEditOrderDialog('TIMESLOT', this.isCancelOnClose() && beginsHere, this.orderId())
+      .catch(() => undefined);
     this.currentTab = 'TIMESLOT';
   }
 

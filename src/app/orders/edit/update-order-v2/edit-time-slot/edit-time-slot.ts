@@ -105,7 +105,7 @@ export class EditOrderTimeslotCtrl implements OnInit {
       const { area } = await this.times.getTimes(type!, { languageId, areaId, startDate, maxDisplayDays: limitDate });
       const days = this.daysOf(area).filter(({ date }) => new Date(date) <= limitDate);
       this.dialog.delivery.area = area;
-      if (!this.dialog.delivery.slot) this.choose(days);
+      if (!scroll || !this.dialog.delivery.slot) this.choose(days);
       this.timesSlots = [...this.timesSlots, ...days];
     } finally {
       this.getDeliveryTimeInProgress = false;
@@ -123,13 +123,16 @@ export class EditOrderTimeslotCtrl implements OnInit {
     return (listed?.timesObject ?? timesObject)?.times?.localDelivery?.[DELIVERY_TIMES_TYPES.REGULAR] ?? [];
   }
 
-  /** The order's own slot if it is there, else the first. */
+  /** The slot that was chosen before or, at first, the order's own if it is there, else the first. */
   private choose(days: SlotDay[]): void {
     sortSlots(days, !!this.config.retailer!.twoHourLaw && this.isDelivery);
     const all = days.flatMap(day => (day.times ?? []).map(slot => ({ day, slot })));
-    const { shippingTimeFrom, shippingTimeTo } = this.order!;
-    const own = all.find(({ slot }) => isSame(slot.newFrom, shippingTimeFrom) && isSame(slot.newTo, shippingTimeTo));
-    Object.assign(this.dialog.delivery, own ?? all[0] ?? { day: days[0] });
+    const { delivery } = this.dialog;
+    const find = (from?: string, to?: string) =>
+      all.find(({ slot }) => isSame(slot.newFrom, from) && isSame(slot.newTo, to));
+    const before = delivery.slot && find(delivery.slot.newFrom, delivery.slot.newTo);
+    const own = find(this.order!.shippingTimeFrom, this.order!.shippingTimeTo);
+    Object.assign(delivery, before ?? own ?? all[0] ?? { day: days[0] });
   }
 
   /** Both ends have to differ; and the order has to be in the cart, which takes a moment after a reload. */
