@@ -41,6 +41,15 @@ it.each<[name: string, screen: string, answer: boolean | undefined, amounts: Amo
   expect(device.edit.order?.id).toBe(editOrderId);
 });
 
+it('whoever begins to edit an order with which another device has begun takes over what it has changed', async () => {
+  const device = await start();
+  const amounts = { [MILK]: 2, [BREAD]: 1, [APPLES]: 1 };
+  device.backEnd.carts.set(7, { amounts, editOrderId: 4 });
+  await device.edit.offer(device.backEnd.order);
+  expect(await device.settled()).toEqual({ amounts, editOrderId: 4, said: [] });
+  expect(device.edit.order?.id).toBe(4);
+});
+
 it('whoever has no cart leaves that of another device’s edit alone', async () => {
   const device = await start();
   const { backEnd, cart } = device;
