@@ -1,7 +1,7 @@
-import { Component, DestroyRef, inject } from '@angular/core';
+import { Component, inject } from '@angular/core';
 import { StateService } from '@uirouter/angular';
-import { MDesign } from '../../frame/dialogs/m-design';
 import { TranslatePipe } from '../../frame/filters/translate';
+import { givingWayTo } from '../../frame/routing/giving-way';
 import { RecipeDialog } from './recipe-dialog';
 
 const MOMENT = 500;
@@ -16,13 +16,10 @@ const MOMENT = 500;
 })
 export class RecipeRedirect {
   constructor() {
-    const [design, dialog, state] = [inject(MDesign), inject(RecipeDialog), inject(StateService)];
-    const destroyRef = inject(DestroyRef);
+    const [dialog, state, goHome] = [inject(RecipeDialog), inject(StateService), givingWayTo('app.home')];
     const recipe: string = state.params['id'];
     setTimeout(async () => {
-      await design.allClosed();
-      if (destroyRef.destroyed) return;
-      await state.go('app.home', {}, { location: 'replace' });
+      await goHome();
       setTimeout(() => state.is('app.home') && dialog.goToRecipeDialog(Number(recipe)).catch(() => undefined), MOMENT);
     }, MOMENT);
   }

@@ -11,6 +11,6 @@ export function givingWayTo(screen: string, params: RawParams = {}): () => Promi
   return async () => {
     await design.allClosed();
     // The shopper may have gone on meanwhile, also to another of its kind.
-    if (!destroyRef.destroyed) state.go(screen, params, { location: 'replace' });
+    if (!destroyRef.destroyed) await state.go(screen, params, { location: 'replace' });
   };
 }
