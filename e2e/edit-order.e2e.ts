@@ -260,10 +260,13 @@ test('products of an order are changed in the cart', async ({ page, demo }) => {
   await page.getByRole('button', { name: 'Update Order' }).click();
   await expect(page.getByRole('heading', { name: 'Your order has been updated' })).toBeVisible();
   expect(isLost()).toBe(true);
-  await expect(page.getByRole('link', { name: 'Back to home screen' })).toBeVisible();
   expect(order.lines!.find(({ name }) => name === 'Fresh milk 3%')!.quantity).toBe(3);
   expect(unitsOf('Tomatoes')).toBe(tomatoes);
   await expect(page.locator('cart-line')).toHaveText([/Basmati rice/]);
+  await page.getByRole('link', { name: 'Back to home screen' }).click();
+  await page.getByRole('link', { name: /cart/i }).first().click();
+  await expect(page.locator('cart-line')).toHaveText([/Basmati rice/]);
+  await expect(page.getByRole('heading', { name: 'Your order has been updated' })).toBeHidden();
 });
 
 test('an order that the shop begins to pack while it is changed isn’t ordered a second time', async ({

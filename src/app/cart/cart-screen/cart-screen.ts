@@ -137,7 +137,9 @@ export class CartCtrl implements OnInit {
       if (transition.to().data?.bodyClass !== 'checkout') this.showCheckoutView = this.isHideCartPage = false;
     });
     const updated = events.next('cart.update.complete');
-    const back = inject(TransitionService).onSuccess({ to: 'app.cart' }, () => {
+    const back = inject(TransitionService).onSuccess({ to: 'app.cart' }, transition => {
+      // Whoever has been elsewhere has read that the order was updated.
+      if (transition.from().name !== 'app.cart') this.updateOrder = false;
       this.keepSlot();
       this.open();
       void updated.then(() => this.countVisit());

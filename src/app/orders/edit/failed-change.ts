@@ -22,15 +22,16 @@ export class FailedChange {
    */
   async recover(failure: OrderFailure, leave: () => Promise<unknown>): Promise<void> {
     const { statusCode, response } = failure;
+    const isTooDear = response?.code === 'creditCustomerLimited';
     // The edit may have ended elsewhere, which the cart finds out.
-    if (statusCode === 400) void this.cart.init();
+    if (statusCode === 400 || isTooDear) void this.cart.init();
     else if (!isOutage(failure) || response?.error) {
       await this.edit.end('tooLate');
       await leave();
     }
     if (!response?.error || statusCode === 300 || statusCode === 401) this.tell(failure);
-    else if (response.code === 'creditCustomerLimited') await this.cart.checkUserCreditLimited(true);
-    else await this.design.alert(`${translate('Update order failed')}.\n${translate(response.error)}`);
+    else if (!isTooDear || !(await this.cart.checkUserCreditLimited(true)))
+      await this.design.alert(`${translate('Update order failed')}.\n${translate(response.error)}`);
   }
 
   /** By the central alert. */

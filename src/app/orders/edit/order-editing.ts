@@ -13,7 +13,7 @@ import { Config } from '../../frame/config/config';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { Events } from '../../frame/events';
 import { Destination } from '../../frame/routing/destination';
-import { isOrderInStatuses } from './edit-policy';
+import { isOrderEditable, isOrderInStatuses } from './edit-policy';
 import { ORDER_STATUS_STAGES } from '../enums';
 import { OrderAttempt } from '../../payments/order-attempt';
 import { OrderEdit } from './order-edit';
@@ -117,14 +117,15 @@ export class OrderEditing {
     const { design, edit } = this;
     if (!this.config.preventDialogsOnLoad) await design.alert('Note! You in the middle of editing order');
     const order = await this.read(orderId);
-    if (!isOrderInStatuses(order, ORDER_STATUS_STAGES.RECEIVED)) {
+    if (!isOrderInStatuses(order, ORDER_STATUS_STAGES.RECEIVED) && !isOrderEditable(order)) {
       await edit.end('tooLate');
       return design.alert('Your order can no longer be changed');
     }
     await this.goThere(order, edit.isOnItsWay);
     // Whoever comes back to a step that follows the cart, as from a payment page, stays there.
-    if (!this.destination.isFor('app.cart')) this.state.go('app.cart');
-    else await this.slotChange.giveUp();
+    if (this.destination.isFor('app.cart')) await this.slotChange.giveUp();
+    // Who pays for what the store has changed in another order does, too.
+    else if (!this.destination.isFor('app.user-confirmation')) this.state.go('app.cart');
   }
 
   /** Waits out an outage, as the cart is no new order meanwhile. An order that can't be had any more is let go. */

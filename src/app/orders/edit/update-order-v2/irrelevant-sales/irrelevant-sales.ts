@@ -79,7 +79,9 @@ export class IrrelevantSalesCtrl {
     try {
       // What was taken in their place may still be on its way.
       await cart.removeLines(lines, true);
-      await dialog.updateOrder();
+      // Nothing is left to be ordered: the shopper sees to that in the cart.
+      if (cart.total.lines) await dialog.updateOrder();
+      else await dialog.close({ shouldKeepEditMode: true });
     } catch {
       this.problem = whatFailed();
       dialog.loading = false;
