@@ -13,7 +13,7 @@ import { Config } from '../../frame/config/config';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { Events } from '../../frame/events';
 import { Destination } from '../../frame/routing/destination';
-import { isOrderEditable, isOrderInStatuses } from './edit-policy';
+import { isOrderInStatuses } from './edit-policy';
 import { ORDER_STATUS_STAGES } from '../enums';
 import { OrderAttempt } from '../../payments/order-attempt';
 import { OrderEdit } from './order-edit';
@@ -117,7 +117,7 @@ export class OrderEditing {
     const { design, edit } = this;
     if (!this.config.preventDialogsOnLoad) await design.alert('Note! You in the middle of editing order');
     const order = await this.read(orderId);
-    if (!isOrderInStatuses(order, ORDER_STATUS_STAGES.RECEIVED) && !isOrderEditable(order)) {
+    if (!isOrderInStatuses(order, ORDER_STATUS_STAGES.RECEIVED)) {
       await edit.end('tooLate');
       return design.alert('Your order can no longer be changed');
     }
