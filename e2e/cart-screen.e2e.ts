@@ -160,9 +160,10 @@ test('an edited order goes on without what isn’t sold on its day, unless the s
   const dialog = page.getByRole('dialog');
   await expect(dialog).toContainText('Basmati rice');
   await dialog.getByRole('button', { name: 'OK, continue' }).click();
-  await expect(dialog).toContainText('We have started collecting your original order.');
+  const notice = page.getByRole('alertdialog');
+  await expect(notice).toContainText('We have started collecting your original order.');
   await expect(line(page, 'Basmati rice')).toContainText('Removed');
-  await dialog.getByRole('button', { name: 'Cancel update' }).click();
+  await notice.getByRole('button', { name: 'Cancel update' }).click();
   await expect.poll(() => [cart(demo), shared.editOrderId]).toEqual([[], undefined]);
 });
 

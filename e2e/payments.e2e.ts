@@ -39,7 +39,7 @@ test('a card is added on the provider’s page, and nothing of it stays on the d
     'IL',
   ]);
   await fillCard(provider, '0002');
-  await expect(page.getByRole('dialog')).toContainText('Refusal by credit company.');
+  await expect(page.getByRole('alertdialog')).toContainText('Refusal by credit company.');
   await page.getByRole('button', { name: 'OK' }).click();
   await expect(add).toHaveAttribute('aria-busy', 'false');
   expect(cardsOf(demo)).toEqual([]);

@@ -3,6 +3,7 @@ import { Config } from '../frame/config/config';
 import { MDesign } from '../frame/dialogs/m-design';
 import { RETAILER_STATUSES } from '../frame/enums';
 import { Events } from '../frame/events';
+import { translate } from '../frame/filters/translate';
 import { ORGANIZATION_TYPES } from './enums';
 import type { UserSettings } from './types';
 import { fullName } from './full-name';
@@ -32,25 +33,29 @@ export class OrganizationCheck {
     const settings = await this.user.getUserSettings();
     // Of a shopper whose record couldn't be read nothing is known.
     if (!settings.id) return;
-    const inputs = { username: fullName(settings), organizationName: settings.organization?.name };
-    const messageType = this.problem(settings);
-    if (messageType) {
-      const load = () => import('./organization-inactive').then(m => m.OrganizationInactive);
-      await this.design.dialog({ load, inputs: { ...inputs, messageType } }).catch(() => undefined);
+    const [username, organizationName = ''] = [fullName(settings), settings.organization?.name];
+    const problem = this.findProblem(settings);
+    if (problem) {
+      const title = `${translate('Welcome')} ${username}`;
+      const content = [organizationName, ...problem].filter(Boolean);
+      await this.design.alert({ title, content, buttonText: 'Logout' });
       await this.session.logout();
     } else if (this.user.isCreditCustomer) {
       const load = () => import('./credit-customer-welcome').then(m => m.CreditCustomerWelcome);
-      await this.design.dialog({ load, inputs }).catch(() => undefined);
+      await this.design.dialog({ load, inputs: { username, organizationName } }).catch(() => undefined);
     }
   }
 
-  /** One of the messages of `OrganizationInactive`. */
-  private problem({ organization }: UserSettings): 1 | 2 | 3 | undefined {
+  private findProblem({ organization }: UserSettings): string[] | undefined {
+    const askAdmin = 'Please contact your organization admin';
     if (!organization?.id) {
-      return this.config.retailer?.status === RETAILER_STATUSES.ORGANIZATION_ONLY ? 3 : undefined;
+      if (this.config.retailer?.status !== RETAILER_STATUSES.ORGANIZATION_ONLY) return undefined;
+      const isOutside = 'You user is not assigned to an organization';
+      return ['Sorry, this website is for organization users only', isOutside, askAdmin];
     }
-    if (organization.isActive === false) return 1;
-    const { organizationType, branches } = organization;
-    return organizationType === ORGANIZATION_TYPES.OBLIGO && !branches?.length ? 2 : undefined;
+    const { branches, isActive, organizationType } = organization;
+    if (isActive === false) return ['Sorry, your organization account is inactive'];
+    const hasBranch = organizationType !== ORGANIZATION_TYPES.OBLIGO || !!branches?.length;
+    return hasBranch ? undefined : ['Sorry, there are no branches assigned to this organization', askAdmin];
   }
 }

@@ -24,7 +24,7 @@ it.each([
     providers: [
       { provide: Api, useValue: { request } },
       { provide: Cart, useValue: {} },
-      { provide: DataLayer, useValue: { push } },
+      { provide: DataLayer, useValue: { push, click: () => undefined } },
       { provide: QvCaptcha, useValue: { renew: () => undefined, getLastCaptchaVerifyHash: () => null } },
       { provide: Session, useValue: session },
     ],
@@ -42,7 +42,7 @@ it.each([
   // It isn't for who registers next on this device.
   expect(registration.externalUserCode).toBe(isDone ? undefined : 'invitation');
   expect(localStorage.getItem('inviteId')).toBe(isDone ? null : '70');
-  const outcomes = push.mock.calls.map(([event]) => event as string).filter(event => event !== 'selectContent');
+  const outcomes = push.mock.calls.map(([event]) => event as string);
   expect(outcomes).toEqual(expected);
 });
 
@@ -59,7 +59,7 @@ it('an account whose opening got no answer is taken at the next try, by who know
     providers: [
       { provide: Api, useValue: { request: () => Promise.reject(failures.shift()) } },
       { provide: Cart, useValue: {} },
-      { provide: DataLayer, useValue: { push: () => undefined } },
+      { provide: DataLayer, useValue: { push: () => undefined, click: () => undefined } },
       { provide: QvCaptcha, useValue: { renew: () => undefined, getLastCaptchaVerifyHash: () => null } },
       {
         provide: Session,

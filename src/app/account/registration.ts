@@ -81,7 +81,7 @@ export class Registration {
 
   private async open(user: NewUser): Promise<RegistrationAnswer> {
     const { email, firstName, lastName, allowSendPromotions } = user;
-    this.tell('Register to site');
+    this.dataLayer.click('Register to site');
     this.session.emailForReActivation = email;
     const data = {
       ...user,
@@ -94,7 +94,7 @@ export class Registration {
     // Either invitation was for this shopper, not for who registers next.
     this.externalUserCode = undefined;
     for (const key of INVITATION_KEYS) localStorage.removeItem(key);
-    this.tell('Register successful');
+    this.dataLayer.click('Register successful');
     const id = answer?.userId ?? this.session.getUserLoginData()!.uid;
     this.events.emit('customerRegistration', { id, firstName, lastName, email, allowSendPromotions });
     localStorage.setItem(JUST_REGISTERED_KEY, 'true');
@@ -132,10 +132,6 @@ export class Registration {
     const { response, statusCode } = (failure ?? {}) as Partial<RequestError>;
     const error = response?.error ?? response?.code ?? statusCode;
     this.dataLayer.push(EVENTS.ERROR_SIGN_UP, { data: { email, error } });
-  }
-
-  private tell(label: string): void {
-    this.dataLayer.push(EVENTS.SELECT_CONTENT, { data: { category: 'Button', action: 'Click', label } });
   }
 }
 

@@ -79,6 +79,11 @@ export class DataLayer {
     if (this.isActive || isLogged) this.tell(pipeline => pipeline.push(event, payload, path, isLogged));
   }
 
+  /** The shopper has pressed something that the retailer counts. */
+  click(label: string): void {
+    this.push(EVENTS.SELECT_CONTENT, { data: { category: 'Button', action: 'Click', label } });
+  }
+
   /** Adds to the trail by which lost purchases are found; `isLogged` also tells the back end. */
   pushDebug(message: string, isLogged = false): void {
     if (this.isActive || isLogged) this.tell(pipeline => pipeline.pushDebug(message, isLogged));

@@ -155,8 +155,7 @@ export class LoginOrRegisterCtrlV2 implements OnInit {
     if (form.invalid) return focusFirstProblem(element);
     const { email, password } = this.user;
     await this.once(async () => {
-      const data = { category: 'Button', action: 'Click', label: 'Login to site' };
-      this.dataLayer.push(EVENTS.SELECT_CONTENT, { data });
+      this.dataLayer.click('Login to site');
       this.session.emailForReActivation = email;
       try {
         const tell = (problem: string) => refuse(form, element, 'password', problem);

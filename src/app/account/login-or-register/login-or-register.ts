@@ -203,8 +203,7 @@ export class LoginOrRegisterCtrl implements OnInit {
     if (form.invalid) return focusFirstProblem(element);
     const { email, password } = this.user;
     await this.enter(() => {
-      const data = { category: 'Button', action: 'Click', label: 'Login to site' };
-      this.dataLayer.push(EVENTS.SELECT_CONTENT, { data });
+      this.dataLayer.click('Login to site');
       this.session.emailForReActivation = email;
       const tell = (problem: string) => refuse(form, element, 'password', problem);
       return this.session.login(email, password, this.captcha.getLastCaptchaVerifyHash(), tell);
@@ -216,7 +215,6 @@ export class LoginOrRegisterCtrl implements OnInit {
   }
 
   protected async register(): Promise<void> {
-    if (this.isSending) return;
     this.isSending = true;
     let offer: (() => Promise<void>) | undefined;
     const isDone = await this.registration.register(this.user, async () => {

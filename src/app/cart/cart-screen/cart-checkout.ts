@@ -276,15 +276,13 @@ export class CartCheckout {
   async tellStatus(order: OrderStatusRecord): Promise<void> {
     const isChangeable = isOrderInStatuses(order, RECEIVED) && !order.isCustomerEditBlocked;
     if (isChangeable || order.id !== this.edit.order?.id) return;
-    const [heading, text] =
+    const [title, content] =
       isOrderInStatuses(order, IN_PROCESS) || order.isCustomerEditBlocked
         ? ['We have started collecting your original order.', 'Your order cannot be changed at this time']
         : isOrderInStatuses(order, CANCELLED)
           ? ['This is a canceled order.', 'Your order can no longer be changed']
           : ['We have finished collecting your original order.', ''];
-    const load = () => import('../dialogs/order-status-dialog').then(m => m.OrderStatusDialog);
-    const options = { focusOnOpen: false, clickOutsideToClose: false };
-    await this.design.dialog({ load, inputs: { heading, text }, ...options }).catch(() => undefined);
+    await this.design.alert({ title, content, buttonText: 'Cancel update', clickOutsideToClose: false });
     // However it closed: what stays in the cart would be ordered a second time.
     await this.edit.end('tooLate');
   }

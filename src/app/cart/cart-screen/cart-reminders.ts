@@ -1,6 +1,5 @@
 import { Component, inject } from '@angular/core';
 import { DataLayer } from '../../analytics/data-layer';
-import { EVENTS } from '../../analytics/enums';
 import { SpecialDetailsDialog } from '../../catalog/specials/special-details-dialog';
 import { FILTERS } from '../../frame/filters/filters';
 import { QvIcon } from '../../frame/icons/icon';
@@ -31,9 +30,7 @@ export class CartReminders {
 
   protected toggle(): void {
     this.isExpanded = !this.isExpanded;
-    if (!this.isExpanded) return;
-    const data = { category: 'Button', action: 'Click', label: 'Expand Cart Special Reminders' };
-    this.dataLayer.push(EVENTS.SELECT_CONTENT, { data });
+    if (this.isExpanded) this.dataLayer.click('Expand Cart Special Reminders');
   }
 
   protected select(id: string, { showProductsFrom }: SpecialReminder): void {

@@ -166,9 +166,8 @@ export class ProductPage implements OnInit {
 
   private tell(product: Product): void {
     const products = [product];
-    const data = { category: 'Button', action: 'Click', label: 'Open Product Page' };
     this.dataLayer.push(EVENTS.SELECT_ITEM, { products });
-    this.dataLayer.push(EVENTS.SELECT_CONTENT, { data });
+    this.dataLayer.click('Open Product Page');
     this.dataLayer.push(EVENTS.VIEW_ITEM, { products });
     this.events.emit('productPage.open', { product, itemsData: product.itemsData });
   }

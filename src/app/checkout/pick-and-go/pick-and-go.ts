@@ -46,10 +46,13 @@ export class PickAndGoCtrl {
   }
 
   protected async close(): Promise<void> {
-    const load = () => import('./close-dialog').then(m => m.PickAndGoCloseDialog);
-    const isSure = await this.design
-      .dialog({ load, focusOnOpen: false, clickOutsideToClose: false })
-      .catch(() => false);
+    const isSure = await this.design.confirm({
+      title: 'Pick & Go',
+      content: `${translate('Are you sure you want to stop the')}\n${translate('Pick & Go service', '?')}`,
+      ok: 'STOP PICK & GO',
+      cancel: 'CANCEL',
+      clickOutsideToClose: false,
+    });
     if (isSure) this.state.go('app.home');
   }
 

@@ -150,7 +150,7 @@ async function submit(
   const tries = sent.filter(([path]) => path === '_checkout').map(([, data]) => data);
   const releases = sent.filter(([path]) => path === '_cancelTokenPayment').map(([, data]) => data);
   const released = releases.map(({ payments }) => (payments as OrderPayment[])[0].token);
-  return { tries, cancelled: releases[0], released, go, cart, draft, steps, alert, dialog, emit, payWithCreditCard };
+  return { tries, cancelled: releases[0], released, go, cart, draft, steps, alert, emit, payWithCreditCard };
 }
 
 const finish = ['app.cart.checkout.finish', expect.objectContaining({ order: 7 }), expect.anything()];
@@ -210,10 +210,10 @@ it('asks whether there is an order when no answer came, before it says that ther
 it('a refusal after a lost answer isn’t believed before the order was looked for', async () => {
   const duplicate = [{ orderExists: false }, { orderExists: true, orderId: 7 }];
   const gone = { statusCode: 400, response: { code: 'deliveryTimeNotAvailable' } };
-  const { cancelled, dialog, go } = await submit([{ statusCode: 0 }, gone], undefined, { duplicate });
+  const { alert, cancelled, go } = await submit([{ statusCode: 0 }, gone], undefined, { duplicate });
   expect(go).toHaveBeenCalledExactlyOnceWith(...finish);
   expect(cancelled).toBeUndefined();
-  expect(dialog).not.toHaveBeenCalled();
+  expect(alert).not.toHaveBeenCalled();
 });
 
 const dearer = (cart: { total: object }) => void Object.assign(cart.total, { finalPriceWithTax: 120 });
@@ -255,8 +255,8 @@ it.each<[name: string, answers: Answer[], page?: object]>([
   ['when the order is sent', [{ statusCode: 400, response: { code: 'deliveryTimeNotAvailable' } }]],
   ['before the card is charged', [], { statusCode: 409, response: { code: 'deliveryTimeNotAvailable' } }],
 ])('a slot that is gone %s leads back to the times', async (_, answers, page) => {
-  const { dialog, draft, go } = await submit(answers, undefined, page && { page });
-  expect(dialog).toHaveBeenCalledTimes(1);
+  const { alert, draft, go } = await submit(answers, undefined, page && { page });
+  expect(alert).toHaveBeenCalledTimes(1);
   expect(draft.timesDetails?.deliveryTime).toBeUndefined();
   expect(go).toHaveBeenCalledExactlyOnceWith('app.cart.checkout.process.times', expect.anything(), expect.anything());
 });

@@ -136,8 +136,12 @@ export class OrderSubmission {
   private async offerOtherTimes(): Promise<void> {
     const { draft } = this;
     Object.assign(draft.timesDetails!, { deliveryDay: undefined, deliveryTime: undefined });
-    const load = () => import('./unavailable-time-slots-alert').then(m => m.UnavailableTimeSlotsAlert);
-    await this.design.dialog({ load, clickOutsideToClose: false }).catch(() => undefined);
+    await this.design.alert({
+      title: 'Time slot unavailable',
+      content: "We're sorry, this time slot is no longer available. Please select a different time",
+      buttonText: 'Return to schedule',
+      clickOutsideToClose: false,
+    });
     const externalPlaceId = draft.addressDetails?.externalPlaceId ?? undefined;
     // Who has given up the checkout meanwhile isn't taken back.
     const refusal = await this.staying(this.delivery.getFreshTimes({ externalPlaceId }));

@@ -2,6 +2,7 @@ import { Component, inject, input } from '@angular/core';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { FILTERS } from '../../frame/filters/filters';
 import { QvIcon } from '../../frame/icons/icon';
+import { showWeightDebitDialog } from '../../payments/weight-debit';
 import type { Row } from './rows';
 
 /** Lines of a summary: what for, and how much. */
@@ -21,7 +22,7 @@ import type { Row } from './rows';
               type="button"
               class="icon-button"
               [attr.aria-label]="'Weight debit' | translate"
-              (click)="showWeightDebitDialog()"
+              (click)="showWeightDebitDialog(design)"
             >
               <qv-icon name="qv-icons-info" />
             </button>
@@ -39,14 +40,9 @@ import type { Row } from './rows';
   styleUrl: './rows.scss',
 })
 export class SummaryRows {
-  private readonly design = inject(MDesign);
+  protected readonly design = inject(MDesign);
+  protected readonly showWeightDebitDialog = showWeightDebitDialog;
   readonly summaryRows = input.required<Row[]>();
-
-  protected showWeightDebitDialog(): void {
-    const load = () =>
-      import('../../payments/ebt-weight-debit-disclaimer-dialog').then(m => m.EbtWeightDebitDisclaimerDialog);
-    this.design.dialog({ load, clickOutsideToClose: false }).catch(() => undefined);
-  }
 }
 
 /** What an order costs, as far as that is known, and why not quite. */

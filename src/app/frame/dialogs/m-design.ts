@@ -19,8 +19,9 @@ declare module '../events' {
 }
 
 /** What an alert or a question says: `content` shows as plain text, `markup` is for the app's own texts only. */
-export interface Message {
-  content?: string;
+export interface Message extends Omit<DialogOptions, 'load' | 'inputs'> {
+  /** Several are paragraphs. */
+  content?: string | string[];
   markup?: string;
   title?: string;
 }
@@ -29,8 +30,6 @@ interface Question extends Message {
   ok?: string;
   cancel?: string;
   isDangerous?: boolean;
-  /** Closes it without an answer. */
-  until?: Promise<unknown>;
 }
 
 interface Entry {
@@ -148,8 +147,10 @@ export class MDesign {
     return this.stack.filter(({ options, settle }) => !options.dontPreventRouteChange && !settle);
   }
 
-  private ask({ until, ...inputs }: Question, targetEvent?: Event): Promise<boolean> {
-    return this.dialog({ load: loadAlert, inputs, role: 'alertdialog', until, targetEvent }).then(
+  private ask(question: Question, targetEvent?: Event): Promise<boolean> {
+    const { title, content, markup, ok, cancel, isDangerous, ...options } = question;
+    const inputs = { title, content, markup, ok, cancel, isDangerous };
+    return this.dialog({ load: loadAlert, inputs, role: 'alertdialog', targetEvent, ...options }).then(
       () => true,
       () => false,
     );

@@ -7,6 +7,7 @@ import { Captcha } from '../../account/captcha/captcha';
 import { QvCaptcha } from '../../account/captcha/qv-captcha';
 import { Session } from '../../account/session';
 import { User } from '../../account/user';
+import { DataLayer } from '../../analytics/data-layer';
 import { Cart } from '../../cart/cart';
 import { Api } from '../../frame/api/api';
 import type { RetailerSettings } from '../../frame/config/types';
@@ -60,6 +61,7 @@ export class LoyaltyClubCtrl implements OnInit {
   private readonly cart = inject(Cart);
   private readonly chosen = inject(ChosenArea);
   private readonly connection = inject(MembershipConnection);
+  private readonly dataLayer = inject(DataLayer);
   private readonly design = inject(MDesign);
   private readonly destroyed = inject(DestroyRef);
   private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
@@ -311,7 +313,7 @@ export class LoyaltyClubCtrl implements OnInit {
     if (driver.isLookupOnly) this.connectClubActive = true;
     this.captchaIsInvalid = !isPerson;
     if (!isPerson) return false;
-    this.connection.tell('Lookup club membership');
+    this.dataLayer.click('Lookup club membership');
     if (!isValid) {
       await this.design.alert('Please fill in membership number');
       return false;
@@ -354,7 +356,7 @@ export class LoyaltyClubCtrl implements OnInit {
 
   /** With what the shop knows of the shopper. */
   private prefill(): void {
-    if (this.state.params['showRegistrationForm']) this.connection.tell('Show loyalty club');
+    if (this.state.params['showRegistrationForm']) this.dataLayer.click('Show loyalty club');
     const { id, email, firstName, lastName, addresses, dateOfBirth, gender } = this.userData;
     if (!id) return;
     const known: LoyaltyValues = {

@@ -38,7 +38,7 @@ function start(answers: Record<string, unknown> = {}, closing: Promise<unknown> 
         save: async () => ({}),
         addLine: async (...given: object[]) => void log.push('adds', ...given),
       }),
-      provide(DataLayer, { push: () => undefined }),
+      provide(DataLayer, { click: () => undefined }),
       provide(ChosenArea, { branch: { id: 2 } }),
       provide(Config, {}),
       provide(MDesign, {

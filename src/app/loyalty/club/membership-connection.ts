@@ -6,7 +6,6 @@ import { Session } from '../../account/session';
 import type { UserSettings } from '../../account/types';
 import { User } from '../../account/user';
 import { DataLayer } from '../../analytics/data-layer';
-import { EVENTS } from '../../analytics/enums';
 import { Cart } from '../../cart/cart';
 import { CART_LINE_TYPES } from '../../cart/enums';
 import { lineKey } from '../../cart/line';
@@ -15,7 +14,6 @@ import type { ApiOptions, RequestError } from '../../frame/api/types';
 import { whatFailed } from '../../frame/api/outage';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { Events } from '../../frame/events';
-import { translate } from '../../frame/filters/translate';
 import { insist } from '../../frame/later';
 import { LOYALTY_CLUB_DRIVERS, LoyaltyClubDriver } from '../enums';
 import type { LoyaltyDriver } from '../types';
@@ -71,18 +69,18 @@ export class MembershipConnection {
 
   /** Answers whether the shopper wants to see the clubs next. */
   async register(driver: LoyaltyDriver, values: LoyaltyValues, isValid: boolean): Promise<boolean> {
-    this.tell('Register club membership');
+    this.dataLayer.click('Register club membership');
     const { url, product } = driver.clientConfig ?? {};
     if (url?.registrationUrl) {
       await this.registerAtProvider(driver, url.registrationUrl);
       return false;
     }
     if (!isValid) {
-      const lines = [
+      const content = [
         'We are not able to register your membership club account',
         'Please make sure your details are correct or try again later',
       ];
-      await this.design.alert(lines.map(line => translate(line)).join('\n'));
+      await this.design.alert({ content });
       return false;
     }
     const data = { ...values, branchId: this.chosen.branch?.id, retailerLoyaltyClubDriverId: driver.id };
@@ -103,10 +101,6 @@ export class MembershipConnection {
       await this.api.request({ method: 'POST', url: '/v2/retailers/:rid/users/:uid/loyalty', data }, apiOptions);
     }
     return this.user.getUserSettings(true, apiOptions);
-  }
-
-  tell(label: string): void {
-    this.dataLayer.push(EVENTS.SELECT_CONTENT, { data: { category: 'Button', action: 'Click', label } });
   }
 
   private async registerAtProvider({ loyaltyClubDriverId, clientConfig }: LoyaltyDriver, page: string): Promise<void> {

@@ -74,7 +74,6 @@ export class SpecialDiscountCtrl implements OnInit {
 
   protected async connect(form: NgForm, element: HTMLElement): Promise<void> {
     if (form.invalid) return focusFirstProblem(element);
-    if (this.isConnecting) return;
     this.isConnecting = true;
     // The shopper has been told of a failure.
     await this.ask('connect-user', { personalId: this.personalId }).catch(() => undefined);

@@ -20,7 +20,7 @@ function open(options: Partial<IFrameOptions> = {}, settings: object = {}, domai
   const language = { ...HeLanguage, translations: {} };
   const config = { language, retailerCulture: 'he', retailer: { settings, loyaltyClubDriver: driver } };
   useDisplay(config as never);
-  const design = { hide: vi.fn(), cancel: vi.fn(), dialog: vi.fn(async () => undefined) };
+  const design = { hide: vi.fn(), cancel: vi.fn(), alert: vi.fn(async () => undefined) };
   const container = { _addAriaLabelledBy: () => undefined, _removeAriaLabelledBy: () => undefined };
   const lower = vi.fn();
   TestBed.configureTestingModule({
@@ -89,7 +89,7 @@ it.each([
   const { load, design } = open({ paymentMethodId }, {}, 'https://shop.example/');
   await load(location.origin, '<pre>no "status" here</pre><pre>{"status":500,"error":"Down"}</pre>');
   expect(design.hide).toHaveBeenCalledTimes(closes);
-  expect(design.dialog).toHaveBeenCalledTimes(closes);
+  expect(design.alert).toHaveBeenCalledTimes(closes);
 });
 
 it.each<[string, Partial<IFrameOptions>, object, string[], string[]]>([

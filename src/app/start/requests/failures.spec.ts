@@ -1,6 +1,7 @@
 import { TestBed } from '@angular/core/testing';
 import { ChosenArea } from '../../areas/chosen-area';
 import { Session } from '../../account/session';
+import { User } from '../../account/user';
 import { Config } from '../../frame/config/config';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { Events } from '../../frame/events';
@@ -10,7 +11,11 @@ import type { Failure, RequestError } from '../../frame/api/types';
 
 function setUp() {
   const alerts: string[] = [];
-  const design = { alert: vi.fn(async (text: string) => void alerts.push(text)), dialog: vi.fn(async () => undefined) };
+  const design = {
+    alert: vi.fn(async (text: string) => void alerts.push(text)),
+    confirm: vi.fn(async (_question: { content: string[] }) => true),
+  };
+  const resendActivationLink = vi.fn(async (_email: string) => undefined);
   const session = { getUserLoginData: (): object | undefined => undefined, setUserLoginData: vi.fn() };
   const reload = { clearAllStorage: vi.fn() };
   const settings = { userEmailVerificationExpirationMinutes: '30' };
@@ -19,6 +24,7 @@ function setUp() {
       { provide: MDesign, useValue: design },
       { provide: Session, useValue: session },
       { provide: Reload, useValue: reload },
+      { provide: User, useValue: { resendActivationLink } },
       ...[ChosenArea, Config].map(provide => ({ provide, useValue: { language: { id: 2 }, retailer: { settings } } })),
     ],
   });
@@ -31,7 +37,7 @@ function setUp() {
     await new Promise(resolve => setTimeout(resolve));
     return alerts.splice(0);
   };
-  return { fail, design, session, reload };
+  return { fail, design, session, reload, resendActivationLink };
 }
 
 const code = (text: string) =>
@@ -75,10 +81,12 @@ it('lets one failure of a single sign-on pass', async () => {
 });
 
 it('offers to send the activation link again', async () => {
-  const { fail, design } = setUp();
-  await fail({ code: 'registrationAccountNotActivated' });
-  const [{ inputs }] = design.dialog.mock.calls[0] as unknown as [{ inputs: { lines: string[] } }];
-  expect(inputs.lines.at(-1)).toBe('The link is valid for 30 minutes.');
+  const { fail, design, session, resendActivationLink } = setUp();
+  Object.assign(session, { emailForReActivation: 'a@b.example' });
+  const said = await fail({ code: 'registrationAccountNotActivated' });
+  expect(design.confirm.mock.calls[0][0].content.at(-1)).toBe('The link is valid for 30 minutes.');
+  expect(resendActivationLink).toHaveBeenCalledExactlyOnceWith('a@b.example');
+  expect(said).toEqual([expect.stringContaining('valid for 30 minutes')]);
 });
 
 it.each([

@@ -1,5 +1,6 @@
 import { Injectable, Injector, inject } from '@angular/core';
 import { Session } from '../../account/session';
+import { User } from '../../account/user';
 import { UserMigrationDialog } from '../../account/user-migration/user-migration-dialog';
 import { textOfFailure, unknownError } from '../../frame/api/failure-text';
 import { isOutage } from '../../frame/api/outage';
@@ -66,17 +67,16 @@ export class Failures {
     else if (error && UNSAID.includes(error)) return;
 
     if (body.missingProducts) return void this.alertMissing(body, status);
-    if (code === 'loginAccountNotActivated') return this.offerActivation([translate(error)]);
-    const settings = this.config.retailer?.settings;
-    if (code === 'registrationAccountNotActivated' && settings) {
-      const minutes = settings.userEmailVerificationExpirationMinutes ?? '';
-      return this.offerActivation([
-        translate('Your account requires activation.'),
-        translate('email with activation link have been sent to your email.'),
-        translate('the link is valid for {link_ttl} minutes').replace('{link_ttl}', minutes),
-      ]);
+    const offerActivation = (...texts: string[]) => void this.offerActivation(texts).catch(() => undefined);
+    if (code === 'loginAccountNotActivated') return offerActivation(error ?? '');
+    if (code === 'registrationAccountNotActivated') {
+      return offerActivation(
+        'Your account requires activation.',
+        'email with activation link have been sent to your email.',
+        translate('the link is valid for {link_ttl} minutes').replace('{link_ttl}', this.linkLife),
+      );
     }
-    if (error === 'migratedUser' && settings?.isUserMigrationEnabled) {
+    if (error === 'migratedUser' && this.config.retailer?.settings.isUserMigrationEnabled) {
       void this.injector.get(UserMigrationDialog).goToUserMigrationDialog(this.session.emailForReActivation);
       return;
     }
@@ -99,9 +99,17 @@ export class Failures {
     await this.alert(`${translate('You have some missing products in your cart', ':')} ${names.join(', ')}`);
   }
 
-  private offerActivation(lines: string[]): void {
-    const load = () => import('./activation-dialog/activation-dialog').then(m => m.ActivationDialog);
-    this.design.dialog({ load, inputs: { lines } }).catch(() => undefined);
+  /** The account waits for its e-mail address to be confirmed. */
+  private async offerActivation(content: string[]): Promise<void> {
+    if (!(await this.design.confirm({ content, ok: 'Send again', cancel: 'Close' }))) return;
+    await this.injector.get(User).resendActivationLink(this.session.emailForReActivation ?? '');
+    const sent = 'A verification email will be sent to your email box. The link is valid for {link_ttl} minutes';
+    await this.design.alert(translate(sent).replace('{link_ttl}', this.linkLife));
+  }
+
+  /** For how many minutes the link in the mail can be followed. */
+  private get linkLife(): string {
+    return this.config.retailer?.settings.userEmailVerificationExpirationMinutes ?? '';
   }
 }
 

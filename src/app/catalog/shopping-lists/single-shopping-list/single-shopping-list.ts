@@ -247,7 +247,6 @@ export class SingleShoppingListCtrl implements OnInit {
   }
 
   protected async importShoppingListToCart(): Promise<void> {
-    if (this.isBusy) return;
     const items = this.groups.flatMap(({ items }) => items).filter(({ isRemoving }) => !isRemoving);
     const nameOf = ({ names }: Product) => names?.[ENGLISH]?.short || name(names, 'short');
     const wanted = items.filter(

@@ -116,7 +116,6 @@ export class SmartListCtrl implements OnInit {
 
   protected async importSmartListToCart(): Promise<void> {
     const { selected } = this;
-    if (this.isBusy) return;
     if (!selected.length) return this.design.alert('No products were selected');
     if (!(await haveProperties(selected, productName, this.design, this.rows()))) return;
     this.isBusy = true;

@@ -43,7 +43,6 @@ export class SinglePromotion implements OnInit {
 
   /** Without an address the back end says what is wrong. */
   protected async sendEmail(): Promise<void> {
-    if (this.sending || this.sentSuccessfully) return;
     this.sending = true;
     const url = `/v2/retailers/:rid/users/:uid/promotions/${this.promotion().id}`;
     const data = { to: this.email || undefined, baseUrl: `https://${this.config.retailer?.domain}/` };

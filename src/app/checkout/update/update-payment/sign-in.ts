@@ -46,10 +46,14 @@ export class SignIn {
 
   private async mayAsk(): Promise<boolean> {
     if (this.router.globals.params['loginOrRegister'] != null) return true;
-    const load = () => import('./pre-sign-in-dialog').then(m => m.PreSignInDialog);
-    return this.design.dialog<unknown, boolean>({
-      load,
-      focusOnOpen: false,
+    return this.design.confirm({
+      title: 'Sign-in & Pay',
+      content: [
+        'Some of the products you approved require additional payment',
+        'Please sign-in to your account, to safely complete the payment process',
+      ],
+      ok: 'Proceed',
+      cancel: 'Back to products list',
       clickOutsideToClose: false,
       escapeToClose: false,
     });

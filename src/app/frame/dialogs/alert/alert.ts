@@ -11,14 +11,23 @@ import { QvDialog } from '../qv-dialog/qv-dialog';
   selector: 'qv-alert',
   imports: [InterpolatePipe, QvDialog, TranslatePipe, TrustHtmlPipe],
   templateUrl: './alert.html',
-  styles: 'div { white-space: pre-line; }',
+  styles: `
+    div,
+    p {
+      white-space: pre-line;
+    }
+
+    p + p {
+      margin-block-start: var(--s3);
+    }
+  `,
 })
 export class AlertDialog {
   protected readonly design = inject(MDesign);
   protected readonly root = inject(Root);
   readonly title = input<string>();
   /** Plain text: markup and braces show as characters. */
-  readonly content = input<string>();
+  readonly content = input<string | string[]>();
   /** A text of the app's own: may hold markup and "{{...}}" of `Root`. */
   readonly markup = input<string>();
   readonly ok = input<string>();

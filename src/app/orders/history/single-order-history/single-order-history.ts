@@ -11,6 +11,7 @@ import { isGone } from '../../../frame/api/outage';
 import { MDesign } from '../../../frame/dialogs/m-design';
 import { Events } from '../../../frame/events';
 import { FILTERS } from '../../../frame/filters/filters';
+import { translate } from '../../../frame/filters/translate';
 import { givingWayTo } from '../../../frame/routing/giving-way';
 import { staying } from '../../../frame/staying';
 import { LoadFailed } from '../../../frame/widgets/load-failed';
@@ -43,9 +44,10 @@ export class SingleOrderHistoryCtrl implements OnInit {
   private readonly giveWay = givingWayTo('app.ordersHistory');
   private readonly orders = inject(Orders);
   private readonly shoppingList = inject(ShoppingList);
+  private readonly state = inject(StateService);
   private readonly staying = staying();
 
-  protected readonly orderId: number = inject(StateService).params['oid'];
+  protected readonly orderId: number = this.state.params['oid'];
   protected order?: Order;
   protected linesByCategories: LineGroup[] = [];
   protected itemsCount = 0;
@@ -117,14 +119,13 @@ export class SingleOrderHistoryCtrl implements OnInit {
 
   /** Its products go to a list, once each has all that the shop must know of it. */
   private async importLines(): Promise<void> {
-    const { id: orderId } = this.order!;
     const lines = (this.order!.lines ?? []).filter(fitsList);
-    const linesWithoutPropertySelected = lines.filter(lacksProperty).map(({ product }) => productName(product));
-    if (linesWithoutPropertySelected.length) {
-      const load = () =>
-        import('../../../cart/dialogs/product-property-warning-dialog').then(m => m.ProductPropertyWarningDialog);
-      const inputs = { orderId, linesWithoutPropertySelected };
-      return this.design.dialog<unknown, void>({ load, inputs, focusOnOpen: false }).catch(() => undefined);
+    const unclear = lines.filter(lacksProperty).map(({ product }) => translate(productName(product)));
+    if (unclear.length) {
+      const content = `${translate('Product properties need to be selected for', ':')} ${unclear.join(', ')}`;
+      const wantsToChoose = await this.design.confirm({ title: 'Dear customer', content, ok: 'More details' });
+      if (wantsToChoose) this.state.go('app.singleOrder', { oid: this.orderId });
+      return;
     }
     const answer = await this.staying(this.shoppingList.getLists()).catch(() => undefined);
     if (!answer) return;

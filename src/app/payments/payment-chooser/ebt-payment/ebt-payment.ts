@@ -22,6 +22,7 @@ import { AmountField } from '../../fields/amount-field';
 import { StoredCards } from '../../stored-cards';
 import type { EbtEntered, PaymentDetails } from '../../types';
 import { chooseStored } from '../default-choice';
+import { showWeightDebitDialog } from '../../weight-debit';
 import { Missing } from '../missing';
 
 /** The shopper's EBT card, and how much of the order food stamps and cash benefits pay. */
@@ -34,7 +35,8 @@ import { Missing } from '../missing';
 export class EbtPayment implements OnInit {
   private readonly chosen = inject(ChosenArea);
   private readonly cart = inject(Cart);
-  private readonly design = inject(MDesign);
+  protected readonly design = inject(MDesign);
+  protected readonly showWeightDebitDialog = showWeightDebitDialog;
   private readonly stored = inject(StoredCards);
   private readonly user = inject(User).settings;
 
@@ -105,11 +107,6 @@ export class EbtPayment implements OnInit {
     if (!isSure) return;
     await this.stored.removeCard(id);
     chooseStored(this.details(), this.user);
-  }
-
-  protected showWeightDebitDialog(): void {
-    const load = () => import('../../ebt-weight-debit-disclaimer-dialog').then(m => m.EbtWeightDebitDisclaimerDialog);
-    void this.design.dialog({ load, clickOutsideToClose: false, escapeToClose: false });
   }
 
   /** The amounts stay as typed when the cart changes; what they may be follows it. */

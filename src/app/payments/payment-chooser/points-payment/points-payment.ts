@@ -90,7 +90,6 @@ export class PointsPayment {
   }
 
   protected async redeemedNow(): Promise<void> {
-    if (this.isBusy) return;
     const details = this.details();
     const membership = details.userCashbackLoyalty!;
     const amount = this.usable;
@@ -104,7 +103,6 @@ export class PointsPayment {
   }
 
   protected async unredeemedPoints(): Promise<void> {
-    if (this.isBusy) return;
     await this.change(() => this.redemption.takeBack(this.details().userCashbackLoyalty!));
     this.note(undefined);
     this.details().showAnimation = false;
