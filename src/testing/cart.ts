@@ -53,6 +53,8 @@ export function createCart({
     requests.push(JSON.parse(JSON.stringify(http)));
     return answer(http);
   };
+  /** Never fails, whichever way it is closed. */
+  const alert = (...said: Parameters<typeof dialog>) => dialog(...said).catch(() => undefined);
   const session = { getUserLoginData: () => undefined };
   const user = {
     getUserSettings: vi.fn(async (): Promise<UserSettings> => Promise.reject('not logged in')),
@@ -82,7 +84,7 @@ export function createCart({
       { provide: FIND_ORDER, useValue: findOrder },
       { provide: MAY_JOIN_EDIT, useValue: mayJoinEdit },
       { provide: Api, useValue: { request } },
-      { provide: MDesign, useValue: { dialog, alert: dialog, confirm: dialog } },
+      { provide: MDesign, useValue: { dialog, alert, confirm: dialog } },
       { provide: Replacements, useValue: replacements },
       { provide: Session, useValue: session },
       { provide: User, useValue: user },
