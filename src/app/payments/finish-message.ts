@@ -25,12 +25,12 @@ export function onFinish({ finish, from }: PaymentPage, handler: (message: Payme
 
 /**
  * Shows the page in the phone app's own browser, else in a pop-up window, which may be open already. Answers its finish
- * message, or nothing when the window is closed before. Browsers block one that comes too late after a tap: `tapAgain`
- * asks for another, and answers whether it came.
+ * message, or nothing when the window is closed before. `mayGoOn` asks the shopper: browsers block a window that comes too
+ * late after a tap, and one whose page never loads keeps them waiting.
  */
 export async function showInWindow(
   page: PaymentPage,
-  tapAgain: () => Promise<boolean>,
+  mayGoOn: (until?: Promise<unknown>) => Promise<boolean>,
   opened?: Window,
 ): Promise<PaymentFinish | undefined> {
   const browser = globalThis.nativeShell?.inAppBrowser?.open(page.url, '_blank');
@@ -39,16 +39,23 @@ export async function showInWindow(
     return listenForInAppMessage(browser, isTrusted) as Promise<PaymentFinish | undefined>;
   }
   const open = () => window.open(page.url, '_blank', POPUP_SIZE);
-  const popup = opened ?? open() ?? ((await tapAgain()) ? open() : null);
+  const popup = opened ?? open() ?? ((await mayGoOn()) ? open() : null);
   if (!popup) return undefined;
   if (opened) opened.location.href = page.url;
-  // It goes behind the shop's own window at a tap there, where nothing else would lead back to it.
-  const bringBack = () => popup.focus();
-  addEventListener('pointerdown', bringBack);
-  return new Promise(resolve => {
+  let isAsked = false;
+  // It goes behind the shop's own window at a tap there, where nothing else would lead back to it, or away from it.
+  const ask = async () => {
+    if (isAsked) return;
+    isAsked = true;
+    if (await mayGoOn(answer)) popup.focus();
+    else popup.close();
+    isAsked = false;
+  };
+  addEventListener('pointerdown', ask);
+  const answer = new Promise<PaymentFinish | undefined>(resolve => {
     const settle = (message?: PaymentFinish) => {
       stop();
-      removeEventListener('pointerdown', bringBack);
+      removeEventListener('pointerdown', ask);
       removeEventListener('pagehide', abandon);
       clearInterval(check);
       clearTimeout(last);
@@ -69,6 +76,7 @@ export async function showInWindow(
       last = setTimeout(settle, 500);
     }, 500);
   });
+  return answer;
 }
 
 export const POPUP_SIZE = 'height=600px,width=600px';

@@ -185,19 +185,24 @@ describe('a page in a window', () => {
 
   it('that is closed has no answer, and nothing goes on waiting', async () => {
     const opened = popup();
+    opened.close.mockImplementation(() => (opened.closed = true));
     vi.spyOn(window, 'open').mockReturnValue(opened as unknown as Window);
-    const { payments } = setUp({ retailer: WINDOW });
+    const { payments, confirm } = setUp({ retailer: WINDOW });
     const end = watch(payments.payWithCreditCard({}));
-    await soon(400);
+    await soon(200);
     dispatchEvent(new Event('pointerdown'));
-    expect(opened.focus, 'a tap beside it brings it back').toHaveBeenCalledTimes(1);
-    opened.closed = true;
+    dispatchEvent(new Event('pointerdown'));
+    await soon(200);
+    expect(opened.focus, 'a tap beside it leads back').toHaveBeenCalledTimes(1);
+    // Its page may never load.
+    confirm.mockResolvedValue(false);
+    dispatchEvent(new Event('pointerdown'));
     await soon(500);
     expect(end.isDone).toBeUndefined();
     await soon(500);
     expect(end.error).toEqual(new Error('canceled'));
     dispatchEvent(new Event('pointerdown'));
-    expect(opened.focus).toHaveBeenCalledTimes(1);
+    expect(confirm).toHaveBeenCalledTimes(2);
     // What runs once, such as the framework's own, has ended by then.
     await soon(1000);
     expect(vi.getTimerCount()).toBe(0);

@@ -160,8 +160,9 @@ export class PaymentsService {
   }
 
   private showInWindow(page: PaymentPage): Promise<PaymentFinish | undefined> {
-    const tapAgain = () => this.design.confirm({ content: 'The next page opens in a new window.', ok: 'Continue' });
-    return showInWindow(page, tapAgain, this.waiting.take());
+    const content = 'The next page opens in a new window.';
+    const mayGoOn = (until?: Promise<unknown>) => this.design.confirm({ content, ok: 'Continue', until });
+    return showInWindow(page, mayGoOn, this.waiting.take());
   }
 
   /** Answers the page's finish message, nothing when the shopper closed the dialog before there was one. */
