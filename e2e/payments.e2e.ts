@@ -121,6 +121,10 @@ test.describe('where cards aren’t kept', () => {
   });
 
   test('a reload of the shop leaves no window behind that would still take the card', async ({ page, demo }) => {
+    // Kept from before, it isn't charged.
+    demo.state.shoppers.find(({ id }) => id === 501)!.creditCards = [
+      { id: 31, lastFourDigits: '4242', isActive: true, isDefault: true, cardType: 0 },
+    ];
     await toPayment(page, demo);
     await next(page).click();
     const opened = page.waitForEvent('popup');

@@ -40,7 +40,8 @@ export class PaymentPages {
     if (methodId === EBT) await this.askPin(payment, options);
     else if (methodId === I_CREDIT_MASTER_PASS) await this.openWallet(payment, options);
     else {
-      const answer = await this.payments.payWithCreditCard(options);
+      const { creditCardId, cvv } = payment;
+      const answer = await this.payments.payWithCreditCard({ creditCardId, cvv, ...options });
       if (answer.actionResponse) return answer.actionResponse;
       Object.assign(payment, paidByCard(answer), take?.(answer));
     }

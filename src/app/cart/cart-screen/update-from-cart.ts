@@ -122,12 +122,7 @@ export class UpdateFromCart {
     if (card) {
       const { creditCard, cvv } = card;
       const payment: OrderPayment = { cvv, methodId: CREDIT_CARD, typeId: CREDIT, creditCardId: creditCard!.id };
-      const options = {
-        creditCardId: creditCard!.id,
-        cvv,
-        action: 'checkoutUpdate' as const,
-        actionData: { ...request },
-      };
+      const options = { action: 'checkoutUpdate' as const, actionData: { ...request } };
       const take = ({ preAuthWithStaticAmount, preAuthStaticAmount }: PaymentFinish) => ({
         ...{ preAuthWithStaticAmount, preAuthStaticAmount },
         preAuthAmount: shown,

@@ -74,7 +74,6 @@ export class OrderPreparation {
   /** The pages on which it is paid. */
   approvals(request: OrderRequest): Approval[] {
     const { paymentDetails, timesDetails } = this.draft;
-    const { creditCard, cvv } = paymentDetails ?? {};
     const { isRememberCardsMode } = this.sums;
     const isCreditCard3DSActive = isRememberCardsMode && isCardProvedOnPayment(this.chosen);
     const choice = { isRememberCreditCardsMode: isRememberCardsMode, isCreditCard3DSActive, paymentDetails };
@@ -83,14 +82,7 @@ export class OrderPreparation {
       if (payment.methodId === IDS.I_CREDIT_MASTER_PASS) return { payment };
       if (!payment.isMain || !isPaidOnPage(payment, choice)) return [];
       const deliveryDate = timesDetails?.deliveryTime?.newTo;
-      const options = {
-        creditCardId: creditCard?.id,
-        cvv,
-        deliveryDate,
-        actionData: request,
-        action: 'checkout' as const,
-      };
-      return { payment, options };
+      return { payment, options: { deliveryDate, actionData: request, action: 'checkout' } };
     });
   }
 

@@ -84,14 +84,12 @@ export class UpdateSubmission {
   /** The pages on which it is paid: PINs first. */
   private approvals(order: Order, request: ChangeRequest): Approval[] {
     const { draft } = this;
-    const { isEdit, paymentDetails: details } = draft;
+    const { isEdit } = draft;
     const { id: orderId, cartId, branchDeliveryTypeId } = order;
     const isPickup = branchDeliveryTypeId === DELIVERY_TYPES.PICKUP;
     const address = isPickup ? branchAddress(this.chosen) : undefined;
     const byPin: PayOptions = { orderId, cartId: isEdit ? undefined : cartId, address, isPickup };
     const byCard: PayOptions = {
-      creditCardId: details!.creditCard?.id,
-      cvv: details!.cvv,
       orderId,
       cartId: isEdit ? request.newCartId : cartId,
       action: isEdit ? 'checkoutUpdate' : 'finishUserConfirm',
