@@ -319,6 +319,11 @@ test.describe('on a new device', () => {
     await type(page.getByLabel('CVV', { exact: true }), '123');
     await next(page).click();
     await expect(sum(page, 'Remaining balance')).toHaveText('₪17.80');
+    // The link is used up when the page is loaded anew.
+    await page.route(/_finishUserConfirm/, async route => {
+      await route.fetch();
+      void page.reload();
+    });
     await place(page).click();
     await expect(updated(page)).toBeVisible();
     expect(order).toMatchObject({ statusId: 118, initialCheckoutCharge: order.totalAmount });

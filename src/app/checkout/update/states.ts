@@ -1,10 +1,7 @@
-import { inject } from '@angular/core';
 import { Ng2StateDeclaration } from '@uirouter/angular';
-import { Api } from '../../frame/api/api';
 import { PAGE_ACCESS } from '../../frame/routing/page-access';
 import { Screen, screen } from '../../frame/routing/screen';
 import { UPDATE_ORDER_PAYMENT_TYPE } from '../../orders/enums';
-import type { Order } from '../../orders/types';
 import type { UpdateType } from '../types';
 
 const checkout = { bodyClass: 'checkout', metaTags: { title: 'Checkout' } };
@@ -72,15 +69,7 @@ export const states: Ng2StateDeclaration[] = [
     name: 'app.user-confirmation.update',
     url: '/update/:order?{userConfirmationToken}',
     view: 'checkout',
-    resolve: {
-      updateType: () => confirmation,
-      // Who comes to what has become of it needs none.
-      confirmedOrder: ({ order, userConfirmationToken }) =>
-        userConfirmationToken &&
-        inject(Api)
-          .request<Order>({ url: `/v2/retailers/:rid/orders/${Number(order)}`, params: { userConfirmationToken } })
-          .catch(() => undefined),
-    },
+    resolve: { updateType: () => confirmation },
     load: frame,
   }),
   step('app.user-confirmation.update.payment', '/payment', payment),

@@ -3,10 +3,15 @@ import { StateService, UIRouterGlobals, UIView } from '@uirouter/angular';
 import { ChosenArea } from '../../areas/chosen-area';
 import { CartCtrl } from '../../cart/cart-screen/cart-screen';
 import { CartUnreachable } from '../../cart/cart-unreachable';
+import { Api } from '../../frame/api/api';
+import { tellFailure } from '../../frame/api/tell-failure';
 import { Config } from '../../frame/config/config';
+import { Events } from '../../frame/events';
 import { TranslatePipe, translate } from '../../frame/filters/translate';
 import { Root } from '../../frame/root';
 import { OrderEdit } from '../../orders/edit/order-edit';
+import { ORDER_STATUSES } from '../../orders/enums';
+import { Orders } from '../../orders/orders';
 import type { Order } from '../../orders/types';
 import { OrderContents } from '../order-contents';
 import { isCardProvedOnPayment, isRememberCardsMode } from '../../payments/offered-methods';
@@ -27,20 +32,21 @@ import { UpdateSteps } from './update-steps';
   providers: [UpdateDraft, UpdateSteps],
 })
 export class UpdateOrderCtrl implements OnInit {
+  private readonly api = inject(Api);
   private readonly chosen = inject(ChosenArea);
   private readonly cartScreen = inject(CartCtrl, { optional: true });
   private readonly config = inject(Config);
   private readonly destroyRef = inject(DestroyRef);
   protected readonly draft = inject(UpdateDraft);
   private readonly edit = inject(OrderEdit);
+  private readonly events = inject(Events);
   private readonly globals = inject(UIRouterGlobals);
+  private readonly orders = inject(Orders);
   protected readonly root = inject(Root);
   private readonly state = inject(StateService);
   protected readonly steps = inject(UpdateSteps);
 
   readonly updateType = input.required<UpdateType>();
-  /** The order of a link to what the shopper has approved. */
-  readonly confirmedOrder = input<Order>();
 
   /** The steps show once the order is known. */
   protected isReady = false;
@@ -84,13 +90,28 @@ export class UpdateOrderCtrl implements OnInit {
     const { draft, steps } = this;
     const isAt = (step: string) => this.globals.current.name!.startsWith(`${draft.updateType.stateBase}.${step}`);
     // An update that is done stays so when the app is loaded anew.
-    const isDone = isAt('finish');
-    draft.order = isDone ? null : draft.isEdit ? await this.edit.find() : this.confirmedOrder();
+    if (!isAt('finish')) draft.order = await (draft.isEdit ? this.edit.find() : this.findApproved());
     if (this.destroyRef.destroyed) return;
+    const isDone = isAt('finish');
     if (!draft.order && !isDone) return steps.leave({ isCorrection: true });
     if (draft.order) this.readSettings(draft.order);
     if (!isDone && !isAt('ebt-')) await steps.goTo('payment', { isCorrection: true });
     this.isReady = true;
+  }
+
+  /** The order of a link to what the shopper has approved. It leads to the thanks once that is paid. */
+  private async findApproved(): Promise<Order | undefined> {
+    const { order, userConfirmationToken } = this.globals.params;
+    const orderId = Number(order);
+    const url = `/v2/retailers/:rid/orders/${orderId}`;
+    try {
+      return await this.api.request<Order>({ url, params: { userConfirmationToken } }, { hideError: true });
+    } catch (failure) {
+      const now = await this.orders.getOrderStatus(orderId).catch(() => undefined);
+      if (now?.statusId === ORDER_STATUSES.USER_CONFIRMED) await this.steps.goTo('finish', { isCorrection: true });
+      else tellFailure(this.events, failure);
+      return undefined;
+    }
   }
 
   private readSettings({ branchDeliveryTypeId }: Order): void {
