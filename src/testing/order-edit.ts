@@ -56,7 +56,7 @@ export class BackEnd {
       if (!this.carts.has(Number(cartId))) throw { statusCode: 404, response: { error: 'Cart not found' } };
       this.carts.get(Number(cartId))!.editOrderId = step === 'reopen' ? 4 : undefined;
     }
-    if (!url.includes('/carts')) return structuredClone(this.order);
+    if (!url.includes('/carts')) return structuredClone(url.endsWith('/orders') ? [this.order] : this.order);
     const id = method === 'POST' ? ++this.lastCartId : Number(/\d+$/.exec(url)?.[0] ?? [...this.carts.keys()].at(-1));
     if (method === 'POST') this.carts.set(id, { amounts: {} });
     const cart = this.carts.get(id);

@@ -140,7 +140,7 @@ export class Cart {
   readonly validateMinimumCost = (minimum: unknown, withoutPromotionProducts?: boolean) =>
     this.held.validateMinimumCost(minimum, withoutPromotionProducts);
 
-  readonly beginEdit = () => this.server.beginEdit();
+  readonly beginEdit = (orderId: number) => this.server.beginEdit(orderId);
   readonly endEdit = () => this.server.endEdit();
 
   /** The date at which the server prices the cart; nothing ends it. */

@@ -71,5 +71,8 @@ export async function findOrder(cartId: number): Promise<OrderedCart | undefined
   // A cart that edits an order holds that one, whatever other devices have made of the cart since.
   const isIt = (each: Order) => (cart.editOrderId ? each.id === cart.editOrderId : each.cartId === cartId);
   const order = latest?.find(isIt);
-  return order && { orderId: order.id, quantities: quantitiesOf(order) };
+  if (!order) return undefined;
+  // What another device has taken out of the order isn't wanted here, either.
+  const before = (cart.editOrderId && orders.orderInEdit) || {};
+  return { orderId: order.id, quantities: { ...quantitiesOf(before), ...quantitiesOf(order) } };
 }

@@ -147,8 +147,8 @@ export class CartExchange {
     // At once: the next request may fail, and then the app start anew.
     storeCartId((this.cartId = cart.id));
     this.acceptData(cart);
-    if (cart.editOrderId) this.changes.noteEdit(true);
-    else if (sent.isForOrder && !this.isOrderKnown) {
+    if (cart.editOrderId) this.changes.isForOrder = true;
+    else if (this.changes.isForOrder && !this.isOrderKnown) {
       this.changes.withdraw(sent);
       this.held.drop(this.held.all);
     }
@@ -172,16 +172,15 @@ export class CartExchange {
   }
 
   /** The order has been read: who did that knows what of the cart is the shopper's own, should the edit end elsewhere. */
-  beginEdit(): void {
-    this.isOrderKnown = true;
-    this.changes.noteEdit(true);
+  beginEdit(orderId: number): void {
+    this.isOrderKnown = this.changes.isForOrder = true;
+    this.setEditOrder(orderId);
   }
 
   /** The edit is over, as is known before the server says so: what follows is for the next order. */
   endEdit(): void {
     this.timeTravel = undefined;
-    this.isOrderKnown = false;
-    this.changes.noteEdit(false);
+    this.isOrderKnown = this.changes.isForOrder = false;
     this.setEditOrder(null);
   }
 

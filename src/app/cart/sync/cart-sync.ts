@@ -213,7 +213,7 @@ export class CartSync {
       answer = await (isBegun && !this.changes.areShared ? ask() : this.inTurn(sent, isBegun, ask));
       // An empty body says nothing of what was taken.
       if (!answer || typeof answer !== 'object') throw { statusCode: 0 };
-      if (!sent.isForgotten) answer = await this.withoutEdit(answer);
+      if (!sent.isForgotten) answer = await this.withoutEdit(answer, sent);
       if (!sent.isForgotten) {
         this.server.accept(answer, sent, options, locals);
         this.offer(answer.otherCart);
@@ -241,9 +241,11 @@ export class CartSync {
   }
 
   /** What the answer means to a shopper who doesn't go along when another device edits an order in the cart. */
-  private async withoutEdit(answer: ServerCartAnswer): Promise<ServerCartAnswer> {
+  private async withoutEdit(answer: ServerCartAnswer, sent: Sent): Promise<ServerCartAnswer> {
     const { cart } = answer;
     const { cartId, editOrderId } = this.server;
+    // An edit has begun or ended here since, of which this cart knows nothing yet.
+    if (cart && sent.isForOrder !== this.changes.isForOrder) return { ...answer, cart: { ...cart, editOrderId } };
     const isNew = !!cart?.editOrderId && cart.editOrderId !== editOrderId;
     // As long as the shopper hasn't said so, the answer counts as lost: the next try asks again.
     const unsaid = () => Promise.reject({ statusCode: 0 });

@@ -37,7 +37,7 @@ export class Changes {
   /** What the server's cart holds is known. */
   isRead = false;
   /** The cart edits a placed order. */
-  private isForOrder = false;
+  isForOrder = false;
   /** Keys of the lines to send. */
   private readonly changed = new Set<string>();
   /** What to send of lines that aren't here, by key: deletions, and changes from before a reload. */
@@ -272,12 +272,6 @@ export class Changes {
     this.isRead = false;
     this.isEmptied = true;
     this.note(Object.values(this.lines));
-  }
-
-  /** The cart edits a placed order from now on, or doesn't any more. */
-  noteEdit(isForOrder: boolean): void {
-    this.isForOrder = isForOrder;
-    if (this.underway && !isForOrder) this.underway.isForOrder = false;
   }
 
   /** The edit has ended elsewhere. What is on its way to the order leaves the cart again, should it arrive all the same. */

@@ -1,12 +1,17 @@
+import { TestBed } from '@angular/core/testing';
 import { CartRequest, product } from '../../../testing/cart';
 import { APPLES, BREAD, BackEnd, MILK, RICE, linesOf, openDevice } from '../../../testing/order-edit';
 import { openPage } from '../../../testing/page';
 import { randomFrom } from '../../../testing/random';
+import { findOrder } from '../../cart/setup';
 import { wait } from '../../frame/wait';
 import './order-editing';
 
 /** Device and network do what they like, and so does another device in every other run. */
-const seeds = [...Array.from({ length: 23 }, (_, at) => at * 7919 + 1), 182138, 419708, 2312349];
+const seeds = [
+  ...Array.from({ length: 23 }, (_, at) => at * 7919 + 1),
+  ...[100213, 100491, 100569, 100769, 101173, 182138, 419708, 2312349],
+];
 
 /** Code that is fetched takes no time here, so that a seed takes the same course each time. */
 async function pass(ms: number): Promise<void> {
@@ -27,7 +32,6 @@ it.each(seeds)('what an order has is never ordered again, and the shopper’s ow
   const backEnd = new BackEnd();
   backEnd.carts.set(7, { amounts: { [RICE]: 10 } });
   localStorage.setItem('serverCartId', '7');
-  const ordered = new Map<number, object>();
   /** What happened, for whoever reads why it failed. */
   const steps: string[] = [];
   let [page, isCalm] = [0, false];
@@ -54,17 +58,12 @@ it.each(seeds)('what an order has is never ordered again, and the shopper’s ow
     };
     const answer = (request: CartRequest) => (own === page ? carry(request).finally(() => own === page || gone) : gone);
     device = openDevice(backEnd, answer);
-    device.findOrder.mockImplementation(async id => ordered.get(id));
+    device.findOrder.mockImplementation(id => TestBed.runInInjectionContext(() => findOrder(id)));
     device.answers.push(...Array.from({ length: 99 }, () => random() < 0.5));
   };
   const save = (id: number) => {
-    const { amounts } = backEnd.carts.get(id)!;
-    backEnd.order.lines = linesOf(amounts);
+    Object.assign(backEnd.order, { cartId: id, lines: linesOf(backEnd.carts.get(id)!.amounts) });
     backEnd.carts.delete(id);
-    ordered.set(id, {
-      orderId: 4,
-      quantities: Object.fromEntries(Object.entries(amounts).map(([key, amount]) => [`${key}0`, amount])),
-    });
   };
   const here: Record<string, () => unknown> = {
     edit: () => device.edit.open(4),

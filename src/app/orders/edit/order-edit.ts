@@ -174,8 +174,8 @@ export class OrderEdit {
     const { orderId = order.id, isEndedHere: _, ...kept } = keptEdit();
     this.remember({ ...(orderId === order.id && kept), orderId: order.id });
     this.cartId = this.cart.serverCartId;
-    this.cart.beginEdit();
     this.order = order;
+    this.cart.beginEdit(order.id);
   }
 
   /** The one way out. The shopper goes on with the cart from before, and with what is for the `next` order. */
@@ -197,11 +197,13 @@ export class OrderEdit {
       if (!order) return;
       const { ownCartId } = keptEdit();
       const isShared = !this.isEndedHere && this.isIn(order);
+      const quantities = quantitiesOf(order);
+      // Whoever ended it may have gone on with the cart that both share, or begun to edit the order anew in it.
+      if (isShared && ownCartId && ownCartId !== cart.serverCartId)
+        return this.goOn(false, notOrdered(cart, quantities));
       this.forget();
-      if (!isShared) return;
-      // Whoever ended it has emptied the cart that both share, unless the connection was lost, and may have gone on with it.
-      dropOrdered(cart, quantitiesOf(order));
-      if (ownCartId) await this.returnTo(ownCartId, true);
+      // They have emptied it, unless the connection was lost.
+      if (isShared) dropOrdered(cart, quantities);
     } else {
       await this.beginning?.catch(() => undefined);
       await (this.hasBrokenOff ? this.goOn() : this.returning);
@@ -253,14 +255,12 @@ export class OrderEdit {
     if (!isOwn) cart.clear(isCartGone).catch(() => undefined);
     // At once: other devices may take what the order had for another cart of the shopper's.
     if (!ownCartId) cart.init().catch(() => undefined);
-    else await this.returnTo(ownCartId);
+    else {
+      this.keep({ ownCartId });
+      await cart.replaceCart(ownCartId).catch(() => undefined);
+      this.keep({ ownCartId: undefined });
+    }
     if (next.length) await cart.addLines(next).catch(console.error);
-  }
-
-  private async returnTo(ownCartId: number, merge?: boolean): Promise<void> {
-    this.keep({ ownCartId });
-    await this.cart.replaceCart(ownCartId, merge).catch(() => undefined);
-    this.keep({ ownCartId: undefined });
   }
 
   private forget(): void {
@@ -281,12 +281,8 @@ export class OrderEdit {
 
   /** The server's cart has become the edit of an order: answers whether the shopper goes along with that here. */
   async mayJoin(orderId: number): Promise<boolean> {
-    // Whoever is about to edit an order here takes the cart for that, or has just given it up.
-    const isKnown =
-      this.entering ||
-      this.returning ||
-      orderId === this.order?.id ||
-      (this.isOnItsWay && orderId === keptEdit().orderId);
+    // Whoever is about to edit an order here takes the cart for that.
+    const isKnown = this.entering || (this.isOnItsWay && orderId === keptEdit().orderId);
     if (isKnown || !this.isSynchronised || !this.isLoggedIn) return true;
     // Whoever has no cart has only come across that of another device.
     return !!this.cart.serverCartId && (await this.editing()).askToJoin(orderId);

@@ -146,13 +146,12 @@ export class OrderEditing {
 
   /** The cart doesn't edit the order any more. */
   async followEnd(order: Order): Promise<void> {
-    const { cart, edit, events } = this;
-    // What the cart said may be older than an edit that has just begun here.
-    await readAnew(cart, events);
+    const { cart, design, edit } = this;
     if (cart.editOrderId || edit.order !== order) return;
+    const { isEndedHere } = edit;
+    await edit.end('elsewhere');
     const text = 'Note! It seems you have finished editing your order on a different device/browser.';
-    if (!edit.isEndedHere) await this.design.alert(text);
-    if (edit.order === order) await edit.end('elsewhere');
+    if (!isEndedHere) await design.alert(text);
   }
 
   /** A cart that other devices share has the order's lines already, unless the edit broke off. */
@@ -166,18 +165,25 @@ export class OrderEditing {
     const { branchId, branchAreaId } = order;
     const willReload = await this.branchChoice.changeBranch(branchId, branchAreaId, { forceBranchChange: true });
     if (withLines && !willReload) await this.replaceLines(order);
-    this.edit.isOnItsWay = withLines && willReload;
+    else this.edit.isOnItsWay = withLines;
   }
 
   private async replaceLines(order: Order): Promise<void> {
     const sources = await Promise.all((order.lines ?? []).map(line => this.withProduct(line)));
     if (!this.edit.isIn(order)) return;
+    // From now on what is in the cart is the order's.
+    this.edit.isOnItsWay = false;
     void this.cart.clear();
     const added = this.activeLines.getActiveLines(sources, { allTypes: true, withRegisterLoyalty: true });
     if (!this.cart.checkHeavyLimitBeforeAddLines(added)) {
       // What the order's own slot costs needn't be the area's usual fee.
       if (!added.some(({ type }) => type === CART_LINE_TYPES.DELIVERY)) this.cart.bringFee();
-      await this.cart.addLines(added, { source: SOURCES.ORDERS, skipActiveProductsValidation: true });
+      await this.cart.addLines(added, {
+        source: SOURCES.ORDERS,
+        skipActiveProductsValidation: true,
+        // The shopper needn't be told of what they have ordered.
+        cartLinesAddAlreadyFired: true,
+      });
     }
     // What was ordered stays, though it may not be sold any more.
     void this.cart.init({ source: SOURCES.ORDERS, skipActiveProductsValidation: true });
