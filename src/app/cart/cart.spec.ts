@@ -152,6 +152,7 @@ it('offers replacements and takes the missing product out once one is in the car
 
 const kilos = { isWeighable: true };
 const either = { ...kilos, weight: 0.2, productDisplayModeId: 3 };
+const pack = { weight: 500, unitOfMeasure: { names: { 2: 'g' } } };
 const sixpack = { case: { price: 50, items: 6 } };
 
 it.each<[string, Product, Partial<NewLine>, Product, object]>([
@@ -177,6 +178,8 @@ it.each<[string, Product, Partial<NewLine>, Product, object]>([
     product(2, {}, kilos),
     { quantity: 0.5 },
   ],
+  ['1.5 kg are 3 packs of 500 g', product(1, {}, kilos), { quantity: 1.5 }, product(2, {}, pack), { quantity: 3 }],
+  ['3 packs of 500 g are 1.5 kg', product(1, {}, pack), { quantity: 3 }, product(2, {}, kilos), { quantity: 1.5 }],
   ['2 cases of 6 are 12', product(1, sixpack), { quantity: 2, isCase: true }, product(2), { quantity: 12 }],
   [
     '2 cases are 2 cases',
@@ -186,7 +189,7 @@ it.each<[string, Product, Partial<NewLine>, Product, object]>([
     { quantity: 2, isCase: true },
   ],
 ])('a replacement comes in the same amount: %s', async (_name, missing, line, other, expected) => {
-  const { cart } = createCart();
+  const { cart } = createCart({ config: { defaultWeightUnitNames: { 2: 'kg' } } });
   missing.isCaseMode = line.isCase;
   await cart.addLine({ ...line, product: missing }, line.soldBy);
   cart.addProduct(Object.assign(other, { oosProduct: missing }));

@@ -5,7 +5,7 @@ import { User } from '../account/user';
 import { DELIVERY_TYPES, DeliveryModeToggle } from '../areas/enums';
 import { isOutage, whatFailed } from '../frame/api/outage';
 import { extractHomeCarouselName } from '../product/home-carousel-name';
-import { Stocked, isEligibleForReplacementSuggestions, isEnableSuggestion } from './stock';
+import { Stocked, isEligibleForReplacementSuggestions, isEnableSuggestion, split } from './stock';
 import { MDesign } from '../frame/dialogs/m-design';
 import { Config } from '../frame/config/config';
 import { Events } from '../frame/events';
@@ -178,7 +178,7 @@ export class Cart {
       return this.held.put(line, locals, { soldBy, before });
     });
     void this.sync.save({ ...saving, locals, affectedLines: lines, cartLinesAddAlreadyFired: true });
-    this.events.emit('cart.lines.add', { ...options, lines });
+    this.events.emit('cart.lines.add', { ...options, lines, isSecondTime: saving.cartLinesAddAlreadyFired });
     this.events.emit('cart.lines.add.click', { lines });
     return lines;
   }
@@ -198,7 +198,8 @@ export class Cart {
 
   /** A replacement comes in the amount of what it replaces; nothing for other products. */
   replacedAmount(product: Product): number | undefined {
-    const line = product.oosProduct && this.replacedLine(product.oosProduct);
+    const { oosProduct: missing } = product;
+    const line = missing && (this.replacedLine(missing) ?? { product: missing, ...missing.wanted });
     return line && sameAmount(line, { product, soldBy: product.soldBy, isCase: product.isCaseMode });
   }
 
@@ -443,9 +444,11 @@ export class Cart {
     }
   }
 
-  /** Offers what there is in place of a product that is out of stock. `skip` does nothing. */
-  showSuggestionsDialog(product: Product, event?: Event, skip?: boolean): Promise<unknown> | undefined {
-    if (skip || !isEnableSuggestion(product)) return undefined;
+  /** Offers what there is in place of a product that is out of stock, or of a line of it. `skip` does nothing. */
+  showSuggestionsDialog(missing: Stocked | Product, event?: Event, skip?: boolean): Promise<unknown> | undefined {
+    const [{ quantity, soldBy, isCase } = {}, product] = split(missing);
+    if (skip || !product || !isEnableSuggestion(product)) return undefined;
+    product.wanted = { quantity, soldBy, isCase };
     event?.stopPropagation();
     const load = () => import('../catalog/single-product/product-suggestions').then(m => m.ProductSuggestions);
     return this.mDesign.dialog({ load, inputs: { product }, multiple: true }).catch(() => undefined);

@@ -3,7 +3,7 @@ import { TranslatePipe } from '../frame/filters/translate';
 import { QvIcon } from '../frame/icons/icon';
 import type { Product } from '../product/product';
 import { Cart } from './cart';
-import { isEnableSuggestion } from './stock';
+import { type Stocked, isEnableSuggestion } from './stock';
 
 /** "Out of stock", and the way to what may be taken instead. All of it can be pressed. */
 @Component({
@@ -12,7 +12,7 @@ import { isEnableSuggestion } from './stock';
   template: `
     {{ 'Out of stock' | translate }}
     @if (!isAlone() && hasReplacement) {
-      <button type="button" class="link" (click)="cart.showSuggestionsDialog(product()!, $event)">
+      <button type="button" class="link" (click)="cart.showSuggestionsDialog(wanted() ?? product()!, $event)">
         <qv-icon name="qv-icons-replace-arrow-ltr" class="directed" />
         {{ 'replace_2' | translate }}
       </button>
@@ -41,6 +41,8 @@ import { isEnableSuggestion } from './stock';
 export class OutOfStock {
   protected readonly cart = inject(Cart);
   readonly product = input.required<Product | undefined>();
+  /** How much of it, where the cart doesn't know. */
+  readonly wanted = input<Stocked>();
   /** Above what may be taken instead. */
   readonly isAlone = input(false, { transform: booleanAttribute });
 

@@ -1,5 +1,10 @@
+import { display } from '../frame/filters/display';
+import { name } from '../frame/filters/name';
+import { unitNames } from '../product/filters';
 import type { Product } from '../product/product';
 import { isUnitsWeighable, isWeightQuantity } from '../product/sale-unit';
+import { convert } from '../product/units/convert';
+import { QV_UNITS } from '../product/units/table';
 import { cleanQuantity, quantityInterval } from './line';
 import type { CartLine } from './types';
 
@@ -10,18 +15,26 @@ const isWeighed = ({ product, soldBy, isCase }: Sale): boolean =>
 
 const piecesIn = ({ product, isCase }: Sale): number => (isCase && product.branch?.case?.items) || 1;
 
+/** Of one piece, in the unit by which the shop weighs; packs say it in their own. */
+function weightOf(product: Product): number | undefined {
+  const { isWeighable, numberOfItems, weight } = product;
+  if (isWeighable || !weight) return weight;
+  const unit = QV_UNITS.BY_NAME[name(unitNames(product)).toLowerCase()];
+  const to = name(display.defaultWeightUnitNames);
+  return unit?.type === 'mass' ? convert(weight * (numberOfItems || 1), unit, { to }).value : undefined;
+}
+
 /**
  * How much of another product is as much as a line holds, in the way that one is sold: two cases of six are twelve
  * pieces, and six apples of 200 g are 1.2 kg. Nothing when a weight that this takes isn't known.
  */
-export function sameAmount(line: Sale & { quantity: number }, other: Sale): number | undefined {
-  const weightOf = (first: Product, second: Product) => first.weight || second.weight;
-  let amount: number | undefined = line.quantity * piecesIn(line);
+export function sameAmount(line: Sale & { quantity?: number }, other: Sale): number | undefined {
+  let amount: number | undefined = (line.quantity ?? 0) * piecesIn(line);
   if (isWeighed(line) && !isWeighed(other)) {
-    const weight = weightOf(other.product, line.product);
+    const weight = weightOf(other.product) || weightOf(line.product);
     amount = weight && amount / weight;
   } else if (!isWeighed(line) && isWeighed(other)) {
-    const weight = weightOf(line.product, other.product);
+    const weight = weightOf(line.product) || weightOf(other.product);
     amount = weight && amount * weight;
   }
   if (!amount) return undefined;

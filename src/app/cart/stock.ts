@@ -12,6 +12,7 @@ export type Stocked = Partial<
     | 'type'
     | 'product'
     | 'quantity'
+    | 'soldBy'
     | 'isCase'
     | 'isPseudo'
     | 'removed'
@@ -71,7 +72,7 @@ export const isEnableSuggestion = (from: Stocked | Product): Product['id'] | und
   split(from)[1]?._suggestions?.[0]?.id;
 
 /** No record of a product holds a product itself, so it needn't be said which of the two is given. */
-const split = (from: Stocked | Product): [Stocked | undefined, Product | undefined] =>
+export const split = (from: Stocked | Product): [Stocked | undefined, Product | undefined] =>
   'product' in from ? [from, from.product] : [undefined, from as Product];
 
 /** A line that is to be had on that day. */

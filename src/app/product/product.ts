@@ -178,6 +178,8 @@ export interface Product {
   showReplacementLabel?: boolean;
   /** The product out of stock that this one would replace. */
   oosProduct?: Product;
+  /** How much of this one was wanted where something in its place was asked for, such as in a past order. */
+  wanted?: Partial<Pick<CartLine, 'quantity' | 'soldBy' | 'isCase'>>;
   showOutOfStock?: boolean;
   indexPosition?: number;
 }

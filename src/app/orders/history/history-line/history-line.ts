@@ -1,5 +1,5 @@
 import { NgTemplateOutlet } from '@angular/common';
-import { Component, booleanAttribute, inject, input } from '@angular/core';
+import { Component, booleanAttribute, computed, inject, input } from '@angular/core';
 import { isProduct } from '../../../cart/line';
 import { OutOfStock } from '../../../cart/out-of-stock';
 import { QvPromotion } from '../../../catalog/specials/promotion/promotion';
@@ -16,6 +16,7 @@ import { isUnitsWeighable } from '../../../product/sale-unit';
 import { LINE_STATUS } from '../../enums';
 import { isCartLineAdded } from '../../order-line';
 import { type ListedLine, soldByOf } from '../order-lines';
+import { pickedLine } from '../single-order/picked-line';
 
 /** An amount of a product and what it cost; `was` without the sale. */
 interface Part {
@@ -36,6 +37,7 @@ export class HistoryLine {
   private readonly productDialog = inject(ProductDialog);
   protected readonly images = IMAGES_PATHS;
   readonly line = input.required<ListedLine>();
+  protected readonly wanted = computed(() => pickedLine(this.line()));
   /** Its place among the order's lines. */
   readonly index = input<number>();
   /** The store has changed the order. */
