@@ -94,6 +94,8 @@ test('a past order goes into the cart again, but for what is there already', asy
   const buy = page.getByRole('button', { name: 'Add to cart' });
   // The fee isn't a product that could be bought once more.
   await expect(line('Delivery').getByRole('button', { name: 'Delivery' })).toBeDisabled();
+  const all = page.getByLabel('All', { exact: true });
+  await all.uncheck();
   await buy.click();
   await expect(page.getByRole('alertdialog')).toContainText('No products were selected');
   await page.getByRole('button', { name: 'OK' }).click();
@@ -115,7 +117,7 @@ test('a past order goes into the cart again, but for what is there already', asy
 
   await page.goBack();
   await expect(line('Cottage')).toContainText('4 In cart');
-  await page.getByLabel('All', { exact: true }).check();
+  await expect(all).toBeChecked();
   await expect(line('Cottage').getByRole('checkbox')).toBeDisabled();
   await buy.click();
   await expect.poll(() => cart(demo)).toHaveLength(8);
@@ -129,5 +131,17 @@ test('what was ordered and is sold out now can be replaced', async ({ page, demo
   const order = ordersOf(demo).find(({ lines }) => lines!.some(({ substituteId }) => substituteId))!;
   await page.goto(`/orders/${order.id}`);
   await page.locator('list-item', { hasText: 'Tomatoes' }).getByRole('button', { name: 'Replace' }).click();
-  await expect(page.getByRole('dialog')).toContainText('Cherry tomatoes');
+  const offer = page.getByRole('dialog').locator('qv-product-tile', { hasText: 'Red peppers' });
+  await offer.getByRole('button', { name: 'Replace' }).click();
+  await expect.poll(() => cart(demo)).toEqual(['Red peppers 8 Unit']);
+});
+
+test('the home screen shows the order that is still to come, though a newer one was cancelled', async ({
+  page,
+  demo,
+}) => {
+  const order = ordersOf(demo).at(-1)!;
+  demo.state.orders.push({ ...order, id: order.id + 1, statusId: 4 });
+  await page.goto('/');
+  await expect(page.locator('home-page-bubble')).toContainText(`Order ${order.id}`);
 });

@@ -6,7 +6,7 @@ import { Config } from '../frame/config/config';
 import { MDesign } from '../frame/dialogs/m-design';
 import { QvDialogUrlManager } from '../frame/dialogs/url-dialogs';
 import { Events } from '../frame/events';
-import { checkIsPremiumEditOrderToggled } from './edit/edit-policy';
+import { checkIsPremiumEditOrderToggled, isOrderOpen } from './edit/edit-policy';
 import { OrderEdit } from './edit/order-edit';
 import { ORDER_STATUSES, OrderStatus } from './enums';
 import type { Order, OrderDelivery, OrderStatusRecord, PackageStatus } from './types';
@@ -89,8 +89,11 @@ export class Orders {
     else sessionStorage.removeItem(BARCODE_KEY);
   }
 
-  getLastOrder(apiOptions?: ApiOptions): Promise<Order | null> {
-    return this.api.request({ url: '/retailers/:rid/users/:uid/lastOrder' }, apiOptions);
+  /** The newest that is still to come, or else the newest of all. */
+  async getLastOrder(apiOptions?: ApiOptions): Promise<Order | null> {
+    const last = await this.api.request<Order | null>({ url: '/retailers/:rid/users/:uid/lastOrder' }, apiOptions);
+    if (!last?.id || isOrderOpen(last)) return last;
+    return (await this.getOrders(1, LATEST, apiOptions)).find(isOrderOpen) ?? last;
   }
 
   /** The newest first. */
