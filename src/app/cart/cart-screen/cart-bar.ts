@@ -40,6 +40,8 @@ export class CartBar {
   private earningSum = 0;
   /** The area charges for the delivery, and the cart says so. */
   private hasFee = false;
+  /** What a screen reader says once a change has been reckoned with: each tap on "+" would cut it short. */
+  protected settledPrice?: number;
 
   constructor() {
     const [events, destroyed] = [inject(Events), inject(DestroyRef)];
@@ -56,6 +58,7 @@ export class CartBar {
       this.checks.checkForDeliveryPickupServiceFee(cart.lines),
       this.points.of(cart.total),
     ]);
+    this.settledPrice = this.price;
   }
 
   protected get club() {
