@@ -8,6 +8,7 @@ import { Config } from '../../frame/config/config';
 import type { ByLanguage } from '../../frame/config/settings';
 import { Events } from '../../frame/events';
 import { FILTERS } from '../../frame/filters/filters';
+import { translate } from '../../frame/filters/translate';
 import { tryParseJson } from '../../frame/json';
 import { Root } from '../../frame/root';
 import { isJoining } from '../../loyalty/joining';
@@ -125,10 +126,11 @@ export class CheckoutSummaryCtrl {
 
   /** Where the order goes, or where it waits. */
   protected get place(): string {
-    const { addressDetails: { city } = {}, isDelivery, timesDetails } = this.draft;
+    const { addressDetails: { apartment, city, text2 } = {}, isDelivery, timesDetails } = this.draft;
     if (!isDelivery) return timesDetails?.branchArea?.area.name ?? this.chosen.branch?.location ?? '';
     const { line } = this.delivery;
-    return [line, line?.includes(city || ' ') ? '' : city].filter(Boolean).join(', ');
+    const home = apartment && `${translate('Apartment')} ${apartment}`;
+    return [line, home, text2, line?.includes(city || ' ') ? '' : city].filter(Boolean).join(', ');
   }
 
   /** What is said of an order that the retailer has brought by hand. */

@@ -89,4 +89,6 @@ it('tells of an EBT card what was reserved, and what went back only once the amo
     'EBT SNAP refund 4.50',
   ]);
   expect(paymentRows({ ...order, statusId: 1 }, 5, false).map(({ label }) => label)).toEqual(['Total (estimated)']);
+  const placed = paymentRows({ ...order, statusId: 1 }, 5, true).map(({ label, value }) => `${label} ${value}`);
+  expect(placed.slice(0, 2)).toEqual(['Subtotal 102.00', 'Includes 10% weight debit 2.00']);
 });

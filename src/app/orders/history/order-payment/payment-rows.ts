@@ -31,11 +31,13 @@ export function paymentRows(order: Order, itemsCount: number, isWhole: boolean):
 function sumRows(order: Order): PaymentRow[] {
   const { totalAmount = 0, totalTax = 0, deliveryFee = 0, ebtSnapTaxSaved, ebtWeightDeposit, paymentData } = order;
   const method = paymentData?.mainPayment?.paymentMethodId;
-  const extra = (isCollected(order) ? ebtSnapTaxSaved : ebtWeightDeposit) ?? 0;
+  const deposit = (!isCollected(order) && ebtWeightDeposit) || 0;
+  const extra = isCollected(order) ? (ebtSnapTaxSaved ?? 0) : deposit;
   return [
     ...(NAMED.includes(method) ? [{ label: 'Payment Method', value: translate(paymentMethod(method)) }] : []),
     { label: 'Subtotal', value: currency(totalAmount - totalTax + extra) },
-    // The subtotal holds it already.
+    // The subtotal holds both already.
+    ...(deposit ? [{ label: 'Includes 10% weight debit', value: currency(deposit) }] : []),
     { label: deliveryFee ? 'includes_delivery_type_1_fee' : 'Delivery fee', value: currency(deliveryFee) },
     { label: 'Tax', value: currency(totalTax - (ebtSnapTaxSaved ?? 0)) },
   ].map(translated);
