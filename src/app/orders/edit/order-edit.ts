@@ -281,8 +281,8 @@ export class OrderEdit {
 
   /** The server's cart has become the edit of an order: answers whether the shopper goes along with that here. */
   async mayJoin(orderId: number): Promise<boolean> {
-    // Whoever is about to edit an order here takes the cart for that.
-    const isKnown = this.entering || (this.isOnItsWay && orderId === keptEdit().orderId);
+    // Whoever is about to edit an order here takes the cart for that, or has just given it up.
+    const isKnown = this.entering || this.returning || (this.isOnItsWay && orderId === keptEdit().orderId);
     if (isKnown || !this.isSynchronised || !this.isLoggedIn) return true;
     // Whoever has no cart has only come across that of another device.
     return !!this.cart.serverCartId && (await this.editing()).askToJoin(orderId);
