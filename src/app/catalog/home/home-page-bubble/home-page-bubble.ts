@@ -62,7 +62,7 @@ export class HomePageBubble {
     };
     events.on('logout', lose, destroyRef);
     events.on('orders.cancelOrder', lose, destroyRef);
-    events.on('editOrder.polling', order => isOrderOpen(order) || this.show(false), destroyRef);
+    events.on('editOrder.polling', order => isOrderOpen(order) || lose(), destroyRef);
     destroyRef.onDestroy(() => {
       clearTimeout(this.timer);
       clearTimeout(this.nextTry);
