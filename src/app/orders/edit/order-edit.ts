@@ -273,7 +273,7 @@ export class OrderEdit {
   watch(): void {
     const follow = () => void this.follow().catch(() => undefined);
     this.events.on('cart.editOrderId.change', follow);
-    // The edit may have ended before the cart ever said that it was on.
+    // What couldn't be followed then is tried again.
     this.events.on('cart.update.complete', () => {
       if (this.isBehind && this.cart.isInStep && !this.following) follow();
     });
