@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
 import { createRetailer } from '../demo/data/retailer.ts';
 import type { Demo } from '../demo/server.ts';
-import { cart, expect, test } from './shop.ts';
+import { cart, expect, test, type } from './shop.ts';
 
 /** Comes back to the shop in Tel Aviv and asks for another area. */
 async function changeArea(page: Page) {
@@ -238,6 +238,27 @@ test.describe('a new visitor', () => {
     await expect.poll(() => cart(demo)).toHaveLength(1);
     await expect(page.locator('#my-cart')).toContainText('1');
   });
+
+  for (const [way, close] of [
+    ['the cross', (page: Page) => page.getByRole('button', { name: 'Close' }).click()],
+    ['a tap beside it', (page: Page) => page.mouse.click(200, 20)],
+  ] as const) {
+    test(`who reads that there is delivery keeps area and product, though they close that with ${way}`, async ({
+      page,
+      demo,
+    }) => {
+      await page.goto('/categories/100/products');
+      await page.getByRole('button', { name: /^Add/ }).first().click();
+      await type(page.locator('#area'), 'Tel Aviv', 40);
+      const dialog = page.locator('qv-dialog-container');
+      await dialog.getByRole('button', { name: 'Check' }).click();
+      await expect(dialog).toContainText('We serve your area');
+      await close(page);
+      await expect.poll(() => stored(page, 'zentaroBranchAreaId')).toBe('101');
+      await expect.poll(() => cart(demo)).toHaveLength(1);
+      await expect(page.locator('#my-cart')).toContainText('1');
+    });
+  }
 
   test('may look the area up before that', async ({ page, demo }) => {
     demo.fail('/retailers/1', 500);

@@ -157,6 +157,19 @@ test('in the phone app, the terms show above the registration, where nothing is 
   await expect(login(page).locator('[name=firstName]')).toHaveValue('Noa');
 });
 
+test('half a registration is there again after "back", but no password', async ({ page }) => {
+  await page.goto('/about');
+  await follow(page, '/about?loginOrRegister=2');
+  const field = (name: string) => login(page).locator(`[name=${name}]`);
+  await type(field('firstName'), 'Noa', 40);
+  await type(field('password'), 'abcdef1', 40);
+  await page.goBack();
+  await expect(login(page)).toHaveCount(0);
+  await page.goForward();
+  await expect(field('firstName')).toHaveValue('Noa');
+  await expect(field('password')).toHaveValue('');
+});
+
 test('wrong passwords are told, what was typed stays, and the third brings the captcha', async ({ page }) => {
   await page.goto('/?loginOrRegister=1');
   for (let attempt = 0; attempt < 3; attempt++) {

@@ -135,6 +135,9 @@ test('who looks something up for a message finds what they have written', async 
   await expect(page.getByRole('heading', { name: 'About us' })).toBeVisible();
   await page.goBack();
   await expect(page.getByLabel('How can we help you?')).toHaveValue('My order');
+  // As after a phone has thrown out the app.
+  await page.reload();
+  await expect(page.getByLabel('How can we help you?')).toHaveValue('My order');
 });
 
 test.describe('the way to the phone app', () => {

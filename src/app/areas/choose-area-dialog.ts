@@ -1,24 +1,18 @@
 import { Injectable, inject } from '@angular/core';
 import { isAskedLater } from './asked-later';
-import { BranchChoice } from './branch-choice';
-import { AREA_KEY, ChosenArea } from './chosen-area';
 import { Cart } from '../cart/cart';
 import { Config } from '../frame/config/config';
 import { MDesign } from '../frame/dialogs/m-design';
 import { Root } from '../frame/root';
 import { Destination } from '../frame/routing/destination';
+import { AreaChoice, GivenArea } from './choose-area/area-choice';
 import type { ChooseArea } from './choose-area/choose-area';
 import type { ChooseAreaAdvanced } from './choose-area-advanced/choose-area-advanced';
 import type { ChooseAreaLocals } from './choose-area/choose-area-ctrl';
 import { loadChooseArea } from './choose-area-look';
-import { QvDeliveryAreasService } from './delivery-areas';
 import { DeliveryWithinDaysWarningDialog } from './delivery-within-days-warning-dialog';
-import type { IndexedArea } from './types';
 import { wait } from '../frame/wait';
 import { OrderEdit } from '../orders/edit/order-edit';
-
-/** An area to take at once. */
-export type GivenArea = Pick<IndexedArea, 'id' | 'name' | 'branch' | 'retailer'>;
 
 export interface ChooseAreaOptions extends Omit<ChooseAreaLocals, 'queryAreaName'> {
   /** Is taken at once, without a dialog. */
@@ -28,10 +22,8 @@ export interface ChooseAreaOptions extends Omit<ChooseAreaLocals, 'queryAreaName
 /** Lets the shopper choose where the order goes. */
 @Injectable({ providedIn: 'root' })
 export class ChooseAreaDialog {
-  private readonly areas = inject(QvDeliveryAreasService);
-  private readonly branchChoice = inject(BranchChoice);
   private readonly cart = inject(Cart);
-  private readonly chosen = inject(ChosenArea);
+  private readonly choice = inject(AreaChoice);
   private readonly config = inject(Config);
   private readonly design = inject(MDesign);
   private readonly destination = inject(Destination);
@@ -63,7 +55,7 @@ export class ChooseAreaDialog {
     await this.leavePayment();
     await this.config.waitForInit();
     try {
-      await (area ? this.take(area) : this.ask(locals));
+      await (area ? this.choice.take(area, { text: area.name }) : this.ask(locals));
     } catch {
       return;
     }
@@ -73,7 +65,7 @@ export class ChooseAreaDialog {
   }
 
   private ask(locals: ChooseAreaLocals): Promise<void> {
-    return this.design.dialog<ChooseArea | ChooseAreaAdvanced, void>({
+    const closed = this.design.dialog<ChooseArea | ChooseAreaAdvanced, void>({
       load: () => loadChooseArea(this.config.advancedAreaAvailabilityEnabled),
       inputs: { locals },
       clickOutsideToClose: !!locals.allowClosing,
@@ -81,12 +73,7 @@ export class ChooseAreaDialog {
       focusOnOpen: false,
       multiple: false,
     });
-  }
-
-  private async take({ id, name, branch, retailer }: GivenArea): Promise<void> {
-    await this.areas.setRetailerIdCookie(retailer.id);
-    this.chosen.setLocalStorageItem(AREA_KEY, id);
-    await this.branchChoice.changeBranch(branch.id, id, { typedArea: name, newRetailerId: retailer.id });
+    return closed.finally(() => this.choice.underWay);
   }
 
   /** The result of a payment isn't covered, nor what follows from it. */

@@ -4,7 +4,6 @@ import { isProduct } from '../cart/line';
 import { isShowOutOfStock } from '../cart/stock';
 import { FILTERS } from '../frame/filters/filters';
 import { IMAGES_PATHS } from '../frame/images';
-import { ErrSrc } from '../frame/widgets/err-src';
 import { PRODUCT_FILTERS } from '../product/filters';
 import { OrderSums } from './summary/order-sums';
 import { type Row, beyondLinesRows, shownPrice } from './summary/rows';
@@ -13,7 +12,7 @@ import { SummaryRows } from './summary/summary-rows';
 /** What is being ordered, at a glance. */
 @Component({
   selector: 'order-contents',
-  imports: [ErrSrc, FILTERS, PRODUCT_FILTERS, SummaryRows],
+  imports: [FILTERS, PRODUCT_FILTERS, SummaryRows],
   template: `
     <h2>
       {{ 'my cart' | translate }}
@@ -29,7 +28,7 @@ import { SummaryRows } from './summary/summary-rows';
               width="40"
               height="40"
               [src]="line.product | productImage: 'small'"
-              [errSrc]="missing"
+              [attr.errSrc]="missing"
             />
           }
           <span>

@@ -3,7 +3,7 @@ import { Injectable, Injector, inject } from '@angular/core';
 import { TransitionService } from '@uirouter/angular';
 import { isAskedLater } from '../areas/asked-later';
 import { AREA_KEY, ChosenArea } from '../areas/chosen-area';
-import type { GivenArea } from '../areas/choose-area-dialog';
+import type { GivenArea } from '../areas/choose-area/area-choice';
 import { loadChooseArea } from '../areas/choose-area-look';
 import { CHOOSE_AREA_EVENT } from '../areas/enums';
 import { UpcomingDelivery } from '../areas/upcoming-delivery';

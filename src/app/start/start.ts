@@ -22,6 +22,7 @@ import { wait } from '../frame/wait';
 import { openLinksOutside } from '../frame/shell/links';
 import { isIos } from '../frame/shell/is-ios';
 import { NativeShellService } from '../frame/shell/native-shell-service';
+import { replaceLostPictures } from '../frame/widgets/lost-pictures';
 import { takeOnePress } from '../frame/widgets/one-press';
 import { followDeepLinks } from './deep-links';
 import { OpeningChain } from './opening-chain';
@@ -49,6 +50,7 @@ export async function start(): Promise<void> {
   inject(BackButton).follow();
   inject(OrganizationCheck);
   takeOnePress();
+  replaceLostPictures();
   followWindowMessages();
   followDeepLinks();
   const { shell } = inject(NativeShellService);

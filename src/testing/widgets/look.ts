@@ -3,7 +3,6 @@ import { NoResultsMessage } from '../../app/catalog/lists/no-results-message';
 import type { HomePageComponent } from '../../app/catalog/home/home-component';
 import { QvMobileCarousel } from '../../app/catalog/home/mobile-carousel/mobile-carousel';
 import { QvBarcode } from '../../app/frame/widgets/barcode';
-import { ErrSrc } from '../../app/frame/widgets/err-src';
 import { QvFileInput } from '../../app/frame/widgets/file-input';
 import { QvInput } from '../../app/frame/widgets/input';
 import { QvOutOfView } from '../../app/frame/widgets/out-of-view';
@@ -29,7 +28,6 @@ const shortcuts = (id: number, isPlaceOnTop: boolean, ...names: string[]): { dat
 @Component({
   selector: 'test-look',
   imports: [
-    ErrSrc,
     NoResultsMessage,
     QvBarcode,
     QvFileInput,
@@ -60,7 +58,7 @@ const shortcuts = (id: number, isPlaceOnTop: boolean, ...names: string[]): { dat
     </section>
     <section id="video" class="card" qvOutOfView (qvOutOfViewAction)="left = left + 1">
       <ribbon [imagePath]="white" ribbonName="Video" />
-      <img errSrc="{{ white }}" src="data:,none" alt="Video" width="64" height="64" />
+      <img [attr.errSrc]="white" src="data:,none" alt="Video" width="64" height="64" />
       <output>{{ left }}</output>
     </section>
     <no-results-message message="Sorry,<br>We couldn't find any products" [selectedFiltersLength]="2" />

@@ -4,6 +4,7 @@ import '../../app/frame/icons/symbols';
 import { DeliveryMode } from '../../app/areas/delivery-mode';
 import { Config } from '../../app/frame/config/config';
 import { Links } from '../../app/frame/routing/links';
+import { replaceLostPictures } from '../../app/frame/widgets/lost-pictures';
 import { EnLanguage, loadTexts } from '../../app/translations/languages';
 import { Widgets } from './widgets';
 
@@ -20,6 +21,7 @@ const page = {
     provideZoneChangeDetection({ eventCoalescing: true, runCoalescing: true }),
   ],
 };
+replaceLostPictures();
 loadTexts(EnLanguage)
   .then(() => bootstrapApplication(Widgets, page))
   .catch(error => console.error(error));

@@ -16,6 +16,7 @@ import { AccountDialog } from '../account-dialog';
 import { AfterLogin, LeadsTo, LoginParams } from '../after-login';
 import { QvCaptcha } from '../captcha/qv-captcha';
 import { LOGIN_OR_REGISTER_SCREENS, LOGIN_WITH_OTP_OPTIONS, USER_TYPE_FOR_COMPLETION_FORM } from '../enums';
+import { keepDraft } from '../draft';
 import { all, filled, isEmail } from '../field-checks';
 import { NewUser, Registration } from '../registration';
 import { Session } from '../session';
@@ -61,7 +62,7 @@ export class LoginOrRegisterCtrlV2 implements OnInit {
   readonly retailerData = input.required<RetailerSettings>();
   readonly canClose = input(true);
 
-  protected user: NewUser = { email: '', password: '' };
+  protected user: NewUser = { email: '', password: '', ...keepDraft('registration', () => this.user) };
   protected readonly views = new UnifiedViews();
   protected readonly SCREENS = LOGIN_OR_REGISTER_SCREENS;
   protected unifiedAuthSettings: UnifiedAuth = {};
@@ -89,9 +90,9 @@ export class LoginOrRegisterCtrlV2 implements OnInit {
     this.completionForm = wordingOf(auth, 'completionForm');
     this.allRegistrationFields = registrationFields(auth);
     this.registrationConsents = buildCompletionCheckboxes(NEW_USER, auth, this.state);
-    this.user.email = this.params().registrationEmail ?? '';
-    this.user.allowSendPromotions = !!retailer.allowSendPromotionsDefault;
-    this.user.policyApproval = !!retailer.allowTermsAndConditionsDefault;
+    this.user.email = this.params().registrationEmail || this.user.email;
+    this.user.allowSendPromotions ??= !!retailer.allowSendPromotionsDefault;
+    this.user.policyApproval ??= !!retailer.allowTermsAndConditionsDefault;
     this.leadsTo = this.afterLogin.leadsTo(this.params());
     this.views.hasOneField = !!auth.loginAndRegistrationWithOTP?.shouldUnifyOTPFieldForEmailAndPhone;
     this.getValidLoginScreenBasedOnBackendConfiguration();

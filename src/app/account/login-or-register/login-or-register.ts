@@ -21,6 +21,7 @@ import { AfterLogin, LeadsTo, LoginParams } from '../after-login';
 import { Captcha } from '../captcha/captcha';
 import { QvCaptcha } from '../captcha/qv-captcha';
 import { JUST_REGISTERED_KEY, LOGIN_OR_REGISTER_SCREENS, LOGIN_WITH_OTP_OPTIONS } from '../enums';
+import { keepDraft } from '../draft';
 import { Facebook } from '../facebook';
 import { all, filled, isEmail } from '../field-checks';
 import { LoginViews } from '../login-views';
@@ -87,7 +88,7 @@ export class LoginOrRegisterCtrl implements OnInit {
   readonly canClose = input(true);
 
   /** Both tabs fill in the same record, so that nothing has to be typed twice. */
-  protected user: NewUser = { email: '', password: '' };
+  protected user: NewUser = { email: '', password: '', ...keepDraft('registration', () => this.user) };
   protected tabs: Tab[] = [];
   protected tab?: Tab;
   protected readonly views = new LoginViews();
@@ -108,7 +109,7 @@ export class LoginOrRegisterCtrl implements OnInit {
   private readonly form = viewChild(RegisterForm);
 
   ngOnInit(): void {
-    const { registrationEmail = '', registrationTab, userConfirmationLogin, ...params } = this.params();
+    const { registrationEmail, registrationTab, userConfirmationLogin, ...params } = this.params();
     const retailer = this.retailerData();
     this.isUserConfirmationLogin = !!userConfirmationLogin;
     this.leadsTo = this.afterLogin.leadsTo(params);
@@ -118,13 +119,13 @@ export class LoginOrRegisterCtrl implements OnInit {
     this.captcha.countFormSubmits(this);
     const isRegistration = params.loginOrRegister === '2';
     if (!isRegistration) {
-      this.user.email = registrationEmail;
-      this.user.allowSendPromotions = !!retailer.allowSendPromotionsDefault;
-      this.user.policyApproval = !!retailer.allowTermsAndConditionsDefault;
+      this.user.email = registrationEmail || this.user.email;
+      this.user.allowSendPromotions ??= !!retailer.allowSendPromotionsDefault;
+      this.user.policyApproval ??= !!retailer.allowTermsAndConditionsDefault;
     }
     this.getValidLoginScreenBasedOnBackendConfiguration();
     if (this.views.showSentBefore()) this.curLoginType = 'otp';
-    void this.addTabs(isRegistration || !!registrationTab);
+    void this.addTabs(isRegistration || !!registrationTab || !!this.user.firstName);
   }
 
   protected get isOrganizationOnly(): boolean {

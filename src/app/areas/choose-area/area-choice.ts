@@ -16,6 +16,9 @@ const { EXPRESS_DELIVERY, SCHEDULED_DELIVERY_PICKUP } = DELIVERY_MODE_TOGGLE;
 
 const WITHDRAWN = 'The shopper has withdrawn the choice';
 
+/** What has to be known of an area to take it. */
+export type GivenArea = Pick<IndexedArea, 'id' | 'name' | 'deliveryTypeId' | 'branch' | 'retailer'>;
+
 /** How the shopper came to an area. */
 export interface Search {
   text?: string;
@@ -37,7 +40,10 @@ export class AreaChoice {
   private readonly reload = inject(Reload);
   private readonly shopperArea = inject(ShopperArea);
 
-  isPossible({ id, branch, retailer }: IndexedArea): boolean {
+  /** The latest one that was begun: who asked for an area may have closed the dialog before it is theirs. */
+  underWay?: Promise<boolean>;
+
+  isPossible({ id, branch, retailer }: GivenArea): boolean {
     return !!this.branches.findUsableBranch(branch.id, retailer.id)?.areas?.some(area => area.id === id);
   }
 
@@ -45,10 +51,14 @@ export class AreaChoice {
    * Answers whether the app is about to reload, in the branch that the area belongs to. Fails, with everything as it
    * was, when the shopper can't go there, or doesn't want to any more, or the back end doesn't hear of it.
    */
-  async take(
-    area: IndexedArea,
-    { text, addressComponents, hasExpress }: Search = {},
-    isWanted = () => true,
+  take(area: GivenArea, search: Search = {}, isWanted = () => true): Promise<boolean> {
+    return (this.underWay = this.goTo(area, search, isWanted));
+  }
+
+  private async goTo(
+    area: GivenArea,
+    { text, addressComponents, hasExpress }: Search,
+    isWanted: () => boolean,
   ): Promise<boolean> {
     if (!this.isPossible(area)) throw new Error(`The area ${area.id} can't be chosen`);
     const { config } = this;

@@ -1,5 +1,5 @@
 import { Location } from '@angular/common';
-import { Injectable, inject } from '@angular/core';
+import { DestroyRef, Injectable, inject } from '@angular/core';
 import { StateService } from '@uirouter/angular';
 import { ChosenArea } from '../chosen-area';
 import { Cart } from '../../cart/cart';
@@ -102,6 +102,14 @@ export class ChooseAreaCtrl {
 
   get isActiveMobileExpress(): boolean {
     return this.delivery.isOffered;
+  }
+
+  constructor() {
+    // Who has no area and reads that there is one counts on it, whichever way they close the dialog.
+    inject(DestroyRef).onDestroy(() => {
+      const isFound = this.visibleState === CHOOSE_AREA && !!this.result;
+      if (isFound && !this.current.branchAreaId && this.singleArea) void this.chooseArea(this.singleArea);
+    });
   }
 
   async start(locals: ChooseAreaLocals): Promise<void> {
@@ -235,19 +243,18 @@ export class ChooseAreaCtrl {
     if (this.chosen) return undefined;
     this.chosen = area;
     this.problem = '';
+    const isFirst = !this.current.branchAreaId;
     const { searchedText: text, addressComponents } = this;
     try {
       const hasExpress = this.found.express.has(area.branch.id);
-      const isReloading = await this.choice.take(
-        area,
-        { text, addressComponents, hasExpress },
-        () => !this.own?.settle,
-      );
+      const isWanted = () => isFirst || !this.own?.settle;
+      const isReloading = await this.choice.take(area, { text, addressComponents, hasExpress }, isWanted);
       if (isReloading) return 'reloading';
       this.cancel();
       return 'closed';
     } catch {
       this.problem = translate(REFUSED);
+      if (isFirst && this.own?.settle) void this.design.alert(REFUSED);
       this.chosen = undefined;
       return undefined;
     }

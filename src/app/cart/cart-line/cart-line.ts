@@ -18,7 +18,6 @@ import { name } from '../../frame/filters/name';
 import { translate } from '../../frame/filters/translate';
 import { QvIcon } from '../../frame/icons/icon';
 import { IMAGES_PATHS } from '../../frame/images';
-import { ErrSrc } from '../../frame/widgets/err-src';
 import { QvTooltip } from '../../frame/widgets/tooltip';
 import { Cart } from '../cart';
 import { CART_LINE_TYPES } from '../enums';
@@ -34,7 +33,6 @@ const SELL_DATES = 9;
 @Component({
   selector: 'cart-line',
   imports: [
-    ErrSrc,
     FILTERS,
     OutOfStock,
     PRODUCT_FILTERS,

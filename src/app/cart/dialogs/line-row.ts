@@ -2,15 +2,14 @@ import { Component, input } from '@angular/core';
 import { ImagePipe } from '../../frame/filters/image';
 import { NamePipe } from '../../frame/filters/name';
 import { IMAGES_PATHS } from '../../frame/images';
-import { ErrSrc } from '../../frame/widgets/err-src';
 import type { Product } from '../../product/product';
 
 /** A product as a row of a dialog: picture and name, and below whatever the dialog puts inside. */
 @Component({
   selector: 'qv-line-row',
-  imports: [ErrSrc, ImagePipe, NamePipe],
+  imports: [ImagePipe, NamePipe],
   template: `
-    <img alt="" width="56" height="56" [src]="product().image?.url | image: 'small'" [errSrc]="missing" />
+    <img alt="" width="56" height="56" [src]="product().image?.url | image: 'small'" [attr.errSrc]="missing" />
     <div>
       <p>{{ product().names ? (product().names | name: 'short') : product().name }}</p>
       <ng-content />

@@ -7,7 +7,6 @@ import { FILTERS } from '../../frame/filters/filters';
 import { QvIcon } from '../../frame/icons/icon';
 import { IMAGES_PATHS } from '../../frame/images';
 import { Root } from '../../frame/root';
-import { ErrSrc } from '../../frame/widgets/err-src';
 import { QvFocusManagement } from '../../frame/widgets/focus-management';
 import { LoadFailed } from '../../frame/widgets/load-failed';
 import { PageTitle } from '../../frame/widgets/page-title';
@@ -27,7 +26,7 @@ declare module '../../frame/events' {
  */
 @Component({
   selector: 'qv-categories',
-  imports: [ErrSrc, FILTERS, LoadFailed, PageTitle, QvFocusManagement, QvIcon],
+  imports: [FILTERS, LoadFailed, PageTitle, QvFocusManagement, QvIcon],
   templateUrl: './categories.html',
   styleUrl: './categories.scss',
 })

@@ -3,7 +3,6 @@ import { Api } from '../../frame/api/api';
 import { Config } from '../../frame/config/config';
 import { FILTERS } from '../../frame/filters/filters';
 import { IMAGES_PATHS } from '../../frame/images';
-import { ErrSrc } from '../../frame/widgets/err-src';
 import { countAdConversions } from '../lists/ad-conversions';
 import { OfferPages } from '../lists/offer-pages';
 import { PagedProducts } from '../lists/paged-products';
@@ -19,7 +18,7 @@ import { ToolBar } from '../filters/tool-bar/tool-bar';
 /** The page of a product tag: its banner, its specials and its products. */
 @Component({
   selector: 'qv-product-tag-products',
-  imports: [ErrSrc, FILTERS, PagedProducts, SpecialList, ToolBar],
+  imports: [FILTERS, PagedProducts, SpecialList, ToolBar],
   templateUrl: './product-tag-products.html',
   styleUrls: ['../categories/category-products/category-products.scss', './product-tag-products.scss'],
 })

@@ -17,7 +17,6 @@ import { PRODUCT_FILTERS, salePrice } from '../../product/filters';
 import { QvIcon } from '../../frame/icons/icon';
 import { IMAGES_PATHS } from '../../frame/images';
 import { tryParseJson } from '../../frame/json';
-import { ErrSrc } from '../../frame/widgets/err-src';
 import { QvStickyActions } from '../../frame/widgets/sticky-actions';
 import { CATEGORIES_TYPES, IMAGE_TYPES, PRODUCT_TAG_ID, PRODUCT_TAG_TYPES } from '../../product/enums';
 import type { ListContext } from '../../product/list-context';
@@ -54,7 +53,6 @@ declare module '../../frame/events' {
 @Component({
   selector: 'product-page',
   imports: [
-    ErrSrc,
     FILTERS,
     OutOfStock,
     PRODUCT_FILTERS,

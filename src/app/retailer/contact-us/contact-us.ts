@@ -3,6 +3,7 @@ import { FormsModule, NgForm } from '@angular/forms';
 import { ChosenArea } from '../../areas/chosen-area';
 import { Captcha } from '../../account/captcha/captcha';
 import { QvCaptcha } from '../../account/captcha/qv-captcha';
+import { keepDraft } from '../../account/draft';
 import { fullName } from '../../account/full-name';
 import { PHONE_TYPES } from '../../account/enums';
 import { Session } from '../../account/session';
@@ -19,7 +20,6 @@ import { image } from '../../frame/filters/image';
 import { QvIcon } from '../../frame/icons/icon';
 import { Root } from '../../frame/root';
 import { BackButton } from '../../frame/routing/back-button';
-import { Places } from '../../frame/routing/places';
 import { PageTitle } from '../../frame/widgets/page-title';
 import { TypedAs } from '../../frame/widgets/typed-as';
 import type { Culture } from '../../translations/languages';
@@ -56,8 +56,11 @@ export class ContactUsCtrl {
   private readonly user = inject(User);
 
   protected readonly ENUM = CONTACT_US_ENUM;
-  protected readonly details: Record<string, string> = { fullName: '', email: '', phone: '', message: '' };
   protected isSent = false;
+  protected readonly details: Record<string, string> = {
+    ...{ fullName: '', email: '', phone: '', message: '' },
+    ...keepDraft('contact', () => (this.isSent ? {} : this.details)),
+  };
   protected inProgress = false;
   protected showCaptcha = false;
   protected captchaIsInvalid = false;
@@ -65,7 +68,6 @@ export class ContactUsCtrl {
   constructor() {
     inject(Root).title = 'Contact us';
     this.dataLayer.push(EVENTS.VIEW_CONTACT_US);
-    this.keepMessage(inject(Places));
     void this.fillIn().catch(() => undefined);
     setTimeout(() => (this.showCaptcha = true), CAPTCHA_AFTER);
   }
@@ -145,12 +147,6 @@ export class ContactUsCtrl {
   private designed<T>(texts: Partial<Record<Culture, T>> = {}): T | undefined {
     const { language, retailerLanguage } = this.config;
     return texts[language.culture] ?? texts[retailerLanguage.culture] ?? Object.values(texts)[0];
-  }
-
-  /** Who looks something up for it finds it again. */
-  private keepMessage(places: Places): void {
-    this.details['message'] = (places.kept(ContactUsCtrl) as string | undefined) ?? '';
-    places.keep(ContactUsCtrl, () => (this.isSent ? '' : this.details['message']), this.destroyRef);
   }
 
   private async fillIn(): Promise<void> {

@@ -11,6 +11,7 @@ import { TranslatePipe } from '../../../frame/filters/translate';
 import { QvIcon } from '../../../frame/icons/icon';
 import { LoadFailed } from '../../../frame/widgets/load-failed';
 import type { AddTicket, Draft } from '../../add-ticket';
+import { keepDraft } from '../../draft';
 import { fullName } from '../../full-name';
 import { Tickets } from '../../tickets';
 import type { Ticket, UserSettings } from '../../types';
@@ -32,7 +33,7 @@ export class CustomerService implements OnInit {
   readonly user = input.required<UserSettings>();
 
   /** The request that is being written. */
-  protected contactUs = '';
+  protected contactUs: string = keepDraft('request', () => ({ text: this.contactUs })).text ?? '';
   protected isSending = false;
   protected tickets?: Ticket[];
   protected hasFailed = false;

@@ -3,7 +3,6 @@ import { MDesign } from '../../../frame/dialogs/m-design';
 import { FILTERS } from '../../../frame/filters/filters';
 import { QvIcon } from '../../../frame/icons/icon';
 import { IMAGES_PATHS } from '../../../frame/images';
-import { ErrSrc } from '../../../frame/widgets/err-src';
 import type { Sorter } from '../filters-manager';
 import { PermanentFilters } from '../../../product/permanent-filters';
 import type { FilterItem, SideFilter } from '../side-filter';
@@ -25,7 +24,7 @@ const NONE: readonly SideFilter[] = [];
  */
 @Component({
   selector: 'tool-bar',
-  imports: [ErrSrc, FILTERS, QvIcon],
+  imports: [FILTERS, QvIcon],
   templateUrl: './tool-bar.html',
   styleUrl: './tool-bar.scss',
   host: { '[class.with-tools]': 'filters() !== none' },

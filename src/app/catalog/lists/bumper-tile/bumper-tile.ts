@@ -4,7 +4,6 @@ import { QvDialogUrlManager } from '../../../frame/dialogs/url-dialogs';
 import { FILTERS } from '../../../frame/filters/filters';
 import { IMAGES_PATHS } from '../../../frame/images';
 import { Links } from '../../../frame/routing/links';
-import { ErrSrc } from '../../../frame/widgets/err-src';
 import { QvIframe } from '../../../frame/widgets/iframe';
 import { QvOutOfView } from '../../../frame/widgets/out-of-view';
 import { Ribbon } from '../../../frame/widgets/ribbon';
@@ -13,7 +12,7 @@ import type { Bumper } from '../../../product/bumper';
 /** A recipe, video or banner among the products of a list, as high as they are. */
 @Component({
   selector: 'qv-bumper-tile',
-  imports: [ErrSrc, FILTERS, QvIframe, QvOutOfView, Ribbon],
+  imports: [FILTERS, QvIframe, QvOutOfView, Ribbon],
   templateUrl: './bumper-tile.html',
   styleUrl: './bumper-tile.scss',
 })

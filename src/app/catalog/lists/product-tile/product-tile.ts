@@ -10,7 +10,6 @@ import { FILTERS } from '../../../frame/filters/filters';
 import { PRODUCT_FILTERS } from '../../../product/filters';
 import { QvIcon } from '../../../frame/icons/icon';
 import { IMAGES_PATHS } from '../../../frame/images';
-import { ErrSrc } from '../../../frame/widgets/err-src';
 import { CATEGORIES_TYPES, CategoriesType } from '../../../product/enums';
 import type { ListContext } from '../../../product/list-context';
 import { PermanentFilters } from '../../../product/permanent-filters';
@@ -31,7 +30,6 @@ import { isShowOutOfStock } from '../../../cart/stock';
 @Component({
   selector: 'qv-product-tile',
   imports: [
-    ErrSrc,
     FILTERS,
     OutOfStock,
     PRODUCT_FILTERS,

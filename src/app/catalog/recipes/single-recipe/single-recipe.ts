@@ -10,7 +10,6 @@ import { QvIcon } from '../../../frame/icons/icon';
 import { IMAGES_PATHS } from '../../../frame/images';
 import { Root } from '../../../frame/root';
 import { NativeShellService } from '../../../frame/shell/native-shell-service';
-import { ErrSrc } from '../../../frame/widgets/err-src';
 import type { Product } from '../../../product/product';
 import { countAdConversions } from '../../lists/ad-conversions';
 import { ProductList } from '../../lists/product-list/product-list';
@@ -30,7 +29,7 @@ interface ProductIngredient {
 /** A recipe: how it is made, and the products for it. */
 @Component({
   selector: 'qv-single-recipe',
-  imports: [ErrSrc, FILTERS, IngredientTextPipe, ProductList, QvDialog, QvIcon, RecipeText, ShareButton],
+  imports: [FILTERS, IngredientTextPipe, ProductList, QvDialog, QvIcon, RecipeText, ShareButton],
   templateUrl: './single-recipe.html',
   styleUrl: './single-recipe.scss',
 })

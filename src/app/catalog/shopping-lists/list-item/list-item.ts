@@ -9,7 +9,6 @@ import { QvUnitWeight } from '../../../cart/unit-weight/unit-weight';
 import { Config } from '../../../frame/config/config';
 import { FILTERS } from '../../../frame/filters/filters';
 import { IMAGES_PATHS } from '../../../frame/images';
-import { ErrSrc } from '../../../frame/widgets/err-src';
 import { PRODUCT_FILTERS } from '../../../product/filters';
 import type { SoldBy } from '../../../product/product';
 import { QvPrice } from '../../../product/price/price';
@@ -24,7 +23,6 @@ import { Direction, ListItem, lineInCart } from '../items';
 @Component({
   selector: 'list-item',
   imports: [
-    ErrSrc,
     FILTERS,
     OutOfStock,
     PRODUCT_FILTERS,

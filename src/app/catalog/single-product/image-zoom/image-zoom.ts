@@ -2,7 +2,6 @@ import { Component, ElementRef, NgZone, OnChanges, computed, effect, inject, inp
 import { TranslatePipe } from '../../../frame/filters/translate';
 import { QvIcon } from '../../../frame/icons/icon';
 import { IMAGES_PATHS } from '../../../frame/images';
-import { ErrSrc } from '../../../frame/widgets/err-src';
 import { arrowOf, followDrag } from '../../../frame/widgets/follow-drag';
 import { IMAGE_ZOOM_MODES, ImageZoomMode, ZOOM_CONTROLS_ZOOM_OPTIONS } from '../../../product/enums';
 import { QvImagesLoader } from '../../../product/images-loader';
@@ -21,7 +20,7 @@ const MIDDLE: Point = { x: 0, y: 0 };
 /** A picture to look at closely: enlarged in steps and moved, or under a glass that follows the mouse. */
 @Component({
   selector: 'qv-image-zoom',
-  imports: [ErrSrc, QvIcon, TranslatePipe],
+  imports: [QvIcon, TranslatePipe],
   templateUrl: './image-zoom.html',
   styleUrl: './image-zoom.scss',
   host: {

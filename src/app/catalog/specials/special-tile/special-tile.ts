@@ -4,7 +4,6 @@ import { Config } from '../../../frame/config/config';
 import { FILTERS } from '../../../frame/filters/filters';
 import { PRODUCT_FILTERS } from '../../../product/filters';
 import { IMAGES_PATHS } from '../../../frame/images';
-import { ErrSrc } from '../../../frame/widgets/err-src';
 import { QvPromotion } from '../promotion/promotion';
 import { QvSaleIcon } from '../sale-icon/sale-icon';
 import type { Special } from '../../../product/special';
@@ -17,7 +16,7 @@ const SCREEN = 'app.specials.special';
 /** A special of several products in a list, as high as a product's tile. */
 @Component({
   selector: 'qv-special-tile',
-  imports: [ErrSrc, FILTERS, PRODUCT_FILTERS, QvPromotion, QvSaleIcon, SpecialTerms],
+  imports: [FILTERS, PRODUCT_FILTERS, QvPromotion, QvSaleIcon, SpecialTerms],
   templateUrl: './special-tile.html',
   styleUrl: '../../lists/product-tile/product-tile.scss',
   // Without a price there is room for a larger picture.

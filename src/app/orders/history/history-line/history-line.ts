@@ -9,7 +9,6 @@ import { name } from '../../../frame/filters/name';
 import { translate } from '../../../frame/filters/translate';
 import { QvIcon } from '../../../frame/icons/icon';
 import { IMAGES_PATHS } from '../../../frame/images';
-import { ErrSrc } from '../../../frame/widgets/err-src';
 import { PRODUCT_FILTERS, cartLineQuantity, productWeight, propertyText } from '../../../product/filters';
 import { ProductDialog } from '../../../product/product-dialog';
 import { isUnitsWeighable } from '../../../product/sale-unit';
@@ -28,7 +27,7 @@ interface Part {
 /** A line of a placed order: what was ordered, and what came. */
 @Component({
   selector: 'history-line',
-  imports: [ErrSrc, FILTERS, NgTemplateOutlet, OutOfStock, PRODUCT_FILTERS, QvIcon, QvPromotion],
+  imports: [FILTERS, NgTemplateOutlet, OutOfStock, PRODUCT_FILTERS, QvIcon, QvPromotion],
   templateUrl: './history-line.html',
   styleUrl: './history-line.scss',
 })

@@ -1,0 +1,27 @@
+import { DestroyRef, inject } from '@angular/core';
+import { tryParseJson } from '../frame/json';
+import { Session } from './session';
+
+/**
+ * Answers what was typed into a form the last time, and keeps what `get` answers, but no password: for who looks something
+ * up meanwhile, and whose phone then does away with the app. It ends with the tab, a login or a logout.
+ */
+export function keepDraft<T extends object>(form: string, get: () => T): Partial<T> {
+  const session = inject(Session);
+  const uid = session.getUserLoginData()?.uid;
+  const key = `draft:${form}:${uid ?? ''}`;
+  const keep = () => {
+    if (session.getUserLoginData()?.uid !== uid) sessionStorage.removeItem(key);
+    else
+      sessionStorage.setItem(
+        key,
+        JSON.stringify(get(), (name, value) => (/password/i.test(name) ? undefined : value)),
+      );
+  };
+  document.addEventListener('visibilitychange', keep);
+  inject(DestroyRef).onDestroy(() => {
+    document.removeEventListener('visibilitychange', keep);
+    keep();
+  });
+  return tryParseJson<Partial<T>>(sessionStorage.getItem(key), {});
+}
