@@ -24,6 +24,7 @@ export class LoginViews {
     this.notice = notice;
     this.previous = [{ view, otpPhoneOrEmail: '' }];
     this.current = view;
+    takeFocus();
   }
 
   show(view: LoginOrRegisterScreen): void {
@@ -76,7 +77,7 @@ export class LoginViews {
   }
 }
 
-/** The button that was pressed is gone with its view: whoever types goes on in the next one's first field. */
+/** Whoever types goes on in the first field, not on the way back: the button that was pressed is gone with its view. */
 function takeFocus(): void {
   setTimeout(() => {
     const dialog = [...document.querySelectorAll<HTMLElement>('qv-dialog-container')].at(-1);

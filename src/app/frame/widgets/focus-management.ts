@@ -27,6 +27,8 @@ export class QvFocusManagement {
   protected enter(event: Event, from: string | undefined, to: 0 | -1): void {
     if (!from || event.target !== shown(document, from)[0]) return;
     const inside = shown(this.panel, FOCUSABLE).at(to);
+    // Past a panel that has nothing to focus yet.
+    for (const stop of this.panel.querySelectorAll<HTMLElement>('.qv-focus-trap')) stop.tabIndex = inside ? 0 : -1;
     if (!inside) return;
     event.preventDefault();
     inside.focus();

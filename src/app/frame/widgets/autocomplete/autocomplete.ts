@@ -62,7 +62,9 @@ let lists = 0;
     '[hidden]': '!shown',
     '[attr.aria-label]': 'qvAriaLabel()',
     '(focusin)': 'onFocus()',
-    '(focusout)': 'onBlur()',
+    '(focusout)': 'update()',
+    // What is tapped leaves the focus in the input.
+    '(mousedown)': '$event.preventDefault()',
     '(window:resize)': 'place()',
   },
 })
@@ -117,11 +119,7 @@ export class QvAutocomplete<T, F = never> implements OnChanges, OnDestroy {
   private validate?: () => void;
   private chosen?: Row<T, F>;
   private previous?: Row<T, F>;
-  /** Focus entries that no blur has matched yet. */
-  private inFocus = 0;
-  /** From a choice until it is reported. */
-  private chooseOptionClick = false;
-  /** From then until options are asked for again. */
+  /** From a choice that is reported until options are asked for again. */
   private postChooseOptionClick = false;
   private timer?: ReturnType<typeof setTimeout>;
   private asked = 0;
@@ -166,24 +164,14 @@ export class QvAutocomplete<T, F = never> implements OnChanges, OnDestroy {
     const { signal } = this.joined;
     field.addEventListener('keydown', event => this.onKey(event), { signal, capture: true });
     field.addEventListener('focus', () => this.onFocus(), { signal });
-    field.addEventListener('blur', () => this.onBlur(), { signal });
+    field.addEventListener('blur', () => this.update(), { signal });
     if (field === document.activeElement) this.onFocus();
   }
 
   protected onFocus(): void {
-    this.inFocus++;
     if (!this.options || (this.qvShowOnFocus() && !this.options.length && this.text)) this.request();
     this.place();
     this.update();
-  }
-
-  /** Later, so that a tap on a row still finds the list open. */
-  protected onBlur(): void {
-    if (!this.inFocus) return;
-    setTimeout(() => {
-      if (this.inFocus) this.inFocus--;
-      this.update();
-    }, 200);
   }
 
   private onKey(event: KeyboardEvent): void {
@@ -202,7 +190,6 @@ export class QvAutocomplete<T, F = never> implements OnChanges, OnDestroy {
 
   /** Takes a row; -1 sends the typed text, or takes the only row. */
   chooseOption(index: number): void {
-    this.chooseOptionClick = true;
     this.setUnmatched(false);
     this.chosen = undefined;
     if (index < 0 && this.options?.length === 1) index = 0;
@@ -224,7 +211,6 @@ export class QvAutocomplete<T, F = never> implements OnChanges, OnDestroy {
       if (!active || active === document.body || this.element.contains(active)) this.field?.focus();
       this.setRows([]);
       setTimeout(() => {
-        this.chooseOptionClick = false;
         this.postChooseOptionClick = true;
         this.update();
       });
@@ -335,10 +321,11 @@ export class QvAutocomplete<T, F = never> implements OnChanges, OnDestroy {
     setTimeout(() => this.place(), 500);
   }
 
-  private update(): void {
-    const open = this.inFocus > 0 || (this.chooseOptionClick && !this.mobile());
+  protected update(): void {
+    const active = document.activeElement;
+    const isInFocus = !!active && (active === this.field || this.element.contains(active));
     const wanted = this.text || !this.hideIfEmpty();
-    this.setShown((this.hasLastRow || !!this.options?.length) && open && !!wanted && !this.postChooseOptionClick);
+    this.setShown((this.hasLastRow || !!this.options?.length) && isInFocus && !!wanted && !this.postChooseOptionClick);
   }
 
   private setShown(shown: boolean): void {
