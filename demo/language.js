@@ -9,11 +9,13 @@
     // Two sample shops of one machine share their cookies.
     document.cookie = `language${location.port}=${culture}; path=/; SameSite=Lax`;
   };
+  /** Not while the shopper is being asked something, which would be lost. */
+  const reload = () => (document.querySelector('qv-dialog-container') ? setTimeout(reload, 200) : location.reload());
   tell(cultures[localStorage.getItem('zentaroLanguageId')] ?? page.lang);
   new MutationObserver(() => {
     if (page.lang === told) return;
     tell(page.lang);
     // What the page already has is in the former one.
-    if (isBilingual === 'true') location.reload();
+    if (isBilingual === 'true') reload();
   }).observe(page, { attributeFilter: ['lang'] });
 }

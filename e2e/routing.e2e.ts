@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 import { createRetailer } from '../demo/data/retailer.ts';
-import { expect, follow, test } from './shop.ts';
+import { expect, follow, hold, test } from './shop.ts';
 
 const address = (url: string) => url.replace(/^https?:\/\/[^/]+/, '');
 
@@ -250,6 +250,26 @@ test.describe('with a language in the address', () => {
     await follow(page, '/about');
     await expect(page).toHaveTitle(/^About us/);
     await expect.poll(() => address(page.url())).toBe('/en/about');
+  });
+
+  test('a question that is open when the language changes goes on in the new one', async ({ page }) => {
+    await page.goto('/en/specials');
+    const menu = page.locator('app-header button:has([href="#ms-menu"])');
+    const answer = await hold(page, /\/he-[^/]*\.js$/);
+    await menu.tap();
+    await page.getByText('Change language').tap();
+    await page.getByLabel('עברית').tap();
+    await follow(page, '/about');
+    await menu.tap();
+    await page.getByRole('button', { name: 'Change Area' }).tap();
+    const area = page.locator('#area');
+    await area.fill('Haifa');
+    await answer();
+    const dialog = page.getByRole('dialog');
+    await expect(dialog.getByRole('heading')).toHaveText('שינוי אזור');
+    await expect(area).toHaveValue('Haifa');
+    await dialog.getByRole('button', { name: 'סגירה' }).tap();
+    await expect.poll(() => address(page.url())).toBe('/he/about');
   });
 
   test('an address without one is in the retailer’s own', async ({ page }) => {

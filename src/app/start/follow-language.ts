@@ -3,6 +3,7 @@ import { Injector, inject } from '@angular/core';
 import { RawParams, UIRouter } from '@uirouter/angular';
 import { QvDeliveryAreasService } from '../areas/delivery-areas';
 import { Config } from '../frame/config/config';
+import { MDesign } from '../frame/dialogs/m-design';
 import { Events } from '../frame/events';
 import { insist } from '../frame/later';
 import { Destination } from '../frame/routing/destination';
@@ -52,18 +53,19 @@ export function followChosenLanguage(): void {
   if (!hasLanguagePaths) return;
   const areas = inject(QvDeliveryAreasService);
   const config = inject(Config);
+  const design = inject(MDesign);
   const destination = inject(Destination);
   const events = inject(Events);
   if (languageInPath) {
     const { globals, stateService, transitionService } = inject(UIRouter);
-    const follow = () => {
-      const lang = config.language.culture;
-      if (globals.current.name && globals.params['lang'] !== lang)
-        void stateService.go('.', { lang }, { location: 'replace' });
+    const follow = async () => {
+      if (!globals.current.name || globals.params['lang'] === config.language.culture) return;
+      await design.allClosed();
+      await stateService.go('.', { lang: config.language.culture }, { location: 'replace' });
     };
-    events.on('config.language.set', follow);
+    events.on('config.language.set', () => void follow());
     // A screen that was loading meanwhile, or to which the shopper comes back, still has the old one.
-    transitionService.onSuccess({}, follow, { priority: -100 });
+    transitionService.onSuccess({}, () => void follow(), { priority: -100 });
     return;
   }
   events.on('config.language.set', async ({ culture }) => {
@@ -71,6 +73,8 @@ export function followChosenLanguage(): void {
       () => true,
       () => false,
     );
+    // What is being asked would be lost.
+    await design.allClosed();
     if (isKept) location.assign(`/${culture}${destination.address}`);
   });
 }

@@ -6,6 +6,7 @@ import { EVENTS } from '../../analytics/enums';
 import { Api } from '../../frame/api/api';
 import type { RetailerSettings } from '../../frame/config/types';
 import { QvDialogUrlManager } from '../../frame/dialogs/url-dialogs';
+import { Events } from '../../frame/events';
 import { TranslatePipe } from '../../frame/filters/translate';
 import { setLiveAlert } from '../../frame/live-alert';
 import { Reload } from '../../frame/reload';
@@ -48,6 +49,7 @@ export class LoginOrRegisterCtrlV2 implements OnInit {
   private readonly captcha = inject(QvCaptcha);
   private readonly dataLayer = inject(DataLayer);
   private readonly destroyRef = inject(DestroyRef);
+  private readonly events = inject(Events);
   private readonly loyalty = inject(Loyalty);
   private readonly registration = inject(Registration);
   private readonly reloader = inject(Reload);
@@ -85,11 +87,8 @@ export class LoginOrRegisterCtrlV2 implements OnInit {
     const retailer = this.retailerData();
     const auth = unifiedAuthOf(retailer) ?? {};
     this.unifiedAuthSettings = auth;
-    this.loginForm = wordingOf(auth, 'loginForm');
-    this.signupForm = wordingOf(auth, 'signupForm');
-    this.completionForm = wordingOf(auth, 'completionForm');
-    this.allRegistrationFields = registrationFields(auth);
-    this.registrationConsents = buildCompletionCheckboxes(NEW_USER, auth, this.state);
+    this.readTexts();
+    this.events.on('config.language.set', () => this.readTexts(), this.destroyRef);
     this.user.email = this.params().registrationEmail || this.user.email;
     this.user.allowSendPromotions ??= !!retailer.allowSendPromotionsDefault;
     this.user.policyApproval ??= !!retailer.allowTermsAndConditionsDefault;
@@ -98,6 +97,15 @@ export class LoginOrRegisterCtrlV2 implements OnInit {
     this.getValidLoginScreenBasedOnBackendConfiguration();
     if (this.session.getUserLoginData()) void this.resume();
     else this.views.showSentBefore();
+  }
+
+  private readTexts(): void {
+    const { unifiedAuthSettings: auth } = this;
+    this.loginForm = wordingOf(auth, 'loginForm');
+    this.signupForm = wordingOf(auth, 'signupForm');
+    this.completionForm = wordingOf(auth, 'completionForm');
+    this.allRegistrationFields = registrationFields(auth);
+    this.registrationConsents = buildCompletionCheckboxes(NEW_USER, auth, this.state);
   }
 
   /** On the way to a one-time code. */

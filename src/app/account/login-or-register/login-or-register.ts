@@ -8,7 +8,6 @@ import { QvDialogUrlManager } from '../../frame/dialogs/url-dialogs';
 import { RETAILER_STATUSES } from '../../frame/enums';
 import { Events } from '../../frame/events';
 import { FILTERS } from '../../frame/filters/filters';
-import { translate } from '../../frame/filters/translate';
 import { HubService } from '../../frame/hub-service';
 import { QvIcon } from '../../frame/icons/icon';
 import { setLiveAlert } from '../../frame/live-alert';
@@ -41,7 +40,6 @@ declare module '../../frame/events' {
 
 interface Tab {
   id: 'login_tab' | 'register_tab';
-  title: string;
   isRegisterTab: boolean;
 }
 
@@ -93,8 +91,6 @@ export class LoginOrRegisterCtrl implements OnInit {
   protected tab?: Tab;
   protected readonly views = new LoginViews();
   protected curLoginType: 'default' | 'otp' = 'default';
-  protected title = '';
-  protected subTitle = '';
   protected isUserConfirmationLogin = false;
   protected hubData?: HubRetailer;
   showCaptcha = false;
@@ -104,7 +100,10 @@ export class LoginOrRegisterCtrl implements OnInit {
   protected readonly DEFAULT = DEFAULT;
   protected readonly isLoginEmail = all(filled('E-mail'), isEmail);
   protected readonly isPassword = filled('Password');
-  protected readonly tabTitle = ({ title }: Tab) => title;
+  protected readonly tabTitle = ({ isRegisterTab }: Tab) =>
+    isRegisterTab
+      ? customText(this.retailerData(), 'registerTabTitle', 'Register')
+      : customText(this.retailerData(), 'loginTabTitle', 'Login');
   private leadsTo: LeadsTo = {};
   private readonly form = viewChild(RegisterForm);
 
@@ -113,9 +112,6 @@ export class LoginOrRegisterCtrl implements OnInit {
     const retailer = this.retailerData();
     this.isUserConfirmationLogin = !!userConfirmationLogin;
     this.leadsTo = this.afterLogin.leadsTo(params);
-    const title = this.isUserConfirmationLogin ? 'Login to your account to complete the payment' : '';
-    this.title = customText(retailer, 'title', params.loginDialogTitle || title);
-    this.subTitle = translate(params.loginDialogSubTitle);
     this.captcha.countFormSubmits(this);
     const isRegistration = params.loginOrRegister === '2';
     if (!isRegistration) {
@@ -126,6 +122,11 @@ export class LoginOrRegisterCtrl implements OnInit {
     this.getValidLoginScreenBasedOnBackendConfiguration();
     if (this.views.showSentBefore()) this.curLoginType = 'otp';
     void this.addTabs(isRegistration || !!registrationTab || !!this.user.firstName);
+  }
+
+  protected get title(): string {
+    const title = this.isUserConfirmationLogin ? 'Login to your account to complete the payment' : '';
+    return customText(this.retailerData(), 'title', this.params().loginDialogTitle || title);
   }
 
   protected get isOrganizationOnly(): boolean {
@@ -269,13 +270,12 @@ export class LoginOrRegisterCtrl implements OnInit {
     const hub = hubRetailer();
     if (hub?.id) this.hubData = await this.hubs.getData(hub.id).catch(() => undefined);
     const retailer = this.retailerData();
-    const tab = (id: Tab['id'], title: string) => ({ id, title, isRegisterTab: id === 'register_tab' });
-    this.tabs = [tab('login_tab', customText(retailer, 'loginTabTitle', 'Login'))];
+    this.tabs = [{ id: 'login_tab', isRegisterTab: false }];
     const mayRegister =
       retailer.status !== REGISTERED_ONLY &&
       !this.isUserConfirmationLogin &&
       (!this.isOrganizationOnly || retailer.settings.registrationDomainsEnabled);
-    if (mayRegister) this.tabs.push(tab('register_tab', customText(retailer, 'registerTabTitle', 'Register')));
+    if (mayRegister) this.tabs.push({ id: 'register_tab', isRegisterTab: true });
     this.tab = (startsWithRegistration && this.tabs[1]) || this.tabs[0];
   }
 }

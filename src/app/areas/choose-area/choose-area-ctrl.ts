@@ -59,9 +59,6 @@ export class ChooseAreaCtrl {
 
   readonly isChangeArea = !!this.current.branchAreaName;
   readonly isZipCodeArea = this.current.isZipCodeArea;
-  readonly chooseAreaText = this.config.retailer?.chooseAreaText?.find(
-    ({ languageId }) => languageId === this.config.language.id,
-  );
   allowClosing = false;
   chooseAreaMode?: ChooseAreaMode;
   /** None until it is known with what the dialog begins. */
@@ -99,6 +96,11 @@ export class ChooseAreaCtrl {
   private timeTypes: Record<number, DeliveryTimesType[]> = {};
   private places: Prediction[] = [];
   private searches = 0;
+
+  get chooseAreaText() {
+    const { language, retailer } = this.config;
+    return retailer?.chooseAreaText?.find(({ languageId }) => languageId === language.id);
+  }
 
   get isActiveMobileExpress(): boolean {
     return this.delivery.isOffered;

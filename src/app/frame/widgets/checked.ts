@@ -36,9 +36,11 @@ export class Checked implements Validator {
 
   /** What the shopper is told now. */
   get problem(): string | undefined {
-    const { errors, touched } = this.injector.get(NgControl);
+    const { errors, touched, value } = this.injector.get(NgControl);
     if (!errors || !(touched || this.form?.submitted)) return undefined;
-    return errors['problem'] ?? (errors['equal'] && translate('The passwords must match'));
+    // Asked anew, as the language may have changed since.
+    const problem = errors['problem'] && (this.check()(value ?? '') ?? errors['problem']);
+    return problem ?? (errors['equal'] && translate('The passwords must match'));
   }
 }
 

@@ -1,6 +1,7 @@
-import { Component, OnInit, input, output } from '@angular/core';
+import { Component, DestroyRef, OnInit, inject, input, output } from '@angular/core';
 import { FormsModule, NgForm } from '@angular/forms';
 import type { RetailerSettings } from '../../../frame/config/types';
+import { Events } from '../../../frame/events';
 import { FILTERS } from '../../../frame/filters/filters';
 import { name } from '../../../frame/filters/name';
 import { translate } from '../../../frame/filters/translate';
@@ -51,6 +52,10 @@ export class RegisterForm implements OnInit {
   protected readonly isAccepted = ticked(
     'Please confirm that you accept the terms and conditions for using this service',
   );
+
+  constructor() {
+    inject(Events).on('config.language.set', () => this.ngOnInit(), inject(DestroyRef));
+  }
 
   ngOnInit(): void {
     const retailer = this.retailerData();
