@@ -116,7 +116,7 @@ test.describe('where a shared phone number leads to a choice', () => {
   test('the shopper picks the e-mail address', async ({ page, demo }) => {
     await page.goto('/?loginOrRegister=1');
     await press(page, 'Continue with SMS');
-    await type(login(page).locator('[name=phone]'), '0505550108');
+    await type(login(page).locator('[name=phoneNumber]'), '0505550108');
     await press(page, 'Send code');
     await enterCode(page, demo, '0505550108');
     await login(page).getByLabel('tomer@greenbasket.example').check();

@@ -25,7 +25,7 @@ const FIELDS = {
       <span>{{ label() }}</span>
       <input
         #input="checked"
-        enterkeyhint="next"
+        [attr.enterkeyhint]="enterkeyhint()"
         [attr.id]="inputId()"
         [attr.name]="field()"
         [name]="field()"
@@ -49,4 +49,5 @@ export class PersonField {
   readonly value = input.required<string | null | undefined>();
   readonly valueChange = output<string>();
   readonly inputId = input<string>();
+  readonly enterkeyhint = input('next');
 }

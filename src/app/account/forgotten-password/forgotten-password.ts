@@ -13,6 +13,7 @@ import { STATE_ON_HOLD_KEY } from '../enums';
 import { all, filled, isEmail } from '../field-checks';
 import { isLoginUnified } from '../login-url-dialog';
 import { NewPassword } from '../new-password/new-password';
+import { PersonField } from '../person-field';
 import { RetailerPicture } from '../retailer-picture';
 import { Session } from '../session';
 
@@ -21,7 +22,7 @@ const URL = 'retailers/:rid/users/_forgottenPassword';
 /** Sends a code to who forgot the password, and takes a new password for it. The mail's link brings the code along. */
 @Component({
   selector: 'forgotten-password',
-  imports: [Captcha, Checked, FILTERS, FormsModule, NewPassword, ProblemOf, RetailerPicture],
+  imports: [Captcha, Checked, FILTERS, FormsModule, NewPassword, PersonField, ProblemOf, RetailerPicture],
   templateUrl: './forgotten-password.html',
   styleUrl: './forgotten-password.scss',
 })

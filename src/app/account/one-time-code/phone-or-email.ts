@@ -1,44 +1,29 @@
 import { Component, input, model } from '@angular/core';
-import { ControlContainer, FormsModule, NgForm } from '@angular/forms';
 import { TranslatePipe } from '../../frame/filters/translate';
-import { Check, Checked, ProblemOf } from '../../frame/widgets/checked';
-import { TypedAs } from '../../frame/widgets/typed-as';
+import type { Check } from '../../frame/widgets/checked';
+import { PersonField } from '../person-field';
 
 /** The field for where a one-time code is to go; it belongs to the form around it. */
 @Component({
   selector: 'phone-or-email',
-  imports: [Checked, FormsModule, ProblemOf, TranslatePipe, TypedAs],
-  viewProviders: [{ provide: ControlContainer, useExisting: NgForm }],
+  imports: [PersonField, TranslatePipe],
   template: `
     @if (isByPhone()) {
-      <label class="field">
-        <span>{{ 'Phone number' | translate }}{{ mark() }}</span>
-        <input
-          #phone="checked"
-          name="phone"
-          type="tel"
-          typedAs="phone"
-          autocomplete="tel"
-          enterkeyhint="send"
-          [check]="check()"
-          [(ngModel)]="credential"
-        />
-        <small [problemOf]="phone"></small>
-      </label>
+      <person-field
+        field="phoneNumber"
+        enterkeyhint="send"
+        [label]="('Phone number' | translate) + mark()"
+        [check]="check()"
+        [(value)]="credential"
+      />
     } @else {
-      <label class="field">
-        <span>{{ 'Email' | translate }}{{ mark() }}</span>
-        <input
-          #email="checked"
-          name="email"
-          type="email"
-          autocomplete="email"
-          enterkeyhint="send"
-          [check]="check()"
-          [(ngModel)]="credential"
-        />
-        <small [problemOf]="email"></small>
-      </label>
+      <person-field
+        field="email"
+        enterkeyhint="send"
+        [label]="('Email' | translate) + mark()"
+        [check]="check()"
+        [(value)]="credential"
+      />
     }
   `,
   styles: ':host { display: contents; }',

@@ -9,12 +9,12 @@ import { MDesign } from '../../frame/dialogs/m-design';
 import { Events } from '../../frame/events';
 import { TranslatePipe, translate } from '../../frame/filters/translate';
 import { QvIcon } from '../../frame/icons/icon';
-import { Checked, ProblemOf, focusFirstProblem } from '../../frame/widgets/checked';
-import { TypedAs } from '../../frame/widgets/typed-as';
+import { focusFirstProblem } from '../../frame/widgets/checked';
 import { AccountDialog } from '../account-dialog';
 import { CodeBoxes } from '../code-boxes/code-boxes';
 import { PHONE_TYPES, USER_VERIFICATION_STATUS } from '../enums';
 import { isAnyPhone } from '../field-checks';
+import { PersonField } from '../person-field';
 import type { UserSettings } from '../types';
 import { User } from '../user';
 
@@ -23,7 +23,7 @@ const TAKEN = 'The given phone number already exists in the system';
 /** Sends a code to the shopper's phone and checks it, before the first purchase. */
 @Component({
   selector: 'qv-user-verification',
-  imports: [AccountDialog, Checked, CodeBoxes, FormsModule, ProblemOf, QvIcon, TranslatePipe, TypedAs],
+  imports: [AccountDialog, CodeBoxes, FormsModule, PersonField, QvIcon, TranslatePipe],
   templateUrl: './user-verification.html',
   styleUrl: './user-verification.scss',
 })
