@@ -28,6 +28,8 @@ const BARCODE_KEY = 'zentaroScannedCart';
 export type EditStep = 'LAUNCH_EDIT' | 'TIMESLOT' | 'IRRE_SALES' | 'FINISH';
 
 const LATEST = 20;
+/** The home screen asks for them at every visit, and they come with all their products. */
+const FEW = 4;
 
 const processing = {
   title: 'Processing',
@@ -93,7 +95,7 @@ export class Orders {
   async getLastOrder(apiOptions?: ApiOptions): Promise<Order | null> {
     const last = await this.api.request<Order | null>({ url: '/retailers/:rid/users/:uid/lastOrder' }, apiOptions);
     if (!last?.id || isOrderOpen(last)) return last;
-    return (await this.getOrders(1, LATEST, apiOptions)).find(isOrderOpen) ?? last;
+    return (await this.getOrders(1, FEW, apiOptions)).find(isOrderOpen) ?? last;
   }
 
   /** The newest first. */
