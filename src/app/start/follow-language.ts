@@ -8,6 +8,7 @@ import { Events } from '../frame/events';
 import { insist } from '../frame/later';
 import { Destination } from '../frame/routing/destination';
 import { hasLanguagePaths, languageInPath } from '../frame/routing/language-path';
+import { succeeds } from '../frame/succeeds';
 import { Language, languages, loadTexts } from '../translations/languages';
 
 /** Gives the page and its dialogs the shopper's language and direction, now and at every change. */
@@ -69,10 +70,7 @@ export function followChosenLanguage(): void {
     return;
   }
   events.on('config.language.set', async ({ culture }) => {
-    const isKept = await areas.setLanguageCookie(culture).then(
-      () => true,
-      () => false,
-    );
+    const isKept = await succeeds(areas.setLanguageCookie(culture));
     // What is being asked would be lost.
     await design.allClosed();
     if (isKept) location.assign(`/${culture}${destination.address}`);

@@ -24,6 +24,7 @@ import type { RequestError } from '../../frame/api/types';
 import { Config } from '../../frame/config/config';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { translate } from '../../frame/filters/translate';
+import { succeeds } from '../../frame/succeeds';
 import { Orders } from '../../orders/orders';
 import { OrderDraft } from '../order-draft';
 import type { BranchArea, ValidationResult } from '../types';
@@ -253,9 +254,8 @@ export class CheckoutDelivery {
     if (this.destroyRef.destroyed) return false;
     const minimum = isFirst ? 0 : Number(deliveryMinimumCost || (personalMinOrderLimit ?? settings.minimumOrderPrice));
     if (!minimum || this.draft.isPickAndGo) return true;
-    return this.checks.validateMinimumCost(minimum, notIncludeSpecials, deliveryMinimumCost ? name : undefined).then(
-      () => true,
-      () => false,
+    return succeeds(
+      this.checks.validateMinimumCost(minimum, notIncludeSpecials, deliveryMinimumCost ? name : undefined),
     );
   }
 

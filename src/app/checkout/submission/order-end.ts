@@ -11,6 +11,7 @@ import { Events } from '../../frame/events';
 import { translate } from '../../frame/filters/translate';
 import { tryParseJson } from '../../frame/json';
 import { UNTOLD_ORDER } from '../../frame/reload';
+import { succeeds } from '../../frame/succeeds';
 import type { Attempt } from '../../payments/pending-orders';
 import type { FoundOrder } from '../../payments/show-found';
 import { OrderEdit } from '../../orders/edit/order-edit';
@@ -106,12 +107,7 @@ export class OrderEnd {
     const go = () => this.state.go(screen, params, { reload: screen, location: 'replace' });
     // The checkout may just be leading to another of its steps, which there is nothing left for: once more, then.
     const again = ({ type }: Rejection) => (type === RejectType.SUPERSEDED ? go() : Promise.reject());
-    return go()
-      .catch(again)
-      .then(
-        () => true,
-        () => false,
-      );
+    return succeeds(go().catch(again));
   }
 
   /** What was put in since the order left is the next cart. One that has been begun already stays as it is. */

@@ -6,6 +6,7 @@ import { Events } from '../events';
 import { insist, later } from '../later';
 import { Root } from '../root';
 import type { LinkedErrors } from '../linked-errors';
+import { succeeds } from '../succeeds';
 import type { Shown } from './open-dialog';
 import { DialogOptions } from './options';
 import { QV_URL_DIALOG_QUERY_PARAMS } from './params';
@@ -150,10 +151,7 @@ export class MDesign {
   private ask(question: Question, targetEvent?: Event): Promise<boolean> {
     const { title, content, markup, ok, cancel, isDangerous, ...options } = question;
     const inputs = { title, content, markup, ok, cancel, isDangerous };
-    return this.dialog({ load: loadAlert, inputs, role: 'alertdialog', targetEvent, ...options }).then(
-      () => true,
-      () => false,
-    );
+    return succeeds(this.dialog({ load: loadAlert, inputs, role: 'alertdialog', targetEvent, ...options }));
   }
 
   private async open(entry: Entry): Promise<void> {

@@ -15,6 +15,7 @@ import { whatFailed } from '../../frame/api/outage';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { Events } from '../../frame/events';
 import { insist } from '../../frame/later';
+import { succeeds } from '../../frame/succeeds';
 import { LOYALTY_CLUB_DRIVERS, LoyaltyClubDriver } from '../enums';
 import type { LoyaltyDriver } from '../types';
 import type { LoyaltyValues } from './club-fields/club-fields';
@@ -106,10 +107,7 @@ export class MembershipConnection {
   private async registerAtProvider({ loyaltyClubDriverId, clientConfig }: LoyaltyDriver, page: string): Promise<void> {
     const load = () => import('./registration-frame').then(m => m.RegistrationFrame);
     const inputs = { url: `${page}${this.session.getUserLoginData()?.uid}` };
-    const isClosed = await this.design.dialog({ load, inputs, clickOutsideToClose: false }).then(
-      () => true,
-      () => false,
-    );
+    const isClosed = await succeeds(this.design.dialog({ load, inputs, clickOutsideToClose: false }));
     if (!isClosed) return;
     await this.holdingReload(async () => {
       const { id, loyaltyClubs } = await this.confirm(loyaltyClubDriverId);

@@ -19,6 +19,7 @@ import { Events } from '../../frame/events';
 import { FILTERS } from '../../frame/filters/filters';
 import { Reload } from '../../frame/reload';
 import { Root } from '../../frame/root';
+import { succeeds } from '../../frame/succeeds';
 import { QvAutocomplete } from '../../frame/widgets/autocomplete/autocomplete';
 import { QvAutocompleteInput } from '../../frame/widgets/autocomplete/autocomplete-input';
 import { Checked, ProblemOf, focusFirstProblem } from '../../frame/widgets/checked';
@@ -219,10 +220,7 @@ export class ExtendedLoyaltyClubCtrl implements OnInit {
     const { email = '', password = '' } = this.registerData;
     if (this.loggedIn) return;
     // A failure tells its reason; the shopper is a member all the same.
-    this.loggedIn = await this.session.login(email, password).then(
-      () => true,
-      () => false,
-    );
+    this.loggedIn = await succeeds(this.session.login(email, password));
     delete this.registerData.password;
     delete this.registerData.confirmPassword;
   }

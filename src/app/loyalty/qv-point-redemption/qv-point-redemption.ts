@@ -11,6 +11,7 @@ import { QvIcon } from '../../frame/icons/icon';
 import { Navigation } from '../../frame/navigation';
 import { Links } from '../../frame/routing/links';
 import { roundNumber } from '../../frame/round-number';
+import { succeeds } from '../../frame/succeeds';
 import { USER_LOYALTY_TYPES, UserLoyaltyType } from '../enums';
 import { isJoining } from '../joining';
 import { Loyalty } from '../loyalty';
@@ -115,10 +116,7 @@ export class QvPointRedemption {
     if (this.visitor?.user && isActive) return this.links.goToBannerHref(link);
     const isGuest = !this.visitor?.user;
     const { state, params } = this.loyalty.landingPage;
-    const isOpen = await this.state.go(state, params).then(
-      () => true,
-      () => false,
-    );
+    const isOpen = await succeeds(this.state.go(state, params));
     if (isGuest && isOpen) await this.loginDialog.goToLoginDialog().catch(() => undefined);
   }
 

@@ -10,6 +10,7 @@ import { QvIcon } from '../../../frame/icons/icon';
 import { IMAGES_PATHS } from '../../../frame/images';
 import { Root } from '../../../frame/root';
 import { NativeShellService } from '../../../frame/shell/native-shell-service';
+import { succeeds } from '../../../frame/succeeds';
 import type { Product } from '../../../product/product';
 import { countAdConversions } from '../../lists/ad-conversions';
 import { ProductList } from '../../lists/product-list/product-list';
@@ -79,10 +80,7 @@ export class SingleRecipeCtrl implements OnInit {
 
   protected async saveRecipe(): Promise<void> {
     this.isSaving = true;
-    const isSaved = await this.paper.save(this.recipe()).then(
-      () => true,
-      () => false,
-    );
+    const isSaved = await succeeds(this.paper.save(this.recipe()));
     this.isSaving = false;
     if (!isSaved) await this.design.alert(whatFailed());
   }
