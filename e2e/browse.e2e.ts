@@ -299,6 +299,16 @@ test.describe('the search field', () => {
     await expect(panel(page)).toBeHidden();
   });
 
+  test('keep nobody who goes on before they come', async ({ page, demo }) => {
+    demo.delay('/autocomplete', 2000);
+    await page.goto('/categories');
+    const field = page.locator('#search input');
+    await field.click();
+    await expect(panel(page)).toHaveAttribute('aria-busy', 'true');
+    await page.keyboard.press('Tab');
+    await expect(page.locator('#main :focus')).toHaveCount(1);
+  });
+
   test('give way on Escape, so that the keyboard gets past them', async ({ page }) => {
     await page.goto('/categories');
     const field = page.locator('#search input');

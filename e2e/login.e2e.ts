@@ -172,6 +172,7 @@ test('half a registration is there again after "back", but no password', async (
 
 test('wrong passwords are told, what was typed stays, and the third brings the captcha', async ({ page }) => {
   await page.goto('/?loginOrRegister=1');
+  await expect(login(page).getByLabel('Email')).toBeFocused();
   for (let attempt = 0; attempt < 3; attempt++) {
     await expect(login(page).getByText('not a robot')).toHaveCount(0);
     await logIn(page, 'dana', 'basket');

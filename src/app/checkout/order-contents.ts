@@ -3,7 +3,6 @@ import { Cart } from '../cart/cart';
 import { isProduct } from '../cart/line';
 import { isShowOutOfStock } from '../cart/stock';
 import { FILTERS } from '../frame/filters/filters';
-import { IMAGES_PATHS } from '../frame/images';
 import { PRODUCT_FILTERS } from '../product/filters';
 import { OrderSums } from './summary/order-sums';
 import { type Row, beyondLinesRows, shownPrice } from './summary/rows';
@@ -22,14 +21,7 @@ import { SummaryRows } from './summary/summary-rows';
       @for (line of cart.getLines(); track line.id) {
         <li>
           @if (isProduct(line)) {
-            <img
-              alt=""
-              loading="lazy"
-              width="40"
-              height="40"
-              [src]="line.product | productImage: 'small'"
-              [attr.errSrc]="missing"
-            />
+            <img alt="" loading="lazy" width="40" height="40" [src]="line.product | productImage: 'small'" errSrc />
           }
           <span>
             {{ line.product | productName: line.isCase }}
@@ -96,7 +88,6 @@ export class OrderContents {
   protected readonly isOut = isShowOutOfStock;
   protected readonly isProduct = isProduct;
   protected readonly priceOf = shownPrice;
-  protected readonly missing = IMAGES_PATHS.MISSING_ICON;
 
   protected get rows(): Row[] {
     return beyondLinesRows(this.sums.all, this.cart.getLines());

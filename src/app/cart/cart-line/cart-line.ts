@@ -17,7 +17,6 @@ import { PRODUCT_FILTERS, propertyText } from '../../product/filters';
 import { name } from '../../frame/filters/name';
 import { translate } from '../../frame/filters/translate';
 import { QvIcon } from '../../frame/icons/icon';
-import { IMAGES_PATHS } from '../../frame/images';
 import { QvTooltip } from '../../frame/widgets/tooltip';
 import { Cart } from '../cart';
 import { CART_LINE_TYPES } from '../enums';
@@ -54,7 +53,6 @@ export class QvCartLine {
   private readonly productDialog = inject(ProductDialog);
   protected readonly config = inject(Config);
   protected readonly permanentFilters = inject(PermanentFilters);
-  protected readonly images = IMAGES_PATHS;
   protected readonly isEitherWay = isSoldEitherWay;
   readonly line = input.required<CartLine>();
   /** Its place among the shown lines. */

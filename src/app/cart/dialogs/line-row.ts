@@ -1,7 +1,6 @@
 import { Component, input } from '@angular/core';
 import { ImagePipe } from '../../frame/filters/image';
 import { NamePipe } from '../../frame/filters/name';
-import { IMAGES_PATHS } from '../../frame/images';
 import type { Product } from '../../product/product';
 
 /** A product as a row of a dialog: picture and name, and below whatever the dialog puts inside. */
@@ -9,7 +8,7 @@ import type { Product } from '../../product/product';
   selector: 'qv-line-row',
   imports: [ImagePipe, NamePipe],
   template: `
-    <img alt="" width="56" height="56" [src]="product().image?.url | image: 'small'" [attr.errSrc]="missing" />
+    <img alt="" width="56" height="56" [src]="product().image?.url | image: 'small'" errSrc />
     <div>
       <p>{{ product().names ? (product().names | name: 'short') : product().name }}</p>
       <ng-content />
@@ -34,6 +33,5 @@ import type { Product } from '../../product/product';
   `,
 })
 export class QvLineRow {
-  protected readonly missing = IMAGES_PATHS.MISSING_ICON;
   readonly product = input.required<Product>();
 }

@@ -5,7 +5,6 @@ import { EVENTS } from '../../analytics/enums';
 import { Events } from '../../frame/events';
 import { FILTERS } from '../../frame/filters/filters';
 import { QvIcon } from '../../frame/icons/icon';
-import { IMAGES_PATHS } from '../../frame/images';
 import { Root } from '../../frame/root';
 import { QvFocusManagement } from '../../frame/widgets/focus-management';
 import { LoadFailed } from '../../frame/widgets/load-failed';
@@ -40,7 +39,6 @@ export class CategoriesCtrl implements DoCheck {
   protected departments?: Category[];
   protected failed = false;
   private shown?: Category;
-  protected readonly missing = IMAGES_PATHS.MISSING_ICON;
 
   constructor() {
     inject(Root).title = 'All products';

@@ -30,7 +30,6 @@ export class ProductTagProductsCtrl implements OnInit {
   readonly productTag = input.required<ProductTag>();
   readonly productTagBanner = input<LandingPageBanner>();
 
-  protected readonly missing = IMAGES_PATHS.MISSING_ICON;
   protected readonly poster = IMAGES_PATHS.SALES_POSTER;
   protected readonly pages = new ProductPages(from => this.getPage(from), true);
   protected readonly specials = new OfferPages(from => this.getSpecials(from));

@@ -89,7 +89,6 @@ export class ProductPage implements OnInit {
   readonly product = input.required<Product>();
   readonly menuProduct = input(false);
 
-  protected readonly missing = IMAGES_PATHS.MISSING_ICON;
   protected readonly express = PRODUCT_TAG_ID.EXPRESS_DELIVERY;
   protected readonly estimate = estimatedWeight;
   protected readonly hasClubSpecial = productHasClubSpecial;

@@ -9,8 +9,8 @@ const missing = new Image();
 const lost = new WeakMap<HTMLImageElement, string>();
 
 /**
- * In place of a picture that can't be had stands the one that its `errSrc` names, or nothing, but not the browser's sign
- * for it; until it comes after all, as the connection may have failed.
+ * In place of a picture that can't be had stands the one that its `errSrc` names, the usual one where that is empty, and
+ * without it nothing, but never the browser's sign; until it comes after all, as the connection may have failed.
  */
 export function replaceLostPictures(): void {
   const check = ({ target }: Event) => target instanceof HTMLImageElement && replace(target);
@@ -23,7 +23,8 @@ export function replaceLostPictures(): void {
 
 function replace(image: HTMLImageElement): void {
   const wanted = image.getAttribute('src')!;
-  const instead = image.getAttribute('errSrc') ?? NOTHING;
+  const errSrc = image.getAttribute('errSrc');
+  const instead = errSrc === null ? NOTHING : errSrc || IMAGES_PATHS.MISSING_ICON;
   const isMissing = wanted === instead;
   image.src = isMissing ? NOTHING : instead;
   // Asked for again already.

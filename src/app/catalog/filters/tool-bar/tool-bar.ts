@@ -2,7 +2,6 @@ import { Component, DestroyRef, ElementRef, inject, input, model, output, viewCh
 import { MDesign } from '../../../frame/dialogs/m-design';
 import { FILTERS } from '../../../frame/filters/filters';
 import { QvIcon } from '../../../frame/icons/icon';
-import { IMAGES_PATHS } from '../../../frame/images';
 import type { Sorter } from '../filters-manager';
 import { PermanentFilters } from '../../../product/permanent-filters';
 import type { FilterItem, SideFilter } from '../side-filter';
@@ -47,7 +46,6 @@ export class ToolBar {
   readonly total = input<number>();
 
   protected readonly none = NONE;
-  protected readonly missing = IMAGES_PATHS.MISSING_ICON;
   private readonly head = viewChild.required<ElementRef<Element>>('head');
   /** The picture is much wider than high. */
   protected isPoster = false;

@@ -9,7 +9,6 @@ import { Config } from '../../../frame/config/config';
 import { FILTERS } from '../../../frame/filters/filters';
 import { PRODUCT_FILTERS } from '../../../product/filters';
 import { QvIcon } from '../../../frame/icons/icon';
-import { IMAGES_PATHS } from '../../../frame/images';
 import { CATEGORIES_TYPES, CategoriesType } from '../../../product/enums';
 import type { ListContext } from '../../../product/list-context';
 import { PermanentFilters } from '../../../product/permanent-filters';
@@ -78,7 +77,6 @@ export class QvProductTile implements OnInit {
   /** False where something else adds the product. */
   readonly hasActions = input(true);
 
-  protected readonly missing = IMAGES_PATHS.MISSING_ICON;
   protected readonly isEitherWay = isSoldEitherWay;
   protected readonly hasClubSpecial = productHasClubSpecial;
   protected readonly specialName = specialName;

@@ -8,7 +8,6 @@ import type { CartLine } from '../../../cart/types';
 import { QvUnitWeight } from '../../../cart/unit-weight/unit-weight';
 import { Config } from '../../../frame/config/config';
 import { FILTERS } from '../../../frame/filters/filters';
-import { IMAGES_PATHS } from '../../../frame/images';
 import { PRODUCT_FILTERS } from '../../../product/filters';
 import type { SoldBy } from '../../../product/product';
 import { QvPrice } from '../../../product/price/price';
@@ -41,7 +40,6 @@ export class ListItemRow {
   private readonly cart = inject(Cart);
   private readonly productDialog = inject(ProductDialog);
   protected readonly config = inject(Config);
-  protected readonly images = IMAGES_PATHS;
   /** Of a past order's lines, a fee isn't. */
   protected readonly isProduct = isProduct;
   readonly item = input.required<ListItem>();

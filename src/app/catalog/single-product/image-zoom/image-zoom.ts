@@ -1,7 +1,6 @@
 import { Component, ElementRef, NgZone, OnChanges, computed, effect, inject, input, viewChild } from '@angular/core';
 import { TranslatePipe } from '../../../frame/filters/translate';
 import { QvIcon } from '../../../frame/icons/icon';
-import { IMAGES_PATHS } from '../../../frame/images';
 import { arrowOf, followDrag } from '../../../frame/widgets/follow-drag';
 import { IMAGE_ZOOM_MODES, ImageZoomMode, ZOOM_CONTROLS_ZOOM_OPTIONS } from '../../../product/enums';
 import { QvImagesLoader } from '../../../product/images-loader';
@@ -46,7 +45,6 @@ export class QvImageZoom implements OnChanges {
   readonly controlsZoom = input<readonly ZoomStep[]>(ZOOM_CONTROLS_ZOOM_OPTIONS);
 
   protected readonly modes = IMAGE_ZOOM_MODES;
-  protected readonly missing = IMAGES_PATHS.MISSING_ICON;
   protected readonly steps = computed(() =>
     this.controlsZoom().map(step => (typeof step === 'object' ? step : { value: step, isDefault: false })),
   );

@@ -3,7 +3,6 @@ import { StateService } from '@uirouter/angular';
 import { Config } from '../../../frame/config/config';
 import { FILTERS } from '../../../frame/filters/filters';
 import { PRODUCT_FILTERS } from '../../../product/filters';
-import { IMAGES_PATHS } from '../../../frame/images';
 import { QvPromotion } from '../promotion/promotion';
 import { QvSaleIcon } from '../sale-icon/sale-icon';
 import type { Special } from '../../../product/special';
@@ -30,7 +29,6 @@ export class QvSpecialTile {
   /** A tap leads to a screen of its products instead of a dialog. */
   readonly opensScreen = input(false);
   protected readonly name = specialName;
-  protected readonly missing = IMAGES_PATHS.MISSING_ICON;
 
   protected open(event: Event): void {
     event.preventDefault();

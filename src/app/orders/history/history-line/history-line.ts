@@ -8,7 +8,6 @@ import { FILTERS } from '../../../frame/filters/filters';
 import { name } from '../../../frame/filters/name';
 import { translate } from '../../../frame/filters/translate';
 import { QvIcon } from '../../../frame/icons/icon';
-import { IMAGES_PATHS } from '../../../frame/images';
 import { PRODUCT_FILTERS, cartLineQuantity, productWeight, propertyText } from '../../../product/filters';
 import { ProductDialog } from '../../../product/product-dialog';
 import { isUnitsWeighable } from '../../../product/sale-unit';
@@ -34,7 +33,6 @@ interface Part {
 export class HistoryLine {
   private readonly config = inject(Config);
   private readonly productDialog = inject(ProductDialog);
-  protected readonly images = IMAGES_PATHS;
   readonly line = input.required<ListedLine>();
   protected readonly wanted = computed(() => pickedLine(this.line()));
   /** Its place among the order's lines. */
