@@ -160,6 +160,27 @@ test.describe('where a changed order is paid at once', () => {
   });
 });
 
+test.describe('where an office pays for it on credit', () => {
+  test.use({ settings: { paymentOnUpdateOrder: 'true' } });
+
+  test('who loads the app anew while the credit is read hears of the update', async ({ page, demo }) => {
+    await page.addLocatorHandler(page.getByRole('button', { name: 'Start shopping' }), greeting => greeting.click());
+    const office = demo.state.shoppers.find(({ id }) => id === 501)!;
+    Object.assign(office, { isCreditCustomer: true, creditCustomerRemainingSum: 500 });
+    const order = await editOrder(page, demo);
+    const proceed = page.getByRole('button', { name: 'Proceed to payment' });
+    await update(page, proceed);
+    await proceed.click();
+    await page.route(/_checkoutUpdate/, async route => {
+      await page.route(/users\/501\?/, () => void page.reload(), { times: 1 });
+      await route.continue();
+    });
+    await place(page).click();
+    await expect(updated(page)).toBeVisible();
+    expect(order.paymentData!.mainPayment!.initialAmount).toBeGreaterThan(0);
+  });
+});
+
 test.describe('where a changed order is paid on a page', () => {
   test.use({ settings: { paymentOnUpdateOrder: 'true', creditCardMode: 'ONE_TIME' } });
   // Who gives up waits for a change that may still come.

@@ -63,7 +63,7 @@ export class OrderEnd {
     }
     this.external.abandon();
     events.emit('checkoutFinished');
-    await this.tell(FINISH, { order: id, isCreditCardLoyalty }, translate('Thank you for your order!'));
+    await this.tell([FINISH, { order: id, isCreditCardLoyalty }, translate('Thank you for your order!')]);
     draft.begin();
     this.user.getUserSettings(true).catch(() => undefined);
   }
@@ -73,25 +73,30 @@ export class OrderEnd {
     if (!found.orderId) return this.show({ id: found.foundId!, isCreditCardLoyalty: null, orderExists: true }, found);
     const { orderId: order, cartId, total: totalAmount } = found;
     // Nobody has ended its edit yet.
-    if (cartId) await this.edit.endLate(found);
+    await this.showChange({ order, totalAmount }, cartId ? () => this.edit.endLate(found) : undefined);
+  }
+
+  /** A placed order has changed. If that was done in the cart, its edit ends first, which may take its time. */
+  async showChange(params: RawParams, endEdit?: () => Promise<unknown>): Promise<void> {
     const title = `${translate('Your order')} ${translate('has been updated')}`;
-    await this.tell(cartId ? CHANGED : APPROVED, { order, totalAmount }, title);
+    await this.tell([endEdit ? CHANGED : APPROVED, params, title], endEdit);
   }
 
   /** The page was loaded anew before the shopper had heard of it. */
   async showUntold(): Promise<void> {
     const news = tryParseJson<News | null>(sessionStorage.getItem(UNTOLD_ORDER), null);
-    if (news) await this.tell(...news);
+    if (news) await this.tell(news);
   }
 
   /** Where the screen doesn't open, a message says it: who hears nothing takes the order for failed. */
-  private async tell(...news: News): Promise<void> {
+  private async tell(news: News, before?: () => Promise<unknown>): Promise<void> {
     const [screen, params, title] = news;
     try {
       sessionStorage.setItem(UNTOLD_ORDER, JSON.stringify(news));
     } catch {
       // The device is full; the order stands.
     }
+    await before?.();
     const isOpen = await this.goTo(screen, params);
     sessionStorage.removeItem(UNTOLD_ORDER);
     if (isOpen) return;

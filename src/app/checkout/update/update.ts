@@ -92,10 +92,12 @@ export class UpdateOrderCtrl implements OnInit {
     // An update that is done stays so when the app is loaded anew.
     if (!isAt('finish')) draft.order = await (draft.isEdit ? this.edit.find() : this.findApproved());
     if (this.destroyRef.destroyed) return;
-    const isDone = isAt('finish');
-    if (!draft.order && !isDone) return steps.leave({ isCorrection: true });
-    if (draft.order) this.readSettings(draft.order);
-    if (!isDone && !isAt('ebt-')) await steps.goTo('payment', { isCorrection: true });
+    if (draft.order) {
+      this.readSettings(draft.order);
+      if (!isAt('ebt-')) await steps.goTo('payment', { isCorrection: true });
+    } else if (!isAt('finish')) await steps.leave({ isCorrection: true });
+    // The thanks may be coming instead.
+    await this.globals.transition?.promise.catch(() => undefined);
     this.isReady = true;
   }
 

@@ -16,6 +16,7 @@ import { calculateEBTAmounts } from '../../../payments/ebt-amounts';
 import { PaymentsService } from '../../../payments/payments-service';
 import { SHOW_FOUND } from '../../../payments/show-found';
 import type { PaymentDetails } from '../../../payments/types';
+import { OrderEnd } from '../../submission/order-end';
 import { UpdateDraft } from '../update-draft';
 import { UpdateSteps } from '../update-steps';
 import { ChangeSums } from './change-sums';
@@ -108,6 +109,12 @@ async function submit(setup: Setup) {
     goTo: async (step: string) => void went.push(step),
     leave: async () => void went.push('out'),
   };
+  const end = {
+    showChange: async (_: object, endEdit?: () => Promise<unknown>) => {
+      await endEdit?.();
+      went.push('finish');
+    },
+  };
   const [confirm, dialog] = [1, 2].map(() => vi.fn(async () => false));
   const showChange = vi.fn(async () => void (draft.order = undefined));
   TestBed.configureTestingModule({
@@ -126,6 +133,7 @@ async function submit(setup: Setup) {
       },
       { provide: Events, useValue: { emit, on: vi.fn() } },
       { provide: MDesign, useValue: { alert, confirm, dialog } },
+      { provide: OrderEnd, useValue: end },
       { provide: SHOW_FOUND, useValue: showChange },
       { provide: Orders, useValue: orders },
       { provide: PaymentsService, useValue: { payWithCreditCard: pay, initEBTPayment: askPin } },

@@ -16,6 +16,7 @@ import type { Ending } from '../../../payments/order-attempt';
 import { type Approval, branchAddress, isPaidOnPage } from '../../../payments/payment-pages';
 import { isConsentMissing, withoutConsent } from '../../../payments/paypal-consent';
 import type { EbtPart, OrderPayment, PayOptions } from '../../../payments/types';
+import { OrderEnd } from '../../submission/order-end';
 import { UpdateDraft } from '../update-draft';
 import { UpdateSteps } from '../update-steps';
 import { ChangeSums } from './change-sums';
@@ -31,6 +32,7 @@ export class UpdateSubmission {
   private readonly design = inject(MDesign);
   private readonly draft = inject(UpdateDraft);
   private readonly edit = inject(OrderEdit);
+  private readonly end = inject(OrderEnd);
   private readonly events = inject(Events);
   private readonly failed = inject(FailedChange);
   private readonly params = inject(UIRouterGlobals).params;
@@ -103,16 +105,13 @@ export class UpdateSubmission {
   }
 
   private async finish(order: Order, totalAmount: number): Promise<void> {
-    const { draft, edit, events } = this;
+    const { draft, edit, end, events } = this;
     draft.order = null;
-    if (draft.isEdit) {
-      // For who comes back to the cart.
-      events.emit('update-order-v2-summary', { order });
-      await edit.end('saved');
-    }
+    // For who comes back to the cart.
+    if (draft.isEdit) events.emit('update-order-v2-summary', { order });
     const isPickAndGo = order.branchDeliveryTypeId === DELIVERY_TYPES.PICK_AND_GO;
-    // There is no way back into an update that is done.
-    await this.steps.goTo('finish', { isCorrection: true, params: { order: order.id, totalAmount, isPickAndGo } });
+    const endEdit = draft.isEdit ? () => edit.end('saved') : undefined;
+    await end.showChange({ order: order.id, totalAmount, isPickAndGo }, endEdit);
   }
 
   /** Answers whether the order is still in edit. */
