@@ -145,3 +145,18 @@ test('the home screen shows the order that is still to come, though a newer one 
   await page.goto('/');
   await expect(page.locator('home-page-bubble')).toContainText(`Order ${order.id}`);
 });
+
+test('a product whose kind nobody chose leads to where it can be chosen, before it goes on a list', async ({
+  page,
+  demo,
+}) => {
+  const order = ordersOf(demo)[0];
+  const product = order.lines!.find(({ product }) => product)!.product!;
+  product.productProperties = [{ id: 1, names: {}, values: [] }] as never;
+  await page.goto(`/orders-history/${order.id}`);
+  await page.getByRole('button', { name: 'Add to shopping list' }).click();
+  const question = page.getByRole('alertdialog', { name: 'Dear customer' });
+  await expect(question).toContainText(product.names![2]!.short!);
+  await question.getByRole('button', { name: 'More details' }).click();
+  await expect(page).toHaveURL(new RegExp(`/orders/${order.id}$`));
+});
