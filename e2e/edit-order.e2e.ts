@@ -322,11 +322,13 @@ test('what another device puts into a changed order is read before the order cos
   await expect(update).toContainText(`₪${before}`);
   const edited = [...demo.state.carts.values()].find(({ editOrderId }) => editOrderId)!;
   const { id } = demo.state.products.find(({ names }) => names[2].short === 'Jasmine rice')!;
-  const add = async (route: Route) => {
-    edited.lines.set(String(id), { retailerProductId: id, quantity: 2, type: 1 });
+  // Not before the press: the cart may still be read in the background.
+  await update.evaluate(button => button.addEventListener('pointerdown', () => button.classList.add('pressed')));
+  await page.route(/\/carts\//, async route => {
+    if (await page.locator('.pressed').count())
+      edited.lines.set(String(id), { retailerProductId: id, quantity: 2, type: 1 });
     await route.continue();
-  };
-  await page.route(/\/carts\//, add, { times: 1 });
+  });
   await update.click();
   const notice = page.getByRole('alertdialog');
   await expect(notice).toContainText('Your cart has changed. Please check the new total.');
