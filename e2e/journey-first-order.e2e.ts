@@ -1,4 +1,4 @@
-import { cart, expect, next, pressCheckout, test, type } from './shop.ts';
+import { cart, expect, fillCard, next, pressCheckout, test, type } from './shop.ts';
 
 test.use({ area: null });
 
@@ -46,10 +46,7 @@ test('a guest fills a cart, registers on the way, pays with a new card and adds 
   await expect(page.getByText('Credit card is required')).toBeVisible();
   await page.getByRole('button', { name: 'Add a credit card' }).click();
   const provider = page.frameLocator('#payment_iframe');
-  await provider.getByLabel('Card number').fill('4580 1234 5678 7788');
-  await provider.getByLabel('Valid until').fill('12/30');
-  await provider.getByLabel('Security code').fill('987');
-  await provider.getByRole('button', { name: 'Add the card' }).click();
+  await fillCard(provider);
   // The order needs its security code as well.
   await expect(page.getByRole('radio', { name: '7788' })).toBeChecked();
   await next(page).click();

@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
 import { contentOf } from '../demo/checkout.ts';
 import type { Demo } from '../demo/server.ts';
-import { cart, expect, loseCode, next, place, takeSlot, test, toPayment } from './shop.ts';
+import { cart, expect, fillCard, loseCode, next, place, takeSlot, test, toPayment } from './shop.ts';
 
 const thanks = (page: Page) => page.getByText('thank you for shopping at');
 const message = (page: Page) => page.getByRole('alertdialog');
@@ -203,10 +203,7 @@ test.describe('where cards aren’t kept', () => {
     const pay = page.getByRole('button', { name: 'Pay with credit card' });
     await pay.click();
     const card = page.frameLocator('iframe');
-    await card.getByLabel('Card number').fill('4580 0000 0000 5566');
-    await card.getByLabel('Valid until').fill('12/30');
-    await card.getByLabel('Security code').fill('123');
-    await card.getByRole('button', { name: 'Pay' }).click();
+    await fillCard(card, '5566');
     // Before the next try the cart tells that it is ordered.
     await expect(thanks(page)).toBeVisible({ timeout: 60_000 });
     await page.unrouteAll();

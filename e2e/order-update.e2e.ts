@@ -2,7 +2,7 @@ import type { Locator, Page } from '@playwright/test';
 import type { CreditCard } from '../src/app/account/types.ts';
 import type { Order } from '../src/app/orders/types.ts';
 import type { Demo } from '../demo/server.ts';
-import { cart, expect, logIn, next, place, test, type } from './shop.ts';
+import { cart, expect, fillCard, logIn, next, place, test, type } from './shop.ts';
 
 const updated = (page: Page) => page.getByRole('heading', { name: 'Your order has been updated' });
 const sum = (page: Page, name: string) =>
@@ -203,7 +203,7 @@ test.describe('where a changed order is paid on a page', () => {
     await next(page).click();
     const pay = async () => {
       await page.getByRole('button', { name: 'Pay With Credit Card' }).click();
-      await page.frameLocator('iframe').getByRole('button', { name: 'Pay' }).click();
+      await fillCard(page.frameLocator('iframe'));
     };
     const message = page.getByRole('alertdialog');
 

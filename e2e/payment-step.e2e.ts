@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
 import type { CreditCard } from '../src/app/account/types.ts';
 import type { Demo } from '../demo/server.ts';
-import { expect, next, paste, shopWithRice, test, toPayment, type } from './shop.ts';
+import { expect, fillCard, next, paste, shopWithRice, test, toPayment, type } from './shop.ts';
 
 const card = (end: string) => ({ name: `**** **** **** ${end}` });
 const dana = ({ state }: Demo) => state.shoppers.find(({ id }) => id === 501)!;
@@ -74,10 +74,7 @@ test('who has no card adds one, or pays without', async ({ page, demo }) => {
   await page.getByRole('button', { name: 'Add a credit card' }).click();
   await page.getByRole('button', { name: 'Continue' }).click();
   const provider = page.frameLocator('#payment_iframe');
-  await provider.getByLabel('Card number').fill('4580 1234 5678 7788');
-  await provider.getByLabel('Valid until').fill('12/30');
-  await provider.getByLabel('Security code').fill('987');
-  await provider.getByRole('button', { name: 'Add the card' }).click();
+  await fillCard(provider);
   await expect(page.getByRole('radio', card('7788'))).toBeChecked();
   await expect(page.getByRole('button', { name: 'Add another card' })).toBeFocused();
 

@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
 import type { Demo } from '../demo/server.ts';
 import { inShell, withBrowser } from './phone.ts';
-import { expect, follow, logIn, next, test, toPayment } from './shop.ts';
+import { expect, fillCard, follow, logIn, next, test, toPayment } from './shop.ts';
 
 /** The account screen of the sample shopper with an address and no cards. */
 async function openAccount(page: Page, demo: Demo): Promise<void> {
@@ -9,13 +9,6 @@ async function openAccount(page: Page, demo: Demo): Promise<void> {
   await page.goto('/');
   await follow(page, '/account');
   await page.getByRole('button', { name: 'PAYMENT' }).click();
-}
-
-async function fillCard(page: ReturnType<Page['frameLocator']> | Page, end: string): Promise<void> {
-  await page.getByLabel('Card number').fill(`4580 1234 5678 ${end}`);
-  await page.getByLabel('Valid until').fill('12/30');
-  await page.getByLabel('Security code').fill('987');
-  await page.getByRole('button', { name: /^(Add the card|Pay)$/ }).click();
 }
 
 const cardsOf = ({ state }: Demo) =>

@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
 import type { Demo } from '../demo/server.ts';
 import { greenBasket, heron } from '../demo/shops.ts';
-import { expect, logIn, next, paste, test, type } from './shop.ts';
+import { expect, fillCard, logIn, next, paste, test, type } from './shop.ts';
 
 test.describe('Green Basket', () => {
   // By day, when there is express delivery.
@@ -85,10 +85,7 @@ test.describe('Heron Market', () => {
     const provider = await opened;
     const told = page.waitForEvent('console', message => message.text().includes('conversion'));
     await expect(provider.getByRole('heading')).toHaveText(`Pay $${(shown - 20).toFixed(2)}`);
-    await provider.getByLabel('Card number').fill('4580 1234 5678 7788');
-    await provider.getByLabel('Valid until').fill('12/30');
-    await provider.getByLabel('Security code').fill('987');
-    await provider.getByRole('button', { name: 'Pay' }).click();
+    await fillCard(provider);
     await expect(page.getByText('thank you for shopping at Heron Market')).toBeVisible();
     const conversion = await (await told).args().at(-1)!.jsonValue();
     expect(conversion).toMatchObject({ sourceType: 'mail', sourceValue: '7' });

@@ -1,4 +1,4 @@
-import { Locator, Page, Request, test as base, expect as baseExpect } from '@playwright/test';
+import { FrameLocator, Locator, Page, Request, test as base, expect as baseExpect } from '@playwright/test';
 import { shopTime } from '../demo/areas.ts';
 import { Demo, DemoOptions, startDemo } from '../demo/server.ts';
 import { inShell } from './phone.ts';
@@ -123,6 +123,14 @@ export async function type(field: Locator, text: string, pause = 120): Promise<v
   await field.click();
   await field.selectText();
   await field.pressSequentially(text, { delay: pause });
+}
+
+/** On the provider's page. The end of the number says what happens. */
+export async function fillCard(page: FrameLocator | Page, end = '7788'): Promise<void> {
+  await page.getByLabel('Card number').fill(`4580 1234 5678 ${end}`);
+  await page.getByLabel('Valid until').fill('12/30');
+  await page.getByLabel('Security code').fill('987');
+  await page.getByRole('button', { name: /^(Add the card|Pay)$/ }).click();
 }
 
 /** Pastes over what stands in the field. */
