@@ -198,7 +198,7 @@ test.describe('for organisations', () => {
       sessionStorage['in'] = true;
     });
     await page.goto('/');
-    await expect(page.getByRole('dialog')).toContainText('this website is for organization users only');
+    await expect(page.getByRole('alertdialog')).toContainText('this website is for organization users only');
     await page.getByRole('button', { name: 'Log out' }).click();
     await expect.poll(() => stored(page, 'userLoginData')).toBeNull();
   });
