@@ -86,6 +86,14 @@ it.each<[name: string, end: (device: ReturnType<typeof openDevice>) => Promise<u
     { [RICE]: 10, [APPLES]: 1 },
   ],
   [
+    'is given up, as it was in another tab, and its cart is gone',
+    ({ backEnd, cart, edit }) => {
+      backEnd.carts.delete(cart.serverCartId!);
+      return edit.end('givenUp');
+    },
+    { [RICE]: 10 },
+  ],
+  [
     'comes too late, which the back end doesn’t hear',
     ({ backEnd, edit }) => {
       backEnd.failing['cancelEdit'] = [500];

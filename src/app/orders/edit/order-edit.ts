@@ -210,7 +210,8 @@ export class OrderEdit {
       const { orderId } = this;
       if (!orderId || !cart.serverCartId) return;
       const isTold = await this.detach(orderId, how === 'tooLate' ? SILENT : apiOptions).catch(failure => {
-        if (how === 'givenUp') throw failure;
+        // Another tab may have given it up, and the cart with it.
+        if (how === 'givenUp' && failure.statusCode !== 404) throw failure;
       });
       // The back end keeps what it still takes for an edit.
       await this.goOn(!isTold);
