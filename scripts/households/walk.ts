@@ -185,7 +185,9 @@ export class Walk {
     await context.addInitScript(login => {
       if (parent === window && origin !== 'null' && !localStorage['begun']) Object.assign(localStorage, login);
     }, this.login());
-    await context.route(/\/pictures\//, route => route.abort().catch(nothing));
+    // A lost one would be asked for again and again.
+    const picture = { contentType: 'image/svg+xml', body: '<svg xmlns="http://www.w3.org/2000/svg" />' };
+    await context.route(/\/pictures\//, route => route.fulfill(picture).catch(nothing));
     const luck = randomFrom(this.options.seed + viewport.width);
     await context.route(/appId=3/, route => this.carry(route, context, luck));
     if (this.options.notes) context.on('response', response => void this.noteAnswer(response).catch(nothing));
