@@ -1,5 +1,6 @@
-import { DestroyRef, inject } from '@angular/core';
+import { inject } from '@angular/core';
 import { tryParseJson } from '../frame/json';
+import { whenLeaving } from '../frame/when-leaving';
 import { Session } from './session';
 
 /**
@@ -18,10 +19,6 @@ export function keepDraft<T extends object>(form: string, get: () => T): Partial
         JSON.stringify(get(), (name, value) => (/password/i.test(name) ? undefined : value)),
       );
   };
-  document.addEventListener('visibilitychange', keep);
-  inject(DestroyRef).onDestroy(() => {
-    document.removeEventListener('visibilitychange', keep);
-    keep();
-  });
+  whenLeaving(keep);
   return tryParseJson<Partial<T>>(sessionStorage.getItem(key), {});
 }

@@ -1,6 +1,6 @@
 import { ChosenArea } from '../../areas/chosen-area';
 import { Session } from '../../account/session';
-import { Component, DestroyRef, inject } from '@angular/core';
+import { Component, inject } from '@angular/core';
 import { FormsModule } from '@angular/forms';
 import { UIRouterGlobals } from '@uirouter/angular';
 import { fullName } from '../../account/full-name';
@@ -18,6 +18,7 @@ import { Api } from '../../frame/api/api';
 import { Config } from '../../frame/config/config';
 import { TranslatePipe } from '../../frame/filters/translate';
 import { tryParseJson } from '../../frame/json';
+import { whenLeaving } from '../../frame/when-leaving';
 import { LoadFailed } from '../../frame/widgets/load-failed';
 import { OrderPreferences } from '../order-preferences/order-preferences';
 import { OrderDraft } from '../order-draft';
@@ -36,8 +37,6 @@ import { OrderPhone } from './order-phone';
   imports: [AddressFields, FormsModule, LoadFailed, MobileInput, OrderPreferences, TranslatePipe],
   templateUrl: './address.html',
   styleUrl: './address.scss',
-  // A phone does away with an app that isn't seen, and says nothing more.
-  host: { '(document:visibilitychange)': 'keep()' },
 })
 export class CheckoutAddressCtrl {
   private readonly api = inject(Api);
@@ -73,7 +72,7 @@ export class CheckoutAddressCtrl {
     if (this.draft.isDelivery) void this.load();
     else if (!this.isPointChosen) this.delivery.setAreaByConfigAreaId();
     void this.cart.save();
-    inject(DestroyRef).onDestroy(() => this.keep());
+    whenLeaving(() => this.keep());
   }
 
   protected async load(): Promise<void> {
@@ -122,7 +121,7 @@ export class CheckoutAddressCtrl {
     Object.assign(this.details, { ...(address ?? known), addressId: known.addressId, ...this.details });
   }
 
-  protected keep(): void {
+  private keep(): void {
     const { details, draft, known, phone } = this;
     // The checkout has been given up, or its shopper has left, perhaps in another tab.
     if (draft.addressDetails !== details || this.session.getUserLoginData()?.uid !== this.uid) return;

@@ -23,6 +23,7 @@ import { MDesign } from '../../frame/dialogs/m-design';
 import { FILTERS } from '../../frame/filters/filters';
 import { translate } from '../../frame/filters/translate';
 import { QvIcon } from '../../frame/icons/icon';
+import { whenLeaving } from '../../frame/when-leaving';
 import { QvRadioOptions } from '../../frame/widgets/radio-options';
 import { keepDetails, keptDetails } from '../address/given-details';
 import { OrderPreferences } from '../order-preferences/order-preferences';
@@ -45,8 +46,6 @@ const DAY = 86_400_000;
   imports: [DeliveryDayPickerOption, FILTERS, FormsModule, OrderPreferences, QvIcon, QvRadioOptions, SlotPicker],
   templateUrl: './times.html',
   styleUrl: './times.scss',
-  // A phone does away with an app that isn't seen, and says nothing more.
-  host: { '(document:visibilitychange)': 'keep()' },
 })
 export class CheckoutTimesCtrl implements DoCheck {
   private readonly cart = inject(Cart);
@@ -83,7 +82,7 @@ export class CheckoutTimesCtrl implements DoCheck {
   constructor() {
     const { method, ...kept } = keptDetails(this.uid).times ?? {};
     if (method === this.draft.method) Object.assign(this.details, { ...kept, ...this.details });
-    this.destroyRef.onDestroy(() => this.keep());
+    whenLeaving(() => this.keep());
     if (this.draft.addressDetails) this.start();
     else void this.steps.goTo(STEPS.ADDRESS, { isCorrection: true });
   }
@@ -95,7 +94,7 @@ export class CheckoutTimesCtrl implements DoCheck {
     this.charged = chosen;
   }
 
-  protected keep(): void {
+  private keep(): void {
     const { details, draft, uid } = this;
     // The checkout has been given up, or its shopper has left.
     if (draft.timesDetails !== details || this.session.getUserLoginData()?.uid !== uid) return;
