@@ -1,5 +1,6 @@
 import { Injectable, InjectionToken, Injector, Provider, inject, runInInjectionContext } from '@angular/core';
 import { TargetState, Transition, UIRouter } from '@uirouter/angular';
+import { Deferred, deferred } from '../deferred';
 import { AppEvents, Events } from '../events';
 import { headStart } from '../head-start';
 import { Address } from '../routing/address';
@@ -28,7 +29,7 @@ export interface UrlDialog<T> {
   canShow?: (param: UrlParam) => boolean;
   /** Makes the dialog's value of the parameter; without it the value is the parameter's text. */
   paramResolve?: (param: UrlParam & { savedParamData: unknown }) => T | Promise<T>;
-  /** Opens it with `MDesign.dialog`, `multiple` and `dontPreventRouteChange`, and answers that promise. */
+  /** Opens it at once with `MDesign.dialog`, `multiple` and `dontPreventRouteChange`, and answers that promise. */
   show: (dialog: UrlParam & { value: T; params: Record<string, string> }) => Promise<unknown>;
   /** A question on the way to another screen: "back" from there doesn't ask it again. */
   isAskedOnce?: boolean;
@@ -54,18 +55,18 @@ interface Match {
 }
 
 interface Open extends Match {
-  result: Promise<unknown>;
-  settle: (result: unknown) => void;
+  /** What the dialog answers; nothing if the address loses it before it shows. */
+  result: Deferred<unknown>;
   /** The history entry at which it opened. */
   position?: number;
-  asked?: boolean;
-  /** Its place among the dialogs, once it has one. */
-  place?: MDesign['activeDialog'];
-  closing?: boolean;
+  /** The dialog itself, once its value is known. */
+  shown?: MDesign['activeDialog'];
 }
 
 const without = (names: readonly string[]) => Object.fromEntries(names.map(name => [name, null]));
 const paramsOf = ({ queryParams, dataQueryParams = [] }: UrlDialog<unknown>) => [...queryParams, ...dataQueryParams];
+const isSame = (one?: UrlParam, other?: UrlParam) =>
+  one?.paramName === other?.paramName && one?.paramValue === other?.paramValue;
 const byAddress = (transition: Transition) => transition.originalTransition().options().source === 'url';
 
 /**
@@ -82,6 +83,7 @@ export class QvDialogUrlManager {
   private readonly injector = inject(Injector);
   private readonly router = inject(UIRouter);
   private readonly saved = new Map<string, unknown>();
+  /** The one that the address names. */
   private open?: Open;
   private goingBack?: Promise<void>;
   /** The first screen waits for this: a dialog that comes first is being drawn. */
@@ -98,16 +100,16 @@ export class QvDialogUrlManager {
 
   /** The dialog on top is the one that the address names. */
   get isOnTop(): boolean {
-    return !!this.open?.place && this.design.activeDialog === this.open.place;
+    return !!this.open?.shown && this.design.activeDialog === this.open.shown;
   }
 
   /** Opens the dialog that the parameters name; answers its result. */
   async setDialogParams(params: Record<string, string | number | boolean | null | undefined>): Promise<unknown> {
     if (!this.router.globals.current.name) await this.destination.arrival();
     await this.router.stateService.go('.', { ...this.withoutDialogs(), ...params });
-    const { param, result } = this.open ?? {};
-    if (!param || String(params[param.paramName]) !== param.paramValue) throw new Error("Didn't open");
-    return result;
+    const { open } = this;
+    if (!open || String(params[open.param.paramName]) !== open.param.paramValue) throw new Error("Didn't open");
+    return open.result.promise;
   }
 
   /** Closes the dialog by going back to before it opened, or else by taking it out of the address. */
@@ -148,8 +150,11 @@ export class QvDialogUrlManager {
     });
   }
 
-  private canShow({ dialog, param }: Match): boolean {
-    return !dialog.canShow || runInInjectionContext(this.injector, () => dialog.canShow!(param));
+  private readonly canShow = ({ dialog, param }: Match): boolean =>
+    !dialog.canShow || this.run(() => dialog.canShow!(param));
+
+  private run<T>(fn: () => T): T {
+    return runInInjectionContext(this.injector, fn);
   }
 
   private giveHeadStart(transition: Transition): void {
@@ -171,102 +176,81 @@ export class QvDialogUrlManager {
   private async closeBefore(transition: Transition): Promise<false | void> {
     const { open, design } = this;
     if (!open) return;
-    const next = this.named(transition)
-      .filter(match => this.canShow(match))
-      .at(-1);
-    const { place, param } = open;
-    const stays = !open.closing && next?.dialog === open.dialog;
-    if (stays && next.param.paramName === param.paramName && next.param.paramValue === param.paramValue) return;
-    const isShown = place && !place.settle;
-    if (isShown && design.activeDialog !== place && byAddress(transition)) {
+    const next = this.named(transition).findLast(this.canShow);
+    const stays = next?.dialog === open.dialog;
+    if (stays && isSame(next.param, open.param)) return;
+    const { shown, result } = open;
+    const isOpen = !!shown && !shown.settle;
+    if (isOpen && !this.isOnTop && byAddress(transition)) {
       design.cancel();
       return false;
     }
     if (stays) return;
-    open.closing = true;
-    if (!open.asked) open.settle(undefined);
-    if (!place) return;
-    if (isShown) {
-      while (design.activeDialog !== place) design.cancel();
+    this.open = undefined;
+    if (!shown) return result.resolve(undefined);
+    if (isOpen) {
+      while (design.activeDialog !== shown) design.cancel();
       design.hide();
     }
-    await open.result.catch(() => undefined);
+    await result.promise.catch(() => undefined);
   }
 
   private follow(transition: Transition): void {
     const named = this.named(transition);
-    const refused = named.filter(match => !this.canShow(match));
-    const next = named.filter(match => !refused.includes(match)).at(-1);
-    const oldParam = this.open?.closing ? undefined : this.open?.param;
-    const open = next && this.update(next, this.positionOf(next, transition));
-    if (!next && this.address.entry.dialogPosition) this.address.note({ dialogPosition: undefined });
-    if (refused.length) {
-      const names = refused.flatMap(({ params }) => Object.keys(params));
-      void this.router.stateService.go('.', without(names), { location: 'replace' });
-    }
-    if (oldParam?.paramName !== open?.param.paramName || oldParam?.paramValue !== open?.param.paramValue) {
-      this.events.emit('dialogUrlManager.routeChanged', {
-        oldParam,
-        newParam: open?.param,
-        dialogPromise: open?.result,
-      });
-    }
+    const next = named.findLast(this.canShow);
+    const refused = named.filter(match => !this.canShow(match)).flatMap(({ params }) => Object.keys(params));
+    const oldParam = this.open?.param;
+    if (next) this.update(next, this.positionOf(next, transition));
+    else if (this.address.entry.dialogPosition) this.address.note({ dialogPosition: undefined });
+    if (refused.length) void this.router.stateService.go('.', without(refused), { location: 'replace' });
+    const { param: newParam, result } = this.open ?? {};
+    if (isSame(oldParam, newParam)) return;
+    this.events.emit('dialogUrlManager.routeChanged', { oldParam, newParam, dialogPromise: result?.promise });
   }
 
   /** Where the dialog opened; none when the address was opened with it, since "back" would leave the shop. */
   private positionOf({ dialog }: Match, transition: Transition): number | undefined {
     const { position, dialogPosition } = this.address.entry;
     if (byAddress(transition) || transition.options().location === 'replace') return dialogPosition;
-    const opened = this.open?.dialog === dialog && !this.open.closing ? this.open.position : position;
+    const opened = this.open?.dialog === dialog ? this.open.position : position;
     this.address.note({ dialogPosition: opened });
     return opened;
   }
 
-  private update(next: Match, position: number | undefined): Open {
-    const { open } = this;
-    if (open?.dialog === next.dialog && !open.closing) {
-      const changed = open.param.paramValue !== next.param.paramValue || open.param.paramName !== next.param.paramName;
-      Object.assign(open, next, { position, param: changed ? next.param : open.param });
-      if (changed) void this.apply(open);
-      return open;
+  private update(next: Match, position: number | undefined): void {
+    const before = this.open;
+    if (before?.dialog === next.dialog) {
+      const isChanged = !isSame(before.param, next.param);
+      Object.assign(before, next, { position });
+      if (isChanged) void this.apply(before);
+      return;
     }
-    let settle!: Open['settle'];
-    const result = new Promise<unknown>(resolve => (settle = resolve));
-    const opened: Open = { ...next, position, result, settle };
-    this.open = opened;
-    result.then(
-      () => this.closed(opened),
-      () => this.closed(opened),
-    );
-    void this.apply(opened);
-    return opened;
+    const open: Open = { ...next, position, result: deferred() };
+    this.open = open;
+    const closed = () => this.closed(open);
+    open.result.promise.then(closed, closed);
+    void this.apply(open);
   }
 
   /** Shows the dialog with the parameter's value, or tells the value to the dialog that shows. */
   private async apply(open: Open): Promise<void> {
-    const { dialog, param, params } = open;
+    const { dialog, param, params, result } = open;
     const savedParamData = this.saved.get(param.paramName);
-    const run = <T>(fn: () => T) => runInInjectionContext(this.injector, fn);
     try {
       const value = dialog.paramResolve
-        ? await run(() => dialog.paramResolve!({ ...param, savedParamData }))
+        ? await this.run(() => dialog.paramResolve!({ ...param, savedParamData }))
         : param.paramValue;
       // A link's dialog covers nothing that has yet to be read.
       while (this.design.activeDialog?.options.role === 'alertdialog') await this.events.next('mDesign.closed');
-      if (open.param !== param || open.closing) return;
-      if (open.asked) {
+      if (this.open !== open || !isSame(open.param, param)) return;
+      if (open.shown) {
         if (dialog.paramChangedEventName) this.events.emit(dialog.paramChangedEventName, value as never);
         return;
       }
-      open.asked = true;
-      const off = this.events.on('mDesign.shown', () => {
-        off();
-        open.place = this.design.activeDialog;
-        if (open.closing) this.design.hide();
-      });
-      open.settle(run(() => dialog.show({ ...param, value, params })).finally(off));
+      result.resolve(this.run(() => dialog.show({ ...param, value, params })));
+      open.shown = this.design.activeDialog;
     } catch (error) {
-      open.settle(Promise.reject(error));
+      result.resolve(Promise.reject(error));
     }
   }
 
@@ -274,6 +258,6 @@ export class QvDialogUrlManager {
     if (this.open !== open) return;
     this.open = undefined;
     // It closed by itself: the address follows, unless whoever closed it moves on.
-    if (!open.closing) setTimeout(() => this.open || this.router.globals.transition || void this.backClose());
+    setTimeout(() => this.open || this.router.globals.transition || void this.backClose());
   }
 }
