@@ -27,7 +27,7 @@ test('a product, another one like it, and back to the list', async ({ page, demo
   await similar.scrollIntoViewIfNeeded();
   const next = await similar.locator('.name').innerText();
   await similar.click();
-  await expect(page.getByRole('heading', { level: 1 }).and(page.locator('#product-name'))).toContainText(next);
+  await expect(page.locator('product-page').getByRole('heading', { level: 1 })).toContainText(next);
   await expect(page).toHaveTitle(new RegExp(`^${next}`));
   expect(await page.locator('product-page').evaluate(element => element.scrollTop)).toBe(0);
 
@@ -36,7 +36,7 @@ test('a product, another one like it, and back to the list', async ({ page, demo
   await expect(page.locator('qv-product-images')).toBeVisible();
   await page.goBack();
   await expect(page.locator('qv-product-images')).toHaveCount(0);
-  await expect(page.locator('#product-name')).toContainText(next);
+  await expect(page.locator('product-page h1')).toContainText(next);
 
   await page.goBack();
   await expect(dialog).toBeVisible();
@@ -211,7 +211,7 @@ test('leads from product to product also where the list has grown', async ({ pag
     await page.locator('#main').evaluate(main => main.scrollBy(0, 400));
     await tile.click({ timeout: 5000 });
   }).toPass({ intervals: [100] });
-  const heading = page.locator('#product-name');
+  const heading = page.locator('product-page h1');
   await expect(heading).toHaveText(products[0].names[2].long);
   await expect(page.getByRole('button', { name: 'Previous product' })).toBeEnabled();
   await page.getByRole('button', { name: 'Next product' }).click();

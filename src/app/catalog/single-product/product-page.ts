@@ -1,5 +1,5 @@
 import { Component, DestroyRef, ElementRef, OnInit, afterNextRender, inject, input } from '@angular/core';
-import { CdkDialogContainer, DialogRef } from '@angular/cdk/dialog';
+import { DialogRef } from '@angular/cdk/dialog';
 import { DataLayer } from '../../analytics/data-layer';
 import { EVENTS } from '../../analytics/enums';
 import { Cart } from '../../cart/cart';
@@ -112,10 +112,11 @@ export class ProductPage implements OnInit {
   protected next?: Product;
   protected similar?: SimilarProducts;
   protected similarContext!: ProductsEditContext;
+  /** It names the dialog. */
+  protected readonly nameId = `${inject(DialogRef).id}-title`;
 
   constructor() {
     afterNextRender(() => requestAnimationFrame(() => setTimeout(() => (this.isPainted = true))));
-    (inject(DialogRef).containerInstance as CdkDialogContainer)._addAriaLabelledBy('product-name');
   }
 
   ngOnInit(): void {

@@ -20,6 +20,8 @@ const DIALOGS = new InjectionToken('dialogs', {
   },
 });
 
+let count = 0;
+
 /** Shows a component as a dialog. Only `MDesign` calls this; it is loaded with the first dialog. */
 export function openDialog(
   injector: Injector,
@@ -28,7 +30,11 @@ export function openDialog(
   opener: HTMLElement | null | undefined,
   cancel: () => void,
 ): Shown {
+  const id = `dialog-${++count}`;
   const ref = injector.get(DIALOGS).open(component, {
+    id,
+    // The ids that `QvDialog` gives them.
+    ariaLabelledBy: `${id}-title ${id}-text`,
     container: DialogContainer,
     role: options.role ?? 'dialog',
     panelClass: [

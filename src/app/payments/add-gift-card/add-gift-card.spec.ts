@@ -27,7 +27,6 @@ function open({
   const config = { language: EnLanguage, retailerCulture: 'en', retailer: { settings } };
   useDisplay(config as never);
   const hide = vi.fn();
-  const container = { _addAriaLabelledBy: () => undefined, _removeAriaLabelledBy: () => undefined };
   const getGiftCardBalance = vi.fn(async (_: number, number: string) => ({
     balance: Number(number.slice(-3)),
     token: 't',
@@ -42,7 +41,7 @@ function open({
     providers: [
       { provide: Cart, useValue: { total } },
       { provide: Config, useValue: config },
-      { provide: DialogRef, useValue: { config: {}, containerInstance: container } },
+      { provide: DialogRef, useValue: { config: {} } },
       { provide: MDesign, useValue: { hide } },
       { provide: PaymentsService, useValue: { getGiftCardBalance, addMaxGiftCard } },
       { provide: StoredCards, useValue: { askBillingAddress: async () => ({}) } },

@@ -21,12 +21,11 @@ function open(options: Partial<IFrameOptions> = {}, settings: object = {}, domai
   const config = { language, retailerCulture: 'he', retailer: { settings, loyaltyClubDriver: driver } };
   useDisplay(config as never);
   const design = { hide: vi.fn(), cancel: vi.fn(), alert: vi.fn(async () => undefined) };
-  const container = { _addAriaLabelledBy: () => undefined, _removeAriaLabelledBy: () => undefined };
   const lower = vi.fn();
   TestBed.configureTestingModule({
     providers: [
       { provide: Config, useValue: config },
-      { provide: DialogRef, useValue: { config: {}, containerInstance: container } },
+      { provide: DialogRef, useValue: { config: {} } },
       { provide: Loading, useValue: { raise: () => lower } },
       { provide: MDesign, useValue: design },
       { provide: Retailer, useValue: { getRetailerMainDomain: async () => domain } },

@@ -9,12 +9,6 @@ import { Component, ViewEncapsulation } from '@angular/core';
   template: '<ng-template cdkPortalOutlet />',
   styleUrl: './container.scss',
   encapsulation: ViewEncapsulation.None,
-  host: {
-    tabindex: '-1',
-    '[attr.role]': '_config.role',
-    '[attr.aria-modal]': '_config.ariaModal',
-    '[attr.aria-labelledby]': '_ariaLabelledByQueue[0]',
-  },
 })
 export class DialogContainer extends CdkDialogContainer {
   /** After a tap beside it. Its first field would bring a phone's keyboard back. */

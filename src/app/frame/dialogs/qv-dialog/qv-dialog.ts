@@ -1,10 +1,8 @@
-import { CdkDialogContainer, DialogRef } from '@angular/cdk/dialog';
-import { Component, OnDestroy, inject, input } from '@angular/core';
+import { DialogRef } from '@angular/cdk/dialog';
+import { Component, inject, input } from '@angular/core';
 import { TranslatePipe } from '../../filters/translate';
 import { QvIcon } from '../../icons/icon';
 import { MDesign } from '../m-design';
-
-let count = 0;
 
 /**
  * The usual inside of a dialog: heading, content that scrolls, buttons that stay in sight, the one to press first.
@@ -21,8 +19,9 @@ let count = 0;
   templateUrl: './qv-dialog.html',
   styleUrl: './qv-dialog.scss',
 })
-export class QvDialog implements OnDestroy {
+export class QvDialog {
   private readonly design = inject(MDesign);
+  private readonly ref = inject(DialogRef);
   readonly heading = input<string>();
   /** The heading only names the dialog, whose content has one of its own. */
   readonly isHeadingUnseen = input(false);
@@ -30,18 +29,8 @@ export class QvDialog implements OnDestroy {
   readonly close = input<(() => void) | null>(() => this.design.cancel());
   /** Leads to what the dialog showed before, where there is such. */
   readonly back = input<(() => void) | null>(null);
-  protected readonly id = `dialog-${++count}`;
+  /** What names the dialog has this and "-title" or "-text" as its id. */
+  protected readonly id = this.ref.id;
   /** An alert is named by its whole text, as is a dialog without a heading. */
-  protected readonly isNamedByText = inject(DialogRef).config.role === 'alertdialog';
-  private readonly container = inject(DialogRef).containerInstance as CdkDialogContainer;
-  private readonly names = `${this.id} ${this.id}-text`;
-
-  constructor() {
-    // Not for others, says the kit: its version is pinned, and with another one a dialog may lose its name.
-    this.container._addAriaLabelledBy(this.names);
-  }
-
-  ngOnDestroy(): void {
-    this.container._removeAriaLabelledBy(this.names);
-  }
+  protected readonly isNamedByText = this.ref.config.role === 'alertdialog';
 }

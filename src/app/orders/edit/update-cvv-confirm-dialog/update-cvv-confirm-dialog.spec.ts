@@ -18,13 +18,12 @@ const slot = { shippingTimeFrom: '2026-03-06T18:00:00Z', shippingTimeTo: '2026-0
 
 async function open(creditCards = cards, isFixed = false) {
   const hide = vi.fn();
-  const container = { _addAriaLabelledBy: () => undefined, _removeAriaLabelledBy: () => undefined };
   const settings = { creditCards };
   TestBed.configureTestingModule({
     providers: [
       { provide: Cart, useValue: { lines: {}, total: { finalPriceForView: 0 } } },
       { provide: Config, useValue: {} },
-      { provide: DialogRef, useValue: { config: {}, containerInstance: container } },
+      { provide: DialogRef, useValue: { config: {} } },
       { provide: MDesign, useValue: { hide } },
       { provide: OrderEdit, useValue: { slot } },
       { provide: User, useValue: { settings, getUserSettings: async () => settings } },

@@ -31,12 +31,11 @@ async function open(times: ReturnType<typeof slot>[], { timePlaced = at(1, 9), t
   }));
   const area = { id: 1, timesObject: { times: { localDelivery: { 1: days } } } };
   const delivery: { slot?: { id: number } } = {};
-  const container = { _addAriaLabelledBy: () => undefined, _removeAriaLabelledBy: () => undefined };
   const provided = new Map<unknown, object>([
     [Cart, {}],
     [Config, { language: { id: 2, culture: 'en' }, retailer: {}, timeZoneOffset }],
     [DeliveryMode, {}],
-    [DialogRef, { config: {}, containerInstance: container }],
+    [DialogRef, { config: {} }],
     [MDesign, {}],
     [Orders, { orderInEdit: order, findOrderInEdit: async () => order }],
     [QvDeliveryAreasService, { getAreas: async () => [] }],
