@@ -1,8 +1,7 @@
-import { cart, expect, test } from './shop.ts';
+import { FULL, cart, expect, test } from './shop.ts';
 
 const BLOCKED = `for (const name of ['localStorage', 'sessionStorage'])
   Object.defineProperty(window, name, { configurable: true, get() { throw new DOMException('no', 'SecurityError'); } });`;
-const FULL = `Storage.prototype.setItem = () => { throw new DOMException('full', 'QuotaExceededError'); };`;
 
 test.describe('on a device', () => {
   test.use({ area: null });

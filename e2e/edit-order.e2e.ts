@@ -1,6 +1,6 @@
 import type { Page, Route } from '@playwright/test';
 import type { Demo } from '../demo/server.ts';
-import { cart, expect, loseCode, losePricing, shopWithRice, test } from './shop.ts';
+import { FULL, cart, expect, loseCode, losePricing, shopWithRice, test } from './shop.ts';
 
 const changeTimeSlot = { isActive: true, canUpdateBeforeHours: 4, maxPostponeDays: 7 };
 test.use({ retailer: { premiumFeaturesEnabled: [25] }, settings: { changeTimeSlot } });
@@ -40,21 +40,24 @@ test('who buys on credit may change the order that has taken nearly all of it', 
   await expect(dialog(page)).toContainText(`Order ID: ${order.id}`);
 });
 
-test('an order moves to another slot, and the shopper’s own cart is as it was', async ({ page, demo }) => {
-  const { order, before } = await toSlots(page, demo);
-  await expect(confirm(page)).toBeDisabled();
-  await pick(page, '18:00 - 20:00');
-  await confirm(page).click();
-  await expect(dialog(page)).toContainText(`Order ID: ${order.id}`);
-  expect(order.shippingTimeFrom).toBe(before.shippingTimeFrom!.replace('T10', 'T18'));
-  expect(order.lines!.map(({ name }) => name).sort()).toEqual(before.lines!.map(({ name }) => name).sort());
-  expect(order.totalAmount).toBeCloseTo(before.totalAmount! + 5);
-  await dialog(page).getByRole('button', { name: 'Back To Home Page' }).click();
-  await expect(page.getByText('18:00 - 20:00')).toBeVisible();
-  expect(cart(demo)).toEqual([RICE]);
-  await page.getByRole('link', { name: /cart/i }).first().click();
-  await expect(page.locator('cart-line')).toHaveText([/Basmati rice/]);
-});
+for (const device of ['', ' on a device that is full']) {
+  test(`an order moves to another slot${device}, and the shopper’s own cart is as it was`, async ({ page, demo }) => {
+    if (device) await page.addInitScript(FULL);
+    const { order, before } = await toSlots(page, demo);
+    await expect(confirm(page)).toBeDisabled();
+    await pick(page, '18:00 - 20:00');
+    await confirm(page).click();
+    await expect(dialog(page)).toContainText(`Order ID: ${order.id}`);
+    expect(order.shippingTimeFrom).toBe(before.shippingTimeFrom!.replace('T10', 'T18'));
+    expect(order.lines!.map(({ name }) => name).sort()).toEqual(before.lines!.map(({ name }) => name).sort());
+    expect(order.totalAmount).toBeCloseTo(before.totalAmount! + 5);
+    await dialog(page).getByRole('button', { name: 'Back To Home Page' }).click();
+    await expect(page.getByText('18:00 - 20:00')).toBeVisible();
+    expect(cart(demo)).toEqual([RICE]);
+    await page.getByRole('link', { name: /cart/i }).first().click();
+    await expect(page.locator('cart-line')).toHaveText([/Basmati rice/]);
+  });
+}
 
 test('what is sold out in the new slot can be replaced there', async ({ page, demo }) => {
   const milk = demo.state.products.find(({ names }) => names[2].short === 'Fresh milk 3%')!;

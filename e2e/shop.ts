@@ -62,6 +62,9 @@ export const chooseArea = (page: Page, area: number | null) =>
     sessionStorage['area'] = true;
   }, area);
 
+/** A script for a device that has no room for anything more. */
+export const FULL = `Storage.prototype.setItem = () => { throw new DOMException('full', 'QuotaExceededError'); };`;
+
 function watch(page: Page): string[] {
   const errors: string[] = [];
   page.on('pageerror', error => errors.push(String(error)));

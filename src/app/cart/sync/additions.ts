@@ -1,4 +1,3 @@
-import { deviceStorage } from '../../frame/device-storage';
 import { tryParseJson } from '../../frame/json';
 import { cleanQuantity } from '../line';
 
@@ -10,7 +9,7 @@ const DONE = 'doneAdditions';
 /** More than open tabs may still know of. */
 const MOST = 200;
 
-const done = (): string[] => tryParseJson<string[]>(deviceStorage.getItem(DONE), []);
+const done = (): string[] => tryParseJson<string[]>(localStorage.getItem(DONE), []);
 const sum = (amounts: number[]): number => amounts.reduce((all, each) => all + each, 0);
 
 /**
@@ -41,7 +40,7 @@ export class Additions {
   /** This tab adds all that is left. */
   finish(): void {
     const names = Object.values(this.byKey).flatMap(parts => Object.keys(parts));
-    if (names.length) deviceStorage.setItem(DONE, JSON.stringify([...done(), ...names].slice(-MOST)));
+    if (names.length) localStorage.setItem(DONE, JSON.stringify([...done(), ...names].slice(-MOST)));
     for (const key in this.byKey) delete this.byKey[key];
   }
 }

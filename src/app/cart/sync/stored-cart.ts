@@ -1,4 +1,3 @@
-import { deviceStorage } from '../../frame/device-storage';
 import { tryParseJson } from '../../frame/json';
 import type { Additions } from './additions';
 import { isProduct } from '../line';
@@ -10,13 +9,13 @@ export const CART_ID_KEY = 'serverCartId';
 
 /** The server's cart that this device fills, whichever tab began it. */
 export function storedCartId(): number | undefined {
-  const id = Number(deviceStorage.getItem(CART_ID_KEY));
+  const id = Number(localStorage.getItem(CART_ID_KEY));
   return id > 0 ? id : undefined;
 }
 
-export const storeCartId = (id: number): void => deviceStorage.setItem(CART_ID_KEY, String(id));
+export const storeCartId = (id: number): void => localStorage.setItem(CART_ID_KEY, String(id));
 
-export const forgetCartId = (): void => deviceStorage.removeItem(CART_ID_KEY);
+export const forgetCartId = (): void => localStorage.removeItem(CART_ID_KEY);
 
 type OldLine = Product & Pick<CartLine, 'isCase' | 'isPseudo' | 'comments' | 'quantity'>;
 
@@ -66,7 +65,7 @@ export const isAddition = (line: RequestLines[string]): line is ServerCartLine =
 /** What an earlier start of the app left to be sent to that cart. */
 export function readUnsent(cartId?: number): Unsent {
   const none: Unsent = { lines: {} };
-  own = deviceStorage.getItem(UNSENT);
+  own = localStorage.getItem(UNSENT);
   const kept = tryParseJson(own, none);
   if (!kept?.lines) return none;
   if (kept.cartId === cartId) return kept;
@@ -77,11 +76,11 @@ export function readUnsent(cartId?: number): Unsent {
 }
 
 export function keepUnsent(unsent: Unsent): void {
-  const before = deviceStorage.getItem(UNSENT);
+  const before = localStorage.getItem(UNSENT);
   const isOwn = before === own;
   const hasAny = unsent.isEmptied || Object.keys(unsent.lines).length > 0;
   const hasDoubts = Object.keys(unsent.agreed ?? {}).length > 0 && (isOwn || !before);
   own = hasAny || hasDoubts ? JSON.stringify(unsent) : null;
-  if (own) deviceStorage.setItem(UNSENT, own);
-  else if (isOwn) deviceStorage.removeItem(UNSENT);
+  if (own) localStorage.setItem(UNSENT, own);
+  else if (isOwn) localStorage.removeItem(UNSENT);
 }

@@ -1,7 +1,6 @@
 import { Injectable, inject } from '@angular/core';
 import { Cart } from '../../cart/cart';
 import type { CartMetaData } from '../../cart/types';
-import { deviceStorage } from '../../frame/device-storage';
 import { tryParseJson } from '../../frame/json';
 import { OrderDraft } from '../order-draft';
 import type { TimesDetails } from '../types';
@@ -43,18 +42,18 @@ export class LatestOrder {
     if (!this.sent || this.sent.cartId !== cartId) return;
     this.last = { ...this.sent, orderId };
     this.sent = undefined;
-    deviceStorage.setItem(KEY, JSON.stringify({ ...this.last, timesDetails: undefined, total: undefined }));
+    localStorage.setItem(KEY, JSON.stringify({ ...this.last, timesDetails: undefined, total: undefined }));
   }
 
   /** Nothing of any other order. */
   find(orderId: number): KeptOrder | undefined {
-    const kept = [this.last, tryParseJson<KeptOrder | null>(deviceStorage.getItem(KEY), null)];
+    const kept = [this.last, tryParseJson<KeptOrder | null>(localStorage.getItem(KEY), null)];
     return kept.find(each => each?.orderId === orderId) ?? undefined;
   }
 
   /** It tells the shopper's name, phone and address. */
   forget(): void {
     this.last = this.sent = undefined;
-    deviceStorage.removeItem(KEY);
+    localStorage.removeItem(KEY);
   }
 }

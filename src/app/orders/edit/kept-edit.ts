@@ -1,4 +1,3 @@
-import { deviceStorage } from '../../frame/device-storage';
 import { tryParseJson } from '../../frame/json';
 import type { NewTimeSlot } from '../types';
 
@@ -29,6 +28,6 @@ export function takeOldEdit(): void {
   if (isOnItsWay || ownCartId) keepEdit({ isOnItsWay: !!isOnItsWay, ownCartId });
 }
 
-export const keptEdit = (): KeptEdit => tryParseJson<KeptEdit>(deviceStorage.getItem(KEY), {});
+export const keptEdit = (): KeptEdit => tryParseJson<KeptEdit>(localStorage.getItem(KEY), {});
 
-export const keepEdit = (kept: KeptEdit): void => deviceStorage.setItem(KEY, JSON.stringify(kept));
+export const keepEdit = (kept: KeptEdit): void => localStorage.setItem(KEY, JSON.stringify(kept));

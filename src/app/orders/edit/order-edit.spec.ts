@@ -169,22 +169,6 @@ it('what is put in while an edit ends elsewhere stays', async () => {
   await vi.waitFor(async () => expect(await device.settled()).toMatchObject({ amounts: { [APPLES]: 1 } }));
 });
 
-it('an order is edited and left on a device that is full', async () => {
-  const full = vi.spyOn(Storage.prototype, 'setItem').mockImplementation(() => {
-    throw new DOMException('', 'QuotaExceededError');
-  });
-  localStorage['serverCartId'] = '7';
-  const backEnd = new BackEnd();
-  backEnd.carts.set(7, { amounts: { [RICE]: 10 } });
-  const device = openDevice(backEnd);
-  await device.inStep();
-  await device.edit.open(4);
-  expect(await device.settled()).toEqual({ amounts: { [MILK]: 2, [BREAD]: 1 }, editOrderId: 4, said: [] });
-  await device.edit.end('givenUp');
-  expect(await device.settled()).toEqual({ amounts: { [RICE]: 10 }, said: [] });
-  full.mockRestore();
-});
-
 it('an order on its way into the cart gets there after a reload', async () => {
   const first = await start({ amounts: {} });
   first.backEnd.failing['reopen'] = [-2];
